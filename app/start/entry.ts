@@ -1,0 +1,3 @@
+import { APP_SLOT } from '../foundation/slot'
+
+document.title = `Tavro ${APP_SLOT}`
