@@ -1,0 +1,137 @@
+/** What happened to local data. Senders fill what they know; a screen refreshes when one of its kinds is named. */
+export type DataUpdatedDetail = {
+  entity?: string
+  entities?: string[]
+  affectedEntityGroups?: string[]
+  action?: string
+  entity_id?: string | number | null
+  local_id?: string | null
+  product_ids?: (string | number)[]
+  sale_number?: string | number | null
+  sale_id?: string | number | null
+  business_id?: string | number | null
+  branch_id?: string | number | null
+  data?: unknown
+  count?: number
+  /** Who changed it: "local" and "indexeddb" on this device, "websocket" and "sync_v3" elsewhere, and others. */
+  source?: string
+  timestamp?: string | number
+  silent?: boolean
+  initial?: boolean
+  catchup?: boolean
+  skipCatalogReload?: boolean
+}
+
+export type OutboxChangeDetail = {
+  count?: number
+  retry?: boolean
+  deleted?: boolean
+  updated?: boolean
+  sent?: boolean
+  pushFinished?: boolean
+}
+
+export type SyncCompletedDetail = {
+  lastSync: string
+  lastPullAt?: string
+  count?: number
+  initial?: boolean
+  source?: string
+}
+
+export type ToastOptions = { duration?: number; type?: 'success' | 'info' | 'warning' | 'error' }
+
+type Id = string | number | null
+type None = undefined
+
+/**
+ * Every event of the application with its detail. A new event is a new line here. Events stay inside the window
+ * that sent them.
+ */
+export type AppEvents = {
+  // Data and its way to the server
+  dataUpdated: DataUpdatedDetail
+  outboxChange: OutboxChangeDetail
+  outboxProgress: { phase: string; startedAt: number; [field: string]: unknown }
+  syncCompleted: SyncCompletedDetail
+  initialSyncReady: { epoch?: string | number; background?: boolean } | None
+  initialSyncCompleted: SyncCompletedDetail & { userId?: Id; timestamp?: string }
+  postInitialSyncRefresh: { order: string[]; userId?: Id; timestamp?: string; source?: string }
+  businessSyncScopeLoaded: unknown
+  syncHealthIssue: { source: string; message: string; total: number }
+  syncConflictsDetected: { conflicts: unknown[] }
+
+  // Who works where
+  userBranchChanged: { branchId?: Id; user?: unknown } | None
+  userOnlineStatusChanged: {
+    user_id?: Id
+    username?: string
+    full_name?: string
+    online: boolean
+    printer_status_changed?: boolean
+  }
+  'tavro-session-revoked': unknown
+  'tavro-own-session': { sessionId: string }
+
+  // The till
+  saleInProgressChanged: { active: boolean }
+  posPageShown: None
+  billsUpdated: { sale_number?: Id; action?: string; bill?: unknown } | None
+  cashRegisterChanged: { action: string; entity_id: Id; at: string }
+  cashierSelectionChanged: { cashierId: Id; branchId: Id }
+  paymentMethodsUpdated: unknown
+  customButtonsUpdated: unknown
+  productCreatedLocal: { product: unknown }
+  productUpdatedLocal: { productId: string | number; updates: unknown }
+
+  // Printing
+  printerConnectionStatusChanged: { source: string; [field: string]: unknown } | None
+  printerSettingsUpdated: None
+  printersDetected: { total?: number; connected?: number; printers: unknown[] }
+  printDataChanged: None
+  printSetupChanged: None
+
+  // Settings and screens
+  appToast: { message: string } & ToastOptions
+  navigateToPage: { page: string; [field: string]: unknown }
+  generalSettingsChanged: { settings: Record<string, unknown> }
+  reportPreferencesChanged: { preferences: unknown }
+  serverSettingsChanged: None
+}
+
+export type AppEventName = keyof AppEvents
+
+export const EVT_REPORT_PREFERENCES_CHANGED = 'reportPreferencesChanged' satisfies AppEventName
+
+type DetailArguments<Name extends AppEventName> = undefined extends AppEvents[Name]
+  ? [detail?: AppEvents[Name]]
+  : [detail: AppEvents[Name]]
+
+/** Tells the other parts of this window. Never throws: a listener's fault is not the sender's. */
+export function emitAppEvent<Name extends AppEventName>(
+  name: Name,
+  ...[detail]: DetailArguments<Name>
+): void {
+  try {
+    window.dispatchEvent(new CustomEvent(name, { detail }))
+  } catch {
+    // There is no window to tell, for example in a worker.
+  }
+}
+
+/** Calls the listener for every such event until the returned function is called. */
+export function onAppEvent<Name extends AppEventName>(
+  name: Name,
+  listener: (detail: AppEvents[Name]) => void,
+): () => void {
+  const hear = (event: Event) => {
+    // The table above is the contract between senders and listeners; an event without detail carries null.
+    listener(((event as CustomEvent).detail ?? undefined) as AppEvents[Name])
+  }
+  window.addEventListener(name, hear)
+  return () => window.removeEventListener(name, hear)
+}
+
+export function showToast(message: string, { duration, type }: ToastOptions = {}): void {
+  emitAppEvent('appToast', { message, duration, type })
+}
