@@ -1,0 +1,41 @@
+export interface UserContext {
+  business_id: number | null
+  branch_id: number | null
+  user_id: number | null
+  email: string | null
+}
+
+/** Whose work it is right now; all null when nobody is signed in. */
+export async function getCurrentUserContext(): Promise<UserContext> {
+  throw new Error('not built yet')
+}
+
+interface ScopedRecord {
+  business_id?: unknown
+  branch_id?: unknown
+}
+
+const present = (value: unknown) => value !== null && value !== undefined && value !== ''
+
+/** A record without the field belongs everywhere. */
+export function matchesScope(
+  record: ScopedRecord,
+  businessId: number | null,
+  branchId: number | null,
+): boolean {
+  const differs = (own: unknown, wanted: number | null) =>
+    present(wanted) && present(own) && Number(own) !== Number(wanted)
+  return !differs(record.business_id, businessId) && !differs(record.branch_id, branchId)
+}
+
+const finiteOrNull = (value: unknown) =>
+  present(value) && Number.isFinite(Number(value)) ? Number(value) : null
+
+export function businessScopeId(record: ScopedRecord | null | undefined): number | null {
+  return finiteOrNull(record?.business_id)
+}
+
+export function branchScopeId(record: ScopedRecord | null | undefined): number | null {
+  const id = finiteOrNull(record?.branch_id)
+  return id !== null && id > 0 ? id : null
+}
