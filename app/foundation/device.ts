@@ -1,0 +1,82 @@
+import { newLocalId } from '../../common/ids'
+import { getGeneralSettings } from './generalSettings'
+import { readSetting } from './settingsStore'
+
+// One identity for the device: these two keys are shared by all slots.
+const ID_KEY = 'tavro_pos_device_id'
+const NAME_KEY = 'tavro_pos_device_name'
+
+/** Fails when the browser refuses to store a new id: a device whose id changes with every page cannot hold a register. */
+export function getOrCreatePosDeviceId(): string {
+  const stored = readSetting(ID_KEY)
+  if (stored?.trim()) return stored
+  const id = newLocalId()
+  localStorage.setItem(ID_KEY, id)
+  return id
+}
+
+export function getPosDeviceName(): string {
+  const stored = readSetting(NAME_KEY)
+  if (stored?.trim()) return stored
+  const name = deviceNameOf(navigator.userAgent, navigator.platform)
+  try {
+    localStorage.setItem(NAME_KEY, name)
+  } catch {
+    // The name is worked out again next time.
+  }
+  return name
+}
+
+export function deviceNameOf(userAgent: string, platform: string): string {
+  const system = operatingSystemOf(userAgent, platform)
+  return userAgent ? `${system} · ${userAgent.slice(0, 80)}` : system
+}
+
+function operatingSystemOf(userAgent: string, platform: string): string {
+  if (/android/i.test(userAgent)) return 'Android'
+  if (/iphone|ipad|ipod/i.test(userAgent)) return 'iOS'
+  // "Darwin" contains "win" too, so the platform has to begin with it.
+  if (/windows/i.test(userAgent) || /^win/i.test(platform)) return 'Windows'
+  if (/mac/i.test(userAgent) || /mac/i.test(platform)) return 'Mac'
+  return /linux/i.test(userAgent) ? 'Linux' : 'Browser'
+}
+
+/** The fields of a register record that name the device which opens it. */
+export function getPosDeviceInfo(): { opened_device_id: string; opened_device_name: string } {
+  return { opened_device_id: getOrCreatePosDeviceId(), opened_device_name: getPosDeviceName() }
+}
+
+export type RegisterDevice = {
+  opened_device_id?: string | number | null
+  opened_device_name?: string | null
+  register_number?: string | number | null
+}
+
+export function isRegisterOpenOnThisDevice(register: RegisterDevice | null | undefined): boolean {
+  if (!register) return false
+  if (getGeneralSettings().skipCashRegistry === true) return true
+  const openedOn = String(register.opened_device_id ?? '')
+  return openedOn.trim() === '' || openedOn === getOrCreatePosDeviceId()
+}
+
+export function canUseRegisterOnThisDevice(
+  register: RegisterDevice | null | undefined,
+  { isOwnerOrAdmin = false } = {},
+): { ok: true } | { ok: false; message: string } {
+  if (!register) {
+    return {
+      ok: false,
+      message: 'Cash register not found. Reopen POS and select an open register for this branch.',
+    }
+  }
+  if (isOwnerOrAdmin || isRegisterOpenOnThisDevice(register)) return { ok: true }
+  const subject = register.register_number
+    ? `Cash register ${register.register_number}`
+    : 'This cash register'
+  const label = register.opened_device_name?.split(' · ')[0]?.trim()
+  const where = label ? ` (${label})` : ''
+  return {
+    ok: false,
+    message: `${subject} is open on another device${where}. Continue on that device, or ask an owner/admin to open this register here.`,
+  }
+}
