@@ -29,8 +29,8 @@ function storeForProduct(key: string, id: string | number, value: unknown, opera
 }
 
 export function getSavedItemDiscount(productId: ProductId): number {
-  const amount = isGiven(productId) ? Number(readRecordSetting(DISCOUNTS_KEY)[productId]) : 0
-  return amount > 0 ? amount : 0
+  if (!isGiven(productId)) return 0
+  return Math.max(Number(readRecordSetting(DISCOUNTS_KEY)[productId]) || 0, 0)
 }
 
 export function setSavedItemDiscount(productId: ProductId, amount: unknown): void {
