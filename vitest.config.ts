@@ -35,6 +35,7 @@ export default defineConfig({
         test: {
           name: 'server',
           include: ['server/**/*.test.ts'],
+          globalSetup: 'server/testing.setup.ts',
           testTimeout: 20_000,
         },
       },

@@ -1,0 +1,62 @@
+import { readFileSync } from 'node:fs'
+import { resolve } from 'node:path'
+
+/** Every setting of the server. They are environment variables, read and checked once, and listed in the README. */
+export interface Config {
+  port: number
+  /** Where the server listens: every address of the machine, unless HOST names one. */
+  host: string
+  dataDir: string
+  /** A PostgreSQL of yours; null: the server runs its own in `dataDir`. */
+  databaseUrl: string | null
+  /** Trimmed, lower case; '' means that nobody owns the platform. */
+  platformOwnerEmail: string
+  tls: { cert: string; key: string } | null
+  /** Null: text messages are printed on the server's output. */
+  smsGateway: { url: string; key: string } | null
+}
+
+/** A setting that cannot be used. Its text is one sentence for the person who starts the server. */
+export class ConfigError extends Error {}
+
+export function readConfig(env: Record<string, string | undefined> = process.env): Config {
+  const text = (name: string) => env[name]?.trim() ?? ''
+
+  const port = Number(text('PORT') || 8080)
+  if (!Number.isInteger(port) || port < 0 || port > 65535)
+    throw new ConfigError(`PORT must be a number from 0 to 65535, not "${text('PORT')}".`)
+
+  const databaseUrl = text('DATABASE_URL') || null
+  if (databaseUrl && !/^postgres(ql)?:\/\//.test(databaseUrl))
+    throw new ConfigError('DATABASE_URL must begin with postgres://')
+
+  return {
+    port,
+    host: text('HOST') || '::',
+    dataDir: resolve(text('DATA_DIR') || 'data'),
+    databaseUrl,
+    platformOwnerEmail: text('PLATFORM_OWNER_EMAIL').toLowerCase(),
+    tls: readTls(text('TLS_CERT'), text('TLS_KEY')),
+    smsGateway: readGateway(text('SMS_GATEWAY_URL'), text('SMS_GATEWAY_KEY')),
+  }
+}
+
+function readTls(certFile: string, keyFile: string): Config['tls'] {
+  if (!certFile && !keyFile) return null
+  if (!certFile || !keyFile) throw new ConfigError('HTTPS needs both TLS_CERT and TLS_KEY.')
+  return { cert: readSettingFile('TLS_CERT', certFile), key: readSettingFile('TLS_KEY', keyFile) }
+}
+
+function readSettingFile(name: string, file: string): string {
+  try {
+    return readFileSync(file, 'utf8')
+  } catch {
+    throw new ConfigError(`${name} names a file that cannot be read: ${file}`)
+  }
+}
+
+function readGateway(url: string, key: string): Config['smsGateway'] {
+  if (!url) return null
+  if (!URL.canParse(url)) throw new ConfigError('SMS_GATEWAY_URL must be a whole address.')
+  return { url, key }
+}

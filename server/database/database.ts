@@ -1,0 +1,129 @@
+import pg from 'pg'
+
+/** Parameters go in as $1, $2 …; a JSON array must be given as text (`JSON.stringify`), or it becomes an SQL array. */
+export interface Queries {
+  query<Row = Record<string, unknown>>(sql: string, params?: unknown[]): Promise<Row[]>
+}
+
+export interface Database extends Queries {
+  /** Everything that `work` writes through its own `Queries` is stored when this resolves, or nothing is. */
+  transaction<Result>(work: (tx: Queries) => Promise<Result>): Promise<Result>
+  /** Calls back for every `select pg_notify(channel, payload)` of any server process, after its commit. */
+  listen(channel: string, onMessage: (payload: string) => void): Promise<void>
+  close(): Promise<void>
+}
+
+// Ids, change numbers, counts and sums are numbers everywhere else; days stay the text that they are.
+const { builtins, setTypeParser, getTypeParser } = pg.types
+setTypeParser(builtins.INT8, Number)
+setTypeParser(builtins.NUMERIC, Number)
+setTypeParser(builtins.DATE, String)
+// The array types have no names in the driver's list: text, bigint, numeric.
+const textArray: (value: string) => (string | null)[] = getTypeParser(1009 as typeof builtins.TEXT)
+const numberArray = (value: string) => textArray(value).map(item => (item === null ? null : Number(item)))
+setTypeParser(1016 as typeof builtins.INT8, numberArray)
+setTypeParser(1231 as typeof builtins.NUMERIC, numberArray)
+
+export function connectDatabase(connection: pg.PoolConfig): Database {
+  const pool = new pg.Pool({ max: 20, connectionTimeoutMillis: 10_000, ...connection })
+  // A connection that breaks while idle is replaced by the pool; unheard, its error would end the server.
+  pool.on('error', () => {})
+  const listener = new Listener(connection)
+
+  return {
+    query: async (sql, params) => (await pool.query(sql, params)).rows,
+    transaction: work => inTransaction(pool, work),
+    listen: (channel, onMessage) => listener.listen(channel, onMessage),
+    async close() {
+      await listener.close()
+      await pool.end()
+    },
+  }
+}
+
+async function inTransaction<Result>(pool: pg.Pool, work: (tx: Queries) => Promise<Result>): Promise<Result> {
+  const client = await pool.connect()
+  let broken = false
+  try {
+    await client.query('begin')
+    const result = await work({ query: async (sql, params) => (await client.query(sql, params)).rows })
+    // After a failed statement PostgreSQL answers `commit` with a silent rollback.
+    const end = await client.query('commit')
+    if (end.command !== 'COMMIT')
+      throw new Error('The transaction was rolled back: one of its statements failed.')
+    return result
+  } catch (error) {
+    await client.query('rollback').catch(() => {
+      broken = true
+    })
+    throw error
+  } finally {
+    client.release(broken)
+  }
+}
+
+/** One connection of its own hears all channels, and comes back when the database does. */
+class Listener {
+  private readonly heard = new Map<string, ((payload: string) => void)[]>()
+  private client: Promise<pg.Client> | null = null
+  private closed = false
+
+  constructor(private readonly connection: pg.ClientConfig) {}
+
+  async listen(channel: string, onMessage: (payload: string) => void): Promise<void> {
+    this.heard.set(channel, [...(this.heard.get(channel) ?? []), onMessage])
+    const client = await this.connected()
+    await client.query(`listen ${pg.escapeIdentifier(channel)}`)
+  }
+
+  async close(): Promise<void> {
+    this.closed = true
+    await (await this.client?.catch(() => null))?.end()
+  }
+
+  private connected(): Promise<pg.Client> {
+    this.client ??= this.connect()
+    return this.client
+  }
+
+  private async connect(): Promise<pg.Client> {
+    const client = new pg.Client(this.connection)
+    client.on('notification', ({ channel, payload }) => {
+      for (const onMessage of this.heard.get(channel) ?? []) onMessage(payload ?? '')
+    })
+    client.on('error', () => {})
+    client.once('end', () => this.comeBack())
+    await client.connect()
+    for (const channel of this.heard.keys()) await client.query(`listen ${pg.escapeIdentifier(channel)}`)
+    return client
+  }
+
+  private comeBack(): void {
+    this.client = null
+    if (this.closed) return
+    const retry = () => {
+      if (!this.closed) this.connected().catch(() => this.comeBack())
+    }
+    setTimeout(retry, 1000).unref()
+  }
+}
+
+/** True for the database's "this value is taken", also for one named unique index only. */
+export function isTaken(error: unknown, uniqueIndex?: string): boolean {
+  return (
+    error instanceof pg.DatabaseError &&
+    error.code === '23505' &&
+    (!uniqueIndex || error.constraint === uniqueIndex)
+  )
+}
+
+/** True when the database did not answer, as opposed to refusing a statement. */
+export function isUnreachable(error: unknown): boolean {
+  if (error instanceof pg.DatabaseError) return /^(08|53|57P)/.test(error.code ?? '')
+  if (!(error instanceof Error)) return false
+  const code = (error as NodeJS.ErrnoException).code ?? ''
+  return (
+    /^(ECONNREFUSED|ECONNRESET|ENOENT|EPIPE|ETIMEDOUT|ENOTFOUND)$/.test(code) ||
+    /^Connection terminated|^timeout exceeded when trying to connect|not queryable/.test(error.message)
+  )
+}

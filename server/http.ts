@@ -1,0 +1,85 @@
+import multipart from '@fastify/multipart'
+import websocket from '@fastify/websocket'
+import fastify, { type FastifyInstance } from 'fastify'
+import { ZodError } from 'zod'
+import { applicationFiles } from './applicationFiles'
+import { isUnreachable } from './database/database'
+import type { Ground } from './ground'
+import { healthRoutes } from './health'
+import { logRoutes } from './logs/routes'
+import { Refusal } from './refusal'
+
+/** Large enough for one portion of an import or a day's waiting sales. */
+const MAX_BODY_BYTES = 20_000_000
+const MAX_SOCKET_MESSAGE_BYTES = 4_000_000
+
+export async function createServer(ground: Ground): Promise<FastifyInstance> {
+  const app = fastify({
+    https: ground.config.tls,
+    bodyLimit: MAX_BODY_BYTES,
+    // A proxy on this machine is believed when it names the device's address; nobody else is.
+    trustProxy: 'loopback',
+    routerOptions: { ignoreTrailingSlash: true },
+  })
+
+  app.setErrorHandler((error, request, reply) => {
+    const { status, detail } = describeError(error)
+    // Addresses are logged without their query: sockets carry the session's token in it.
+    if (status >= 500) console.error(`${request.method} ${request.url.split('?')[0]}`, error)
+    return reply.code(status).send({ success: false, detail })
+  })
+  app.setNotFoundHandler((_request, reply) =>
+    reply.code(404).send({ success: false, detail: 'There is nothing at this address.' }),
+  )
+  app.addHook('onRequest', async (_request, reply) => {
+    reply.headers({
+      'x-content-type-options': 'nosniff',
+      'x-frame-options': 'SAMEORIGIN',
+      'referrer-policy': 'strict-origin-when-cross-origin',
+    })
+    if (ground.config.tls) reply.header('strict-transport-security', 'max-age=31536000')
+  })
+  acceptEmptyJson(app)
+
+  await app.register(multipart, { attachFieldsToBody: 'keyValues', limits: { fileSize: MAX_BODY_BYTES } })
+  await app.register(websocket, {
+    options: { maxPayload: MAX_SOCKET_MESSAGE_BYTES },
+    // A sleeping device never answers the closing handshake and would hold up the server's end.
+    preClose(done) {
+      for (const client of this.websocketServer.clients) client.terminate()
+      done()
+    },
+  })
+
+  for (const routes of [healthRoutes, logRoutes, applicationFiles]) await app.register(routes, ground)
+  return app
+}
+
+function describeError(error: unknown): { status: number; detail: string } {
+  if (error instanceof Refusal) return { status: error.status, detail: error.detail }
+  if (error instanceof ZodError) return { status: 422, detail: describeWrongField(error) }
+  if (isUnreachable(error))
+    return {
+      status: 503,
+      detail: 'The server cannot reach its data at the moment. Please try again in a minute.',
+    }
+  const status = (error as { statusCode?: number }).statusCode ?? 500
+  if (status === 413) return { status, detail: 'This is too large to be sent at once.' }
+  if (status >= 400 && status < 500) return { status, detail: 'The server could not read this request.' }
+  return { status: 500, detail: 'The server could not finish this. Please try again.' }
+}
+
+function describeWrongField(error: ZodError): string {
+  const [issue] = error.issues
+  const field = issue?.path.join('.')
+  return field ? `Please check "${field}": ${issue?.message}.` : 'Some of the sent values are wrong.'
+}
+
+/** Some requests name JSON as their type and send no body. */
+function acceptEmptyJson(app: FastifyInstance): void {
+  const parse = app.getDefaultJsonParser('error', 'error')
+  app.removeContentTypeParser('application/json')
+  app.addContentTypeParser('application/json', { parseAs: 'string' }, (request, body, done) =>
+    body === '' ? done(null, undefined) : parse(request, body.toString(), done),
+  )
+}
