@@ -1,0 +1,31 @@
+const LONGEST_STRETCH_MS = 8
+
+let isSchedulerSlow = false
+
+/** Lets the page answer keys and paint before long work goes on. */
+export async function yieldToMain(): Promise<void> {
+  const timer = new Promise<string>(resolve => setTimeout(resolve, 0, 'timer'))
+  // Older browsers lack the scheduler, some let it wait longer than a timer.
+  const turn = isSchedulerSlow ? undefined : globalThis.scheduler?.yield?.().catch(() => timer)
+  if (!turn) return void (await timer)
+  isSchedulerSlow = (await Promise.race([turn, timer])) === 'timer'
+}
+
+/** `items.map(fn)` for long lists: yields between slices once 8 ms have passed. */
+export async function mapInSlices<T, R>(
+  items: readonly T[],
+  fn: (item: T, index: number) => R,
+  size = 256,
+): Promise<R[]> {
+  const results: R[] = []
+  let since = performance.now()
+  for (let start = 0; start < items.length; start += size) {
+    if (start && performance.now() - since >= LONGEST_STRETCH_MS) {
+      await yieldToMain()
+      since = performance.now()
+    }
+    const slice = items.slice(start, start + size)
+    results.push(...slice.map((item, i) => fn(item, start + i)))
+  }
+  return results
+}

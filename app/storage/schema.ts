@@ -1,0 +1,179 @@
+/** The stores of the offline database. Every record that a device keeps of its business lies in one of them. */
+export const OFFLINE_STORES = Object.freeze({
+  meta: 'meta',
+  outbox: 'outbox',
+  tables: 'tables',
+  products: 'products',
+  categories: 'categories',
+  suppliers: 'suppliers',
+  sales: 'sales',
+  inventory: 'inventory',
+  stock_movements: 'stock_movements',
+  stock_layers: 'stock_layers',
+})
+
+export type StoreName = keyof typeof OFFLINE_STORES
+
+export const OFFLINE_DB_VERSION = 14
+
+/** What every record of `tables`, `products`, `stock_movements` and `stock_layers` carries beside its own fields. */
+export interface TableRow {
+  /** Made by `makePk`. */
+  pk: string
+  /** The kind as the server names its table, mostly plural. */
+  table?: string
+  /** The kind as the outbox and the change stream name it, mostly singular. */
+  entity?: string
+  /** Null while the server does not know the record. */
+  server_id?: number | null
+  id?: number | string | null
+  local_id?: string | null
+  /** Business and branch are numbers: as text the record would be missing from every branch index. */
+  business_id?: number | null
+  branch_id?: number | null
+  created_at?: string | null
+  updated_at?: string | null
+  _local_updated_at?: string
+  deleted_at?: string | null
+  snapshot_epoch?: number | null
+  /** Products only: when the stored stock was taken from the server. */
+  _stock_snapshot_at?: string | null
+  [field: string]: unknown
+}
+
+export interface MetaEntry {
+  key: string
+  value: unknown
+  updated_at?: string
+}
+
+export type OutboxStatus = 'pending' | 'syncing' | 'applied' | 'error'
+
+/** One local change that the server has not confirmed yet. `id` is also the order in which changes were made. */
+export interface OutboxEntry {
+  id: number
+  entity: string
+  action: 'create' | 'update' | 'delete'
+  local_id?: string | null
+  entity_id?: number | string | null
+  data: Record<string, unknown>
+  status: OutboxStatus
+  created_at: string
+  updated_at: string
+  timestamp?: string
+  client_timestamp?: string
+  reason?: string
+  error?: string | null
+  error_status?: number | null
+  server_result?: Record<string, unknown>
+  server_timestamp?: string
+  push_unack_count?: number
+  last_sent_at?: string
+  sync_started_at?: string
+  bulk_edit_id?: string
+  ledger_batch_id?: string
+  _depends_on_local_id?: string
+}
+
+/**
+ * The key of a stored record. Older records of one kind lie under the table's name ("sales:12") or the
+ * entity's ("sale:12"), so whoever fetches a single record by key tries both.
+ */
+export function makePk(
+  kind: string,
+  serverId: number | string | null | undefined,
+  localId?: unknown,
+): string {
+  return serverId == null ? `${kind}:local:${localId}` : `${kind}:${serverId}`
+}
+
+interface StoreShape {
+  keyPath: string
+  autoIncrement?: boolean
+  /** Indexes on one field, named after it. */
+  fields: string[]
+  /** Indexes on several fields. A record that misses one of them is not in the index. */
+  compound?: Record<string, string[]>
+}
+
+const unused: StoreShape = { keyPath: 'pk', fields: ['server_id', 'updated_at'] }
+
+const SHAPES: Record<StoreName, StoreShape> = {
+  meta: { keyPath: 'key', fields: [] },
+  outbox: {
+    keyPath: 'id',
+    autoIncrement: true,
+    fields: ['status', 'entity', 'created_at'],
+    compound: {
+      status_created: ['status', 'created_at'],
+      entity_action_local: ['entity', 'action', 'local_id'],
+    },
+  },
+  tables: {
+    keyPath: 'pk',
+    fields: ['table', 'entity', 'server_id', 'updated_at'],
+    compound: {
+      table_branch: ['table', 'branch_id'],
+      table_branch_created: ['table', 'branch_id', 'created_at'],
+      table_branch_updated: ['table', 'branch_id', 'updated_at'],
+      entity_branch_created: ['entity', 'branch_id', 'created_at'],
+      table_sale_number: ['table', 'sale_number'],
+      table_sale_id: ['table', 'sale_id'],
+      table_local_sale_id: ['table', 'local_sale_id'],
+      table_server_id: ['table', 'server_id'],
+      table_local_id: ['table', 'local_id'],
+      table_token_id: ['table', 'token_id'],
+      table_token_number: ['table', 'token_number'],
+      table_original_bill_number: ['table', 'original_bill_number'],
+      table_product_id: ['table', 'product_id'],
+    },
+  },
+  products: {
+    keyPath: 'pk',
+    fields: ['server_id', 'updated_at', 'barcode', 'item_code', 'local_id', 'product_name'],
+    compound: {
+      branch_active: ['branch_id', 'is_active'],
+      business_branch: ['business_id', 'branch_id'],
+      business_branch_pk: ['business_id', 'branch_id', 'pk'],
+    },
+  },
+  stock_movements: {
+    keyPath: 'pk',
+    fields: ['server_id', 'updated_at', 'branch_id', 'product_id', 'bill_id', 'supplier_bill_local_id'],
+    compound: {
+      branch_product: ['branch_id', 'product_id'],
+      branch_bill: ['branch_id', 'bill_id'],
+    },
+  },
+  stock_layers: {
+    keyPath: 'pk',
+    fields: ['server_id', 'branch_id', 'product_id', 'received_at'],
+    compound: { branch_product: ['branch_id', 'product_id'] },
+  },
+  categories: unused,
+  suppliers: unused,
+  sales: unused,
+  inventory: unused,
+}
+
+/** Adds what is missing and keeps every record, so that a device of any earlier version ends with this schema. */
+export function upgradeSchema(db: IDBDatabase, upgrade: IDBTransaction): void {
+  for (const [name, shape] of Object.entries(SHAPES)) {
+    const store = db.objectStoreNames.contains(name)
+      ? upgrade.objectStore(name)
+      : db.createObjectStore(name, { keyPath: shape.keyPath, autoIncrement: shape.autoIncrement })
+    const indexes = [
+      ...shape.fields.map(field => [field, field] as const),
+      ...Object.entries(shape.compound ?? {}),
+    ]
+    for (const [index, keyPath] of indexes) {
+      if (!store.indexNames.contains(index)) store.createIndex(index, keyPath)
+    }
+  }
+  if (db.objectStoreNames.contains('sync_activity')) db.deleteObjectStore('sync_activity')
+}
+
+/** Says that the local data holds nothing which the one-time reset of this version would have to clear. */
+export function freshMarker(version: string): MetaEntry {
+  return { key: `fresh-update:${version}`, value: true }
+}
