@@ -1,0 +1,137 @@
+/**
+ * What lies open over the page: dialogs, sheets, menus, detail views. There is one list for all of them, so that
+ * Escape and Back always concern the newest layer, and only that one.
+ */
+
+/** Whether the layer closed. `blocked`: it may not close now, for example while it is saving. */
+export type Dismissal = boolean | 'blocked'
+
+export interface Layer {
+  /** Keeps the focus inside this element while the layer is the newest. */
+  element?: HTMLElement
+  /** Asked on Escape. A layer without it leaves the key to the one below. */
+  onEscape?: () => void
+  /** Asked on Back. A layer with it owns one entry of the browser history. */
+  onBack?: () => Dismissal
+  /** Written into that entry: the page it belongs to and the beginning of its `__modal` mark. */
+  page?: string
+  mark?: string
+}
+
+const layers: Layer[] = []
+
+/** For keys that act on the page itself, such as those of the till. */
+export const isLayerOpen = () => layers.length > 0
+
+/** Adds a layer on top; returns the function that takes it away again. */
+export function openLayer(layer: Layer): () => void {
+  layers.push(layer)
+  addMissingEntries()
+  return () => {
+    const index = layers.indexOf(layer)
+    if (index < 0) return
+    layers.splice(index, 1)
+    // Later, since a layer that opens in the same moment takes the entry over.
+    queueMicrotask(dropSpareEntries)
+  }
+}
+
+// --- Back -----------------------------------------------------------------------------------------------------
+
+/** History entries that stand for layers, at the end of the history. */
+let entries = 0
+let isStepping = false
+
+const layersWithEntry = () => layers.filter(layer => layer.onBack)
+const modalMark = () => (history.state as { __modal?: string } | null)?.__modal
+
+function pushEntry(layer: Layer | undefined, ending: string | number) {
+  const { __modal, ...state } = (history.state ?? {}) as Record<string, unknown>
+  const page = layer?.page ?? state.page
+  history.pushState(
+    {
+      ...state,
+      ...(page === undefined ? {} : { page }),
+      __modal: `${layer?.mark ?? 'layer-'}${Date.now()}-${ending}`,
+    },
+    '',
+  )
+  entries++
+}
+
+function addMissingEntries() {
+  // A step that is still under way would take a new entry with it.
+  if (isStepping) return
+  const wanted = layersWithEntry()
+  for (let number = 0; entries < wanted.length; number++) pushEntry(wanted[entries], number)
+}
+
+function dropSpareEntries() {
+  const spare = entries - layersWithEntry().length
+  if (isStepping || spare <= 0) return
+  entries -= spare
+  // The page has moved on by itself: its entry must stay.
+  if (!modalMark()) return
+  isStepping = true
+  history.go(-spare)
+}
+
+function onHistoryStep(event: PopStateEvent) {
+  if (isStepping) {
+    isStepping = false
+    addMissingEntries()
+    dropSpareEntries()
+    return
+  }
+  const top = layersWithEntry().at(-1)
+  if (!top) return
+  entries = modalMark() ? Math.max(0, entries - 1) : 0
+  const dismissal = top.onBack?.()
+  if (dismissal === false) return
+  event.stopImmediatePropagation()
+  if (dismissal === 'blocked') pushEntry(top, 'blocked')
+}
+
+// --- Escape and Tab -------------------------------------------------------------------------------------------
+
+function onKey(event: KeyboardEvent) {
+  if (event.key === 'Escape' && !event.isComposing) {
+    const top = layers.findLast(layer => layer.onEscape)
+    if (!top) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
+    top.onEscape?.()
+  } else if (event.key === 'Tab') {
+    const element = layers.findLast(layer => layer.onEscape)?.element
+    if (element) keepFocusInside(element, event)
+  }
+}
+
+const FOCUSABLE = 'button, input:not([type="hidden"]), select, textarea, a[href], [tabindex="0"]'
+
+export function focusableIn(element: HTMLElement): HTMLElement[] {
+  return [...element.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(
+    found =>
+      !found.matches(':disabled, [tabindex="-1"]') &&
+      !found.closest('[hidden], [inert]') &&
+      found.getClientRects().length > 0,
+  )
+}
+
+function keepFocusInside(element: HTMLElement, event: KeyboardEvent) {
+  const focusable = focusableIn(element)
+  const [first, last] = [focusable[0], focusable.at(-1)]
+  const isInside = element.contains(document.activeElement)
+  if (
+    isInside &&
+    document.activeElement !== (event.shiftKey ? first : last) &&
+    document.activeElement !== element
+  )
+    return
+  event.preventDefault()
+  ;(isInside && event.shiftKey ? last : first)?.focus()
+}
+
+// Heard before all others, those of the page router and of the till included.
+window.addEventListener('popstate', onHistoryStep, true)
+window.addEventListener('keydown', onKey, true)
