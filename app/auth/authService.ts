@@ -1,36 +1,174 @@
+import { callServer, extractApiErrorMessage, getAPIConfig } from '../foundation/api'
+import { emitAppEvent } from '../foundation/events'
+import {
+  type BranchSwitchOptions,
+  confirmPendingSwitch,
+  pendingBranchSwitch,
+  switchBranch,
+} from './branchSwitch'
+import { HeldSession } from './heldSession'
+import { needsRefresh } from './sessionRules'
 import type { Session, SessionUser } from './types'
 
-const notBuilt = (): never => {
-  throw new Error('not built yet')
+const { login: LOGIN, me: ME } = getAPIConfig().endpoints.auth
+
+/** The server says that this session has ended. Nothing else ever signs a device out by itself. */
+export class SessionEndedError extends Error {
+  constructor() {
+    super('401 Unauthorized - Token expired or invalid')
+  }
 }
 
-export interface BranchSwitchOptions {
-  requireServer?: boolean
+export class AuthService {
+  private readonly held = new HeldSession()
+
+  constructor() {
+    void this.refreshToken()
+  }
+
+  /** At once and without waiting: null until the start-up has restored the session. */
+  get user(): SessionUser | null {
+    return this.held.user
+  }
+
+  get scopeRevision(): number {
+    return this.held.scopeRevision
+  }
+
+  get branchSwitchInProgress(): boolean {
+    return this.held.branchSwitchInProgress
+  }
+
+  /** The stored session is here after a second at most, whatever the local database does. */
+  waitForInit(): Promise<void> {
+    return this.held.ready
+  }
+
+  async isAuthenticated(): Promise<boolean> {
+    await this.held.ready
+    return this.held.token !== null
+  }
+
+  async getUser(): Promise<SessionUser | null> {
+    await this.held.ready
+    return this.held.user
+  }
+
+  /** For every call to the server. Fails while the server has not confirmed the selected branch. */
+  async getToken(): Promise<string | null> {
+    const { held } = this
+    await held.ready
+    if (held.confirmation) await held.confirmation
+    if (held.branchSwitchInProgress) throw new Error('Branch switch in progress. Please retry.')
+    if (navigator.onLine && (await pendingBranchSwitch(held)) && !(await confirmPendingSwitch(held))) {
+      throw new Error('The selected branch has not been confirmed')
+    }
+    return held.token
+  }
+
+  /** Only for calls that concern no branch: the token as it is in memory. */
+  getAuthHeaders(): Record<string, string> {
+    return {
+      Authorization: `Bearer ${this.held.token}`,
+      'Content-Type': 'application/json',
+      Accept: 'application/json',
+    }
+  }
+
+  async login(username: string, password: string): Promise<Session> {
+    await this.held.ready
+    const body = new FormData()
+    body.set('username', username)
+    body.set('password', password)
+    const answer = await callServer<{ access_token?: string; user?: SessionUser }>(LOGIN, {
+      body,
+      token: null,
+    })
+    if (answer.failure === 'refused') {
+      throw new Error(extractApiErrorMessage(answer.data, loginFallback(answer.status)))
+    }
+    if (!answer.ok) throw new Error(answer.message)
+    const { access_token, user } = answer.data ?? {}
+    if (!access_token) throw new Error('Invalid response from server')
+    return this.signIn({ token: access_token, user: user ?? this.held.user })
+  }
+
+  /** The end of every way of signing in. */
+  async signIn(session: Session): Promise<Session> {
+    await this.held.keep(session)
+    emitAppEvent('sessionStarted')
+    return session
+  }
+
+  /** Keeps what has become known about the signed-in person, such as the business just created. */
+  async storeUser(user: SessionUser): Promise<void> {
+    await this.held.update({ user })
+  }
+
+  /** The user as the server knows him now; the stored one while a branch switch makes the server's answer stale. */
+  async getCurrentUser(): Promise<SessionUser> {
+    const { held } = this
+    await held.ready
+    const { token } = held
+    if (!token) throw new Error('Not authenticated')
+    if (held.user && (held.branchSwitchInProgress || (await pendingBranchSwitch(held)))) return held.user
+
+    const { scopeRevision } = held
+    const answer = await callServer<SessionUser>(ME, { token })
+    if (!held.isCurrent(token, scopeRevision)) {
+      if (held.user) return held.user
+      throw new Error('Not authenticated')
+    }
+    if (answer.status === 401) {
+      await this.logout()
+      throw new SessionEndedError()
+    }
+    if (answer.failure === 'refused') throw new Error(`Failed to fetch user: ${answer.status}`)
+    if (!answer.ok) throw new Error(answer.message)
+    await held.update({ user: answer.data })
+    return answer.data
+  }
+
+  /** Ends the session on this device. The shop's data, its unsent changes and the settings stay. */
+  async logout(): Promise<void> {
+    await this.held.ready
+    // Whoever works for the session stops here: sockets, timers, printers, caches.
+    await this.held.end(() => emitAppEvent('sessionEnded'))
+  }
+
+  switchBranch(
+    branchId: number,
+    businessId?: number | null,
+    options?: BranchSwitchOptions,
+  ): Promise<Session> {
+    return switchBranch(this.held, branchId, businessId, options)
+  }
+
+  /** True when the server knows the selected branch; false when it cannot be asked. A refusal throws. */
+  syncPendingBranchSwitch(): Promise<boolean> {
+    return confirmPendingSwitch(this.held)
+  }
+
+  /** Once with every start. A device may lie offline for months, so an old token is renewed as soon as it can be. */
+  private async refreshToken(): Promise<void> {
+    const { held } = this
+    await held.ready
+    const { token, scopeRevision } = held
+    if (!token || !navigator.onLine || !needsRefresh(token, Date.now())) return
+    if (await pendingBranchSwitch(held)) return
+    const answer = await callServer<{ access_token?: string }>('/api/v1/auth/refresh', {
+      method: 'POST',
+      token,
+    })
+    if (!answer.ok || !answer.data?.access_token || !held.isCurrent(token, scopeRevision)) return
+    await held.update({ token: answer.data.access_token })
+  }
+}
+
+function loginFallback(status: number): string {
+  if (status === 401) return 'Login failed. Check your username/email and password.'
+  return status >= 500 ? 'Server error during login. Please try again in a moment.' : 'Login failed'
 }
 
 /** The one owner of the signed-in session of this window. */
-export const authService = {
-  token: null as string | null,
-  user: null as SessionUser | null,
-  branchSwitchInProgress: false,
-  /** Raised with every branch switch; an answer asked for under an older number is dropped. */
-  scopeRevision: 0,
-  waitForInit: (): Promise<void> => notBuilt(),
-  isAuthenticated: (): Promise<boolean> => notBuilt(),
-  getUser: (): Promise<SessionUser | null> => notBuilt(),
-  /** For every server call. Refuses while the server has not confirmed the selected branch. */
-  getToken: (): Promise<string | null> => notBuilt(),
-  /** Only where the branch does not matter: the token as it is in memory. */
-  getAuthHeaders: (): Record<string, string> => notBuilt(),
-  storeSession: (_session: Session): Promise<void> => notBuilt(),
-  storeUser: (_user: SessionUser): Promise<void> => notBuilt(),
-  login: (_username: string, _password: string): Promise<Session> => notBuilt(),
-  getCurrentUser: (): Promise<SessionUser> => notBuilt(),
-  logout: (): Promise<void> => notBuilt(),
-  switchBranch: (
-    _branchId: number,
-    _businessId?: number | null,
-    _options?: BranchSwitchOptions,
-  ): Promise<Session> => notBuilt(),
-  syncPendingBranchSwitch: (): Promise<boolean | undefined> => notBuilt(),
-}
+export const authService = new AuthService()

@@ -1,3 +1,5 @@
+import { authService } from './authService'
+
 export interface UserContext {
   business_id: number | null
   branch_id: number | null
@@ -7,7 +9,13 @@ export interface UserContext {
 
 /** Whose work it is right now; all null when nobody is signed in. */
 export async function getCurrentUserContext(): Promise<UserContext> {
-  throw new Error('not built yet')
+  const user = await authService.getUser()
+  return {
+    business_id: user?.business_id ?? null,
+    branch_id: user?.branch_id ?? null,
+    user_id: user?.id ?? null,
+    email: user?.email ?? null,
+  }
 }
 
 interface ScopedRecord {

@@ -1,19 +1,85 @@
+import { useEffect } from 'react'
+import { useStore } from 'zustand'
+import { createStore } from 'zustand/vanilla'
+import { onAppEvent } from '../foundation/events'
+import { type AuthService, authService, SessionEndedError } from './authService'
 import type { Session, SessionUser } from './types'
+
+const RETRY_MS = 5_000
 
 export interface SessionState {
   /** The device has a session. */
   isAuthenticated: boolean
-  /** Null while signed in means: a token is here, but the server could not yet say whose. */
+  /** Null while signed in means: there is a token, but the server could not be asked yet whose it is. */
   user: SessionUser | null
   loading: boolean
 }
 
-export interface SessionHook extends SessionState {
-  login(username: string, password: string): Promise<Session>
-  logout(): Promise<void>
-  refreshUser(): Promise<SessionUser>
+/** What the screens see of the session. It shows the stored session at once and asks the server behind it. */
+export function createSession(service: AuthService) {
+  const store = createStore<SessionState>(() => ({ isAuthenticated: false, user: null, loading: true }))
+  const show = (user: SessionUser | null) => store.setState({ isAuthenticated: true, user, loading: false })
+  const showSignedOut = () => store.setState({ isAuthenticated: false, user: null, loading: false })
+  const stops: (() => void)[] = []
+
+  /** Only the server's own word ends a session. A till without network keeps selling. */
+  async function checkWithServer(): Promise<void> {
+    try {
+      show(await service.getCurrentUser())
+    } catch (error) {
+      if (error instanceof SessionEndedError || !(await service.isAuthenticated())) return showSignedOut()
+      console.warn('Auth verification failed (non-critical):', error)
+      const user = await service.getUser()
+      show(user)
+      if (user) return
+      const retry = setTimeout(checkWithServer, RETRY_MS)
+      stops.push(() => clearTimeout(retry))
+    }
+  }
+
+  async function restore(): Promise<void> {
+    if (!(await service.isAuthenticated())) return showSignedOut()
+    show(await service.getUser())
+    await checkWithServer()
+  }
+
+  function start(): void {
+    if (stops.length) return
+    stops.push(
+      onAppEvent('sessionEnded', showSignedOut),
+      onAppEvent('tavro-session-revoked', () => void service.logout()),
+      onAppEvent('userBranchChanged', () => {
+        if (service.user) show(service.user)
+      }),
+    )
+    void restore()
+  }
+
+  return {
+    store,
+    start,
+    stop: () => {
+      for (const stop of stops.splice(0)) stop()
+    },
+    login: async (username: string, password: string): Promise<Session> => {
+      const session = await service.login(username, password)
+      show(session.user)
+      return session
+    },
+    logout: () => service.logout(),
+    refreshUser: async (): Promise<SessionUser> => {
+      const user = await service.getCurrentUser()
+      show(user)
+      return user
+    },
+  }
 }
 
-export function useAuth(): SessionHook {
-  throw new Error('not built yet')
+const session = createSession(authService)
+const { login, logout, refreshUser } = session
+
+/** All screens share one state, restored when the first of them appears. */
+export function useAuth() {
+  useEffect(session.start, [])
+  return { ...useStore(session.store), login, logout, refreshUser }
 }

@@ -1,0 +1,59 @@
+import { eraseSession, isStoredSession, restoreSession, saveSession } from './sessionCopies'
+import type { Session, SessionUser } from './types'
+
+/** An offline switch that the server has not confirmed yet. */
+export interface PendingBranchSwitch {
+  branch_id: number
+  business_id: number | null
+  user_id: number
+}
+
+/** The session as this window holds it: what everybody asks, and the copies that outlive the page. */
+export class HeldSession {
+  token: string | null = null
+  user: SessionUser | null = null
+  branchSwitchInProgress = false
+  /** Raised with every branch switch; an answer asked for under an older number is dropped. */
+  scopeRevision = 0
+  /** Undefined until the offline database was asked. Every call to the server needs it, so it is read once. */
+  pendingSwitch: PendingBranchSwitch | null | undefined
+  /** The server is being asked to confirm an offline switch; calls wait for it instead of failing. */
+  confirmation: Promise<boolean> | undefined
+  readonly ready: Promise<void> = this.restore()
+
+  private async restore(): Promise<void> {
+    const session = await restoreSession()
+    this.token = session?.token ?? null
+    this.user = session?.user ?? null
+  }
+
+  /** Another sign-in or another scope: replaces what was stored, whoever stored it. */
+  async keep(session: Session): Promise<void> {
+    this.token = session.token
+    this.user = session.user
+    await saveSession(session)
+  }
+
+  /** News about the same session. Does not bring back one that another window has ended or replaced. */
+  async update(change: Partial<Session>): Promise<void> {
+    const former = this.token
+    if (!former) return
+    const session = { token: change.token ?? former, user: change.user ?? this.user }
+    this.token = session.token
+    this.user = session.user
+    if (isStoredSession(former)) await saveSession(session)
+  }
+
+  /** Out of memory at once, so that nothing that wakes up now can still use the session. */
+  async end(announce: () => void): Promise<void> {
+    this.token = null
+    this.user = null
+    announce()
+    await eraseSession()
+  }
+
+  /** Whether an answer that was asked for with this token and number may still change anything. */
+  isCurrent(token: string, revision: number): boolean {
+    return this.token === token && this.scopeRevision === revision && !this.branchSwitchInProgress
+  }
+}

@@ -1,0 +1,99 @@
+import { lsUnderscore } from '../foundation/slot'
+import { type DatabaseCopy, deleteDatabaseCopy, readDatabaseCopy, writeDatabaseCopy } from './authDatabase'
+import { chooseCopy } from './sessionRules'
+import type { Session } from './types'
+
+// The session lies in two places, because a browser may empty either of them. Other parts read the token and the
+// user from these two keys as well.
+const TOKEN_KEY = lsUnderscore('token')
+const USER_KEY = lsUnderscore('user')
+const SIGNED_OUT_KEY = lsUnderscore('signed_out_at')
+
+const DATABASE_PATIENCE_MS = 1000
+
+function readSettingsCopy(): Session | null {
+  try {
+    const token = localStorage.getItem(TOKEN_KEY)
+    if (!token) return null
+    return { token, user: JSON.parse(localStorage.getItem(USER_KEY) ?? 'null') }
+  } catch {
+    return null
+  }
+}
+
+function writeSettingsCopy({ token, user }: Session): void {
+  try {
+    localStorage.removeItem(SIGNED_OUT_KEY)
+    localStorage.setItem(TOKEN_KEY, token)
+    localStorage.setItem(USER_KEY, JSON.stringify(user))
+  } catch (error) {
+    console.warn('The settings store took no session; the auth database keeps it:', error)
+    removeSettingsCopy()
+  }
+}
+
+/** Half a copy, or the copy of an earlier session, is worse than none. */
+function removeSettingsCopy(): void {
+  try {
+    localStorage.removeItem(TOKEN_KEY)
+    localStorage.removeItem(USER_KEY)
+  } catch {
+    // Without a settings store there is no copy either.
+  }
+}
+
+function signedOutAt(): string | null {
+  try {
+    return localStorage.getItem(SIGNED_OUT_KEY)
+  } catch {
+    return null
+  }
+}
+
+/** A slow or broken database must not hold up the till: it has one second, then the settings store decides. */
+async function readDatabaseInTime(): Promise<DatabaseCopy | null> {
+  const late = new Promise<null>(resolve => setTimeout(resolve, DATABASE_PATIENCE_MS, null))
+  try {
+    return await Promise.race([readDatabaseCopy(), late])
+  } catch (error) {
+    console.warn('The auth database cannot be read; the settings store serves:', error)
+    return null
+  }
+}
+
+export async function restoreSession(): Promise<Session | null> {
+  const session = chooseCopy(readSettingsCopy(), await readDatabaseInTime(), signedOutAt())
+  if (session) void saveSession(session)
+  return session
+}
+
+/** Never fails: what could not be stored lives on in memory until the page is closed. */
+export async function saveSession(session: Session): Promise<void> {
+  writeSettingsCopy(session)
+  await writeDatabaseCopy(session).catch(error => {
+    console.warn('The auth database took no session; the settings store keeps it:', error)
+  })
+}
+
+/** False when another window has signed out or signed somebody else in since. */
+export function isStoredSession(token: string): boolean {
+  try {
+    const stored = localStorage.getItem(TOKEN_KEY)
+    return stored ? stored === token : !localStorage.getItem(SIGNED_OUT_KEY)
+  } catch {
+    return true
+  }
+}
+
+export async function eraseSession(): Promise<void> {
+  removeSettingsCopy()
+  try {
+    // Should the rows below survive, this mark keeps them from signing anybody in again.
+    localStorage.setItem(SIGNED_OUT_KEY, new Date().toISOString())
+  } catch {
+    // The deletion below is then the only safeguard.
+  }
+  await deleteDatabaseCopy().catch(error => {
+    console.warn('Failed to clear auth from IndexedDB:', error)
+  })
+}
