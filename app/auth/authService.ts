@@ -1,4 +1,4 @@
-import { callServer, extractApiErrorMessage, getAPIConfig } from '../foundation/api'
+import { callServer, extractApiErrorMessage, getAPIConfig, setTokenSource } from '../foundation/api'
 import { emitAppEvent } from '../foundation/events'
 import {
   type BranchSwitchOptions,
@@ -172,3 +172,4 @@ function loginFallback(status: number): string {
 
 /** The one owner of the signed-in session of this window. */
 export const authService = new AuthService()
+setTokenSource(() => authService.getToken())
