@@ -60,7 +60,8 @@ async function fetchList(list: KnownList): Promise<boolean> {
       : '/api/v1/branches/businesses-and-branches',
     { timeoutInMs: SERVER_PATIENCE_MS },
   )
-  if (!answer.ok || !Array.isArray(answer.data?.businesses) || !Array.isArray(answer.data.branches)) return false
+  if (!answer.ok || !Array.isArray(answer.data?.businesses) || !Array.isArray(answer.data.branches))
+    return false
   if ((await listOfUser()) !== list) return false
   if (list.changes !== changes) return fetchList(list)
 
@@ -123,7 +124,10 @@ async function localRows(tables: string[]): Promise<RawRecord[]> {
   const rows = await getAllFromTablesByTableMulti(tables)
   return rows
     .filter(row => !row.deleted_at)
-    .map(({ pk, table, entity, _local_updated_at, ...record }) => ({ ...record, id: record.id ?? record.server_id }))
+    .map(({ pk, table, entity, _local_updated_at, ...record }) => ({
+      ...record,
+      id: record.id ?? record.server_id,
+    }))
 }
 
 export async function localBusinesses(): Promise<Business[]> {

@@ -98,9 +98,7 @@ export const businessBranchService = {
     }
     const isWanted = ({ id }: Branch) => id === Number(branchId)
     const branch = (await freshList()).branches.find(isWanted) ?? (await localBranches()).find(isWanted)
-    return branch
-      ? { success: true, data: branch }
-      : { success: false, message: 'Branch not found locally' }
+    return branch ? { success: true, data: branch } : { success: false, message: 'Branch not found locally' }
   },
 
   async createBusiness(

@@ -10,7 +10,10 @@ export function isPlatformOwner(user: Pick<SessionUser, 'is_platform_owner'> | n
 export async function resolvePlatformOwner({
   refreshFromServer = true,
   expectedUserId = null,
-}: { refreshFromServer?: boolean; expectedUserId?: number | null } = {}): Promise<boolean> {
+}: {
+  refreshFromServer?: boolean
+  expectedUserId?: number | null
+} = {}): Promise<boolean> {
   const isExpectedOwner = (user: SessionUser | null) =>
     isPlatformOwner(user) && (expectedUserId === null || user?.id === expectedUserId)
   if (isExpectedOwner(await authService.getUser())) return true
