@@ -20,7 +20,7 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'browser',
-          include: ['app/**/*.browser.test.{ts,tsx}'],
+          include: ['{app,outside}/**/*.browser.test.{ts,tsx}'],
           browser: {
             enabled: true,
             headless: true,

@@ -1,3 +1,5 @@
+import type { PushStatus, WindowState } from './shells/contract'
+
 /** What happened to local data. Senders fill what they know; a screen refreshes when one of its kinds is named. */
 export type DataUpdatedDetail = {
   entity?: string
@@ -96,6 +98,14 @@ export type AppEvents = {
   printersDetected: { total?: number; connected?: number; printers: unknown[] }
   printDataChanged: None
   printSetupChanged: None
+
+  // The shell around the page
+  tavroNativeDeviceResume: None
+  tavroNativeUsbPrintersChanged: None
+  tavroNativePrinterStatusChanged: None
+  tavroNativePushStatus: PushStatus | None
+  'tavroDesktop:appSettings': Record<string, unknown>
+  'tavroDesktop:windowStateChanged': WindowState
 
   // Settings and screens
   appToast: { message: string } & ToastOptions

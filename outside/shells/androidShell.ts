@@ -1,0 +1,56 @@
+import type { PluginCore } from '../../app/foundation/shells/contract'
+
+type Options = {
+  /** The operations of the installed version; all others reject, as an old shell would. */
+  methods?: string[]
+  /** What an operation answers in place of `{ ok: true }`. */
+  answers?: Record<string, unknown>
+  showsWebsite?: boolean
+}
+
+/**
+ * Gives the page an Android shell. It uses nothing outside itself, so that a browser test can send it ahead:
+ * `page.addInitScript(installAndroidShell, { methods: ['printRaw'] })`. `shellCalls` lists what the page asked, and
+ * `tellFromShell(event)` speaks as the shell.
+ */
+export function installAndroidShell({
+  methods = [],
+  answers = {},
+  showsWebsite = false,
+}: Options = {}): void {
+  const calls: { name: string; args: unknown }[] = []
+  const listeners = new Map<string, Set<(detail: unknown) => void>>()
+  const plugin: Record<string, unknown> = {
+    addListener: async (event: string, listener: (detail: unknown) => void) => {
+      const heard = listeners.get(event) ?? new Set()
+      listeners.set(event, heard.add(listener))
+      return { remove: () => heard.delete(listener) }
+    },
+  }
+  for (const name of methods) {
+    plugin[name] = async (args?: unknown) => {
+      calls.push({ name, args })
+      return answers[name] ?? { ok: true }
+    }
+  }
+  const core: PluginCore = {
+    isNativePlatform: () => true,
+    getPlatform: () => 'android',
+    isPluginAvailable: name => name === 'TavroDevice',
+    headers: [{ name: 'TavroDevice', methods: methods.map(name => ({ name })) }],
+    plugin: () =>
+      new Proxy(plugin, {
+        get: (target, name) =>
+          target[String(name)] ??
+          (async () => Promise.reject(new Error(`${String(name)} is not implemented`))),
+      }),
+  }
+  Object.assign(window, {
+    TavroPluginCore: core,
+    __TAVRO_WEBSITE_BRIDGE__: showsWebsite,
+    shellCalls: calls,
+    tellFromShell: (event: string, detail?: unknown) => {
+      for (const listener of listeners.get(event) ?? []) listener(detail)
+    },
+  })
+}

@@ -1,0 +1,38 @@
+import type { DesktopBridge, DesktopCapability, ShellPrinter } from '../../app/foundation/shells/contract'
+
+type Options = { capabilities?: DesktopCapability[]; protocol?: number; printers?: ShellPrinter[] }
+
+/**
+ * Gives the page a Windows desktop shell. It uses nothing outside itself, so that a browser test can send it ahead:
+ * `page.addInitScript(installWindowsShell, { capabilities: ['windowControls'] })`. `shellCalls` lists what the page asked.
+ */
+export function installWindowsShell({ capabilities = [], protocol = 1, printers = [] }: Options = {}): void {
+  const state = { maximized: false, fullscreen: false }
+  const answers: Record<string, (args: never) => unknown> = {
+    getInfo: () => ({ website: location.origin, version: '1.0.0' }),
+    listPrinters: () => ({ printers }),
+    listUsbDevices: () => ({ devices: [] }),
+    listBluetoothPrinters: () => ({ devices: [] }),
+    addPrinter: (printer: ShellPrinter) => {
+      const added = { ...printer, id: `windows:${printers.length + 1}` }
+      printers.push(added)
+      return { printer: added }
+    },
+    removePrinter: ({ id }: { id: string }) => {
+      printers = printers.filter(printer => printer.id !== id)
+    },
+    windowGetState: () => state,
+    windowToggleMaximize: () => Object.assign(state, { maximized: !state.maximized }),
+    windowToggleFullscreen: () => Object.assign(state, { fullscreen: !state.fullscreen }),
+  }
+  const calls: { name: string; args: object }[] = []
+  const bridge: DesktopBridge = {
+    protocol,
+    capabilities: Object.fromEntries(['printers', ...capabilities].map(name => [name, true])),
+    call: async (name, args) => {
+      calls.push({ name, args })
+      return structuredClone(answers[name]?.(args as never) ?? { ok: true })
+    },
+  }
+  Object.assign(window, { TavroDesktopBridge: bridge, shellCalls: calls })
+}
