@@ -1,0 +1,73 @@
+import { assertExchangeReturnComplete } from '../../../common/exchangeLines'
+import { isServerId } from '../../../common/ids'
+import { Refusal } from '../../../common/refusal'
+import { queueChange } from '../outbox'
+import type { TableRow } from '../schema'
+import type { WriteTransaction } from '../writeTogether'
+import { isSameShop } from './shop'
+
+/** Completes every token that the lines give value back from. A token pays for one bill, and for all of its value. */
+export async function redeemExchangeTokens(
+  tx: WriteTransaction,
+  sale: TableRow,
+  items: readonly TableRow[],
+  now: string,
+): Promise<void> {
+  const tokenIds = new Set(
+    items.flatMap(line => (line.exchange_token_id ? String(line.exchange_token_id) : [])),
+  )
+  for (const tokenId of tokenIds) {
+    const rows = await readTokenRows(tx, tokenId)
+    const token = rows.find(row => isServerId(row.server_id)) ?? rows[0]
+    if (!token) throw new Refusal('Exchange token is unavailable locally')
+    assertExchangeReturnComplete(token, items)
+    if (!rows.every(row => isSameShop(row, sale))) {
+      throw new Refusal('Exchange token belongs to another branch')
+    }
+    if (!rows.every(row => isRedeemableBy(row, sale))) {
+      throw new Refusal('Exchange token has already been used or cancelled')
+    }
+
+    const redeemed = {
+      status: 'completed',
+      new_bill_number: sale.sale_number,
+      cash_register_id: sale.cash_register_id,
+      register_number: sale.register_number,
+      completed_at: now,
+      updated_at: now,
+    }
+    for (const row of rows) {
+      tx.put('tables', { ...row, ...redeemed, _local_updated_at: now, _sale_redemption_committed: true })
+    }
+    const { business_id, branch_id } = sale
+    const { token_id, token_number } = token
+    const entityId = [token.server_id, token.id].find(isServerId)
+    queueChange(
+      tx,
+      {
+        entity: 'exchange_token',
+        action: 'update',
+        entity_id: entityId ?? null,
+        local_id: token.local_id ?? null,
+        data: { business_id, branch_id, token_id, token_number, ...redeemed },
+      },
+      now,
+    )
+  }
+}
+
+async function readTokenRows(tx: WriteTransaction, tokenId: string): Promise<TableRow[]> {
+  const found = await Promise.all(
+    ['exchange_tokens', 'exchange_token'].map(table =>
+      tx.getAllByIndex('tables', 'table_token_id', [table, tokenId]),
+    ),
+  )
+  return found.flat()
+}
+
+/** A held sale that is released redeems its token a second time, on the same bill. */
+function isRedeemableBy(token: TableRow, sale: TableRow): boolean {
+  if (token.deleted_at) return false
+  if (token.status === 'pending') return true
+  return token.status === 'completed' && String(token.new_bill_number) === String(sale.sale_number)
+}

@@ -1,0 +1,160 @@
+import { isServerId } from '../../../common/ids'
+import { Refusal } from '../../../common/refusal'
+import { emitAppEvent } from '../../foundation/events'
+import { type OutboxChange, queueChange } from '../outbox'
+import type { StoreName, TableRow } from '../schema'
+import { notifyStoreChange } from '../storeChanges'
+import { type WriteTransaction, writeTogether } from '../writeTogether'
+import { isSameShop } from './shop'
+
+/** One step of an import of a supplier's load list. Its id makes the step safe to repeat. */
+export interface ImportOperation {
+  id: string
+  quantity: number
+  business_id: number
+  branch_id: number
+  [field: string]: unknown
+}
+
+/** Stores a new product with its opening stock. A product that is there already is left as it is. */
+export async function commitLocalProductCreate(
+  product: TableRow,
+  openingStock: TableRow | null,
+  change: OutboxChange,
+): Promise<void> {
+  if (!product.pk || !product.local_id || !product.business_id || !product.branch_id) {
+    throw new Refusal('Product scope and local ID are required')
+  }
+  const now = product.created_at || new Date().toISOString()
+  const isNew = await writeTogether(
+    ['products', 'stock_movements', 'outbox', 'meta'],
+    async tx => {
+      if (await tx.get('products', product.pk)) return false
+      tx.put('products', product)
+      if (openingStock) tx.put('stock_movements', openingStock)
+      if (product.import_operation) {
+        // Set by the import alone, which passes its operation as it is.
+        markImported(tx, product.import_operation as ImportOperation, { product_local_id: product.local_id })
+      }
+      queueChange(tx, change, now)
+      return true
+    },
+    { durability: 'strict' },
+  )
+  if (isNew) announce([product], openingStock ? [openingStock] : [], 1)
+}
+
+/**
+ * Stores goods that an import received, once for each operation. The new stock was worked out from `expectedStock`:
+ * when something was sold in between, nothing is stored and the import works it out again.
+ */
+export async function commitLocalImportedStock(
+  product: TableRow,
+  movement: TableRow,
+  change: OutboxChange,
+  operation: ImportOperation,
+  expectedStock: number,
+  layers: readonly TableRow[] = [],
+): Promise<void> {
+  const isSound = operation.id && Number.isFinite(operation.quantity) && operation.quantity > 0
+  if (!isSound || !isSameShop(product, operation) || !isSameShop(movement, operation)) {
+    throw new Refusal('Import product, stock and destination must belong to the same business and branch.')
+  }
+  const now = movement.created_at || new Date().toISOString()
+  await writeTogether(
+    ['products', 'stock_movements', 'outbox', 'meta', 'stock_layers'],
+    async tx => {
+      if (await tx.get('stock_movements', movement.pk)) return
+      const stored = await tx.get('products', product.pk)
+      const isAsExpected =
+        stored &&
+        !stored.deleted_at &&
+        isSameShop(stored, operation) &&
+        Number(stored.stock ?? 0) === Number(expectedStock)
+      if (!isAsExpected) throw new Error('Import stock save failed; retry the same operation.')
+      tx.put('products', product)
+      tx.put('stock_movements', movement)
+      for (const layer of layers) tx.put('stock_layers', layer)
+      queueChange(tx, change, now)
+      const product_id = product.server_id || product.id
+      markImported(tx, operation, { product_id, product_local_id: product.local_id })
+    },
+    { durability: 'strict' },
+  )
+  announce([product], [movement], 1)
+}
+
+function markImported(
+  tx: WriteTransaction,
+  operation: ImportOperation,
+  product: Record<string, unknown>,
+): void {
+  tx.put('meta', {
+    key: `product-import-operation:${operation.id}`,
+    value: { ...operation, ...product, status: 'local_saved' },
+    updated_at: new Date().toISOString(),
+  })
+}
+
+const EDITABLE = {
+  products: [
+    'category_id',
+    'category_name',
+    'supplier_id',
+    'supplier_name',
+    'brand',
+    'product_name',
+    'variant_name',
+  ],
+  stock_movements: ['supplier_id', 'bill_id', 'supplier_bill_local_id'],
+} as const
+
+export interface ProductBatchEdit {
+  products?: readonly TableRow[]
+  movements?: readonly TableRow[]
+  changes?: readonly OutboxChange[]
+}
+
+/**
+ * Edits many products at once. Only the edited fields are taken over: the rest of a record may have changed since the
+ * list was read.
+ */
+export async function commitProductBatchEdit({
+  products = [],
+  movements = [],
+  changes = [],
+}: ProductBatchEdit): Promise<void> {
+  const now = new Date().toISOString()
+  const byRecord = new Map(changes.map(change => [`${change.entity}:${change.entity_id}`, change.data ?? {}]))
+  await writeTogether(['products', 'stock_movements', 'outbox'], async tx => {
+    const edit = async (store: keyof typeof EDITABLE, entity: string, given: TableRow) => {
+      const stored = await tx.get(store, given.pk)
+      if (!stored) throw new Refusal('Batch edit aborted')
+      const data = byRecord.get(`${entity}:${[stored.server_id, stored.id].find(isServerId)}`) ?? {}
+      const edited = EDITABLE[store].flatMap(field => (field in data ? [[field, data[field]]] : []))
+      const { updated_at, _local_updated_at } = given
+      const record = { ...stored, ...Object.fromEntries(edited), updated_at, _local_updated_at }
+      if (store === 'stock_movements') {
+        // Both are looked up again from the ids.
+        delete record.supplier_name
+        delete record.bill_number
+      }
+      tx.put(store, record)
+    }
+    await Promise.all([
+      ...products.map(product => edit('products', 'product', product)),
+      ...movements.map(movement => edit('stock_movements', 'stock_movement', movement)),
+    ])
+    for (const change of changes) queueChange(tx, change, now)
+  })
+  announce(products, movements, changes.length)
+}
+
+function announce(products: readonly TableRow[], movements: readonly TableRow[], queued: number): void {
+  const given: [StoreName, readonly TableRow[]][] = [
+    ['products', products],
+    ['stock_movements', movements],
+  ]
+  for (const [store, rows] of given) if (rows.length > 0) notifyStoreChange(store, rows)
+  emitAppEvent('outboxChange', { count: queued })
+}

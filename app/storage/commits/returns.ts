@@ -1,0 +1,253 @@
+import { isServerId } from '../../../common/ids'
+import { toCents, toRupees } from '../../../common/money'
+import { Refusal } from '../../../common/refusal'
+import { averageCostAfter, moveStock } from '../../../common/stock'
+import { emitAppEvent } from '../../foundation/events'
+import { type OutboxChange, queueChange } from '../outbox'
+import { makePk, type TableRow } from '../schema'
+import { type WriteTransaction, writeTogether } from '../writeTogether'
+import { isSameShop } from './shop'
+
+/** A line of the original bill that must still be as it was when the return was worked out. */
+export interface LineCheck {
+  pk: string
+  /** A partly refunded line may be refunded further; an exchanged one never. */
+  allowRefunded?: boolean
+  returnedQuantity?: number
+}
+
+export interface ReturnedLine {
+  product_id: number
+  quantity: number
+  cost_price?: number | null
+  notes?: string | null
+  /** Further product fields that the return sets, such as its sticker status. */
+  product_updates?: Record<string, unknown> | null
+}
+
+export interface ReturnOperation {
+  /** The refund or exchange token that stands for the whole operation. */
+  anchor: TableRow
+  rows?: readonly TableRow[]
+  returns?: readonly ReturnedLine[]
+  changes?: readonly OutboxChange[]
+  lineChecks?: readonly (string | LineCheck)[]
+  /** The open register session that paid the refund in cash. */
+  register?: { pk: string; amount: number } | null
+}
+
+/**
+ * Stores a refund or an exchange whole or not at all: its records, the goods back in stock at their cost, the cash
+ * out of the drawer and everything the server must learn. The same operation again changes nothing.
+ */
+export async function commitReturnOperation(
+  operation: ReturnOperation,
+): Promise<{ products: TableRow[]; replay: boolean }> {
+  const { anchor, rows = [], returns = [], changes = [], lineChecks = [], register = null } = operation
+  const { business_id, branch_id, local_id } = anchor
+  if (!business_id || !branch_id || !local_id) {
+    throw new Refusal('Return business, branch and local id are required')
+  }
+  const now = anchor.updated_at || new Date().toISOString()
+
+  const { queued, ...result } = await writeTogether(
+    ['tables', 'products', 'stock_movements', 'stock_layers', 'outbox'],
+    async tx => {
+      const stored = await tx.get('tables', anchor.pk)
+      if (stored?._return_committed) return { products: [], replay: true, queued: 0 }
+
+      for (const check of lineChecks) await checkLine(tx, anchor, check)
+      const back = await takeBack(tx, anchor, returns, now)
+      const queue = [...changes, ...back.changes]
+      if (register) queue.push(await payFromRegister(tx, anchor, register, now))
+
+      for (const row of rows) tx.put('tables', row)
+      tx.put('tables', { ...anchor, _return_committed: true })
+      for (const product of back.products) tx.put('products', product)
+      const shared = { business_id, branch_id, created_by: anchor.created_by }
+      for (const change of queue) queueChange(tx, { ...change, data: { ...shared, ...change.data } }, now)
+      return { products: back.products, replay: false, queued: queue.length }
+    },
+    { durability: 'strict' },
+  )
+  if (queued > 0) emitAppEvent('outboxChange', { count: queued })
+  return result
+}
+
+async function checkLine(tx: WriteTransaction, anchor: TableRow, check: string | LineCheck): Promise<void> {
+  const expected: LineCheck = typeof check === 'string' ? { pk: check } : check
+  const line = await tx.get('tables', expected.pk)
+  if (!line || line.deleted_at || !isSameShop(line, anchor)) {
+    throw new Refusal('Original sale line is unavailable')
+  }
+  if (line.is_exchange || (line.is_refund && !expected.allowRefunded)) {
+    throw new Refusal('This sale line has already been refunded or exchanged')
+  }
+  // Two refunds worked out from one reading would give the same money back twice.
+  if (
+    typeof check !== 'string' &&
+    Number(line._returned_quantity ?? 0) !== (expected.returnedQuantity ?? 0)
+  ) {
+    throw new Refusal('Sale line changed during this return; reload and try again')
+  }
+}
+
+/** Puts the goods back, line by line: a second line of one product starts from what the first one left. */
+async function takeBack(
+  tx: WriteTransaction,
+  anchor: TableRow,
+  returns: readonly ReturnedLine[],
+  now: string,
+) {
+  const products = new Map<number, TableRow>()
+  const changes: OutboxChange[] = []
+  for (const [index, line] of returns.entries()) {
+    const id = Number(line.product_id)
+    const quantity = Number(line.quantity)
+    if (!isServerId(line.product_id) || !Number.isFinite(quantity) || quantity <= 0) {
+      throw new Refusal('Invalid returned product or quantity')
+    }
+    const product = products.get(id) ?? (await tx.get('products', makePk('product', id)))
+    if (!product || product.deleted_at || !isSameShop(product, anchor)) {
+      throw new Refusal('Returned product is unavailable in this branch')
+    }
+    const stockIn = stockInOf(product, quantity, line.cost_price)
+    const movement = movementOf(anchor, `${anchor.local_id}-return-${index}`, product, id, line, stockIn, now)
+    products.set(id, {
+      ...product,
+      ...line.product_updates,
+      stock: stockIn.stock_after,
+      average_cost: stockIn.average_cost_after,
+      purchased_quantity: 0,
+      need_to_purchase: null,
+      _last_stock_movement_at: now,
+      _stock_updated_at: now,
+      _local_updated_at: now,
+    })
+    tx.put('stock_movements', movement)
+    if (quantity >= 1) tx.put('stock_layers', layerOf(movement, Math.floor(quantity), now))
+    changes.push(stockInChange(movement, line))
+  }
+  return { products: [...products.values()], changes }
+}
+
+function stockInOf(product: TableRow, quantity: number, costPrice: ReturnedLine['cost_price']) {
+  const stock_before = Number(product.stock ?? 0)
+  const average_cost_before = Number(product.average_cost ?? 0)
+  const cost = Number(costPrice ?? average_cost_before)
+  if (!Number.isFinite(stock_before) || !Number.isFinite(cost) || cost < 0) {
+    throw new Refusal('Invalid return cost or stock')
+  }
+  const average_cost_after = averageCostAfter(stock_before, average_cost_before, quantity, cost)
+  if (!Number.isFinite(average_cost_after)) throw new Refusal('Invalid return average cost')
+  const stock_after = moveStock(stock_before, quantity)
+  return {
+    quantity,
+    cost,
+    total_cost: quantity * cost,
+    stock_before,
+    stock_after,
+    average_cost_before,
+    average_cost_after,
+  }
+}
+
+function movementOf(
+  anchor: TableRow,
+  movementId: string,
+  product: TableRow,
+  productId: number,
+  line: ReturnedLine,
+  stockIn: ReturnType<typeof stockInOf>,
+  now: string,
+): TableRow {
+  const { business_id, branch_id, created_by } = anchor
+  const number = anchor.refund_number || anchor.token_number || anchor.local_id
+  return {
+    pk: makePk('stock_movement', null, movementId),
+    table: 'stock_movements',
+    entity: 'stock_movement',
+    server_id: null,
+    local_id: movementId,
+    movement_id: movementId,
+    business_id,
+    branch_id,
+    product_id: productId,
+    item_code: product.item_code,
+    movement_type: 'in',
+    ...stockIn,
+    notes: line.notes || `Return ${number}`,
+    created_by,
+    created_at: now,
+    updated_at: now,
+    _local_updated_at: now,
+  }
+}
+
+/** Goods that came in together at one cost. Only whole units are counted in layers. */
+function layerOf(movement: TableRow, units: number, now: string): TableRow {
+  const { business_id, branch_id, product_id, local_id } = movement
+  return {
+    pk: makePk('stock_layer', null, local_id),
+    table: 'stock_layers',
+    entity: 'stock_layer',
+    server_id: null,
+    local_id,
+    business_id,
+    branch_id,
+    product_id,
+    supplier_id: null,
+    bill_id: null,
+    received_at: now,
+    movement_local_id: movement.pk,
+    qty_initial: units,
+    qty_remaining: units,
+    unit_cost: movement.cost,
+    is_free: false,
+    _local_updated_at: now,
+  }
+}
+
+function stockInChange(movement: TableRow, line: ReturnedLine): OutboxChange {
+  const { business_id, branch_id, product_id, item_code, movement_type, movement_id } = movement
+  const { quantity, cost, notes, created_by, created_at } = movement
+  return {
+    entity: 'stock_movement',
+    action: 'create',
+    entity_id: null,
+    local_id: movement.local_id,
+    data: {
+      ...{ business_id, branch_id, product_id, item_code, movement_type, movement_id },
+      ...{ quantity, cost, notes, created_by, created_at },
+      product_updates: { purchased_quantity: 0, need_to_purchase: null, ...line.product_updates },
+    },
+  }
+}
+
+async function payFromRegister(
+  tx: WriteTransaction,
+  anchor: TableRow,
+  { pk, amount }: { pk: string; amount: number },
+  now: string,
+): Promise<OutboxChange> {
+  const register = await tx.get('tables', pk)
+  if (!register || !isSameShop(register, anchor)) throw new Refusal('Refund register is unavailable')
+  const expected_balance = toRupees(toCents(Number(register.expected_balance ?? 0)) - toCents(amount))
+  if (!Number.isFinite(expected_balance)) throw new Refusal('Invalid refund register balance')
+  tx.put('tables', { ...register, expected_balance, updated_at: now, _local_updated_at: now })
+  const { business_id, branch_id } = anchor
+  return {
+    entity: 'cash_registers',
+    action: 'update',
+    entity_id: [register.server_id, register.id].find(isServerId) ?? null,
+    local_id: register.local_id ?? null,
+    data: {
+      business_id,
+      branch_id,
+      expected_balance,
+      // Several tills may share one drawer: the server needs what was taken, not only what this device has left.
+      expected_balance_change: toRupees(-toCents(amount)),
+      updated_at: now,
+    },
+  }
+}

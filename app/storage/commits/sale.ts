@@ -1,0 +1,164 @@
+import { Refusal } from '../../../common/refusal'
+import { moveStock, soldPerProduct, soldProductId, takesStock } from '../../../common/stock'
+import { emitAppEvent } from '../../foundation/events'
+import { type OutboxChange, queueChange } from '../outbox'
+import { makePk, type OutboxEntry, type TableRow } from '../schema'
+import { type WriteTransaction, writeTogether } from '../writeTogether'
+import { redeemExchangeTokens } from './exchangeTokens'
+import { isSameShop } from './shop'
+
+export interface LocalSale {
+  sale: TableRow
+  /** In the order of the bill, as the payload of the change lists them. */
+  items: TableRow[]
+  /** What the server is to learn; null while the sale is held because a product has no server id yet. */
+  change?: OutboxChange | null
+}
+
+export interface CommittedSale {
+  sale: TableRow
+  items: TableRow[]
+  /** The products whose stock changed. */
+  products: TableRow[]
+  /** The sale was there already: nothing was booked again. */
+  replay: boolean
+}
+
+/**
+ * Stores a paid sale with its lines, takes its goods off the stock, completes the exchange tokens it redeems and
+ * queues it for the server: all of it or nothing. Committing a sale again changes nothing, except that a held sale
+ * is released once it comes without its hold.
+ */
+export async function commitLocalSale({ sale, items, change = null }: LocalSale): Promise<CommittedSale> {
+  if (!sale.business_id || !sale.branch_id || !sale.local_id) {
+    throw new Refusal('Sale business, branch and local id are required')
+  }
+  const localId = sale.local_id
+  const now = sale.updated_at || new Date().toISOString()
+
+  const { isQueued, ...committed } = await writeTogether(
+    ['tables', 'products', 'outbox'],
+    async tx => {
+      const [[stored], queued] = await Promise.all([
+        tx.getAllByIndex('tables', 'table_local_id', ['sales', localId]),
+        tx.getAllByIndex<OutboxEntry>('outbox', 'entity_action_local', ['sales', 'create', localId]),
+      ])
+      if (stored && !isSameShop(stored, sale)) throw new Refusal('Sale belongs to another branch')
+      const storedLines = stored
+        ? await tx.getAllByIndex('tables', 'table_local_sale_id', ['sale_items', localId])
+        : []
+
+      const isReleased = Boolean(stored?._server_sync_hold && !sale._server_sync_hold)
+      const replay = Boolean(stored) && !isReleased
+      const result: CommittedSale =
+        stored && replay
+          ? { sale: stored, items: inOrderOf(items, storedLines), products: [], replay }
+          : { ...(await bookSale(tx, { sale, items, stored, storedLines }, now)), replay }
+
+      const isQueued = change !== null && queued.length === 0 && !result.sale.server_id
+      if (isQueued) {
+        const payload = (replay && result.sale._sale_sync_payload) || payloadOf(change, result)
+        result.sale = { ...result.sale, _sale_sync_payload: payload }
+        queueChange(tx, { ...change, data: payload as OutboxChange['data'] }, now) // stored by this very function
+      }
+      if (!replay || isQueued) tx.put('tables', result.sale)
+      return { ...result, isQueued }
+    },
+    { durability: 'strict' },
+  )
+  if (isQueued) emitAppEvent('outboxChange', { count: 1 })
+  return committed
+}
+
+interface Booking {
+  sale: TableRow
+  items: TableRow[]
+  stored?: TableRow
+  storedLines: TableRow[]
+}
+
+async function bookSale(tx: WriteTransaction, { sale, items, stored, storedLines }: Booking, now: string) {
+  const products = await readSoldProducts(tx, items)
+  const booked = takeStock(sale, items, new Map(storedLines.map(line => [line.pk, line])), products, now)
+  for (const line of booked.items) tx.put('tables', line)
+  for (const product of booked.products) tx.put('products', product)
+  await redeemExchangeTokens(tx, sale, items, now)
+  const kept = stored && { pk: stored.pk, created_at: stored.created_at }
+  return { ...booked, sale: { ...sale, ...kept, _local_stock_applied: true } }
+}
+
+/** The sold products by the id that the lines know them under. */
+async function readSoldProducts(tx: WriteTransaction, items: TableRow[]): Promise<Map<string, TableRow>> {
+  const products = new Map<string, TableRow>()
+  await Promise.all(
+    [...soldPerProduct(items).keys()].map(async id => {
+      // A product made on this device moves to its server key while it may still lie in a cart under its local id.
+      const product =
+        (await tx.get('products', makePk('product', id))) ??
+        (await tx.get('products', makePk('product', null, id))) ??
+        (await tx.getAllByIndex('products', 'local_id', id))[0]
+      if (product) products.set(id, product)
+    }),
+  )
+  return products
+}
+
+/** Takes the lines off one after the other, so that two lines of one product each start from what is left. */
+function takeStock(
+  sale: TableRow,
+  items: TableRow[],
+  storedLines: Map<string, TableRow>,
+  products: Map<string, TableRow>,
+  now: string,
+): Pick<CommittedSale, 'items' | 'products'> {
+  const changed = new Map<string, TableRow>()
+  const lines = items.map(line => {
+    const stored = storedLines.get(line.pk)
+    if (stored?._local_stock_applied) {
+      const { stock_before, stock_after } = stored
+      return { ...line, stock_before, stock_after, _local_stock_applied: true }
+    }
+    if (!takesStock(line)) return line
+
+    const found = products.get(soldProductId(line))
+    if (!found) {
+      if (sale._server_sync_hold) return line
+      throw new Refusal(`Product ${line.item_code || line.product_id} is unavailable locally`)
+    }
+    if (!isSameShop(found, sale)) throw new Refusal('Product belongs to another branch')
+
+    const product = changed.get(found.pk) ?? found
+    const stock_before = Number(product.stock ?? 0)
+    const stock_after = moveStock(stock_before, -Number(line.quantity))
+    if (!Number.isFinite(stock_after)) throw new Refusal('Invalid sale stock or quantity')
+    changed.set(found.pk, {
+      ...product,
+      stock: stock_after,
+      _stock_updated_at: sale.created_at,
+      _local_updated_at: now,
+    })
+    return { ...line, stock_before, stock_after, _local_stock_applied: true }
+  })
+  return { items: lines, products: [...changed.values()] }
+}
+
+/** What the server receives. It is kept with the sale, so that a lost entry can be queued again as it was. */
+function payloadOf(change: OutboxChange, { sale, items }: CommittedSale): Record<string, unknown> {
+  const given = Array.isArray(change.data?.items) ? change.data.items : []
+  return {
+    ...change.data,
+    created_at: sale.created_at,
+    items: given.map((item, index) => ({
+      ...item,
+      stock_before: items[index]?.stock_before ?? null,
+      stock_after: items[index]?.stock_after ?? null,
+    })),
+  }
+}
+
+/** The database gives lines in the order of their keys, where line 10 comes before line 2. */
+function inOrderOf(items: TableRow[], storedLines: TableRow[]): TableRow[] {
+  const position = new Map(items.map((line, index) => [line.pk, index]))
+  const positionOf = (line: TableRow) => position.get(line.pk) ?? items.length
+  return storedLines.sort((a, b) => positionOf(a) - positionOf(b))
+}

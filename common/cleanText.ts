@@ -1,0 +1,12 @@
+/** Control characters come in with scans and pasted printer names, and some printers and servers choke on them. */
+export function stripControlChars<Value>(value: Value): Value | string {
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what is removed
+  return typeof value === 'string' ? value.replace(/[\u0000-\u001f\u007f]/g, '').trim() : value
+}
+
+/** A copy of a record whose text fields are free of control characters. Other values come back unchanged. */
+export function sanitizeStringFields<Value>(value: Value): Value {
+  if (typeof value !== 'object' || value === null || Array.isArray(value)) return value
+  const fields = Object.entries(value).map(([name, field]) => [name, stripControlChars(field)])
+  return Object.fromEntries(fields) // same fields, and text stays text
+}

@@ -1,0 +1,13 @@
+/**
+ * Sums of money are whole cents while they are worked with. Halves round away from zero, so that a refund
+ * is exactly the negative of its sale; the small addend keeps 1.005 from becoming 1.00.
+ */
+export function toCents(rupees: number): number {
+  const cents = Math.abs(rupees) * 100
+  const whole = Math.round(cents + cents * Number.EPSILON * 2)
+  return rupees < 0 && whole !== 0 ? -whole : whole
+}
+
+export function toRupees(cents: number): number {
+  return cents / 100
+}

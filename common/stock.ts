@@ -1,0 +1,58 @@
+/** The fields of a sale line that decide whether, and of what, it takes stock. */
+export interface SoldLine {
+  product_id?: unknown
+  source_product_id?: unknown
+  item_code?: unknown
+  quantity?: unknown
+  is_charge?: unknown
+  is_quick_item?: unknown
+  is_exchange_return?: unknown
+  is_refund?: unknown
+  skip_stock_movement?: unknown
+  [field: string]: unknown
+}
+
+const itemCodesWithoutStock = new Set<unknown>(['CHARGE', 'QUICK-ITEM', 'EXCH-RETURN', 'REFUND'])
+
+export function takesStock(line: SoldLine): boolean {
+  const isGoods = !(
+    line.is_charge ||
+    line.is_quick_item ||
+    line.is_exchange_return ||
+    line.is_refund ||
+    line.skip_stock_movement
+  )
+  return isGoods && !itemCodesWithoutStock.has(line.item_code) && Number(line.quantity) > 0
+}
+
+/** The id is text here, as in every look-up key: 7 and "7" are one product. Empty when the line names none. */
+export function soldProductId(line: SoldLine): string {
+  return String(line.product_id || line.source_product_id || '')
+}
+
+/** What a sale takes of each product, however many lines sell it. */
+export function soldPerProduct(lines: readonly SoldLine[]): Map<string, number> {
+  const sold = new Map<string, number>()
+  for (const line of lines) {
+    if (!takesStock(line)) continue
+    const id = soldProductId(line)
+    sold.set(id, moveStock(sold.get(id) ?? 0, Number(line.quantity)))
+  }
+  return sold
+}
+
+/** Weighed goods must reach exactly 0: 1.2 kg less three times 0.4 kg leaves nothing, not a trillionth. */
+export function moveStock(stock: number, change: number): number {
+  return Number((stock + change).toFixed(6))
+}
+
+/** What is there at its average and what comes in at its cost. Stock that was sold short has no value to keep. */
+export function averageCostAfter(
+  stock: number,
+  averageCost: number,
+  quantityIn: number,
+  unitCost: number,
+): number {
+  if (stock <= 0) return unitCost
+  return (stock * averageCost + quantityIn * unitCost) / (stock + quantityIn)
+}
