@@ -1,0 +1,171 @@
+import type { Membership, Role, User } from '../../common/kinds'
+import { isFullRole, newStaffGrants } from '../../common/permissions'
+import { type Database, isTaken, type Queries } from '../database/database'
+import { findRecord, listRecords } from '../records/read'
+import { type RecordWriter, writeRecords } from '../records/write'
+import { Refusal } from '../refusal'
+
+/** A row of the table `people`. */
+export interface Person {
+  id: number
+  username: string
+  email: string
+  full_name: string | null
+  phone: string | null
+  is_active: boolean
+  home_business_id: number | null
+  google_uid: string | null
+}
+
+export type NewPerson = Pick<Person, 'username' | 'email'> & Partial<Omit<Person, 'id'>>
+
+/** By e-mail address or user name. Who chose another person's address as his user name does not hide that person. */
+export async function findPerson(queries: Queries, identifier: string): Promise<Person | undefined> {
+  const [person] = await queries.query<Person>(
+    `select * from people where lower(email) = lower($1) or lower(username) = lower($1)
+      order by lower(email) = lower($1) desc limit 1`,
+    [identifier.trim()],
+  )
+  return person
+}
+
+export async function createPerson(queries: Queries, fields: NewPerson): Promise<Person> {
+  const [person] = await queries
+    .query<Person>(
+      `insert into people (username, email, full_name, phone, home_business_id, google_uid)
+       values ($1, $2, $3, $4, $5, $6) returning *`,
+      [
+        fields.username,
+        fields.email,
+        fields.full_name ?? null,
+        fields.phone ?? null,
+        fields.home_business_id ?? null,
+        fields.google_uid ?? null,
+      ],
+    )
+    .catch(refuseTakenName)
+  if (!person) throw new Error('The database gave no person.')
+  return person
+}
+
+function refuseTakenName(error: unknown): never {
+  if (isTaken(error, 'people_username'))
+    throw new Refusal(409, 'This username is already used. Please change it before saving.')
+  if (isTaken(error, 'people_email'))
+    throw new Refusal(409, 'This email is already used. Please change it before saving.')
+  throw error
+}
+
+/**
+ * Whoever changes a person or the list of his businesses locks him first and the businesses afterwards, in this
+ * order everywhere, so that no copy of him is missed and nothing deadlocks.
+ */
+export async function lockPerson(tx: Queries, personId: number): Promise<Person> {
+  const [person] = await tx.query<Person>('select * from people where id = $1 for no key update', [personId])
+  if (!person) throw new Error(`There is no person ${personId}.`)
+  return person
+}
+
+type PersonChanges = Partial<Pick<Person, 'username' | 'email' | 'full_name' | 'phone' | 'is_active'>>
+
+/** Changes the account and its copy in each of the person's businesses. */
+export async function changePerson(
+  database: Database,
+  personId: number,
+  changes: PersonChanges,
+): Promise<Person> {
+  let businessIds: number[] = []
+  return writeRecords(
+    database,
+    async tx => {
+      await lockPerson(tx, personId)
+      const rows = await tx.query<{ business_id: number }>(
+        `select business_id from business_users where (data->>'user_id')::bigint = $1`,
+        [personId],
+      )
+      businessIds = rows.map(row => row.business_id)
+      return businessIds
+    },
+    async records => {
+      const [person] = await records
+        .query<Person>(
+          `update people set (username, email, full_name, phone, is_active) =
+             (select username, email, full_name, phone, is_active
+                from jsonb_populate_record(people, $2))
+            where id = $1 returning *`,
+          [personId, JSON.stringify(changes)],
+        )
+        .catch(refuseTakenName)
+      if (!person) throw new Error(`There is no person ${personId}.`)
+      for (const business_id of businessIds)
+        await records.update('users', { business_id, id: personId }, userFields(person))
+      return person
+    },
+  )
+}
+
+function userFields({ username, email, full_name, phone, is_active }: Person) {
+  return { username, email, full_name, phone, is_active } satisfies Partial<User>
+}
+
+export async function findMembership(
+  queries: Queries,
+  businessId: number,
+  personId: number,
+): Promise<Membership | undefined> {
+  const [row] = await queries.query<{ id: number }>(
+    `select id from business_users where (data->>'user_id')::bigint = $1 and business_id = $2`,
+    [personId, businessId],
+  )
+  return row && findRecord(queries, 'business_users', businessId, row.id)
+}
+
+export interface Place {
+  business_id: number
+  /** Home branch; null for owners without a branch yet, and for people who only help out. */
+  branch_id: number | null
+  role: Role
+  permissions?: Membership['permissions']
+}
+
+/**
+ * Makes the locked person (`lockPerson`) a member of the locked business, or gives a former member his new place.
+ * New staff can work at once; people from another business get their rights one by one.
+ */
+export async function joinBusiness(
+  records: RecordWriter,
+  person: Person,
+  place: Place,
+): Promise<Membership> {
+  const { business_id, branch_id, role, permissions = {} } = place
+  const copy = { business_id, id: person.id }
+  if (await findRecord(records, 'users', business_id, person.id))
+    await records.update('users', copy, { ...userFields(person), deleted_at: null })
+  else await records.create('users', { ...copy, ...userFields(person) })
+
+  const fields = { role, permissions, is_active: true }
+  const former = await findMembership(records, business_id, person.id)
+  if (former)
+    return records.update('business_users', former, { ...fields, branch_id, deleted_at: null })
+
+  const { record: member } = await records.create('business_users', {
+    business_id,
+    branch_id,
+    user_id: person.id,
+    ...fields,
+  })
+  if (!isFullRole(role) && !permissions.branch_share_only)
+    await records.create('user_permissions', {
+      business_id,
+      id: member.id,
+      business_user_id: member.id,
+      items: newStaffGrants(),
+    })
+  return member
+}
+
+/** The active members of a business. */
+export async function listMembers(queries: Queries, businessId: number): Promise<Membership[]> {
+  const members = await listRecords(queries, 'business_users', businessId)
+  return members.filter(member => member.is_active)
+}

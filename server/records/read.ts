@@ -1,0 +1,59 @@
+import type { Kind, KindRecords, RecordBase } from '../../common/kinds'
+import type { Queries } from '../database/database'
+
+/** A row of the table `records`. */
+export interface RecordRow {
+  business_id: number
+  id: number
+  branch_id: number | null
+  local_id: string | null
+  created_at: Date
+  updated_at: Date
+  deleted_at: Date | null
+  data: Record<string, unknown>
+}
+
+/** The record as devices know it. */
+export function toRecord<K extends Kind>(row: RecordRow): KindRecords[K] {
+  const base: RecordBase = {
+    id: row.id,
+    business_id: row.business_id,
+    branch_id: row.branch_id,
+    local_id: row.local_id,
+    created_at: row.created_at.toISOString(),
+    updated_at: row.updated_at.toISOString(),
+    deleted_at: row.deleted_at?.toISOString() ?? null,
+  }
+  // The write path takes only this kind's fields, so `data` holds them.
+  return { ...row.data, ...base } as KindRecords[K]
+}
+
+/** One record, deleted ones included. */
+export async function findRecord<K extends Kind>(
+  queries: Queries,
+  kind: K,
+  businessId: number,
+  id: number,
+): Promise<KindRecords[K] | undefined> {
+  const [row] = await queries.query<RecordRow>(
+    'select * from records where kind = $1 and business_id = $2 and id = $3',
+    [kind, businessId, id],
+  )
+  return row && toRecord(row)
+}
+
+/** The undeleted records of a business, oldest first, whose fields equal those of `match`. For kinds of few records. */
+export async function listRecords<K extends Kind>(
+  queries: Queries,
+  kind: K,
+  businessId: number,
+  match: Partial<KindRecords[K]> = {},
+): Promise<KindRecords[K][]> {
+  const rows = await queries.query<RecordRow>(
+    `select * from records
+      where kind = $1 and business_id = $2 and deleted_at is null and data @> $3
+      order by id`,
+    [kind, businessId, JSON.stringify(match)],
+  )
+  return rows.map(row => toRecord<K>(row))
+}
