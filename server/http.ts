@@ -2,6 +2,7 @@ import multipart from '@fastify/multipart'
 import websocket from '@fastify/websocket'
 import fastify, { type FastifyInstance } from 'fastify'
 import { ZodError } from 'zod'
+import { guardRoutes, openToAll } from './accounts/gate'
 import { applicationFiles } from './applicationFiles'
 import { isUnreachable } from './database/database'
 import type { Ground } from './ground'
@@ -51,7 +52,11 @@ export async function createServer(ground: Ground): Promise<FastifyInstance> {
     },
   })
 
-  for (const routes of [healthRoutes, logRoutes, applicationFiles]) await app.register(routes, ground)
+  guardRoutes(app, ground)
+  await app.register(async open => {
+    openToAll(open)
+    for (const routes of [healthRoutes, logRoutes, applicationFiles]) await open.register(routes, ground)
+  })
   return app
 }
 

@@ -132,11 +132,7 @@ export interface Place {
  * Makes the locked person (`lockPerson`) a member of the locked business, or gives a former member his new place.
  * New staff can work at once; people from another business get their rights one by one.
  */
-export async function joinBusiness(
-  records: RecordWriter,
-  person: Person,
-  place: Place,
-): Promise<Membership> {
+export async function joinBusiness(records: RecordWriter, person: Person, place: Place): Promise<Membership> {
   const { business_id, branch_id, role, permissions = {} } = place
   const copy = { business_id, id: person.id }
   if (await findRecord(records, 'users', business_id, person.id))
@@ -145,8 +141,7 @@ export async function joinBusiness(
 
   const fields = { role, permissions, is_active: true }
   const former = await findMembership(records, business_id, person.id)
-  if (former)
-    return records.update('business_users', former, { ...fields, branch_id, deleted_at: null })
+  if (former) return records.update('business_users', former, { ...fields, branch_id, deleted_at: null })
 
   const { record: member } = await records.create('business_users', {
     business_id,

@@ -33,7 +33,10 @@ export async function writeRecords<Result>(
 ): Promise<Result> {
   let written: Map<number, number> = new Map()
   const result = await database.transaction(async tx => {
-    const records = await lockBusinesses(tx, typeof businesses === 'number' ? [businesses] : await businesses(tx))
+    const records = await lockBusinesses(
+      tx,
+      typeof businesses === 'number' ? [businesses] : await businesses(tx),
+    )
     const done = await work(records)
     written = await records.storeCounters()
     return done
@@ -41,7 +44,9 @@ export async function writeRecords<Result>(
   // Outside the transaction: PostgreSQL lets only one transaction with a notice commit at a time. A lost notice
   // does no harm, since readers also look by themselves.
   for (const [businessId, lastNo] of written)
-    await database.query('select pg_notify($1, $2)', [CHANGES_CHANNEL, `${businessId}:${lastNo}`]).catch(() => {})
+    await database
+      .query('select pg_notify($1, $2)', [CHANGES_CHANNEL, `${businessId}:${lastNo}`])
+      .catch(() => {})
   return result
 }
 
@@ -92,7 +97,7 @@ export class RecordWriter implements Queries {
     const { id, business_id, branch_id, local_id, created_at, ...data } = fields
     const [created] = await this.query<RecordRow>(
       `insert into records (kind, business_id, id, branch_id, local_id, created_at, updated_at, created_no, change_no, changed_at, data)
-       values ($1, $2, coalesce($3, nextval('record_ids')), $4, $5, coalesce($6, $7), $7, $8, $8, $7, $9)
+       values ($1, $2, coalesce($3, nextval('record_ids')), $4, $5, coalesce($6, $7::timestamptz), $7, $8, $8, $7, $9)
        on conflict (business_id, local_id, kind) do nothing
        returning *`,
       [
@@ -131,10 +136,10 @@ export class RecordWriter implements Queries {
     const movesHome = branch_id !== undefined && KINDS[kind].everyBranch
     const [row] = await this.query<RecordRow>(
       `update records set
-         data = data || $4,
-         branch_id = case when $5 then $6 else branch_id end,
-         deleted_at = case when $7 then $8 else deleted_at end,
-         updated_at = case when $9 then updated_at else $10 end,
+         data = data || $4::jsonb,
+         branch_id = case when $5 then $6::bigint else branch_id end,
+         deleted_at = case when $7 then $8::timestamptz else deleted_at end,
+         updated_at = case when $9 then updated_at else $10::timestamptz end,
          change_no = $11,
          changed_at = $10
        where kind = $1 and business_id = $2 and id = $3

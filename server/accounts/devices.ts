@@ -1,0 +1,65 @@
+import type { Database, Queries } from '../database/database'
+import type { Session } from './sessions'
+
+/**
+ * Sign-in does not tell the device. Whoever learns its id (device access, heartbeat, push) binds the session to it
+ * here. True when its person is blocked on this device: the session has then ended.
+ */
+export async function bindDevice(queries: Queries, session: Session, deviceId: string): Promise<boolean> {
+  if (await isBlocked(queries, session.businessId, session.person.id, deviceId)) {
+    await queries.query('update sessions set ended_at = now() where id = $1', [session.id])
+    return true
+  }
+  if (session.deviceId !== deviceId)
+    await queries.query('update sessions set device_id = $2 where id = $1', [session.id, deviceId])
+  return false
+}
+
+export async function isBlocked(
+  queries: Queries,
+  businessId: number | null,
+  personId: number,
+  deviceId: string,
+): Promise<boolean> {
+  const found = await queries.query(
+    'select 1 from device_blocks where business_id = $1 and person_id = $2 and device_id = $3',
+    [businessId, personId, deviceId],
+  )
+  return found.length > 0
+}
+
+export interface DeviceBlock {
+  businessId: number
+  personId: number
+  deviceId: string
+  deviceLabel: string | null
+  blockedBy: number
+}
+
+/** Keeps one person off one device and ends his sessions there. */
+export async function blockDevice(database: Database, block: DeviceBlock): Promise<void> {
+  await database.transaction(async tx => {
+    await tx.query(
+      `insert into device_blocks (business_id, person_id, device_id, device_label, blocked_by)
+       values ($1, $2, $3, $4, $5) on conflict do nothing`,
+      [block.businessId, block.personId, block.deviceId, block.deviceLabel, block.blockedBy],
+    )
+    await tx.query(
+      `update sessions set ended_at = now()
+        where business_id = $1 and person_id = $2 and device_id = $3 and ended_at is null`,
+      [block.businessId, block.personId, block.deviceId],
+    )
+  })
+}
+
+export async function unblockDevice(
+  queries: Queries,
+  businessId: number,
+  personId: number,
+  deviceId: string,
+): Promise<void> {
+  await queries.query(
+    'delete from device_blocks where business_id = $1 and person_id = $2 and device_id = $3',
+    [businessId, personId, deviceId],
+  )
+}

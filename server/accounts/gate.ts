@@ -1,0 +1,59 @@
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import type { Ground } from '../ground'
+import { Refusal } from '../refusal'
+import { findSession, type Session } from './sessions'
+
+declare module 'fastify' {
+  interface FastifyContextConfig {
+    /** Anybody may call this route. Every other route is for signed-in people only. */
+    public?: boolean
+  }
+  interface FastifyRequest {
+    session: Session | null
+  }
+}
+
+/**
+ * Every route asks for a session, unless it says `{ config: { public: true } }`. A new route is therefore closed
+ * until somebody opens it:
+ *
+ *     app.get('/api/v1/things', async request => {
+ *       const { businessId, person } = requireSession(request)
+ *
+ * That tells who asks. What he may do with a row is asked about the row's own business, see `rights.ts`.
+ */
+export function guardRoutes(app: FastifyInstance, ground: Ground): void {
+  app.decorateRequest('session', null)
+  app.addHook('onRequest', async request => {
+    if (request.is404 || request.routeOptions.config.public) return
+    request.session = await askedBy(ground, request)
+    requireSession(request)
+  })
+}
+
+export function requireSession(request: FastifyRequest): Session {
+  if (request.session) return request.session
+  throw new Refusal(401, 'Your session has ended. Please sign in again.')
+}
+
+/** For public routes that do more for people whom they know: a bad token is no token there. */
+export async function askedBy(ground: Ground, request: FastifyRequest): Promise<Session | null> {
+  const token = tokenOf(request)
+  return token ? findSession(ground, token) : null
+}
+
+function tokenOf(request: FastifyRequest): string | undefined {
+  const { authorization, upgrade } = request.headers
+  if (authorization) return /^Bearer +(\S+)$/i.exec(authorization)?.[1]
+  // Browsers cannot set headers on sockets.
+  if (upgrade?.toLowerCase() !== 'websocket') return undefined
+  const { token } = request.query as { token?: unknown }
+  return typeof token === 'string' ? token : undefined
+}
+
+/** Opens all routes that a plugin adds after this call, for those that are public as a whole. */
+export function openToAll(app: FastifyInstance): void {
+  app.addHook('onRoute', route => {
+    route.config = { ...route.config, public: true }
+  })
+}

@@ -1,0 +1,63 @@
+import type { Grants } from '../../common/kinds'
+import {
+  type Action,
+  hasBranchAccess,
+  hasPermission,
+  isFullRole,
+  type Module,
+} from '../../common/permissions'
+import type { Queries } from '../database/database'
+import { findRecord } from '../records/read'
+import { Refusal } from '../refusal'
+import { findMembership } from './people'
+import { PLATFORM_OWNER, type Place } from './scope'
+import type { Session } from './sessions'
+
+/** What a person may do in one business. */
+export interface Member extends Place {
+  grants: Grants['items']
+}
+
+/**
+ * His place in the business that a row belongs to. That is often not where his session works: after a change of
+ * branch, devices still send rows of the branch before.
+ *
+ *     const member = await requireMember(database, session, row.business_id, row.branch_id)
+ *     requireRight(member, 'staff', 'add')
+ */
+export async function requireMember(
+  queries: Queries,
+  session: Pick<Session, 'person' | 'isPlatformOwner'>,
+  businessId: number,
+  branchId: number | null = null,
+): Promise<Member> {
+  const member = await findMember(queries, session, businessId)
+  if (!member) throw new Refusal(403, 'You do not have access to this business.')
+  if (branchId !== null && !hasBranchAccess(member, branchId))
+    throw new Refusal(403, 'You do not have access to this branch.')
+  return member
+}
+
+async function findMember(
+  queries: Queries,
+  { person, isPlatformOwner }: Pick<Session, 'person' | 'isPlatformOwner'>,
+  businessId: number,
+): Promise<Member | null> {
+  if (isPlatformOwner) return { ...PLATFORM_OWNER, grants: [] }
+  const membership = await findMembership(queries, businessId, person.id)
+  if (!membership?.is_active || membership.deleted_at) return null
+  const grants = isFullRole(membership.role)
+    ? undefined
+    : await findRecord(queries, 'user_permissions', businessId, membership.id)
+  return { ...membership, grants: grants?.items ?? [] }
+}
+
+export function requireRight<M extends Module>(member: Member, module: M, action: Action<M>): void {
+  if (!hasPermission(member.role, member.grants, module, action)) throw new Refusal(403, NO_RIGHT)
+}
+
+export function requireFullRole(member: Member): void {
+  if (!isFullRole(member.role)) throw new Refusal(403, NO_RIGHT)
+}
+
+const NO_RIGHT = 'You do not have the right to do this. Please ask the shop owner.'
