@@ -1,3 +1,4 @@
+import { internationalPhone } from '../../common/phone'
 import { callServer, type ServerCall } from '../foundation/api'
 import { authService } from './authService'
 import type { Session } from './types'
@@ -11,16 +12,6 @@ async function ask(path: string, call: ServerCall): Promise<Message> {
   const answer = await callServer<Message | null>(`/api/v1/auth/${path}`, { token: null, ...call })
   if (!answer.ok) throw new Error(answer.message)
   return answer.data ?? {}
-}
-
-/** The digits of a mobile number with the country's code: 077 123 4567 gives +94771234567. */
-export function internationalPhone(typed: string): string {
-  const digits = typed.replace(/\D/g, '')
-  return digits.startsWith('0') ? `+94${digits.slice(1)}` : `+${digits}`
-}
-
-export function isMobileNumber(typed: string): boolean {
-  return /^(07|947)\d{8}$/.test(typed.replace(/\D/g, ''))
 }
 
 export function requestRegistrationOtp(phone: string): Promise<Message> {
