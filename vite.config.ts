@@ -6,6 +6,7 @@ export default defineConfig({
   // The slot of the application follows from this path, see app/foundation/slot.ts.
   base: '/app/',
   plugins: [react(), tailwind()],
-  build: { outDir: 'dist/app', emptyOutDir: true, target: 'es2022', chunkSizeWarningLimit: 800 },
+  // Files of earlier builds stay for tills that are still open; scripts/build.js removes them after a month.
+  build: { outDir: 'dist/app', emptyOutDir: false, target: 'es2022', chunkSizeWarningLimit: 800 },
   worker: { format: 'es' },
 })

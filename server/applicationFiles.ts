@@ -1,3 +1,53 @@
-import type { FastifyInstance } from 'fastify'
+import { existsSync } from 'node:fs'
+import files from '@fastify/static'
+import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
+import type { Ground } from './ground'
 
-export async function applicationFiles(_app: FastifyInstance): Promise<void> {}
+/** The application runs its own code only. It talks to this server, to the print service of its machine, and shows pictures from anywhere. */
+const CONTENT_POLICY = [
+  "default-src 'self'",
+  "script-src 'self' 'wasm-unsafe-eval'",
+  "style-src 'self' 'unsafe-inline'",
+  "img-src 'self' data: blob: https:",
+  "media-src 'self' data: blob: https:",
+  "font-src 'self' data:",
+  "connect-src 'self' data: blob: ws: wss: https: http://localhost:* http://127.0.0.1:*",
+  "worker-src 'self' blob:",
+  "frame-src 'self' blob: https:",
+  "object-src 'none'",
+  "base-uri 'self'",
+]
+
+/** The built application: one entry page for its three addresses, and the files that the page asks for. */
+export async function applicationFiles(app: FastifyInstance, { applicationDir }: Ground): Promise<void> {
+  // While developing, Vite serves the application instead.
+  if (!existsSync(applicationDir)) return
+
+  await app.register(files, {
+    root: applicationDir,
+    prefix: '/app/',
+    index: false,
+    preCompressed: true,
+    cacheControl: false,
+    setHeaders(reply, path) {
+      // Names in assets/ change with their content. Everything else is asked for again each time.
+      const isNamedByContent = path.includes('/assets/')
+      reply.header('cache-control', isNamedByContent ? 'public, max-age=31536000, immutable' : 'no-cache')
+    },
+  })
+
+  const sendEntryPage = (reply: FastifyReply, frameAncestors: "'self'" | "'none'") => {
+    const policy = [...CONTENT_POLICY, `frame-ancestors ${frameAncestors}`].join('; ')
+    return reply.header('content-security-policy', policy).sendFile('index.html')
+  }
+  const entryPage = (request: FastifyRequest, reply: FastifyReply) =>
+    request.url.split('?')[0] === '/app' ? reply.redirect('/app/') : sendEntryPage(reply, "'self'")
+
+  app.get('/', (_request, reply) => reply.redirect('/app/'))
+  app.get('/app/', entryPage)
+  app.get('/app/store/*', entryPage)
+  // Here a person gives another program access to his shop: no other page may frame it or learn its address.
+  app.get('/connect/approve', (_request, reply) =>
+    sendEntryPage(reply.header('referrer-policy', 'no-referrer'), "'none'"),
+  )
+}

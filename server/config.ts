@@ -4,7 +4,7 @@ import { resolve } from 'node:path'
 /** Every setting of the server. They are environment variables, read and checked once, and listed in the README. */
 export interface Config {
   port: number
-  /** Where the server listens: every address of the machine, unless HOST names one. */
+  /** The one address where the server listens; '' means every address of the machine. */
   host: string
   dataDir: string
   /** A PostgreSQL of yours; null: the server runs its own in `dataDir`. */
@@ -32,7 +32,7 @@ export function readConfig(env: Record<string, string | undefined> = process.env
 
   return {
     port,
-    host: text('HOST') || '::',
+    host: text('HOST'),
     dataDir: resolve(text('DATA_DIR') || 'data'),
     databaseUrl,
     platformOwnerEmail: text('PLATFORM_OWNER_EMAIL').toLowerCase(),

@@ -7,4 +7,6 @@ export interface Ground {
   config: Config
   database: Database
   sendSms: SendSms
+  /** The built application. */
+  applicationDir: string
 }

@@ -40,7 +40,7 @@ export async function createServer(ground: Ground): Promise<FastifyInstance> {
     })
     if (ground.config.tls) reply.header('strict-transport-security', 'max-age=31536000')
   })
-  acceptEmptyJson(app)
+  readJson(app)
 
   await app.register(multipart, { attachFieldsToBody: 'keyValues', limits: { fileSize: MAX_BODY_BYTES } })
   await app.register(websocket, {
@@ -80,11 +80,22 @@ function describeWrongField(error: ZodError): string {
   return field ? `Please check "${field}": ${issue?.message}.` : 'Some of the sent values are wrong.'
 }
 
-/** Some requests name JSON as their type and send no body. */
-function acceptEmptyJson(app: FastifyInstance): void {
+function readJson(app: FastifyInstance): void {
   const parse = app.getDefaultJsonParser('error', 'error')
   app.removeContentTypeParser('application/json')
-  app.addContentTypeParser('application/json', { parseAs: 'string' }, (request, body, done) =>
-    body === '' ? done(null, undefined) : parse(request, body.toString(), done),
+  app.addContentTypeParser('application/json', { parseAs: 'string' }, (request, body, done) => {
+    const text = body.toString()
+    // Some requests name JSON as their type and send no body.
+    if (text === '') return done(null, undefined)
+    parse(request, text, (error, value) =>
+      done(error, /\\u(0000|d[89a-f])/i.test(text) ? storable(value) : value),
+    )
+  })
+}
+
+/** A broken scanner can type characters that PostgreSQL refuses. One of them must not hold up a sale for ever. */
+function storable(value: unknown): unknown {
+  return JSON.parse(JSON.stringify(value), (_key, part) =>
+    typeof part === 'string' ? part.replaceAll('\0', '').toWellFormed() : part,
   )
 }

@@ -1,9 +1,78 @@
-import { readConfig } from './config'
+import type { Server } from 'node:net'
+import { networkInterfaces } from 'node:os'
+import { dirname, join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+import { type Config, ConfigError, readConfig } from './config'
+import { isUnreachable } from './database/database'
 import { openDatabase } from './database/openDatabase'
+import { DatabaseStartError } from './database/postgresPrograms'
 import { createServer } from './http'
 import { smsSender } from './messages'
 
-const config = readConfig()
-const database = await openDatabase(config)
-const app = await createServer({ config, database, sendSms: smsSender(config.smsGateway) })
-await app.listen({ port: config.port, host: config.host })
+/** Starts everything and gives the function that ends it in the right order: first requests, then the database. */
+async function start(): Promise<() => Promise<void>> {
+  const config = readConfig()
+  const database = await openDatabase(config)
+  try {
+    const applicationDir = join(dirname(fileURLToPath(import.meta.url)), '../app')
+    const app = await createServer({
+      config,
+      database,
+      applicationDir,
+      sendSms: smsSender(config.smsGateway),
+    })
+    await app.listen({ port: config.port, host: config.host || everyAddress() })
+    console.log(`Tavro is running at ${addressOf(config, app.server.address())}`)
+    return async () => {
+      await app.close()
+      await database.close()
+    }
+  } catch (error) {
+    await database.close()
+    throw error
+  }
+}
+
+/** Both kinds of address where the machine has both. */
+function everyAddress(): string {
+  const isIPv6On = Object.values(networkInterfaces()).some(list => list?.some(one => one.family === 'IPv6'))
+  return isIPv6On ? '::' : '0.0.0.0'
+}
+
+function addressOf({ tls, host }: Config, listening: ReturnType<Server['address']>): string {
+  const port = typeof listening === 'object' ? listening?.port : ''
+  const isEveryAddress = !host || host === '::' || host === '0.0.0.0'
+  const name = isEveryAddress ? 'localhost' : host.includes(':') ? `[${host}]` : host
+  return `${tls ? 'https' : 'http'}://${name}:${port}/`
+}
+
+/** What went wrong as one sentence where the person who starts the server can mend it, else the whole error. */
+function explain(error: unknown): unknown {
+  if (error instanceof ConfigError || error instanceof DatabaseStartError) return error.message
+  const { code, port } = error as { code?: string; port?: number }
+  if (code === 'EADDRINUSE') return `Port ${port} is in use: stop the other program, or set another PORT.`
+  if (code === 'EACCES' && port) return `Port ${port} needs more rights than this user has: set another PORT.`
+  if (isUnreachable(error))
+    return `The database in DATABASE_URL cannot be reached: ${(error as Error).message}`
+  return error
+}
+
+const started = start()
+let isEnding = false
+
+async function end(): Promise<void> {
+  // One Ctrl+C arrives twice: from the terminal and from npm.
+  if (isEnding) return
+  isEnding = true
+  setTimeout(() => process.exit(1), 15_000).unref()
+  const stop = await started.catch(() => null)
+  await stop?.()
+  process.exit()
+}
+process.on('SIGTERM', end)
+process.on('SIGINT', end)
+
+started.catch(error => {
+  console.error(explain(error))
+  process.exit(1)
+})

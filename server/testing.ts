@@ -24,11 +24,15 @@ export interface TestServer {
   listen(): Promise<string>
 }
 
-export async function testServer(settings: Partial<Config> = {}): Promise<TestServer> {
+export async function testServer(
+  settings: Partial<Config> = {},
+  { applicationDir = '' } = {},
+): Promise<TestServer> {
   const texts: TestServer['texts'] = []
   const ground: Ground = {
     config: { ...readConfig({}), ...settings },
     database: connectDatabase({ ...inject('testDatabase'), max: 5 }),
+    applicationDir,
     sendSms: async (phone, text) => {
       texts.push({ phone, text })
     },

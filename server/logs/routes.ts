@@ -1,9 +1,77 @@
 import type { FastifyInstance } from 'fastify'
+import { z } from 'zod'
 import type { Ground } from '../ground'
+import { Refusal } from '../refusal'
+
+/** A whole shop comes from one address, and a device that was offline brings many entries at once. */
+const MAX_ENTRIES_PER_MINUTE = 600
+
+/**
+ * A device sends an entry again until it is taken, so what is too long is cut and what is odd is left out; only an
+ * entry without a level or message is refused.
+ */
+const optionalText = (maxLength: number) =>
+  z
+    .string()
+    .transform(text => text.slice(0, maxLength))
+    .nullish()
+    .catch(null)
+const optionalNumber = z.number().nullish().catch(null)
+
+const Entry = z.object({
+  level: z.enum(['DEBUG', 'INFO', 'WARNING', 'ERROR', 'CRITICAL']),
+  message: z.string().transform(text => text.slice(0, 10_000)),
+  logger_name: optionalText(200),
+  endpoint: optionalText(500),
+  method: optionalText(20),
+  status_code: z.int32().nullish().catch(null),
+  request_id: optionalText(100),
+  username: optionalText(200),
+  execution_time_ms: optionalNumber,
+  user_agent: optionalText(500),
+  extra_data: z.record(z.string(), z.unknown()).nullish().catch(null),
+  stack_trace: optionalText(20_000),
+})
 
 export async function logRoutes(app: FastifyInstance, { database }: Ground): Promise<void> {
-  app.post('/api/v1/logs', async () => {
-    await database.query('select 1')
+  const entriesOfAddress = new Map<string, number>()
+  const everyMinute = setInterval(() => entriesOfAddress.clear(), 60_000)
+  app.addHook('onClose', async () => clearInterval(everyMinute))
+
+  app.post('/api/v1/logs', async request => {
+    const entries = (entriesOfAddress.get(request.ip) ?? 0) + 1
+    entriesOfAddress.set(request.ip, entries)
+    if (entries > MAX_ENTRIES_PER_MINUTE)
+      throw new Refusal(429, 'Too many log entries at once. Please send the rest later.')
+
+    const entry = Entry.parse(request.body)
+    await database.query(
+      `insert into logs (level, message, logger_name, endpoint, method, status_code, request_id, username,
+                         ip_address, execution_time_ms, user_agent, extra_data, stack_trace)
+       values ($1, $2, $3, $4, $5, $6, coalesce($7, gen_random_uuid()::text), $8, $9, $10, $11, $12, $13)
+       on conflict do nothing`,
+      [
+        entry.level,
+        entry.message,
+        entry.logger_name,
+        entry.endpoint,
+        entry.method,
+        entry.status_code,
+        entry.request_id,
+        entry.username,
+        request.ip,
+        entry.execution_time_ms,
+        entry.user_agent,
+        shortJson(entry.extra_data),
+        entry.stack_trace,
+      ],
+    )
     return { success: true }
   })
+}
+
+function shortJson(value: unknown): string | null {
+  if (!value) return null
+  const text = JSON.stringify(value)
+  return text.length <= 20_000 ? text : JSON.stringify({ shortened: text.slice(0, 20_000) })
 }
