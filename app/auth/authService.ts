@@ -95,6 +95,7 @@ export class AuthService {
 
   /** The end of every way of signing in. */
   async signIn(session: Session): Promise<Session> {
+    await this.held.ready
     await this.held.keep(session)
     emitAppEvent('sessionStarted')
     return session

@@ -1,0 +1,230 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { onAppEvent } from '../foundation/events'
+import { IDB_NAMES, lsUnderscore } from '../foundation/slot'
+import { getMeta } from '../storage/meta'
+import { writeTogether } from '../storage/writeTogether'
+import { readDatabaseCopy, writeDatabaseCopy } from './authDatabase'
+import { AuthService } from './authService'
+import { createSession } from './session'
+import type { SessionUser } from './types'
+
+type Reply = { status?: number; body?: unknown } | 'no network'
+type Handler = (request: { token: string | null; body: Record<string, unknown> }) => Reply | Promise<Reply>
+
+let routes: Record<string, Handler>
+let requests: string[]
+let isOnline: boolean
+const stops: (() => void)[] = []
+
+const now = () => Math.floor(Date.now() / 1000)
+let made = 0
+const newToken = (issued = now()) => `h.${btoa(JSON.stringify({ iat: issued, n: ++made }))}.s`
+const person = (fields: Partial<SessionUser> = {}): SessionUser => ({
+  id: 7,
+  username: 'nimali',
+  email: 'nimali@example.com',
+  role: 'owner',
+  is_owner: true,
+  business_id: 1,
+  branch_id: 10,
+  ...fields,
+})
+
+/** The next page of this device: everything in memory is gone. */
+const nextPage = () => new AuthService()
+
+async function signedIn(user = person()): Promise<{ service: AuthService; token: string }> {
+  const service = nextPage()
+  const token = newToken()
+  await service.signIn({ token, user })
+  return { service, token }
+}
+
+beforeEach(async () => {
+  localStorage.clear()
+  const old = await readDatabaseCopy()
+  if (old) await (await signedIn()).service.logout()
+  localStorage.clear()
+  await writeTogether(['meta', 'outbox'], tx => {
+    tx.delete('meta', 'pending_branch_switch')
+  })
+  requests = []
+  isOnline = true
+  routes = {}
+  vi.spyOn(navigator, 'onLine', 'get').mockImplementation(() => isOnline)
+  vi.spyOn(console, 'warn').mockImplementation(() => undefined)
+  vi.spyOn(window, 'fetch').mockImplementation(async (address, init) => {
+    const path = new URL(String(address)).pathname.replace('/api/v1/auth/', '')
+    requests.push(path)
+    const token = new Headers(init?.headers).get('Authorization')?.replace('Bearer ', '') ?? null
+    const body = typeof init?.body === 'string' ? JSON.parse(init.body) : {}
+    const reply = isOnline ? await routes[path]?.({ token, body }) : 'no network'
+    if (!reply || reply === 'no network') throw new TypeError('Failed to fetch')
+    return new Response(JSON.stringify(reply.body ?? {}), { status: reply.status ?? 200 })
+  })
+})
+
+afterEach(() => {
+  for (const stop of stops.splice(0)) stop()
+  vi.restoreAllMocks()
+})
+
+test('either stored copy alone brings the session back and mends the other', async () => {
+  const { token } = await signedIn()
+  localStorage.clear()
+  expect(await nextPage().getToken()).toBe(token)
+  expect(localStorage.getItem(lsUnderscore('token'))).toBe(token)
+
+  indexedDB.deleteDatabase(IDB_NAMES.auth)
+  const service = nextPage()
+  expect(await service.getUser()).toEqual(person())
+  await vi.waitFor(async () => expect((await readDatabaseCopy())?.token).toBe(token))
+})
+
+test('a sign-out holds even when the database kept its rows', async () => {
+  const { service, token } = await signedIn()
+  const old = await readDatabaseCopy()
+  await service.logout()
+  vi.setSystemTime(Date.parse(old?.storedAt ?? ''))
+  await writeDatabaseCopy({ token, user: person() })
+  vi.useRealTimers()
+  expect(await nextPage().isAuthenticated()).toBe(false)
+})
+
+test.each<[string, Reply, boolean]>([
+  ['401', { status: 401 }, false],
+  ['403', { status: 403, body: { detail: 'No' } }, true],
+  ['503', { status: 503 }, true],
+  ['no network', 'no network', true],
+])('a server that answers %s to the check of the session', async (_name, reply, staysSignedIn) => {
+  await signedIn()
+  routes.me = () => reply
+  const session = createSession(nextPage())
+  stops.push(session.stop)
+  const seen: boolean[] = []
+  stops.push(session.store.subscribe(state => seen.push(state.isAuthenticated)))
+  session.start()
+  await vi.waitFor(() => expect(requests).toContain('me'))
+  await new Promise(resolve => setTimeout(resolve, 50))
+  expect(seen[0]).toBe(true)
+  expect(session.store.getState().isAuthenticated).toBe(staysSignedIn)
+  expect(await nextPage().isAuthenticated()).toBe(staysSignedIn)
+})
+
+test('answers that arrive after the sign-out bring nothing back', async () => {
+  const { service } = await signedIn()
+  const answers: ((reply: Reply) => void)[] = []
+  const late = () => new Promise<Reply>(resolve => answers.push(resolve))
+  routes = { me: late, 'switch-branch': late }
+  const user = service.getCurrentUser().catch(() => 'ended')
+  await vi.waitFor(() => expect(answers).toHaveLength(1))
+  const branch = service.switchBranch(11, 1).catch(() => 'ended')
+  await vi.waitFor(() => expect(answers).toHaveLength(2))
+  await service.logout()
+  answers[0]?.({ body: person() })
+  answers[1]?.({ body: { access_token: newToken(), user: person({ branch_id: 11 }) } })
+  expect(await Promise.all([user, branch])).toEqual(['ended', 'ended'])
+  expect(service.user).toBeNull()
+  expect(await nextPage().isAuthenticated()).toBe(false)
+})
+
+test('an old token is renewed at the start, and the answer does not undo a later branch switch', async () => {
+  const old = newToken(now() - 31 * 86_400)
+  await nextPage().signIn({ token: old, user: person() })
+  const renewed = newToken()
+  routes.refresh = ({ token }) => ({ body: { access_token: token === old ? renewed : 'wrong' } })
+  const service = nextPage()
+  await vi.waitFor(async () => expect(await service.getToken()).toBe(renewed))
+  expect(await service.getUser()).toEqual(person())
+
+  await nextPage().signIn({ token: old, user: person() })
+  let answer: (reply: Reply) => void = () => undefined
+  routes.refresh = () => new Promise(resolve => (answer = resolve))
+  const switched = newToken()
+  routes['switch-branch'] = () => ({ body: { access_token: switched, user: person({ branch_id: 11 }) } })
+  const other = nextPage()
+  await vi.waitFor(() => expect(requests.filter(path => path === 'refresh')).toHaveLength(2))
+  await other.switchBranch(11, 1)
+  answer({ body: { access_token: newToken() } })
+  await new Promise(resolve => setTimeout(resolve, 20))
+  expect(await other.getToken()).toBe(switched)
+})
+
+test('a branch chosen offline holds at once and is confirmed once before anything else is sent', async () => {
+  const { service, token } = await signedIn()
+  isOnline = false
+  await service.switchBranch(11, 1)
+  expect(service.user?.branch_id).toBe(11)
+  expect(await service.getToken()).toBe(token)
+
+  const afterRestart = nextPage()
+  const announced: unknown[] = []
+  stops.push(onAppEvent('userBranchChanged', detail => announced.push(detail?.branchId)))
+  isOnline = true
+  const confirmed = newToken()
+  routes['switch-branch'] = ({ body }) => ({
+    body: { access_token: confirmed, user: person({ branch_id: Number(body.branch_id) }) },
+  })
+  expect(await Promise.all([afterRestart.getToken(), afterRestart.getToken()])).toEqual([
+    confirmed,
+    confirmed,
+  ])
+  expect(requests.filter(path => path === 'switch-branch')).toHaveLength(1)
+  expect(announced).toEqual([11])
+  expect(await getMeta('pending_branch_switch')).toBeNull()
+})
+
+test.each<[string, Reply, string]>([
+  [
+    'another branch',
+    { body: { access_token: 'x', user: person() } },
+    'The server did not confirm the selected business and branch',
+  ],
+  [
+    'a reason',
+    { status: 403, body: { detail: 'You cannot enter this branch.' } },
+    'You cannot enter this branch.',
+  ],
+  ['nothing to read', { status: 500 }, 'Could not switch branch. Please try again.'],
+])('a switch answered with %s changes nothing', async (_name, reply, message) => {
+  const { service, token } = await signedIn()
+  routes['switch-branch'] = () => reply
+  await expect(service.switchBranch(11, 1)).rejects.toThrow(message)
+  expect(service.user).toEqual(person())
+  expect(await service.getToken()).toBe(token)
+})
+
+test('the next user neither loses unsent work nor inherits a branch switch', async () => {
+  const { service } = await signedIn()
+  isOnline = false
+  await service.switchBranch(11, 1)
+  const sale = {
+    entity: 'sale',
+    action: 'create',
+    local_id: 'bill-1',
+    data: { branch_id: 11 },
+    status: 'pending',
+  }
+  const at = new Date().toISOString()
+  await writeTogether(['outbox'], tx => tx.put('outbox', { ...sale, created_at: at, updated_at: at }))
+  await service.logout()
+
+  isOnline = true
+  const token = newToken()
+  routes.login = () => ({ body: { access_token: token, user: person({ id: 8, username: 'ruwan' }) } })
+  const next = nextPage()
+  await next.login('ruwan', 'secret')
+  expect(await next.getToken()).toBe(token)
+  expect(requests).toEqual(['login'])
+  const stored = await new Promise<unknown[]>(resolve => {
+    indexedDB.open(IDB_NAMES.offline).onsuccess = event => {
+      const database = (event.target as IDBOpenDBRequest).result
+      const all = database.transaction('outbox').objectStore('outbox').getAll()
+      all.onsuccess = () => {
+        database.close()
+        resolve(all.result)
+      }
+    }
+  })
+  expect(stored).toContainEqual(expect.objectContaining(sale))
+})
