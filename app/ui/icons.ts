@@ -36,7 +36,8 @@ export const percent =
 export const truck =
   'M3 6.5h11V17H3zM14 10h3.8l3.2 3.5V17h-7M7 19.5a1.7 1.7 0 1 0 0-3.4 1.7 1.7 0 0 0 0 3.4zM17 19.5a1.7 1.7 0 1 0 0-3.4 1.7 1.7 0 0 0 0 3.4z'
 export const exchange = 'M5 9h13l-3.5-3.5M19 15H6l3.5 3.5'
-export const keypad = 'M6 6h.01M12 6h.01M18 6h.01M6 12h.01M12 12h.01M18 12h.01M6 18h.01M12 18h.01M18 18h.01'
+export const keypad =
+  'M5.4 6a.6.6 0 1 0 1.2 0 .6.6 0 1 0-1.2 0M11.4 6a.6.6 0 1 0 1.2 0 .6.6 0 1 0-1.2 0M17.4 6a.6.6 0 1 0 1.2 0 .6.6 0 1 0-1.2 0M5.4 12a.6.6 0 1 0 1.2 0 .6.6 0 1 0-1.2 0M11.4 12a.6.6 0 1 0 1.2 0 .6.6 0 1 0-1.2 0M17.4 12a.6.6 0 1 0 1.2 0 .6.6 0 1 0-1.2 0M5.4 18a.6.6 0 1 0 1.2 0 .6.6 0 1 0-1.2 0M11.4 18a.6.6 0 1 0 1.2 0 .6.6 0 1 0-1.2 0M17.4 18a.6.6 0 1 0 1.2 0 .6.6 0 1 0-1.2 0'
 export const chart = 'M5 19.5v-8M12 19.5v-15M19 19.5v-5'
 export const table = 'M4 5h16v14H4zM4 10h16M10 10v9'
 
@@ -78,7 +79,8 @@ export const image = 'M4 5h16v14H4zM4.5 16.5 9 12l3.5 3.5L15 13l4.5 4M15 9.5h.01
 
 // Arranging
 export const menu = 'M4 7h16M4 12h16M4 17h16'
-export const more = 'M12 5.5h.01M12 12h.01M12 18.5h.01'
+export const more =
+  'M11.4 5.5a.6.6 0 1 0 1.2 0 .6.6 0 1 0-1.2 0M11.4 12a.6.6 0 1 0 1.2 0 .6.6 0 1 0-1.2 0M11.4 18.5a.6.6 0 1 0 1.2 0 .6.6 0 1 0-1.2 0'
 export const filter = 'M4 5h16l-6.2 7.5V19l-3.6-2v-4.5z'
 export const sort = 'M8 5v14M4.5 15.5 8 19l3.5-3.5M16 19V5M12.5 8.5 16 5l3.5 3.5'
 export const settings =

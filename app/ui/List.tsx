@@ -1,0 +1,55 @@
+import type { ReactNode } from 'react'
+import { type ListForms, ListNotice } from './ListNotice'
+import { RenderWindow } from './RenderWindow'
+
+interface ListProps<Item> extends ListForms {
+  items: readonly Item[]
+  getKey: (item: Item, index: number) => string | number
+  renderItem: (item: Item, index: number) => ReactNode
+  resetKey?: unknown
+}
+
+export function List<Item>({ items, getKey, renderItem, resetKey, ...forms }: ListProps<Item>) {
+  if (items.length === 0) return <ListNotice {...forms} />
+  return (
+    <div className="ui-list">
+      <RenderWindow items={items} initialCount={60} step={120} {...{ getKey, renderItem, resetKey }} />
+    </div>
+  )
+}
+
+interface ListRowProps {
+  title: ReactNode
+  note?: ReactNode
+  /** In front of the words: an icon, a picture. */
+  start?: ReactNode
+  /** Figures and states, right-aligned. */
+  end?: ReactNode
+  endNote?: ReactNode
+  selected?: boolean
+  onClick?: () => void
+}
+
+export function ListRow({ title, note, start, end, endNote, selected, onClick }: ListRowProps) {
+  const content = (
+    <>
+      {start && <span className="text-muted">{start}</span>}
+      <span className="min-w-0 flex-1">
+        <span className="ui-row__title">{title}</span>
+        {note && <span className="ui-row__note">{note}</span>}
+      </span>
+      {(end != null || endNote) && (
+        <span className="ui-row__end">
+          <span className="font-semibold">{end}</span>
+          {endNote && <span className="ui-row__note">{endNote}</span>}
+        </span>
+      )}
+    </>
+  )
+  if (!onClick) return <div className="ui-row">{content}</div>
+  return (
+    <button type="button" className="ui-row" aria-current={selected || undefined} onClick={onClick}>
+      {content}
+    </button>
+  )
+}

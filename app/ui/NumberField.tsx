@@ -1,0 +1,55 @@
+import { useState } from 'react'
+import { TextField, type TextFieldProps } from './TextField'
+
+interface NumberFieldProps extends Omit<TextFieldProps, 'value' | 'onChange' | 'type'> {
+  /** null: nothing entered. */
+  value: number | null
+  onChange: (value: number | null) => void
+  /** money: two decimals. quantity: up to three. whole: none. */
+  kind?: 'money' | 'quantity' | 'whole'
+  negative?: boolean
+}
+
+const DECIMALS = { money: [2, 2], quantity: [0, 3], whole: [0, 0] } as const
+
+/** Takes digits only, groups them when left, and never changes a figure by a wheel or an arrow key. */
+export function NumberField({ value, onChange, kind = 'money', negative, ...rest }: NumberFieldProps) {
+  const [draft, setDraft] = useState<string | null>(null)
+  const [minimumFractionDigits, maximumFractionDigits] = DECIMALS[kind]
+  const isOwnDraft = draft !== null && toNumber(draft) === value
+  const shown = isOwnDraft
+    ? draft
+    : (value?.toLocaleString('en-US', { minimumFractionDigits, maximumFractionDigits }) ?? '')
+
+  function enter(text: string) {
+    const plain = text.replace(/[,\s]/g, '')
+    const [whole = '', decimals] = plain.split('.')
+    const fits =
+      /^-?\d*(\.\d*)?$/.test(plain) &&
+      (negative || !whole.startsWith('-')) &&
+      (decimals === undefined || (maximumFractionDigits > 0 && decimals.length <= maximumFractionDigits))
+    if (!fits) return
+    setDraft(plain)
+    onChange(toNumber(plain))
+  }
+
+  return (
+    <TextField
+      autoComplete="off"
+      onFocus={event => event.currentTarget.select()}
+      {...rest}
+      inputClass="ui-input--number"
+      inputMode={negative ? 'text' : kind === 'whole' ? 'numeric' : 'decimal'}
+      value={shown}
+      onChange={enter}
+      onBlur={event => {
+        setDraft(null)
+        rest.onBlur?.(event)
+      }}
+    />
+  )
+}
+
+function toNumber(text: string): number | null {
+  return /\d/.test(text) ? Number(text) : null
+}
