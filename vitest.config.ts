@@ -7,6 +7,7 @@ export default defineConfig({
   // Files are served from /app/ in the product too; the slot under test is `app`.
   base: '/app/',
   test: {
+    silent: 'passed-only', // what a passing test logs on purpose would hide what a failing one says
     projects: [
       {
         extends: true,

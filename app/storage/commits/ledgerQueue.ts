@@ -32,7 +32,9 @@ export async function queueEditOfUnsynced(
     for (const entry of waiting) tx.delete('outbox', entry.id)
     if (action === 'delete') return tx.delete('outbox', unsent.id)
     const merged = Object.assign({}, unsent.data, ...waiting.map(entry => entry.data), data)
-    tx.put('outbox', { ...unsent, data: merged, status: 'pending', updated_at: now, push_unack_count: 0 })
+    // What is known of earlier sends is about other data, and would keep the next edit out.
+    const { last_sent_at, server_result, error, error_status, reason, ...kept } = unsent
+    tx.put('outbox', { ...kept, data: merged, status: 'pending', updated_at: now, push_unack_count: 0 })
   } else if (creates.length > 0) {
     const behind = { entity_id: `temp-${localId}`, local_id: localId, _depends_on_local_id: localId }
     queueChange(tx, { entity: 'transaction', action, ...behind, data }, now)
