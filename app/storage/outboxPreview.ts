@@ -1,5 +1,5 @@
 import { isServerId } from '../../common/ids'
-import { isSecretField } from '../../common/secrets'
+import { redact } from '../../common/redact'
 import { listOutbox } from './outbox'
 import { describePushError } from './pushErrors'
 import type { OutboxEntry, OutboxStatus } from './schema'
@@ -72,7 +72,7 @@ export function outboxRowMessage(entry: OutboxEntry): string {
 }
 
 function toPreview(entry: OutboxEntry): OutboxPreviewRow {
-  const msg = outboxRowMessage(entry)
+  const msg = redact(outboxRowMessage(entry))
   const needs_server_id = outboxRowNeedsServerId(entry)
   const { id, local_id, entity, action, entity_id, status, reason, error, error_status } = entry
   const { server_result, created_at, updated_at, data } = entry
@@ -94,12 +94,8 @@ function toPreview(entry: OutboxEntry): OutboxPreviewRow {
     error_status: text(error_status),
     created_at,
     updated_at,
-    detail_json: JSON.stringify(detail, hideSecrets, 2).slice(0, DETAIL_LIMIT),
+    detail_json: JSON.stringify(redact(detail), null, 2).slice(0, DETAIL_LIMIT),
   }
-}
-
-function hideSecrets(field: string, value: unknown): unknown {
-  return isSecretField(field) && value ? '•••' : value
 }
 
 function changedAt(entry: OutboxEntry): number {
