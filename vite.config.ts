@@ -1,11 +1,40 @@
+import { execFileSync } from 'node:child_process'
 import tailwind from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
+import packageJson from './package.json' with { type: 'json' }
+
+/**
+ * The release, the day and the time of the last commit, as in 1.20260115.930: every state has its own version, and
+ * building the same state again gives the same one, so that tills update only when there is something new.
+ */
+export function buildVersion(): string {
+  try {
+    // The clone may belong to another user than the one who starts it.
+    const command = ['-c', 'safe.directory=*', 'log', '-1', '--format=%cI']
+    const committedAt = execFileSync('git', command, { cwd: import.meta.dirname, stdio: 'pipe' })
+    const [day = '', time = ''] = new Date(String(committedAt).trim()).toISOString().split('T')
+    return [
+      packageJson.version.split('.')[0],
+      day.replaceAll('-', ''),
+      Number(time.slice(0, 5).replace(':', '')),
+    ].join('.')
+  } catch {
+    return packageJson.version
+  }
+}
 
 export default defineConfig({
   // The slot of the application follows from this path, see app/foundation/slot.ts.
   base: '/app/',
-  plugins: [react(), tailwind()],
+  plugins: [
+    react(),
+    tailwind(),
+    {
+      name: 'build-version',
+      transformIndexHtml: html => html.replace('%BUILD_VERSION%', buildVersion()),
+    },
+  ],
   // Files of earlier builds stay for tills that are still open; scripts/build.js removes them after a month.
   build: { outDir: 'dist/app', emptyOutDir: false, target: 'es2022', chunkSizeWarningLimit: 800 },
   worker: { format: 'es' },

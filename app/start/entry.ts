@@ -1,3 +1,30 @@
-import { APP_SLOT } from '../foundation/slot'
+import { isCustomerDisplayMode } from '../foundation/displayMode'
+import { migrateGeneralSettings } from '../foundation/generalSettings'
+import { installShellBridge } from '../foundation/shells/install'
+import { showLoadFailure } from './loadFailure'
+import { type Program, programFor } from './program'
 
-document.title = `Tavro ${APP_SLOT}`
+const loadCashier = () => import('./cashier')
+
+/** The code of a program is fetched when its address is opened. Addresses without a program of their own open the till. */
+const programs: Partial<Record<Program, () => Promise<unknown>>> = {}
+
+/** The next start shows this theme before any setting can be read, see public/first.js. */
+function rememberTheme(): void {
+  const root = document.documentElement
+  new MutationObserver(() => {
+    try {
+      localStorage.setItem('tavro_last_theme', root.dataset.theme ?? 'dark')
+    } catch {
+      // The next start is dark.
+    }
+  }).observe(root, { attributeFilter: ['data-theme'] })
+}
+
+migrateGeneralSettings()
+installShellBridge()
+rememberTheme()
+
+const program = programFor(location, import.meta.env.BASE_URL, isCustomerDisplayMode())
+const load = programs[program] ?? loadCashier
+load().catch(showLoadFailure)

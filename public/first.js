@@ -1,0 +1,39 @@
+// Runs before anything is drawn. A file of its own, because the page's security policy refuses scripts inside it.
+
+// The theme of the last visit, so that nobody is dazzled while the application loads.
+try {
+  if (localStorage.getItem('tavro_last_theme') === 'light') {
+    document.documentElement.dataset.theme = 'light'
+    document.querySelector('meta[name="color-scheme"]').content = 'light'
+  }
+} catch {
+  // Without storage the page starts dark.
+}
+
+// An offline agent of the whole site would answer in place of this application's own and serve old files.
+const basePath = new URL('.', document.currentScript.src).pathname
+if (basePath !== '/') {
+  navigator.serviceWorker
+    ?.getRegistrations()
+    .then(agents => {
+      for (const agent of agents) {
+        if (new URL(agent.scope).pathname === '/') agent.unregister()
+      }
+    })
+    .catch(() => {})
+}
+
+// The customer's screen shows no browser around the cart. It asks again itself when this is refused.
+if (new URLSearchParams(location.search).get('customer_display') === '1') {
+  const fillScreen = screen => {
+    document.documentElement.requestFullscreen?.({ navigationUI: 'hide', screen }).catch(() => {})
+  }
+  if (window.getScreenDetails) {
+    window.getScreenDetails().then(
+      ({ currentScreen }) => fillScreen(currentScreen),
+      () => fillScreen(),
+    )
+  } else {
+    fillScreen()
+  }
+}
