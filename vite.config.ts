@@ -8,7 +8,7 @@ import packageJson from './package.json' with { type: 'json' }
  * The release, the day and the time of the last commit, as in 1.20260115.930: every state has its own version, and
  * building the same state again gives the same one, so that tills update only when there is something new.
  */
-export function buildVersion(): string {
+function buildVersion(): string {
   try {
     // The clone may belong to another user than the one who starts it.
     const command = ['-c', 'safe.directory=*', 'log', '-1', '--format=%cI']
@@ -24,6 +24,14 @@ export function buildVersion(): string {
   }
 }
 
+/** `TAVRO_SHELL=windows npm run dev` (or `android`) shows the application as it is inside that shell. */
+const shells = {
+  windows: `import { installWindowsShell } from '/app/outside/shells/windowsShell.ts'
+    installWindowsShell({ capabilities: ['windowControls', 'fullscreen', 'windowState'] })`,
+  android: `import { installAndroidShell } from '/app/outside/shells/androidShell.ts'
+    installAndroidShell()`,
+}
+
 export default defineConfig({
   // The slot of the application follows from this path, see app/foundation/slot.ts.
   base: '/app/',
@@ -33,6 +41,19 @@ export default defineConfig({
     {
       name: 'build-version',
       transformIndexHtml: html => html.replace('%BUILD_VERSION%', buildVersion()),
+    },
+    {
+      name: 'shell-stand-in',
+      apply: 'serve',
+      transformIndexHtml: () =>
+        Object.entries(shells)
+          .filter(([name]) => name === process.env.TAVRO_SHELL)
+          .map(([, children]) => ({
+            tag: 'script',
+            attrs: { type: 'module' },
+            children,
+            injectTo: 'head-prepend',
+          })),
     },
   ],
   // Files of earlier builds stay for tills that are still open; scripts/build.js removes them after a month.

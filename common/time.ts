@@ -48,19 +48,7 @@ export function setCachedBusinessTimeZone(business: ZoneRecord | null | undefine
   cachedZone = business ? zoneOf(business) || DEFAULT_BUSINESS_TZ : ''
 }
 
-const formatters = new Map<string, Intl.DateTimeFormat>()
-
-/** Formatters are slow to build and used for every row of a list, so each is built once. */
-export function dateFormatter(locale: string, options: Intl.DateTimeFormatOptions): Intl.DateTimeFormat {
-  const key = locale + JSON.stringify(options)
-  let formatter = formatters.get(key)
-  if (!formatter) {
-    formatter = new Intl.DateTimeFormat(locale, options)
-    formatters.set(key, formatter)
-  }
-  return formatter
-}
-
+/** Formatters are slow to build and used for every row of a list, so each zone has one. */
 const wallClocks = new Map<string, Intl.DateTimeFormat>()
 
 /** What clock and calendar in the zone show at an instant, as the UTC time that reads the same. */
