@@ -1,0 +1,27 @@
+import { expect, test } from './support/test'
+
+test('the application opens, and its device can lose the network and single answers', async ({
+  newDevice,
+}) => {
+  const till = await newDevice()
+  await till.page.goto('/')
+  await expect(till.page).toHaveURL(/\/app\/$/)
+  await expect(till.page).toHaveTitle(/Tavro/)
+
+  const log = (request_id: string) =>
+    till.page.evaluate(
+      async entry => {
+        const headers = { 'content-type': 'application/json' }
+        return (await fetch('/api/v1/logs/', { method: 'POST', headers, body: JSON.stringify(entry) })).status
+      },
+      { level: 'INFO', message: 'opened', request_id },
+    )
+
+  till.network.cut()
+  await expect(log('cut')).rejects.toThrow('Failed to fetch')
+  till.network.restore()
+  expect(await log('restored')).toBe(200)
+  till.network.loseNextAnswer()
+  await expect(log('lost')).rejects.toThrow('Failed to fetch')
+  expect(await log('heard')).toBe(200)
+})

@@ -1,0 +1,66 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { type BrowserContext, chromium, type Page } from '@playwright/test'
+import { Network } from './network'
+
+const SCREENS = { till: { width: 1366, height: 768 }, phone: { width: 390, height: 844 } }
+
+/** A till or phone: a browser whose data survive a restart, with a network of its own. */
+export class Device {
+  /** The window in use; a new one after `restart`. */
+  page!: Page
+  private context!: BrowserContext
+
+  private constructor(
+    readonly network: Network,
+    private readonly port: number,
+    private readonly profile: string,
+    private readonly kind: keyof typeof SCREENS,
+  ) {}
+
+  static async start(kind: keyof typeof SCREENS = 'till'): Promise<Device> {
+    const network = new Network(Number(process.env.E2E_SERVER_PORT))
+    const profile = await mkdtemp(join(tmpdir(), 'tavro-device-'))
+    const device = new Device(network, await network.open(), profile, kind)
+    await device.openBrowser()
+    return device
+  }
+
+  /** The browser is closed and opened again, and shows the application. */
+  async restart(): Promise<void> {
+    await this.context.close()
+    await this.openBrowser()
+    await this.page.goto('/app/')
+  }
+
+  /** The device itself loses its connection, and its browser knows it. `network.cut()` is an outage farther away. */
+  async goOffline(): Promise<void> {
+    this.network.cut()
+    await this.context.setOffline(true)
+  }
+
+  async goOnline(): Promise<void> {
+    this.network.restore()
+    await this.context.setOffline(false)
+  }
+
+  async end(): Promise<void> {
+    await this.context.close()
+    await this.network.close()
+    await rm(this.profile, { recursive: true, force: true })
+  }
+
+  private async openBrowser(): Promise<void> {
+    this.context = await chromium.launchPersistentContext(this.profile, {
+      // Only localhost and https have offline start, locks and digests.
+      baseURL: `http://localhost:${this.port}`,
+      executablePath: process.env.CHROMIUM,
+      viewport: SCREENS[this.kind],
+      hasTouch: this.kind === 'phone',
+      isMobile: this.kind === 'phone',
+      timezoneId: 'Asia/Colombo',
+    })
+    this.page = this.context.pages()[0] ?? (await this.context.newPage())
+  }
+}

@@ -1,0 +1,58 @@
+// Everything that must hold before a change goes to a shop. The last line counts the tests of all runners.
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { findBrowser } from './browser.js'
+import { build, installPackages, runPackage } from './setup.js'
+
+await installPackages()
+const browser = await findBrowser()
+if (browser) process.env.CHROMIUM = browser
+// A machine that serves a shop may say production, which would leave React without its test tools.
+process.env.NODE_ENV = 'test'
+
+const results = mkdtempSync(join(tmpdir(), 'tavro-results-'))
+const totals = { passed: 0, failed: 0 }
+
+/** A runner that fails without a failed test of its own (types, lint, a crash) counts as one. */
+function count(exitCode, passed = 0, failed = 0) {
+  totals.passed += passed
+  totals.failed += failed || (exitCode === 0 ? 0 : 1)
+}
+
+function readResults(file) {
+  return existsSync(file) ? JSON.parse(readFileSync(file, 'utf8')) : {}
+}
+
+const checks = [
+  runPackage('typescript/bin/tsc', ['-b']),
+  runPackage('@biomejs/biome/bin/biome', ['check', '--error-on-warnings']),
+]
+for (const exitCode of await Promise.all(checks)) count(exitCode)
+
+const unitFile = join(results, 'unit.json')
+const unitCode = await runPackage('vitest/vitest.mjs', [
+  'run',
+  '--reporter=default',
+  '--reporter=json',
+  `--outputFile.json=${unitFile}`,
+])
+const unit = readResults(unitFile)
+count(unitCode, unit.numPassedTests, unit.numFailedTests)
+
+await build()
+const journeyFile = join(results, 'journeys.json')
+const journeyCode = await runPackage(
+  '@playwright/test/cli.js',
+  ['test', '--config=e2e', '--reporter=list,json', `--output=${join(results, 'journeys')}`],
+  {
+    env: { ...process.env, PLAYWRIGHT_JSON_OUTPUT_FILE: journeyFile },
+  },
+)
+const journeys = readResults(journeyFile).stats
+count(journeyCode, journeys && journeys.expected + journeys.flaky, journeys?.unexpected)
+
+if (journeyCode === 0) rmSync(results, { recursive: true })
+else console.log(`\nPictures of the failed journeys: ${join(results, 'journeys')}`)
+console.log(`\n${totals.passed} passed, ${totals.failed} failed`)
+process.exitCode = totals.failed ? 1 : 0
