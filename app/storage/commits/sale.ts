@@ -39,9 +39,10 @@ export async function commitLocalSale({ sale, items, change = null }: LocalSale)
   const { isQueued, ...committed } = await writeTogether(
     ['tables', 'products', 'outbox'],
     async tx => {
-      const [[stored], queued] = await Promise.all([
+      const [[stored], queued, products] = await Promise.all([
         tx.getAllByIndex('tables', 'table_local_id', ['sales', localId]),
         tx.getAllByIndex<OutboxEntry>('outbox', 'entity_action_local', ['sales', 'create', localId]),
+        readSoldProducts(tx, items),
       ])
       if (stored && !isSameShop(stored, sale)) throw new Refusal('Sale belongs to another branch')
       const storedLines = stored
@@ -53,7 +54,7 @@ export async function commitLocalSale({ sale, items, change = null }: LocalSale)
       const result: CommittedSale =
         stored && replay
           ? { sale: stored, items: inOrderOf(items, storedLines), products: [], replay }
-          : { ...(await bookSale(tx, { sale, items, stored, storedLines }, now)), replay }
+          : { ...(await bookSale(tx, { sale, items, products, stored, storedLines }, now)), replay }
 
       const isQueued = change !== null && queued.length === 0 && !result.sale.server_id
       if (isQueued) {
@@ -73,13 +74,15 @@ export async function commitLocalSale({ sale, items, change = null }: LocalSale)
 interface Booking {
   sale: TableRow
   items: TableRow[]
+  /** By the id that the lines know them under. */
+  products: Map<string, TableRow>
   stored?: TableRow
   storedLines: TableRow[]
 }
 
-async function bookSale(tx: WriteTransaction, { sale, items, stored, storedLines }: Booking, now: string) {
-  const products = await readSoldProducts(tx, items)
-  const booked = takeStock(sale, items, new Map(storedLines.map(line => [line.pk, line])), products, now)
+async function bookSale(tx: WriteTransaction, booking: Booking, now: string) {
+  const { sale, items, stored } = booking
+  const booked = takeStock(booking, now)
   for (const line of booked.items) tx.put('tables', line)
   for (const product of booked.products) tx.put('products', product)
   await redeemExchangeTokens(tx, sale, items, now)
@@ -87,7 +90,6 @@ async function bookSale(tx: WriteTransaction, { sale, items, stored, storedLines
   return { ...booked, sale: { ...sale, ...kept, _local_stock_applied: true } }
 }
 
-/** The sold products by the id that the lines know them under. */
 async function readSoldProducts(tx: WriteTransaction, items: TableRow[]): Promise<Map<string, TableRow>> {
   const products = new Map<string, TableRow>()
   await Promise.all(
@@ -105,15 +107,13 @@ async function readSoldProducts(tx: WriteTransaction, items: TableRow[]): Promis
 
 /** Takes the lines off one after the other, so that two lines of one product each start from what is left. */
 function takeStock(
-  sale: TableRow,
-  items: TableRow[],
-  storedLines: Map<string, TableRow>,
-  products: Map<string, TableRow>,
+  { sale, items, products, storedLines }: Booking,
   now: string,
 ): Pick<CommittedSale, 'items' | 'products'> {
+  const storedByPk = new Map(storedLines.map(line => [line.pk, line]))
   const changed = new Map<string, TableRow>()
   const lines = items.map(line => {
-    const stored = storedLines.get(line.pk)
+    const stored = storedByPk.get(line.pk)
     if (stored?._local_stock_applied) {
       const { stock_before, stock_after } = stored
       return { ...line, stock_before, stock_after, _local_stock_applied: true }
