@@ -11,9 +11,13 @@ export interface Config {
   databaseUrl: string | null
   /** Trimmed, lower case; '' means that nobody owns the platform. */
   platformOwnerEmail: string
+  /** '' or the password that the platform owner's account gets when the server creates it. */
+  platformOwnerPassword: string
   tls: { cert: string; key: string } | null
   /** Null: text messages are printed on the server's output. */
   smsGateway: { url: string; key: string } | null
+  /** Null: nobody signs in with Google. */
+  google: { project: string; keysUrl: string } | null
 }
 
 /** A setting that cannot be used. Its text is one sentence for the person who starts the server. */
@@ -36,8 +40,10 @@ export function readConfig(env: Record<string, string | undefined> = process.env
     dataDir: resolve(text('DATA_DIR') || 'data'),
     databaseUrl,
     platformOwnerEmail: text('PLATFORM_OWNER_EMAIL').toLowerCase(),
+    platformOwnerPassword: env.PLATFORM_OWNER_PASSWORD ?? '',
     tls: readTls(text('TLS_CERT'), text('TLS_KEY')),
     smsGateway: readGateway(text('SMS_GATEWAY_URL'), text('SMS_GATEWAY_KEY')),
+    google: readGoogle(text('GOOGLE_PROJECT'), text('GOOGLE_KEYS_URL')),
   }
 }
 
@@ -60,3 +66,13 @@ function readGateway(url: string, key: string): Config['smsGateway'] {
   if (!URL.canParse(url)) throw new ConfigError('SMS_GATEWAY_URL must be a whole address.')
   return { url, key }
 }
+
+function readGoogle(project: string, keysUrl: string): Config['google'] {
+  if (!project) return null
+  if (keysUrl && !URL.canParse(keysUrl)) throw new ConfigError('GOOGLE_KEYS_URL must be a whole address.')
+  return { project, keysUrl: keysUrl || GOOGLE_KEYS_URL }
+}
+
+/** Where the provider publishes the keys that its identity tokens are signed with. */
+const GOOGLE_KEYS_URL =
+  'https://www.googleapis.com/service_accounts/v1/jwk/securetoken@system.gserviceaccount.com'

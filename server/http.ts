@@ -3,6 +3,7 @@ import websocket from '@fastify/websocket'
 import fastify, { type FastifyInstance } from 'fastify'
 import { ZodError } from 'zod'
 import { guardRoutes, openToAll } from './accounts/gate'
+import { accountRoutes } from './accounts/routes'
 import { applicationFiles } from './applicationFiles'
 import { isUnreachable } from './database/database'
 import type { Ground } from './ground'
@@ -57,6 +58,7 @@ export async function createServer(ground: Ground): Promise<FastifyInstance> {
     openToAll(open)
     for (const routes of [healthRoutes, logRoutes, applicationFiles]) await open.register(routes, ground)
   })
+  for (const routes of [accountRoutes]) await app.register(routes, ground)
   return app
 }
 
@@ -76,6 +78,8 @@ function describeError(error: unknown): { status: number; detail: string } {
 
 function describeWrongField(error: ZodError): string {
   const [issue] = error.issues
+  // Messages of our own are whole sentences; the others only name what is wrong.
+  if (issue?.message.endsWith('.')) return issue.message
   const field = issue?.path.join('.')
   return field ? `Please check "${field}": ${issue?.message}.` : 'Some of the sent values are wrong.'
 }

@@ -74,7 +74,6 @@ export async function changePerson(
   personId: number,
   changes: PersonChanges,
 ): Promise<Person> {
-  let businessIds: number[] = []
   return writeRecords(
     database,
     async tx => {
@@ -83,8 +82,7 @@ export async function changePerson(
         `select business_id from business_users where (data->>'user_id')::bigint = $1`,
         [personId],
       )
-      businessIds = rows.map(row => row.business_id)
-      return businessIds
+      return rows.map(row => row.business_id)
     },
     async records => {
       const [person] = await records
@@ -97,7 +95,7 @@ export async function changePerson(
         )
         .catch(refuseTakenName)
       if (!person) throw new Error(`There is no person ${personId}.`)
-      for (const business_id of businessIds)
+      for (const business_id of records.businessIds)
         await records.update('users', { business_id, id: personId }, userFields(person))
       return person
     },

@@ -73,6 +73,8 @@ async function lockBusinesses(tx: Queries, businessIds: number[]): Promise<Recor
 
 /** Writes records of the locked businesses, and reads them: it can stand wherever `Queries` are asked for. */
 export class RecordWriter implements Queries {
+  /** The businesses locked, in ascending order. */
+  readonly businessIds: number[]
   private readonly written = new Set<number>()
 
   constructor(
@@ -80,7 +82,9 @@ export class RecordWriter implements Queries {
     /** The one time of all changes of this transaction. Later than every earlier one of these businesses. */
     readonly time: Date,
     private readonly lastNumbers: Map<number, number>,
-  ) {}
+  ) {
+    this.businessIds = [...lastNumbers.keys()]
+  }
 
   query<Row = Record<string, unknown>>(sql: string, params?: unknown[]): Promise<Row[]> {
     return this.tx.query<Row>(sql, params)
@@ -170,12 +174,11 @@ export class RecordWriter implements Queries {
 
   /** Gives the last numbers of the businesses written to. The time counts as used also where nothing was written. */
   async storeCounters(): Promise<Map<number, number>> {
-    const ids = [...this.lastNumbers.keys()]
     await this.query(
       `update change_counters set last_no = new.last_no, last_time = $3
          from unnest($1::bigint[], $2::bigint[]) as new (business_id, last_no)
         where change_counters.business_id = new.business_id`,
-      [ids, [...this.lastNumbers.values()], this.time],
+      [this.businessIds, [...this.lastNumbers.values()], this.time],
     )
     return new Map([...this.lastNumbers].filter(([businessId]) => this.written.has(businessId)))
   }

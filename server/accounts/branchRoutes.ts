@@ -1,0 +1,164 @@
+import type { FastifyInstance } from 'fastify'
+import { z } from 'zod'
+import type { Branch } from '../../common/kinds'
+import { isSocialLink, SOCIAL_LINKS, type SocialLink } from '../../common/socialLinks'
+import type { Queries } from '../database/database'
+import type { Ground } from '../ground'
+import { findRecord, listRecords, type RecordRow, toRecord } from '../records/read'
+import { type RecordWriter, writeRecords } from '../records/write'
+import { Refusal } from '../refusal'
+import { emailField, idParams, isSame, requiredField, textField } from './forms'
+import { requireSession } from './gate'
+import { listMembers } from './people'
+import { requireFullRole, requireMember } from './rights'
+import type { Session } from './sessions'
+
+/** Unknown links are dropped, empty ones hide their button. */
+const socialLinks = z
+  .record(z.string(), z.string().trim().max(500, 'This link is too long.'))
+  .transform((links, context) => {
+    const known = Object.keys(SOCIAL_LINKS) as SocialLink[]
+    const filled = known.flatMap(key => (links[key] ? [[key, links[key]] as const] : []))
+    for (const [key, value] of filled)
+      if (!isSocialLink(key, value))
+        context.addIssue({
+          code: 'custom',
+          message: `The ${SOCIAL_LINKS[key]} link must begin with https:// or http://.`,
+        })
+    return Object.fromEntries(filled)
+  })
+
+const branchForm = z.object({
+  branch_name: requiredField('The branch name', 120),
+  email: z.union(
+    [textField('The email', 255).length(0), emailField()],
+    'Please enter a valid email address.',
+  ),
+  phone: textField('The phone number', 40),
+  address: textField('The address', 300),
+  city: textField('The city', 120),
+  state: textField('The state', 120),
+  social_media_links: socialLinks,
+})
+type BranchForm = z.infer<typeof branchForm>
+
+const newBranchForm = branchForm
+  .partial()
+  .required({ branch_name: true })
+  .transform(form => ({ ...EMPTY_BRANCH, ...form }))
+const EMPTY_BRANCH = { email: '', phone: '', address: '', city: '', state: '', social_media_links: {} }
+
+export async function branchRoutes(app: FastifyInstance, { database }: Ground): Promise<void> {
+  app.post('/api/v1/branches/branches', async request => {
+    const { business_id } = z.object({ business_id: z.coerce.number().int().positive() }).parse(request.body)
+    const form = newBranchForm.parse(request.body)
+    const session = requireSession(request)
+    requireFullRole(await requireMember(database, session, business_id))
+    const data = await writeRecords(database, business_id, records =>
+      createBranch(records, business_id, form, session.person.id),
+    )
+    return { success: true, data }
+  })
+
+  app.get('/api/v1/branches/branches/:id', async request => {
+    const branch = await findBranch(database, request.params)
+    await requireMember(database, requireSession(request), branch.business_id, branch.id)
+    return { success: true, data: branch }
+  })
+
+  app.put('/api/v1/branches/branches/:id', async request => {
+    const form = branchForm.partial().parse(request.body)
+    const branch = await findManagedBranch(database, requireSession(request), request.params)
+    const data = await writeRecords(database, branch.business_id, async records => {
+      await refuseTakenName(records, branch.business_id, form.branch_name, branch.id)
+      return records.update('branches', branch, form)
+    })
+    return { success: true, data }
+  })
+
+  app.delete('/api/v1/branches/branches/:id', async request => {
+    const branch = await findManagedBranch(database, requireSession(request), request.params)
+    if (branch.is_main_branch) throw new Refusal(400, 'The main branch cannot be deleted.')
+    await writeRecords(database, branch.business_id, records => deleteBranch(records, branch))
+    return { success: true, message: 'Branch deleted successfully' }
+  })
+}
+
+/** The branch of the address. Whether the person may see it is the caller's question. */
+async function findBranch(queries: Queries, params: unknown): Promise<Branch> {
+  const { id } = idParams.parse(params)
+  const [row] = await queries.query<RecordRow>(
+    'select * from branches where id = $1 and deleted_at is null',
+    [id],
+  )
+  // The same answer as for a branch of others, which nobody can find out this way.
+  if (!row) throw new Refusal(403, 'You do not have access to this business.')
+  return toRecord<'branches'>(row)
+}
+
+/** The branch of the address, when its person may change, share and delete it. */
+export async function findManagedBranch(
+  queries: Queries,
+  session: Session,
+  params: unknown,
+): Promise<Branch> {
+  const branch = await findBranch(queries, params)
+  requireFullRole(await requireMember(queries, session, branch.business_id))
+  return branch
+}
+
+async function createBranch(
+  records: RecordWriter,
+  business_id: number,
+  form: BranchForm,
+  personId: number,
+): Promise<Branch> {
+  const branches = await listRecords(records, 'branches', business_id)
+  // Sent again because the first answer was lost.
+  const earlier = branches.find(branch => isSame(branch, form))
+  if (earlier) return earlier
+  await refuseTakenName(records, business_id, form.branch_name)
+  const business = await findRecord(records, 'businesses', business_id, business_id)
+  const [{ count } = { count: 0 }] = await records.query<{ count: number }>(
+    'select count(*) from branches where business_id = $1',
+    [business_id],
+  )
+  const { record } = await records.create('branches', {
+    ...form,
+    business_id,
+    branch_code: `${business?.business_code}-${count + 1}`,
+    is_main_branch: branches.length === 0,
+    is_active: true,
+    created_by: personId,
+  })
+  return record
+}
+
+async function refuseTakenName(
+  queries: Queries,
+  businessId: number,
+  name: string | undefined,
+  ownId?: number,
+): Promise<void> {
+  const branches = await listRecords(queries, 'branches', businessId)
+  const isTaken = branches.some(
+    branch => branch.id !== ownId && branch.branch_name.toLowerCase() === name?.toLowerCase(),
+  )
+  if (isTaken)
+    throw new Refusal(409, 'This business already has a branch of this name. Please choose another name.')
+}
+
+/** Those who were at home there go on in the main branch; a branch that was shared with them is taken off their list. */
+async function deleteBranch(records: RecordWriter, branch: Branch): Promise<void> {
+  await records.delete('branches', branch)
+  const [main] = await listRecords(records, 'branches', branch.business_id, { is_main_branch: true })
+  for (const member of await listMembers(records, branch.business_id)) {
+    const { branch_ids = [], ...others } = member.permissions
+    const isHome = member.branch_id === branch.id
+    if (!isHome && !branch_ids.includes(branch.id)) continue
+    await records.update('business_users', member, {
+      branch_id: isHome ? (main?.id ?? null) : member.branch_id,
+      permissions: { ...others, branch_ids: branch_ids.filter(id => id !== branch.id) },
+    })
+  }
+}

@@ -1,0 +1,86 @@
+import type { FastifyInstance } from 'fastify'
+import { z } from 'zod'
+import { internationalPhone, isMobileNumber } from '../../common/phone'
+import type { Ground } from '../ground'
+import { Refusal } from '../refusal'
+import { checkCode, sendCode, useCode } from './codes'
+import { codeField, emailField, newPasswordField, requiredField, textField } from './forms'
+import { hashSecret, setPassword } from './passwords'
+import { createPerson, findPerson } from './people'
+import { isPlatformOwner } from './scope'
+
+export const mobileField = z
+  .string({ error: 'Mobile number is required to verify your account.' })
+  .refine(isMobileNumber, 'Enter a Sri Lankan mobile number, such as 0771234567.')
+  .transform(internationalPhone)
+
+const registration = z.object({
+  username: requiredField('The username', 50, 3),
+  email: emailField(),
+  password: newPasswordField(6),
+  full_name: textField('The full name', 120).nullish(),
+  phone: mobileField,
+  phone_otp_code: codeField,
+})
+
+const identifier = requiredField('The username or email', 255, 3)
+const newPassword = z.object({ identifier, code: codeField, new_password: newPasswordField(8) })
+
+export async function registrationRoutes(app: FastifyInstance, ground: Ground): Promise<void> {
+  const { config, database } = ground
+  const open = { config: { public: true } }
+
+  app.post('/api/v1/auth/register/otp/request', open, async request => {
+    const { phone } = z.object({ phone: mobileField }).parse(request.body)
+    await sendCode(ground, 'register', phone)
+    return { success: true, message: 'Verification code sent.' }
+  })
+
+  app.post('/api/v1/auth/register', open, async request => {
+    const { password, phone_otp_code, full_name, ...person } = registration.parse(request.body)
+    // Nobody has shown that this address is his, and it opens every business.
+    if (isPlatformOwner(config, person.email))
+      throw new Refusal(409, 'This email is already used. Please change it before saving.')
+    await checkCode(database, 'register', person.phone, phone_otp_code)
+    const hash = await hashSecret(password)
+    await database.transaction(async tx => {
+      const { id } = await createPerson(tx, { ...person, full_name: full_name || null })
+      await setPassword(tx, id, hash)
+      await useCode(tx, 'register', person.phone)
+    })
+    return { success: true, message: 'Your account is ready.' }
+  })
+
+  /** Answers alike and at once whether the account exists or not. */
+  app.post('/api/v1/auth/password-reset/request', open, async request => {
+    const form = z.object({ identifier }).parse(request.body)
+    const person = await findPerson(database, form.identifier)
+    if (person?.phone && isMobileNumber(person.phone))
+      sendCode(ground, 'password-reset', internationalPhone(person.phone)).catch(error => {
+        if (!(error instanceof Refusal)) console.error('A reset code was not sent:', error)
+      })
+    return {
+      success: true,
+      message: 'If this account has a mobile number, a 6-digit code is on its way to it.',
+    }
+  })
+
+  app.post('/api/v1/auth/password-reset/confirm', open, async request => {
+    const form = newPassword.parse(request.body)
+    const person = await findPerson(database, form.identifier)
+    const phone = internationalPhone(person?.phone ?? '')
+    await checkCode(database, 'password-reset', phone, form.code).catch(error => {
+      throw error instanceof Refusal ? new Refusal(400, WRONG_RESET_CODE) : error
+    })
+    if (!person) throw new Refusal(400, WRONG_RESET_CODE)
+    const hash = await hashSecret(form.new_password)
+    await database.transaction(async tx => {
+      await setPassword(tx, person.id, hash)
+      await useCode(tx, 'password-reset', phone)
+    })
+    return { success: true, message: 'Your password is changed. You can sign in with it now.' }
+  })
+}
+
+/** One sentence for all cases: it must not tell whether the account exists. */
+const WRONG_RESET_CODE = 'This code is not right or no longer valid. Please check it or ask for another one.'

@@ -1,0 +1,155 @@
+import type { FastifyInstance } from 'fastify'
+import { z } from 'zod'
+import type { Branch, Membership } from '../../common/kinds'
+import { hasBranchAccess, isFullRole } from '../../common/permissions'
+import type { Queries } from '../database/database'
+import type { Ground } from '../ground'
+import { writeRecords } from '../records/write'
+import { Refusal } from '../refusal'
+import { findManagedBranch } from './branchRoutes'
+import { textField } from './forms'
+import { requireSession } from './gate'
+import { findMembership, findPerson, joinBusiness, listMembers, lockPerson, type Person } from './people'
+
+const wantedUsers = z.object({ user_ids: z.array(z.coerce.number()).max(10_000) })
+const invitation = z.object({
+  query: textField('The email or username', 255).min(
+    3,
+    'Enter the full email or username of the other business user.',
+  ),
+  role: z.enum(['admin', 'staff']).catch('staff'),
+})
+
+export async function sharingRoutes(app: FastifyInstance, { database }: Ground): Promise<void> {
+  const address = '/api/v1/branches/branches/:id/access'
+
+  app.get(address, async request => {
+    const branch = await findManagedBranch(database, requireSession(request), request.params)
+    return {
+      success: true,
+      branch_id: branch.id,
+      business_id: branch.business_id,
+      branch_name: branch.branch_name,
+      users: await listAccess(database, branch),
+    }
+  })
+
+  app.put(address, async request => {
+    const wanted = new Set(wantedUsers.parse(request.body).user_ids)
+    const branch = await findManagedBranch(database, requireSession(request), request.params)
+    const updated = await writeRecords(database, branch.business_id, async records => {
+      const members = (await listMembers(records, branch.business_id)).filter(
+        member =>
+          canToggle(member, branch) && hasBranchAccess(member, branch.id) !== wanted.has(member.user_id),
+      )
+      for (const member of members)
+        await records.update('business_users', member, {
+          permissions: { ...member.permissions, branch_ids: toggled(member, branch) },
+        })
+      return members.length
+    })
+    return { success: true, message: 'Branch sharing updated', updated }
+  })
+
+  app.post(`${address}/invite`, async request => {
+    const { query, role } = invitation.parse(request.body)
+    const branch = await findManagedBranch(database, requireSession(request), request.params)
+    const found = await findPerson(database, query)
+    if (!found?.is_active)
+      throw new Refusal(404, 'Nobody has this email or username. Please check it and enter it in full.')
+
+    let person: Person = found
+    const member = await writeRecords(
+      database,
+      async tx => {
+        person = await lockPerson(tx, found.id)
+        return [branch.business_id]
+      },
+      async records => {
+        const former = await findMembership(records, branch.business_id, person.id)
+        return joinBusiness(records, person, invitedPlace(former, branch, role))
+      },
+    )
+    return {
+      success: true,
+      message: 'Branch shared',
+      action: 'shared',
+      user: {
+        user_id: person.id,
+        business_user_id: member.id,
+        business_id: member.business_id,
+        email: person.email,
+        username: person.username,
+        full_name: person.full_name,
+        role: member.role,
+        share_only: member.role !== 'admin',
+      },
+    }
+  })
+}
+
+function invitedPlace(former: Membership | undefined, branch: Branch, role: 'admin' | 'staff') {
+  const { business_id } = branch
+  const isMember = former && !former.deleted_at && former.is_active
+  const isGuest = former?.permissions.branch_share_only === true
+  if (isMember && (isFullRole(former.role) || !isGuest))
+    throw new Refusal(
+      409,
+      'This person already works in this business. Use the list below to share the branch.',
+    )
+  // A former member of staff comes back to the place he had.
+  if (former && !isGuest && role === 'staff' && !isFullRole(former.role)) {
+    const { permissions } = former
+    const branch_ids = hasBranchAccess(former, branch.id) ? permissions.branch_ids : toggled(former, branch)
+    return { ...former, permissions: { ...permissions, branch_ids } }
+  }
+  if (role === 'admin') return { business_id, branch_id: null, role }
+  const shared = isMember ? (former.permissions.branch_ids ?? []) : []
+  const branch_ids = [...new Set([...shared, branch.id])]
+  return { business_id, branch_id: null, role, permissions: { branch_ids, branch_share_only: true } }
+}
+
+/** Full roles and managers work everywhere, and nobody is sent away from his home branch. */
+function canToggle(member: Membership, branch: Branch): boolean {
+  return accessMode(member, branch) === 'shared' || !hasBranchAccess(member, branch.id)
+}
+
+function accessMode(member: Membership, branch: Branch): 'all' | 'home' | 'shared' {
+  if (isFullRole(member.role) || member.role === 'manager') return 'all'
+  return member.branch_id === branch.id ? 'home' : 'shared'
+}
+
+/** The branches that a member may enter after his access to this one was switched. */
+function toggled(member: Membership, branch: Branch): number[] {
+  const { branch_ids = [] } = member.permissions
+  if (hasBranchAccess(member, branch.id)) return branch_ids.filter(id => id !== branch.id)
+  // A list replaces the home branch, so that the home branch stands in it.
+  const home = member.branch_id === null ? [] : [member.branch_id]
+  return [...new Set([...home, ...branch_ids, branch.id])]
+}
+
+async function listAccess(queries: Queries, branch: Branch) {
+  const members = await listMembers(queries, branch.business_id)
+  const people = await queries.query<Person & { home_business_name: string | null }>(
+    `select people.*, home.data->>'business_name' as home_business_name
+       from people left join businesses home on home.business_id = home_business_id and home.id = home_business_id
+      where people.id = any($1) and people.is_active`,
+    [members.map(member => member.user_id)],
+  )
+  return people.map(person => {
+    const member = members.find(({ user_id }) => user_id === person.id) as Membership // listed just above
+    const isExternal = person.home_business_id !== branch.business_id
+    return {
+      user_id: person.id,
+      full_name: person.full_name,
+      username: person.username,
+      email: person.email,
+      role: member.role,
+      has_access: hasBranchAccess(member, branch.id),
+      can_toggle: canToggle(member, branch),
+      access_mode: accessMode(member, branch),
+      is_external: isExternal,
+      other_business_name: isExternal ? person.home_business_name : null,
+    }
+  })
+}

@@ -1,0 +1,67 @@
+import type { FastifyInstance } from 'fastify'
+import { z } from 'zod'
+import type { Ground } from '../ground'
+import { findRecord } from '../records/read'
+import { Refusal } from '../refusal'
+import { isBlocked } from './devices'
+import { requiredField } from './forms'
+import { requireSession } from './gate'
+import { isPasswordOf } from './passwords'
+import { findPerson, type Person } from './people'
+import { requireMember } from './rights'
+import { chooseScope } from './scope'
+import { LOCKED_OUT, openSession, sessionUser, signIn } from './sessions'
+
+const password = z.string({ error: 'The password is missing.' }).max(1000, 'This password is too long.')
+const loginForm = z.object({ username: requiredField('The username or email', 255), password })
+const branchChoice = z.object({
+  branch_id: z.number().int().positive(),
+  business_id: z.number().int().positive().nullish(),
+})
+
+export async function signInRoutes(app: FastifyInstance, ground: Ground): Promise<void> {
+  const { database } = ground
+
+  app.post('/api/v1/auth/login', { config: { public: true } }, async request => {
+    const form = loginForm.parse(request.body)
+    const person = await findPerson(database, form.username)
+    const isRight = await isPasswordOf(database, person?.id, form.password)
+    if (!person || !isRight) throw new Refusal(401, 'Wrong username, email or password. Please try again.')
+    return signInAtHome(ground, person)
+  })
+
+  app.get('/api/v1/auth/me', async request => sessionUser(requireSession(request)))
+
+  app.post('/api/v1/auth/refresh', async request => {
+    const session = requireSession(request)
+    return { access_token: await openSession(database, session.person.id, session, session.deviceId) }
+  })
+
+  app.post('/api/v1/auth/switch-branch', async request => {
+    const session = requireSession(request)
+    const { branch_id, business_id } = branchChoice.parse(request.body)
+    const businessId = business_id ?? session.businessId
+    if (businessId === null) throw new Refusal(400, 'Please choose a business first.')
+    await requireMember(database, session, businessId, branch_id)
+    const branch = await findRecord(database, 'branches', businessId, branch_id)
+    if (!branch || branch.deleted_at)
+      throw new Refusal(404, 'This branch is closed. Please choose another one.')
+    if (session.deviceId && (await isBlocked(database, businessId, session.person.id, session.deviceId)))
+      throw new Refusal(403, 'This device is blocked there. Please ask the shop owner to unblock it.')
+    return signIn(ground, session.person.id, { businessId, branchId: branch_id }, session.deviceId)
+  })
+
+  /** Asks the signed-in person again before something delicate. Not 401: that would end his session. */
+  app.post('/api/v1/auth/verify-password', async request => {
+    const form = z.object({ password }).parse(request.body)
+    if (!(await isPasswordOf(database, requireSession(request).person.id, form.password)))
+      throw new Refusal(403, 'Invalid password')
+    return { success: true }
+  })
+}
+
+export async function signInAtHome(ground: Ground, person: Person) {
+  const scope = person.is_active ? await chooseScope(ground.database, person) : null
+  if (!scope) throw new Refusal(403, LOCKED_OUT)
+  return signIn(ground, person.id, scope)
+}

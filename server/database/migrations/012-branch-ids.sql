@@ -1,0 +1,2 @@
+-- Addresses name a branch by its id alone.
+create index on branches (id);
