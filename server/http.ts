@@ -27,7 +27,8 @@ export async function createServer(ground: Ground): Promise<FastifyInstance> {
   app.setErrorHandler((error, request, reply) => {
     const { status, detail } = describeError(error)
     // Addresses are logged without their query: sockets carry the session's token in it.
-    if (status >= 500) console.error(`${request.method} ${request.url.split('?')[0]}`, error)
+    if (status >= 500 && !(error instanceof Refusal))
+      console.error(`${request.method} ${request.url.split('?')[0]}`, error)
     return reply.code(status).send({ success: false, detail })
   })
   app.setNotFoundHandler((_request, reply) =>

@@ -7,7 +7,7 @@ import type { Ground } from '../ground'
 import { findRecord, listRecords, type RecordRow, toRecord } from '../records/read'
 import { type RecordWriter, writeRecords } from '../records/write'
 import { Refusal } from '../refusal'
-import { emailField, idParams, isSame, requiredField, textField } from './forms'
+import { emailField, idParams, isSame, isSameName, requiredField, textField } from './forms'
 import { requireSession } from './gate'
 import { listMembers } from './people'
 import { requireFullRole, requireMember } from './rights'
@@ -141,10 +141,7 @@ async function refuseTakenName(
   ownId?: number,
 ): Promise<void> {
   const branches = await listRecords(queries, 'branches', businessId)
-  const isTaken = branches.some(
-    branch => branch.id !== ownId && branch.branch_name.toLowerCase() === name?.toLowerCase(),
-  )
-  if (isTaken)
+  if (branches.some(branch => branch.id !== ownId && isSameName(branch.branch_name, name)))
     throw new Refusal(409, 'This business already has a branch of this name. Please choose another name.')
 }
 

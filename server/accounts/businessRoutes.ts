@@ -7,7 +7,7 @@ import type { Ground } from '../ground'
 import { listRecords, type RecordRow, toRecord } from '../records/read'
 import { newBusinessId, type RecordWriter, writeRecords } from '../records/write'
 import { Refusal } from '../refusal'
-import { emailField, idParams, isSame, requiredField, textField } from './forms'
+import { emailField, idParams, isSame, isSameName, requiredField, textField } from './forms'
 import { requireSession } from './gate'
 import { joinBusiness, lockPerson } from './people'
 import { requireFullRole, requireMember } from './rights'
@@ -120,11 +120,11 @@ async function createBusiness(
     async tx => {
       await lockPerson(tx, person.id)
       const own = await listOwn(tx, person.id)
-      const unfinished = isOnboarding ? own.find(item => !item.has_branches) : undefined
+      const unfinished = isOnboarding ? own.find(item => !item.hasBranches)?.business : undefined
       isResumed = unfinished !== undefined
-      earlier = unfinished ?? own.find(item => isSame(item, form))
+      earlier = unfinished ?? own.find(({ business }) => isSame(business, form))?.business
       if (earlier) return []
-      if (own.some(item => item.business_name.toLowerCase() === form.business_name.toLowerCase()))
+      if (own.some(({ business }) => isSameName(business.business_name, form.business_name)))
         throw new Refusal(409, 'You already have a business of this name. Please choose another name.')
       id = await newBusinessId(tx)
       return [id]
@@ -160,13 +160,13 @@ async function foundBusiness(
 async function listOwn(
   queries: Queries,
   personId: number,
-): Promise<(Business & { has_branches: boolean })[]> {
+): Promise<{ business: Business; hasBranches: boolean }[]> {
   const rows = await queries.query<RecordRow & { has_branches: boolean }>(
     `select business.*, exists (select from branches where business_id = business.id) as has_branches
-       from business_users member join businesses business on business.id = member.business_id and business.business_id = member.business_id
-      where (member.data->>'user_id')::bigint = $1 and member.data->>'role' = 'owner'
-        and member.deleted_at is null and business.deleted_at is null`,
+       from business_users member
+       join businesses business on business.business_id = member.business_id and business.id = member.business_id
+      where (member.data->>'user_id')::bigint = $1 and member.data->>'role' = 'owner' and member.deleted_at is null`,
     [personId],
   )
-  return rows.map(row => ({ ...toRecord<'businesses'>(row), has_branches: row.has_branches }))
+  return rows.map(row => ({ business: toRecord<'businesses'>(row), hasBranches: row.has_branches }))
 }

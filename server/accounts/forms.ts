@@ -44,3 +44,7 @@ export function isSame<Form extends object>(record: Form, form: Form): boolean {
     ([name, value]) => JSON.stringify(record[name as keyof Form]) === JSON.stringify(value),
   )
 }
+
+export function isSameName(name: string, other: string | undefined): boolean {
+  return name.toLowerCase() === other?.toLowerCase()
+}

@@ -1,0 +1,45 @@
+import { expect, onTestFinished, test } from 'vitest'
+import { startIdentityProvider } from '../../outside/identityProvider'
+import { testServer, unique } from '../testing'
+import { newShop } from './testing'
+
+test('Google sign-in: a new account needs a mobile number, a known one needs a verified address', async () => {
+  const google = await startIdentityProvider()
+  onTestFinished(google.close)
+  const server = await testServer({ google })
+  const exchange = async (id_token: string, more = {}) => {
+    // The address beside the token is what a thief would write there.
+    const payload = { id_token, email: 'boss@example.com', firebase_uid: 'boss', ...more }
+    const answer = await server.app.inject({ method: 'POST', url: '/api/v1/auth/google', payload })
+    return { status: answer.statusCode, body: answer.json() }
+  }
+
+  const uid = unique('uid')
+  const email = `${unique('nimal')}@example.com`
+  const token = await google.identityToken(uid, { email, email_verified: true, name: 'Nimal' })
+  expect((await exchange(token)).status).toBe(428)
+  const phone = `07${String(Date.now()).slice(-8)}`
+  await server.app.inject({ method: 'POST', url: '/api/v1/auth/register/otp/request', payload: { phone } })
+  const phone_otp_code = server.texts[0]?.text.match(/\d{6}/)?.[0]
+  const created = await exchange(token, { phone, phone_otp_code })
+  expect(created.body.user).toMatchObject({ email, full_name: 'Nimal', business_id: null })
+  expect((await exchange(token)).body.user.id).toBe(created.body.user.id)
+
+  const { person } = (await newShop(server)).owner
+  const known = (email_verified: boolean) =>
+    google.identityToken(unique('uid'), { email: person.email, email_verified })
+  expect((await exchange(await known(false))).status).toBe(409)
+  expect((await exchange(await known(true))).body.user.id).toBe(person.id)
+
+  const now = Math.floor(Date.now() / 1000)
+  for (const wrong of [{ aud: 'other' }, { iss: 'https://evil.example' }, { exp: now - 60 }])
+    expect((await exchange(await google.identityToken(uid, { email, ...wrong }))).status).toBe(401)
+  const [head, claims] = token.split('.')
+  expect((await exchange(`${head}.${claims}.${'A'.repeat(342)}`)).status).toBe(401)
+})
+
+test('without its settings Google sign-in says so', async () => {
+  const { app } = await testServer()
+  const answer = await app.inject({ method: 'POST', url: '/api/v1/auth/google', payload: { id_token: 'x' } })
+  expect([answer.statusCode, answer.json().detail]).toEqual([503, expect.stringContaining('not set up')])
+})

@@ -1,0 +1,154 @@
+import { expect, test } from 'vitest'
+import { type TestServer, testServer, unique } from '../testing'
+import { businessForm, callerOf, newPerson } from './testing'
+
+let lastNumber = Math.floor(Math.random() * 1e7)
+const newPhone = () => `+9477${String(++lastNumber % 1e7).padStart(7, '0')}`
+
+const post = async ({ app }: TestServer, url: string, payload: object) => {
+  const answer = await app.inject({ method: 'POST', url: `/api/v1/auth/${url}`, payload })
+  return { status: answer.statusCode, body: answer.json() }
+}
+const codeFor = (server: TestServer, phone: string) =>
+  server.texts.findLast(text => text.phone === phone)?.text.match(/\d{6}/)?.[0]
+const minutesPass = (server: TestServer, phone: string, minutes: number) =>
+  server.database.query(`update codes set sent_at = sent_at - $2 * interval '1 minute' where phone = $1`, [
+    phone,
+    minutes,
+  ])
+
+async function newAccount(server: TestServer) {
+  const username = unique('Asha')
+  const phone = newPhone()
+  await post(server, 'register/otp/request', { phone })
+  return {
+    username,
+    email: `${username}@Example.com`,
+    password: 'secret',
+    phone,
+    phone_otp_code: codeFor(server, phone),
+  }
+}
+
+test('from the first code to a shop with a branch, with every answer lost once', async () => {
+  const server = await testServer()
+  const account = await newAccount(server)
+  expect((await post(server, 'register', account)).status).toBe(200)
+  expect(await post(server, 'register', account)).toMatchObject({
+    status: 400,
+    body: { success: false, detail: expect.stringContaining('already used') },
+  })
+
+  // Devices send this one as a form.
+  const form = new FormData()
+  form.set('username', account.email.toUpperCase())
+  form.set('password', account.password)
+  const { headers, body: payload } = new Request('http://localhost', { method: 'POST', body: form })
+  const login = await server.app.inject({
+    method: 'POST',
+    url: '/api/v1/auth/login',
+    headers: { 'content-type': headers.get('content-type') ?? '' },
+    payload: Buffer.from(await new Response(payload).arrayBuffer()),
+  })
+  const { access_token, user } = login.json()
+  expect(user).toMatchObject({ username: account.username, business_id: null, branch_id: null })
+  const issued = JSON.parse(Buffer.from(access_token.split('.')[1], 'base64url').toString()).iat
+  expect(Math.abs(issued - Date.now() / 1000)).toBeLessThan(60)
+
+  const { call } = callerOf(server, user, access_token)
+  const business = { ...businessForm('Asha Stores'), onboarding: true }
+  const [first, again] = await Promise.all([
+    call('POST', '/api/v1/branches/businesses', business),
+    call('POST', '/api/v1/branches/businesses', business),
+  ])
+  expect([first.body.resumed, again.body.resumed].sort()).toEqual([false, true])
+  expect(first.body.data).toEqual(again.body.data)
+  const businessId = first.body.data.id
+  expect((await call('GET', '/api/v1/auth/me')).body).toMatchObject({
+    business_id: businessId,
+    branch_id: null,
+    role: 'owner',
+  })
+
+  const branch = { business_id: businessId, branch_name: 'Main Branch', city: 'Galle' }
+  const made = await call('POST', '/api/v1/branches/branches', branch)
+  expect(made.body.data).toMatchObject({ is_main_branch: true, business_id: businessId, city: 'Galle' })
+  expect((await call('POST', '/api/v1/branches/branches', branch)).body).toEqual(made.body)
+  expect((await call('GET', '/api/v1/auth/me')).body).toMatchObject({
+    business_id: businessId,
+    branch_id: made.body.data.id,
+    branch_name: 'Main Branch',
+    is_owner: true,
+  })
+})
+
+test('every refusal of a registration is one plain sentence, and the code stays good', async () => {
+  const server = await testServer({ platformOwnerEmail: 'boss@example.com' })
+  const known = await newPerson(server, 'Known')
+  const account = await newAccount(server)
+  const refusals: [object, number, string][] = [
+    [{ username: known.person.username.toUpperCase() }, 409, 'This username is already used.'],
+    [{ email: known.person.email.toUpperCase() }, 409, 'This email is already used.'],
+    [{ email: 'Boss@example.com ' }, 409, 'This email is already used.'],
+    [{ phone_otp_code: '000000' }, 400, 'This code is not right.'],
+    [{ phone_otp_code: null }, 422, 'Please enter the 6-digit code sent to your mobile.'],
+    [{ password: '12345' }, 422, 'The password must have at least 6 characters.'],
+    [{ username: 'a'.repeat(5000) }, 422, 'The username can have at most 50 characters.'],
+    [{ phone: '0112345678' }, 422, 'Enter a Sri Lankan mobile number'],
+    [{ phone: newPhone() }, 400, 'Please ask for a code first.'],
+  ]
+  for (const [wrong, status, detail] of refusals) {
+    const answer = await post(server, 'register', { ...account, ...wrong })
+    expect(answer).toEqual({ status, body: { success: false, detail: expect.stringContaining(detail) } })
+  }
+  expect((await post(server, 'register', account)).status).toBe(200)
+})
+
+test('codes: one a minute, five tries, ten minutes, ten a day', async () => {
+  const server = await testServer()
+  const account = await newAccount(server)
+  const { phone } = account
+  const request = () => post(server, 'register/otp/request', { phone })
+  expect(await request()).toMatchObject({
+    status: 429,
+    body: { detail: expect.stringMatching(/wait \d+ sec/) },
+  })
+
+  const guesses = await Promise.all(
+    Array.from({ length: 6 }, () => post(server, 'register', { ...account, phone_otp_code: '000000' })),
+  )
+  expect(guesses.map(guess => guess.status).sort()).toEqual([400, 400, 400, 400, 400, 429])
+  expect((await post(server, 'register', account)).status).toBe(429)
+
+  await minutesPass(server, phone, 1)
+  expect((await request()).status).toBe(200)
+  await minutesPass(server, phone, 11)
+  const late = await post(server, 'register', { ...account, phone_otp_code: codeFor(server, phone) })
+  expect(late.body.detail).toContain('expired')
+
+  await server.database.query('update codes set sends = 10 where phone = $1', [phone])
+  expect((await request()).body.detail).toContain('too many codes today')
+})
+
+test('ten wrong passwords close an account for ten minutes, for its owner too; a new password opens it', async () => {
+  const server = await testServer()
+  const account = await newAccount(server)
+  await post(server, 'register', account)
+  const { username, phone } = account
+  const login = (password: string) => post(server, 'login', { username, password })
+  const wrong = await Promise.all(Array.from({ length: 11 }, () => login('wrong')))
+  expect(wrong.map(answer => answer.status).filter(status => status === 401)).toHaveLength(10)
+  expect((await login(account.password)).status).toBe(429)
+
+  const known = await post(server, 'password-reset/request', { identifier: username })
+  const unknown = await post(server, 'password-reset/request', { identifier: unique('nobody') })
+  expect(known).toEqual(unknown)
+  await expect.poll(() => server.texts).toHaveLength(2)
+  const reset = { identifier: username, code: codeFor(server, phone), new_password: 'longer secret' }
+  const stranger = await post(server, 'password-reset/confirm', { ...reset, identifier: unique('nobody') })
+  const mistyped = await post(server, 'password-reset/confirm', { ...reset, code: '000000' })
+  expect(stranger).toEqual(mistyped)
+  expect((await post(server, 'password-reset/confirm', reset)).status).toBe(200)
+  expect((await post(server, 'password-reset/confirm', reset)).status).toBe(400)
+  expect((await login('longer secret')).status).toBe(200)
+})

@@ -1,0 +1,168 @@
+import { expect, test } from 'vitest'
+import type { Role } from '../../common/kinds'
+import { findRecord, listRecords } from '../records/read'
+import { writeRecords } from '../records/write'
+import { type TestServer, testServer, unique } from '../testing'
+import { bindDevice, blockDevice, unblockDevice } from './devices'
+import { changePerson, findMembership, joinBusiness, lockPerson } from './people'
+import { ensurePlatformOwner } from './platformOwner'
+import { requireMember, requireRight } from './rights'
+import { findSession } from './sessions'
+import { type Caller, callerOf, newPerson, newShop } from './testing'
+
+const me = (caller: Caller) => caller.call('GET', '/api/v1/auth/me')
+const addBranch = async (shop: { owner: Caller; businessId: number }, branch_name: string) =>
+  (await shop.owner.call('POST', '/api/v1/branches/branches', { business_id: shop.businessId, branch_name }))
+    .body.data.id as number
+
+async function hire(server: TestServer, business_id: number, branch_id: number, role: Role): Promise<Caller> {
+  const staff = await newPerson(server, role)
+  await server.database.query('update people set home_business_id = $2 where id = $1', [
+    staff.person.id,
+    business_id,
+  ])
+  await writeRecords(
+    server.database,
+    async tx => {
+      await lockPerson(tx, staff.person.id)
+      return [business_id]
+    },
+    records => joinBusiness(records, staff.person, { business_id, branch_id, role }),
+  )
+  return staff
+}
+
+test('a change of branch makes a new session and leaves the old one where it was', async () => {
+  const server = await testServer()
+  const shop = await newShop(server)
+  const second = await addBranch(shop, 'Harbour')
+  const cashier = await hire(server, shop.businessId, shop.branchId, 'cashier')
+
+  const choice = { branch_id: second, business_id: shop.businessId }
+  const { body } = await shop.owner.call('POST', '/api/v1/auth/switch-branch', choice)
+  expect(body.user).toMatchObject({ ...choice, id: shop.owner.person.id, branch_name: 'Harbour' })
+  const refreshed = await callerOf(server, shop.owner.person, body.access_token).call(
+    'POST',
+    '/api/v1/auth/refresh',
+  )
+  const moved = callerOf(server, shop.owner.person, refreshed.body.access_token)
+  expect((await me(moved)).body.branch_id).toBe(second)
+  expect((await me(shop.owner)).body.branch_id).toBe(shop.branchId)
+
+  expect((await cashier.call('POST', '/api/v1/auth/switch-branch', choice)).status).toBe(403)
+})
+
+test('a person without a place in the shop is signed out; one whose branch closes goes on in the main branch', async () => {
+  const server = await testServer()
+  const shop = await newShop(server)
+  const second = await addBranch(shop, 'Harbour')
+  const cashier = await hire(server, shop.businessId, second, 'cashier')
+  expect((await me(cashier)).body).toMatchObject({ branch_id: second, role: 'cashier', is_owner: false })
+
+  expect((await shop.owner.call('DELETE', `/api/v1/branches/branches/${shop.branchId}`)).status).toBe(400)
+  expect((await shop.owner.call('DELETE', `/api/v1/branches/branches/${second}`)).status).toBe(200)
+  expect((await me(cashier)).body.branch_id).toBe(shop.branchId)
+
+  const membership = await findMembership(server.database, shop.businessId, cashier.person.id)
+  await writeRecords(server.database, shop.businessId, records =>
+    records.update('business_users', membership ?? { id: 0, business_id: 0 }, { is_active: false }),
+  )
+  expect((await me(cashier)).status).toBe(401)
+})
+
+test('a block ends the sessions of one person on one device and refuses new ones there', async () => {
+  const server = await testServer()
+  const shop = await newShop(server)
+  const cashier = await hire(server, shop.businessId, shop.branchId, 'cashier')
+  const device = unique('till')
+  const bind = async (caller: Caller) => {
+    const session = await findSession(
+      { ...server, applicationDir: '', sendSms: async () => {} },
+      caller.token,
+    )
+    return session && bindDevice(server.database, session, device)
+  }
+  const block = { businessId: shop.businessId, personId: cashier.person.id, deviceId: device }
+  expect([await bind(cashier), await bind(shop.owner)]).toEqual([false, false])
+  const again = await cashier.call('POST', '/api/v1/auth/refresh')
+
+  await blockDevice(server.database, { ...block, deviceLabel: null, blockedBy: shop.owner.person.id })
+  expect((await me(cashier)).status).toBe(401)
+  expect((await me(callerOf(server, cashier.person, again.body.access_token))).status).toBe(401)
+  expect((await me(shop.owner)).status).toBe(200)
+
+  const elsewhere = await hire(server, shop.businessId, shop.branchId, 'cashier')
+  expect(await bind(elsewhere)).toBe(false)
+  await unblockDevice(server.database, block.businessId, block.personId, block.deviceId)
+})
+
+test('rights: new staff can sell but not see the activity of others; nobody has rights in another business', async () => {
+  const server = await testServer()
+  const shop = await newShop(server)
+  const other = await newShop(server)
+  const cashier = await hire(server, shop.businessId, shop.branchId, 'cashier')
+  const asks = { person: cashier.person, isPlatformOwner: false }
+  const member = await requireMember(server.database, asks, shop.businessId, shop.branchId)
+  requireRight(member, 'pos', 'add')
+  expect(() => requireRight(member, 'activity_center', 'view')).toThrow('do not have the right')
+  await expect(requireMember(server.database, asks, shop.businessId, other.branchId)).rejects.toThrow(
+    'branch',
+  )
+  await expect(requireMember(server.database, asks, other.businessId)).rejects.toThrow('business')
+})
+
+test('an invited helper sees the shared branches only, and his changes reach both businesses', async () => {
+  const server = await testServer()
+  const shop = await newShop(server)
+  const helper = await newShop(server, 'helper')
+  const second = await addBranch(shop, 'Harbour')
+  const access = `/api/v1/branches/branches/${second}/access`
+
+  const invited = await shop.owner.call('POST', `${access}/invite`, {
+    query: helper.owner.person.email.toUpperCase(),
+    role: 'staff',
+  })
+  const personId = helper.owner.person.id
+  expect(invited.body.user).toMatchObject({ user_id: personId, role: 'staff', share_only: true })
+  const open = (await helper.owner.call('GET', '/api/v1/branches/businesses-and-branches')).body
+  expect(open.branches.map((branch: { id: number }) => branch.id)).toEqual([helper.branchId, second])
+  expect((await shop.owner.call('GET', access)).body.users).toMatchObject([
+    { access_mode: 'all', can_toggle: false, has_access: true, is_external: false },
+    { user_id: personId, can_toggle: true, has_access: true, is_external: true },
+  ])
+
+  await Promise.all([
+    changePerson(server.database, personId, { full_name: 'Nimal' }),
+    changePerson(server.database, personId, { phone: '+94771234567' }),
+  ])
+  for (const businessId of [shop.businessId, helper.businessId])
+    expect(await findRecord(server.database, 'users', businessId, personId)).toMatchObject({
+      full_name: 'Nimal',
+      phone: '+94771234567',
+      username: helper.owner.person.username,
+    })
+
+  expect((await shop.owner.call('PUT', access, { user_ids: [] })).body.updated).toBe(1)
+  const choice = { branch_id: second, business_id: shop.businessId }
+  expect((await helper.owner.call('POST', '/api/v1/auth/switch-branch', choice)).status).toBe(403)
+  expect((await me(helper.owner)).body.business_id).toBe(helper.businessId)
+})
+
+test('the platform owner is made at the start and enters every branch', async () => {
+  const email = `${unique('boss')}@example.com`
+  const server = await testServer({ platformOwnerEmail: email, platformOwnerPassword: 'a long secret' })
+  const shop = await newShop(server)
+  await ensurePlatformOwner(server.database, server.config)
+  await ensurePlatformOwner(server.database, server.config)
+  const payload = { username: email, password: 'a long secret' }
+  const login = await server.app.inject({ method: 'POST', url: '/api/v1/auth/login', payload })
+  const { access_token, user } = login.json()
+  const choice = { branch_id: shop.branchId, business_id: shop.businessId }
+  const switched = await callerOf(server, user, access_token).call(
+    'POST',
+    '/api/v1/auth/switch-branch',
+    choice,
+  )
+  expect(switched.body.user).toMatchObject({ ...choice, is_owner: true, is_platform_owner: true })
+  expect(await listRecords(server.database, 'business_users', shop.businessId)).toHaveLength(1)
+})
