@@ -2,6 +2,7 @@ import type { Server } from 'node:net'
 import { networkInterfaces } from 'node:os'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { ensurePlatformOwner } from './accounts/platformOwner'
 import { type Config, ConfigError, readConfig } from './config'
 import { isUnreachable } from './database/database'
 import { openDatabase } from './database/openDatabase'
@@ -14,6 +15,7 @@ async function start(): Promise<() => Promise<void>> {
   const config = readConfig()
   const database = await openDatabase(config)
   try {
+    await ensurePlatformOwner(database, config)
     const applicationDir = join(dirname(fileURLToPath(import.meta.url)), '../app')
     const app = await createServer({
       config,
