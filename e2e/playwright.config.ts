@@ -2,7 +2,7 @@ import { defineConfig } from '@playwright/test'
 
 export default defineConfig({
   testDir: '.',
-  globalSetup: './support/startServer.ts',
+  globalSetup: './support/sharedServer.ts',
   fullyParallel: true,
   workers: '50%',
   timeout: 60_000,

@@ -40,7 +40,6 @@ export async function createServer(ground: Ground): Promise<FastifyInstance> {
       'x-frame-options': 'SAMEORIGIN',
       'referrer-policy': 'strict-origin-when-cross-origin',
     })
-    if (ground.config.tls) reply.header('strict-transport-security', 'max-age=31536000')
   })
   readJson(app)
 

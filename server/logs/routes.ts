@@ -1,5 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import { z } from 'zod'
+import { askedBy } from '../accounts/gate'
 import type { Ground } from '../ground'
 import { Refusal } from '../refusal'
 
@@ -33,7 +34,7 @@ const Entry = z.object({
   stack_trace: optionalText(20_000),
 })
 
-export async function logRoutes(app: FastifyInstance, { database }: Ground): Promise<void> {
+export async function logRoutes(app: FastifyInstance, ground: Ground): Promise<void> {
   const entriesOfAddress = new Map<string, number>()
   const everyMinute = setInterval(() => entriesOfAddress.clear(), 60_000)
   app.addHook('onClose', async () => clearInterval(everyMinute))
@@ -45,10 +46,11 @@ export async function logRoutes(app: FastifyInstance, { database }: Ground): Pro
       throw new Refusal(429, 'Too many log entries at once. Please send the rest later.')
 
     const entry = Entry.parse(request.body)
-    await database.query(
-      `insert into logs (level, message, logger_name, endpoint, method, status_code, request_id, username,
-                         ip_address, execution_time_ms, user_agent, extra_data, stack_trace)
-       values ($1, $2, $3, $4, $5, $6, coalesce($7, gen_random_uuid()::text), $8, $9, $10, $11, $12, $13)
+    const session = await askedBy(ground, request)
+    await ground.database.query(
+      `insert into logs (level, message, logger_name, endpoint, method, status_code, request_id, user_id,
+                         username, ip_address, execution_time_ms, user_agent, extra_data, stack_trace)
+       values ($1, $2, $3, $4, $5, $6, coalesce($7, gen_random_uuid()::text), $8, $9, $10, $11, $12, $13, $14)
        on conflict do nothing`,
       [
         entry.level,
@@ -58,7 +60,8 @@ export async function logRoutes(app: FastifyInstance, { database }: Ground): Pro
         entry.method,
         entry.status_code,
         entry.request_id,
-        entry.username,
+        session?.person.id,
+        session?.person.username ?? entry.username,
         request.ip,
         entry.execution_time_ms,
         entry.user_agent,

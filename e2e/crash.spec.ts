@@ -1,0 +1,77 @@
+import { readFileSync } from 'node:fs'
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { expect, test } from '@playwright/test'
+import pg from 'pg'
+import { type RunningServer, startServer } from './support/server'
+
+let folder: string
+test.beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), 'tavro-crash-'))
+})
+test.afterEach(() => rm(folder, { recursive: true, force: true }))
+
+const databaseProcess = () =>
+  Number(readFileSync(join(folder, 'data/postgres/postmaster.pid'), 'utf8').split('\n')[0])
+
+const crashes = {
+  'the server is killed': (server: RunningServer) => server.process.kill('SIGKILL'),
+  'the database is killed': () => process.kill(databaseProcess(), 'SIGKILL'),
+  'both are killed': (server: RunningServer) => {
+    process.kill(databaseProcess(), 'SIGKILL')
+    server.process.kill('SIGKILL')
+  },
+}
+
+for (const [name, crash] of Object.entries(crashes))
+  test(`nothing acknowledged is lost when ${name} in the middle of writes`, async () => {
+    let server = await startServer(folder)
+    const acknowledged: string[] = []
+    const write = async (message: string) => {
+      const answer = await fetch(`http://127.0.0.1:${server.port}/api/v1/logs/`, {
+        method: 'POST',
+        headers: { 'content-type': 'application/json' },
+        body: JSON.stringify({ level: 'INFO', message, request_id: 'crash' }),
+      }).catch(() => null)
+      if (answer?.ok) acknowledged.push(message)
+      return answer?.ok ?? false
+    }
+
+    for (let round = 1; round <= 3; round++) {
+      const writers = Array.from({ length: 4 }, async (_, writer) => {
+        for (let count = 0; await write(`${round}-${writer}-${count}`); count++);
+      })
+      await sleep(100 + Math.random() * 50)
+      crash(server)
+      await Promise.all(writers)
+      if (server.process.killed) {
+        await server.ended
+        server = await startServer(folder)
+      } else await expect.poll(() => write(`${round}-back`)).toBe(true)
+    }
+
+    const database = new pg.Client({
+      host: join(folder, 'data/postgres'),
+      user: 'tavro',
+      database: 'postgres',
+    })
+    await database.connect()
+    const { rows } = await database.query('select message from logs')
+    await database.end()
+    expect(acknowledged.length).toBeGreaterThan(20)
+    const stored = new Set(rows.map(row => row.message))
+    expect(acknowledged.filter(message => !stored.has(message))).toEqual([])
+    expect(await server.stop()).toBe(0)
+  })
+
+test('a second server on the same data is refused, and the first one goes on', async () => {
+  const first = await startServer(folder)
+  await expect(startServer(folder)).rejects.toThrow(
+    /^Another server already works with the data in \S+: stop it/,
+  )
+  expect((await fetch(`http://127.0.0.1:${first.port}/api/v1/health`)).status).toBe(200)
+  expect(await first.stop()).toBe(0)
+  expect(databaseProcess).toThrow('ENOENT')
+})

@@ -1,0 +1,18 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { startServer } from './server'
+
+/** One server with an empty database for all journeys. */
+export default async function startSharedServer(): Promise<() => Promise<void>> {
+  const folder = await mkdtemp(join(tmpdir(), 'tavro-e2e-'))
+  const server = await startServer(folder)
+  // The workers that run the journeys inherit these.
+  process.env.E2E_SERVER_PORT = String(server.port)
+  process.env.E2E_SERVER_OUTPUT = join(folder, 'output')
+
+  return async () => {
+    await server.stop()
+    await rm(folder, { recursive: true, force: true })
+  }
+}

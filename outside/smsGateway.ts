@@ -1,0 +1,21 @@
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+
+/** Stands in for the company that sends text messages: takes them with the right key, and keeps them. */
+export async function startSmsGateway(key: string) {
+  const texts: { to: string; text: string }[] = []
+  const gateway = createServer((request, response) => {
+    let body = ''
+    request.on('data', part => {
+      body += part
+    })
+    request.on('end', () => {
+      const isAllowed = request.headers.authorization === `Bearer ${key}`
+      if (isAllowed) texts.push(JSON.parse(body))
+      response.writeHead(isAllowed ? 200 : 401).end()
+    })
+  })
+  await new Promise<void>(resolve => gateway.listen(0, '127.0.0.1', resolve))
+  const { port } = gateway.address() as AddressInfo
+  return { url: `http://127.0.0.1:${port}/messages`, texts, close: () => gateway.close() }
+}

@@ -1,0 +1,44 @@
+import { expect, inject, test } from 'vitest'
+import { connectDatabase, isTaken } from './database'
+
+test('numbers and days arrive as such, and a transaction is stored whole or not at all', async () => {
+  const database = connectDatabase({ ...inject('testDatabase'), max: 2 })
+  expect(
+    await database.query(`select 12345678901::bigint as id, 1.25 as price, array[1::bigint, null] as ids,
+                                 date '2026-01-02' as day, count(*) from generate_series(1, 3)`),
+  ).toEqual([{ id: 12345678901, price: 1.25, ids: [1, null], day: '2026-01-02', count: 3 }])
+
+  await database.query('create table once (id int primary key)')
+  const twice = database.transaction(async tx => {
+    await tx.query('insert into once values (1)')
+    await tx.query('insert into once values (1)')
+  })
+  await expect(twice).rejects.toSatisfy(error => isTaken(error, 'once_pkey'))
+  // A caller that swallows the refusal must not believe that the rest was stored.
+  const swallowed = database.transaction(async tx => {
+    await tx.query('insert into once values (2)')
+    await tx.query('insert into once values (2)').catch(() => {})
+  })
+  await expect(swallowed).rejects.toThrow('rolled back')
+  expect(await database.query('select * from once')).toEqual([])
+  await database.close()
+})
+
+test('a notice of another process is heard, also after the connection broke', async () => {
+  const database = connectDatabase({ ...inject('testDatabase'), max: 2 })
+  const heard: string[] = []
+  await database.listen('test_notices', payload => heard.push(payload))
+  const notify = (text: string) => database.query('select pg_notify($1, $2)', ['test_notices', text])
+  await notify('one')
+  await expect.poll(() => heard).toEqual(['one'])
+
+  await database.query(
+    `select pg_terminate_backend(pid) from pg_stat_activity where query like 'listen "test_notices"'`,
+  )
+  const hearsAgain = async () => {
+    await notify('two')
+    return heard.includes('two')
+  }
+  await expect.poll(hearsAgain, { timeout: 5000 }).toBe(true)
+  await database.close()
+})
