@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import type { OutboxEntry, TableRow } from '../schema'
 import { withoutOfflineDB } from '../testing'
 import { commitLedgerChanges } from './ledger'
-import { mapLedgerServerIds } from './ledgerQueue'
+import { mapLedgerServerIds } from './ledgerIds'
 import { contents, expectAllOrNothing, fill, row, shop } from './testing'
 
 const income: TableRow = {

@@ -5,8 +5,9 @@ import { Refusal } from '../../../common/refusal'
 import { emitAppEvent } from '../../foundation/events'
 import { type OutboxChange, queueChange } from '../outbox'
 import { makePk, type TableRow } from '../schema'
+import { queueUnsyncedEdit } from '../unsyncedEdits'
 import { type WriteTransaction, writeTogether } from '../writeTogether'
-import { queueEditOfUnsynced } from './ledgerQueue'
+import { LEDGER_ENTITIES } from './ledgerIds'
 import { isSameShop } from './shop'
 
 export interface LedgerEdit {
@@ -51,7 +52,7 @@ export async function commitLedgerChanges({
       await moveBalances(tx, moves, now)
       return records
     },
-    { durability: 'strict' },
+    { durability: 'strict', failure: 'Transaction save aborted' },
   )
   emitAppEvent('outboxChange', { count: written.length })
   return written
@@ -79,11 +80,9 @@ async function applyEdit(tx: WriteTransaction, { row, patch, action = 'update' }
   if (serverId !== null) {
     queueChange(tx, { entity: 'transaction', action, entity_id: serverId, data }, now)
   } else {
-    await queueEditOfUnsynced(
-      tx,
-      { action, localId: String(before.local_id), data, create: createOf(after) },
-      now,
-    )
+    const localId = String(before.local_id)
+    const edit = { entities: LEDGER_ENTITIES, action, localId, data, create: createOf(after) }
+    await queueUnsyncedEdit(tx, edit, now)
   }
   return { before, after }
 }

@@ -39,7 +39,7 @@ export async function commitLocalProductCreate(
       queueChange(tx, change, now)
       return true
     },
-    { durability: 'strict' },
+    { durability: 'strict', failure: 'Product save aborted' },
   )
   if (isNew) announce([product], openingStock ? [openingStock] : [], 1)
 }
@@ -79,7 +79,7 @@ export async function commitLocalImportedStock(
       const product_id = product.server_id || product.id
       markImported(tx, operation, { product_id, product_local_id: product.local_id })
     },
-    { durability: 'strict' },
+    { durability: 'strict', failure: 'Import stock save failed; retry the same operation.' },
   )
   announce([product], [movement], 1)
 }

@@ -68,7 +68,7 @@ export async function commitReturnOperation(
       for (const change of queue) queueChange(tx, { ...change, data: { ...shared, ...change.data } }, now)
       return { products: back.products, replay: false, queued: queue.length }
     },
-    { durability: 'strict' },
+    { durability: 'strict', failure: 'Return save aborted' },
   )
   if (queued > 0) emitAppEvent('outboxChange', { count: queued })
   return result

@@ -14,6 +14,6 @@ export async function commitRowsWithOutbox(
       for (const row of rows) tx.put('tables', row)
       for (const change of changes) queueChange(tx, change, now)
     },
-    { durability: 'strict' },
+    { durability: 'strict', failure: 'Save aborted' },
   )
 }

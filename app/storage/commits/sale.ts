@@ -65,7 +65,7 @@ export async function commitLocalSale({ sale, items, change = null }: LocalSale)
       if (!replay || isQueued) tx.put('tables', result.sale)
       return { ...result, isQueued }
     },
-    { durability: 'strict' },
+    { durability: 'strict', failure: 'Sale transaction aborted' },
   )
   if (isQueued) emitAppEvent('outboxChange', { count: 1 })
   return committed
