@@ -33,6 +33,8 @@ function readPending(): Pending | null {
   }
 }
 
+export const isGoogleSignInPending = () => readPending() !== null
+
 function setPending(pending: Pending): void {
   sessionStorage.setItem(PENDING_KEY, JSON.stringify(pending))
 }

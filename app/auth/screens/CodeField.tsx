@@ -1,0 +1,16 @@
+import { TextField, type TextFieldProps } from '../../ui/TextField'
+
+export const isCode = (code: string) => /^\d{6}$/.test(code)
+
+/** The six digits of a text message; phones offer them above the keyboard. */
+export function CodeField({ onChange, ...field }: Omit<TextFieldProps, 'type' | 'inputMode'>) {
+  return (
+    <TextField
+      {...field}
+      inputMode="numeric"
+      autoComplete="one-time-code"
+      placeholder="000000"
+      onChange={text => onChange(text.replace(/\D/g, '').slice(0, 6))}
+    />
+  )
+}

@@ -1,0 +1,33 @@
+import type { ReactNode } from 'react'
+
+interface FrameProps {
+  title: string
+  subtitle: string
+  /** Top of the page, away from the form. */
+  toolbar?: ReactNode
+  children: ReactNode
+}
+
+/** The quiet page around everything that happens before the workspace: one column, in reach of a thumb. */
+export function Frame({ title, subtitle, toolbar, children }: FrameProps) {
+  return (
+    <main className="flex min-h-dvh flex-col px-5 pt-[max(20px,env(safe-area-inset-top))] pb-[max(24px,env(safe-area-inset-bottom))]">
+      {toolbar}
+      <div className="m-auto w-full max-w-90 py-6">
+        <header className="mb-8 text-center">
+          <h1 className="text-2xl leading-tight font-semibold tracking-tight">{title}</h1>
+          <p className="mt-1 text-md text-muted">{subtitle}</p>
+        </header>
+        {children}
+      </div>
+    </main>
+  )
+}
+
+export function Or() {
+  return (
+    <div className="flex items-center gap-3 text-xs text-muted before:h-px before:flex-1 before:bg-line after:h-px after:flex-1 after:bg-line">
+      OR
+    </div>
+  )
+}

@@ -1,0 +1,180 @@
+import { type FormEvent, useEffect, useRef, useState } from 'react'
+import { logger } from '../../foundation/logger/logger'
+import { Button } from '../../ui/Button'
+import { PasswordField } from '../../ui/PasswordField'
+import { TextField } from '../../ui/TextField'
+import { register } from '../accountRequests'
+import type { Session } from '../types'
+import { CodeField } from './CodeField'
+import { Frame, Or } from './Frame'
+import { Message } from './Message'
+import { registerFaults } from './registerRules'
+import { CODE_HELP, SAMPLE_NUMBER, useMobileCode } from './useMobileCode'
+import { useTask } from './useTask'
+
+type Faults = Partial<ReturnType<typeof registerFaults>>
+
+interface RegisterProps {
+  onRegisterSuccess: (session: Session) => void
+  onShowLogin: () => void
+}
+
+export function Register({ onRegisterSuccess, onShowLogin }: RegisterProps) {
+  const [values, setValues] = useState({
+    username: '',
+    email: '',
+    fullName: '',
+    password: '',
+    confirmation: '',
+  })
+  const [faults, setFaults] = useState<Faults>({})
+  const task = useTask()
+  const mobile = useMobileCode(task)
+  const usernameField = useRef<HTMLInputElement>(null)
+
+  const current = registerFaults({
+    ...values,
+    phone: mobile.phone,
+    code: mobile.isSent ? mobile.code : null,
+  })
+  const isComplete = Object.values(current).every(fault => !fault)
+
+  // After a failure the form starts again at its first field; a locked field could not take the focus.
+  useEffect(() => {
+    if (task.fault && !task.isBusy) usernameField.current?.focus()
+  }, [task.fault, task.isBusy])
+
+  async function submit(event: FormEvent) {
+    event.preventDefault()
+    setFaults(current)
+    if (!isComplete) return
+    await task.run(async () => {
+      try {
+        if (!mobile.isSent) return await mobile.send()
+        const session = await register({ ...values, phone: mobile.phone, code: mobile.code })
+        logger.logAction('register_success', { component: 'Register', username: values.username.trim() })
+        onRegisterSuccess(session)
+      } catch (error) {
+        const extraData = { username: values.username.trim() }
+        logger.error('Registration failed', error, { loggerName: 'Register', extraData })
+        throw error
+      }
+    }, 'Registration failed. Please try again.')
+  }
+
+  const field = (name: keyof typeof values) => ({
+    value: values[name],
+    fault: name === 'fullName' ? undefined : faults[name],
+    disabled: task.isBusy,
+    onChange(text: string) {
+      setValues({ ...values, [name]: text })
+      setFaults({ ...faults, [name]: '' })
+      task.setFault('')
+    },
+  })
+
+  return (
+    <Frame title="Tavro" subtitle="Create your account">
+      <form aria-label="Registration form" noValidate className="grid gap-4" onSubmit={submit}>
+        <Message isFault>{task.fault}</Message>
+        <Message>{mobile.status}</Message>
+        <TextField
+          ref={usernameField}
+          label="Username"
+          placeholder="Choose a username (min 3 characters)"
+          autoComplete="username"
+          autoCapitalize="none"
+          spellCheck={false}
+          autoFocus
+          {...field('username')}
+        />
+        <TextField
+          label="Email"
+          type="email"
+          placeholder="Enter your email"
+          autoComplete="email"
+          {...field('email')}
+        />
+        <TextField
+          label="Full Name (optional)"
+          placeholder="Your full name"
+          autoComplete="name"
+          {...field('fullName')}
+        />
+        <TextField
+          label="Mobile number (verification required)"
+          type="tel"
+          autoComplete="tel"
+          placeholder={SAMPLE_NUMBER}
+          value={mobile.phone}
+          fault={faults.phone}
+          disabled={task.isBusy}
+          onChange={text => {
+            mobile.setPhone(text)
+            setFaults({ ...faults, phone: '', code: '' })
+            task.setFault('')
+          }}
+        />
+        {mobile.isSent && (
+          <div className="grid gap-2">
+            <CodeField
+              label="SMS verification code"
+              help={CODE_HELP}
+              autoFocus
+              value={mobile.code}
+              fault={faults.code}
+              disabled={task.isBusy}
+              onChange={text => {
+                mobile.setCode(text)
+                setFaults({ ...faults, code: '' })
+              }}
+            />
+            <Button variant="quiet" disabled={task.isBusy} onClick={mobile.sendAgain}>
+              Request another code
+            </Button>
+          </div>
+        )}
+        <PasswordField
+          label="Password"
+          placeholder="Create a password (min 6 characters)"
+          {...field('password')}
+          autoComplete="new-password"
+        />
+        <PasswordField
+          label="Confirm Password"
+          placeholder="Confirm your password"
+          {...field('confirmation')}
+          autoComplete="new-password"
+        />
+        <Button
+          type="submit"
+          size="lg"
+          block
+          className="mt-1"
+          disabled={!isComplete}
+          busy={task.isBusy}
+          aria-label={
+            task.isBusy
+              ? 'Please wait...'
+              : mobile.isSent
+                ? 'Verify and create account'
+                : 'Send verification code'
+          }
+        >
+          {task.isBusy
+            ? 'Please wait...'
+            : mobile.isSent
+              ? 'Verify & Create Account'
+              : 'Send Verification Code'}
+        </Button>
+        <Or />
+        <p className="flex flex-wrap items-center justify-center gap-x-2 text-muted">
+          Already have an account?
+          <button type="button" className="min-h-control font-medium text-accent-ink" onClick={onShowLogin}>
+            Sign in
+          </button>
+        </p>
+      </form>
+    </Frame>
+  )
+}

@@ -1,0 +1,70 @@
+import { Icon } from '../../ui/Icon'
+import { IconButton } from '../../ui/IconButton'
+import { cheque, gear, pin, screen, star } from '../../ui/icons'
+
+/** What works without signing in. Each tool is offered where the host can open it. */
+export interface SignInToolActions {
+  onOpenChequePrinting?: () => void
+  onOpenAddressPrinting?: () => void
+  onOpenDisplayScanner?: () => void
+  onOpenAppSettings?: () => void
+  onOpenAppearance?: () => void
+}
+
+export function SignInTools(actions: SignInToolActions) {
+  const tools = [
+    {
+      caption: 'Cheque',
+      label: 'Open cheque printing',
+      hint: 'Open cheque printing without login',
+      icon: cheque,
+      open: actions.onOpenChequePrinting,
+    },
+    {
+      caption: 'Address',
+      label: 'Open address printing',
+      hint: 'Print delivery address labels without login',
+      icon: pin,
+      open: actions.onOpenAddressPrinting,
+    },
+    {
+      caption: 'Display',
+      label: 'Customer display - find devices',
+      hint: 'Customer display - find POS on same WiFi',
+      icon: screen,
+      open: actions.onOpenDisplayScanner,
+    },
+    {
+      caption: 'App Settings',
+      label: 'App Settings',
+      hint: 'App Settings',
+      icon: gear,
+      open: actions.onOpenAppSettings,
+    },
+  ].filter(tool => tool.open)
+  if (!tools.length && !actions.onOpenAppearance) return null
+  return (
+    <div className="flex items-center justify-end gap-2">
+      {tools.length > 0 && (
+        <fieldset aria-label="Tools without signing in" className="flex flex-wrap justify-end gap-2">
+          {tools.map(({ caption, label, hint, icon, open }) => (
+            <button
+              key={caption}
+              type="button"
+              className="ui-btn ui-btn--ghost"
+              aria-label={label}
+              title={hint}
+              onClick={open}
+            >
+              <Icon of={icon} />
+              {caption}
+            </button>
+          ))}
+        </fieldset>
+      )}
+      {actions.onOpenAppearance && (
+        <IconButton name="Appearance" icon={star} onClick={actions.onOpenAppearance} />
+      )}
+    </div>
+  )
+}
