@@ -1,22 +1,32 @@
 import type { ReactNode } from 'react'
+import { classes } from '../../ui/classes'
 
 interface FrameProps {
   title: string
   subtitle: string
   /** Top of the page, away from the form. */
   toolbar?: ReactNode
+  /** Room for two fields side by side. */
+  isWide?: boolean
   children: ReactNode
 }
 
 /** The quiet page around everything that happens before the workspace: one column, in reach of a thumb. */
-export function Frame({ title, subtitle, toolbar, children }: FrameProps) {
+export function Frame({ title, subtitle, toolbar, isWide, children }: FrameProps) {
   return (
     <main className="flex min-h-dvh flex-col px-5 pt-[max(20px,env(safe-area-inset-top))] pb-[max(24px,env(safe-area-inset-bottom))]">
       {toolbar}
-      <div className="m-auto w-full max-w-90 py-6">
+      <div className={classes('m-auto w-full py-6', isWide ? 'max-w-180' : 'max-w-90')}>
         <header className="mb-8 text-center">
+          <img
+            src={`${import.meta.env.BASE_URL}icon.svg`}
+            alt=""
+            width={52}
+            height={52}
+            className="mx-auto mb-4"
+          />
           <h1 className="text-2xl leading-tight font-semibold tracking-tight">{title}</h1>
-          <p className="mt-1 text-md text-muted">{subtitle}</p>
+          <p className="mt-1 text-md text-balance text-muted">{subtitle}</p>
         </header>
         {children}
       </div>

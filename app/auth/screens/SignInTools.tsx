@@ -1,6 +1,6 @@
 import { Icon } from '../../ui/Icon'
 import { IconButton } from '../../ui/IconButton'
-import { cheque, gear, pin, screen, star } from '../../ui/icons'
+import { cheque, gear, pin, screen, settings } from '../../ui/icons'
 
 /** What works without signing in. Each tool is offered where the host can open it. */
 export interface SignInToolActions {
@@ -44,14 +44,14 @@ export function SignInTools(actions: SignInToolActions) {
   ].filter(tool => tool.open)
   if (!tools.length && !actions.onOpenAppearance) return null
   return (
-    <div className="flex items-center justify-end gap-2">
+    <div className="flex items-start justify-between gap-2 sm:justify-end">
       {tools.length > 0 && (
-        <fieldset aria-label="Tools without signing in" className="flex flex-wrap justify-end gap-2">
+        <fieldset aria-label="Tools without signing in" className="flex gap-1 sm:gap-2">
           {tools.map(({ caption, label, hint, icon, open }) => (
             <button
               key={caption}
               type="button"
-              className="ui-btn ui-btn--ghost"
+              className="ui-btn ui-btn--ghost max-sm:flex-col max-sm:gap-1 max-sm:px-2 max-sm:text-xs"
               aria-label={label}
               title={hint}
               onClick={open}
@@ -63,7 +63,7 @@ export function SignInTools(actions: SignInToolActions) {
         </fieldset>
       )}
       {actions.onOpenAppearance && (
-        <IconButton name="Appearance" icon={star} onClick={actions.onOpenAppearance} />
+        <IconButton name="Appearance" icon={settings} onClick={actions.onOpenAppearance} />
       )}
     </div>
   )

@@ -1,0 +1,158 @@
+import { useState } from 'react'
+import { detectLocaleDefaults } from '../../../common/countries'
+import { setCachedBusinessTimeZone } from '../../../common/time'
+import { classes } from '../../ui/classes'
+import { IconButton } from '../../ui/IconButton'
+import { close } from '../../ui/icons'
+import { authService } from '../authService'
+import { businessBranchService } from '../businesses'
+import type { SessionUser } from '../types'
+import { type BranchFields, BranchForm } from './BranchForm'
+import { type BusinessFields, BusinessForm } from './BusinessForm'
+import { Frame } from './Frame'
+import { Message } from './Message'
+import { useTask } from './useTask'
+
+interface FirstRunSetupProps {
+  user: Pick<SessionUser, 'email'>
+  onComplete?: () => void
+}
+
+/** A new owner's first two steps: the business, then its first branch. */
+export function FirstRunSetup({ user, onComplete = () => location.reload() }: FirstRunSetupProps) {
+  const [step, setStep] = useState<1 | 2>(1)
+  const [saved, setSaved] = useState<{ businessId: number | null; branchId: number | null }>({
+    businessId: null,
+    branchId: null,
+  })
+  const [business, setBusiness] = useState<BusinessFields>(() => ({
+    business_name: '',
+    email: user.email,
+    phone: '',
+    address: '',
+    city: '',
+    state: '',
+    ...detectLocaleDefaults(),
+  }))
+  const [branch, setBranch] = useState<BranchFields>({
+    branch_name: 'Main Branch',
+    email: user.email,
+    phone: '',
+    address: '',
+    city: '',
+    state: '',
+  })
+  const task = useTask()
+
+  /** Coming back with "Back" changes the saved business instead of creating a second one. */
+  async function saveBusiness() {
+    const reply = saved.businessId
+      ? {
+          ...(await businessBranchService.updateBusiness(saved.businessId, business)),
+          branch_id: null,
+          resumed: false,
+        }
+      : await businessBranchService.createBusiness({ ...business, onboarding: true })
+    if (!reply.success) throw new Error(reply.message)
+    const { data } = reply
+    const businessId = data?.id ?? saved.businessId
+    if (!businessId) throw new Error('Could not confirm your saved business. Please try again.')
+    const branchId = reply.branch_id ?? saved.branchId
+    setSaved({ businessId, branchId })
+    if (data) setCachedBusinessTimeZone(data)
+
+    // The server goes on with the business of an earlier, unfinished set-up: show what it holds.
+    const current = reply.resumed && data ? overlay(business, data) : business
+    setBusiness(current)
+    await noteOnUser(businessId, branchId)
+    if (current.address) {
+      const { address, city, state } = current
+      setBranch({ ...branch, address, city, state })
+    }
+    setStep(2)
+  }
+
+  async function saveBranch() {
+    const { businessId, branchId } = saved
+    if (!businessId) throw new Error('Business ID not found. Please refresh and try again.')
+    const reply = branchId
+      ? await businessBranchService.updateBranch(branchId, branch)
+      : await businessBranchService.createBranch(businessId, branch)
+    const known = await authService.getCurrentUser().catch(() => authService.user)
+    // When only the answer of an earlier try was lost, the branch is there already and a second one is refused.
+    if (!reply.success && !known?.branch_id) throw new Error(reply.message)
+    if (!known?.business_id || !known.branch_id) {
+      await noteOnUser(businessId, (reply.success && reply.data?.id) || branchId)
+    }
+    onComplete()
+  }
+
+  return (
+    <Frame title="Welcome to Tavro" subtitle="Let's set up your business and branch to get started" isWide>
+      <div className="grid gap-6">
+        <ol className="flex items-center justify-center gap-3 text-sm font-medium">
+          <Step number={1} name="Business" isActive />
+          <li aria-hidden="true" className="h-px w-10 bg-line" />
+          <Step number={2} name="Branch" isActive={step === 2} />
+        </ol>
+        {task.fault && (
+          <Message isFault>
+            <span className="flex items-center justify-between gap-2">
+              {task.fault}
+              <IconButton name="Close" icon={close} size="sm" onClick={() => task.setFault('')} />
+            </span>
+          </Message>
+        )}
+        {step === 1 ? (
+          <BusinessForm
+            fields={business}
+            onChange={setBusiness}
+            isBusy={task.isBusy}
+            onSubmit={() => task.run(saveBusiness, 'Failed to create business')}
+          />
+        ) : (
+          <BranchForm
+            fields={branch}
+            onChange={setBranch}
+            isBusy={task.isBusy}
+            onBack={() => setStep(1)}
+            onSubmit={() => task.run(saveBranch, 'Failed to create branch')}
+          />
+        )}
+      </div>
+    </Frame>
+  )
+}
+
+function Step({ number, name, isActive }: { number: number; name: string; isActive: boolean }) {
+  return (
+    <li className={classes('flex items-center gap-2', !isActive && 'text-muted')}>
+      <span
+        className={classes(
+          'grid size-6 place-items-center rounded-full text-xs font-semibold',
+          isActive ? 'bg-accent-medium text-accent-ink' : 'bg-raised',
+        )}
+      >
+        {number}
+      </span>
+      {name}
+    </li>
+  )
+}
+
+/** Every field that `newer` fills. */
+function overlay(fields: BusinessFields, newer: Partial<Record<keyof BusinessFields, string | null>>) {
+  const names = Object.keys(fields) as (keyof BusinessFields)[]
+  return Object.fromEntries(names.map(name => [name, newer[name] || fields[name]])) as typeof fields
+}
+
+/** The token stays the same; only what this device knows about its user grows. */
+async function noteOnUser(businessId: number, branchId: number | null): Promise<void> {
+  const user = await authService.getUser()
+  if (!user) return
+  await authService.storeUser({
+    ...user,
+    business_id: businessId,
+    branch_id: branchId ?? user.branch_id,
+  })
+}
