@@ -8,6 +8,7 @@ import {
 } from './branchSwitch'
 import { HeldSession } from './heldSession'
 import { needsRefresh } from './sessionRules'
+import { endShellSession } from './shellSession'
 import type { Session, SessionUser } from './types'
 
 const { login: LOGIN, me: ME } = getAPIConfig().endpoints.auth
@@ -133,6 +134,7 @@ export class AuthService {
   /** Ends the session on this device. The shop's data, its unsent changes and the settings stay. */
   async logout(): Promise<void> {
     await this.held.ready
+    endShellSession()
     // Whoever works for the session stops here: sockets, timers, printers, caches.
     await this.held.end(() => emitAppEvent('sessionEnded'))
   }

@@ -1,6 +1,7 @@
 import { callServer } from '../foundation/api'
 import { emitAppEvent } from '../foundation/events'
 import type { HeldSession, PendingBranchSwitch } from './heldSession'
+import { leaveShellBranch } from './shellSession'
 import type { Session, SessionUser } from './types'
 
 const PENDING_KEY = 'pending_branch_switch'
@@ -31,9 +32,12 @@ export async function switchBranch(
     if (!token) throw new Error('Not authenticated')
     if (!user) throw new Error('User not found')
     const next = await nextUser(user, Number(branchId), businessId == null ? null : Number(businessId))
-    if (navigator.onLine) return await switchOnline(session, token, next)
-    if (options.requireServer) throw new Error('Connect to the internet to switch businesses')
-    return await switchOffline(session, token, next)
+    if (!navigator.onLine && options.requireServer) {
+      throw new Error('Connect to the internet to switch businesses')
+    }
+    const switched = await (navigator.onLine ? switchOnline : switchOffline)(session, token, next)
+    if (user.branch_id !== next.branch_id || user.business_id !== next.business_id) leaveShellBranch(user)
+    return switched
   } finally {
     session.branchSwitchInProgress = false
   }
