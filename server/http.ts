@@ -1,6 +1,9 @@
+import { once } from 'node:events'
+import { setTimeout } from 'node:timers/promises'
 import multipart from '@fastify/multipart'
 import websocket from '@fastify/websocket'
 import fastify, { type FastifyInstance } from 'fastify'
+import type { WebSocket } from 'ws'
 import { ZodError } from 'zod'
 import { guardRoutes, openToAll } from './accounts/gate'
 import { accountRoutes } from './accounts/routes'
@@ -10,6 +13,7 @@ import type { Ground } from './ground'
 import { healthRoutes } from './health'
 import { logRoutes } from './logs/routes'
 import { Refusal } from './refusal'
+import { storable } from './storable'
 
 /** Large enough for one portion of an import or a day's waiting sales. */
 const MAX_BODY_BYTES = 20_000_000
@@ -46,10 +50,8 @@ export async function createServer(ground: Ground): Promise<FastifyInstance> {
   await app.register(multipart, { attachFieldsToBody: 'keyValues', limits: { fileSize: MAX_BODY_BYTES } })
   await app.register(websocket, {
     options: { maxPayload: MAX_SOCKET_MESSAGE_BYTES },
-    // A sleeping device never answers the closing handshake and would hold up the server's end.
-    preClose(done) {
-      for (const client of this.websocketServer.clients) client.terminate()
-      done()
+    preClose() {
+      return closeSockets(this.websocketServer.clients)
     },
   })
 
@@ -60,6 +62,14 @@ export async function createServer(ground: Ground): Promise<FastifyInstance> {
   })
   for (const routes of [accountRoutes]) await app.register(routes, ground)
   return app
+}
+
+/** Devices are told to come back in a moment. One that sleeps never answers and would hold up the server's end. */
+async function closeSockets(sockets: Set<WebSocket>): Promise<void> {
+  const closed = [...sockets].map(socket => once(socket, 'close'))
+  for (const socket of sockets) socket.close(1001, 'The server restarts')
+  await Promise.race([Promise.all(closed), setTimeout(300)])
+  for (const socket of sockets) socket.terminate()
 }
 
 function describeError(error: unknown): { status: number; detail: string } {
@@ -91,15 +101,6 @@ function readJson(app: FastifyInstance): void {
     const text = body.toString()
     // Some requests name JSON as their type and send no body.
     if (text === '') return done(null, undefined)
-    parse(request, text, (error, value) =>
-      done(error, /\\u(0000|d[89a-f])/i.test(text) ? storable(value) : value),
-    )
+    parse(request, text, (error, value) => done(error, storable(text, value)))
   })
-}
-
-/** A broken scanner can type characters that PostgreSQL refuses. One of them must not hold up a sale for ever. */
-function storable(value: unknown): unknown {
-  return JSON.parse(JSON.stringify(value), (_key, part) =>
-    typeof part === 'string' ? part.replaceAll('\0', '').toWellFormed() : part,
-  )
 }

@@ -1,5 +1,5 @@
 import type { Database, Queries } from '../database/database'
-import type { Session } from './sessions'
+import { digestOf, type Session } from './sessions'
 
 /**
  * Sign-in does not tell the device. Whoever learns its id (device access, heartbeat, push) binds the session to it
@@ -7,7 +7,10 @@ import type { Session } from './sessions'
  */
 export async function bindDevice(queries: Queries, session: Session, deviceId: string): Promise<boolean> {
   if (await isBlocked(queries, session.businessId, session.person.id, deviceId)) {
-    await queries.query('update sessions set ended_at = now() where id = $1', [session.id])
+    await queries.query('update sessions set ended_at = now(), device_id = $2 where id = $1', [
+      session.id,
+      deviceId,
+    ])
     return true
   }
   if (session.deviceId !== deviceId)
@@ -49,7 +52,25 @@ export async function blockDevice(database: Database, block: DeviceBlock): Promi
         where business_id = $1 and person_id = $2 and device_id = $3 and ended_at is null`,
       [block.businessId, block.personId, block.deviceId],
     )
+    const { businessId, personId, deviceId } = block
+    await tx.query('select pg_notify($1, $2)', [
+      BLOCKED_CHANNEL,
+      JSON.stringify({ businessId, personId, deviceId }),
+    ])
   })
+}
+
+/** Tells every server process about a new block, as JSON of these fields, so that it closes the device's sockets. */
+export const BLOCKED_CHANNEL = 'device_blocked'
+export type BlockedDevice = Pick<DeviceBlock, 'businessId' | 'personId' | 'deviceId'>
+
+/** The device on which the session of this token was ended. It may have been offline then and not know it yet. */
+export async function findSignedOutDevice(queries: Queries, token: string): Promise<string | null> {
+  const [row] = await queries.query<{ device_id: string | null }>(
+    'select device_id from sessions where token_digest = $1 and ended_at is not null',
+    [digestOf(token)],
+  )
+  return row?.device_id ?? null
 }
 
 export async function unblockDevice(

@@ -33,8 +33,10 @@ export function guardRoutes(app: FastifyInstance, ground: Ground): void {
 
 export function requireSession(request: FastifyRequest): Session {
   if (request.session) return request.session
-  throw new Refusal(401, 'Your session has ended. Please sign in again.')
+  throw new Refusal(401, SESSION_ENDED)
 }
+
+export const SESSION_ENDED = 'Your session has ended. Please sign in again.'
 
 /** For public routes that do more for people whom they know: a bad token is no token there. */
 export async function askedBy(ground: Ground, request: FastifyRequest): Promise<Session | null> {
@@ -42,7 +44,7 @@ export async function askedBy(ground: Ground, request: FastifyRequest): Promise<
   return token ? findSession(ground, token) : null
 }
 
-function tokenOf(request: FastifyRequest): string | undefined {
+export function tokenOf(request: FastifyRequest): string | undefined {
   const { authorization, upgrade } = request.headers
   if (authorization) return /^Bearer +(\S+)$/i.exec(authorization)?.[1]
   // Browsers cannot set headers on sockets.

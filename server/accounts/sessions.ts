@@ -67,7 +67,7 @@ function newToken(): string {
   return [part({ alg: 'HS256', typ: 'JWT' }), part({ iat }), randomBytes(32).toString('base64url')].join('.')
 }
 
-function digestOf(token: string): Buffer {
+export function digestOf(token: string): Buffer {
   return createHash('sha256').update(token).digest()
 }
 

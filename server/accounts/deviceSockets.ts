@@ -1,0 +1,178 @@
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import type { WebSocket } from 'ws'
+import type { Database } from '../database/database'
+import type { Ground } from '../ground'
+import { storable } from '../storable'
+import { BLOCKED_CHANNEL, type BlockedDevice, bindDevice, findSignedOutDevice } from './devices'
+import { askedBy, SESSION_ENDED, tokenOf } from './gate'
+import type { Scope } from './scope'
+import type { Session } from './sessions'
+
+/** Devices send something every 20 to 30 seconds, and about once a minute from a tab in the background. */
+const MAX_SILENCE_MS = 180_000
+const CHECK_SESSION_EVERY_MS = 60_000
+
+export interface Message {
+  type: string
+  [field: string]: unknown
+}
+
+/** What one socket does. All of it runs one after another, so never wait in here for another message of the device. */
+export interface Conversation {
+  opened?(): Promise<void>
+  received(message: Message): Promise<void>
+  /** Also called when `opened` has failed. */
+  closed?(): Promise<void>
+}
+
+/** The open socket of a signed-in person. */
+export class DeviceSocket {
+  /** Where the device works: the scope of the session, until the device moves on and keeps its socket. */
+  place: Scope
+  /** Null until the device has told it, see `identify`. */
+  deviceId: string | null
+
+  constructor(
+    private readonly socket: WebSocket,
+    private readonly database: Database,
+    readonly session: Session,
+  ) {
+    this.place = { businessId: session.businessId, branchId: session.branchId }
+    this.deviceId = session.deviceId
+  }
+
+  send(message: Message): void {
+    this.socket.send(JSON.stringify(message))
+  }
+
+  /** To be called with the id that the device tells. False: its person is blocked there, and this socket ends. */
+  async identify(deviceId: string): Promise<boolean> {
+    const session = { ...this.session, ...this.place, deviceId: this.deviceId }
+    this.deviceId = deviceId
+    const isBlocked = await bindDevice(this.database, session, deviceId)
+    if (isBlocked) this.signOut()
+    return !isBlocked
+  }
+
+  signOut(): void {
+    signOut(this.socket, this.deviceId)
+  }
+
+  isOf({ businessId, personId, deviceId }: BlockedDevice): boolean {
+    return (
+      this.deviceId === deviceId &&
+      this.session.person.id === personId &&
+      this.place.businessId === businessId
+    )
+  }
+}
+
+/**
+ * A socket for signed-in devices. They carry their token in the address, because browsers cannot set headers there:
+ *
+ *     const sockets = await acceptDevices(app, ground, '/api/v3/sync/ws', socket => ({
+ *       async received(message) {
+ *         if (message.type === 'ping') socket.send({ type: 'pong' })
+ *       },
+ *     }))
+ *
+ * Gives the sockets that are open in this server process. One ends with its session, and at once when its person is
+ * blocked on its device.
+ */
+export async function acceptDevices(
+  app: FastifyInstance,
+  ground: Ground,
+  url: string,
+  serve: (socket: DeviceSocket, request: FastifyRequest) => Conversation,
+): Promise<ReadonlySet<DeviceSocket>> {
+  const { database } = ground
+  const open = new Set<DeviceSocket>()
+  const unfinished = new Set<Promise<void>>()
+  app.addHook('onClose', async () => {
+    await Promise.all(unfinished)
+  })
+  await database.listen(BLOCKED_CHANNEL, payload => {
+    const blocked: BlockedDevice = JSON.parse(payload)
+    for (const device of open) if (device.isOf(blocked)) device.signOut()
+  })
+
+  const options = {
+    websocket: true,
+    // Not refused by the gate: browsers show their page only how an open socket was closed.
+    config: { public: true },
+    onRequest: async (request: FastifyRequest) => {
+      request.session = await askedBy(ground, request)
+    },
+  } as const
+  app.get(url, options, async (socket, request) => {
+    if (!request.session) return signOut(socket, await findSignedOutDevice(database, tokenOf(request) ?? ''))
+
+    const device = new DeviceSocket(socket, database, request.session)
+    const conversation = serve(device, request)
+    open.add(device)
+
+    let last = Promise.resolve()
+    const next = (work: () => Promise<void> | undefined) => {
+      const done = last.then(work).catch(error => {
+        console.error(`Socket ${url}`, error)
+        socket.close(1011, 'The server could not finish this')
+      })
+      last = done
+      unfinished.add(done)
+      done.finally(() => unfinished.delete(done))
+    }
+
+    const silence = setTimeout(() => socket.terminate(), MAX_SILENCE_MS)
+    const check = setInterval(() => {
+      next(async () => {
+        if (!(await askedBy(ground, request))) signOut(socket, null)
+        else if (device.deviceId) await device.identify(device.deviceId)
+      })
+    }, CHECK_SESSION_EVERY_MS)
+
+    socket.on('message', data => {
+      silence.refresh()
+      const message = readMessage(String(data))
+      if (!message || socket.readyState !== socket.OPEN) return
+      // Whoever sends faster than the server works has to wait, or his messages fill its memory.
+      socket.pause()
+      next(() => conversation.received(message).finally(() => socket.resume()))
+    })
+    socket.on('close', () => {
+      clearTimeout(silence)
+      clearInterval(check)
+      open.delete(device)
+      next(() => conversation.closed?.())
+    })
+    next(() => conversation.opened?.())
+  })
+  return open
+}
+
+/**
+ * Code 1008 keeps a device from coming back with the same token. The notice makes its page sign out at once; it names
+ * the device, because every device that reads one without a name signs out.
+ */
+function signOut(socket: WebSocket, deviceId: string | null): void {
+  const send = (message: Message) => socket.send(JSON.stringify(message))
+  if (deviceId) send({ type: 'session_revoked', target_device_id: deviceId })
+  send({
+    type: 'error',
+    code: 'SESSION_ENDED',
+    message: SESSION_ENDED,
+    fatal: true,
+    timestamp: new Date().toISOString(),
+  })
+  socket.close(1008, 'The session has ended')
+}
+
+function readMessage(text: string): Message | null {
+  try {
+    const value = storable(text, JSON.parse(text))
+    return typeof value === 'object' && value !== null && 'type' in value && typeof value.type === 'string'
+      ? { ...value, type: value.type }
+      : null
+  } catch {
+    return null
+  }
+}
