@@ -27,9 +27,7 @@ export function Menu({ trigger, label, items }: MenuProps) {
   useEffect(() => {
     if (!open) return
     // The list is placed first; until then it cannot take the focus.
-    const frame = requestAnimationFrame(() =>
-      list.current?.querySelector<HTMLElement>('[role="menuitem"]:not([data-disabled])')?.focus(),
-    )
+    const frame = requestAnimationFrame(() => enabledItems(list.current)[0]?.focus())
     return () => cancelAnimationFrame(frame)
   }, [open])
 
@@ -37,6 +35,17 @@ export function Menu({ trigger, label, items }: MenuProps) {
     if (open || !['Home', 'End'].includes(event.key)) return
     event.preventDefault()
     onOpenChange(true)
+  }
+
+  /** The arrows pass over entries that cannot be chosen. */
+  function move(event: KeyboardEvent) {
+    const enabled = enabledItems(list.current)
+    const at = enabled.findIndex(item => item.matches(':focus'))
+    const next = { ArrowDown: at + 1, ArrowUp: at < 0 ? -1 : at - 1, Home: 0, End: -1 }[event.key]
+    if (next === undefined) return
+    event.preventDefault()
+    event.stopPropagation()
+    enabled.at(next % enabled.length)?.focus()
   }
 
   return (
@@ -48,6 +57,7 @@ export function Menu({ trigger, label, items }: MenuProps) {
             ref={list}
             className="ui-popup"
             aria-label={label}
+            onKeyDownCapture={move}
             finalFocus={() => list.current?.contains(document.activeElement) && button.current}
           >
             {items.map(item => (
@@ -55,8 +65,10 @@ export function Menu({ trigger, label, items }: MenuProps) {
                 key={item.label}
                 disabled={item.disabled}
                 className={classes('ui-option', item.danger && 'ui-option--danger')}
-                onClick={() => {
-                  // Before the action: a dialog that it opens gives the focus back to this button.
+                onClick={event => {
+                  // The focus is back on the button before the action runs: a dialog that it opens returns it there.
+                  event.preventBaseUIHandler()
+                  onOpenChange(false)
                   button.current?.focus()
                   item.onSelect()
                 }}
@@ -71,3 +83,7 @@ export function Menu({ trigger, label, items }: MenuProps) {
     </Base.Root>
   )
 }
+
+const enabledItems = (list: HTMLElement | null) => [
+  ...(list?.querySelectorAll<HTMLElement>('[role="menuitem"]:not([data-disabled])') ?? []),
+]

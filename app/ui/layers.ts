@@ -63,7 +63,7 @@ function addMissingEntries() {
   // A step that is still under way would take a new entry with it.
   if (isStepping) return
   const wanted = layersWithEntry()
-  for (let number = 0; entries < wanted.length; number++) pushEntry(wanted[entries], number)
+  while (entries < wanted.length) pushEntry(wanted[entries], entries)
 }
 
 function dropSpareEntries() {
