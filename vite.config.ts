@@ -3,6 +3,7 @@ import tailwind from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
 import packageJson from './package.json' with { type: 'json' }
+import { offlineAgent } from './scripts/offlineAgent'
 
 /**
  * The release, the day and the time of the last commit, as in 1.20260115.930: every state has its own version, and
@@ -32,6 +33,8 @@ const shells = {
     installAndroidShell()`,
 }
 
+const version = buildVersion()
+
 export default defineConfig({
   // The slot of the application follows from this path, see app/foundation/slot.ts.
   base: '/app/',
@@ -40,8 +43,9 @@ export default defineConfig({
     tailwind(),
     {
       name: 'build-version',
-      transformIndexHtml: html => html.replace('%BUILD_VERSION%', buildVersion()),
+      transformIndexHtml: html => html.replace('%BUILD_VERSION%', version),
     },
+    offlineAgent(version),
     {
       name: 'shell-stand-in',
       apply: 'serve',

@@ -20,7 +20,10 @@ export interface ClearOptions {
 }
 
 /** Nothing was cleared. The message says why, in words for the staff. */
-export class UnsentWorkError extends Error {}
+export class UnsentWorkError extends Error {
+  /** Lower floors cannot import the class. */
+  override name = 'UnsentWorkError'
+}
 
 const PENDING_CHANGES = 'Pending changes must finish syncing before offline data can be reset.'
 const LOCAL_BILL = 'A local bill still needs to sync. Open Outbox and resolve it before resetting.'

@@ -9,12 +9,9 @@ import { IDB_NAMES } from '../slot'
 const BLOCKED = 'indexeddb-blocked'
 const DISMISSED = 'indexeddb-warning-dismissed'
 
-/** Refuses work that would be lost with this name and a message that says what it is. */
-export const UNSENT_WORK = 'UnsentWorkError'
-
 interface Props {
-  /** Deletes the local database and makes a new one. The database stands on a higher floor. */
-  repair?: (options: { acceptLoss: boolean }) => Promise<unknown>
+  /** Deletes the local database and makes a new one. The database stands on a higher floor: `deleteAndRecreateDB`. */
+  repair?: (options: { unsent: 'refuse' | 'lose' }) => Promise<unknown>
 }
 
 /** Says that nothing can be stored on this device, and how to mend it. */
@@ -107,14 +104,14 @@ export function IndexedDbBlockedWarning({ repair }: Props) {
 /** Unsent work is deleted only by somebody who has read what it is. False when they keep it. */
 async function repairAskingFirst(repair: NonNullable<Props['repair']>): Promise<boolean> {
   try {
-    await repair({ acceptLoss: false })
+    await repair({ unsent: 'refuse' })
     return true
   } catch (error) {
-    if (!(error instanceof Error) || error.name !== UNSENT_WORK) throw error
+    if (!(error instanceof Error) || error.name !== 'UnsentWorkError') throw error
     const text = error.message
     if (!(await confirmDialog({ title: 'Delete unsent work?', text, confirm: 'Delete', danger: true })))
       return false
-    await repair({ acceptLoss: true })
+    await repair({ unsent: 'lose' })
     return true
   }
 }
