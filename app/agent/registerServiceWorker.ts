@@ -45,7 +45,7 @@ async function register(): Promise<void> {
     )
     registration.onupdatefound = () => followInstallation(registration)
     registration.update().catch(() => undefined)
-    if (registration.waiting) announceWaiting()
+    welcomeWaiting(registration)
     requestPrecacheFill(registration)
   } catch (error) {
     console.error('[PWA] Service worker registration failed:', error)
@@ -66,12 +66,15 @@ function followInstallation(registration: ServiceWorkerRegistration): void {
   const { installing } = registration
   installing?.addEventListener('statechange', () => {
     if (installing.state === 'activated') requestPrecacheFill(registration)
-    if (installing.state === 'installed' && navigator.serviceWorker.controller) announceWaiting()
+    if (installing.state === 'installed' && navigator.serviceWorker.controller) welcomeWaiting(registration)
   })
 }
 
-function announceWaiting(): void {
-  window.dispatchEvent(new Event(lsColon('sw-waiting')))
+/** The agent of the version that runs here already, after a reload, takes over; any other one is an update. */
+async function welcomeWaiting({ waiting }: ServiceWorkerRegistration): Promise<void> {
+  if (!waiting) return
+  if ((await askVersion(waiting)) === APP_VERSION) waiting.postMessage({ type: 'SKIP_WAITING' })
+  else window.dispatchEvent(new Event(lsColon('sw-waiting')))
 }
 
 /** Has the agent mend its copy. */

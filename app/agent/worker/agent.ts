@@ -1,4 +1,4 @@
-import { findFile, makeCopy, removeOldCopies, repairCopy } from './copy'
+import { findFile, makeCopy, repairCopy, switchToCopy } from './copy'
 import { entryPage, reloadedPage } from './pages'
 import { precacheProgress, reportProgress } from './progress'
 import { addressOf, agent, BASE, files, tellWindows } from './scope'
@@ -16,7 +16,7 @@ async function install(): Promise<void> {
 }
 
 async function activate(): Promise<void> {
-  await removeOldCopies().catch(() => undefined)
+  await switchToCopy().catch(() => undefined)
   await agent.clients.claim()
 }
 
@@ -25,15 +25,12 @@ agent.addEventListener('fetch', event => {
   const address = withoutCampaign(request.url)
   if (request.method !== 'GET' || !address.startsWith(agent.location.origin + BASE)) return
 
-  const isPage = request.mode === 'navigate'
-  const isEntryPage = address === agent.location.origin + BASE
-  if (addresses.has(address) && !(isPage && isEntryPage)) {
-    event.respondWith(findFile(address).then(file => file ?? fetch(request)))
-  } else if (isPage) {
+  const isFile = addresses.has(address) && address !== agent.location.origin + BASE
+  if (request.mode === 'navigate' && !isFile) {
     const isReload = request.cache === 'reload' || request.cache === 'no-cache'
-    event.respondWith(isReload ? reloadedPage(event) : entryPage())
-  } else if (address.startsWith(`${agent.location.origin + BASE}assets/`)) {
-    // A window that was opened before an update goes on loading its own screens.
+    event.respondWith(isReload ? reloadedPage(request.url) : entryPage())
+  } else if (addresses.has(address) || address.startsWith(`${agent.location.origin + BASE}assets/`)) {
+    // Also files that are not of this version: a window that was opened before an update loads its own screens.
     event.respondWith(findFile(address).then(file => file ?? fetch(request)))
   }
 })

@@ -7,8 +7,8 @@ import { addressOf, agent, BASE, files, type ReleaseFile, version } from './scop
  */
 const COPIES = `tavro-files:${BASE}:`
 const REVISION = 'x-file-revision'
-/** Stands in a copy from the moment it is whole, with the time. */
-const WHOLE = `${agent.location.origin + BASE}.whole`
+/** Stands in a copy with the time at which its agent took over. */
+const IN_USE = `${agent.location.origin + BASE}.in-use`
 const PARALLEL = 6
 
 let ownName: Promise<string> | undefined
@@ -88,7 +88,6 @@ export async function makeCopy(): Promise<void> {
     }
     countFile()
   })
-  await cache.put(WHOLE, new Response(String(Date.now())))
 }
 
 /** Loads again what is missing or damaged in the copy. */
@@ -108,22 +107,29 @@ export async function repairCopy(): Promise<{ total: number; missing: number; fi
   return count
 }
 
-/**
- * Keeps the version before this one: a window in the middle of a sale goes on with it and still loads screens.
- * Older ones go, and so do unfinished ones, unless a next version is being loaded right now.
- */
-export async function removeOldCopies(): Promise<void> {
-  const own = await ownCopyName()
-  const others = (await copyNames()).filter(name => name !== own)
-  const finishedAt = new Map<string, number>()
-  for (const cacheName of others) {
-    const mark = await caches.match(WHOLE, { cacheName })
-    finishedAt.set(cacheName, mark ? Number(await mark.text()) : 0)
+/** The copies with the time at which they came into use; 0 for those that never did. */
+async function usedSince(): Promise<Map<string, number>> {
+  const times = new Map<string, number>()
+  for (const cacheName of await copyNames()) {
+    const mark = await caches.match(IN_USE, { cacheName })
+    times.set(cacheName, mark ? Number(await mark.text()) : 0)
   }
-  const newest = Math.max(...finishedAt.values())
-  for (const [name, time] of finishedAt) {
-    const isLoading = time === 0 && agent.registration.installing
-    if (!isLoading && (time === 0 || time < newest)) await caches.delete(name)
+  return times
+}
+
+/**
+ * Puts this copy into use. The one before stays: a window in the middle of a sale goes on with it and still loads
+ * screens. All others go, unless a next version is being loaded right now.
+ */
+export async function switchToCopy(): Promise<void> {
+  const own = await ownCopyName()
+  await (await caches.open(own)).put(IN_USE, new Response(String(Date.now())))
+  const others = await usedSince()
+  others.delete(own)
+  const former = Math.max(...others.values())
+  const { installing, waiting } = agent.registration
+  for (const [name, since] of others) {
+    if (since === 0 ? !installing && !waiting : since < former) await caches.delete(name)
   }
 }
 

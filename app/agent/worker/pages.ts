@@ -3,7 +3,6 @@ import { agent, BASE, version } from './scope'
 
 const VERSION_LIMIT_MS = 4_000
 const PAGE_LIMIT_MS = 8_000
-const INSTALL_LIMIT_MS = 20_000
 
 /** The entry page out of the copy. The network is asked only where the browser has thrown the copy away. */
 export async function entryPage(): Promise<Response> {
@@ -18,20 +17,19 @@ export async function entryPage(): Promise<Response> {
 }
 
 /**
- * The user reloads: if the server runs another version, the page comes from there, and the agent of that version takes
- * over as soon as it has its whole copy. Without a quick answer the page comes from the copy as always.
+ * The user reloads: if the server runs another version, the page comes from there. Once it runs, it registers its own
+ * agent and lets it take over; a page that does not start leaves this device with the version that did. Without a
+ * quick answer the page comes from the copy as always.
  */
-export async function reloadedPage(event: FetchEvent): Promise<Response> {
+export async function reloadedPage(address: string): Promise<Response> {
   if (!navigator.onLine || !(await isOtherVersionOffered())) return entryPage()
   try {
-    const page = await fetch(event.request.url, {
+    const page = await fetch(address, {
       cache: 'reload',
       credentials: 'same-origin',
       signal: AbortSignal.timeout(PAGE_LIMIT_MS),
     })
-    if (!page.ok || page.redirected) return entryPage()
-    event.waitUntil(activateNextAgent())
-    return page
+    return page.ok && !page.redirected ? page : entryPage()
   } catch {
     return entryPage()
   }
@@ -48,21 +46,4 @@ async function isOtherVersionOffered(): Promise<boolean> {
   } catch {
     return false
   }
-}
-
-async function activateNextAgent(): Promise<void> {
-  const { registration } = agent
-  await registration.update().catch(() => undefined)
-  const { installing } = registration
-  if (!registration.waiting && installing) await installed(installing)
-  registration.waiting?.postMessage({ type: 'SKIP_WAITING' })
-}
-
-function installed(worker: ServiceWorker): Promise<void> {
-  return new Promise(resolve => {
-    setTimeout(resolve, INSTALL_LIMIT_MS)
-    worker.addEventListener('statechange', () => {
-      if (worker.state !== 'installing') resolve()
-    })
-  })
 }

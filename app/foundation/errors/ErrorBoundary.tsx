@@ -36,8 +36,8 @@ export class ErrorBoundary extends Component<
     if (!failure) return this.props.children
     const isStale = isStaleChunkError(failure.error)
     return (
-      <div role="alert" className="grid min-h-full place-items-center bg-bg p-4 text-ink">
-        <div className="grid w-full max-w-120 gap-4 rounded-card bg-surface p-5">
+      <div role="alert" className="grid min-h-full grid-cols-1 place-items-center bg-bg p-4 text-ink">
+        <div className="grid w-full max-w-120 grid-cols-1 gap-4 rounded-card bg-surface p-5">
           <h1 className="font-semibold text-lg">Something went wrong</h1>
           <p className="text-muted">{explain(failure.error, isStale)}</p>
           {retryCount > 0 && <p className="text-muted text-sm">Retry attempt: {retryCount}</p>}
@@ -51,7 +51,7 @@ export class ErrorBoundary extends Component<
           </div>
           <details className="text-muted text-sm">
             <summary>Show error details</summary>
-            <pre className="mt-2 max-h-60 overflow-auto whitespace-pre-wrap break-words text-xs">
+            <pre className="mt-2 max-h-60 overflow-auto whitespace-pre-wrap wrap-anywhere text-xs">
               {describe(failure)}
             </pre>
           </details>

@@ -44,7 +44,7 @@ export function ErrorDebugPanel() {
             </Button>
           </div>
           <pre
-            className="overflow-auto whitespace-pre-wrap break-words"
+            className="overflow-auto whitespace-pre-wrap wrap-anywhere"
             style={{ height: isExpanded ? 400 : 120 }}
           >
             {errors.map(error => `${firstLine(error)}\n${error.message}\n${error.stack}`).join('\n\n')}

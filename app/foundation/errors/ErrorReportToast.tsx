@@ -67,7 +67,7 @@ export function ErrorReportToast() {
         <p className="text-muted">Admin has been notified. Thanks for reporting.</p>
       ) : (
         <>
-          <p className="line-clamp-3 break-words text-muted text-sm">
+          <p className="line-clamp-3 wrap-anywhere text-muted text-sm">
             {error.message.slice(0, 140) || 'An unexpected error occurred'}
           </p>
           <TextArea
