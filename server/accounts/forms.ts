@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import { z } from 'zod'
 import { stripControlChars } from '../../common/cleanText'
 
@@ -40,9 +41,7 @@ export const idParams = z.object({ id: z.coerce.number().int().positive() })
 
 /** Whether a record was made from this very form: then it was sent again because the first answer was lost. */
 export function isSame<Form extends object>(record: Form, form: Form): boolean {
-  return Object.entries(form).every(
-    ([name, value]) => JSON.stringify(record[name as keyof Form]) === JSON.stringify(value),
-  )
+  return Object.entries(form).every(([name, value]) => isDeepStrictEqual(record[name as keyof Form], value))
 }
 
 export function isSameName(name: string, other: string | undefined): boolean {

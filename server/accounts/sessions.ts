@@ -50,7 +50,8 @@ export async function openSession(
 ): Promise<string> {
   const token = newToken()
   await queries.query(
-    `insert into sessions (token_digest, person_id, business_id, branch_id, device_id, expires_at)
+    `with forgotten as (delete from sessions where person_id = $2 and (expires_at < now() or ended_at < now() - interval '1 month'))
+     insert into sessions (token_digest, person_id, business_id, branch_id, device_id, expires_at)
      values ($1, $2, $3, $4, $5, now() + interval '1 year')`,
     [digestOf(token), personId, scope.businessId, scope.branchId, deviceId],
   )
