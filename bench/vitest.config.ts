@@ -1,0 +1,30 @@
+import { join } from 'node:path'
+import { playwright } from '@vitest/browser-playwright'
+import { defineConfig } from 'vitest/config'
+
+const executablePath = process.env.CHROMIUM
+
+export default defineConfig({
+  root: join(import.meta.dirname, '..'),
+  base: '/app/',
+  test: {
+    include: ['bench/*.bench.ts'],
+    testTimeout: 300_000,
+    fileParallelism: false,
+    onConsoleLog(log) {
+      process.stdout.write(`${log.trimEnd()}\n`)
+      return false
+    },
+    browser: {
+      enabled: true,
+      headless: true,
+      screenshotFailures: false,
+      // Other profiles keep their databases in memory, where durable writes cost nothing.
+      provider: playwright({
+        persistentContext: process.env.BENCH_PROFILE ?? true,
+        launchOptions: executablePath ? { executablePath } : {},
+      }),
+      instances: [{ browser: 'chromium' }],
+    },
+  },
+})
