@@ -48,7 +48,8 @@ test('errors are one sentence, and neither they nor the log tell a secret', asyn
   refused.code = '23505'
   const lost = Object.assign(new Error('connect ECONNREFUSED'), { code: 'ECONNREFUSED' })
   const answers = [refused, lost]
-  const database = { query: () => Promise.reject(answers.shift()) } as unknown as Database // Nothing else is called.
+  const query = () => Promise.reject(answers.shift())
+  const database = { query, listen: async () => {} } as unknown as Database // Nothing else is called.
   const app = await createServer({
     config: readConfig({}),
     database,

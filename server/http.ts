@@ -12,6 +12,7 @@ import { isUnreachable } from './database/database'
 import type { Ground } from './ground'
 import { healthRoutes } from './health'
 import { logRoutes } from './logs/routes'
+import { presenceRoutes } from './presence/routes'
 import { Refusal } from './refusal'
 import { storable } from './storable'
 
@@ -60,7 +61,7 @@ export async function createServer(ground: Ground): Promise<FastifyInstance> {
     openToAll(open)
     for (const routes of [healthRoutes, logRoutes, applicationFiles]) await open.register(routes, ground)
   })
-  for (const routes of [accountRoutes]) await app.register(routes, ground)
+  for (const routes of [accountRoutes, presenceRoutes]) await app.register(routes, ground)
   return app
 }
 

@@ -1,4 +1,5 @@
 import { newLocalId } from '../../common/ids'
+import { operatingSystemOf } from '../../common/operatingSystem'
 import { getGeneralSettings } from './generalSettings'
 import { readSetting } from './settingsStore'
 
@@ -30,15 +31,6 @@ export function getPosDeviceName(): string {
 export function deviceNameOf(userAgent: string, platform: string): string {
   const system = operatingSystemOf(userAgent, platform)
   return userAgent ? `${system} · ${userAgent.slice(0, 80)}` : system
-}
-
-function operatingSystemOf(userAgent: string, platform: string): string {
-  if (/android/i.test(userAgent)) return 'Android'
-  if (/iphone|ipad|ipod/i.test(userAgent)) return 'iOS'
-  // "Darwin" contains "win" too, so the platform has to begin with it.
-  if (/windows/i.test(userAgent) || /^win/i.test(platform)) return 'Windows'
-  if (/mac/i.test(userAgent) || /mac/i.test(platform)) return 'Mac'
-  return /linux/i.test(userAgent) ? 'Linux' : 'Browser'
 }
 
 /** The fields of a register record that name the device which opens it. */

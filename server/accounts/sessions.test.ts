@@ -1,36 +1,18 @@
 import { expect, test } from 'vitest'
-import type { Role } from '../../common/kinds'
 import { findRecord, listRecords } from '../records/read'
 import { writeRecords } from '../records/write'
-import { type TestServer, testServer, unique } from '../testing'
+import { testServer, unique } from '../testing'
 import { bindDevice, blockDevice, unblockDevice } from './devices'
-import { changePerson, findMembership, joinBusiness, lockPerson } from './people'
+import { changePerson, findMembership } from './people'
 import { ensurePlatformOwner } from './platformOwner'
 import { requireMember, requireRight } from './rights'
 import { findSession } from './sessions'
-import { type Caller, callerOf, newPerson, newShop } from './testing'
+import { type Caller, callerOf, hire, newShop } from './testing'
 
 const me = (caller: Caller) => caller.call('GET', '/api/v1/auth/me')
 const addBranch = async (shop: { owner: Caller; businessId: number }, branch_name: string) =>
   (await shop.owner.call('POST', '/api/v1/branches/branches', { business_id: shop.businessId, branch_name }))
     .body.data.id as number
-
-async function hire(server: TestServer, business_id: number, branch_id: number, role: Role): Promise<Caller> {
-  const staff = await newPerson(server, role)
-  await server.database.query('update people set home_business_id = $2 where id = $1', [
-    staff.person.id,
-    business_id,
-  ])
-  await writeRecords(
-    server.database,
-    async tx => {
-      await lockPerson(tx, staff.person.id)
-      return [business_id]
-    },
-    records => joinBusiness(records, staff.person, { business_id, branch_id, role }),
-  )
-  return staff
-}
 
 test('a change of branch makes a new session and leaves the old one where it was', async () => {
   const server = await testServer()

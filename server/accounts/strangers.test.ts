@@ -58,6 +58,7 @@ test('no route shows or changes what belongs to another business', async () => {
     business_id: victim.businessId,
     branch_id: victim.branchId,
     branch_id_param: victim.branchId,
+    client_device_id: 'the-strangers-device',
   }
   const stored = () =>
     database.query(

@@ -1,6 +1,8 @@
 import type { InjectOptions } from 'fastify'
+import type { Role } from '../../common/kinds'
+import { writeRecords } from '../records/write'
 import { type TestServer, unique } from '../testing'
-import { createPerson, type Person } from './people'
+import { createPerson, joinBusiness, lockPerson, type Person } from './people'
 import { openSession } from './sessions'
 
 /** Somebody who is signed in and sends requests. */
@@ -45,6 +47,29 @@ export async function newShop(server: TestServer, name = 'shop') {
     branch_name: `${name} main branch`,
   })
   return { owner, businessId, branchId: branch.body.data.id as number }
+}
+
+/** A new member of the staff, signed in. */
+export async function hire(
+  server: TestServer,
+  business_id: number,
+  branch_id: number,
+  role: Role,
+): Promise<Caller> {
+  const staff = await newPerson(server, role)
+  await server.database.query('update people set home_business_id = $2 where id = $1', [
+    staff.person.id,
+    business_id,
+  ])
+  await writeRecords(
+    server.database,
+    async tx => {
+      await lockPerson(tx, staff.person.id)
+      return [business_id]
+    },
+    records => joinBusiness(records, staff.person, { business_id, branch_id, role }),
+  )
+  return staff
 }
 
 export function businessForm(business_name: string) {

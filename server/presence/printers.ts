@@ -1,0 +1,44 @@
+import type { Scope } from '../accounts/scope'
+import type { Queries } from '../database/database'
+import type { DeviceReport } from './deviceReports'
+import { listVisits } from './visits'
+
+type Printers = NonNullable<DeviceReport['printers']>
+
+/** The people online in a branch, each with the printers of all his devices: others may print there. */
+export async function listPrinterOwners(queries: Queries, place: Scope) {
+  const visits = (await listVisits(queries, place)).filter(visit => !visit.disconnected_at)
+  const rows = await queries.query<{ visit_id: number; printers: Printers }>(
+    `select visit_id, printers from device_reports where visit_id = any($1) and printers <> 'null'`,
+    [visits.map(visit => visit.session_id)],
+  )
+  const reports = new Map(rows.map(row => [String(row.visit_id), row.printers]))
+
+  const owners = new Map(visits.map(visit => [visit.user_id, visit]))
+  return [...owners.values()].map(({ user_id, username, full_name }) => {
+    const own = visits.flatMap(visit =>
+      visit.user_id === user_id ? (reports.get(visit.session_id) ?? []) : [],
+    )
+    const receipts = own.filter(report => report.has_connected_printer)
+    const labels = own.filter(report => report.has_connected_barcode_printer)
+    return {
+      user_id,
+      username,
+      full_name,
+      has_connected_printer: receipts.length > 0,
+      printer_count: sum(own.map(report => report.printer_count)),
+      printer_names: [...new Set(own.flatMap(report => report.printer_names))],
+      has_connected_barcode_printer: labels.length > 0,
+      barcode_printer_count: sum(own.map(report => report.barcode_printer_count)),
+      barcode_printer_names: [...new Set(own.flatMap(report => report.barcode_printer_names))],
+      android_receipt_device_id: firstId(receipts),
+      android_barcode_device_id: firstId(labels),
+    }
+  })
+}
+
+const sum = (counts: number[]) => counts.reduce((total, count) => total + count, 0)
+
+/** Of the newest visit, because visits come in this order. */
+const firstId = (reports: Printers[]) =>
+  reports.find(report => report.android_printer_device_id)?.android_printer_device_id ?? null

@@ -1,0 +1,105 @@
+import type { FastifyInstance } from 'fastify'
+import { acceptDevices, type Conversation, type DeviceSocket, type Message } from '../accounts/deviceSockets'
+import { requireMember } from '../accounts/rights'
+import type { Database } from '../database/database'
+import type { Ground } from '../ground'
+import { Refusal } from '../refusal'
+import { type DeviceReport, heartbeatMessage, printerMessage, storeReport } from './deviceReports'
+import { deliverNotices, sendNotice } from './notices'
+import { continueVisit, endVisit, isOnline, startVisit } from './visits'
+
+/** Over this socket a device reports itself and hears who comes and goes. */
+export async function realtimeSocket(app: FastifyInstance, ground: Ground): Promise<void> {
+  const visits = new Map<DeviceSocket, number>()
+  await deliverNotices(ground.database, visits)
+  await acceptDevices(app, ground, '/api/v1/sync/ws', (socket, request) =>
+    converse(ground.database, visits, socket, request.headers['user-agent'] ?? ''),
+  )
+}
+
+function converse(
+  database: Database,
+  visits: Map<DeviceSocket, number>,
+  socket: DeviceSocket,
+  userAgent: string,
+): Conversation {
+  let visitId = 0
+  let report: DeviceReport = {}
+
+  /** Every message that devices send, by its type. */
+  const answers: Record<string, (message: Message) => Promise<void>> = {
+    async heartbeat(message) {
+      const { client_device_id, business_id, branch_id, ...outbox } = heartbeatMessage.parse(message)
+      const deviceId = client_device_id ?? socket.deviceId
+      const hasMoved =
+        business_id !== undefined &&
+        (await follow(database, socket, { businessId: business_id, branchId: branch_id ?? null }))
+      const mustAsk = deviceId && (hasMoved || deviceId !== socket.deviceId)
+      if (mustAsk && !(await socket.identify(deviceId))) return
+      report = { ...report, ...outbox }
+      await continueVisit(database, visitId, socket)
+      await storeReport(database, visitId, report)
+      socket.send({ type: 'heartbeat_ack', session_id: String(visitId) })
+    },
+
+    async printer_status_update(message) {
+      const printers = printerMessage.parse(message)
+      // Some devices repeat this every two seconds.
+      if (JSON.stringify(printers) === JSON.stringify(report.printers)) return
+      report = { ...report, printers }
+      await storeReport(database, visitId, report)
+      await tellOthers('printer_status_changed', socket.place.branchId)
+    },
+  }
+
+  async function tellOthers(type: string, branchId: number | null = null): Promise<void> {
+    const { businessId } = socket.place
+    if (businessId === null) return
+    const { id, username, full_name } = socket.session.person
+    const message = { type, user_id: id, username, full_name }
+    await sendNotice(database, { businessId, branchId, exceptVisitId: visitId, message })
+  }
+
+  async function isPersonOnline(): Promise<boolean> {
+    const { businessId } = socket.place
+    return businessId !== null && isOnline(database, businessId, socket.session.person.id)
+  }
+
+  return {
+    async opened() {
+      const wasOnline = await isPersonOnline()
+      visitId = await startVisit(database, socket, userAgent)
+      visits.set(socket, visitId)
+      socket.send({ type: 'connected', session_id: String(visitId) })
+      if (!wasOnline) await tellOthers('user_online')
+    },
+    async received(message) {
+      if (Object.hasOwn(answers, message.type)) await answers[message.type]?.(message)
+    },
+    async closed() {
+      visits.delete(socket)
+      // Another window of the same device may go on with the visit.
+      if (!visitId || [...visits.values()].includes(visitId)) return
+      await endVisit(database, visitId)
+      if (!(await isPersonOnline())) await tellOthers('user_offline')
+    },
+  }
+}
+
+/** After a change of branch a device keeps its socket and tells its new place, which must be open to its person. */
+async function follow(
+  database: Database,
+  socket: DeviceSocket,
+  place: { businessId: number; branchId: number | null },
+): Promise<boolean> {
+  const { businessId, branchId } = place
+  if (businessId === socket.place.businessId && branchId === socket.place.branchId) return false
+  try {
+    await requireMember(database, socket.session, businessId, branchId)
+  } catch (error) {
+    if (error instanceof Refusal) return false
+    throw error
+  }
+  socket.place = place
+  return true
+}
