@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { IDB_NAMES } from '../foundation/slot'
 import { APP_VERSION } from '../foundation/version'
-import { clearOfflineDB, deleteAndRecreateDB, resetOfflineDBForUpdate } from './clearing'
+import { clearOfflineDB, clearSentData, deleteAndRecreateDB, resetOfflineDBForUpdate } from './clearing'
 import { openOfflineDB } from './connection'
 import { getAll } from './queries'
 import type { StoreName } from './schema'
@@ -60,7 +60,7 @@ test('clearing removes the stored answers of the server too', async () => {
 test('when another user signs in, the unsent work of the former one stays', async () => {
   const localProduct: [StoreName, object] = ['products', { pk: 'product:local:b', local_id: 'b' }]
   await store([sentBill, applied, refused, localBill, localProduct])
-  await clearOfflineDB({ unsent: 'keep' })
+  await clearSentData()
   expect(await getAll('tables')).toEqual([localBill[1]])
   expect(await getAll('outbox')).toEqual([refused[1]])
   expect(await getAll('products')).toHaveLength(1)
@@ -73,7 +73,9 @@ test('a deletion that another window holds up is reported, and does not happen b
     request.onsuccess = () => resolve(request.result)
   })
   vi.useFakeTimers({ toFake: ['setTimeout'] })
-  const deletion = expect(deleteAndRecreateDB({ unsent: 'lose' })).rejects.toThrow('Close all other windows')
+  const deletion = expect(deleteAndRecreateDB({ acceptLoss: true })).rejects.toThrow(
+    'Close all other windows',
+  )
   await vi.advanceTimersByTimeAsync(10_000)
   await deletion
   vi.useRealTimers()

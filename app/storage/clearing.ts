@@ -11,12 +11,9 @@ const ALL_STORES = Object.values(OFFLINE_STORES)
 const STORES_WITH_LOCAL_ROWS: StoreName[] = ['tables', 'products', 'stock_movements']
 const OTHER_WINDOWS_LIMIT_MS = 10_000
 
-/**
- * What to do with work that the server does not have yet. `lose` only after somebody has read what will be lost
- * and has said yes to it; whatever runs by itself refuses or keeps.
- */
 export interface ClearOptions {
-  unsent?: 'refuse' | 'keep' | 'lose'
+  /** Only after somebody has read what will be lost and has said yes to it. Nothing that runs by itself may. */
+  acceptLoss?: boolean
 }
 
 /** Nothing was cleared. The message says why, in words for the staff. */
@@ -68,13 +65,13 @@ async function readUnsent(transaction: IDBTransaction): Promise<[StoreName, obje
  */
 export async function resetOfflineDBForUpdate(version: string): Promise<boolean> {
   if (!version) throw new Error('The update version is missing.')
-  return clearStores(version, 'refuse', true)
+  return clearStores(version, 'refuse', { isOnlyOnce: true })
 }
 
 async function clearStores(
   version: string,
-  unsent: NonNullable<ClearOptions['unsent']>,
-  isOnlyOnce: boolean,
+  unsent: 'refuse' | 'keep' | 'lose',
+  { isOnlyOnce = false } = {},
 ): Promise<boolean> {
   const transaction = await openOfflineTransaction(ALL_STORES, 'readwrite')
   const marker = freshMarker(version)
@@ -94,16 +91,25 @@ async function clearStores(
 }
 
 /** Empties the local copy, and deletes the database when it can't be emptied. Refuses while anything is unsent. */
-export async function clearOfflineDB({ unsent = 'refuse' }: ClearOptions = {}): Promise<true> {
+export async function clearOfflineDB({ acceptLoss = false }: ClearOptions = {}): Promise<true> {
   try {
-    await clearStores(APP_VERSION, unsent, false)
+    await clearStores(APP_VERSION, acceptLoss ? 'lose' : 'refuse')
   } catch (error) {
-    if (error instanceof UnsentWorkError || unsent === 'keep') throw error
+    if (error instanceof UnsentWorkError) throw error
     console.warn('[offlineDB] clearOfflineDB failed (database may be blocked):', error)
-    return deleteAndRecreateDB({ unsent })
+    return deleteAndRecreateDB({ acceptLoss })
   }
   await clearApiCaches()
   return true
+}
+
+/**
+ * Makes room for another user: only the work that the server does not have yet stays. It carries its own business
+ * and branch, and goes out when somebody with access to them signs in.
+ */
+export async function clearSentData(): Promise<void> {
+  await clearStores(APP_VERSION, 'keep')
+  await clearApiCaches()
 }
 
 async function clearApiCaches(): Promise<void> {
@@ -116,12 +122,8 @@ async function clearApiCaches(): Promise<void> {
 }
 
 /** Deletes a damaged database; the next operation creates it anew. Refuses while anything is or may be unsent. */
-export async function deleteAndRecreateDB({
-  unsent = 'refuse',
-}: {
-  unsent?: 'refuse' | 'lose'
-} = {}): Promise<true> {
-  if (unsent === 'refuse') await refuseUnsentOrUnreadable()
+export async function deleteAndRecreateDB({ acceptLoss = false }: ClearOptions = {}): Promise<true> {
+  if (!acceptLoss) await refuseUnsentOrUnreadable()
   abandonConnection(new Error('The offline database is being deleted'))
   try {
     await deleteWhenAlone(IDB_NAMES.offline)

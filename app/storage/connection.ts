@@ -67,7 +67,7 @@ function startOpening(): Opening {
     }
     // After the time limit nobody waits any more, but the next operation can use what came late.
     request.onsuccess = () => {
-      if (isAbandoned) return request.result.close()
+      if (isAbandoned || (held && opening !== mine)) return request.result.close()
       hold(request.result)
       end()
       resolve(request.result)

@@ -93,6 +93,6 @@ async function deleteAfterQuestion(): Promise<boolean> {
     const isLossAccepted = confirm(
       `${error.message}\n\nDelete the offline data all the same? What was not sent yet will be lost.`,
     )
-    return isLossAccepted && deleteAndRecreateDB({ unsent: 'lose' })
+    return isLossAccepted && deleteAndRecreateDB({ acceptLoss: true })
   }
 }
