@@ -1,6 +1,77 @@
 import { createRoot } from 'react-dom/client'
+import { registerServiceWorker } from '../agent/registerServiceWorker'
+import { authService } from '../auth/authService'
+import { getCurrentUserContext } from '../auth/scope'
+import { installDebugErrorLogger } from '../foundation/errors/debugLog'
+import { installErrorCapture } from '../foundation/errors/report'
+import { clearStaleChunkBurst } from '../foundation/errors/staleFiles'
+import { logger } from '../foundation/logger/logger'
+import { installHorizontalWheelScroll, installScrollbarActivity } from '../foundation/pageScroll'
+import { applyDevicePerfClasses } from '../foundation/performance'
+import { setAlertSessionSource } from '../foundation/shells/businessAlerts'
+import { lsUnderscore } from '../foundation/slot'
+import { startStorageMonitor } from '../foundation/storageMonitor'
+import { APP_VERSION } from '../foundation/version'
+import { setScopeSource } from '../storage/scope'
+import { installContextMenuGuard } from '../ui/contextMenuGuard'
+import { App } from './App'
+import { blockZoom } from './blockZoom'
+import { reportUnhandledErrors } from './unhandledErrors'
+import { whenIdle } from './whenIdle'
+
+const RUNS_WELL_AFTER_MS = 15_000
+const HAS_STARTED_AFTER_MS = 10_000
+
+function preparePage(): void {
+  applyDevicePerfClasses()
+  matchMedia('(prefers-reduced-motion: reduce)').addEventListener('change', applyDevicePerfClasses)
+  installContextMenuGuard()
+  installHorizontalWheelScroll()
+  installScrollbarActivity()
+  blockZoom()
+}
+
+/** Lower floors cannot import who is signed in, so they are told here where to ask. */
+function connectFloors(): void {
+  setScopeSource(getCurrentUserContext)
+  setAlertSessionSource(async () => {
+    const user = await authService.getUser()
+    return user && { userId: user.id, businessId: user.business_id, getToken: () => authService.getToken() }
+  })
+}
+
+function watchHealth(): void {
+  silenceConsole()
+  installDebugErrorLogger()
+  installErrorCapture()
+  reportUnhandledErrors()
+  setTimeout(clearStaleChunkBurst, HAS_STARTED_AFTER_MS)
+  setTimeout(() => {
+    try {
+      localStorage.setItem(lsUnderscore('last_good_version'), APP_VERSION)
+    } catch {
+      // Nobody depends on it.
+    }
+  }, RUNS_WELL_AFTER_MS)
+  whenIdle(startStorageMonitor, { atLatestMs: 8_000, otherwiseMs: 3_000 })
+}
+
+/** Errors are always printed. The rest costs a weak till time, and is there for whoever asks for it. */
+function silenceConsole(): void {
+  if (import.meta.env.DEV || localStorage.getItem(lsUnderscore('enable_console')) === '1') return
+  const nothing = () => {}
+  Object.assign(console, { log: nothing, info: nothing, debug: nothing, warn: nothing })
+}
+
+preparePage()
+connectFloors()
+watchHealth()
 
 const root = document.getElementById('root')
 if (!root) throw new Error('Root element not found')
-
-createRoot(root).render(<main className="grid h-dvh place-items-center text-xl font-semibold">Tavro</main>)
+registerServiceWorker()
+createRoot(root).render(<App />)
+logger.info('App initialized', {
+  endpoint: '/',
+  extraData: { timestamp: new Date().toISOString(), userAgent: navigator.userAgent, online: navigator.onLine },
+})

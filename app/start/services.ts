@@ -1,0 +1,30 @@
+import { refreshNativeBusinessAlerts, renewNativeBusinessAlerts } from '../foundation/shells/businessAlerts'
+import { supportsBusinessAlerts } from '../foundation/shells/nativeDevice'
+import { startDowntimeMonitor, stopDowntimeMonitor } from './downtimeMonitor'
+import type { Service } from './serviceRunner'
+
+const ALERTS_EVERY_MS = 20_000
+
+/** What runs in the background while somebody is signed in. */
+export const services: Service[] = [
+  {
+    follows: ['id'],
+    start: () => {
+      startDowntimeMonitor()
+      return stopDowntimeMonitor
+    },
+  },
+  { follows: ['id', 'business_id'], start: keepBusinessAlerts },
+]
+
+function keepBusinessAlerts() {
+  if (!supportsBusinessAlerts()) return
+  const refresh = () => void refreshNativeBusinessAlerts().catch(() => {})
+  void renewNativeBusinessAlerts().then(refresh, refresh)
+  const timer = setInterval(refresh, ALERTS_EVERY_MS)
+  document.addEventListener('visibilitychange', refresh)
+  return () => {
+    clearInterval(timer)
+    document.removeEventListener('visibilitychange', refresh)
+  }
+}
