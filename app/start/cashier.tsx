@@ -73,5 +73,9 @@ registerServiceWorker()
 createRoot(root).render(<App />)
 logger.info('App initialized', {
   endpoint: '/',
-  extraData: { timestamp: new Date().toISOString(), userAgent: navigator.userAgent, online: navigator.onLine },
+  extraData: {
+    timestamp: new Date().toISOString(),
+    userAgent: navigator.userAgent,
+    online: navigator.onLine,
+  },
 })

@@ -13,13 +13,14 @@ export function Dashboard() {
   useEffect(() => {
     if (!business_id || !branch_id) return
     let isCurrent = true
-    Promise.all([businessBranchService.getBusiness(business_id), businessBranchService.getBranch(branch_id)]).then(
-      ([ofBusiness, ofBranch]) => {
-        if (!isCurrent) return
-        if (ofBusiness.success) setBusiness(ofBusiness.data.business_name)
-        if (ofBranch.success) setBranch(ofBranch.data.branch_name)
-      },
-    )
+    Promise.all([
+      businessBranchService.getBusiness(business_id),
+      businessBranchService.getBranch(branch_id),
+    ]).then(([ofBusiness, ofBranch]) => {
+      if (!isCurrent) return
+      if (ofBusiness.success) setBusiness(ofBusiness.data.business_name ?? '')
+      if (ofBranch.success) setBranch(ofBranch.data.branch_name ?? '')
+    })
     return () => {
       isCurrent = false
     }
