@@ -26,6 +26,21 @@ test('the application opens without a network after one visit', async ({ newDevi
   expect(policy).toContain("script-src 'self'")
 })
 
+test('clearing the cache removes the copy and leaves the local data', async ({ newDevice }) => {
+  const { page } = await newDevice()
+  await page.goto('/app/')
+  await page.evaluate(async () => {
+    indexedDB.open('bills')
+    await navigator.serviceWorker.register('/app/agent.js')
+    await navigator.serviceWorker.ready
+  })
+  await page.goto('/app/clear-cache.html')
+  await page.waitForURL(/\/app\/\?nocache=\d+$/)
+  const databases = await page.evaluate(() => indexedDB.databases())
+  expect(databases.map(({ name }) => name)).toContain('bills')
+  expect(await page.evaluate(() => navigator.serviceWorker.controller)).toBeNull()
+})
+
 const TYPES: Record<string, string> = {
   '.html': 'text/html',
   '.js': 'text/javascript',
