@@ -1,3 +1,4 @@
+import tailwind from '@tailwindcss/vite'
 import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
 
@@ -19,6 +20,7 @@ export default defineConfig({
       },
       {
         extends: true,
+        plugins: [tailwind()],
         test: {
           name: 'browser',
           include: ['{app,outside}/**/*.browser.test.{ts,tsx}'],

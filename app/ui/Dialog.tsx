@@ -3,6 +3,7 @@ import { createPortal } from 'react-dom'
 import { classes } from './classes'
 import { IconButton } from './IconButton'
 import { close } from './icons'
+import { isNewestLayer } from './layers'
 import { useDialogViewport } from './useDialogViewport'
 import { useManagementDialog } from './useManagementDialog'
 
@@ -45,6 +46,7 @@ function OpenDialog(props: Omit<DialogProps, 'open'>) {
   } = props
   const id = useId()
   const overlay = useRef<HTMLDivElement>(null)
+  const isPressedBeside = useRef(false)
 
   function onClose() {
     if (busy) return 'blocked' as const
@@ -55,11 +57,18 @@ function OpenDialog(props: Omit<DialogProps, 'open'>) {
   useManagementDialog(id, onClose, { onBack: onClose, mark: historyMark })
 
   return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard has Escape for it
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the same
     <div
       ref={overlay}
       className={classes('ui-overlay', place === 'side' && 'ui-overlay--side')}
-      onPointerDown={event => {
-        if (event.target === event.currentTarget && !keepOpen) onClose()
+      onPointerDownCapture={event => {
+        // A press that closes a list of choices, or that marks text and ends out here, is not meant for the dialog.
+        const dialog = event.currentTarget.firstElementChild
+        isPressedBeside.current = event.target === event.currentTarget && !!dialog && isNewestLayer(dialog)
+      }}
+      onClick={event => {
+        if (event.target === event.currentTarget && isPressedBeside.current && !keepOpen) onClose()
       }}
     >
       {/* biome-ignore lint/a11y/useAriaPropsSupportedByRole: both roles support aria-modal */}

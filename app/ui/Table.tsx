@@ -31,7 +31,7 @@ export function Table<Row>(props: TableProps<Row>) {
   if (rows.length === 0) return <ListNotice {...forms} />
 
   const cellClass = (column: Column<Row>) =>
-    classes(column.number && 'ui-table__number', column.wide && 'max-sm:hidden', column.className)
+    classes(column.number && 'ui-table__number', column.wide && 'max-sm:hidden')
   return (
     <table className="ui-table" aria-label={label}>
       <thead>
@@ -47,7 +47,7 @@ export function Table<Row>(props: TableProps<Row>) {
         {rows.slice(0, list.shown).map(row => (
           <tr key={getKey(row)} aria-current={isSelected?.(row) || undefined}>
             {columns.map((column, index) => (
-              <td key={index.toString()} className={cellClass(column)}>
+              <td key={index.toString()} className={classes(cellClass(column), column.className)}>
                 {onOpen && index === 0 ? (
                   <button type="button" className="ui-table__open" onClick={() => onOpen(row)}>
                     {column.cell(row)}

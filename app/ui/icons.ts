@@ -15,7 +15,8 @@ export const globe =
   'M12 20.5a8.5 8.5 0 1 0 0-17 8.5 8.5 0 0 0 0 17zM3.5 12h17M12 3.5c2.5 2.4 3.7 5.2 3.7 8.5s-1.2 6.1-3.7 8.5c-2.5-2.4-3.7-5.2-3.7-8.5S9.5 5.9 12 3.5z'
 
 // Selling
-export const cart = 'M3 5h2.3l2.2 10.5h10L19.5 8H6M9 19.5h.01M16.5 19.5h.01'
+export const cart =
+  'M3 5h2.3l2.2 10.5h10L19.5 8H6M8.4 19.3a.6.6 0 1 0 1.2 0 .6.6 0 1 0-1.2 0M15.7 19.3a.6.6 0 1 0 1.2 0 .6.6 0 1 0-1.2 0'
 export const box = 'M12 3.5 19.5 7.5v9L12 20.5l-7.5-4v-9zM4.7 7.6 12 11.5l7.3-3.9M12 11.5v9'
 export const receipt = 'M6 3.5h12v17l-3-2-3 2-3-2-3 2zM9 8h6M9 12h6'
 export const note = 'M6 3.5h12v17H6zM9 8h6M9 12h6M9 16h3'

@@ -8,6 +8,7 @@ import { Menu } from './Menu'
 import { Select } from './Select'
 import { TextField } from './TextField'
 import { show } from './testing'
+import './ui.css'
 import { usePageModalHistory } from './usePageModalHistory'
 
 const button = (name: string) => page.getByRole('button', { name, exact: true })
@@ -119,13 +120,42 @@ test('a dialog that is saving stays open on Back, and the next Back asks again',
   await expect.element(dialog('Edit customer')).not.toBeInTheDocument()
 })
 
-test('a page that opens while its dialog closes keeps its own history entry', async () => {
+test('a page that opens over a dialog keeps its history entry, and Back leads to the page before', async () => {
   show(<CustomerPage />)
   await button('Edit').click()
   history.pushState({ page: 'bills' }, '')
   await button('Close').click()
   await new Promise(resolve => setTimeout(resolve, 50))
   expect(history.state).toEqual({ page: 'bills' })
+  history.back()
+  await expect.poll(() => routed).toEqual(['customers'])
+  expect(isModalEntry()).toBe(false)
+})
+
+test('a page opened right after a confirmed question stays open', async () => {
+  const leaving = confirmDialog({ title: 'Leave without saving?' }).then(() =>
+    history.pushState({ page: 'bills' }, ''),
+  )
+  await button('OK').click()
+  await leaving
+  await expect.poll(() => history.state).toEqual({ page: 'bills' })
+  expect(routed).toEqual([])
+  history.back()
+  await expect.poll(() => routed).toEqual(['customers'])
+})
+
+test('a press beside a dialog closes the list of choices first, then the dialog', async () => {
+  show(<CustomerPage />)
+  await button('Edit').click()
+  await page.getByRole('combobox', { name: 'Type' }).click()
+  const option = page.getByRole('option', { name: 'Regular' })
+  await expect.element(option).toBeVisible()
+  const beside = page.elementLocator(document.querySelector('.ui-overlay') as Element)
+  await beside.click({ position: { x: 5, y: 5 } })
+  await expect.element(option).not.toBeInTheDocument()
+  await expect.element(dialog('Edit customer')).toBeVisible()
+  await beside.click({ position: { x: 5, y: 5 } })
+  await expect.element(dialog('Edit customer')).not.toBeInTheDocument()
 })
 
 function Panels() {

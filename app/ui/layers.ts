@@ -23,6 +23,10 @@ const layers: Layer[] = []
 /** For keys that act on the page itself, such as those of the till. */
 export const isLayerOpen = () => layers.length > 0
 
+/** Whether an element is, or belongs to, the newest layer. */
+export const isNewestLayer = (element: Element) =>
+  layers.findLast(layer => layer.onEscape)?.element === element
+
 /** Adds a layer on top; returns the function that takes it away again. */
 export function openLayer(layer: Layer): () => void {
   layers.push(layer)
@@ -40,52 +44,72 @@ export function openLayer(layer: Layer): () => void {
 
 /** History entries that stand for layers, at the end of the history. */
 let entries = 0
-let isStepping = false
+/** Ends our own step back through the history, while one is under way. */
+let endStep: (() => { hadWaiting: boolean }) | null = null
 
 const layersWithEntry = () => layers.filter(layer => layer.onBack)
-const modalMark = () => (history.state as { __modal?: string } | null)?.__modal
+const isModalEntry = () => Boolean((history.state as { __modal?: string } | null)?.__modal)
 
 function pushEntry(layer: Layer | undefined, ending: string | number) {
   const { __modal, ...state } = (history.state ?? {}) as Record<string, unknown>
-  const page = layer?.page ?? state.page
-  history.pushState(
-    {
-      ...state,
-      ...(page === undefined ? {} : { page }),
-      __modal: `${layer?.mark ?? 'layer-'}${Date.now()}-${ending}`,
-    },
-    '',
-  )
+  if (layer?.page) state.page = layer.page
+  history.pushState({ ...state, __modal: `${layer?.mark ?? 'layer-'}${Date.now()}-${ending}` }, '')
   entries++
 }
 
 function addMissingEntries() {
-  // A step that is still under way would take a new entry with it.
-  if (isStepping) return
+  if (endStep) return
   const wanted = layersWithEntry()
   while (entries < wanted.length) pushEntry(wanted[entries], entries)
 }
 
 function dropSpareEntries() {
   const spare = entries - layersWithEntry().length
-  if (isStepping || spare <= 0) return
+  if (endStep || spare <= 0) return
   entries -= spare
-  // The page has moved on by itself: its entry must stay.
-  if (!modalMark()) return
-  isStepping = true
-  history.go(-spare)
+  // A page that opened meanwhile lies above: its entry must stay.
+  if (isModalEntry()) stepBack(spare)
+}
+
+/**
+ * The browser steps a moment later, from wherever it then is. A page opened in that moment (after a confirmed
+ * question, say) would be left again, so that its entry waits until the step is done.
+ */
+function stepBack(count: number) {
+  const waiting: (() => void)[] = []
+  const methods = ['pushState', 'replaceState'] as const
+  for (const method of methods) {
+    history[method] = (...entry) => void waiting.push(() => history[method](...entry))
+  }
+  const giveUp = setTimeout(() => endStep?.(), 1000)
+  endStep = () => {
+    clearTimeout(giveUp)
+    endStep = null
+    for (const method of methods) Reflect.deleteProperty(history, method)
+    for (const write of waiting) write()
+    addMissingEntries()
+    dropSpareEntries()
+    return { hadWaiting: waiting.length > 0 }
+  }
+  history.go(-count)
 }
 
 function onHistoryStep(event: PopStateEvent) {
-  if (isStepping) {
-    isStepping = false
-    addMissingEntries()
-    dropSpareEntries()
+  if (endStep) {
+    // The page that the step returns to is no longer the one on screen.
+    if (endStep().hadWaiting) event.stopImmediatePropagation()
     return
   }
   const top = layersWithEntry().at(-1)
-  if (!top) return
-  entries = modalMark() ? Math.max(0, entries - 1) : 0
+  if (!top) {
+    // Left over from a layer that closed while a page opened over it: Back means the page before.
+    if (isModalEntry()) {
+      event.stopImmediatePropagation()
+      history.back()
+    }
+    return
+  }
+  entries = isModalEntry() ? Math.max(0, entries - 1) : 0
   const dismissal = top.onBack?.()
   if (dismissal === false) return
   event.stopImmediatePropagation()

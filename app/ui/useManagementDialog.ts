@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useMemo } from 'react'
+import { useEffectEvent, useLayoutEffect, useMemo } from 'react'
 import { focusableIn, type Layer, openLayer } from './layers'
 import { lockScroll } from './scrollLock'
 
@@ -19,7 +19,8 @@ export function useManagementDialog(
   const { page, mark } = back ?? {}
   const takesBack = back?.onBack !== undefined
 
-  useEffect(() => {
+  // Before anything else runs: what follows the closing must find the focus where it was.
+  useLayoutEffect(() => {
     const element = id
       ? document.querySelector<HTMLElement>(`[data-management-dialog="${CSS.escape(id)}"]`)
       : null
