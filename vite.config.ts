@@ -3,7 +3,7 @@ import tailwind from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
 import packageJson from './package.json' with { type: 'json' }
-import { offlineAgent } from './scripts/offlineAgent'
+import { offlineAgent } from './scripts/offlineAgent.ts'
 
 /**
  * The release, the day and the time of the last commit, as in 1.20260115.930: every state has its own version, and
