@@ -1,13 +1,13 @@
 import type { Scope } from '../accounts/scope'
 import type { Queries } from '../database/database'
 import type { DeviceReport } from './deviceReports'
-import { listVisits } from './visits'
+import { listOnlineVisits } from './visits'
 
 type Printers = NonNullable<DeviceReport['printers']>
 
 /** The people online in a branch, each with the printers of all his devices: others may print there. */
 export async function listPrinterOwners(queries: Queries, place: Scope) {
-  const visits = (await listVisits(queries, place)).filter(visit => !visit.disconnected_at)
+  const visits = await listOnlineVisits(queries, place)
   const rows = await queries.query<{ visit_id: number; printers: Printers }>(
     `select visit_id, printers from device_reports where visit_id = any($1) and printers <> 'null'`,
     [visits.map(visit => visit.session_id)],

@@ -10,7 +10,7 @@ import type { Ground } from '../ground'
 import { Refusal } from '../refusal'
 import { listPrinterOwners } from './printers'
 import { realtimeSocket } from './realtimeSocket'
-import { listVisits, onlineDevices, withStatus } from './visits'
+import { listOnlineVisits, listVisits, onlineDevices, withStatus } from './visits'
 
 const deviceId = z.string().trim().max(200)
 const branchQuery = z.object({ branch_id_param: z.coerce.number().int().positive().optional() })
@@ -34,7 +34,7 @@ export async function presenceRoutes(app: FastifyInstance, ground: Ground): Prom
   })
 
   app.get('/api/v1/sync/online-sessions', async request => {
-    const sessions = onlineDevices(await listVisits(database, await askedPlace(database, request)))
+    const sessions = onlineDevices(await listOnlineVisits(database, await askedPlace(database, request)))
     return { success: true, count: sessions.length, sessions }
   })
 

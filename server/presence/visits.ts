@@ -88,7 +88,20 @@ export interface Visit {
 }
 
 /** The visits of one branch in the last seven days, the newest first. */
-export async function listVisits(queries: Queries, { businessId, branchId }: Scope): Promise<Visit[]> {
+export function listVisits(queries: Queries, place: Scope): Promise<Visit[]> {
+  return readVisits(queries, place, '7 days')
+}
+
+/** Those of people who are there now: every device asks for them four times a minute. */
+export async function listOnlineVisits(queries: Queries, place: Scope): Promise<Visit[]> {
+  return (await readVisits(queries, place, '3 minutes')).filter(visit => !visit.disconnected_at)
+}
+
+async function readVisits(
+  queries: Queries,
+  { businessId, branchId }: Scope,
+  seenWithin: string,
+): Promise<Visit[]> {
   return queries.query<Visit>(
     `select visit.id::text as session_id, person.id as user_id, person.username, person.full_name,
             coalesce(nullif(person.full_name, ''), person.username) as user_name, member.data->>'role' as role,
@@ -105,9 +118,9 @@ export async function listVisits(queries: Queries, { businessId, branchId }: Sco
          on block.business_id = visit.business_id and block.person_id = person.id
         and block.device_id = visit.device_id
       where visit.business_id = $1 and visit.branch_id is not distinct from $2
-        and visit.last_seen_at > now() - interval '7 days'
+        and visit.last_seen_at > now() - $3::interval
       order by visit.started_at desc, visit.id desc`,
-    [businessId, branchId],
+    [businessId, branchId, seenWithin],
   )
 }
 
