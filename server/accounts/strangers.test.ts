@@ -1,5 +1,5 @@
 import { subscribe, unsubscribe } from 'node:diagnostics_channel'
-import type { FastifyInstance, HTTPMethods, RouteOptions } from 'fastify'
+import type { FastifyInstance, InjectOptions, RouteOptions } from 'fastify'
 import { expect, test } from 'vitest'
 import { type TestServer, testServer } from '../testing'
 import { newShop } from './testing'
@@ -55,9 +55,9 @@ test('no route shows or changes what belongs to another business', async () => {
     message: 'hello',
   }
   const query = {
-    business_id: victim.businessId,
-    branch_id: victim.branchId,
-    branch_id_param: victim.branchId,
+    business_id: String(victim.businessId),
+    branch_id: String(victim.branchId),
+    branch_id_param: String(victim.branchId),
     client_device_id: 'the-strangers-device',
   }
   const stored = () =>
@@ -74,7 +74,7 @@ test('no route shows or changes what belongs to another business', async () => {
       ['HEAD', 'OPTIONS'].includes(method)
         ? []
         : [victim.businessId, victim.branchId, person.id].map(id => ({
-            method: method as Exclude<HTTPMethods, 'HEAD'>,
+            method: method as InjectOptions['method'], // routes know more methods than the tests can send
             url: route.url.replace(/:\w+|\*/g, String(id)),
             isPublic: route.config?.public === true,
           })),
@@ -86,9 +86,9 @@ test('no route shows or changes what belongs to another business', async () => {
       const headers = token ? { authorization: `Bearer ${token}` } : {}
       const payload = method === 'GET' ? undefined : body
       const answer = await app.inject({
-        method: method as 'GET',
+        method,
         url,
-        query: query as never,
+        query,
         headers,
         payload,
       })
