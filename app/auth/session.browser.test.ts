@@ -6,29 +6,10 @@ import { writeTogether } from '../storage/writeTogether'
 import { readDatabaseCopy, writeDatabaseCopy } from './authDatabase'
 import { AuthService } from './authService'
 import { createSession } from './session'
-import type { SessionUser } from './types'
+import { fakeServer, newToken, person, type Reply } from './testing'
 
-type Reply = { status?: number; body?: unknown } | 'no network'
-type Handler = (request: { token: string | null; body: Record<string, unknown> }) => Reply | Promise<Reply>
-
-let routes: Record<string, Handler>
-let requests: string[]
-let isOnline: boolean
+let server: ReturnType<typeof fakeServer>
 const stops: (() => void)[] = []
-
-const now = () => Math.floor(Date.now() / 1000)
-let made = 0
-const newToken = (issued = now()) => `h.${btoa(JSON.stringify({ iat: issued, n: ++made }))}.s`
-const person = (fields: Partial<SessionUser> = {}): SessionUser => ({
-  id: 7,
-  username: 'nimali',
-  email: 'nimali@example.com',
-  role: 'owner',
-  is_owner: true,
-  business_id: 1,
-  branch_id: 10,
-  ...fields,
-})
 
 /** The next page of this device: everything in memory is gone. */
 const nextPage = () => new AuthService()
@@ -48,20 +29,8 @@ beforeEach(async () => {
   await writeTogether(['meta', 'outbox'], tx => {
     tx.delete('meta', 'pending_branch_switch')
   })
-  requests = []
-  isOnline = true
-  routes = {}
-  vi.spyOn(navigator, 'onLine', 'get').mockImplementation(() => isOnline)
+  server = fakeServer()
   vi.spyOn(console, 'warn').mockImplementation(() => undefined)
-  vi.spyOn(window, 'fetch').mockImplementation(async (address, init) => {
-    const path = new URL(String(address)).pathname.replace('/api/v1/auth/', '')
-    requests.push(path)
-    const token = new Headers(init?.headers).get('Authorization')?.replace('Bearer ', '') ?? null
-    const body = typeof init?.body === 'string' ? JSON.parse(init.body) : {}
-    const reply = isOnline ? await routes[path]?.({ token, body }) : 'no network'
-    if (!reply || reply === 'no network') throw new TypeError('Failed to fetch')
-    return new Response(JSON.stringify(reply.body ?? {}), { status: reply.status ?? 200 })
-  })
 })
 
 afterEach(() => {
@@ -98,13 +67,13 @@ test.each<[string, Reply, boolean]>([
   ['no network', 'no network', true],
 ])('a server that answers %s to the check of the session', async (_name, reply, staysSignedIn) => {
   await signedIn()
-  routes.me = () => reply
+  server.routes['auth/me'] = () => reply
   const session = createSession(nextPage())
   stops.push(session.stop)
   const seen: boolean[] = []
   stops.push(session.store.subscribe(state => seen.push(state.isAuthenticated)))
   session.start()
-  await vi.waitFor(() => expect(requests).toContain('me'))
+  await vi.waitFor(() => expect(server.requests).toContain('auth/me'))
   await new Promise(resolve => setTimeout(resolve, 50))
   expect(seen[0]).toBe(true)
   expect(session.store.getState().isAuthenticated).toBe(staysSignedIn)
@@ -115,7 +84,7 @@ test('answers that arrive after the sign-out bring nothing back', async () => {
   const { service } = await signedIn()
   const answers: ((reply: Reply) => void)[] = []
   const late = () => new Promise<Reply>(resolve => answers.push(resolve))
-  routes = { me: late, 'switch-branch': late }
+  server.routes = { 'auth/me': late, 'auth/switch-branch': late }
   const user = service.getCurrentUser().catch(() => 'ended')
   await vi.waitFor(() => expect(answers).toHaveLength(1))
   const branch = service.switchBranch(11, 1).catch(() => 'ended')
@@ -129,21 +98,25 @@ test('answers that arrive after the sign-out bring nothing back', async () => {
 })
 
 test('an old token is renewed at the start, and the answer does not undo a later branch switch', async () => {
-  const old = newToken(now() - 31 * 86_400)
+  const old = newToken(Math.floor(Date.now() / 1000) - 31 * 86_400)
   await nextPage().signIn({ token: old, user: person() })
   const renewed = newToken()
-  routes.refresh = ({ token }) => ({ body: { access_token: token === old ? renewed : 'wrong' } })
+  server.routes['auth/refresh'] = ({ token }) => ({
+    body: { access_token: token === old ? renewed : 'wrong' },
+  })
   const service = nextPage()
   await vi.waitFor(async () => expect(await service.getToken()).toBe(renewed))
   expect(await service.getUser()).toEqual(person())
 
   await nextPage().signIn({ token: old, user: person() })
   let answer: (reply: Reply) => void = () => undefined
-  routes.refresh = () => new Promise(resolve => (answer = resolve))
+  server.routes['auth/refresh'] = () => new Promise(resolve => (answer = resolve))
   const switched = newToken()
-  routes['switch-branch'] = () => ({ body: { access_token: switched, user: person({ branch_id: 11 }) } })
+  server.routes['auth/switch-branch'] = () => ({
+    body: { access_token: switched, user: person({ branch_id: 11 }) },
+  })
   const other = nextPage()
-  await vi.waitFor(() => expect(requests.filter(path => path === 'refresh')).toHaveLength(2))
+  await vi.waitFor(() => expect(server.count('auth/refresh')).toBe(2))
   await other.switchBranch(11, 1)
   answer({ body: { access_token: newToken() } })
   await new Promise(resolve => setTimeout(resolve, 20))
@@ -152,7 +125,7 @@ test('an old token is renewed at the start, and the answer does not undo a later
 
 test('a branch chosen offline holds at once and is confirmed once before anything else is sent', async () => {
   const { service, token } = await signedIn()
-  isOnline = false
+  server.isOnline = false
   await service.switchBranch(11, 1)
   expect(service.user?.branch_id).toBe(11)
   expect(await service.getToken()).toBe(token)
@@ -160,16 +133,16 @@ test('a branch chosen offline holds at once and is confirmed once before anythin
   const afterRestart = nextPage()
   const announced: unknown[] = []
   stops.push(onAppEvent('userBranchChanged', detail => announced.push(detail?.branchId)))
-  isOnline = true
+  server.isOnline = true
   const confirmed = newToken()
-  routes['switch-branch'] = ({ body }) => ({
+  server.routes['auth/switch-branch'] = ({ body }) => ({
     body: { access_token: confirmed, user: person({ branch_id: Number(body.branch_id) }) },
   })
   expect(await Promise.all([afterRestart.getToken(), afterRestart.getToken()])).toEqual([
     confirmed,
     confirmed,
   ])
-  expect(requests.filter(path => path === 'switch-branch')).toHaveLength(1)
+  expect(server.count('auth/switch-branch')).toBe(1)
   expect(announced).toEqual([11])
   expect(await getMeta('pending_branch_switch')).toBeNull()
 })
@@ -188,7 +161,7 @@ test.each<[string, Reply, string]>([
   ['nothing to read', { status: 500 }, 'Could not switch branch. Please try again.'],
 ])('a switch answered with %s changes nothing', async (_name, reply, message) => {
   const { service, token } = await signedIn()
-  routes['switch-branch'] = () => reply
+  server.routes['auth/switch-branch'] = () => reply
   await expect(service.switchBranch(11, 1)).rejects.toThrow(message)
   expect(service.user).toEqual(person())
   expect(await service.getToken()).toBe(token)
@@ -196,7 +169,7 @@ test.each<[string, Reply, string]>([
 
 test('the next user neither loses unsent work nor inherits a branch switch', async () => {
   const { service } = await signedIn()
-  isOnline = false
+  server.isOnline = false
   await service.switchBranch(11, 1)
   const sale = {
     entity: 'sale',
@@ -209,13 +182,15 @@ test('the next user neither loses unsent work nor inherits a branch switch', asy
   await writeTogether(['outbox'], tx => tx.put('outbox', { ...sale, created_at: at, updated_at: at }))
   await service.logout()
 
-  isOnline = true
+  server.isOnline = true
   const token = newToken()
-  routes.login = () => ({ body: { access_token: token, user: person({ id: 8, username: 'ruwan' }) } })
+  server.routes['auth/login'] = () => ({
+    body: { access_token: token, user: person({ id: 8, username: 'ruwan' }) },
+  })
   const next = nextPage()
   await next.login('ruwan', 'secret')
   expect(await next.getToken()).toBe(token)
-  expect(requests).toEqual(['login'])
+  expect(server.requests).toEqual(['auth/login'])
   const stored = await new Promise<unknown[]>(resolve => {
     indexedDB.open(IDB_NAMES.offline).onsuccess = event => {
       const database = (event.target as IDBOpenDBRequest).result
