@@ -1,0 +1,53 @@
+import type { Device } from './device'
+import { codeSentTo, expect, newPhone } from './test'
+
+export interface NewShop {
+  username: string
+  password: string
+  business: string
+  branch: string
+}
+
+const field = (device: Device, label: string) => device.page.getByLabel(label, { exact: true })
+
+/** From the sign-in screen to the home page, as a new shopkeeper goes it. */
+export async function openShop(device: Device, named: Partial<NewShop> = {}): Promise<NewShop> {
+  const phone = newPhone()
+  const shop = {
+    username: `owner${phone}`,
+    password: 'soap-and-tea',
+    business: `Perera Stores ${phone}`,
+    branch: 'Kandy',
+    ...named,
+  }
+  const { page } = device
+  await register(device, shop, phone)
+  await field(device, 'Business Name *').fill(shop.business)
+  await field(device, 'Phone *').fill(`0${phone}`)
+  await page.getByRole('button', { name: 'Continue to Branch Setup' }).click()
+  await field(device, 'Branch Name *').fill(shop.branch)
+  await page.getByRole('button', { name: 'Finish Setup' }).click()
+  await expect(page.getByText(shop.branch)).toBeVisible()
+  return shop
+}
+
+export async function register(device: Device, shop: NewShop, phone = newPhone()): Promise<void> {
+  const { page } = device
+  await page.goto('/app/')
+  await page.getByRole('button', { name: /create.*account|register/i }).click()
+  await field(device, 'Username').fill(shop.username)
+  await field(device, 'Email').fill(`${shop.username}@example.lk`)
+  await field(device, 'Mobile number (verification required)').fill(`0${phone}`)
+  await field(device, 'Password').fill(shop.password)
+  await field(device, 'Confirm Password').fill(shop.password)
+  await page.getByRole('button', { name: /code/i }).click()
+  await field(device, 'SMS verification code').fill(await codeSentTo(`+94${phone}`))
+  await page.getByRole('button', { name: /create account/i }).click()
+}
+
+export async function signIn(device: Device, { username, password }: NewShop): Promise<void> {
+  await device.page.goto('/app/')
+  await field(device, 'Username or Email').fill(username)
+  await field(device, 'Password').fill(password)
+  await device.page.getByRole('button', { name: 'Sign in', exact: true }).click()
+}
