@@ -4,6 +4,7 @@ import { ErrorBoundary } from '../foundation/errors/ErrorBoundary'
 import { ErrorDebugPanel } from '../foundation/errors/ErrorDebugPanel'
 import { ErrorReportToast } from '../foundation/errors/ErrorReportToast'
 import { IndexedDbBlockedWarning } from '../foundation/errors/IndexedDbBlockedWarning'
+import { deleteAndRecreateDB } from '../storage/clearing'
 import { Spinner } from '../ui/Spinner'
 import { Toasts } from '../ui/Toasts'
 import { rootScreen } from './rootScreen'
@@ -41,7 +42,7 @@ export function App() {
           {screen === 'setup' && session.user && <FirstRunSetup user={session.user} />}
           {screen === 'home' && (
             <>
-              <IndexedDbBlockedWarning />
+              <IndexedDbBlockedWarning repair={deleteAndRecreateDB} />
               <Dashboard />
             </>
           )}

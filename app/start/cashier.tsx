@@ -1,10 +1,12 @@
 import { createRoot } from 'react-dom/client'
 import { registerServiceWorker } from '../agent/registerServiceWorker'
 import { authService } from '../auth/authService'
+import { signedInGoogleAccount } from '../auth/google'
 import { getCurrentUserContext } from '../auth/scope'
 import { installDebugErrorLogger } from '../foundation/errors/debugLog'
 import { installErrorCapture } from '../foundation/errors/report'
 import { clearStaleChunkBurst } from '../foundation/errors/staleFiles'
+import { setCloudAccountSource } from '../foundation/logger/cloud/account'
 import { logger } from '../foundation/logger/logger'
 import { installHorizontalWheelScroll, installScrollbarActivity } from '../foundation/pageScroll'
 import { applyDevicePerfClasses } from '../foundation/performance'
@@ -12,6 +14,7 @@ import { setAlertSessionSource } from '../foundation/shells/businessAlerts'
 import { lsUnderscore } from '../foundation/slot'
 import { startStorageMonitor } from '../foundation/storageMonitor'
 import { APP_VERSION } from '../foundation/version'
+import { startOfflineDBUpkeep } from '../storage/maintenance'
 import { setScopeSource } from '../storage/scope'
 import { installContextMenuGuard } from '../ui/contextMenuGuard'
 import { App } from './App'
@@ -34,6 +37,7 @@ function preparePage(): void {
 /** Lower floors cannot import who is signed in, so they are told here where to ask. */
 function connectFloors(): void {
   setScopeSource(getCurrentUserContext)
+  setCloudAccountSource(signedInGoogleAccount)
   setAlertSessionSource(async () => {
     const user = await authService.getUser()
     return user && { userId: user.id, businessId: user.business_id, getToken: () => authService.getToken() }
@@ -42,6 +46,7 @@ function connectFloors(): void {
 
 function watchHealth(): void {
   silenceConsole()
+  logger.start()
   installDebugErrorLogger()
   installErrorCapture()
   reportUnhandledErrors()
@@ -53,6 +58,7 @@ function watchHealth(): void {
       // Nobody depends on it.
     }
   }, RUNS_WELL_AFTER_MS)
+  startOfflineDBUpkeep()
   whenIdle(startStorageMonitor, { atLatestMs: 8_000, otherwiseMs: 3_000 })
 }
 

@@ -11,7 +11,7 @@ const DISMISSED = 'indexeddb-warning-dismissed'
 
 interface Props {
   /** Deletes the local database and makes a new one. The database stands on a higher floor: `deleteAndRecreateDB`. */
-  repair?: (options: { unsent: 'refuse' | 'lose' }) => Promise<unknown>
+  repair?: (options?: { acceptLoss: boolean }) => Promise<unknown>
 }
 
 /** Says that nothing can be stored on this device, and how to mend it. */
@@ -104,14 +104,14 @@ export function IndexedDbBlockedWarning({ repair }: Props) {
 /** Unsent work is deleted only by somebody who has read what it is. False when they keep it. */
 async function repairAskingFirst(repair: NonNullable<Props['repair']>): Promise<boolean> {
   try {
-    await repair({ unsent: 'refuse' })
+    await repair()
     return true
   } catch (error) {
     if (!(error instanceof Error) || error.name !== 'UnsentWorkError') throw error
     const text = error.message
     if (!(await confirmDialog({ title: 'Delete unsent work?', text, confirm: 'Delete', danger: true })))
       return false
-    await repair({ unsent: 'lose' })
+    await repair({ acceptLoss: true })
     return true
   }
 }
