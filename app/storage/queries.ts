@@ -10,7 +10,8 @@ export type Query = IDBValidKey | IDBKeyRange
 const DELETES_PER_TRANSACTION = 200
 const END_OF_TEXT = '\uffff'
 
-async function read(store: StoreName): Promise<IDBObjectStore> {
+/** A store to read from: make the first request at once. */
+export async function read(store: StoreName): Promise<IDBObjectStore> {
   return (await openOfflineTransaction(store, 'readonly')).objectStore(store)
 }
 
@@ -209,13 +210,27 @@ export async function getByIndexRange<T = TableRow>(
     )
   }
   return traced(`getByIndexRange(${store}.${index}, limit=${limit})`, async () => {
+    const source: IDBIndex & Partial<ReadsBackwards> = (await read(store)).index(index)
+    if (source.getAllRecords) {
+      const found = source.getAllRecords({ query: range, count: limit || undefined, direction })
+      return (await answer(found, 'IndexedDB index cursor failed')).map(({ value }) => value as T)
+    }
     const records: T[] = []
-    await walk<T>((await read(store)).index(index), range, direction, record => {
+    await walk<T>(source, range, direction, record => {
       records.push(record)
       return records.length !== limit
     })
     return records
   })
+}
+
+/** Newer browsers read a stretch from its end in one request, others need one step for each record. */
+interface ReadsBackwards {
+  getAllRecords(options: {
+    query: IDBKeyRange | null
+    count?: number
+    direction: IDBCursorDirection
+  }): IDBRequest<{ value: unknown }[]>
 }
 
 /** Until `visit` returns false. It runs inside the transaction and must not wait. */
@@ -227,26 +242,4 @@ export async function forEachByIndexRange<T = TableRow>(
   visit: (record: T) => unknown,
 ): Promise<void> {
   await walk((await read(store)).index(index), range, direction, visit)
-}
-
-export interface CappedRows {
-  rows: TableRow[]
-  total: number
-  truncated: boolean
-}
-
-/** For the database viewer: everything, or the last `cap` records of a large store. */
-export async function getCappedRowsForViewerStore(store: StoreName, cap = 8000): Promise<CappedRows> {
-  const source = await read(store)
-  const total = await answer(source.count())
-  if (total <= cap) return { rows: await answer(source.getAll()), total, truncated: false }
-  const rows: TableRow[] = []
-  await walk<TableRow>(
-    source,
-    null,
-    'prev',
-    row => rows.push(row) < cap,
-    'getCappedRowsForViewerStore: cursor failed',
-  )
-  return { rows, total, truncated: true }
 }

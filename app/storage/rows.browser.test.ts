@@ -7,7 +7,6 @@ import {
   forEachByIndexRange,
   getByIds,
   getByIndexRange,
-  getCappedRowsForViewerStore,
   getRowsByPkPrefix,
   getStoreCount,
 } from './queries'
@@ -22,6 +21,11 @@ import {
   getTablesRowsByTableOrEntity,
 } from './rows'
 import { withoutOfflineDB } from './testing'
+import {
+  getCappedRowsForViewerGenericTable,
+  getCappedRowsForViewerStore,
+  getTablesStoreStats,
+} from './viewerRows'
 
 const at = (day: number) => new Date(Date.UTC(2024, 4, day)).toISOString()
 const pks = (rows: { pk: string }[]) => rows.map(({ pk }) => pk)
@@ -151,9 +155,12 @@ test('a walk ends when its visitor says so, and fails with it', async () => {
   await expect(forEachByIndexRange('products', 'server_id', null, 'next', fault)).rejects.toThrow('no sense')
 })
 
-test('the viewer gets the end of a long store', async () => {
-  const { rows: shown, total, truncated } = await getCappedRowsForViewerStore('products', 2)
-  expect([pks(shown), total, truncated]).toEqual([['product:99', 'product:98'], 600, true])
+test('the viewer gets the end of what is long, and counts by kind', async () => {
+  const products = await getCappedRowsForViewerStore('products', 2)
+  expect([pks(products.rows), products.total]).toEqual([['product:99', 'product:98'], 600])
+  const sales = await getCappedRowsForViewerGenericTable('sales', { branchId: 3, limit: 2 })
+  expect([pks(sales.rows), sales.total]).toEqual([['sales:local:5', 'sale:2'], 5])
+  expect(await getTablesStoreStats()).toMatchObject({ total: 7, byType: { sales: 5 } })
 })
 
 test('many records are deleted in portions', async () => {
