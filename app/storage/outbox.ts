@@ -52,8 +52,10 @@ async function addAll(changes: readonly OutboxChange[]): Promise<number[]> {
   const now = new Date().toISOString()
   // Who is signed in must be known before the transaction opens: it would not wait for the answer.
   const scoped = await Promise.all(changes.map(stampScope))
-  const ids = await writeTogether(['outbox'], tx =>
-    Promise.all(scoped.map(change => tx.add('outbox', toEntry(change, now)))),
+  const ids = await writeTogether(
+    ['outbox'],
+    tx => Promise.all(scoped.map(change => tx.add('outbox', toEntry(change, now)))),
+    { durability: 'strict', failure: 'Outbox transaction aborted' },
   )
   emitAppEvent('outboxChange', { count: ids.length })
   return ids.map(Number)
