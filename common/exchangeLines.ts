@@ -1,5 +1,5 @@
 import { isServerId } from './ids'
-import { toCents } from './money'
+import { readCents, sumOf } from './money'
 import { readNumber } from './numbers'
 import { Refusal } from './refusal'
 
@@ -73,8 +73,8 @@ export function assertExchangeReturnComplete(
       String(line.exchange_token_id) === String(token.token_id) &&
       (line.is_exchange_return || line.item_code === 'EXCH-RETURN'),
   )
-  const returnedCents = returns.reduce((sum, line) => sum + Math.abs(centsOf(line.line_total)), 0)
-  if (Math.abs(returnedCents - centsOf(token.amount)) > 1) {
+  const returnedCents = sumOf(returns, line => Math.abs(readCents(line.line_total)))
+  if (Math.abs(returnedCents - readCents(token.amount)) > 1) {
     throw new Refusal(
       'Exchange return items are incomplete. Remove and reload the exchange token before payment.',
     )
@@ -106,8 +106,4 @@ function hasValue(product: ReturnedProduct): boolean {
   if (total) return total > 0
   const price = readNumber(product.unit_price) ?? 0
   return price * (readNumber(product.quantity) ?? 0) - (readNumber(product.discount_amount) ?? 0) > 0
-}
-
-function centsOf(value: unknown): number {
-  return toCents(readNumber(value) ?? 0)
 }

@@ -1,5 +1,4 @@
-import { toCents } from './money'
-import { readNumber } from './numbers'
+import { readCents } from './money'
 
 /** The fields of a ledger transaction that decide which balances it moves. */
 export interface LedgerEntry {
@@ -35,7 +34,7 @@ export function balanceMoves(before: LedgerEntry | null, after: LedgerEntry | nu
 
 function movesOf(entry: LedgerEntry | null, sign: 1 | -1): BalanceMove[] {
   if (!entry || !isReceivedFromCustomer(entry)) return []
-  const cents = sign * toCents(readNumber(entry.amount) ?? 0)
+  const cents = sign * readCents(entry.amount)
   const shop = { businessId: entry.business_id, branchId: entry.branch_id }
   return [
     { table: 'accounts', id: entry.to_account_id, localId: entry.to_account_local_id, ...shop, cents },

@@ -1,3 +1,5 @@
+import { readNumber } from './numbers'
+
 /**
  * Sums of money are whole cents while they are worked with. Halves round away from zero, so that a refund
  * is exactly the negative of its sale; the small addend keeps 1.005 from becoming 1.00.
@@ -10,4 +12,13 @@ export function toCents(rupees: number): number {
 
 export function toRupees(cents: number): number {
   return cents / 100
+}
+
+/** The cents of a stored amount; absent and unreadable ones count nothing. */
+export function readCents(amount: unknown): number {
+  return toCents(readNumber(amount) ?? 0)
+}
+
+export function sumOf<T>(items: readonly T[], amountOf: (item: T) => number): number {
+  return items.reduce((sum, item) => sum + amountOf(item), 0)
 }

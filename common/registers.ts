@@ -1,0 +1,67 @@
+type Fields = Readonly<Record<string, unknown>>
+type Reference = string | Fields | null | undefined
+
+const isRecord = (value: unknown): value is Fields => typeof value === 'object' && value !== null
+const textsOf = (values: readonly unknown[]) =>
+  values.filter(value => value !== null && value !== undefined && value !== '').map(String)
+
+/** Registers are known by their number, which is the same on every device: "REG-0007". */
+export function isRegisterNumber(value: unknown): boolean {
+  return String(value ?? '')
+    .trim()
+    .toUpperCase()
+    .startsWith('REG-')
+}
+
+/** The register number that a text is or a record carries. */
+export function extractRegisterNumber(from: unknown): string | null {
+  const found = (
+    isRecord(from)
+      ? [from.register_number, from.registerNumber, from.cash_register_id, from.cashRegisterId]
+      : [from]
+  ).find(isRegisterNumber)
+  return found === undefined ? null : String(found).trim()
+}
+
+/** For new records: the number of their register, or no field at all. */
+export function cashRegisterIdField(from: unknown): { cash_register_id?: string } {
+  const number = extractRegisterNumber(from)
+  return number ? { cash_register_id: number } : {}
+}
+
+export function registerRowMatchesRef(reference: Fields | null, row: Fields | null): boolean {
+  if (!reference || !row) return false
+  if (reference.local_id && reference.local_id === row.local_id) return true
+  const id = reference.server_id || reference.id
+  return Boolean(id) && [row.server_id, row.id].some(own => String(own ?? '') === String(id))
+}
+
+/** Everything that records may name this register session by. */
+export function registerIdentitySet(row: Fields | null | undefined): Set<string> {
+  if (!row) return new Set()
+  const { server_id, id, local_id, cash_register_id } = row
+  return new Set(textsOf([extractRegisterNumber(row), server_id, id, local_id, cash_register_id]))
+}
+
+export function registerRefsOf(record: Fields | null | undefined): unknown[] {
+  return record
+    ? [record.cash_register_id, record.register_id, record.register_number, record.session_id]
+    : []
+}
+
+export function recordReferencesRegister(record: Fields | null, row: Fields | null | undefined): boolean {
+  const identities = registerIdentitySet(row)
+  return textsOf(registerRefsOf(record)).some(reference => identities.has(reference))
+}
+
+/** Whether a bill or payment was booked to a register session, given by its id, its row or both. */
+export function recordBelongsToRegister(
+  record: Fields,
+  register: Reference | number,
+  row?: Fields | null,
+): boolean {
+  if (recordReferencesRegister(record, row)) return true
+  if (isRecord(register)) return recordReferencesRegister(record, register)
+  if (register === null || register === undefined || register === '') return false
+  return textsOf(registerRefsOf(record)).includes(String(register))
+}

@@ -1,0 +1,114 @@
+import { toCents, toRupees } from '../money'
+import { readNumber } from '../numbers'
+import type { StoredSale } from './records'
+
+/**
+ * Which stored sales count, and for how much. Every screen that adds up sales goes by these rules.
+ *
+ * A refund is a sale of its own, the receipt, with a negative total. A sale refunded whole is marked as a refund
+ * too, but keeps its positive total.
+ */
+
+const statusOf = (sale: StoredSale) => String(sale.status ?? '').toLowerCase()
+const amountOf = (sale: StoredSale) => readNumber(sale.total_amount ?? sale.total) ?? 0
+
+export function isRefundSale(sale: StoredSale): boolean {
+  const isMarked = sale.is_refund === true || sale.is_refund === 1 || sale.is_refund === '1'
+  return isMarked || (readNumber(sale.refund_id) ?? 0) > 0
+}
+
+/** The receipt of a refund. */
+export function isNegativeRefundSale(sale: StoredSale): boolean {
+  return isRefundSale(sale) && (readNumber(sale.total_amount) ?? 0) < 0
+}
+
+export function isReportableSale(sale: StoredSale | null | undefined): sale is StoredSale {
+  if (!sale || sale.deleted_at || sale._local_deleted) return false
+  const status = statusOf(sale)
+  if (status === 'refunded') return amountOf(sale) !== 0
+  return status === '' || status === 'completed'
+}
+
+/** Counted sales make the number of bills and the gross sales. */
+export function isCountedSale(sale: StoredSale | null | undefined): boolean {
+  return isReportableSale(sale) && statusOf(sale) !== 'refunded' && !isRefundSale(sale) && amountOf(sale) >= 0
+}
+
+export function saleAmountCostProfit(sale: StoredSale): { amount: number; cost: number; profit: number } {
+  const amount = amountOf(sale)
+  const storedCost = readNumber(sale.total_cost) ?? 0
+  const cost = amount < 0 ? -Math.abs(storedCost) : storedCost
+  return { amount, cost, profit: readNumber(sale.gross_profit) ?? amount - cost }
+}
+
+const methodNames: Record<string, string> = {
+  '': 'cash',
+  mobile_payment: 'mobile',
+  credit_card: 'card',
+  debit_card: 'card',
+}
+
+export function normalizePaymentMethod(method: unknown): string {
+  const code = String(method ?? '')
+    .trim()
+    .toLowerCase()
+  return methodNames[code] ?? code
+}
+
+export function isCashPaymentMethod(method: unknown): boolean {
+  return normalizePaymentMethod(method) === 'cash'
+}
+
+/** How much of an amount each method paid. The parts of a split bill only say in which proportion. */
+export function splitPaymentAmount(paymentMethod: unknown, amount: unknown): Record<string, number> {
+  const whole = Math.abs(readNumber(amount) ?? 0)
+  if (whole === 0) return {}
+  const parts = Object.entries(readSplit(paymentMethod))
+    .map(([method, part]) => [normalizePaymentMethod(method), Math.abs(readNumber(part) ?? 0)] as const)
+    .filter(([, part]) => part > 0)
+  const sum = parts.reduce((total, [, part]) => total + part, 0)
+  if (sum === 0) return { [normalizePaymentMethod(paymentMethod)]: whole }
+
+  const split: Record<string, number> = {}
+  for (const [method, part] of parts) split[method] = (split[method] ?? 0) + (part / sum) * whole
+  return split
+}
+
+/** The methods of a split bill, stored as an object or as its JSON text; empty for a single method. */
+function readSplit(paymentMethod: unknown): object {
+  let split = paymentMethod
+  if (typeof paymentMethod === 'string') {
+    if (!paymentMethod.trim().startsWith('{')) return {}
+    try {
+      split = JSON.parse(paymentMethod)
+    } catch {
+      return {}
+    }
+  }
+  return typeof split === 'object' && split !== null ? split : {}
+}
+
+export interface SalesTotals {
+  totalSales: number
+  totalCost: number
+  grossProfit: number
+  /** By method; refunds lower the method they were paid back by. */
+  paymentModes: Record<string, number>
+}
+
+export function summarizeSalesTotals(sales: readonly StoredSale[]): SalesTotals {
+  const totals = { totalSales: 0, totalCost: 0, grossProfit: 0 }
+  const modes = new Map<string, number>()
+  for (const sale of sales) {
+    if (!isReportableSale(sale)) continue
+    const { amount, cost, profit } = saleAmountCostProfit(sale)
+    totals.totalSales += amount
+    totals.totalCost += cost
+    totals.grossProfit += profit
+    for (const [method, part] of Object.entries(splitPaymentAmount(sale.payment_method, amount))) {
+      modes.set(method, (modes.get(method) ?? 0) + Math.sign(amount) * part)
+    }
+  }
+  const paid = [...modes].map(([method, sum]) => [method, toRupees(toCents(sum))] as const)
+  return { ...totals, paymentModes: Object.fromEntries(paid.filter(([, sum]) => sum !== 0)) }
+}

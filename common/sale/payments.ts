@@ -1,0 +1,26 @@
+import { readCents, sumOf, toRupees } from '../money'
+import type { SalePayment } from './records'
+
+/** What of a payment pays the bill, without the change. */
+export const appliedCents = (payment: SalePayment) => readCents(payment.amount_applied ?? payment.amount)
+
+const methodOf = (payment: SalePayment) => (payment.method || 'cash').toLowerCase()
+
+/** What was handed over, change included. */
+export function tenderedCents(payments: readonly SalePayment[]): number {
+  return sumOf(payments, payment => readCents(payment.amount ?? payment.amount_applied))
+}
+
+/** The method that paid the bill, or for a split bill the JSON text of what each method paid, in rupees. */
+export function paymentMethodOf(payments: readonly SalePayment[]): string {
+  const [first, ...others] = payments
+  if (first && others.length === 0) return methodOf(first)
+  const cents = new Map<string, number>()
+  for (const payment of payments) {
+    const applied = appliedCents(payment)
+    if (applied > 0) cents.set(methodOf(payment), (cents.get(methodOf(payment)) ?? 0) + applied)
+  }
+  const [only] = cents.keys()
+  if (only && cents.size === 1) return only
+  return JSON.stringify(Object.fromEntries([...cents].map(([method, sum]) => [method, toRupees(sum)])))
+}

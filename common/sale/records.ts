@@ -1,0 +1,280 @@
+/** Ids are numbers once the server has given them, text while only the device knows the record. */
+export type Id = number | string
+
+/** One way in which a bill was paid. */
+export interface SalePayment {
+  method?: string | null
+  /** What was handed over. */
+  amount?: number | null
+  /** What of it pays this bill; the rest was change. */
+  amount_applied?: number | null
+  voucher_code?: string | null
+}
+
+/** A gift voucher sold on a bill. */
+export interface VoucherSale {
+  code: string
+  amount: number
+  expiry_unit?: string
+  expiry_count?: number
+  discount_percent?: number
+}
+
+/** What a line gives back from an earlier bill, through an exchange token. */
+interface ExchangeReferences {
+  exchange_token_id?: Id | null
+  exchange_original_bill?: string | null
+  exchange_sale_item_id?: Id | null
+  exchange_line_id?: string | null
+}
+
+/** Lines without these marks sell goods. An item code of the kind counts as its mark. */
+interface LineMarks {
+  is_exchange_return?: boolean
+  is_charge?: boolean
+  is_quick_item?: boolean
+  is_refund?: boolean
+  skip_stock_movement?: boolean
+}
+
+/** A line as the till hands it over. */
+export interface SalePayloadItem extends LineMarks, ExchangeReferences {
+  product_id?: Id | null
+  /** The till's own key of the product, for one that has no server id yet. */
+  source_product_id?: Id | null
+  /** The product is known on this device only. */
+  _local_product_unresolved?: boolean
+  item_code?: string | null
+  product_name?: string | null
+  variant_name?: string | null
+  category_id?: Id | null
+  category_name?: string | null
+  supplier_id?: Id | null
+  warranty?: string | null
+  quantity?: number | null
+  unit_price?: number | null
+  display_price?: number | null
+  line_total?: number | null
+  cost_price?: number | null
+  discount_amount?: number | null
+  refund_original_sale_id?: Id | null
+  refund_original_sale_number?: string | null
+  refund_original_sale_item_id?: Id | null
+}
+
+export interface SaleScope {
+  id?: Id | null
+  business_id?: Id | null
+  branch_id?: Id | null
+}
+
+/** The register session a sale is booked to, as far as the sale is concerned. */
+export interface SaleRegisterSession {
+  business_id?: Id | null
+  branch_id?: Id | null
+  cashier_id?: Id | null
+  user_id?: Id | null
+  employee_name?: string | null
+  cashier_name?: string | null
+  register_number?: string | null
+  cash_register_id?: Id | null
+  server_id?: Id | null
+  id?: Id | null
+  local_id?: string | null
+  opened_at?: string | null
+}
+
+/** A sale as the till hands it over. Fields that begin with "_" steer the booking and are not stored as they are. */
+export interface SalePayload {
+  /** For whom the till was opened: a sale prepared there is never booked elsewhere. */
+  _scope?: SaleScope | null
+  _registerSession?: SaleRegisterSession | null
+  _cashierName?: string | null
+  /** Made when the customer paid. Handing the same sale over again books nothing twice. */
+  _local_id?: string | null
+  _commit_id?: string | null
+  sale_number?: string | null
+  items?: readonly SalePayloadItem[]
+  payment_method?: string | null
+  paid_amount?: number | null
+  change_amount?: number | null
+  payments?: readonly SalePayment[] | null
+  partial_payments?: readonly SalePayment[] | null
+  customer_id?: Id | null
+  customer_local_id?: string | null
+  customer_name?: string | null
+  customer_phone?: string | null
+  customer_due_before?: number | null
+  customer_credit_added?: number | null
+  /** Off the whole bill, beside the discounts of its lines. */
+  discount_amount?: number | null
+  tax_amount?: number | null
+  notes?: string | null
+  status?: string | null
+  is_refund?: boolean
+  refund_original_sale_id?: Id | null
+  refund_original_sale_number?: string | null
+  refund_id?: Id | null
+  is_exchange?: boolean
+  gift_voucher_sales?: readonly VoucherSale[] | null
+  cash_register_id?: Id | null
+  register_number?: string | null
+}
+
+/** What a sale and its copy on the way to the server have in common. */
+interface SaleFields {
+  local_id: string
+  sale_number: string
+  business_id: number
+  branch_id: number
+  /** A user or an employee. */
+  cashier_id: number | null
+  cashier_name: string | null
+  /** The number of the register ("REG-…"). */
+  cash_register_id: string | null
+  customer_local_id: string | null
+  customer_name: string | null
+  customer_phone: string | null
+  subtotal: number
+  /** The discounts of the lines and of the bill. */
+  discount_amount: number
+  tax_amount: number
+  total_amount: number
+  total_cost: number
+  total_profit: number
+  gross_profit: number
+  /** One method, or for a split bill the JSON text of {method: amount}. */
+  payment_method: string
+  paid_amount: number
+  change_amount: number
+  status: string
+  notes: string | null
+  is_refund: boolean
+  refund_original_sale_id: Id | null
+  refund_original_sale_number: string | null
+  refund_id: Id | null
+  is_exchange: boolean
+  created_at: string
+  updated_at: string
+}
+
+/** A new sale on its way to the server. */
+export interface SaleSyncPayload extends SaleFields {
+  customer_id: number | null
+  items: SaleSyncItem[]
+  /** With the amounts that paid the bill, not those handed over. */
+  payments: { method: string; amount: number; voucher_code?: string }[] | null
+  /** Vouchers that paid for this bill. */
+  gift_vouchers?: { code: string; amount: number }[]
+  /** Vouchers that this bill sold. */
+  gift_voucher_sales?: VoucherSale[]
+  created_by?: number | null
+}
+
+interface SaleLineFields extends Required<LineMarks> {
+  /** Made by the device and kept by the server: how every device knows its own line again. */
+  local_id: string
+  business_id: number
+  branch_id: number
+  product_id: Id | null
+  item_code: string
+  product_name: string
+  variant_name: string | null
+  category_id: Id | null
+  category_name: string | null
+  supplier_id: number | null
+  warranty: string | null
+  quantity: number
+  unit_price: number
+  /** Negative where the line gives value back. */
+  line_total: number
+  cost_price: number
+  line_cost: number
+  line_profit: number
+  discount_amount: number
+  status: string
+  is_exchange: boolean
+  stock_before: number | null
+  stock_after: number | null
+  exchange_token_id: Id | null
+  exchange_original_bill: string | null
+  exchange_sale_item_id: Id | null
+  exchange_line_id: string | null
+}
+
+/** A line of a new sale on its way to the server, where a quick item counts as a charge too. */
+export interface SaleSyncItem extends SaleLineFields {}
+
+interface Stored {
+  pk: string
+  server_id: number | null
+  table: string
+  entity: string
+  _local_created: boolean
+  _local_updated_at: string
+  /** The commit, sync and other writers add fields of their own. */
+  [field: string]: unknown
+}
+
+export interface NewSaleRecord extends SaleFields, Stored {
+  register_number: string | null
+  customer_id: Id | null
+  created_by: number | null
+  created_by_name: string | null
+  payments: readonly SalePayment[] | null
+  partial_payments: readonly SalePayment[] | null
+  customer_due_before: number | null
+  customer_credit_added: number
+  gift_voucher_sales?: VoucherSale[]
+  _commit_id: string | null
+  /** It waits on this device until the server knows all of its products. */
+  _server_sync_hold: true | null
+}
+
+export interface NewSaleLineRecord extends SaleLineFields, Stored {
+  /** Null until the server knows the sale; until then `local_sale_id` tells whose line it is. */
+  sale_id: number | null
+  local_sale_id: string
+  sale_number: string
+  source_product_id: Id | null
+  refund_original_sale_id: Id | null
+  refund_original_sale_number: string | null
+  refund_original_sale_item_id: Id | null
+  _local_product_unresolved: boolean
+}
+
+/** A stored sale of any age and origin: whatever a reader needs may be missing. */
+export interface StoredSale {
+  pk?: string
+  id?: Id | null
+  server_id?: Id | null
+  local_id?: string | null
+  sale_number?: string | null
+  business_id?: Id | null
+  branch_id?: Id | null
+  total_amount?: number | string | null
+  payment_method?: unknown
+  status?: string | null
+  created_at?: string | null
+  updated_at?: string | null
+  deleted_at?: string | null
+  [field: string]: unknown
+}
+
+/** A stored sale line of any age and origin. */
+export interface StoredSaleLine {
+  pk?: string
+  id?: Id | null
+  server_id?: Id | null
+  local_id?: string | null
+  sale_id?: Id | null
+  local_sale_id?: string | null
+  sale_number?: string | null
+  product_id?: Id | null
+  item_code?: string | null
+  product_name?: string | null
+  quantity?: number | string | null
+  unit_price?: number | string | null
+  line_total?: number | string | null
+  [field: string]: unknown
+}
