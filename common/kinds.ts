@@ -1,21 +1,116 @@
 /**
- * The kinds of shop records, by the name of their table. A kind that is new here also needs its partition of
- * `records`, in a migration.
+ * All kinds of records of a business, by the name of their table. A kind that is new here also needs its partition
+ * of `records`, in a migration.
  */
-export const KINDS = {
+export const KINDS: Readonly<Record<Kind, KindRule>> = {
   businesses: { everyBranch: true },
   branches: { everyBranch: true },
-  users: { everyBranch: true },
-  business_users: { everyBranch: true },
-  user_permissions: { everyBranch: true },
-} satisfies Record<keyof KindRecords, KindRule>
+  users: { everyBranch: true, pushedAs: ['user'], right: 'staff' },
+  business_users: { everyBranch: true, pushedAs: ['business_user'], right: 'staff' },
+  user_permissions: { everyBranch: true, pushedAs: ['user_permission'], right: 'staff' },
+  employees: { pushedAs: ['employee'], right: 'staff', refersTo: { linked_user_id: 'users' } },
+
+  categories: { everyBranch: true, pushedAs: ['category'], refersTo: { parent_id: 'categories' } },
+  suppliers: { everyBranch: true, pushedAs: ['supplier'] },
+  supplier_bills: { pushedAs: ['supplier_bill'], refersTo: { supplier_id: 'suppliers' } },
+  products: {
+    pushedAs: ['product'],
+    refersTo: { category_id: 'categories', supplier_id: 'suppliers' },
+  },
+  stock_movements: {
+    pushedAs: ['stock_movement'],
+    refersTo: { product_id: 'products', supplier_id: 'suppliers', bill_id: 'supplier_bills' },
+  },
+
+  sales: { pushedAs: ['sale'], refersTo: { customer_id: 'customers', refund_original_sale_id: 'sales' } },
+  sale_items: {
+    pushedAs: ['sale_item'],
+    refersTo: { sale_id: 'sales', product_id: 'products', supplier_id: 'suppliers' },
+  },
+  sale_payments: { refersTo: { sale_id: 'sales' } },
+  refunds: { pushedAs: ['refund'], refersTo: { sale_id: 'sales' } },
+  refund_items: {
+    pushedAs: ['refund_item'],
+    refersTo: { refund_id: 'refunds', sale_item_id: 'sale_items', product_id: 'products' },
+  },
+  exchange_tokens: { pushedAs: ['exchange_token'], refersTo: { sale_id: 'sales' } },
+  held_bills: { pushedAs: ['held_bill', 'pos_v3_held_bills'] },
+  cash_registers: { pushedAs: ['cash_register'], refersTo: { employee_id: 'employees' } },
+
+  customers: { everyBranch: true, pushedAs: ['customer'] },
+  customer_payments: {
+    everyBranch: true,
+    pushedAs: ['customer_payment'],
+    refersTo: { customer_id: 'customers', sale_id: 'sales', account_id: 'accounts' },
+  },
+  accounts: { pushedAs: ['account'] },
+  transactions: {
+    pushedAs: ['transaction'],
+    refersTo: {
+      from_account_id: 'accounts',
+      to_account_id: 'accounts',
+      supplier_id: 'suppliers',
+      customer_id: 'customers',
+      employee_id: 'employees',
+    },
+  },
+  banks: { everyBranch: true },
+  bank_account_profiles: { pushedAs: ['bank_account_profile'], refersTo: { bank_id: 'banks' } },
+  expenses: { pushedAs: ['expense'], refersTo: { employee_id: 'employees', supplier_id: 'suppliers' } },
+
+  timecards: { pushedAs: ['timecard'], refersTo: { employee_id: 'employees' } },
+  salary_payments: { pushedAs: ['salary_payment'], refersTo: { employee_id: 'employees' } },
+  employee_loans: { pushedAs: ['employee_loan'], refersTo: { employee_id: 'employees' } },
+  employee_dayoffs: { pushedAs: ['employee_dayoff'], refersTo: { employee_id: 'employees' } },
+  employee_earnings_items: { pushedAs: ['employee_earnings_item'], refersTo: { employee_id: 'employees' } },
+
+  pos_v3_payment_methods: {
+    pushedAs: ['pos_v3_payment_method'],
+    refersTo: { ledger_account_id: 'accounts' },
+  },
+  pos_v3_printers: { pushedAs: ['pos_v3_printer'] },
+  pos_v3_custom_buttons: { pushedAs: ['pos_v3_custom_button', 'custom_button', 'custom_buttons'] },
+  barcode_sticker_settings: { pushedAs: ['barcode_sticker_setting'] },
+  print_jobs: { pushedAs: ['print_job'] },
+
+  general_settings: { everyBranch: true },
+  business_receipt_settings: { everyBranch: true },
+  user_notification_preferences: { everyBranch: true },
+}
 
 export interface KindRule {
-  /** Its rows go to every branch of the business. Their `branch_id`, if any, is information and may change. */
-  everyBranch: boolean
+  /**
+   * Its rows go to every branch of the business. Their `branch_id`, if any, is information and may change. Rows of
+   * other kinds go to their own branch, or to all when they name none.
+   */
+  everyBranch?: true
+  /** Devices send its changes, under the table's name or one of these. Without names only the server writes it. */
+  pushedAs?: readonly string[]
+  /** Whoever creates or changes its records needs the right to add or to edit here. Without it, every member may. */
+  right?: 'staff'
+  /** Fields with the id of another record. What a device knows by its local id only: see `localIdField`. */
+  refersTo?: Readonly<Record<string, Kind>>
 }
 
 export type Kind = keyof KindRecords
+
+const kindsByName = new Map(
+  Object.entries(KINDS).flatMap(([kind, rule]) =>
+    // The table holds every kind and nothing else.
+    [kind, ...(rule.pushedAs ?? [])].map(name => [name, kind as Kind] as const),
+  ),
+)
+
+/** The kind that a device means: it says "sale" or "sales", in any case. */
+export function kindNamed(name: string): Kind | undefined {
+  return kindsByName.get(name.trim().toLowerCase())
+}
+
+/** Where a record keeps the local id of what `customer_id` names: in `customer_local_id`, but for bills in `local_sale_id`. */
+export function localIdField(idField: string): string {
+  if (['sale_id', 'sale_item_id', 'refund_id'].includes(idField)) return `local_${idField}`
+  return idField.replace(/_id$/, '_local_id')
+}
 
 /** What stands behind each kind. Records may hold further fields, which everybody keeps. */
 export interface KindRecords {
@@ -24,6 +119,40 @@ export interface KindRecords {
   users: User
   business_users: Membership
   user_permissions: Grants
+  employees: ShopRecord
+  categories: ShopRecord
+  suppliers: ShopRecord
+  supplier_bills: ShopRecord
+  products: ShopRecord
+  stock_movements: ShopRecord
+  sales: ShopRecord
+  sale_items: ShopRecord
+  sale_payments: ShopRecord
+  refunds: ShopRecord
+  refund_items: ShopRecord
+  exchange_tokens: ShopRecord
+  held_bills: ShopRecord
+  cash_registers: ShopRecord
+  customers: ShopRecord
+  customer_payments: ShopRecord
+  accounts: ShopRecord
+  transactions: ShopRecord
+  banks: ShopRecord
+  bank_account_profiles: ShopRecord
+  expenses: ShopRecord
+  timecards: ShopRecord
+  salary_payments: ShopRecord
+  employee_loans: ShopRecord
+  employee_dayoffs: ShopRecord
+  employee_earnings_items: ShopRecord
+  pos_v3_payment_methods: ShopRecord
+  pos_v3_printers: ShopRecord
+  pos_v3_custom_buttons: ShopRecord
+  barcode_sticker_settings: ShopRecord
+  print_jobs: ShopRecord
+  general_settings: ShopRecord
+  business_receipt_settings: ShopRecord
+  user_notification_preferences: ShopRecord
 }
 
 /** What every record carries. Times are ISO 8601 with milliseconds and `Z`. */
@@ -36,6 +165,11 @@ export interface RecordBase {
   created_at: string
   updated_at: string
   deleted_at: string | null
+}
+
+/** A record whose fields are the devices' own. Devices of every age send them, so whoever reads one checks it. */
+export interface ShopRecord extends RecordBase {
+  [field: string]: unknown
 }
 
 export interface Business extends RecordBase {
