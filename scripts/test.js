@@ -8,8 +8,6 @@ import { build, installPackages, runPackage } from './setup.js'
 await installPackages()
 const browser = await findBrowser()
 if (browser) process.env.CHROMIUM = browser
-// A machine that serves a shop may say production, which would leave React without its test tools.
-process.env.NODE_ENV = 'test'
 
 const results = mkdtempSync(join(tmpdir(), 'tavro-results-'))
 const totals = { passed: 0, failed: 0 }
@@ -31,12 +29,12 @@ const checks = [
 for (const exitCode of await Promise.all(checks)) count(exitCode)
 
 const unitFile = join(results, 'unit.json')
-const unitCode = await runPackage('vitest/vitest.mjs', [
-  'run',
-  '--reporter=default',
-  '--reporter=json',
-  `--outputFile.json=${unitFile}`,
-])
+const unitCode = await runPackage(
+  'vitest/vitest.mjs',
+  ['run', '--reporter=default', '--reporter=json', `--outputFile.json=${unitFile}`],
+  // A machine that serves a shop may say production, which would leave React without its test tools.
+  { env: { ...process.env, NODE_ENV: 'test' } },
+)
 const unit = readResults(unitFile)
 count(unitCode, unit.numPassedTests, unit.numFailedTests)
 
@@ -46,7 +44,7 @@ const journeyCode = await runPackage(
   '@playwright/test/cli.js',
   ['test', '--config=e2e', '--reporter=list,json', `--output=${join(results, 'journeys')}`],
   {
-    env: { ...process.env, PLAYWRIGHT_JSON_OUTPUT_FILE: journeyFile },
+    env: { ...process.env, NODE_ENV: 'production', PLAYWRIGHT_JSON_OUTPUT_FILE: journeyFile },
   },
 )
 const journeys = readResults(journeyFile).stats

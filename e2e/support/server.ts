@@ -16,11 +16,13 @@ export async function startServer(
   folder: string,
   settings: Record<string, string> = {},
 ): Promise<RunningServer> {
+  const { PATH, HOME } = process.env
   const outputFile = join(folder, 'output')
   const output = openSync(outputFile, 'a')
   const earlierLength = readFileSync(outputFile).length
   const server = spawn(process.execPath, [join(import.meta.dirname, '../../scripts/start.js')], {
-    env: { ...process.env, PORT: '0', HOST: '127.0.0.1', DATA_DIR: join(folder, 'data'), ...settings },
+    // Nothing else from outside: a DATABASE_URL of this machine would lead the tests to a real shop.
+    env: { PATH, HOME, PORT: '0', HOST: '127.0.0.1', DATA_DIR: join(folder, 'data'), ...settings },
     stdio: ['ignore', output, output],
   })
   const ended = new Promise<number | null>(resolve => server.once('exit', resolve))
