@@ -1,5 +1,4 @@
 import { callServer } from '../foundation/api'
-import { onAppEvent } from '../foundation/events'
 import type { CloudAccount } from '../foundation/logger/cloud/account'
 import { readJsonSetting } from '../foundation/settingsStore'
 import { lsColon } from '../foundation/slot'
@@ -11,6 +10,7 @@ import {
   takeUpGoogleAnswer,
   toCloudAccount,
 } from './googleIdentity'
+import { GOOGLE_ACCOUNT_KEY } from './sessionCopies'
 import type { Session, SessionUser } from './types'
 
 // Google's page always opens in place of ours: a popup is blocked on phones and in installed applications, and then
@@ -20,8 +20,6 @@ import type { Session, SessionUser } from './types'
 type Pending = { sessionId: string } | { identity: GoogleIdentity }
 
 const PENDING_KEY = lsColon('pending_google_signin')
-/** The Google account behind the session, for the cloud's copy of the log. */
-const ACCOUNT_KEY = lsColon('google_account')
 
 export type GoogleResult = { session: Session } | { needsMobileNumber: true }
 
@@ -99,7 +97,7 @@ async function exchange(
   if (!token || !user) throw new Error('Google sign-in returned an incomplete response.')
   cancelGoogleSignIn()
   const session = await authService.signIn({ token, user })
-  localStorage.setItem(ACCOUNT_KEY, JSON.stringify(identity))
+  localStorage.setItem(GOOGLE_ACCOUNT_KEY, JSON.stringify(identity))
   return { session }
 }
 
@@ -114,8 +112,6 @@ export async function verifyGoogleMobile(phone: string, code: string): Promise<S
 /** For the cloud's copy of the log, which only a Google account may write. */
 export function signedInGoogleAccount(): CloudAccount | null {
   // Only `exchange` writes this setting.
-  const identity = readJsonSetting(ACCOUNT_KEY) as GoogleIdentity | undefined
+  const identity = readJsonSetting(GOOGLE_ACCOUNT_KEY) as GoogleIdentity | undefined
   return identity ? toCloudAccount(identity) : null
 }
-
-onAppEvent('sessionEnded', () => localStorage.removeItem(ACCOUNT_KEY))

@@ -18,7 +18,12 @@ export interface SessionState {
 /** What the screens see of the session. It shows the stored session at once and asks the server behind it. */
 export function createSession(service: AuthService) {
   const store = createStore<SessionState>(() => ({ isAuthenticated: false, user: null, loading: true }))
-  const show = (user: SessionUser | null) => store.setState({ isAuthenticated: true, user, loading: false })
+  function show(user: SessionUser | null): void {
+    const shown = store.getState().user
+    // The server mostly confirms what is known; a new object would start every service of the session again.
+    const isNews = JSON.stringify(user) !== JSON.stringify(shown)
+    store.setState({ isAuthenticated: true, user: isNews ? user : shown, loading: false })
+  }
   const showSignedOut = () => store.setState({ isAuthenticated: false, user: null, loading: false })
   const stops: (() => void)[] = []
 

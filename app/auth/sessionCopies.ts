@@ -1,4 +1,4 @@
-import { lsUnderscore } from '../foundation/slot'
+import { lsColon, lsUnderscore } from '../foundation/slot'
 import { type DatabaseCopy, deleteDatabaseCopy, readDatabaseCopy, writeDatabaseCopy } from './authDatabase'
 import { chooseCopy } from './sessionRules'
 import type { Session } from './types'
@@ -8,6 +8,8 @@ import type { Session } from './types'
 const TOKEN_KEY = lsUnderscore('token')
 const USER_KEY = lsUnderscore('user')
 const SIGNED_OUT_KEY = lsUnderscore('signed_out_at')
+/** The Google account behind the session ends with it. */
+export const GOOGLE_ACCOUNT_KEY = lsColon('google_account')
 
 const DATABASE_PATIENCE_MS = 1000
 
@@ -88,6 +90,7 @@ export function isStoredSession(token: string): boolean {
 export async function eraseSession(): Promise<void> {
   removeSettingsCopy()
   try {
+    localStorage.removeItem(GOOGLE_ACCOUNT_KEY)
     // Should the rows below survive, this mark keeps them from signing anybody in again.
     localStorage.setItem(SIGNED_OUT_KEY, new Date().toISOString())
   } catch {
