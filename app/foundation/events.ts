@@ -1,3 +1,4 @@
+import type { VoucherSale } from '../../common/sale/records'
 import type { PushStatus, WindowState } from './shells/contract'
 
 /** What happened to local data. Senders fill what they know; a screen refreshes when one of its kinds is named. */
@@ -33,6 +34,14 @@ export type OutboxChangeDetail = {
   pushFinished?: boolean
 }
 
+export type CommittedChange = {
+  entity: string
+  action: string
+  entity_id: string | number | null
+  local_id: string | null
+  data: Record<string, unknown>
+}
+
 export type SyncCompletedDetail = {
   lastSync: string
   lastPullAt?: string
@@ -54,6 +63,8 @@ export type AppEvents = {
   // Data and its way to the server
   dataUpdated: DataUpdatedDetail
   outboxChange: OutboxChangeDetail
+  /** A change of this device is stored: the other devices of the shop may learn of it before the server does. */
+  changeCommitted: CommittedChange
   outboxProgress: { phase: string; startedAt: number; [field: string]: unknown }
   syncCompleted: SyncCompletedDetail
   initialSyncReady: { epoch?: string | number; background?: boolean } | None
@@ -84,9 +95,11 @@ export type AppEvents = {
   // The till
   saleInProgressChanged: { active: boolean }
   posPageShown: None
+  /** A committed bill sold vouchers or was paid with them. */
+  vouchersUsed: { sold: VoucherSale[]; redeemed: { code: string; amount: number }[] }
   billsUpdated: { sale_number?: Id; action?: string; bill?: unknown } | None
   cashRegisterChanged: { action: string; entity_id: Id; at: string }
-  cashierSelectionChanged: { cashierId: Id; branchId: Id }
+  selectedCashierChanged: { cashierId: Id; branchId: Id }
   paymentMethodsUpdated: unknown
   customButtonsUpdated: unknown
   productCreatedLocal: { product: unknown }

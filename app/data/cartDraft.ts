@@ -1,0 +1,73 @@
+import { Refusal } from '../../common/refusal'
+import { readRecordSetting } from '../foundation/settingsStore'
+import { lsColon } from '../foundation/slot'
+import { belongsToScope, isSameScope, type PosScope, posScopeKey } from './tillScope'
+
+interface ScopedLine {
+  business_id?: unknown
+  branch_id?: unknown
+}
+
+/** The cart as it was left, kept for each user and branch. */
+export interface PosDraft<Line = ScopedLine, Customer = unknown> {
+  scope: PosScope
+  cart: Line[]
+  discountAmount: number
+  taxAmount: number
+  notes: string
+  customer: Customer | null
+}
+
+const draftKey = (scope: PosScope | null | undefined) => {
+  const key = posScopeKey(scope)
+  return key && lsColon(`pos:draft:${key}`)
+}
+
+/** Null when there is none, and for a draft that holds anything of another shop. */
+export function readPosDraft<Line extends ScopedLine, Customer = unknown>(
+  scope: PosScope | null | undefined,
+): PosDraft<Line, Customer> | null {
+  const key = draftKey(scope)
+  if (!key) return null
+  const draft = readRecordSetting(key) as unknown as Partial<PosDraft<Line, Customer>> // written by savePosDraft
+  const isOwn =
+    isSameScope(draft.scope, scope) &&
+    Array.isArray(draft.cart) &&
+    draft.cart.every(line => belongsToScope(line, scope))
+  return isOwn ? (draft as PosDraft<Line, Customer>) : null
+}
+
+export function savePosDraft(
+  scope: PosScope | null | undefined,
+  data: {
+    cart?: readonly ScopedLine[]
+    discountAmount?: number | string
+    taxAmount?: number | string
+    notes?: string
+    customer?: unknown
+  },
+): void {
+  const key = draftKey(scope)
+  if (!key || !scope) return
+  const { id, business_id, branch_id } = scope
+  const cart = data.cart ?? []
+  const isForeign = (own: unknown, wanted: unknown) => own != null && String(own) !== String(wanted)
+  if (cart.some(line => isForeign(line.business_id, business_id) || isForeign(line.branch_id, branch_id))) {
+    throw new Refusal('Cart contains items from another business or branch')
+  }
+  // Discount, tax and notes belong to the bill: without lines there is none.
+  const isEmpty = cart.length === 0
+  const draft: PosDraft = {
+    scope: { id, business_id, branch_id },
+    cart: cart.map(line => ({ ...line, business_id, branch_id })),
+    discountAmount: isEmpty ? 0 : Number(data.discountAmount) || 0,
+    taxAmount: isEmpty ? 0 : Number(data.taxAmount) || 0,
+    notes: isEmpty ? '' : (data.notes ?? ''),
+    customer: data.customer ?? null,
+  }
+  localStorage.setItem(key, JSON.stringify(draft))
+}
+
+export function clearPosDraft(scope: PosScope | null | undefined): void {
+  savePosDraft(scope, {})
+}
