@@ -94,7 +94,7 @@ export type AppEvents = {
 
   // The till
   saleInProgressChanged: { active: boolean }
-  posPageShown: None
+  posPageActivated: None
   /** A committed bill sold vouchers or was paid with them. */
   vouchersUsed: { sold: VoucherSale[]; redeemed: { code: string; amount: number }[] }
   billsUpdated: { sale_number?: Id; action?: string; bill?: unknown } | None
@@ -122,7 +122,10 @@ export type AppEvents = {
 
   // Settings and screens
   appToast: { message: string } & ToastOptions
-  navigateToPage: { page: string; [field: string]: unknown }
+  navigateToPage: { page: string; productId?: string | number; openCustomerAccount?: unknown }
+  /** The history returned to the employees page; the detail is the state of the entry. */
+  employeesHistorySync: object
+  productsViewSoftRefresh: None
   generalSettingsChanged: { settings: Record<string, unknown> }
   reportPreferencesChanged: { preferences: unknown }
   serverSettingsChanged: None

@@ -84,7 +84,7 @@ export function watchPosActivity(callback: () => void): () => void {
   const observer = new MutationObserver(notify)
   if (host) observer.observe(host, { attributeFilter: ['data-pos-active'] })
   document.addEventListener('visibilitychange', notify)
-  const stopHearing = onAppEvent('posPageShown', notify)
+  const stopHearing = onAppEvent('posPageActivated', notify)
   return () => {
     observer.disconnect()
     document.removeEventListener('visibilitychange', notify)

@@ -1,43 +1,60 @@
-import { useEffect, useState } from 'react'
-import { businessBranchService } from '../auth/businesses'
+import './frame.css'
+import { Suspense, useState } from 'react'
+import { usePermissions } from '../auth/permissions'
+import { isPlatformOwner } from '../auth/platformOwner'
 import { useAuth } from '../auth/session'
-import { Button } from '../ui/Button'
+import type { SessionUser } from '../auth/types'
+import { ErrorBoundary } from '../foundation/errors/ErrorBoundary'
+import { LoadingArea } from '../ui/Spinner'
+import { Header } from './Header'
+import { HomePage } from './HomePage'
+import { findPage } from './pages'
+import { useHeaderClearance } from './useHeaderClearance'
+import { useNavigation } from './useNavigation'
+import type { Heading, Viewer, Workspace } from './workspace'
 
-/** Where a signed-in person starts. */
+/** Where a signed-in person works: one frame around every page. */
 export function Dashboard() {
-  const { user, logout } = useAuth()
-  const [business, setBusiness] = useState('')
-  const [branch, setBranch] = useState(user?.branch_name ?? '')
-  const { business_id = null, branch_id = null } = user ?? {}
+  const { user } = useAuth()
+  return user && <Frame user={user} />
+}
 
-  useEffect(() => {
-    if (!business_id || !branch_id) return
-    let isCurrent = true
-    Promise.all([
-      businessBranchService.getBusiness(business_id),
-      businessBranchService.getBranch(branch_id),
-    ]).then(([ofBusiness, ofBranch]) => {
-      if (!isCurrent) return
-      if (ofBusiness.success) setBusiness(ofBusiness.data.business_name ?? '')
-      if (ofBranch.success) setBranch(ofBranch.data.branch_name ?? '')
-    })
-    return () => {
-      isCurrent = false
-    }
-  }, [business_id, branch_id])
+function Frame({ user }: { user: SessionUser }) {
+  const { place, openPage, goHome } = useNavigation()
+  const [subHeading, setSubHeading] = useState<{ of: string; heading: Heading | null } | null>(null)
+  const [headerActionsTarget, setHeaderActionsTarget] = useState<HTMLElement | null>(null)
+  const headerRef = useHeaderClearance()
+  const viewer: Viewer = { ...usePermissions(), isPlatformOwner: isPlatformOwner(user), hasUnsentWork: false }
+
+  const page = findPage(place.page)
+  const workspace: Workspace = {
+    ...place,
+    user,
+    headerActionsTarget,
+    openPage,
+    goHome,
+    setHeading: heading => setSubHeading({ of: place.page, heading }),
+  }
+  const heading = subHeading?.of === place.page ? subHeading.heading : null
+  const back = heading?.back ?? page?.back?.(workspace) ?? { label: 'Back to dashboard', go: goHome }
 
   return (
-    <main className="mx-auto grid max-w-160 gap-6 p-6">
-      <header className="flex items-center justify-between gap-4">
-        <div className="min-w-0">
-          <h1 className="truncate font-semibold text-xl">{branch}</h1>
-          <p className="truncate text-muted">{business}</p>
-        </div>
-        <Button variant="ghost" onClick={() => void logout()}>
-          Sign out
-        </Button>
-      </header>
-      <p className="text-muted">Signed in as {user?.full_name || user?.username}</p>
-    </main>
+    <div className="workspace">
+      <Header
+        ref={headerRef}
+        user={user}
+        title={page ? { text: heading?.title ?? page.title, subtitle: heading?.subtitle, back } : null}
+        isMenuOpen={false}
+        onOpenMenu={() => {}}
+        actionsRef={setHeaderActionsTarget}
+      />
+      <main className="dashboard-main" data-width={page?.width}>
+        <ErrorBoundary key={place.page}>
+          <Suspense fallback={<LoadingArea />}>
+            {page ? page.draw(workspace) : <HomePage viewer={viewer} openPage={openPage} />}
+          </Suspense>
+        </ErrorBoundary>
+      </main>
+    </div>
   )
 }

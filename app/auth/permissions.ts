@@ -1,0 +1,93 @@
+import { useEffect } from 'react'
+import { useStore } from 'zustand'
+import { createStore } from 'zustand/vanilla'
+import { type Action, hasPermission, isFullRole, type Module } from '../../common/permissions'
+import { onAppEvent } from '../foundation/events'
+import { getTablesRowsByTableOrEntity } from '../storage/rows'
+import type { TableRow } from '../storage/schema'
+import { authService } from './authService'
+import { isPlatformOwner } from './platformOwner'
+
+interface Rights {
+  role: string | null
+  grants: { module: string; action: string; is_granted: boolean }[]
+}
+
+const MEMBERSHIPS = ['business_users', 'business_user']
+const GRANTS = ['user_permissions', 'user_permission']
+const NO_RIGHTS: Rights = { role: null, grants: [] }
+
+const isInUse = (row: TableRow) => row.is_active !== false && !row.deleted_at
+
+/** What the signed-in person may do in the present business, from this device's own rows. */
+async function readRights(): Promise<Rights> {
+  const user = await authService.getUser()
+  if (!user?.business_id) return NO_RIGHTS
+  if (isPlatformOwner(user)) return { role: 'owner', grants: [] }
+
+  const memberships = await getTablesRowsByTableOrEntity(MEMBERSHIPS, MEMBERSHIPS)
+  const own = memberships.find(
+    row =>
+      isInUse(row) && Number(row.user_id) === user.id && Number(row.business_id) === Number(user.business_id),
+  )
+  // Right after the sign-in there are no rows yet, but the session knows the role.
+  const role = (String(own?.role ?? '').trim() || user.role || '').trim().toLowerCase() || null
+  if (!own || isFullRole(role)) return { role, grants: [] }
+
+  const id = Number(own.id ?? own.server_id)
+  const rows = await getTablesRowsByTableOrEntity(GRANTS, GRANTS)
+  const grants = rows
+    .filter(row => Number(row.business_user_id) === id && !row.deleted_at)
+    .map(row => ({
+      module: String(row.module ?? row.module_name),
+      action: String(row.action ?? row.action_name),
+      // The check below takes whatever a database may have made of yes and no.
+      is_granted: row.is_granted as boolean,
+    }))
+  // The last row of a pair counts, and the check takes the first.
+  return { role, grants: grants.reverse() }
+}
+
+const store = createStore<{ rights: Rights | null }>(() => ({ rights: null }))
+let newestRead = 0
+
+/** The former rights stay on the screen until the new ones are known, so that nothing disappears for a moment. */
+async function refresh(): Promise<void> {
+  const read = ++newestRead
+  const rights = await readRights().catch(error => {
+    console.error('Failed to load permissions:', error)
+    return NO_RIGHTS
+  })
+  if (read === newestRead) store.setState({ rights })
+}
+
+function start(): void {
+  if (newestRead) return
+  void refresh()
+  const names = new Set([...MEMBERSHIPS, ...GRANTS, 'sync_v3_initial_done'])
+  onAppEvent('userBranchChanged', refresh)
+  onAppEvent('dataUpdated', ({ entity = '', entities = [] }) => {
+    if ([entity, ...entities].some(name => names.has(name.toLowerCase()))) void refresh()
+  })
+  onAppEvent('postInitialSyncRefresh', ({ order }) => {
+    if (order.includes('permissions')) void refresh()
+  })
+  onAppEvent('sessionEnded', () => {
+    newestRead++
+    store.setState({ rights: null })
+  })
+}
+
+/** The rights of the signed-in person for a screen. "No" is final only when `loading` is false. */
+export function usePermissions() {
+  useEffect(start, [])
+  const { rights } = useStore(store)
+  const { role, grants } = rights ?? NO_RIGHTS
+  return {
+    loading: rights === null,
+    userRole: role,
+    isOwnerOrAdmin: isFullRole(role),
+    hasPermission: <M extends Module>(module: M, action: Action<M>): boolean =>
+      role !== null && hasPermission(role, grants, module, action),
+  }
+}

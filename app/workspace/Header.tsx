@@ -1,0 +1,74 @@
+import { type Ref, Suspense } from 'react'
+import type { SessionUser } from '../auth/types'
+import { ErrorBoundary } from '../foundation/errors/ErrorBoundary'
+import { Icon } from '../ui/Icon'
+import { menu } from '../ui/icons'
+import { ManagementActionIcon } from '../ui/ManagementActionIcon'
+import { BranchButton } from './BranchButton'
+import type { BackButton } from './workspace'
+
+interface HeaderProps {
+  user: SessionUser
+  /** Null on the home page, which shows the branch instead. */
+  title: { text: string; subtitle?: string | null; back: BackButton } | null
+  isMenuOpen: boolean
+  onOpenMenu: () => void
+  /** Receives the place for the buttons of the page. */
+  actionsRef: Ref<HTMLDivElement>
+  ref: Ref<HTMLElement>
+}
+
+/** Floats over every page but the till and the customer display. */
+export function Header({ user, title, isMenuOpen, onOpenMenu, actionsRef, ref }: HeaderProps) {
+  return (
+    <header ref={ref} className="workspace-header">
+      <div className="workspace-header__row">
+        {title ? (
+          <button
+            type="button"
+            className="workspace-header__menu"
+            aria-label={title.back.label}
+            onClick={title.back.go}
+          >
+            <ManagementActionIcon name="back" size={24} />
+          </button>
+        ) : (
+          <button
+            type="button"
+            className="workspace-header__menu"
+            aria-label="Open menu"
+            aria-expanded={isMenuOpen}
+            aria-controls="main-navigation"
+            onClick={onOpenMenu}
+          >
+            <Icon of={menu} size={24} />
+          </button>
+        )}
+
+        <ErrorBoundary>
+          {title ? (
+            <div className="workspace-header__title">
+              <h1 title={title.text}>{title.text}</h1>
+              {title.subtitle && <p>{title.subtitle}</p>}
+            </div>
+          ) : (
+            <BranchButton user={user} />
+          )}
+        </ErrorBoundary>
+
+        <div ref={actionsRef} className="workspace-header__actions" />
+        <div className="workspace-header__status">
+          <ErrorBoundary>
+            <Suspense>{/* The state of the connection stands here. */}</Suspense>
+          </ErrorBoundary>
+          <span className="workspace-header__person" title={user.full_name || user.username}>
+            {initialOf(user)}
+          </span>
+        </div>
+      </div>
+      {/* What belongs to every page and needs a line of its own stands here, below the row. */}
+    </header>
+  )
+}
+
+export const initialOf = (user: SessionUser) => (user.full_name || user.username || 'U').slice(0, 1)

@@ -1,0 +1,22 @@
+import { tilesFor } from './tiles'
+import type { Viewer } from './workspace'
+
+/** One tile for each main function. */
+export function HomePage({ viewer, openPage }: { viewer: Viewer; openPage: (page: string) => void }) {
+  return (
+    <div className="launcher">
+      {tilesFor(viewer).map(({ id, title }) => (
+        <button
+          key={id}
+          type="button"
+          className="launcher__tile"
+          aria-label={`Open ${title}`}
+          onClick={() => openPage(id)}
+        >
+          <span className="launcher__disc" />
+          {title}
+        </button>
+      ))}
+    </div>
+  )
+}

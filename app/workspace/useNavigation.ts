@@ -1,0 +1,89 @@
+import { useEffect, useState } from 'react'
+import { emitAppEvent, onAppEvent } from '../foundation/events'
+import { getStartupPage } from '../foundation/generalSettings'
+import { currentEntry, type PageEntry, pushPage, replacePage } from '../foundation/pageHistory'
+import { isPage } from './pages'
+
+export interface Place {
+  page: string
+  productId: string | number | null
+  /** The customer whose account the customers page opens; a new key for each request. */
+  customerAccount: { customer: unknown; key: number } | null
+}
+
+const toPlace = (page: string, productId: Place['productId'] = null): Place => ({
+  // An entry of an older version may name a page that is gone.
+  page: isPage(page) ? page : 'dashboard',
+  productId,
+  customerAccount: null,
+})
+
+function firstPlace(): Place {
+  // The return from the sign-in at Meta, which the shop's page completes.
+  const isMetaSignIn = new URLSearchParams(location.search).get('meta_oauth')
+  return toPlace(isMetaSignIn ? 'metaShop' : getStartupPage())
+}
+
+/** Which page is shown, in step with the browser's history. */
+export function useNavigation() {
+  const [place, setPlace] = useState(firstPlace)
+
+  useEffect(() => {
+    keepInside(toPlace(getStartupPage()).page)
+
+    function onHistoryMove({ state }: PopStateEvent) {
+      const entry: Partial<PageEntry> = state ?? currentEntry()
+      if (isFloor(entry)) return history.forward()
+      announceReturn(entry)
+      setPlace(toPlace(entry.page ?? 'dashboard', entry.productId))
+    }
+    window.addEventListener('popstate', onHistoryMove)
+    return () => window.removeEventListener('popstate', onHistoryMove)
+  }, [])
+
+  useEffect(
+    () =>
+      onAppEvent('navigateToPage', ({ page, productId, openCustomerAccount }) => {
+        if (!page) return
+        const product = page === 'editProduct' && productId ? productId : undefined
+        // All other senders write the entry themselves, or mean that there is none.
+        if (page === 'expenses' || product) pushPage(page, product ? { productId: product } : undefined)
+        const customerAccount =
+          page === 'customers' && openCustomerAccount
+            ? { customer: openCustomerAccount, key: Date.now() }
+            : null
+        setPlace({ ...toPlace(page, product), customerAccount })
+      }),
+    [],
+  )
+
+  return {
+    place,
+    openPage(page: string) {
+      pushPage(page)
+      setPlace(toPlace(page))
+    },
+    goHome() {
+      replacePage('dashboard')
+      setPlace(toPlace('dashboard'))
+    },
+  }
+}
+
+const FLOOR = -1
+const isFloor = ({ depth }: Partial<PageEntry>) => depth === FLOOR
+
+/** Back on the first page would leave the application, perhaps in the middle of a sale. An entry below it catches that. */
+function keepInside(page: string): void {
+  const entry = currentEntry()
+  if (entry.page && !isFloor(entry)) return
+  history.replaceState({ page, depth: FLOOR } satisfies PageEntry, '')
+  pushPage(page)
+}
+
+/** Two pages keep something of their own in the history, or refresh when somebody comes back to them. */
+function announceReturn(entry: Partial<PageEntry>): void {
+  if (entry.page === 'employees') emitAppEvent('employeesHistorySync', entry)
+  if (entry.page === 'productsView' && sessionStorage.getItem('productsViewUpdated') === 'true')
+    emitAppEvent('productsViewSoftRefresh')
+}
