@@ -1,4 +1,4 @@
-import { KINDS, type Kind, type KindRecords, type RecordBase } from '../../common/kinds'
+import { KINDS, type Kind, type KindRecords, type RecordBase, type ShopRecord } from '../../common/kinds'
 import type { Database, Queries } from '../database/database'
 import { type RecordRow, toRecord } from './read'
 
@@ -10,6 +10,13 @@ export type NewRecord<K extends Kind> = Fields<K> &
   Pick<RecordBase, 'business_id'> &
   Partial<Pick<RecordBase, 'id' | 'branch_id' | 'local_id' | 'created_at'>>
 export type Changes<K extends Kind> = Partial<Fields<K> & Pick<RecordBase, 'branch_id' | 'deleted_at'>>
+
+/** A new record of any kind. */
+export type NewRow = { kind: Kind } & NewRecord<'sales'>
+
+interface UpdateOptions {
+  keepUpdatedAt?: boolean
+}
 
 /** Which businesses a transaction writes to; a function finds them inside the transaction, under locks of its own. */
 type Businesses = number | ((tx: Queries) => Promise<number[]>)
@@ -98,32 +105,55 @@ export class RecordWriter implements Queries {
     kind: K,
     fields: NewRecord<K>,
   ): Promise<{ record: KindRecords[K]; isNew: boolean }> {
-    const { id, business_id, branch_id, local_id, created_at, ...data } = fields
-    const [created] = await this.query<RecordRow>(
-      `insert into records (kind, business_id, id, branch_id, local_id, created_at, updated_at, created_no, change_no, changed_at, data)
-       values ($1, $2, coalesce($3, nextval('record_ids')), $4, $5, coalesce($6, $7::timestamptz), $7, $8, $8, $7, $9)
-       on conflict (business_id, local_id, kind) do nothing
-       returning *`,
-      [
-        kind,
-        business_id,
-        id ?? null,
-        branch_id ?? null,
-        local_id ?? null,
-        created_at ?? null,
-        this.time,
-        this.nextNumber(business_id),
-        JSON.stringify(data),
-      ],
-    )
-    if (created) return { record: toRecord(created), isNew: true }
+    if (fields.local_id) {
+      const [earlier] = await this.query<RecordRow>(
+        'select * from records where kind = $1 and business_id = $2 and local_id = $3',
+        [kind, fields.business_id, fields.local_id],
+      )
+      if (earlier) return { record: toRecord(earlier), isNew: false }
+    }
+    const [record] = await this.createAll([{ kind, ...fields }])
+    // It was made from the fields of this kind.
+    return { record: record as KindRecords[K], isNew: true }
+  }
 
-    const [earlier] = await this.query<RecordRow>(
-      'select * from records where kind = $1 and business_id = $2 and local_id = $3',
-      [kind, business_id, local_id],
+  /** Many new records in one statement. The caller has made sure that their local ids are new. */
+  async createAll(rows: NewRow[]): Promise<ShopRecord[]> {
+    const withoutId = rows.filter(row => !row.id).length
+    const ids = withoutId > 0 ? await this.newIds(withoutId) : []
+    const time = this.time.toISOString()
+    const stored = rows.map(({ kind, id, business_id, branch_id, local_id, created_at, ...data }) => ({
+      kind,
+      id: id ?? (ids.shift() as number), // as many as there are rows without one
+      business_id,
+      branch_id: branch_id ?? null,
+      local_id: local_id ?? null,
+      created_at: created_at ?? time,
+      change_no: this.nextNumber(business_id),
+      data,
+    }))
+    await this.query(
+      `insert into records (kind, business_id, id, branch_id, local_id, created_at, updated_at, created_no, change_no, changed_at, data)
+       select kind, business_id, id, branch_id, local_id, created_at, $2, change_no, change_no, $2, data
+         from json_to_recordset($1) as new (kind text, business_id bigint, id bigint, branch_id bigint, local_id text,
+                                            created_at timestamptz, change_no bigint, data jsonb)`,
+      [JSON.stringify(stored), this.time],
     )
-    if (!earlier) throw new Error(`A new record of ${kind} met another one and was not stored.`)
-    return { record: toRecord(earlier), isNew: false }
+    return stored.map(({ kind, change_no, data, ...base }) => ({
+      ...data,
+      ...base,
+      updated_at: time,
+      deleted_at: null,
+    }))
+  }
+
+  /** Ids for records that name each other before they are stored. */
+  async newIds(count: number): Promise<number[]> {
+    const rows = await this.query<{ id: number }>(
+      `select nextval('record_ids') as id from generate_series(1, $1)`,
+      [count],
+    )
+    return rows.map(row => row.id)
   }
 
   /**
@@ -134,36 +164,41 @@ export class RecordWriter implements Queries {
     kind: K,
     record: Pick<RecordBase, 'business_id' | 'id'>,
     changes: Changes<K>,
-    { keepUpdatedAt = false } = {},
+    options?: UpdateOptions,
   ): Promise<KindRecords[K]> {
-    const { branch_id, deleted_at, ...data } = withoutIdentity(changes)
-    const movesHome = branch_id !== undefined && KINDS[kind].everyBranch
-    const [row] = await this.query<RecordRow>(
+    const [updated] = await this.updateAll(kind, record.business_id, [{ id: record.id, changes }], options)
+    if (!updated)
+      throw new Error(`There is no record ${record.id} of ${kind} in business ${record.business_id}.`)
+    return updated
+  }
+
+  /** The same for many records in one statement. Each may be named once; those that do not exist are left out. */
+  async updateAll<K extends Kind>(
+    kind: K,
+    businessId: number,
+    updates: { id: number; changes: Changes<K> }[],
+    { keepUpdatedAt = false }: UpdateOptions = {},
+  ): Promise<KindRecords[K][]> {
+    const rows = updates.map(({ id, changes }) => {
+      const { branch_id, deleted_at, ...data } = withoutIdentity(changes)
+      const moves = branch_id !== undefined && KINDS[kind].everyBranch === true
+      const deletes = deleted_at === undefined ? null : deleted_at !== null
+      return { id, data, moves, branch_id, deletes, change_no: this.nextNumber(businessId) }
+    })
+    const updated = await this.query<RecordRow>(
       `update records set
-         data = data || $4::jsonb,
-         branch_id = case when $5 then $6::bigint else branch_id end,
-         deleted_at = case when $7 then $8::timestamptz else deleted_at end,
-         updated_at = case when $9 then updated_at else $10::timestamptz end,
-         change_no = $11,
-         changed_at = $10
-       where kind = $1 and business_id = $2 and id = $3
-       returning *`,
-      [
-        kind,
-        record.business_id,
-        record.id,
-        JSON.stringify(data),
-        movesHome,
-        branch_id ?? null,
-        deleted_at !== undefined,
-        deleted_at ? this.time : null,
-        keepUpdatedAt,
-        this.time,
-        this.nextNumber(record.business_id),
-      ],
+         data = records.data || new.data,
+         branch_id = case when new.moves then new.branch_id else records.branch_id end,
+         deleted_at = case when new.deletes then $4 when not new.deletes then null else records.deleted_at end,
+         updated_at = case when $5 then records.updated_at else $4 end,
+         change_no = new.change_no,
+         changed_at = $4
+       from json_to_recordset($3) as new (id bigint, data jsonb, moves boolean, branch_id bigint, deletes boolean, change_no bigint)
+       where records.kind = $1 and records.business_id = $2 and records.id = new.id
+       returning records.*`,
+      [kind, businessId, JSON.stringify(rows), this.time, keepUpdatedAt],
     )
-    if (!row) throw new Error(`There is no record ${record.id} of ${kind} in business ${record.business_id}.`)
-    return toRecord(row)
+    return updated.map(row => toRecord(row))
   }
 
   /** The record stays, marked as deleted, so that every device hears of it. */
