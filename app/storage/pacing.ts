@@ -29,3 +29,14 @@ export async function mapInSlices<T, R>(
   }
   return results
 }
+
+/** Runs work that pauses by itself, and yields at a pause once 8 ms have passed. */
+export async function runInSlices<T>(steps: Generator<void, T>): Promise<T> {
+  let since = performance.now()
+  for (let step = steps.next(); ; step = steps.next()) {
+    if (step.done) return step.value
+    if (performance.now() - since < LONGEST_STRETCH_MS) continue
+    await yieldToMain()
+    since = performance.now()
+  }
+}

@@ -1,0 +1,44 @@
+import { getApiDateTimeMs } from '../../../common/time'
+import type { TableRow } from '../../storage/schema'
+
+/** A product as screens get it: the stored record without the fields that only storage needs. */
+export interface Product {
+  id?: number | string | null
+  server_id?: number | null
+  local_id?: string | null
+  business_id?: number | null
+  branch_id?: number | null
+  product_name?: string | null
+  variant_name?: string | null
+  barcode?: string | null
+  item_code?: string | null
+  selling_price?: number | string | null
+  average_cost?: number | string | null
+  cost_price?: number | string | null
+  stock?: number | string | null
+  is_active?: boolean | number | string | null
+  created_at?: string | null
+  updated_at?: string | null
+  deleted_at?: string | null
+  /** When it was made, in milliseconds, for lists with the newest first. */
+  _newestMs?: number
+  [field: string]: unknown
+}
+
+/** Changes of a product with the ids that say which one it is. */
+export type ProductPatch = Partial<Product>
+
+export function toProduct(row: TableRow): Product {
+  const { pk, _local_updated_at, entity, table, ...product } = row
+  return { ...product, _newestMs: getApiDateTimeMs(row.created_at || row.updated_at) || 0 }
+}
+
+export function isActiveProduct(product: ProductPatch | null | undefined): boolean {
+  return !!product && !product.deleted_at && ![false, 0, '0'].includes(product.is_active as never)
+}
+
+/** A product may be asked for by each of these. 7 and "7" are one id. */
+export function productIds(product: ProductPatch): string[] {
+  const ids = [product.id, product.server_id, product.local_id]
+  return [...new Set(ids.filter(id => id != null && id !== '').map(String))]
+}
