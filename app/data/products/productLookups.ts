@@ -1,9 +1,9 @@
 import { isServerId } from '../../../common/ids'
 import { getCurrentUserContext } from '../../auth/scope'
-import { isSameShop } from '../../storage/commits/shop'
 import { getAllByIndex, getAllByIndexBatch, getById } from '../../storage/queries'
 import { makePk, type TableRow } from '../../storage/schema'
 import type { WriteTransaction } from '../../storage/writeTogether'
+import { belongsToScope } from '../tillScope'
 import { isActiveProduct, type Product, toProduct } from './product'
 
 const READS_AT_ONCE = 64
@@ -33,7 +33,7 @@ export async function readProductsByIds(ids: readonly unknown[]): Promise<(Produ
   const products: (Product | null)[] = []
   for (let start = 0; start < ids.length; start += READS_AT_ONCE) {
     const rows = await Promise.all(ids.slice(start, start + READS_AT_ONCE).map(id => findProductRow(id)))
-    products.push(...rows.map(row => (row && isSameShop(row, scope) ? toProduct(row) : null)))
+    products.push(...rows.map(row => (row && belongsToScope(row, scope) ? toProduct(row) : null)))
   }
   return products
 }
@@ -58,7 +58,7 @@ async function findByCode(field: 'barcode' | 'item_code', typed: unknown): Promi
   ])
   return found
     .flat()
-    .filter(row => isSameShop(row, scope) && isActiveProduct(row))
+    .filter(row => belongsToScope(row, scope) && isActiveProduct(row))
     .map(toProduct)
 }
 
