@@ -9,6 +9,7 @@ import { clearStaleChunkBurst } from '../foundation/errors/staleFiles'
 import { setCloudAccountSource } from '../foundation/logger/cloud/account'
 import { logger } from '../foundation/logger/logger'
 import { installHorizontalWheelScroll, installScrollbarActivity } from '../foundation/pageScroll'
+import { isRuntimePerfDebugEnabled } from '../foundation/perfDebug'
 import { applyDevicePerfClasses } from '../foundation/performance'
 import { setAlertSessionSource } from '../foundation/shells/businessAlerts'
 import { lsUnderscore } from '../foundation/slot'
@@ -64,7 +65,8 @@ function watchHealth(): void {
 
 /** Errors are always printed. The rest costs a weak till time, and is there for whoever asks for it. */
 function silenceConsole(): void {
-  if (import.meta.env.DEV || localStorage.getItem(lsUnderscore('enable_console')) === '1') return
+  const isWanted = localStorage.getItem(lsUnderscore('enable_console')) === '1' || isRuntimePerfDebugEnabled()
+  if (import.meta.env.DEV || isWanted) return
   const nothing = () => {}
   Object.assign(console, { log: nothing, info: nothing, debug: nothing, warn: nothing })
 }

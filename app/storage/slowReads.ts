@@ -1,3 +1,5 @@
+import { isRuntimePerfDebugEnabled } from '../foundation/perfDebug'
+
 const SLOW_MS = 500
 
 /** Names slow reads on the console while a developer asks for it (`?perfDebug=1`, or the device's own setting). */
@@ -5,20 +7,8 @@ export async function traced<T extends unknown[]>(label: string, read: () => Pro
   const startedAt = performance.now()
   const rows = await read()
   const elapsedMs = performance.now() - startedAt
-  if (elapsedMs > SLOW_MS && isPerfDebug()) {
+  if (elapsedMs > SLOW_MS && isRuntimePerfDebugEnabled()) {
     console.warn(`[offlineDB] SLOW ${label}: ${elapsedMs.toFixed(0)}ms (${rows.length} rows)`)
   }
   return rows
-}
-
-function isPerfDebug(): boolean {
-  const isOn = (value: string | null) => value === '1' || value === 'true'
-  try {
-    return (
-      isOn(localStorage.getItem('tavro_runtime_perf')) ||
-      isOn(new URLSearchParams(location.search).get('perfDebug'))
-    )
-  } catch {
-    return false
-  }
 }

@@ -1,0 +1,37 @@
+import { readNumber } from '../../../common/numbers'
+import { isBusinessWideTable } from '../../../common/tableNames'
+import { branchScopeId, type UserContext } from '../../auth/scope'
+
+interface ShopRow {
+  business_id?: unknown
+  branch_id?: unknown
+}
+
+/** Both are there and mean the same record: 12 and "12" do. */
+export function sameNumericId(a: unknown, b: unknown): boolean {
+  const number = readNumber(a)
+  return number !== null && number === readNumber(b)
+}
+
+/** Surely of this shop: a row that does not say where it belongs is not. */
+export function rowInContextScope(
+  row: ShopRow | null | undefined,
+  context: Pick<UserContext, 'business_id' | 'branch_id'>,
+): boolean {
+  return (
+    sameNumericId(row?.business_id, context.business_id) && sameNumericId(row?.branch_id, context.branch_id)
+  )
+}
+
+/** Whether clearing a branch's old rows may touch this one: only if it names the branch or belongs to all. */
+export function isRowInBranchScope(table: string, row: ShopRow, branchId: unknown): boolean {
+  const branch = readNumber(branchId)
+  return branch === null || isBusinessWideTable(table) || readNumber(row.branch_id) === branch
+}
+
+/** Whether a row that another till sent concerns this user: a row without branch concerns everybody. */
+export function isRelayRowInUserBranch(table: string, row: ShopRow, user: ShopRow | null): boolean {
+  const own = branchScopeId(user)
+  const branch = readNumber(row.branch_id)
+  return own === null || branch === null || branch === own || isBusinessWideTable(table)
+}

@@ -1,0 +1,43 @@
+import { beforeEach, expect, test } from 'vitest'
+import { getMeta, setMetas } from '../../storage/meta'
+import { withoutOfflineDB } from '../../storage/testing'
+import { v3Keys } from './streamKeys'
+import { ensureStreamVersion, isSafeEpochSweep, readChangesWmHistory } from './streamState'
+
+const user = { id: 17, business_id: 4, branch_id: 9 }
+const keys = v3Keys(user)
+
+beforeEach(withoutOfflineDB)
+
+test('each branch has a position of its own', () => {
+  expect(keys.changesWm).toBe('syncv3:17:biz:4:br:9:changes_wm')
+})
+
+test.each([
+  { version: 5, isChanged: true, isInitialDone: false },
+  { version: 9, isChanged: true, isInitialDone: true },
+  { version: 10, isChanged: false, isInitialDone: true },
+])('the state of version $version', async ({ version, isChanged, isInitialDone }) => {
+  await setMetas([
+    [keys.streamVer, version],
+    [keys.initialDone, true],
+  ])
+  expect(await ensureStreamVersion(user)).toBe(isChanged)
+  expect(await getMeta(keys.initialDone)).toBe(isInitialDone)
+  expect(await getMeta(keys.streamVer)).toBe(10)
+})
+
+test('unreadable entries of the history are left out', async () => {
+  const since = '2026-01-01T00:00:00.000'
+  await setMetas([[keys.changesWmHistory, [{ since, cursor_id: '7' }, { since: 42 }, null]]])
+  expect(await readChangesWmHistory(user)).toEqual([{ since, cursor_id: 7, saved_at: null }])
+})
+
+test('a snapshot that came in half clears nothing', () => {
+  const counts = [
+    [10, 39],
+    [10, 80],
+    [10, 81],
+  ] as const
+  expect(counts.map(([fresh, stale]) => isSafeEpochSweep(fresh, stale))).toEqual([true, true, false])
+})
