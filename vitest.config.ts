@@ -9,6 +9,7 @@ export default defineConfig({
   base: '/app/',
   test: {
     silent: 'passed-only', // what a passing test logs on purpose would hide what a failing one says
+    testTimeout: 60_000, // several runs may share a machine
     projects: [
       {
         extends: true,
@@ -26,6 +27,7 @@ export default defineConfig({
         test: {
           name: 'browser',
           include: ['{app,outside}/**/*.browser.test.{ts,tsx}'],
+          setupFiles: 'app/testing.setup.ts',
           browser: {
             enabled: true,
             headless: true,

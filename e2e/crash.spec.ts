@@ -8,10 +8,20 @@ import pg from 'pg'
 import { type RunningServer, startServer } from './support/server'
 
 let folder: string
+const servers: RunningServer[] = []
+async function start(): Promise<RunningServer> {
+  const server = await startServer(folder)
+  servers.push(server)
+  return server
+}
+
 test.beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), 'tavro-crash-'))
 })
-test.afterEach(() => rm(folder, { recursive: true, force: true }))
+test.afterEach(async () => {
+  await Promise.all(servers.splice(0).map(server => server.stop()))
+  await rm(folder, { recursive: true, force: true })
+})
 
 const databaseProcess = () =>
   Number(readFileSync(join(folder, 'data/postgres/postmaster.pid'), 'utf8').split('\n')[0])
@@ -27,7 +37,7 @@ const crashes = {
 
 for (const [name, crash] of Object.entries(crashes))
   test(`nothing acknowledged is lost when ${name} in the middle of writes`, async () => {
-    let server = await startServer(folder)
+    let server = await start()
     const acknowledged: string[] = []
     const write = async (message: string) => {
       const answer = await fetch(`http://127.0.0.1:${server.port}/api/v1/logs/`, {
@@ -43,12 +53,14 @@ for (const [name, crash] of Object.entries(crashes))
       const writers = Array.from({ length: 4 }, async (_, writer) => {
         for (let count = 0; await write(`${round}-${writer}-${count}`); count++);
       })
-      await sleep(100 + Math.random() * 50)
+      const before = acknowledged.length
+      await expect.poll(() => acknowledged.length - before).toBeGreaterThan(20)
+      await sleep(Math.random() * 20)
       crash(server)
       await Promise.all(writers)
       if (server.process.killed) {
         await server.ended
-        server = await startServer(folder)
+        server = await start()
       } else await expect.poll(() => write(`${round}-back`)).toBe(true)
     }
 
@@ -60,17 +72,14 @@ for (const [name, crash] of Object.entries(crashes))
     await database.connect()
     const { rows } = await database.query('select message from logs')
     await database.end()
-    expect(acknowledged.length).toBeGreaterThan(20)
     const stored = new Set(rows.map(row => row.message))
     expect(acknowledged.filter(message => !stored.has(message))).toEqual([])
     expect(await server.stop()).toBe(0)
   })
 
 test('a second server on the same data is refused, and the first one goes on', async () => {
-  const first = await startServer(folder)
-  await expect(startServer(folder)).rejects.toThrow(
-    /^Another server already works with the data in \S+: stop it/,
-  )
+  const first = await start()
+  await expect(start()).rejects.toThrow(/^Another server already works with the data in \S+: stop it/)
   expect((await fetch(`http://127.0.0.1:${first.port}/api/v1/health`)).status).toBe(200)
   expect(await first.stop()).toBe(0)
   expect(databaseProcess).toThrow('ENOENT')

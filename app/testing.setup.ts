@@ -1,0 +1,16 @@
+/** Test files that run after one another in the same browser share its storage; each one starts on a new device. */
+localStorage.clear()
+sessionStorage.clear()
+const databases = await indexedDB.databases()
+await Promise.all(
+  databases.map(
+    ({ name = '' }) =>
+      new Promise((resolve, reject) => {
+        const request = indexedDB.deleteDatabase(name)
+        request.onsuccess = resolve
+        request.onerror = reject
+      }),
+  ),
+)
+
+export {}
