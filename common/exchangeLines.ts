@@ -22,6 +22,8 @@ export interface ExchangeReturnLine {
 }
 
 export interface ReturnedProduct {
+  product_id?: unknown
+  item_code?: unknown
   sale_item_id?: unknown
   line_total?: unknown
   unit_price?: unknown
@@ -79,7 +81,7 @@ export function assertExchangeReturnComplete(
       'Exchange return items are incomplete. Remove and reload the exchange token before payment.',
     )
   }
-  const products = readProducts(token.products)
+  const products = readReturnedProducts(token.products)
   if (!products) return
   const identities = new Set(returns.map(exchangeLineIdentity))
   if (products.filter(hasValue).length !== returns.length || identities.size !== returns.length) {
@@ -89,7 +91,8 @@ export function assertExchangeReturnComplete(
   }
 }
 
-function readProducts(stored: unknown): ReturnedProduct[] | null {
+/** Null when the token's list can't be read. */
+export function readReturnedProducts(stored: unknown): ReturnedProduct[] | null {
   let products = stored
   if (typeof stored === 'string') {
     try {

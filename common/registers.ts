@@ -23,6 +23,10 @@ export function extractRegisterNumber(from: unknown): string | null {
   return found === undefined ? null : String(found).trim()
 }
 
+export function firstRegisterNumber(...sources: readonly unknown[]): string | null {
+  return sources.map(extractRegisterNumber).find(number => number !== null) ?? null
+}
+
 /** For new records: the number of their register, or no field at all. */
 export function cashRegisterIdField(from: unknown): { cash_register_id?: string } {
   const number = extractRegisterNumber(from)

@@ -243,3 +243,29 @@ export async function forEachByIndexRange<T = TableRow>(
 ): Promise<void> {
   await walk((await read(store)).index(index), range, direction, visit)
 }
+
+/**
+ * The keys of the records whose index key passes the test. No record is read for it: for searches that go through
+ * everything because no index has what was typed.
+ */
+export async function findKeysByIndex(
+  store: StoreName,
+  index: string,
+  range: IDBKeyRange,
+  test: (indexKey: IDBValidKey) => boolean,
+): Promise<IDBValidKey[]> {
+  const request = (await read(store)).index(index).openKeyCursor(range)
+  const found: IDBValidKey[] = []
+  return new Promise((resolve, reject) => {
+    request.onerror = () => reject(new Error('IndexedDB key search failed', { cause: request.error }))
+    request.onsuccess = () => {
+      const cursor = request.result
+      if (!cursor) {
+        resolve(found)
+        return
+      }
+      if (test(cursor.key)) found.push(cursor.primaryKey)
+      cursor.continue()
+    }
+  })
+}

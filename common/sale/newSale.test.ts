@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { shouldHoldSaleSync } from './lineKinds'
-import { buildSale, costAt, toBillLine } from './newSale'
+import { costAt, toBillLine } from './lines'
+import { buildSale } from './newSale'
 import type { SalePayload } from './records'
 
 const seller = {

@@ -1,8 +1,8 @@
 import { readCents, sumOf, toRupees } from '../money'
-import type { SalePayment } from './records'
+import type { SalePayment, SaleSyncPayload } from './records'
 
 /** What of a payment pays the bill, without the change. */
-export const appliedCents = (payment: SalePayment) => readCents(payment.amount_applied ?? payment.amount)
+const appliedCents = (payment: SalePayment) => readCents(payment.amount_applied ?? payment.amount)
 
 const methodOf = (payment: SalePayment) => (payment.method || 'cash').toLowerCase()
 
@@ -23,4 +23,18 @@ export function paymentMethodOf(payments: readonly SalePayment[]): string {
   const [only] = cents.keys()
   if (only && cents.size === 1) return only
   return JSON.stringify(Object.fromEntries([...cents].map(([method, sum]) => [method, toRupees(sum)])))
+}
+
+/** What the server learns of the payments: who paid how much of this bill. */
+export function paymentsToSend(
+  payments: readonly SalePayment[] | null | undefined,
+): SaleSyncPayload['payments'] {
+  if (!payments?.length) return null
+  return payments
+    .map(payment => ({
+      method: payment.method || 'cash',
+      amount: toRupees(appliedCents(payment)),
+      ...(payment.voucher_code && { voucher_code: String(payment.voucher_code) }),
+    }))
+    .filter(payment => payment.amount > 0)
 }

@@ -9,6 +9,7 @@ import {
   splitPaymentAmount,
 } from './classification'
 import type { StoredSale } from './records'
+import { normalizeSaleNumberKey } from './saleNumber'
 
 /** What refunds do to the figures of a register session. All amounts are positive. */
 export interface RegisterRefundEffects {
@@ -29,13 +30,6 @@ interface SessionSales {
   grossSales: readonly StoredSale[]
   /** Those whose cash reached the drawer. */
   cashSales: readonly StoredSale[]
-}
-
-export function normalizeSaleNumberKey(number: unknown): string {
-  return String(number ?? '')
-    .replace(/^#+/, '')
-    .trim()
-    .toLowerCase()
 }
 
 /** What a sale is known by in each of its copies, the local one and the server's. */

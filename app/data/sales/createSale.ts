@@ -1,0 +1,108 @@
+import { newLocalId } from '../../../common/ids'
+import { Refusal } from '../../../common/refusal'
+import { toBillLine } from '../../../common/sale/lines'
+import { buildSale } from '../../../common/sale/newSale'
+import type { SalePayload, SaleSyncPayload } from '../../../common/sale/records'
+import { getCurrentUserContext } from '../../auth/scope'
+import { emitAppEvent } from '../../foundation/events'
+import { commitLocalSale, type LocalSale } from '../../storage/commits/sale'
+import type { TableRow } from '../../storage/schema'
+import { patchCachedProducts } from '../products/productCache'
+import { belongsToScope, requirePosWriteScope } from '../tillScope'
+import { keepReturnsAndCharges } from './keepReturnsAndCharges'
+import { costLines } from './saleCosts'
+import { readSeller } from './seller'
+
+export type CreatedSale = TableRow & {
+  items: TableRow[]
+  /** It waits on this device until the server knows all of its products. */
+  _server_sync_held: boolean
+  /** The products whose stock changed. */
+  _stock_products: TableRow[]
+}
+
+export interface PreparedSale extends LocalSale {
+  payload: SaleSyncPayload
+}
+
+/** Everything that a sale stores and sends, without doing either: for those who store it with records of their own. */
+export async function prepareSale(bill: SalePayload): Promise<PreparedSale> {
+  const context = requirePosWriteScope(await getCurrentUserContext(), bill._scope)
+  const { business_id, branch_id } = context
+  if (!business_id || !branch_id) throw new Refusal('Sign in to a branch before selling.')
+  if (bill._registerSession && !belongsToScope(bill._registerSession, context)) {
+    throw new Refusal('The selected register belongs to another business or branch')
+  }
+  const [seller, lines] = await Promise.all([
+    readSeller(bill, context),
+    costLines((bill.items ?? []).map(toBillLine)),
+  ])
+  const localId = bill._local_id || newLocalId()
+  const now = new Date().toISOString()
+  const { sale, items, payload } = buildSale(bill, lines, { ...seller, business_id, branch_id, localId, now })
+  const change = { entity: 'sales', action: 'create', entity_id: null, local_id: localId } as const
+  return { sale, items, change: { ...change, data: { ...payload } }, payload }
+}
+
+/**
+ * Books a paid bill: sale, lines, stock and the change for the server, all or nothing. It may be called again with the
+ * same `_local_id` whenever the caller is unsure, and must be, once a held sale's products are known to the server.
+ */
+export async function createSale(bill: SalePayload): Promise<CreatedSale> {
+  const { payload, change, ...records } = await prepareSale(bill)
+  const isHeld = Boolean(records.sale._server_sync_hold)
+  const { sale, items, products, replay } = await commitLocalSale({
+    ...records,
+    change: isHeld ? null : change,
+  })
+
+  announceStock(products)
+  const { local_id, sale_number } = payload
+  if (!replay) {
+    // A held sale that is released keeps its first time. Its vouchers were told of then.
+    const isFirst = sale.created_at === payload.created_at
+    const { gift_voucher_sales: sold = [], gift_vouchers: redeemed = [] } = payload
+    if (isFirst && sold.length + redeemed.length > 0) emitAppEvent('vouchersUsed', { sold, redeemed })
+    const sent = payload.items.map((line, index) => ({
+      ...line,
+      stock_before: items[index]?.stock_before ?? null,
+      stock_after: items[index]?.stock_after ?? null,
+    }))
+    emitAppEvent('changeCommitted', {
+      entity: 'sales',
+      action: 'create',
+      entity_id: local_id,
+      local_id,
+      data: { ...payload, items: sent, _p2p_provisional: true },
+    })
+  }
+  emitAppEvent('dataUpdated', {
+    entity: 'sales',
+    action: 'create',
+    entity_id: local_id,
+    local_id,
+    sale_number,
+    data: sale,
+  })
+  if (!replay) keepReturnsAndCharges(sale, items)
+  return {
+    ...sale,
+    items,
+    _server_sync_held: Boolean(sale._server_sync_hold),
+    _stock_products: products,
+  }
+}
+
+function announceStock(products: TableRow[]): void {
+  if (products.length === 0) return
+  patchCachedProducts(products)
+  const product_ids = products.map(
+    product => product.server_id ?? product.id ?? product.local_id ?? product.pk,
+  )
+  emitAppEvent('dataUpdated', {
+    entity: 'products',
+    action: 'update',
+    source: 'local',
+    data: { product_ids },
+  })
+}

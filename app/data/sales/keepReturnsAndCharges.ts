@@ -1,0 +1,63 @@
+import { isCharge, isExchangeReturn } from '../../../common/sale/lineKinds'
+import type { StoredSaleLine } from '../../../common/sale/records'
+import { emitAppEvent, onAppEvent } from '../../foundation/events'
+import type { TableRow } from '../../storage/schema'
+import { writeTogether } from '../../storage/writeTogether'
+import { findSaleRowByAnyId } from './findSale'
+import { readLinesToChange } from './saleLines'
+import { serverIdOf } from './storedSales'
+
+const AFTER_NEWS_MS = 2_000
+const AT_LATEST_MS = 6_000
+const MOST_READS = 3
+
+type StoredLine = TableRow & StoredSaleLine
+
+const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
+
+/**
+ * Returned goods and charges name no product, so a server's copy of the bill may come without them. Once the bill has
+ * been sent, whatever of them is gone from this device is put back.
+ */
+export function keepReturnsAndCharges(sale: TableRow, lines: readonly StoredLine[]): void {
+  const watched = lines.filter(line => isExchangeReturn(line) || isCharge(line))
+  if (watched.length === 0) return
+  const restore = () =>
+    restoreLines(sale, watched).catch(error =>
+      console.error('[Sales] Failed to preserve exchange return items:', error),
+    )
+  const stop = onAppEvent('dataUpdated', detail => {
+    if (detail?.local_id !== sale.local_id && detail?.sale_number !== sale.sale_number) return
+    stop()
+    setTimeout(restore, AFTER_NEWS_MS)
+  })
+  setTimeout(() => {
+    stop()
+    void restore()
+  }, AT_LATEST_MS)
+}
+
+async function restoreLines(sale: TableRow, lines: readonly StoredLine[]): Promise<void> {
+  const serverId = await waitForServerId(sale)
+  if (!serverId) return
+  const restored = await writeTogether(['tables'], async tx => {
+    const stored = await readLinesToChange(tx, { ...sale, server_id: serverId, sale_number: null })
+    const known = new Set(stored.map(line => line.local_id))
+    const missing = lines.filter(line => !known.has(line.local_id))
+    for (const line of missing) tx.put('tables', { ...line, sale_id: serverId })
+    return missing.length
+  })
+  if (restored === 0) return
+  const { sale_number } = sale
+  emitAppEvent('dataUpdated', { entity: 'sale_items', action: 'create', data: { sale_number } })
+}
+
+async function waitForServerId(sale: TableRow): Promise<number> {
+  for (let read = 1; read <= MOST_READS; read++) {
+    const stored = await findSaleRowByAnyId(sale.local_id)
+    const serverId = stored ? serverIdOf(stored) : 0
+    if (serverId) return serverId
+    if (read < MOST_READS) await wait(1_000)
+  }
+  return 0
+}

@@ -1,0 +1,83 @@
+import { isServerId } from '../../../common/ids'
+import type { StoredSale } from '../../../common/sale/records'
+import { getApiDateTimeMs } from '../../../common/time'
+import { matchesScope, type UserContext } from '../../auth/scope'
+import { getAllByIndexBatch } from '../../storage/queries'
+
+/** A sale and its lines may lie under the table's name or the entity's. */
+export const SALE_TABLES = ['sales', 'sale']
+export const SALE_LINE_TABLES = ['sale_items', 'sale_item']
+
+export type Shop = Pick<UserContext, 'business_id' | 'branch_id'>
+
+interface StoredRow {
+  pk?: string
+  business_id?: unknown
+  branch_id?: unknown
+  deleted_at?: unknown
+}
+
+export function isVisible(row: StoredRow, { business_id, branch_id }: Shop): boolean {
+  return !row.deleted_at && matchesScope(row, business_id, branch_id)
+}
+
+/** The keys of an index [table, field] for these values; absent ones have none. */
+export function indexKeys(
+  tables: readonly string[],
+  values: readonly unknown[],
+): [string, string | number][] {
+  const present = values.filter((value): value is string | number => value != null && value !== '')
+  return tables.flatMap(table => present.map((value): [string, string | number] => [table, value]))
+}
+
+/** The visible rows that an index of `tables` holds for any of the values, in the order of tables and values. */
+export async function readByIndex<Row extends StoredRow>(
+  index: string,
+  tables: readonly string[],
+  values: readonly unknown[],
+  shop: Shop,
+): Promise<Row[]> {
+  const found = await getAllByIndexBatch<Row>('tables', index, indexKeys(tables, values)).catch(() => [])
+  return uniqueRows(found.flat()).filter(row => isVisible(row, shop))
+}
+
+export function uniqueRows<Row extends StoredRow>(rows: readonly Row[]): Row[] {
+  return [...new Map(rows.map(row => [row.pk, row])).values()]
+}
+
+/** A record as screens get it: without the fields that only storage needs. */
+export function stripStoreFields<Row extends object>(row: Row): Omit<Row, 'pk' | '_local_updated_at'> {
+  const { pk, _local_updated_at, entity, table, ...fields } = row as Row & Record<string, unknown> // any record may have them
+  return fields as Omit<Row, 'pk' | '_local_updated_at'>
+}
+
+export const serverIdOf = (row: { server_id?: unknown; id?: unknown }): number =>
+  Number([row.server_id, row.id].find(isServerId) ?? 0)
+
+/** Copies of one sale have the same identity. Its number would not do: two tills can draw the same one. */
+export function saleIdentity(sale: StoredSale): string {
+  return String(sale.local_id || serverIdOf(sale) || sale.pk || '')
+}
+
+export function saleTimeMs(sale: StoredSale): number {
+  return getApiDateTimeMs(sale.created_at || sale.sale_date) || getApiDateTimeMs(sale.updated_at)
+}
+
+/** One row for each sale, newest first. The server's copy stands before the one that only this device has. */
+export function newestSales(rows: readonly StoredSale[]): StoredSale[] {
+  const kept = new Map<string, StoredSale>()
+  for (const row of rows) {
+    const held = kept.get(saleIdentity(row))
+    if (!held || isBetterCopy(row, held)) kept.set(saleIdentity(row), row)
+  }
+  return [...kept.values()]
+    .map(sale => ({ sale, at: saleTimeMs(sale), id: serverIdOf(sale) }))
+    .sort((a, b) => b.at - a.at || b.id - a.id)
+    .map(({ sale }) => sale)
+}
+
+function isBetterCopy(row: StoredSale, held: StoredSale): boolean {
+  const [isKnown, wasKnown] = [serverIdOf(row) > 0, serverIdOf(held) > 0]
+  if (isKnown !== wasKnown) return isKnown
+  return getApiDateTimeMs(row.updated_at) > getApiDateTimeMs(held.updated_at)
+}

@@ -1,0 +1,23 @@
+import { isCountedSale, isReportableSale, summarizeSalesTotals } from '../../../common/sale/classification'
+import { getSlTodayBoundsMs } from '../../../common/time'
+import { getLocalSalesByDateRange } from './salesLists'
+import { saleTimeMs } from './storedSales'
+
+export interface TodaySales {
+  total: number
+  /** Bills, without refunds. */
+  count: number
+  lastBillAt: string | null
+}
+
+/** What the branch has sold on this business day, as far as this device knows. */
+export async function getTodayBranchSalesSummary(): Promise<TodaySales> {
+  const { startMs, endMs } = getSlTodayBoundsMs()
+  const sales = await getLocalSalesByDateRange(new Date(startMs), new Date(endMs), false)
+  const lastBillMs = Math.max(0, ...sales.filter(isReportableSale).map(saleTimeMs))
+  return {
+    total: summarizeSalesTotals(sales).totalSales,
+    count: sales.filter(isCountedSale).length,
+    lastBillAt: lastBillMs > 0 ? new Date(lastBillMs).toISOString() : null,
+  }
+}

@@ -1,0 +1,176 @@
+import { newLocalId } from '../../../common/ids'
+import { readCents } from '../../../common/money'
+import { Refusal } from '../../../common/refusal'
+import { shouldHoldSaleSync } from '../../../common/sale/lineKinds'
+import { type CostedLine, toBillLine, toLineRecord, toSyncItem } from '../../../common/sale/lines'
+import { clampSaleAmounts } from '../../../common/sale/moneyLimit'
+import { billSums, settle } from '../../../common/sale/newSale'
+import { paymentsToSend } from '../../../common/sale/payments'
+import type { SalePayload, SalePayloadItem, StoredSale } from '../../../common/sale/records'
+import { getCurrentUserContext, type UserContext } from '../../auth/scope'
+import { emitAppEvent } from '../../foundation/events'
+import { type OutboxChange, queueChange } from '../../storage/outbox'
+import { makePk, type TableRow } from '../../storage/schema'
+import { type WriteTransaction, writeTogether } from '../../storage/writeTogether'
+import { belongsToScope, requirePosWriteScope } from '../tillScope'
+import { findSaleRowByAnyId } from './findSale'
+import { linesOfSale } from './mergeSaleLines'
+import { costLines } from './saleCosts'
+import { readLinesToChange } from './saleLines'
+import { serverIdOf } from './storedSales'
+
+/** The fields to change. With `items`, also an empty list, the bill has these lines from now on and no others. */
+export interface SaleUpdate extends SalePayload {
+  total_amount?: number | null
+  is_edited_sale?: boolean
+  original_bill_data?: unknown
+  /** Leaves the lines as they are, whatever `items` holds. */
+  _preserve_items?: boolean
+  /** The server must not learn of it yet: the same edit will come again without this. */
+  _defer_server_sync?: boolean
+}
+
+export type UpdatedSale = TableRow & { items?: readonly SalePayloadItem[]; _server_sync_held?: boolean }
+
+/** Changes a stored bill. Its stock is not touched: whoever edits the bill moves what the edit changed. */
+export async function updateSale(reference: unknown, update: SaleUpdate): Promise<UpdatedSale> {
+  const context = requirePosWriteScope(await getCurrentUserContext(), update._scope)
+  const found = await findSaleToEdit(reference, context)
+  const items = update._preserve_items ? undefined : update.items
+  const lines = items && (await costLines(items.map(toBillLine))).filter(line => line.quantity > 0)
+  const isDeferred = Boolean(update._defer_server_sync) || shouldHoldSaleSync(items)
+  const now = new Date().toISOString()
+
+  const { sale, change } = await writeTogether(
+    ['tables', 'outbox'],
+    async tx => {
+      const stored = await readAgain(tx, found)
+      const changes = changesOf(update, lines, stored)
+      const sale: TableRow = {
+        ...stored,
+        ...changes,
+        updated_at: now,
+        _local_updated: true,
+        _local_updated_at: now,
+      }
+      tx.put('tables', sale)
+      const sent = lines && (await replaceLines(tx, sale, lines, now))
+
+      // A sale that waits for its products is not known to the server, so its edits wait too.
+      const isHeld = isDeferred || Boolean(sale._server_sync_hold && !serverIdOf(sale))
+      if (isHeld) return { sale, change: null }
+      const { partial_payments, payments, ...fields } = changes
+      const data = {
+        ...fields,
+        ...(payments !== undefined && { payments: paymentsToSend(payments) }),
+        ...(sent && { items: sent }),
+        sale_number: sale.sale_number,
+      }
+      // Without server id the server finds the sale by its local id: its create stands before this in the queue.
+      const ids = { entity_id: serverIdOf(sale) || null, local_id: sale.local_id ?? null }
+      const change: OutboxChange = { entity: 'sales', action: 'update', ...ids, data }
+      const { business_id, branch_id } = sale
+      queueChange(
+        tx,
+        { ...change, data: { ...data, business_id, branch_id, created_by: context.user_id } },
+        now,
+      )
+      return { sale, change: { ...ids, data } }
+    },
+    { durability: 'strict', failure: 'Sale edit aborted' },
+  )
+  announce(sale, change)
+  return {
+    ...sale,
+    ...(update.items && { items: update.items }),
+    ...(change ? {} : { _server_sync_held: true }),
+  }
+}
+
+async function findSaleToEdit(reference: unknown, context: UserContext): Promise<StoredSale> {
+  const anywhere = { business_id: null, branch_id: null }
+  const sale =
+    (await findSaleRowByAnyId(reference, context)) ?? (await findSaleRowByAnyId(reference, anywhere))
+  if (!sale) throw new Refusal('Sale not found')
+  if (!belongsToScope(sale, context)) throw new Refusal('Sale belongs to another business or branch')
+  return sale
+}
+
+/** Sync may have moved the sale to its server key since it was found. */
+async function readAgain(tx: WriteTransaction, found: StoredSale): Promise<TableRow> {
+  const stored =
+    (await tx.get('tables', found.pk ?? '')) ??
+    (found.local_id
+      ? (await tx.getAllByIndex('tables', 'table_local_id', ['sales', found.local_id]))[0]
+      : null)
+  if (!stored) throw new Refusal('Sale not found')
+  return stored
+}
+
+/** The changed fields of the sale's own record. What steers the edit, and whose sale it is, is not among them. */
+function changesOf(update: SaleUpdate, lines: readonly CostedLine[] | undefined, stored: TableRow) {
+  const { items, ...given } = update
+  const fields = Object.fromEntries(
+    Object.entries(given).filter(([field, value]) => !field.startsWith('_') && value !== undefined),
+  ) as Omit<SaleUpdate, 'items'> // the same fields, less those that steer
+  const payments = update.payments ?? update.partial_payments
+  const sums = lines
+    ? billSums(update, lines)
+    : payments?.length
+      ? settle(update, readCents(update.total_amount ?? stored.total_amount))
+      : {}
+  return clampSaleAmounts({ ...fields, ...(payments && { payments, partial_payments: payments }), ...sums })
+}
+
+/** The former lines stay as deleted ones, so that late news of them finds them deleted. */
+async function replaceLines(tx: WriteTransaction, sale: TableRow, lines: readonly CostedLine[], now: string) {
+  const former = await readLinesToChange(tx, sale)
+  const current = new Set(linesOfSale(sale, former).map(line => line.pk))
+  for (const line of former.filter(({ pk }) => current.has(pk))) {
+    tx.put('tables', { ...line, deleted_at: now, _local_deleted: true, _local_updated_at: now })
+  }
+  const ownFields = {
+    local_id: String(sale.local_id ?? ''),
+    sale_number: String(sale.sale_number ?? ''),
+    business_id: Number(sale.business_id),
+    branch_id: Number(sale.branch_id),
+    updated_at: now,
+  }
+  const sale_id = serverIdOf(sale) || null
+  return lines.map(line => {
+    const localId = newLocalId()
+    const record = toLineRecord(line, localId, ownFields)
+    const times = { created_at: now, updated_at: now }
+    const waiting = { status: 'pending_sync', _pending_server_sync: true }
+    tx.put('tables', { ...record, ...times, ...waiting, pk: makePk('sale_items', null, localId), sale_id })
+    return toSyncItem(record)
+  })
+}
+
+function announce(
+  sale: TableRow,
+  change: Pick<OutboxChange, 'entity_id' | 'local_id' | 'data'> | null,
+): void {
+  const sale_number = String(sale.sale_number ?? '')
+  const { local_id = null } = sale
+  if (change) {
+    emitAppEvent('outboxChange', { count: 1 })
+    const entity_id = change.entity_id ?? local_id
+    emitAppEvent('changeCommitted', {
+      entity: 'sales',
+      action: 'update',
+      entity_id,
+      local_id,
+      data: { ...change.data },
+    })
+  }
+  const sale_id = serverIdOf(sale) || null
+  emitAppEvent('dataUpdated', {
+    entity: 'sale',
+    action: 'update',
+    local_id,
+    sale_number,
+    sale_id,
+    data: sale,
+  })
+}
