@@ -29,7 +29,7 @@ export interface NewSale {
 export function buildSale(bill: SalePayload, lines: readonly CostedLine[], seller: Seller): NewSale {
   const sale = clampSaleAmounts(saleRecord(bill, lines, seller))
   const items = lines.map((line, position) => toLineRecord(line, `${seller.localId}-item-${position}`, sale))
-  return { sale, items, payload: toPayload(bill, sale, items) }
+  return { sale, items, payload: toSalePayload(sale, items, bill.gift_voucher_sales) }
 }
 
 function saleRecord(bill: SalePayload, lines: readonly CostedLine[], seller: Seller): NewSaleRecord {
@@ -112,12 +112,17 @@ export function settle(bill: SalePayload, totalCents: number) {
   return { payment_method: method, paid_amount: toRupees(paid), change_amount: toRupees(change) }
 }
 
-function toPayload(bill: SalePayload, sale: NewSaleRecord, lines: NewSaleLineRecord[]): SaleSyncPayload {
+/** The sale on its way to the server. Its own record keeps less of the vouchers sold than the server needs. */
+export function toSalePayload(
+  sale: NewSaleRecord,
+  lines: readonly NewSaleLineRecord[],
+  vouchersSold: unknown = sale.gift_voucher_sales,
+): SaleSyncPayload {
   const payments = paymentsToSend(sale.payments)
   const spent = (payments ?? []).flatMap(({ method, voucher_code: code, amount }) =>
     code && method.toLowerCase() === 'gift_voucher' ? [{ code, amount }] : [],
   )
-  const sold = normalizeGiftVoucherSales(bill.gift_voucher_sales)
+  const sold = normalizeGiftVoucherSales(vouchersSold)
   const customer = sale.customer_id
   return {
     local_id: sale.local_id,

@@ -276,5 +276,8 @@ export interface StoredSaleLine {
   quantity?: number | string | null
   unit_price?: number | string | null
   line_total?: number | string | null
+  created_at?: string | null
+  updated_at?: string | null
+  deleted_at?: string | null
   [field: string]: unknown
 }

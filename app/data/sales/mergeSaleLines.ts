@@ -13,10 +13,16 @@ import { serverIdOf } from './storedSales'
  */
 export function extractEmbeddedSaleItems(sale: StoredSale | null | undefined): StoredSaleLine[] | null {
   if (!sale) return null
-  return (
-    [sale.items, sale.cart, sale.cart_data].map(readList).find(lines => lines && addsUp(sale, lines)) ?? null
-  )
+  return embeddedLists(sale).find(lines => addsUp(sale, lines)) ?? null
 }
+
+/** The first list of lines that the sale carries, whether or not they make up its total. */
+export function readEmbeddedLines(sale: StoredSale): StoredSaleLine[] {
+  return embeddedLists(sale)[0] ?? []
+}
+
+const embeddedLists = (sale: StoredSale) =>
+  [sale.items, sale.cart, sale.cart_data].map(readList).filter(lines => lines !== null)
 
 function readList(stored: unknown): StoredSaleLine[] | null {
   let list = stored
