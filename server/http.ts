@@ -15,10 +15,12 @@ import { logRoutes } from './logs/routes'
 import { presenceRoutes } from './presence/routes'
 import { Refusal } from './refusal'
 import { storable } from './storable'
+import { syncRoutes } from './sync/routes'
 
 /** Large enough for one portion of an import or a day's waiting sales. */
 const MAX_BODY_BYTES = 20_000_000
-const MAX_SOCKET_MESSAGE_BYTES = 4_000_000
+/** Devices send the digests of all their rows at once to have them compared. */
+const MAX_SOCKET_MESSAGE_BYTES = 64_000_000
 
 export async function createServer(ground: Ground): Promise<FastifyInstance> {
   const app = fastify({
@@ -61,7 +63,7 @@ export async function createServer(ground: Ground): Promise<FastifyInstance> {
     openToAll(open)
     for (const routes of [healthRoutes, logRoutes, applicationFiles]) await open.register(routes, ground)
   })
-  for (const routes of [accountRoutes, presenceRoutes]) await app.register(routes, ground)
+  for (const routes of [accountRoutes, presenceRoutes, syncRoutes]) await app.register(routes, ground)
   return app
 }
 

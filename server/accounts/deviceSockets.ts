@@ -36,13 +36,36 @@ export class DeviceSocket {
     private readonly socket: WebSocket,
     private readonly database: Database,
     readonly session: Session,
+    private readonly readSession: () => Promise<Session | null>,
   ) {
     this.place = { businessId: session.businessId, branchId: session.branchId }
     this.deviceId = session.deviceId
   }
 
   send(message: Message): void {
-    this.socket.send(JSON.stringify(message))
+    this.sendText(JSON.stringify(message))
+  }
+
+  /** For messages that exist as JSON already. */
+  sendText(json: string | Buffer): void {
+    this.socket.send(json, { binary: false })
+  }
+
+  /** True while a device that has fallen asleep lets its messages pile up: leave out what it can do without. */
+  get isClogged(): boolean {
+    return this.socket.bufferedAmount > 4_000_000
+  }
+
+  /** The device comes back by itself. */
+  close(reason: string): void {
+    this.socket.close(1011, reason)
+  }
+
+  /** The session as it is now, which may work in another branch meanwhile; null: it has ended, and so does this socket. */
+  async currentSession(): Promise<Session | null> {
+    const session = await this.readSession()
+    if (!session) signOut(this.socket, null)
+    return session
   }
 
   /** To be called with the id that the device tells. False: its person is blocked there, and this socket ends. */
@@ -107,7 +130,7 @@ export async function acceptDevices(
   app.get(url, options, async (socket, request) => {
     if (!request.session) return signOut(socket, await findSignedOutDevice(database, tokenOf(request) ?? ''))
 
-    const device = new DeviceSocket(socket, database, request.session)
+    const device = new DeviceSocket(socket, database, request.session, () => askedBy(ground, request))
     const conversation = serve(device, request)
     open.add(device)
 
@@ -115,7 +138,7 @@ export async function acceptDevices(
     const next = (work: () => Promise<void> | undefined) => {
       const done = last.then(work).catch(error => {
         console.error(`Socket ${url}`, error)
-        socket.close(1011, 'The server could not finish this')
+        device.close('The server could not finish this')
       })
       last = done
       unfinished.add(done)
@@ -125,8 +148,7 @@ export async function acceptDevices(
     const silence = setTimeout(() => socket.terminate(), MAX_SILENCE_MS)
     const check = setInterval(() => {
       next(async () => {
-        if (!(await askedBy(ground, request))) signOut(socket, null)
-        else if (device.deviceId) await device.identify(device.deviceId)
+        if ((await device.currentSession()) && device.deviceId) await device.identify(device.deviceId)
       })
     }, CHECK_SESSION_EVERY_MS)
 

@@ -28,6 +28,17 @@ export function toRecord<K extends Kind>(row: RecordRow): KindRecords[K] {
   return { ...row.data, ...base } as KindRecords[K]
 }
 
+const isoTime = (column: string) => `to_char(${column} at time zone 'UTC', 'YYYY-MM-DD"T"HH24:MI:SS.MS"Z"')`
+
+/**
+ * The same record as JSON text, for an SQL select. Whoever passes on many records lets the database write them: that
+ * costs this process a tenth of reading and writing them itself.
+ */
+export const RECORD_JSON = `(data || jsonb_build_object(
+  'id', id, 'business_id', business_id, 'branch_id', branch_id, 'local_id', local_id,
+  'created_at', ${isoTime('created_at')}, 'updated_at', ${isoTime('updated_at')}, 'deleted_at', ${isoTime('deleted_at')}
+))::text`
+
 /** One record, deleted ones included. */
 export async function findRecord<K extends Kind>(
   queries: Queries,

@@ -1,0 +1,8 @@
+import type { FastifyInstance } from 'fastify'
+import type { Ground } from '../ground'
+import { streamRoutes } from './stream/routes'
+
+/** How devices send their changes, get those of others, and compare what they hold. */
+export async function syncRoutes(app: FastifyInstance, ground: Ground): Promise<void> {
+  for (const routes of [streamRoutes]) await app.register(routes, ground)
+}

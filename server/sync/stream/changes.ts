@@ -1,0 +1,119 @@
+import { KINDS, type Kind } from '../../../common/kinds'
+import { toEpochMs } from '../../../common/time'
+import type { Queries } from '../../database/database'
+import { RECORD_JSON } from '../../records/read'
+
+/** Where to read. Without a branch: the whole business. */
+export interface Place {
+  businessId: number
+  branchId: number | null
+}
+
+/** Whoever stands here has seen every change up to this number. */
+export interface Position {
+  no: number
+  time: Date
+}
+
+/** The newest state of a record that has changed. */
+export interface Change {
+  no: number
+  time: Date
+  kind: Kind
+  id: number
+  branch_id: number | null
+  created_no: number
+  is_deleted: boolean
+  /** The record as JSON text. */
+  json: string
+}
+
+export interface Portion {
+  start: Position
+  changes: Change[]
+  /** Where to read on. */
+  end: Position
+}
+
+const everyBranchKinds = Object.entries(KINDS).flatMap(([kind, rule]) => (rule.everyBranch ? [kind] : []))
+
+/** SQL: the row belongs to the branch of this parameter, or the parameter is null. */
+export const inBranch = (parameter: string) =>
+  `(${parameter}::bigint is null or branch_id is null or branch_id = ${parameter}
+    or kind in (${everyBranchKinds.map(kind => `'${kind}'`).join(', ')}))`
+
+/** The same for a change that has been read. */
+export function isInBranch({ kind, branch_id }: Change, branchId: number | null): boolean {
+  return branchId === null || branch_id === null || branch_id === branchId || !!KINDS[kind].everyBranch
+}
+
+/**
+ * The changes after a number, in their order. Numbers follow commits, so none can turn up later below those read.
+ * What was written together comes together, also past the limit.
+ */
+export async function readChanges(
+  queries: Queries,
+  place: Place,
+  start: Position,
+  limit: number,
+): Promise<Portion> {
+  const newest = await newestPosition(queries, place.businessId)
+  const changes = await queries.query<Change>(
+    `select change_no as no, changed_at as time, kind, id, branch_id, created_no,
+            deleted_at is not null as is_deleted, ${RECORD_JSON} as json
+       from records where business_id = $1 and change_no > $2 and ${inBranch('$3')}
+      order by change_no limit $4`,
+    [place.businessId, start.no, place.branchId, limit + 1],
+  )
+  const last = changes.at(-1)
+  if (changes.length <= limit) return { start, changes, end: last && last.no > newest.no ? last : newest }
+
+  const whole = changes.filter(change => last && change.time < last.time)
+  const end = whole.at(-1)
+  return end ? { start, changes: whole, end } : readChanges(queries, place, start, limit * 4)
+}
+
+export async function newestPosition(queries: Queries, businessId: number): Promise<Position> {
+  const [counter] = await queries.query<Position>(
+    'select last_no as no, last_time as time from change_counters where business_id = $1',
+    [businessId],
+  )
+  if (!counter) throw new Error(`There is no business ${businessId}.`)
+  return counter
+}
+
+export async function countChanges(queries: Queries, place: Place, after: number): Promise<number> {
+  const [row] = await queries.query<{ count: number }>(
+    `select count(*) from records where business_id = $1 and change_no > $2 and ${inBranch('$3')}`,
+    [place.businessId, after, place.branchId],
+  )
+  return row?.count ?? 0
+}
+
+/**
+ * The place in our changes that a device has kept. With cursor 0 it means all changes from that time on. Null when it
+ * is unknown here: the database was restored from a backup, and the device has seen more than it knows.
+ */
+export async function findPosition(
+  queries: Queries,
+  businessId: number,
+  since: string | null | undefined,
+  cursor: number,
+): Promise<Position | null> {
+  const time = new Date(toEpochMs(since))
+  const newest = await newestPosition(queries, businessId)
+  if (!since || cursor > newest.no || time > newest.time) return null
+
+  const [last] = await queries.query<Position>(
+    `select change_no as no, changed_at as time from records
+      where business_id = $1 and ${cursor ? 'change_no <= $2' : 'changed_at < $2'}
+      order by change_no desc limit 1`,
+    [businessId, cursor || time],
+  )
+  if (!cursor) return { no: last?.no ?? 0, time }
+  // A restored database gives the lost numbers a second time, at a later time.
+  return last && last.time > time ? null : { no: cursor, time }
+}
+
+/** Positions and times of the stream stand without their zone, which is UTC. */
+export const positionText = (time: Date) => time.toISOString().slice(0, -1)

@@ -1,0 +1,122 @@
+import type { Database } from '../../database/database'
+import { CHANGES_CHANNEL } from '../../records/write'
+import { Batch } from './batch'
+import { type Portion, type Position, readChanges } from './changes'
+import type { StreamDevice } from './device'
+
+/** Changes of one sale or push come close together and travel as one batch. */
+const GATHER_MS = 50
+/** A notice may be lost while the database restarts. */
+const LOOK_EVERY_MS = 5000
+/** No device asks for smaller batches. */
+const MAX_CHANGES = 500
+
+/** What one process knows about a business whose devices are connected to it. */
+interface Business {
+  devices: Set<StreamDevice>
+  lastNo: number
+  heardNo: number
+  /** The latest portions, by the number after which they begin. */
+  portions: Map<number, Promise<SharedPortion>>
+}
+
+interface SharedPortion extends Portion {
+  batchFor(branchId: number | null): Batch
+}
+
+/** Reads the changes of each business once, for all devices of this process that follow them. */
+export class Feed {
+  private readonly businesses = new Map<number, Business>()
+  private readonly clock = setInterval(() => this.look(), LOOK_EVERY_MS)
+
+  constructor(private readonly database: Database) {}
+
+  async open(): Promise<void> {
+    await this.database.listen(CHANGES_CHANNEL, notice => {
+      const [businessId, no] = notice.split(':').map(Number)
+      if (businessId && no) this.hear(businessId, no)
+    })
+  }
+
+  close(): void {
+    clearInterval(this.clock)
+  }
+
+  join(device: StreamDevice): void {
+    const { businessId } = device.place
+    const business = this.businesses.get(businessId)
+    if (business) business.devices.add(device)
+    else
+      this.businesses.set(businessId, {
+        devices: new Set([device]),
+        lastNo: 0,
+        heardNo: 0,
+        portions: new Map(),
+      })
+  }
+
+  leave(device: StreamDevice): void {
+    const { businessId } = device.place
+    const business = this.businesses.get(businessId)
+    business?.devices.delete(device)
+    if (business?.devices.size === 0) this.businesses.delete(businessId)
+  }
+
+  hasMore(businessId: number, after: Position): boolean {
+    return (this.businesses.get(businessId)?.lastNo ?? 0) > after.no
+  }
+
+  /** Devices that are up to date ask for the same portion, which is then read once. */
+  read(businessId: number, start: Position): Promise<SharedPortion> {
+    const portions = this.businesses.get(businessId)?.portions ?? new Map<number, Promise<SharedPortion>>()
+    const known = portions.get(start.no)
+    if (known) return known
+
+    const portion = readChanges(this.database, { businessId, branchId: null }, start, MAX_CHANGES).then(
+      found => share(businessId, found),
+    )
+    portions.set(start.no, portion)
+    portion.catch(() => portions.delete(start.no))
+    const [oldest] = portions.keys()
+    if (portions.size > 4 && oldest !== undefined) portions.delete(oldest)
+    return portion
+  }
+
+  private hear(businessId: number, no: number): void {
+    const business = this.businesses.get(businessId)
+    if (!business || no <= business.heardNo) return
+    const isGathering = business.heardNo > business.lastNo
+    business.heardNo = no
+    if (isGathering) return
+    setTimeout(() => {
+      business.lastNo = business.heardNo
+      for (const device of business.devices) device.wake()
+    }, GATHER_MS)
+  }
+
+  private async look(): Promise<void> {
+    if (this.businesses.size === 0) return
+    const counters = await this.database
+      .query<{ business_id: number; last_no: number }>(
+        'select business_id, last_no from change_counters where business_id = any($1)',
+        [[...this.businesses.keys()]],
+      )
+      // The database is away for a moment; the next look finds what this one missed.
+      .catch(() => [])
+    for (const { business_id, last_no } of counters) this.hear(business_id, last_no)
+  }
+}
+
+function share(businessId: number, portion: Portion): SharedPortion {
+  const batches = new Map<number | null, Batch>()
+  return {
+    ...portion,
+    batchFor(branchId) {
+      const batch =
+        batches.get(branchId) ??
+        new Batch({ businessId, branchId }, portion, { live: true, catchup_sent: 0, catchup_total: 0 })
+      batches.set(branchId, batch)
+      return batch
+    },
+  }
+}

@@ -1,0 +1,93 @@
+import { randomBytes } from 'node:crypto'
+import { Readable } from 'node:stream'
+import { pipeline } from 'node:stream/promises'
+import { constants, createBrotliCompress } from 'node:zlib'
+import type { FastifyInstance } from 'fastify'
+import { z } from 'zod'
+import { requireSession } from '../../accounts/gate'
+import type { Queries } from '../../database/database'
+import type { Ground } from '../../ground'
+import { Refusal } from '../../refusal'
+import type { Place } from './changes'
+
+/**
+ * Measured with 60 MB of products and sales: 1.9 s and 3.1 MB, less time than the database needs to read them.
+ * Quality 3 takes 0.5 s for 17 % more bytes, quality 9 takes 7 s for 1 % less.
+ */
+const BROTLI = { params: { [constants.BROTLI_PARAM_QUALITY]: 5 }, chunkSize: 256 * 1024 }
+
+export interface StoredFile {
+  download_id: string
+  raw_bytes: number
+  compressed_bytes: number
+  encoding: 'br'
+}
+
+/**
+ * Compresses a file for the devices of a branch, who fetch it over HTTP once their socket has named it. Any server
+ * process can give it out, and nothing of it stays in memory.
+ */
+export async function storeFile(
+  queries: Queries,
+  place: Place,
+  content: Iterable<Buffer> | AsyncIterable<Buffer>,
+  lifetime: '1 hour' | '1 day',
+): Promise<StoredFile> {
+  const id = randomBytes(16).toString('hex')
+  const file: StoredFile = { download_id: id, raw_bytes: 0, compressed_bytes: 0, encoding: 'br' }
+  await queries.query('delete from stream_files where expires_at < now()')
+  await pipeline(
+    async function* () {
+      for await (const part of content) {
+        file.raw_bytes += part.length
+        yield part
+      }
+    },
+    createBrotliCompress(BROTLI),
+    async (compressed: AsyncIterable<Buffer>) => {
+      let part = 0
+      for await (const bytes of compressed) {
+        file.compressed_bytes += bytes.length
+        await queries.query(
+          `insert into stream_files (id, part, business_id, branch_id, expires_at, bytes)
+           values ($1, $2, $3, $4, now() + $5::interval, $6)`,
+          [id, part++, place.businessId, place.branchId, lifetime, bytes],
+        )
+      }
+    },
+  )
+  return file
+}
+
+export async function fileRoutes(app: FastifyInstance, { database }: Ground): Promise<void> {
+  const params = z.object({ id: z.string().regex(/^[0-9a-f]{32}$/) })
+  for (const folder of ['initial-batches', 'changes-batches'])
+    app.get(`/api/v3/sync/${folder}/:id`, async (request, reply) => {
+      const { id } = params.parse(request.params)
+      const { businessId, branchId } = requireSession(request)
+      const readPart = async (part: number) => {
+        const [row] = await database.query<{ bytes: Buffer }>(
+          `select bytes from stream_files
+            where id = $1 and part = $2 and business_id = $3 and branch_id is not distinct from $4`,
+          [id, part, businessId, branchId],
+        )
+        return row?.bytes
+      }
+      const first = await readPart(0)
+      if (!first) throw new Refusal(404, 'This download is no longer there. It will start again by itself.')
+
+      reply.headers({
+        'content-type': folder === 'initial-batches' ? 'application/x-ndjson' : 'application/json',
+        'content-encoding': 'br',
+        'cache-control': 'no-store',
+      })
+      return reply.send(
+        Readable.from(
+          (async function* () {
+            for (let part = 0, bytes: Buffer | undefined = first; bytes; bytes = await readPart(++part))
+              yield bytes
+          })(),
+        ),
+      )
+    })
+}

@@ -1,0 +1,55 @@
+import type { FastifyInstance } from 'fastify'
+import { acceptDevices } from '../../accounts/deviceSockets'
+import type { Ground } from '../../ground'
+import { type MessageHandlers, StreamDevice } from './device'
+import { Feed } from './feed'
+import { fileRoutes } from './files'
+import { streamMessages } from './messages'
+import { Relays } from './relay'
+import { Snapshots } from './snapshots'
+
+/** The socket over which a device gets its data first and then every change, and the files that go with it. */
+export async function streamRoutes(app: FastifyInstance, ground: Ground): Promise<void> {
+  const { database } = ground
+  await app.register(fileRoutes, ground)
+
+  const devices = new Set<StreamDevice>()
+  const feed = new Feed(database)
+  const relays = new Relays(database, devices)
+  app.addHook('onClose', async () => {
+    feed.close()
+    relays.close()
+  })
+  await feed.open()
+  await relays.open()
+
+  const handlers: MessageHandlers = {
+    ...streamMessages(feed, new Snapshots(database), relays),
+  }
+  await acceptDevices(app, ground, '/api/v3/sync/ws', socket => {
+    const { businessId, branchId } = socket.place
+    if (businessId === null)
+      return {
+        async opened() {
+          socket.close('There is no business yet')
+        },
+        async received() {},
+      }
+
+    const device = new StreamDevice(database, socket, { businessId, branchId })
+    return {
+      async opened() {
+        devices.add(device)
+        feed.join(device)
+      },
+      async received(message) {
+        if (Object.hasOwn(handlers, message.type)) await handlers[message.type]?.(device, message)
+      },
+      async closed() {
+        devices.delete(device)
+        feed.leave(device)
+        device.gone()
+      },
+    }
+  })
+}

@@ -1,0 +1,123 @@
+import { KINDS, type Kind } from '../../../common/kinds'
+import type { Queries } from '../../database/database'
+import { RECORD_JSON } from '../../records/read'
+import { inBranch, type Place, positionText } from './changes'
+import { grantRows } from './grants'
+
+const ROWS_PER_FRAME = 2000
+const RECENT_DAYS = 30
+
+/** With the first stage a till can sell, with the second it shows the last weeks. */
+const FIRST: Kind[] = [
+  'businesses',
+  'branches',
+  'users',
+  'business_users',
+  'user_permissions',
+  'general_settings',
+  'business_receipt_settings',
+  'user_notification_preferences',
+  'pos_v3_payment_methods',
+  'employees',
+  'cash_registers',
+  'products',
+  'categories',
+  'customers',
+  'suppliers',
+  'accounts',
+  'pos_v3_printers',
+  'pos_v3_custom_buttons',
+  'barcode_sticker_settings',
+  'held_bills',
+  'exchange_tokens',
+]
+const GROWING: Kind[] = ['sales', 'sale_items', 'sale_payments', 'stock_movements']
+// The table holds every kind and nothing else.
+const REST = (Object.keys(KINDS) as Kind[]).filter(kind => !FIRST.includes(kind) && !GROWING.includes(kind))
+
+interface Step {
+  kind: Kind
+  age?: 'recent' | 'old'
+}
+
+export const STAGES: Step[][] = [
+  FIRST.map(kind => ({ kind })),
+  GROWING.map(kind => ({ kind, age: 'recent' })),
+  [...GROWING.map((kind): Step => ({ kind, age: 'old' })), ...REST.map(kind => ({ kind }))],
+]
+const ALL_STEPS = STAGES.flat()
+
+/** The kinds that are complete after this many stages. */
+export function kindsDone(stages: number): Kind[] {
+  if (stages >= STAGES.length) return Object.keys(KINDS) as Kind[]
+  return FIRST
+}
+
+/** The moment of a snapshot. Every change from then on follows as a change, so the rows may be read at leisure. */
+export interface Cut {
+  epoch: number
+  /** The position where the changes go on. */
+  changes_wm0: string
+}
+
+export const cutAt = (time: Date): Cut => ({ epoch: time.getTime(), changes_wm0: positionText(time) })
+
+/** Some rows of one kind. */
+export interface Frame {
+  table: Kind
+  count: number
+  /** The rows as JSON text. */
+  rows: string
+  /** What a device has when it has stored this frame and all before it. */
+  snap_wm: FrameMark
+}
+
+export interface FrameMark extends Cut {
+  phase: 'initial'
+  step: number
+  after_id: number
+}
+
+/** All rows of a place, frame by frame, with or without those that a device has already. */
+export async function* readFrames(
+  queries: Queries,
+  place: Place,
+  cut: Cut,
+  { steps = ALL_STEPS, after }: { steps?: Step[]; after?: FrameMark } = {},
+): AsyncGenerator<Frame> {
+  for (const [index, step] of steps.entries()) {
+    if (after && index < after.step) continue
+    let lastId = after?.step === index ? after.after_id : 0
+    for (;;) {
+      const records = await readRecords(queries, place, cut, step, lastId)
+      const last = records.at(-1)
+      if (!last) break
+      lastId = last.id
+      const rows = records.flatMap(record => deviceRows(step.kind, record.json, cut))
+      const snap_wm: FrameMark = { phase: 'initial', ...cut, step: index, after_id: lastId }
+      yield { table: step.kind, count: rows.length, rows: `[${rows.join(',')}]`, snap_wm }
+      if (records.length < ROWS_PER_FRAME) break
+    }
+  }
+}
+
+function readRecords(queries: Queries, place: Place, { epoch }: Cut, { kind, age }: Step, after: number) {
+  const recent = new Date(epoch - RECENT_DAYS * 24 * 3600_000)
+  // A till also shows the bills that were retrieved lately.
+  const isWanted = kind === 'held_bills' ? '(deleted_at is null or deleted_at >= $5)' : 'deleted_at is null'
+  const isOfAge = { recent: 'created_at >= $5', old: 'created_at < $5' }
+  return queries.query<{ id: number; json: string }>(
+    `select id, ${RECORD_JSON} as json from records
+      where kind = $1 and business_id = $2 and id > $3 and ${inBranch('$4')} and ${isWanted}
+        and ${age ? isOfAge[age] : '$5::timestamptz is not null'}
+      order by id limit ${ROWS_PER_FRAME}`,
+    [kind, place.businessId, after, place.branchId, recent],
+  )
+}
+
+function deviceRows(kind: Kind, json: string, cut: Cut): string[] {
+  if (kind === 'user_permissions') return grantRows(json).map(row => JSON.stringify(row))
+  // Devices take a later change of stock for newer than this row.
+  if (kind === 'products') return [`${json.slice(0, -1)},"_stock_snapshot_at":"${cut.changes_wm0}Z"}`]
+  return [json]
+}
