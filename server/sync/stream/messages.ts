@@ -11,7 +11,7 @@ const batchSize = z.coerce.number().int().min(1).max(10_000).catch(2000)
 const helloMessage = z.object({
   client_device_id: z.string().trim().min(1).max(200).nullish(),
   initial_done: z.boolean().catch(false),
-  last_ack_wm: z.unknown(),
+  last_ack_wm: z.unknown().optional(),
   since: z.string().nullish(),
   next_cursor_id: z.coerce.number().int().min(0).catch(0),
   epoch: z.coerce.number().int().min(0).catch(0),
