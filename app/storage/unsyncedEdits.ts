@@ -2,7 +2,7 @@ import { isServerId } from '../../common/ids'
 import { type OutboxChange, queueChange } from './outbox'
 import { isRecord } from './payloadTimes'
 import { DUPLICATE_KEY_ERROR_RE, errorDetailText } from './pushErrors'
-import type { OutboxEntry } from './schema'
+import type { OutboxEntry, TableRow } from './schema'
 import type { WriteTransaction } from './writeTogether'
 
 export interface UnsyncedEdit {
@@ -13,6 +13,24 @@ export interface UnsyncedEdit {
   data: Record<string, unknown>
   /** The whole record as a create, for one whose create was never queued. */
   create?: OutboxChange
+}
+
+/** Queues an edit or the deletion of a stored record, in the transaction that changes it. */
+export async function queueRecordEdit(
+  tx: WriteTransaction,
+  record: TableRow,
+  edit: Omit<UnsyncedEdit, 'localId'>,
+  now: string,
+): Promise<void> {
+  const { entities, action } = edit
+  const { local_id, business_id, branch_id } = record
+  const data = { ...edit.data, business_id, branch_id }
+  const serverId = [record.server_id, record.id].find(isServerId)
+  if (serverId) {
+    queueChange(tx, { entity: entities[0], action, entity_id: Number(serverId), local_id, data }, now)
+  } else if (local_id) {
+    await queueUnsyncedEdit(tx, { ...edit, data, localId: local_id }, now)
+  }
 }
 
 /**

@@ -5,7 +5,7 @@ import { Refusal } from '../../../common/refusal'
 import { emitAppEvent } from '../../foundation/events'
 import { type OutboxChange, queueChange } from '../outbox'
 import { makePk, type TableRow } from '../schema'
-import { queueUnsyncedEdit } from '../unsyncedEdits'
+import { queueRecordEdit } from '../unsyncedEdits'
 import { type WriteTransaction, writeTogether } from '../writeTogether'
 import { LEDGER_ENTITIES } from './ledgerIds'
 import { isSameShop } from './shop'
@@ -74,16 +74,8 @@ async function applyEdit(tx: WriteTransaction, { row, patch, action = 'update' }
   // The copy under the local key was left behind when the server's came in.
   if (synced) for (const copy of ownCopies) if (copy.pk !== synced.pk) tx.delete('tables', copy.pk)
 
-  const serverId = serverIdOf(before)
-  const { business_id, branch_id } = before
-  const data = { ...change, business_id, branch_id }
-  if (serverId !== null) {
-    queueChange(tx, { entity: 'transaction', action, entity_id: serverId, data }, now)
-  } else {
-    const localId = String(before.local_id)
-    const edit = { entities: LEDGER_ENTITIES, action, localId, data, create: createOf(after) }
-    await queueUnsyncedEdit(tx, edit, now)
-  }
+  const edit = { entities: LEDGER_ENTITIES, action, data: change, create: createOf(after) }
+  await queueRecordEdit(tx, before, edit, now)
   return { before, after }
 }
 

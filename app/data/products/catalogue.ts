@@ -1,0 +1,96 @@
+import { Refusal } from '../../../common/refusal'
+import { getCurrentUserContext, type UserContext } from '../../auth/scope'
+import { getMeta } from '../../storage/meta'
+import { getLatestStockInDates } from '../../storage/pages'
+import { isSameScope } from '../tillScope'
+import { isActiveProduct, type Product } from './product'
+import {
+  getCachedProducts,
+  invalidateProductsCache,
+  peekCachedProducts,
+  productScopeKey,
+} from './productCache'
+import { readProductsByIds } from './productLookups'
+import { filterProductsBySearchQuery } from './productSearch'
+import { createProduct, type NewProduct } from './productWrites'
+
+type Scope = Pick<UserContext, 'user_id' | 'business_id' | 'branch_id'>
+
+// The list as last shown: the same object while neither the products nor the dismissed ones changed.
+let shown: { rows: readonly Product[]; dismissed: string; list: readonly Product[] } | null = null
+
+/** Products whose labels were cancelled because nothing was behind them. They would only confuse. */
+async function readDismissedIds(branchId: number | null): Promise<Set<string>> {
+  const stored = await getMeta(`barcode_dismissed_ids:${branchId}`)
+  try {
+    const ids: unknown = typeof stored === 'string' ? JSON.parse(stored) : stored
+    return new Set(Array.isArray(ids) ? ids.map(String) : [])
+  } catch {
+    return new Set()
+  }
+}
+
+const isDismissed = (product: Product, ids: Set<string>) => ids.has(String(product.id ?? product.server_id))
+
+function withoutDismissed(rows: readonly Product[], ids: Set<string>): readonly Product[] {
+  const dismissed = [...ids].join()
+  if (shown?.rows !== rows || shown.dismissed !== dismissed) {
+    const list = ids.size > 0 ? rows.filter(product => !isDismissed(product, ids)) : rows
+    shown = { rows, dismissed, list }
+  }
+  return shown.list
+}
+
+/** The products of the branch as the back office lists them. */
+export async function getLocalProducts({ forceRefresh = false } = {}): Promise<readonly Product[]> {
+  if (forceRefresh) invalidateProductsCache()
+  const { branch_id } = await getCurrentUserContext()
+  const [rows, dismissed] = await Promise.all([getCachedProducts(), readDismissedIds(branch_id)])
+  return withoutDismissed(rows, dismissed)
+}
+
+export async function searchLocalProducts(
+  query: string,
+  options?: { forceRefresh?: boolean },
+): Promise<readonly Product[]> {
+  return filterProductsBySearchQuery(await getLocalProducts(options), query)
+}
+
+/** What can be shown of the list without waiting. Unless `catalogComplete`, read it again behind the screen. */
+export function peekProductsViewListCache(
+  business_id: number | null,
+  branch_id: number | null,
+  query: string,
+) {
+  const cached = peekCachedProducts({ business_id, branch_id })
+  if (!cached) return null
+  const allProducts = shown?.rows === cached.rows ? shown.list : cached.rows
+  const products = filterProductsBySearchQuery(allProducts, query)
+  return { products, allProducts, catalogComplete: cached.isFresh }
+}
+
+/** The products that came in last, for the first look at a large catalogue. */
+export async function getNewestProductsPreview(limit = 80) {
+  const scope = await getCurrentUserContext()
+  if (!scope.business_id || !scope.branch_id) return null
+  const [stockInDateMap, dismissed] = await Promise.all([
+    getLatestStockInDates(scope),
+    readDismissedIds(scope.branch_id),
+  ])
+  const newest = Object.entries(stockInDateMap).sort(([, a], [, b]) => b - a)
+  const ids = newest.slice(0, Math.min(Math.max(limit, 1), 200)).map(([id]) => id)
+  const found = (await readProductsByIds(ids)).filter(product => product !== null)
+  const products = found.filter(product => isActiveProduct(product) && !isDismissed(product, dismissed))
+  return { products, stockInDateMap, scopeKey: productScopeKey(scope) }
+}
+
+/** An import names the shop that it was prepared for: somebody may have switched meanwhile. */
+export async function createLocalProduct(product: NewProduct, expected?: Scope): Promise<Product> {
+  const context = await getCurrentUserContext()
+  const identify = (scope: Scope) => ({ ...scope, id: scope.user_id })
+  if (expected && !isSameScope(identify(context), identify(expected))) {
+    throw new Refusal('The selected business or branch changed. Reopen the import before saving.')
+  }
+  const isBought = Number(product.initial_stock ?? product.stock) > 0 && product.supplier_id
+  return createProduct(isBought ? { need_to_purchase: 'purchased', ...product } : product, context)
+}

@@ -1,0 +1,104 @@
+import { newLocalId } from '../../../common/ids'
+import { Refusal } from '../../../common/refusal'
+import { getCurrentUserContext, type UserContext } from '../../auth/scope'
+import { emitAppEvent } from '../../foundation/events'
+import { queueChange } from '../../storage/outbox'
+import type { TableRow } from '../../storage/schema'
+import { type WriteTransaction, writeTogether } from '../../storage/writeTogether'
+import { invalidateProductsCache } from './productCache'
+import { deleteProduct } from './productDeletion'
+import { findProductRow } from './productLookups'
+import { type NewProduct, newProductRecord, openingMovement } from './productWrites'
+
+async function requireBranch(): Promise<UserContext> {
+  const context = await getCurrentUserContext()
+  if (!context.business_id || !context.branch_id) throw new Refusal('No branch selected')
+  return context
+}
+
+function announce(changes: number): void {
+  invalidateProductsCache()
+  emitAppEvent('outboxChange', { count: changes })
+  emitAppEvent('dataUpdated', { entity: 'products', source: 'local' })
+}
+
+/** Stores many new products at once, all or none. Gives their number. */
+export async function bulkImportProductsDirect(given: readonly NewProduct[]): Promise<number> {
+  const context = await requireBranch()
+  if (given.length === 0) return 0
+  const now = new Date().toISOString()
+  const made = given.map(fields => {
+    const { stock, ...entry } = fields
+    const { product, data } = newProductRecord(entry, context, newLocalId(), now)
+    const movement = openingMovement(product)
+    // The server knows by this note that it has the goods already, from the product's `initial_stock`.
+    if (movement) movement.notes = 'Initial stock (Excel import)'
+    return { product, data, movement }
+  })
+  const movements = made.flatMap(({ movement }) => movement ?? [])
+  await writeTogether(
+    ['products', 'stock_movements', 'outbox'],
+    tx => {
+      for (const { product, data } of made) {
+        tx.put('products', product)
+        const { local_id } = product
+        queueChange(tx, { entity: 'product', action: 'create', entity_id: null, local_id, data }, now)
+      }
+      for (const movement of movements) {
+        tx.put('stock_movements', movement)
+        queueOpeningStock(tx, movement, now)
+      }
+    },
+    { durability: 'strict', failure: 'Product save aborted' },
+  )
+  announce(made.length + movements.length)
+  return made.length
+}
+
+function queueOpeningStock(tx: WriteTransaction, movement: TableRow, now: string): void {
+  const { local_id, business_id, branch_id, created_by, product_id, item_code } = movement
+  const { movement_type, quantity, cost, stock_before, stock_after } = movement
+  const data = {
+    business_id,
+    branch_id,
+    created_by,
+    product_id,
+    item_code,
+    movement_type,
+    quantity,
+    cost,
+    stock_before,
+    stock_after,
+    notes: `${movement.notes} [pos-ref:${local_id}]`,
+  }
+  queueChange(tx, { entity: 'stock_movement', action: 'create', entity_id: null, local_id, data }, now)
+}
+
+/** Deletes every product of the branch with its stock movements, here and on the server. Gives their number. */
+export async function clearProductsForBranch(): Promise<number> {
+  const { business_id, branch_id } = await requireBranch()
+  const now = new Date().toISOString()
+  const count = await writeTogether(
+    ['products', 'stock_movements', 'outbox'],
+    async tx => {
+      const shop = [Number(business_id), Number(branch_id)]
+      const products = await tx.getAllByIndex('products', 'business_branch', shop)
+      for (const product of products) await deleteProduct(tx, product, now)
+      return products.length
+    },
+    { durability: 'strict', failure: 'Products could not be deleted' },
+  )
+  announce(count)
+  return count
+}
+
+/** Takes a product off this device alone: it is gone elsewhere, or was never known there. */
+export async function forceRemoveProductFromLocal(id: unknown): Promise<boolean> {
+  const isRemoved = await writeTogether(['products'], async tx => {
+    const stored = await findProductRow(id, tx)
+    if (stored) tx.delete('products', stored.pk)
+    return stored !== null
+  })
+  if (isRemoved) invalidateProductsCache([id])
+  return isRemoved
+}

@@ -1,0 +1,148 @@
+import { isServerId, newLocalId } from '../../../common/ids'
+import { readNumber } from '../../../common/numbers'
+import { Refusal } from '../../../common/refusal'
+import { getCurrentUserContext, type UserContext } from '../../auth/scope'
+import { emitAppEvent } from '../../foundation/events'
+import { commitLocalProductCreate, type ImportOperation } from '../../storage/commits/products'
+import { makePk, type TableRow } from '../../storage/schema'
+import { notifyStoreChange } from '../../storage/storeChanges'
+import { queueRecordEdit } from '../../storage/unsyncedEdits'
+import { writeTogether } from '../../storage/writeTogether'
+import { belongsToScope } from '../tillScope'
+import { type Product, type ProductPatch, productIds, toProduct } from './product'
+import { patchCachedProducts } from './productCache'
+import { deleteProduct } from './productDeletion'
+import { findProductRow } from './productLookups'
+
+export interface NewProduct extends ProductPatch {
+  initial_stock?: number | string | null
+  supplier_id?: number | null
+  supplier_bill_id?: string | null
+  supplier_bill_numeric_id?: number | null
+  /** A bill that the server does not know yet. */
+  supplier_bill_local_id?: string | null
+  import_operation?: ImportOperation
+}
+
+/** The product's first goods. The server makes the same movement from `initial_stock`, so this one is not sent. */
+export function openingMovement(product: TableRow & NewProduct, localId = newLocalId()): TableRow | null {
+  const quantity = Number(product.initial_stock)
+  if (!(quantity > 0)) return null
+  const { local_id, business_id, branch_id, created_by, created_at } = product
+  return {
+    pk: makePk('stock_movement', null, localId),
+    local_id: localId,
+    server_id: null,
+    entity: 'stock_movement',
+    table: 'stock_movements',
+    business_id,
+    branch_id,
+    product_id: local_id,
+    item_code: product.item_code ?? '',
+    movement_type: 'in',
+    quantity,
+    cost: Number(product.average_cost || product.cost_price) || 0,
+    stock_before: 0,
+    stock_after: quantity,
+    supplier_id: product.supplier_id ?? null,
+    bill_id: product.supplier_bill_numeric_id ?? null,
+    supplier_bill_local_id: product.supplier_bill_local_id ?? null,
+    notes: `Initial stock entry${product.supplier_bill_id ? ` - Bill: ${product.supplier_bill_id}` : ''}`,
+    created_by,
+    created_at,
+    updated_at: created_at,
+    _local_created: true,
+    _initial_from_product_create: true,
+  }
+}
+
+/** The record of a product made on this device, and what the server is told of it. */
+export function newProductRecord(given: NewProduct, context: UserContext, localId: string, now: string) {
+  const { import_operation, ...fields } = given
+  const stock = readNumber(given.initial_stock ?? given.stock) ?? 0
+  const { business_id, branch_id, user_id } = context
+  const data = {
+    barcode_sticker_status: 'printed',
+    barcode_sticker_count: 0,
+    ...fields,
+    initial_stock: stock,
+    stock,
+    local_id: localId,
+    business_id,
+    branch_id,
+    created_by: user_id,
+  }
+  const product: TableRow & NewProduct = {
+    ...data,
+    ...(import_operation && { import_operation }),
+    pk: makePk('product', null, localId),
+    entity: 'product',
+    table: 'products',
+    id: null,
+    server_id: null,
+    created_at: now,
+    updated_at: now,
+    _local_created: true,
+  }
+  return { product, data }
+}
+
+/** Stores a product with its opening stock. An import that repeats a step finds its product there already. */
+export async function createProduct(given: NewProduct, context: UserContext): Promise<Product> {
+  const local_id = given.import_operation?.id || newLocalId()
+  const { product, data } = newProductRecord(given, context, local_id, new Date().toISOString())
+  const change = { entity: 'product', action: 'create', entity_id: null, local_id, data } as const
+  await commitLocalProductCreate(product, openingMovement(product), change)
+  emitAppEvent('changeCommitted', change)
+  patchCachedProducts([toProduct(product)])
+  return toProduct(product)
+}
+
+const PRODUCT = ['product', 'products'] as const
+const isServerKnown = (row: TableRow) => isServerId(row.server_id) || isServerId(row.id)
+
+/** Edits a product by any of its ids, also one that the server does not know yet. */
+export async function updateLocalProduct(id: unknown, changes: ProductPatch): Promise<Product> {
+  const context = await getCurrentUserContext()
+  const now = new Date().toISOString()
+  const row = await writeTogether(
+    ['products', 'stock_movements', 'outbox'],
+    async tx => {
+      const stored = await findProductRow(id, tx)
+      if (!stored || !belongsToScope(stored, context)) throw new Refusal('Product not found locally')
+      const { pk, local_id, business_id, branch_id } = stored
+      const kept = { pk, local_id, business_id, branch_id }
+      const edited = { ...stored, ...changes, ...kept, updated_at: now, _local_updated_at: now }
+      if (changes.deleted_at && !isServerKnown(stored)) {
+        await deleteProduct(tx, stored, now)
+        return edited
+      }
+      tx.put('products', edited)
+      await queueRecordEdit(tx, stored, { entities: PRODUCT, action: 'update', data: { ...changes } }, now)
+      return edited
+    },
+    { durability: 'strict', failure: 'Product save aborted' },
+  )
+  const entity_id = [row.server_id, row.id].find(isServerId) ?? null
+  notifyStoreChange('products', [row])
+  emitAppEvent('outboxChange', { count: 1 })
+  emitAppEvent('changeCommitted', {
+    entity: 'product',
+    action: 'update',
+    entity_id,
+    local_id: row.local_id ?? null,
+    data: { ...changes },
+  })
+  const product = toProduct(row)
+  patchCachedProducts([product])
+  return product
+}
+
+/** After labels were printed or ordered. */
+export async function persistProductStickerFields(
+  product: ProductPatch | null | undefined,
+  fields: ProductPatch,
+): Promise<Product> {
+  const [id] = productIds(product ?? {})
+  return updateLocalProduct(id, fields)
+}
