@@ -1,7 +1,7 @@
 import { readNumber } from '../../../common/numbers'
 import { isLocalOnlyProduct, productIdentity, productServerIdText } from '../../../common/productTwins'
 import { startingWith } from '../../storage/queries'
-import { makePk, type TableRow } from '../../storage/schema'
+import type { TableRow } from '../../storage/schema'
 import { type WriteTransaction, writeTogether } from '../../storage/writeTogether'
 import { productIds } from './product'
 import { readMovements } from './productDeletion'
@@ -146,12 +146,15 @@ async function readCandidates(tx: WriteTransaction, local: TableRow): Promise<Ta
 export function dedupeInitialStockMovementsForDisplay(movements: readonly TableRow[]): readonly TableRow[] {
   const openings = movements.filter(isOpeningStock)
   if (openings.length < 2) return movements
-  const byQuantity = new Map<number, TableRow>()
-  const worstFirst = openings.sort(
+  const bestFirst = openings.sort(
     (a, b) =>
-      Number(isSynced(a)) - Number(isSynced(b)) ||
-      String(a.created_at ?? '').localeCompare(String(b.created_at ?? '')),
+      Number(isSynced(b)) - Number(isSynced(a)) ||
+      String(b.created_at ?? '').localeCompare(String(a.created_at ?? '')),
   )
-  for (const movement of worstFirst) byQuantity.set(Number(movement.quantity), movement)
+  const byQuantity = new Map<number, TableRow>()
+  for (const movement of bestFirst) {
+    const quantity = Number(movement.quantity)
+    if (!byQuantity.has(quantity)) byQuantity.set(quantity, movement)
+  }
   return [...byQuantity.values(), ...movements.filter(movement => !isOpeningStock(movement))]
 }

@@ -1,0 +1,61 @@
+import { isProductPayloadIncomplete, mergeProduct, type WaitingProductChanges } from '../merge/products'
+
+/** Fetches whole records from the server and stores them. `reason` says why nothing could be done. */
+type Repair = (ids: readonly number[]) => Promise<{ repaired: number; reason?: string }>
+
+const FIRST_DELAY_MS = 350
+const LONGEST_DELAY_MS = 60_000
+const IDS_PER_REQUEST = 100
+const MOST_IDS = 500
+
+let repair: Repair | null = null
+const queued = new Set<number>()
+let delayInMs = FIRST_DELAY_MS
+let isScheduled = false
+
+/** Fetching belongs to sync, which lies above: the start-up hands it over. */
+export function setProductRepair(fetchAndStore: Repair): void {
+  repair = fetchAndStore
+}
+
+type Row = Readonly<Record<string, unknown>>
+
+/** What to store of an arriving product. One that misses something is stored as it came and fetched whole soon. */
+export function prepareProductReceive<T extends Row>(
+  incoming: T,
+  stored: Row | null,
+  waiting?: WaitingProductChanges,
+): { row: T; incomplete: boolean; repairedQueued: boolean } {
+  const row = mergeProduct(stored, incoming, waiting)
+  const incomplete = isProductPayloadIncomplete(row)
+  const id = Number(row.id || row.server_id)
+  return { row, incomplete, repairedQueued: incomplete && queueIncompleteProductRepair([id]) }
+}
+
+/** Gives whether there was anything to queue. */
+export function queueIncompleteProductRepair(ids: readonly number[]): boolean {
+  const valid = ids.filter(id => id > 0)
+  for (const id of valid) if (queued.size < MOST_IDS) queued.add(id)
+  if (!isScheduled) schedule()
+  return valid.length > 0
+}
+
+/** Failed requests are repeated at growing intervals. */
+export async function flushIncompleteProductRepairs(): Promise<void> {
+  const ids = [...queued].slice(0, IDS_PER_REQUEST)
+  try {
+    const result = await repair?.(ids)
+    if (!result || result.reason) throw new Error(result?.reason ?? 'not connected')
+    for (const id of ids) queued.delete(id)
+    delayInMs = FIRST_DELAY_MS
+  } catch (error) {
+    console.warn('[ProductGuard] integrity repair failed:', error instanceof Error ? error.message : error)
+    delayInMs = Math.min(delayInMs * 2, LONGEST_DELAY_MS)
+  }
+  schedule()
+}
+
+function schedule(): void {
+  isScheduled = queued.size > 0
+  if (isScheduled) setTimeout(flushIncompleteProductRepairs, delayInMs)
+}
