@@ -29,7 +29,7 @@ const UNREADABLE = 'The offline data cannot be read. Bills that were not sent ye
 const isWaiting = (entry: { status: string }) => entry.status !== 'applied' && entry.status !== 'synced'
 const isLocal = (row: TableRow) => !isServerId(row.server_id ?? row.id)
 
-async function refuseUnsent(transaction: IDBTransaction): Promise<void> {
+export async function refuseUnsent(transaction: IDBTransaction): Promise<void> {
   await walk<OutboxEntry>(transaction.objectStore('outbox'), null, 'next', entry => {
     if (isWaiting(entry)) throw new UnsentWorkError(PENDING_CHANGES)
   })
@@ -147,9 +147,12 @@ async function refuseUnsentOrUnreadable(): Promise<void> {
 /**
  * A deletion that other windows hold up can't be taken back: it would happen when they close, and take with it
  * the bills that they make until then. So this first asks for a version change, which it can still refuse when
- * its turn comes too late.
+ * its turn comes too late, or when `check` then finds a reason against it.
  */
-function deleteWhenAlone(name: string): Promise<void> {
+export function deleteWhenAlone(
+  name: string,
+  check?: (transaction: IDBTransaction) => Promise<void>,
+): Promise<void> {
   const factory = getIndexedDBFactory()
   return new Promise((resolve, reject) => {
     let isTooLate = false
@@ -176,9 +179,16 @@ function deleteWhenAlone(name: string): Promise<void> {
     }
     const turn = factory.open(name, Number.MAX_SAFE_INTEGER)
     turn.onblocked = () => console.warn('[offlineDB] Database delete blocked (may have open connections)')
-    turn.onupgradeneeded = () => {
-      remove() // Waits behind this version change, before anybody else's turn.
-      turn.transaction?.abort()
+    turn.onupgradeneeded = async () => {
+      const { transaction } = turn
+      try {
+        if (check && transaction) await check(transaction)
+        remove() // Waits behind this version change, before anybody else's turn.
+      } catch (error) {
+        clearTimeout(timer)
+        reject(error)
+      }
+      transaction?.abort()
     }
     turn.onerror = event => {
       event.preventDefault()

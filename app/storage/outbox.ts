@@ -94,6 +94,20 @@ export async function getOutboxCounts(): Promise<{ pending: number; error: numbe
   return { pending, error }
 }
 
+/** Before something is deleted, an outbox that cannot be read counts as a full one. */
+export async function hasUnsentChanges(): Promise<boolean> {
+  try {
+    const transaction = await openOfflineTransaction('outbox', 'readonly')
+    const byStatus = transaction.objectStore('outbox').index('status')
+    const unsent: OutboxStatus[] = ['pending', 'syncing', 'error']
+    const counts = await Promise.all(unsent.map(status => answer(byStatus.count(status))))
+    return counts.some(count => count > 0)
+  } catch (error) {
+    console.warn('[offlineDB] The outbox cannot be read, so that nothing may be deleted:', error)
+    return true
+  }
+}
+
 /**
  * The changes of one status in the order in which they were made. With `strict` a failed read throws: whoever sends
  * or clears must never take an unreadable outbox for an empty one.

@@ -9,7 +9,8 @@ interface Question {
   text?: ReactNode
   /** The verb on the button: "Delete", "Sign out". */
   confirm?: string
-  cancel?: string
+  /** Null when there is nothing to decide, only something to read. */
+  cancel?: string | null
   /** Something goes for good: Enter, also a scanner's, then means "no". */
   danger?: boolean
 }
@@ -53,9 +54,11 @@ function ConfirmDialog({
       onClose={() => answer(false)}
       footer={
         <>
-          <Button variant="quiet" autoFocus={danger} onClick={() => answer(false)}>
-            {cancel}
-          </Button>
+          {cancel !== null && (
+            <Button variant="quiet" autoFocus={danger} onClick={() => answer(false)}>
+              {cancel}
+            </Button>
+          )}
           <Button variant={danger ? 'danger' : 'primary'} autoFocus={!danger} onClick={() => answer(true)}>
             {confirm}
           </Button>

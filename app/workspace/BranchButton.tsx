@@ -25,7 +25,7 @@ export function BranchButton({ user }: { user: SessionUser }) {
   }, [business_id, branch_id])
 
   return (
-    <div className="workspace-header__branch">
+    <div className="workspace-header__branch" data-page-heading>
       <Icon of={shop} />
       <b>{branch}</b>
       <span>{business}</span>

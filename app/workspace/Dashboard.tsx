@@ -1,4 +1,5 @@
 import './frame.css'
+import './drawer.css'
 import { Suspense, useState } from 'react'
 import { usePermissions } from '../auth/permissions'
 import { isPlatformOwner } from '../auth/platformOwner'
@@ -6,11 +7,18 @@ import { useAuth } from '../auth/session'
 import type { SessionUser } from '../auth/types'
 import { ErrorBoundary } from '../foundation/errors/ErrorBoundary'
 import { LoadingArea } from '../ui/Spinner'
+import { Drawer } from './Drawer'
+import { FooterNav } from './FooterNav'
 import { Header } from './Header'
 import { HomePage } from './HomePage'
 import { findPage } from './pages'
+import { TillHost } from './TillHost'
+import { fillScreenForTill } from './tillEntry'
 import { useHeaderClearance } from './useHeaderClearance'
 import { useNavigation } from './useNavigation'
+import { usePageTransition } from './usePageTransition'
+import { useUnsentWork } from './useUnsentWork'
+import { useVisibleViewport } from './useVisibleViewport'
 import type { Heading, Viewer, Workspace } from './workspace'
 
 /** Where a signed-in person works: one frame around every page. */
@@ -21,40 +29,79 @@ export function Dashboard() {
 
 function Frame({ user }: { user: SessionUser }) {
   const { place, openPage, goHome } = useNavigation()
-  const [subHeading, setSubHeading] = useState<{ of: string; heading: Heading | null } | null>(null)
+  // Another page closes it, however that page was opened.
+  const [drawerOpenOn, setDrawerOpenOn] = useState<string | null>(null)
+  const isDrawerOpen = drawerOpenOn === place.page
+  const openDrawer = () => setDrawerOpenOn(place.page)
+  const [headingOfPage, setHeadingOfPage] = useState<{ page: string; heading: Heading | null } | null>(null)
   const [headerActionsTarget, setHeaderActionsTarget] = useState<HTMLElement | null>(null)
-  const headerRef = useHeaderClearance()
-  const viewer: Viewer = { ...usePermissions(), isPlatformOwner: isPlatformOwner(user), hasUnsentWork: false }
+  const viewer: Viewer = {
+    ...usePermissions(),
+    isPlatformOwner: isPlatformOwner(user),
+    hasUnsentWork: useUnsentWork(),
+  }
 
-  const page = findPage(place.page)
+  const heading = headingOfPage?.page === place.page ? headingOfPage.heading : null
+  const frame = usePageTransition({ page: place.page, subView: heading?.title ?? null })
+  const headerRef = useHeaderClearance()
+  useVisibleViewport()
+
+  const open = (page: string) => {
+    if (page === 'pos') fillScreenForTill()
+    openPage(page)
+  }
   const workspace: Workspace = {
     ...place,
     user,
     headerActionsTarget,
-    openPage,
+    openPage: open,
     goHome,
-    setHeading: heading => setSubHeading({ of: place.page, heading }),
+    setHeading: next => setHeadingOfPage({ page: place.page, heading: next }),
   }
-  const heading = subHeading?.of === place.page ? subHeading.heading : null
+
+  const till = findPage('pos')
+  const page = findPage(place.page)
+  const isTill = place.page === 'pos'
+  const fillsWindow = isTill || place.page === 'customerDisplay'
   const back = heading?.back ?? page?.back?.(workspace) ?? { label: 'Back to dashboard', go: goHome }
 
   return (
-    <div className="workspace">
-      <Header
-        ref={headerRef}
-        user={user}
-        title={page ? { text: heading?.title ?? page.title, subtitle: heading?.subtitle, back } : null}
-        isMenuOpen={false}
-        onOpenMenu={() => {}}
-        actionsRef={setHeaderActionsTarget}
-      />
-      <main className="dashboard-main" data-width={page?.width}>
-        <ErrorBoundary key={place.page}>
-          <Suspense fallback={<LoadingArea />}>
-            {page ? page.draw(workspace) : <HomePage viewer={viewer} openPage={openPage} />}
-          </Suspense>
-        </ErrorBoundary>
-      </main>
+    <div ref={frame} className="workspace" data-navigation={fillsWindow ? 'fullscreen' : 'rail'}>
+      {!fillsWindow && (
+        <>
+          <Header
+            ref={headerRef}
+            user={user}
+            title={page ? { text: heading?.title ?? page.title, subtitle: heading?.subtitle, back } : null}
+            isMenuOpen={isDrawerOpen}
+            onOpenMenu={openDrawer}
+            actionsRef={setHeaderActionsTarget}
+          />
+          <ErrorBoundary>
+            <Drawer
+              user={user}
+              viewer={viewer}
+              page={place.page}
+              isOpen={isDrawerOpen}
+              onOpen={openDrawer}
+              onClose={() => setDrawerOpenOn(null)}
+              onOpenPage={id => (id === 'dashboard' ? goHome() : open(id))}
+            />
+          </ErrorBoundary>
+        </>
+      )}
+
+      {till && <TillHost till={till} isActive={isTill} workspace={workspace} />}
+      {!isTill && (
+        <main className="dashboard-main" data-width={page?.width} key={place.page}>
+          <ErrorBoundary>
+            <Suspense fallback={<LoadingArea />}>
+              {page ? page.draw(workspace) : <HomePage viewer={viewer} openPage={open} />}
+            </Suspense>
+          </ErrorBoundary>
+        </main>
+      )}
+      {!fillsWindow && <FooterNav page={place.page} onOpenPage={open} />}
     </div>
   )
 }

@@ -47,7 +47,7 @@ export function Header({ user, title, isMenuOpen, onOpenMenu, actionsRef, ref }:
 
         <ErrorBoundary>
           {title ? (
-            <div className="workspace-header__title">
+            <div className="workspace-header__title" data-page-heading>
               <h1 title={title.text}>{title.text}</h1>
               {title.subtitle && <p>{title.subtitle}</p>}
             </div>

@@ -1,3 +1,4 @@
+import { Icon } from '../ui/Icon'
 import { tilesFor } from './tiles'
 import type { Viewer } from './workspace'
 
@@ -5,7 +6,7 @@ import type { Viewer } from './workspace'
 export function HomePage({ viewer, openPage }: { viewer: Viewer; openPage: (page: string) => void }) {
   return (
     <div className="launcher">
-      {tilesFor(viewer).map(({ id, title }) => (
+      {tilesFor(viewer).map(({ id, title, icon }) => (
         <button
           key={id}
           type="button"
@@ -13,8 +14,10 @@ export function HomePage({ viewer, openPage }: { viewer: Viewer; openPage: (page
           aria-label={`Open ${title}`}
           onClick={() => openPage(id)}
         >
-          <span className="launcher__disc" />
-          {title}
+          <span className="launcher__disc" data-main={id === 'pos'}>
+            <Icon of={icon} size={26} />
+          </span>
+          <span>{title}</span>
         </button>
       ))}
     </div>

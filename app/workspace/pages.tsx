@@ -1,4 +1,5 @@
 import { type ComponentType, lazy } from 'react'
+import { home, user } from '../ui/icons'
 import type { Page } from './workspace'
 
 /** The code of a screen is fetched when its page is opened for the first time. */
@@ -11,15 +12,17 @@ function screen<Name extends string, Props>(
 
 const ProfilePage = screen(() => import('./ProfilePage'), 'ProfilePage')
 
+/** Drawn by the workspace itself: it offers the other pages. */
+export const HOME: Omit<Page, 'draw'> = { id: 'dashboard', title: 'Dashboard', icon: home }
+
 /**
  * Every page of the workspace. A new page is one entry here; the home page, the drawer and the tabs offer it from then
- * on in the place they keep for its id (tiles.ts, drawerEntries.ts).
+ * on in the place they keep for its id (tiles.ts, drawerPages.ts, FooterNav.tsx).
  */
 export const PAGES: Page[] = [
-  { id: 'profile', title: 'Profile', draw: ({ user }) => <ProfilePage user={user} /> },
+  { id: 'profile', title: 'Profile', icon: user, draw: workspace => <ProfilePage user={workspace.user} /> },
 ]
 
 export const findPage = (id: string) => PAGES.find(page => page.id === id)
 
-/** The home page is drawn by the workspace itself. */
-export const isPage = (id: string) => id === 'dashboard' || findPage(id) !== undefined
+export const isPage = (id: string) => id === HOME.id || findPage(id) !== undefined

@@ -41,6 +41,8 @@ export interface Page {
   id: string
   /** Stands in the header and under its tile on the home page. */
   title: string
+  /** A drawing from `app/ui/icons.ts`. */
+  icon: string
   /** The room the page takes on a large screen. */
   width?: 'management' | 'wide' | 'full'
   /** Who finds the page on the home page and in the drawer. Left out: everyone. */

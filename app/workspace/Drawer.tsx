@@ -1,0 +1,210 @@
+import { type PointerEvent, type ReactNode, useEffect, useRef, useState } from 'react'
+import type { SessionUser } from '../auth/types'
+import { classes } from '../ui/classes'
+import { Icon } from '../ui/Icon'
+import { IconButton } from '../ui/IconButton'
+import { close, down, forward, refresh, signOut as signOutIcon } from '../ui/icons'
+import { openLayer } from '../ui/layers'
+import { useManagementDialog } from '../ui/useManagementDialog'
+import { DeviceMode } from './DeviceMode'
+import { type DrawerPage, drawerPagesFor } from './drawerPages'
+import { initialOf } from './Header'
+import * as maintenance from './maintenance'
+import { useMediaQuery } from './useMediaQuery'
+import type { Viewer } from './workspace'
+
+const ID = 'main-navigation'
+
+interface DrawerProps {
+  user: SessionUser
+  viewer: Viewer
+  page: string
+  isOpen: boolean
+  onOpen: () => void
+  onClose: () => void
+  onOpenPage: (page: string) => void
+}
+
+/**
+ * Slides in over the page on a phone. A wide screen always shows it as a rail of icons that widens under a moving mouse,
+ * around the focus of the keyboard (see drawer.css) and with the first tap of a finger.
+ */
+export function Drawer({ user, viewer, page, isOpen, onOpen, onClose, onOpenPage }: DrawerProps) {
+  const isRail = useMediaQuery('(min-width: 900px)')
+  const drawer = useRef<HTMLElement>(null)
+  const isFirstTap = useRef(false)
+  const [isHovered, setHovered] = useState(false)
+  const [isToolsOpen, setToolsOpen] = useState(false)
+
+  const leave = () => {
+    setHovered(false)
+    setToolsOpen(false)
+    onClose()
+  }
+  const closeOnBack = () => {
+    leave()
+    return true
+  }
+  useManagementDialog(isOpen && !isRail ? ID : null, leave, { onBack: closeOnBack })
+  useRailClosing(isOpen && isRail, drawer, leave)
+
+  function notePress(event: PointerEvent) {
+    isFirstTap.current = isRail && !isOpen && event.pointerType !== 'mouse'
+  }
+
+  function choose(action: () => unknown) {
+    // The rail stays wide around a focused entry.
+    if (isRail && document.activeElement instanceof HTMLElement) document.activeElement.blur()
+    leave()
+    void action()
+  }
+
+  const { beforeTools, afterTools } = drawerPagesFor(viewer)
+  const toEntry = ({ id, label, icon }: DrawerPage) => (
+    <Entry
+      key={id}
+      label={label}
+      icon={icon}
+      isCurrent={id === page}
+      onChoose={() => choose(() => onOpenPage(id))}
+    />
+  )
+
+  return (
+    <>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the keyboard has Escape for it */}
+      {/* biome-ignore lint/a11y/useKeyWithClickEvents: the same */}
+      <div className="drawer-shade" data-open={isOpen && !isRail} onClick={leave} />
+      <nav
+        ref={drawer}
+        id={ID}
+        data-management-dialog={ID}
+        aria-label="Main navigation"
+        className="drawer"
+        data-state={isOpen || (isRail && isHovered) ? 'open' : isRail ? 'rail' : 'closed'}
+        inert={!isOpen && !isRail}
+        onPointerDownCapture={notePress}
+        onClickCapture={event => {
+          if (!isFirstTap.current) return
+          isFirstTap.current = false
+          event.stopPropagation()
+          event.preventDefault()
+          onOpen()
+        }}
+        onPointerMove={event => {
+          if (event.pointerType === 'mouse') setHovered(true)
+        }}
+        onPointerLeave={event => {
+          if (isRail && event.pointerType === 'mouse') leave()
+        }}
+      >
+        <div className="drawer__person">
+          <span className="drawer__initial">{initialOf(user)}</span>
+          <span className="drawer__label">
+            <b>{user.full_name || user.username || 'User'}</b>
+            <small>{user.email || 'No email'}</small>
+          </span>
+          <IconButton name="Close sidebar" icon={close} className="drawer__close" onClick={leave} />
+        </div>
+        <div className="drawer__entries">
+          {beforeTools.map(toEntry)}
+          <Entry
+            label="Refresh & Clear"
+            icon={refresh}
+            isExpanded={isToolsOpen}
+            onChoose={() => setToolsOpen(!isToolsOpen)}
+          />
+          {isToolsOpen && (
+            <div className="drawer__tools">
+              <Tool onChoose={() => choose(maintenance.refreshInterface)}>Refresh UI</Tool>
+              <Tool onChoose={() => choose(maintenance.clearCachedFiles)}>Clear Cache</Tool>
+              {!viewer.hasUnsentWork && (
+                <Tool onChoose={() => choose(maintenance.clearOfflineData)}>Clear Offline Data</Tool>
+              )}
+              <Tool onChoose={() => choose(maintenance.clearSignInData)}>Clear Auth Data</Tool>
+              {!viewer.hasUnsentWork && (
+                <Tool isDanger onChoose={() => choose(maintenance.clearAllBrowserData)}>
+                  Clear ALL Browser Data
+                </Tool>
+              )}
+            </div>
+          )}
+          {afterTools.map(toEntry)}
+          <Entry label="Logout" icon={signOutIcon} isDanger onChoose={() => choose(maintenance.signOut)} />
+        </div>
+        <div className="drawer__foot">
+          <DeviceMode />
+        </div>
+      </nav>
+    </>
+  )
+}
+
+interface EntryProps {
+  label: string
+  icon: string
+  isCurrent?: boolean
+  isExpanded?: boolean
+  isDanger?: boolean
+  onChoose: () => void
+}
+
+function Entry({ label, icon, isCurrent, isExpanded, isDanger, onChoose }: EntryProps) {
+  return (
+    <button
+      type="button"
+      className={classes('drawer__entry', isDanger && 'drawer__entry--danger')}
+      title={label}
+      aria-current={isCurrent ? 'page' : undefined}
+      aria-expanded={isExpanded}
+      onClick={onChoose}
+    >
+      <Icon of={icon} size={20} />
+      <span className="drawer__label">{label}</span>
+      {isExpanded !== undefined && <Icon of={isExpanded ? down : forward} size={14} />}
+    </button>
+  )
+}
+
+function Tool({
+  children,
+  isDanger,
+  onChoose,
+}: {
+  children: ReactNode
+  isDanger?: boolean
+  onChoose: () => void
+}) {
+  return (
+    <button
+      type="button"
+      className={classes('drawer__tool', isDanger && 'drawer__entry--danger')}
+      onClick={onChoose}
+    >
+      {children}
+    </button>
+  )
+}
+
+/** An opened rail closes on Escape and on a press beside it. The page stays usable, so that it is no dialog. */
+function useRailClosing(isOpen: boolean, drawer: { current: HTMLElement | null }, onClose: () => void) {
+  const latest = useRef(onClose)
+  latest.current = onClose
+  useEffect(() => {
+    if (!isOpen) return
+    const onPress = (event: Event) => {
+      if (!drawer.current?.contains(event.target as Node)) latest.current()
+    }
+    const removeLayer = openLayer({
+      onEscape: () => {
+        latest.current()
+        document.querySelector<HTMLElement>(`[aria-controls="${ID}"]`)?.focus()
+      },
+    })
+    document.addEventListener('pointerdown', onPress, true)
+    return () => {
+      removeLayer()
+      document.removeEventListener('pointerdown', onPress, true)
+    }
+  }, [isOpen, drawer])
+}

@@ -1,0 +1,35 @@
+import { findPage, HOME } from './pages'
+import type { Viewer } from './workspace'
+
+/** The pages of the drawer in their order, before and after its own entries; some go by a longer name there. */
+const BEFORE_TOOLS: [id: string, label?: string][] = [
+  ['dashboard'],
+  ['businessBranch', 'Business & Branch Settings'],
+  ['staff'],
+  ['errorInbox', 'Admin Panel'],
+  ['profile'],
+  ['settings'],
+  ['removedStock'],
+  ['customerDisplay', 'Customer Display'],
+  ['printerSettings'],
+  ['offlineDb', 'Offline DB'],
+]
+const AFTER_TOOLS: typeof BEFORE_TOOLS = [['help', 'Help & Support'], ['productImport']]
+
+export interface DrawerPage {
+  id: string
+  label: string
+  icon: string
+}
+
+const offered = (list: typeof BEFORE_TOOLS, viewer: Viewer): DrawerPage[] =>
+  list.flatMap(([id, label]) => {
+    const page = id === HOME.id ? HOME : findPage(id)
+    if (!page || page.isOffered?.(viewer) === false) return []
+    return { id, label: label ?? page.title, icon: page.icon }
+  })
+
+export const drawerPagesFor = (viewer: Viewer) => ({
+  beforeTools: offered(BEFORE_TOOLS, viewer),
+  afterTools: offered(AFTER_TOOLS, viewer),
+})

@@ -1,0 +1,126 @@
+import { authService } from '../auth/authService'
+import { isUiBusy } from '../storage/busy'
+import { clearOfflineDB, UnsentWorkError } from '../storage/clearing'
+import { hasUnsentChanges } from '../storage/outbox'
+import { deleteSiteData } from '../storage/siteData'
+import { confirmDialog } from '../ui/confirmDialog'
+
+const tell = (title: string, text?: string) => confirmDialog({ title, text, cancel: null })
+const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
+
+/** Starts the newest version of the application; all data stay. */
+export async function refreshInterface(): Promise<void> {
+  const text = 'This will reload the app interface without erasing data.'
+  if (!(await confirmDialog({ title: 'Refresh UI?', text, confirm: 'Refresh' }))) return
+  if (isUiBusy()) return void tell('Finish the current sale before updating.')
+  try {
+    const agent = await navigator.serviceWorker?.getRegistration()
+    if (navigator.onLine) await agent?.update()
+    agent?.waiting?.postMessage({ type: 'SKIP_WAITING' })
+  } catch (error) {
+    // Without a new version the present one starts again.
+    console.warn('The application could not look for an update:', error)
+  }
+  location.reload()
+}
+
+export async function clearCachedFiles(): Promise<void> {
+  const text = 'This will remove cached files but keep your data.'
+  if (!(await confirmDialog({ title: 'Clear cache storage?', text, confirm: 'Clear' }))) return
+  if (!('caches' in window)) return
+  try {
+    const names = await caches.keys()
+    await Promise.all(names.map(name => caches.delete(name)))
+    await tell('✅ Cache cleared successfully!')
+  } catch (error) {
+    await tell(`❌ Error clearing cache: ${messageOf(error)}`)
+  }
+}
+
+export async function clearOfflineData(): Promise<void> {
+  const isWanted = await confirmDialog({
+    title: '⚠️ Clear offline data?',
+    text: 'This will delete all locally stored products, sales, and inventory. You will need to re-sync from the server. Continue?',
+    confirm: 'Clear',
+    danger: true,
+  })
+  if (!isWanted) return
+  try {
+    await clearOfflineDB()
+  } catch (error) {
+    console.error('Error clearing offline data:', error)
+    await tell(`❌ Error clearing offline data: ${messageOf(error)}`)
+    return
+  }
+  await tell('✅ Offline data cleared!', 'The app will re-sync data from the server.')
+  location.reload()
+}
+
+export async function clearSignInData(): Promise<void> {
+  const isWanted = await confirmDialog({
+    title: 'Clear authentication data?',
+    text: joined('You will be logged out.', await unsentNote()),
+    confirm: 'Clear',
+    danger: true,
+  })
+  if (!isWanted) return
+  try {
+    await authService.logout()
+    // Left behind by the first versions.
+    for (const key of ['auth_token', 'user']) localStorage.removeItem(key)
+    sessionStorage.clear()
+  } catch (error) {
+    console.error('Error clearing auth data:', error)
+    await tell(`❌ Error clearing auth data: ${messageOf(error)}`)
+    return
+  }
+  await tell('✅ Authentication data cleared!', 'Redirecting to login...')
+  location.reload()
+}
+
+export async function clearAllBrowserData(): Promise<void> {
+  const isWanted = await confirmDialog({
+    title: '⚠️⚠️⚠️ WARNING: This will delete ALL browser data including:',
+    text: (
+      <>
+        <ul>
+          <li>• All IndexedDB databases</li>
+          <li>• All localStorage/sessionStorage</li>
+          <li>• All cache storage</li>
+          <li>• All service workers</li>
+        </ul>
+        <p>You will be logged out and need to re-sync all data. Continue?</p>
+      </>
+    ),
+    confirm: 'Delete everything',
+    danger: true,
+  })
+  if (!isWanted) return
+  try {
+    await deleteSiteData()
+    await tell('✅ All browser data cleared!', 'Reloading...')
+  } catch (error) {
+    console.error('Error clearing all browser data:', error)
+    if (error instanceof UnsentWorkError) return void tell(`❌ Error: ${error.message}`)
+    await tell(`❌ Error: ${messageOf(error)}`, 'Some data may still be cleared. Reloading...')
+  }
+  location.reload()
+}
+
+/** The shop's data stay on the device, so that unsent work is only late and never lost. Whoever signs out is told. */
+export async function signOut(): Promise<void> {
+  const note = await unsentNote()
+  if (note) {
+    const question = { title: 'Sign out before everything is sent?', text: note, confirm: 'Sign out' }
+    if (!(await confirmDialog(question))) return
+  }
+  await authService.logout()
+  location.reload()
+}
+
+async function unsentNote(): Promise<string | undefined> {
+  if (!(await hasUnsentChanges())) return undefined
+  return 'Some sales or changes have not reached the server yet. They stay on this device and are sent after the next sign-in to this shop.'
+}
+
+const joined = (...sentences: (string | undefined)[]) => sentences.filter(Boolean).join(' ')
