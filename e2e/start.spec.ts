@@ -8,6 +8,9 @@ test('the application opens, and its device can lose the network and single answ
   await expect(till.page).toHaveURL(/\/app\/$/)
   await expect(till.page).toHaveTitle(/Tavro/)
 
+  // The application has requests of its own; this page has none.
+  await till.page.goto('/api/v1/health')
+
   const log = (request_id: string) =>
     till.page.evaluate(
       async entry => {

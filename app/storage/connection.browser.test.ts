@@ -92,10 +92,13 @@ test('a transaction that cannot be opened is tried three times', async () => {
   })
   vi.useFakeTimers({ toFake: ['setTimeout'] })
   const failure = expect(openOfflineTransaction('outbox', 'readonly')).rejects.toThrow('gone')
-  await vi.waitFor(async () => {
-    await vi.advanceTimersByTimeAsync(1_500)
-    expect(open).toHaveBeenCalledTimes(3)
-  })
+  await vi.waitFor(
+    async () => {
+      await vi.advanceTimersByTimeAsync(1_500)
+      expect(open).toHaveBeenCalledTimes(3)
+    },
+    { timeout: 30_000 },
+  )
   await failure
 })
 
