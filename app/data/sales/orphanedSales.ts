@@ -5,13 +5,13 @@ import { normalizeSaleNumberKey } from '../../../common/sale/saleNumber'
 import { emitAppEvent } from '../../foundation/events'
 import { findOutboxByEntityActionLocal, queueChange, updateOutboxStatus } from '../../storage/outbox'
 import { deleteByPk, getRowsByPkPrefix } from '../../storage/queries'
-import { getTableRowsByCompoundIndex } from '../../storage/rows'
 import type { OutboxEntry, TableRow } from '../../storage/schema'
 import { writeTogether } from '../../storage/writeTogether'
 import { belongsToScope } from '../tillScope'
+import { saleNumberLookupKeys } from './findSale'
 import { linesOfSale } from './mergeSaleLines'
 import { readLinesToChange } from './saleLines'
-import { serverIdOf, uniqueRows } from './storedSales'
+import { readByIndex, SALE_TABLES, serverIdOf, uniqueRows } from './storedSales'
 
 // A sale made here reaches the server through its outbox entry. When the answer is lost, or the entry, the sale would
 // stay on this device for ever: it is tied to the server's copy where there is one, and sent again where there is none.
@@ -51,10 +51,10 @@ async function listLocalOnlySaleRows(): Promise<TableRow[]> {
 }
 
 /** The server's copy of a sale. Two tills can draw the same number, so it tells only where no local id does. */
-export function findServerTwinForLocalSale<Row extends StoredSale>(
+export function findServerTwinForLocalSale(
   sale: StoredSale,
-  candidates: readonly Row[],
-): Row | undefined {
+  candidates: readonly StoredSale[],
+): StoredSale | undefined {
   const number = normalizeSaleNumberKey(sale.sale_number)
   return candidates.find(
     row =>
@@ -67,10 +67,13 @@ export function findServerTwinForLocalSale<Row extends StoredSale>(
   )
 }
 
-async function findIndexedServerTwin(sale: StoredSale): Promise<TableRow | undefined> {
+async function findIndexedServerTwin(sale: TableRow): Promise<StoredSale | undefined> {
+  const { business_id = null, branch_id = null } = sale
+  const read = (index: string, values: readonly unknown[]) =>
+    readByIndex<StoredSale>(index, SALE_TABLES, values, { business_id, branch_id })
   const found = await Promise.all([
-    getTableRowsByCompoundIndex(ENTITIES, 'table_local_id', sale.local_id),
-    getTableRowsByCompoundIndex(ENTITIES, 'table_sale_number', sale.sale_number),
+    read('table_local_id', [sale.local_id]),
+    read('table_sale_number', saleNumberLookupKeys(sale.sale_number)),
   ])
   return findServerTwinForLocalSale(sale, found.flat())
 }

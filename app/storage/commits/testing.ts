@@ -84,9 +84,10 @@ function failAtRequest(step: number) {
     const original = methods[name] as (...args: unknown[]) => IDBRequest
     methods[name] = function (this: IDBObjectStore | IDBIndex, ...args) {
       const request = original.apply(this, args)
-      // Opening a transaction reads `meta` by itself and tries again when that fails.
+      // What is read beforehand may fail without harm. Opening a transaction reads `meta` and tries again.
       const isOpening = name === 'get' && this.name === 'meta'
-      if (!isOpening && ++count === step) request.transaction?.abort()
+      const isWriting = request.transaction?.mode === 'readwrite'
+      if (isWriting && !isOpening && ++count === step) request.transaction?.abort()
       return request
     }
     return () => {

@@ -1,0 +1,82 @@
+import { test } from 'vitest'
+import { authService } from '../app/auth/authService'
+import { newToken, person } from '../app/auth/testing'
+import { getRecentLocalSales } from '../app/data/sales/recentSales'
+import { getTodayBranchSalesSummary } from '../app/data/sales/todaySummary'
+import { bulkUpsert } from '../app/storage/bulk'
+import { openOfflineDB } from '../app/storage/connection'
+import { makePk } from '../app/storage/schema'
+import { compare } from './compare'
+
+const SALES = 100_000
+const SALES_A_DAY = 300
+const DAY_MS = 86_400_000
+const shop = { business_id: 1, branch_id: 2 }
+/** Far from midnight in the business's own zone, whenever this runs. */
+const noonToday = Math.floor((Date.now() + 5.5 * 3_600_000) / DAY_MS) * DAY_MS + 6.5 * 3_600_000
+
+function sale(id: number) {
+  const day = Math.floor(id / SALES_A_DAY)
+  const created_at = new Date(noonToday - day * DAY_MS - (id % SALES_A_DAY) * 60_000).toISOString()
+  const people = { cashier_id: 6, cashier_name: 'Amal', customer_name: null, cash_register_id: 'REG-0001' }
+  const sums = { total_amount: 1250.5, total_cost: 900, gross_profit: 350.5, payment_method: 'cash' }
+  return {
+    pk: makePk('sales', id),
+    table: 'sales',
+    entity: 'sales',
+    server_id: id,
+    id,
+    local_id: `sale-${id}`,
+    sale_number: id.toString(36).padStart(6, 'a'),
+    ...shop,
+    ...people,
+    ...sums,
+    status: 'completed',
+    created_at,
+    updated_at: created_at,
+  }
+}
+
+/** What the database itself needs for the same rows. */
+async function readBare(range: IDBKeyRange, count?: number): Promise<void> {
+  const index = (await openOfflineDB())
+    .transaction('tables')
+    .objectStore('tables')
+    .index('table_branch_created')
+  await new Promise((resolve, reject) => {
+    if (!count) {
+      const request = index.getAll(range)
+      request.onsuccess = resolve
+      request.onerror = reject
+      return
+    }
+    let left = count
+    const request = index.openCursor(range, 'prev')
+    request.onerror = reject
+    request.onsuccess = () => (request.result && --left > 0 ? request.result.continue() : resolve(undefined))
+  })
+}
+
+const rangeFrom = (from: string) =>
+  IDBKeyRange.bound(['sales', shop.branch_id, from], ['sales', shop.branch_id, '\uffff'])
+
+async function fillShop(): Promise<void> {
+  await authService.signIn({ token: newToken(), user: person({ id: 6, ...shop }) })
+  const rows = Array.from({ length: SALES }, (_, index) => sale(index + 1))
+  await bulkUpsert('tables', rows, { initialImport: true, skipActivityNotify: true })
+}
+
+test("today's sales and the newest 50 bills of 100,000", async () => {
+  await fillShop()
+  const midnight = new Date(noonToday - 12 * 3_600_000).toISOString()
+  await compare(
+    "Today's sales of 100,000",
+    { ours: getTodayBranchSalesSummary, bare: () => readBare(rangeFrom(midnight)) },
+    50,
+  )
+  await compare(
+    'Newest 50 bills of 100,000, with their lines',
+    { ours: () => getRecentLocalSales({ limit: 50 }), bare: () => readBare(rangeFrom(''), 50) },
+    50,
+  )
+})
