@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { onAppEvent } from '../../foundation/events'
+import { emitAppEvent, onAppEvent } from '../../foundation/events'
 import { contents, expectAllOrNothing, fill, row } from '../../storage/commits/testing'
+import { deleteByPk, getById } from '../../storage/queries'
 import { createSale } from './createSale'
 import { getLocalSaleById } from './saleLines'
 import { openShop, syncedLine, syncedSale } from './testing'
@@ -129,6 +130,33 @@ test('an edited bill has its new lines and sums, whole or not at all, and moves 
   expect(create?.data).toMatchObject({ total_amount: 300 })
   expect(update).toMatchObject({ action: 'update', entity_id: null, local_id: 'bill-1' })
   expect(update?.data).toMatchObject({ ...expected, sale_number: 'AB12CD', items: [{}, {}] })
+})
+
+test('an edit of the lines alone keeps discount and payment of the bill', async () => {
+  await createSale({ ...bill, discount_amount: 20, tax_amount: 5, payment_method: 'card' })
+  const edited = await updateSale('bill-1', { items: [{ ...soap, quantity: 4, discount_amount: 10 }] })
+  expect(edited).toMatchObject({
+    total_amount: 375,
+    discount_amount: 30,
+    payment_method: 'card',
+    paid_amount: 500,
+  })
+})
+
+test('a charge that the server left out of its copy is put back', async () => {
+  const sale = await createSale({
+    ...bill,
+    items: [soap, { item_code: 'CHARGE', quantity: 1, unit_price: 20 }],
+  })
+  const charge = 'sale_items:local:bill-1-item-1'
+  const stored = (await contents()).tables.find(row => row.pk === sale.pk)
+  await fill({ tables: [{ ...stored, server_id: 44 }] })
+  await deleteByPk('tables', charge)
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  emitAppEvent('dataUpdated', { entity: 'sales', sale_number: 'AB12CD' })
+  vi.advanceTimersByTime(2_000)
+  vi.useRealTimers()
+  await vi.waitFor(async () => expect(await getById('tables', charge)).toMatchObject({ sale_id: 44 }))
 })
 
 test.each([{}, { _preserve_items: true, items: [] }])(

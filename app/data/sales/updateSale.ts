@@ -1,5 +1,6 @@
 import { newLocalId } from '../../../common/ids'
-import { readCents } from '../../../common/money'
+import { readCents, toRupees } from '../../../common/money'
+import { readNumber } from '../../../common/numbers'
 import { Refusal } from '../../../common/refusal'
 import { shouldHoldSaleSync } from '../../../common/sale/lineKinds'
 import { type CostedLine, toBillLine, toLineRecord, toSyncItem } from '../../../common/sale/lines'
@@ -115,11 +116,27 @@ function changesOf(update: SaleUpdate, lines: readonly CostedLine[] | undefined,
   ) as Omit<SaleUpdate, 'items'> // the same fields, less those that steer
   const payments = update.payments ?? update.partial_payments
   const sums = lines
-    ? billSums(update, lines)
+    ? billSums({ ...knownOfBill(stored), ...fields }, lines)
     : payments?.length
       ? settle(update, readCents(update.total_amount ?? stored.total_amount))
       : {}
   return clampSaleAmounts({ ...fields, ...(payments && { payments, partial_payments: payments }), ...sums })
+}
+
+/** What of the bill stays when the edit does not say otherwise. */
+function knownOfBill(stored: TableRow): SalePayload {
+  const { subtotal, tax_amount, total_amount, payment_method, paid_amount, change_amount, is_refund } = stored
+  return {
+    // The stored discount holds those of the former lines too; what the lines don't explain is the bill's own.
+    discount_amount: toRupees(
+      readCents(subtotal ?? total_amount) + readCents(tax_amount) - readCents(total_amount),
+    ),
+    tax_amount: readNumber(tax_amount),
+    payment_method: payment_method ? String(payment_method) : null,
+    paid_amount: readNumber(paid_amount),
+    change_amount: readNumber(change_amount),
+    is_refund: Boolean(is_refund),
+  }
 }
 
 /** The former lines stay as deleted ones, so that late news of them finds them deleted. */
