@@ -17,6 +17,7 @@ test.each([
   ['from_account_id', 'from_account_local_id'],
   ['sale_id', 'local_sale_id'],
   ['sale_item_id', 'local_sale_item_id'],
+  ['bill_id', 'supplier_bill_local_id'],
 ])('the local id beside %s is %s', (field, local) => {
   expect(localIdField(field)).toBe(local)
 })

@@ -22,7 +22,7 @@ export const KINDS: Readonly<Record<Kind, KindRule>> = {
     refersTo: { product_id: 'products', supplier_id: 'suppliers', bill_id: 'supplier_bills' },
   },
 
-  sales: { pushedAs: ['sale'], refersTo: { customer_id: 'customers', refund_original_sale_id: 'sales' } },
+  sales: { pushedAs: ['sale'], refersTo: { customer_id: 'customers' } },
   sale_items: {
     pushedAs: ['sale_item'],
     refersTo: { sale_id: 'sales', product_id: 'products', supplier_id: 'suppliers' },
@@ -106,10 +106,16 @@ export function kindNamed(name: string): Kind | undefined {
   return kindsByName.get(name.trim().toLowerCase())
 }
 
-/** Where a record keeps the local id of what `customer_id` names: in `customer_local_id`, but for bills in `local_sale_id`. */
+const LOCAL_ID_FIELDS: Readonly<Record<string, string>> = {
+  sale_id: 'local_sale_id',
+  sale_item_id: 'local_sale_item_id',
+  refund_id: 'local_refund_id',
+  bill_id: 'supplier_bill_local_id',
+}
+
+/** Where a record keeps the local id of what `customer_id` names: mostly in `customer_local_id`. */
 export function localIdField(idField: string): string {
-  if (['sale_id', 'sale_item_id', 'refund_id'].includes(idField)) return `local_${idField}`
-  return idField.replace(/_id$/, '_local_id')
+  return LOCAL_ID_FIELDS[idField] ?? idField.replace(/_id$/, '_local_id')
 }
 
 /** What stands behind each kind. Records may hold further fields, which everybody keeps. */

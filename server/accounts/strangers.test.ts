@@ -30,7 +30,13 @@ test('no route shows or changes what belongs to another business', async () => {
    * The stranger names the victim's ids wherever he can. A route must get past the check of its form, or its check of
    * rights is never seen: give the fields that it asks for here.
    */
+  const place = { business_id: victim.businessId, branch_id: victim.branchId }
+  const data = { ...place, brand: 'Stolen' }
+  const changes = [{ entity: 'product', action: 'update', entity_id: person.id, data }]
   const body = {
+    changes,
+    items: [{ entity: 'product', action: 'create', local_id: 'stolen', data }],
+    batch_id: 'stolen',
     business_id: victim.businessId,
     branch_id: victim.branchId,
     user_id: person.id,

@@ -127,3 +127,8 @@ export function isUnreachable(error: unknown): boolean {
     /^Connection terminated|^timeout exceeded when trying to connect|not queryable/.test(error.message)
   )
 }
+
+/** True when transactions stood in each other's way: the same one again will most likely pass. */
+export function isContention(error: unknown): boolean {
+  return error instanceof pg.DatabaseError && /^(40|55P03)/.test(error.code ?? '')
+}

@@ -1,8 +1,9 @@
 import type { FastifyInstance } from 'fastify'
 import type { Ground } from '../ground'
+import { pushRoutes } from './push/routes'
 import { streamRoutes } from './stream/routes'
 
 /** How devices send their changes, get those of others, and compare what they hold. */
 export async function syncRoutes(app: FastifyInstance, ground: Ground): Promise<void> {
-  for (const routes of [streamRoutes]) await app.register(routes, ground)
+  for (const routes of [pushRoutes, streamRoutes]) await app.register(routes, ground)
 }

@@ -1,0 +1,177 @@
+import type { Grants, Membership, Role } from '../../common/kinds'
+import { internationalPhone } from '../../common/phone'
+import type { Database, Queries } from '../database/database'
+import { addLocalId } from '../records/localIds'
+import { findRecord } from '../records/read'
+import { writeRecords } from '../records/write'
+import { Refusal } from '../refusal'
+import { hashSecret, setPassword } from './passwords'
+import { changePerson, createPerson, findMembership, joinBusiness, lockPerson, type Person } from './people'
+import type { Member } from './rights'
+import { mergeGrants, requireAnotherOwner, requireRankOver } from './staffRules'
+
+export interface StaffAccount {
+  username: string
+  email: string
+  full_name?: string | null
+  phone?: string | null
+  password?: string
+}
+
+/** Who acts, and in which business. */
+export interface Employer {
+  database: Database
+  businessId: number
+  personId: number
+  member: Member
+}
+
+/**
+ * A new account of a business. It can do nothing until it has a place there. One that was left without a place, because
+ * its creation broke off, is taken over.
+ */
+export async function createStaffAccount(
+  { database, businessId }: Employer,
+  account: StaffAccount,
+  localId: string | null,
+): Promise<number> {
+  const [known] = await database.query<{ id: number }>(
+    `select id from record_aliases where business_id = $1 and kind = 'users' and local_id = $2`,
+    [businessId, localId],
+  )
+  if (known) return known.id
+  if (!account.password) throw new Refusal(422, 'Please enter a password for the new staff member.')
+  const hash = await hashSecret(account.password)
+  const phone = account.phone ? internationalPhone(account.phone) : null
+  const fields = { ...account, phone, home_business_id: businessId }
+  return writeRecords(database, businessId, async records => {
+    await requireFreePhone(records, phone, null)
+    const { id } = (await findAbandoned(records, fields)) ?? (await createPerson(records, fields))
+    await setPassword(records, id, hash)
+    await addLocalId(records, 'users', { business_id: businessId, id }, localId)
+    return id
+  })
+}
+
+async function findAbandoned(queries: Queries, account: StaffAccount & { home_business_id: number }) {
+  const [person] = await queries.query<Person>(
+    `select * from people where home_business_id = $1 and lower(email) = lower($2) and lower(username) = lower($3)
+        and not exists (select from business_users where (data->>'user_id')::bigint = people.id)`,
+    [account.home_business_id, account.email, account.username],
+  )
+  return person
+}
+
+async function requireFreePhone(queries: Queries, phone: string | null, ownId: number | null): Promise<void> {
+  const taken =
+    phone &&
+    (await queries.query('select 1 from people where phone = $1 and id is distinct from $2', [phone, ownId]))
+  if (taken && taken.length > 0)
+    throw new Refusal(409, 'This phone is already used. Please change it before saving.')
+}
+
+/** The account itself belongs to the business that made it; others decide about the person's place with them. */
+export async function changeStaffAccount(
+  employer: Employer,
+  personId: number,
+  changes: Partial<StaffAccount> & { is_active?: boolean },
+): Promise<void> {
+  const { database, businessId, member } = employer
+  const membership = await findMembership(database, businessId, personId)
+  if (!membership) throw new Refusal(403, 'This person does not belong to your business.')
+  if (personId !== employer.personId) requireRankOver(member, membership.role)
+
+  const { is_active, password, ...account } = changes
+  const [person] = await database.query<Person>('select * from people where id = $1', [personId])
+  const isChanged = Object.values({ ...account, password }).some(value => value !== undefined)
+  if (isChanged && person?.home_business_id !== businessId)
+    throw new Refusal(403, 'This account belongs to another business. Its owner can change it there.')
+  if (account.phone) account.phone = internationalPhone(account.phone)
+  await requireFreePhone(database, account.phone ?? null, personId)
+  if (isChanged) await changePerson(database, personId, account)
+  if (password) await setPassword(database, personId, await hashSecret(password))
+  if (is_active !== undefined) await changeMembership(employer, membership.id, { is_active })
+}
+
+export interface PlaceChanges {
+  role?: Role
+  branch_id?: number | null
+  is_active?: boolean
+  permissions?: Membership['permissions']
+  deleted_at?: string | null
+}
+
+/** Gives an account of this business its place there. */
+export async function createMembership(
+  { database, businessId, member }: Employer,
+  personId: number,
+  place: { role: Role; branch_id: number | null; permissions?: Membership['permissions'] },
+  localId: string | null,
+): Promise<number> {
+  requireRankOver(member, place.role)
+  let person: Person | undefined
+  return writeRecords(
+    database,
+    async tx => {
+      person = await lockPerson(tx, personId)
+      return [businessId]
+    },
+    async records => {
+      // Otherwise anybody could take in strangers and then change their passwords.
+      if (person?.home_business_id !== businessId)
+        throw new Refusal(
+          403,
+          'This account belongs to another business. Please share a branch with it instead.',
+        )
+      const earlier = await findMembership(records, businessId, personId)
+      const isMember = earlier && !earlier.deleted_at && earlier.is_active
+      const membership = isMember
+        ? earlier
+        : await joinBusiness(records, person, { business_id: businessId, ...place })
+      await addLocalId(records, 'business_users', membership, localId)
+      return membership.id
+    },
+  )
+}
+
+/** Whoever loses his place is signed out: sessions ask for it each time. */
+export async function changeMembership(
+  { database, businessId, personId, member }: Employer,
+  membershipId: number,
+  changes: PlaceChanges,
+): Promise<void> {
+  await writeRecords(database, businessId, async records => {
+    const membership = await findRecord(records, 'business_users', businessId, membershipId)
+    if (!membership) throw new Refusal(403, 'This person does not belong to your business.')
+    requireRankOver(member, membership.role, changes.role)
+    const isOwn = membership.user_id === personId
+    if (isOwn && member.role !== 'owner' && changes.role && changes.role !== membership.role)
+      throw new Refusal(403, 'You cannot change your own role.')
+    const leaves = changes.is_active === false || changes.deleted_at || (changes.role ?? 'owner') !== 'owner'
+    if (membership.role === 'owner' && leaves) await requireAnotherOwner(records, membership)
+    await records.update('business_users', membership, changes)
+  })
+}
+
+export async function replaceGrants(
+  { database, businessId, personId, member }: Employer,
+  membershipId: number,
+  items: unknown,
+): Promise<void> {
+  await writeRecords(database, businessId, async records => {
+    const membership = await findRecord(records, 'business_users', businessId, membershipId)
+    if (!membership) throw new Refusal(403, 'This person does not belong to your business.')
+    requireRankOver(member, membership.role)
+    if (membership.user_id === personId) throw new Refusal(403, 'You cannot change your own rights.')
+    const stored = await findRecord(records, 'user_permissions', businessId, membershipId)
+    const merged: Grants['items'] = mergeGrants(member, stored?.items ?? [], items)
+    if (stored) await records.update('user_permissions', stored, { items: merged })
+    else
+      await records.create('user_permissions', {
+        business_id: businessId,
+        id: membershipId,
+        business_user_id: membershipId,
+        items: merged,
+      })
+  })
+}

@@ -1,0 +1,41 @@
+import type { Grants, Membership } from '../../common/kinds'
+import { hasPermission, isFullRole, PERMISSIONS } from '../../common/permissions'
+import type { Queries } from '../database/database'
+import { Refusal } from '../refusal'
+import { listMembers } from './people'
+import type { Member } from './rights'
+
+/** Only owners and admins decide about owners and admins, and only an owner about an owner. */
+export function requireRankOver(member: Member, ...roles: (string | undefined)[]): void {
+  if (roles.some(isFullRole) && !isFullRole(member.role))
+    throw new Refusal(403, 'Only the owner or an admin can change an owner or an admin.')
+  if (roles.includes('owner') && member.role !== 'owner')
+    throw new Refusal(403, 'Only an owner can change an owner.')
+}
+
+/** A business never loses its last owner. */
+export async function requireAnotherOwner(queries: Queries, owner: Membership): Promise<void> {
+  const members = await listMembers(queries, owner.business_id)
+  if (!members.some(member => member.role === 'owner' && member.id !== owner.id))
+    throw new Refusal(409, 'This is the only owner. Please make another person the owner first.')
+}
+
+const isKnown = (module: string, action: string) =>
+  Object.entries(PERMISSIONS).some(
+    ([name, actions]) => name === module && (actions as readonly string[]).includes(action),
+  )
+
+/** Nobody gives or takes a right that he does not have himself: such pairs keep what was stored. */
+export function mergeGrants(member: Member, stored: Grants['items'], wanted: unknown): Grants['items'] {
+  const mayDecide = ({ module, action }: Grants['items'][number]) =>
+    // Any pair of the catalogue may be asked about; the types only know matching ones.
+    hasPermission(member.role, member.grants, module as 'products', action as 'view')
+  const sent = (Array.isArray(wanted) ? wanted : [])
+    .filter(item => isKnown(String(item?.module), String(item?.action)))
+    .map(({ module, action, is_granted }) => ({
+      module,
+      action,
+      is_granted: [true, 1, '1'].includes(is_granted),
+    }))
+  return [...sent.filter(mayDecide), ...stored.filter(item => !mayDecide(item))]
+}

@@ -1,0 +1,70 @@
+import { isDeepStrictEqual } from 'node:util'
+import type { ShopRecord } from '../../../common/kinds'
+import { type RecordRow, toRecord } from '../read'
+import type { RecordWriter } from '../write'
+import type { Fields } from './effects'
+import { linesOf, paymentsOf } from './sales'
+
+/**
+ * An edited bill names all of its lines, or none when they stay. Stock is not moved here: the till sends what came
+ * back and what went out as movements of their own.
+ */
+export async function changeSale(records: RecordWriter, sale: ShopRecord, changes: Fields): Promise<Fields> {
+  const { items, ...fields } = changes
+  const bill = { ...sale, ...fields }
+  if (Array.isArray(items)) await replaceLines(records, bill, items)
+  if (Array.isArray(fields.payments) && !isDeepStrictEqual(fields.payments, sale.payments)) {
+    await deleteParts(records, 'sale_payments', await partsOf(records, 'sale_payments', sale))
+    await records.createAll(paymentsOf(bill, fields.payments))
+  }
+  return fields
+}
+
+/** A deleted bill takes its lines and payments along. */
+export async function afterSaleChange(records: RecordWriter, before: ShopRecord, after: ShopRecord) {
+  if (before.deleted_at || !after.deleted_at) return
+  for (const kind of ['sale_items', 'sale_payments'] as const)
+    await deleteParts(records, kind, await partsOf(records, kind, after))
+}
+
+type Part = 'sale_items' | 'sale_payments'
+
+/** With those that an earlier edit removed. */
+async function partsOf(records: RecordWriter, kind: Part, sale: ShopRecord): Promise<ShopRecord[]> {
+  const rows = await records.query<RecordRow>(
+    `select * from ${kind} where business_id = $1 and data->>'sale_id' = $2 order by id`,
+    [sale.business_id, String(sale.id)],
+  )
+  return rows.map(row => toRecord<'sale_items'>(row))
+}
+
+async function deleteParts(records: RecordWriter, kind: Part, parts: ShopRecord[]): Promise<void> {
+  const deleted_at = records.time.toISOString()
+  const gone = parts.filter(part => !part.deleted_at).map(({ id }) => ({ id, changes: { deleted_at } }))
+  if (gone.length > 0) await records.updateAll(kind, parts[0]?.business_id ?? 0, gone)
+}
+
+/** A line is known by its local id: what is there already stays as it is, so that an edit may be sent again. */
+async function replaceLines(records: RecordWriter, sale: ShopRecord, items: unknown[]): Promise<void> {
+  const stored = new Map(
+    (await partsOf(records, 'sale_items', sale)).map(line => [line.local_id, line] as const),
+  )
+  const wanted = linesOf(sale, items).map(line => ({ line, earlier: stored.get(line.local_id ?? null) }))
+  const kept = new Set(wanted.map(({ line }) => line.local_id))
+  await deleteParts(
+    records,
+    'sale_items',
+    [...stored.values()].filter(line => !kept.has(line.local_id)),
+  )
+
+  const changed = wanted.flatMap(({ line: { kind, created_at, ...line }, earlier }) => {
+    const isSame =
+      earlier &&
+      !earlier.deleted_at &&
+      Object.keys(line).every(name => isDeepStrictEqual(line[name], earlier[name]))
+    return earlier && !isSame ? [{ id: earlier.id, changes: { ...line, deleted_at: null } }] : []
+  })
+  if (changed.length > 0) await records.updateAll('sale_items', sale.business_id, changed)
+  const added = wanted.flatMap(({ line, earlier }) => (earlier ? [] : [line]))
+  if (added.length > 0) await records.createAll(added)
+}

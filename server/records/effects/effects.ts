@@ -1,0 +1,25 @@
+import type { RecordBase, ShopRecord } from '../../../common/kinds'
+import type { NewRow, RecordWriter } from '../write'
+
+/** The fields of a record as a device sent them. */
+export type Fields = Record<string, unknown>
+
+export type Place = Pick<RecordBase, 'business_id' | 'branch_id'>
+
+/**
+ * What a write of one kind brings with it, inside the same transaction. Everything here happens once: neither a
+ * create that is sent again nor a repeated edit comes this far.
+ */
+export interface Effects {
+  /** The record that this data means, by what staff know it by. For changes without any id. */
+  find?(records: RecordWriter, data: Fields, place: Place): Promise<ShopRecord | undefined>
+  /** The record that another device has made of the same thing: both devices get its id. */
+  findTwin?(records: RecordWriter, data: Fields, place: Place): Promise<ShopRecord | undefined>
+  /** Whether a change of a record that is not here carries enough to make it. */
+  isWhole?(data: Fields): boolean
+  /** Stores new records of one business with all that belongs to them, and gives them in the same order. */
+  create?(records: RecordWriter, rows: NewRow[]): Promise<ShopRecord[]>
+  /** What is stored of an edit; `deleted_at` among the changes deletes. Null: what is stored stands against it. */
+  change?(records: RecordWriter, record: ShopRecord, changes: Fields): Promise<Fields | null> | Fields | null
+  afterChange?(records: RecordWriter, before: ShopRecord, after: ShopRecord): Promise<unknown>
+}

@@ -1,0 +1,52 @@
+import type { Kind } from '../../../common/kinds'
+import { afterSaleChange, changeSale } from './billEdits'
+import type { Effects } from './effects'
+import { findAlike } from './find'
+import { heldBills } from './heldBills'
+import { afterTransactionChange, balanceHolder, createTransactions } from './money'
+import { changeProduct, createProducts } from './products'
+import { cashRegisters } from './registers'
+import { createRefundItems, exchangeTokens, findSaleLine } from './returns'
+import { bookSales } from './sales'
+import { knownBy, paymentMethods, stickerSettings } from './settings'
+import { afterExpenseChange, employees, timecards } from './staff'
+import { findOpeningStock, moveStocks } from './stock'
+
+/** What the server does with each kind beside storing it. Gift vouchers and payroll will have their place here too. */
+export const EFFECTS: Partial<Record<Kind, Effects>> = {
+  sales: {
+    create: bookSales,
+    change: changeSale,
+    afterChange: afterSaleChange,
+    async find(records, { sale_number, local_id }, place) {
+      const sales = await findAlike(records, 'sales', place, { sale_number })
+      // Numbers are short and random: a bill that another device made under the same one is another bill.
+      const [sale, another] = sales.filter(one => !local_id || !one.local_id || one.local_id === local_id)
+      return another ? undefined : sale
+    },
+  },
+  sale_items: { find: findSaleLine },
+  refund_items: { create: createRefundItems },
+  exchange_tokens: exchangeTokens,
+  held_bills: heldBills,
+  cash_registers: cashRegisters,
+
+  products: { create: createProducts, change: changeProduct },
+  stock_movements: { create: moveStocks, findTwin: findOpeningStock },
+  categories: {
+    findTwin: async (records, { category_name }, { business_id }) =>
+      (await findAlike(records, 'categories', { business_id, branch_id: null }, { category_name }))[0],
+  },
+
+  customers: balanceHolder,
+  accounts: balanceHolder,
+  transactions: { create: createTransactions, afterChange: afterTransactionChange },
+  expenses: { afterChange: afterExpenseChange },
+
+  employees,
+  timecards,
+  pos_v3_payment_methods: paymentMethods,
+  pos_v3_printers: knownBy('pos_v3_printers', 'created_by', 'printer_name'),
+  barcode_sticker_settings: stickerSettings,
+  print_jobs: knownBy('print_jobs', 'batch_number'),
+}

@@ -1,0 +1,49 @@
+import { isServerId } from '../../../common/ids'
+import type { ShopRecord } from '../../../common/kinds'
+import { type BalanceMove, balanceMoves } from '../../../common/ledger'
+import { readCents, toRupees } from '../../../common/money'
+import { findRecord } from '../read'
+import type { NewRow, RecordWriter } from '../write'
+import type { Effects } from './effects'
+
+/** Accounts and customers: what they hold or owe is worked out here, from their opening balance on. */
+export const balanceHolder: Effects = {
+  create: (records, rows) =>
+    records.createAll(
+      rows.map(row => ({ ...row, current_balance: toRupees(readCents(row.opening_balance)) })),
+    ),
+
+  change(_records, holder, { current_balance, ...changes }) {
+    if (changes.opening_balance === undefined) return changes
+    const difference = readCents(changes.opening_balance) - readCents(holder.opening_balance)
+    return { ...changes, current_balance: toRupees(readCents(holder.current_balance) + difference) }
+  },
+}
+
+export async function createTransactions(records: RecordWriter, rows: NewRow[]): Promise<ShopRecord[]> {
+  const created = await records.createAll(rows)
+  await moveBalances(
+    records,
+    created.flatMap(transaction => balanceMoves(null, transaction)),
+  )
+  return created
+}
+
+export function afterTransactionChange(records: RecordWriter, before: ShopRecord, after: ShopRecord) {
+  return moveBalances(records, balanceMoves(before, after))
+}
+
+/** A holder without server id gets his share when he arrives and the transaction is linked to him. */
+async function moveBalances(records: RecordWriter, moves: BalanceMove[]): Promise<void> {
+  const sums = new Map<string, BalanceMove>()
+  for (const move of moves.filter(({ id }) => isServerId(id))) {
+    const key = `${move.table}:${move.id}`
+    sums.set(key, { ...move, cents: move.cents + (sums.get(key)?.cents ?? 0) })
+  }
+  for (const { table, id, businessId, cents } of sums.values()) {
+    const holder = cents !== 0 && (await findRecord(records, table, Number(businessId), Number(id)))
+    if (!holder) continue
+    const current_balance = toRupees(readCents(holder.current_balance) + cents)
+    await records.update(table, holder, { current_balance })
+  }
+}

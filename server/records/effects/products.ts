@@ -1,0 +1,65 @@
+import { isServerId } from '../../../common/ids'
+import type { ShopRecord } from '../../../common/kinds'
+import { readNumber } from '../../../common/numbers'
+import type { NewRow, RecordWriter } from '../write'
+import type { Fields } from './effects'
+import { openingMovement } from './stock'
+
+/** New products get their item codes here, and what is in stock from the start as their first movement. */
+export async function createProducts(records: RecordWriter, rows: NewRow[]): Promise<ShopRecord[]> {
+  const ids = await records.newIds(rows.length)
+  const codes = await nextItemCodes(records, rows)
+  const products = rows.map((row, index) => {
+    const { initial_stock, supplier_bill_numeric_id, supplier_bill_id, ...fields } = row
+    const stock = Math.max(0, readNumber(initial_stock) ?? 0)
+    const product = {
+      ...fields,
+      kind: 'products' as const,
+      business_id: row.business_id,
+      id: ids[index] as number, // as many as there are rows
+      product_name: row.product_name ?? '',
+      item_code: String(codes[index]),
+      selling_price: readNumber(row.selling_price) ?? 0,
+      average_cost: readNumber(row.average_cost) ?? readNumber(row.cost_price) ?? 0,
+      stock,
+      _stock_updated_at: records.time.toISOString(),
+    }
+    const bill = {
+      id: isServerId(supplier_bill_numeric_id) ? Number(supplier_bill_numeric_id) : null,
+      name: supplier_bill_id,
+    }
+    return { product, opening: stock > 0 ? [openingMovement(product, bill)] : [] }
+  })
+  const stored = await records.createAll([
+    ...products.map(({ product }) => product),
+    ...products.flatMap(({ opening }) => opening),
+  ])
+  return stored.slice(0, rows.length)
+}
+
+/** The next whole numbers of each branch. None is given twice, not even when its product is deleted. */
+async function nextItemCodes(records: RecordWriter, rows: NewRow[]): Promise<number[]> {
+  const next = new Map<number, number>()
+  for (const branchId of new Set(rows.map(row => row.branch_id ?? 0))) {
+    const count = rows.filter(row => (row.branch_id ?? 0) === branchId).length
+    const [counter] = await records.query<{ last_code: number }>(
+      `insert into item_codes values ($1, $2, $3)
+       on conflict (business_id, branch_id) do update set last_code = item_codes.last_code + $3
+       returning last_code`,
+      [records.businessIds[0], branchId, count],
+    )
+    next.set(branchId, (counter?.last_code ?? count) - count)
+  }
+  return rows.map(row => {
+    const code = (next.get(row.branch_id ?? 0) ?? 0) + 1
+    next.set(row.branch_id ?? 0, code)
+    return code
+  })
+}
+
+/** Stock changes by movements only. A corrected average cost is as new as stock that moved. */
+export function changeProduct(records: RecordWriter, _product: ShopRecord, changes: Fields): Fields {
+  const { stock, item_code, initial_stock, ...others } = changes
+  const isCosted = others.average_cost !== undefined
+  return { ...others, ...(isCosted && { _stock_updated_at: records.time.toISOString() }) }
+}

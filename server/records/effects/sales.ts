@@ -1,0 +1,155 @@
+import { isServerId } from '../../../common/ids'
+import type { ShopRecord } from '../../../common/kinds'
+import { readNumber } from '../../../common/numbers'
+import { moveStock, soldProductId, takesStock } from '../../../common/stock'
+import type { NewRow, RecordWriter } from '../write'
+import type { Fields } from './effects'
+
+/** A bill that has its id already. */
+type Bill = Pick<ShopRecord, 'business_id' | 'branch_id' | 'id' | 'local_id' | 'created_at'> & Fields
+
+/**
+ * Books new bills of one business: their lines, payments and what they take from stock. All of them together need as
+ * many statements as one. A paid bill is never refused, so what cannot be booked (goods of another branch) is left out.
+ */
+export async function bookSales(records: RecordWriter, rows: NewRow[]): Promise<ShopRecord[]> {
+  const ids = await records.newIds(rows.length)
+  const bills = rows.map((row, index) => {
+    const bill: Bill & NewRow = {
+      ...row,
+      id: ids[index] as number, // as many as there are rows
+      created_at: row.created_at ?? records.time.toISOString(),
+      branch_id: row.branch_id ?? null,
+      local_id: row.local_id ?? null,
+    }
+    return { bill, lines: linesOf(bill, bill.items) }
+  })
+  const shelf = await Shelf.read(
+    records,
+    bills.flatMap(({ lines }) => lines),
+  )
+  const stored = await records.createAll([
+    ...bills.map(({ bill: { items, ...bill } }) => bill),
+    ...bills.flatMap(({ bill, lines }) => [
+      ...shelf.sell(bill, lines),
+      ...lines,
+      ...paymentsOf(bill, bill.payments),
+    ]),
+  ])
+  await shelf.store()
+  return stored.slice(0, bills.length)
+}
+
+/** One record for each line, in the order of the bill. */
+export function linesOf(bill: Bill, items: unknown): (NewRow & Fields)[] {
+  const used = new Set<unknown>()
+  return listOf(items).map((item, position) => {
+    const { id, server_id, pk, table, entity, local_sale_id, deleted_at, updated_at, ...rest } = item
+    // What was in stock is known better here.
+    const { stock_before, stock_after, ...line } = rest
+    const ownId = typeof line.local_id === 'string' && !used.has(line.local_id) ? line.local_id : null
+    const local_id = ownId ?? `${bill.local_id}-item-${position}`
+    used.add(local_id)
+    return {
+      ...line,
+      kind: 'sale_items',
+      ...placeOf(bill),
+      local_id,
+      sale_id: bill.id,
+      sale_number: bill.sale_number,
+      product_id: isServerId(line.product_id) ? Number(line.product_id) : (line.product_id ?? null),
+    }
+  })
+}
+
+export function paymentsOf(bill: Bill, payments: unknown): (NewRow & Fields)[] {
+  return listOf(payments).map(payment => {
+    const method = payment.method ?? payment.payment_method ?? 'cash'
+    return {
+      kind: 'sale_payments',
+      ...placeOf(bill),
+      sale_id: bill.id,
+      amount: readNumber(payment.amount_applied ?? payment.amount) ?? 0,
+      method,
+      payment_method: method,
+      ...(payment.voucher_code ? { voucher_code: payment.voucher_code } : {}),
+    }
+  })
+}
+
+const placeOf = ({ business_id, branch_id, created_at }: Bill) => ({ business_id, branch_id, created_at })
+
+function listOf(value: unknown): Fields[] {
+  return Array.isArray(value) ? value.filter(item => typeof item === 'object' && item !== null) : []
+}
+
+interface ShelfProduct {
+  id: number
+  business_id: number
+  branch_id: number | null
+  stock: unknown
+  average_cost: unknown
+}
+
+/** The products of some bills, whose stock goes down line by line and is stored once. */
+class Shelf {
+  private readonly sold = new Set<ShelfProduct>()
+  private constructor(
+    private readonly records: RecordWriter,
+    private readonly products: Map<string, ShelfProduct>,
+  ) {}
+
+  static async read(records: RecordWriter, lines: (NewRow & Fields)[]): Promise<Shelf> {
+    const ids = new Set(lines.filter(takesStock).map(soldProductId).filter(isServerId))
+    const products =
+      ids.size === 0
+        ? []
+        : await records.query<ShelfProduct>(
+            `select id, business_id, branch_id, data->'stock' as stock, data->'average_cost' as average_cost
+               from products where business_id = any($1) and id = any($2)`,
+            [records.businessIds, [...ids]],
+          )
+    return new Shelf(records, new Map(products.map(product => [String(product.id), product])))
+  }
+
+  /** Takes the goods of a bill, notes on its lines what was there, and gives the movements. */
+  sell(bill: Bill, lines: (NewRow & Fields)[]): (NewRow & Fields)[] {
+    const movements: (NewRow & Fields)[] = []
+    for (const line of lines) {
+      const product = takesStock(line) && this.products.get(soldProductId(line))
+      if (!product || (product.branch_id ?? bill.branch_id) !== bill.branch_id) continue
+      const quantity = Number(line.quantity)
+      const stock_before = readNumber(product.stock) ?? 0
+      const stock_after = moveStock(stock_before, -quantity)
+      const average_cost = readNumber(product.average_cost) ?? 0
+      product.stock = stock_after
+      this.sold.add(product)
+      Object.assign(line, { stock_before, stock_after })
+      movements.push({
+        kind: 'stock_movements',
+        ...placeOf(bill),
+        product_id: product.id,
+        movement_type: 'out',
+        quantity,
+        cost: readNumber(line.cost_price) ?? average_cost,
+        stock_before,
+        stock_after,
+        average_cost_before: average_cost,
+        average_cost_after: average_cost,
+        movement_id: `SALE-${bill.id}-${movements.length + 1}`,
+        notes: `POS Sale #${bill.sale_number}`,
+        created_by: bill.created_by ?? null,
+      })
+    }
+    return movements
+  }
+
+  async store(): Promise<void> {
+    const { records } = this
+    const [businessId] = records.businessIds
+    if (this.sold.size === 0 || businessId === undefined) return
+    const _stock_updated_at = records.time.toISOString()
+    const updates = [...this.sold].map(({ id, stock }) => ({ id, changes: { stock, _stock_updated_at } }))
+    await records.updateAll('products', businessId, updates, { keepUpdatedAt: true })
+  }
+}

@@ -1,0 +1,48 @@
+import type { Kind, ShopRecord } from '../../../common/kinds'
+import { Refusal } from '../../refusal'
+import type { RecordWriter } from '../write'
+import type { Effects, Fields } from './effects'
+import { findAlike } from './find'
+
+/** For kinds of which staff know each record by one name: the second device that makes it gets the first one's id. */
+export function knownBy(kind: Kind, ...names: string[]): Effects {
+  const find: Effects['find'] = async (records, data, place) =>
+    (await findAlike(records, kind, place, Object.fromEntries(names.map(name => [name, data[name]]))))[0]
+  return { find, findTwin: find }
+}
+
+const BUILT_IN = ['cash', 'card', 'credit_sale']
+
+export const paymentMethods: Effects = {
+  ...knownBy('pos_v3_payment_methods', 'method_code'),
+  isWhole: data => Boolean(data.method_code),
+  create: (records, rows) =>
+    records.createAll(
+      rows.map(row => ({ ...row, method_code: String(row.method_code).trim().toLowerCase() })),
+    ),
+  change(_records, method, changes) {
+    const { method_code: code = method.method_code, is_active, deleted_at } = changes
+    const isLost = code !== method.method_code || deleted_at || is_active === false || is_active === 0
+    if (isLost && BUILT_IN.includes(String(method.method_code)))
+      throw new Refusal(409, 'Cash, Card and Credit Sale belong to every shop and cannot be removed.')
+    return changes
+  },
+}
+
+/** One of a branch is the default; choosing another one takes the mark from it. */
+async function keepOneDefault(records: RecordWriter, chosen: ShopRecord): Promise<void> {
+  if (!chosen.is_default || chosen.deleted_at) return
+  const all = await findAlike(records, 'barcode_sticker_settings', chosen, {})
+  const others = all.filter(other => other.id !== chosen.id && other.is_default)
+  const updates = others.map(({ id }) => ({ id, changes: { is_default: false } satisfies Fields }))
+  if (updates.length > 0) await records.updateAll('barcode_sticker_settings', chosen.business_id, updates)
+}
+
+export const stickerSettings: Effects = {
+  async create(records, rows) {
+    const created = await records.createAll(rows)
+    for (const setting of created) await keepOneDefault(records, setting)
+    return created
+  },
+  afterChange: (records, _before, after) => keepOneDefault(records, after),
+}

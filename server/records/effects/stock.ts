@@ -1,0 +1,123 @@
+import { isServerId } from '../../../common/ids'
+import type { ShopRecord } from '../../../common/kinds'
+import { readNumber } from '../../../common/numbers'
+import { averageCostAfter, moveStock } from '../../../common/stock'
+import { Refusal } from '../../refusal'
+import { findRecord, type RecordRow, toRecord } from '../read'
+import type { NewRow, RecordWriter } from '../write'
+import type { Fields, Place } from './effects'
+
+/** Each movement starts from what the one before has left. */
+export async function moveStocks(records: RecordWriter, rows: NewRow[]): Promise<ShopRecord[]> {
+  const movements: NewRow[] = []
+  for (const row of rows) movements.push(await moveOneStock(records, row))
+  return records.createAll(movements)
+}
+
+/**
+ * A movement changes the stock that is there now, whatever the device believed: two tills that sell at once are both
+ * counted. Gives the movement as it really happened.
+ */
+async function moveOneStock(records: RecordWriter, row: NewRow): Promise<NewRow> {
+  const { total_cost, product_updates, ...movement } = row
+  const product = isServerId(row.product_id)
+    ? await findRecord(records, 'products', row.business_id, Number(row.product_id))
+    : undefined
+  if (!product) throw new Refusal(422, 'This stock movement names a product that the server does not have.')
+  if ((product.branch_id ?? row.branch_id) !== row.branch_id)
+    throw new Refusal(422, 'This stock movement names a product of another branch.')
+
+  const quantity = readNumber(row.quantity) ?? 0
+  const direction = String(row.movement_type).toLowerCase()
+  if (quantity <= 0 || !['in', 'out'].includes(direction))
+    throw new Refusal(422, 'This stock movement needs a quantity and whether the goods came in or went out.')
+
+  const updates = isFields(product_updates) ? product_updates : {}
+  const stock_before = readNumber(product.stock) ?? 0
+  const stock_after = moveStock(stock_before, direction === 'in' ? quantity : -quantity)
+  const average_cost_before = readNumber(product.average_cost) ?? 0
+  const cost = readNumber(row.cost)
+  const average_cost_after =
+    // Goods that were partly free: only the device knows how much was paid.
+    readNumber(updates.average_cost) ??
+    (direction === 'in' && cost !== null
+      ? averageCostAfter(stock_before, average_cost_before, quantity, cost)
+      : average_cost_before)
+
+  await setStock(records, product, updates, { stock: stock_after, average_cost: average_cost_after })
+  return {
+    ...movement,
+    kind: 'stock_movements',
+    business_id: row.business_id,
+    product_id: product.id,
+    movement_type: direction,
+    quantity,
+    cost: cost ?? average_cost_before,
+    stock_before,
+    stock_after,
+    average_cost_before,
+    average_cost_after,
+  }
+}
+
+const isFields = (value: unknown): value is Fields => typeof value === 'object' && value !== null
+
+/** The further fields that a movement may set on its product. */
+const SET_BY_MOVEMENT = /^(purchased_quantity|need_to_purchase|supplier_id|barcode_sticker_\w+)$/
+
+async function setStock(
+  records: RecordWriter,
+  product: ShopRecord,
+  updates: Fields,
+  stock: { stock: number; average_cost: number },
+): Promise<void> {
+  const others = Object.entries(updates).filter(
+    ([name, value]) => SET_BY_MOVEMENT.test(name) && value !== product[name],
+  )
+  const changes = { ...Object.fromEntries(others), ...stock, _stock_updated_at: records.time.toISOString() }
+  await records.update('products', product, changes, { keepUpdatedAt: others.length === 0 })
+}
+
+const OPENING_NOTE = 'Initial stock'
+
+/** The stock that a new product begins with, as the first movement of its history. */
+export function openingMovement(
+  product: NewRow & Fields & { id: number },
+  bill: { id: number | null; name: unknown },
+): NewRow & Fields {
+  const { business_id, branch_id, created_at, stock, average_cost } = product
+  return {
+    kind: 'stock_movements',
+    business_id,
+    branch_id,
+    created_at,
+    product_id: product.id,
+    movement_type: 'in',
+    quantity: stock,
+    cost: average_cost,
+    stock_before: 0,
+    stock_after: stock,
+    average_cost_before: average_cost,
+    average_cost_after: average_cost,
+    supplier_id: product.supplier_id ?? null,
+    bill_id: bill.id,
+    notes: `${OPENING_NOTE} entry${bill.name ? ` - Bill: ${bill.name}` : ''}`,
+    created_by: product.created_by ?? null,
+  }
+}
+
+/** Imports send the opening stock twice: with the new product, and as a movement of its own. */
+export async function findOpeningStock(
+  records: RecordWriter,
+  data: Fields,
+  place: Place,
+): Promise<ShopRecord | undefined> {
+  if (!String(data.notes ?? '').startsWith(OPENING_NOTE)) return undefined
+  const [opening] = await records.query<RecordRow>(
+    `select * from stock_movements
+      where business_id = $1 and data->>'product_id' = $2 and local_id is null
+        and starts_with(data->>'notes', $3) and (data->>'quantity')::numeric = $4 limit 1`,
+    [place.business_id, String(data.product_id), OPENING_NOTE, readNumber(data.quantity)],
+  )
+  return opening && toRecord<'stock_movements'>(opening)
+}

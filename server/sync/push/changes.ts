@@ -1,0 +1,79 @@
+import { isServerId } from '../../../common/ids'
+import { KINDS, type Kind, kindNamed } from '../../../common/kinds'
+import { toEpochMs } from '../../../common/time'
+import type { Session } from '../../accounts/sessions'
+import type { Fields, Place } from '../../records/effects/effects'
+import { Refusal } from '../../refusal'
+
+/** One change of a device's outbox, read and placed. */
+export interface Change {
+  /** As it was received; the device finds its outbox entry by these values. */
+  sent: SentChange
+  kind: Kind
+  action: 'create' | 'update' | 'delete'
+  place: Place
+  serverId: number | null
+  localId: string | null
+  /** What it says about the record, without what only tells where and when the change was made. */
+  fields: Fields
+  /** When staff made it, by the device's clock. */
+  madeAt: string | null
+}
+
+export type SentChange = Fields
+
+/** These may be missing: then the record belongs to all branches. */
+const ALSO_WITHOUT_BRANCH: readonly Kind[] = ['accounts', 'bank_account_profiles']
+
+/** Throws what is wrong with a change that can never be applied. */
+export function readChange(sent: SentChange, session: Session): Change {
+  const kind = kindNamed(String(sent.entity ?? ''))
+  const action = String(sent.action ?? '').toLowerCase()
+  const data = typeof sent.data === 'object' && sent.data !== null ? (sent.data as Fields) : {}
+  if (!kind) throw new Refusal(422, `The server does not know the kind "${sent.entity}".`)
+  if (action !== 'create' && action !== 'update' && action !== 'delete')
+    throw new Refusal(422, `The server does not know the action "${sent.action}".`)
+
+  const localId = [sent.local_id, data.local_id, sent.entity_id].find(id => isText(id) && !isServerId(id))
+  return {
+    sent,
+    kind,
+    action,
+    place: placeOf(kind, data, session),
+    serverId: isServerId(sent.entity_id) ? Number(sent.entity_id) : null,
+    localId: isText(localId) ? localId.replace(/^temp-(?=.)/, '') : null,
+    fields: ownFields(kind, data),
+    madeAt: timeOf(sent.client_timestamp ?? sent.timestamp),
+  }
+}
+
+const isText = (value: unknown): value is string => typeof value === 'string' && value !== ''
+
+/** An outbox may still hold changes of another branch or business, from before the person moved there. */
+function placeOf(kind: Kind, data: Fields, session: Session): Place {
+  const business_id = isServerId(data.business_id) ? Number(data.business_id) : session.businessId
+  if (!business_id) throw new Refusal(403, 'You do not belong to a business yet.')
+  if (isServerId(data.branch_id)) return { business_id, branch_id: Number(data.branch_id) }
+  const isForAll = data.branch_id === null && ALSO_WITHOUT_BRANCH.includes(kind)
+  const isHere = business_id === session.businessId && !isForAll
+  return { business_id, branch_id: isHere ? session.branchId : null }
+}
+
+/** Without what the device keeps for itself ("_…"), and without passwords, which have a table of their own. */
+function ownFields(kind: Kind, data: Fields): Fields {
+  const { id, server_id, pk, table, entity, business_id, branch_id, local_id, updated_at, ...rest } = data
+  const { password, password_hash, ...fields } = rest
+  const idFields = [...Object.keys(KINDS[kind].refersTo ?? {}), 'created_by', 'user_id', 'cashier_id']
+  return Object.fromEntries(
+    Object.entries(fields)
+      .filter(([name]) => !name.startsWith('_'))
+      // Some devices send ids as text.
+      .map(([name, value]) => [name, idFields.includes(name) && isServerId(value) ? Number(value) : value]),
+  )
+}
+
+/** Clocks of devices go wrong, and nothing has happened in the future. */
+export function timeOf(value: unknown, latest = Date.now()): string | null {
+  const ms = toEpochMs(value)
+  return ms > 0 ? new Date(Math.min(ms, latest)).toISOString() : null
+}

@@ -1,0 +1,99 @@
+import type { Kind, ShopRecord } from '../../../common/kinds'
+import { EFFECTS } from '../../records/effects'
+import { addLocalId, awaitReferences, findByLocalIds, resolveReferences } from '../../records/localIds'
+import { findRecord } from '../../records/read'
+import type { NewRow, RecordWriter } from '../../records/write'
+import { Refusal } from '../../refusal'
+import { type Change, timeOf } from './changes'
+import { applied, type Outcome } from './outcome'
+import { requireWriter, type Work } from './work'
+
+/**
+ * Creates of one kind and business. One that was applied before gives the same answer as then and does nothing. All
+ * of them together need about as many statements as one.
+ */
+export async function createRecords(work: Work, changes: Change[]): Promise<Outcome[]> {
+  const [first] = changes
+  if (!first) return []
+  const { kind, place } = first
+  const { records } = work
+  const localIds = changes.flatMap(change => change.localId ?? [])
+  const known = await findByLocalIds(records, kind, place.business_id, localIds)
+
+  const fresh = changes.filter(change => !change.localId || !known.has(change.localId))
+  const rows = fresh.map(change => newRow(work, change))
+  await resolveReferences(
+    records,
+    place.business_id,
+    rows.map(row => ({ kind, fields: row })),
+  )
+  const stored = new Map(changes.map(change => [change, known.get(change.localId ?? '')]))
+  const missing: { change: Change; row: NewRow }[] = []
+  for (const [index, change] of fresh.entries()) {
+    const row = rows[index] as NewRow // one for each
+    const twin = await EFFECTS[kind]?.findTwin?.(records, { ...row }, change.place)
+    if (twin) await addLocalId(records, kind, twin, change.localId)
+    if (twin) stored.set(change, twin)
+    else missing.push({ change, row })
+  }
+
+  const created = await store(
+    records,
+    kind,
+    missing.map(({ row }) => row),
+  )
+  for (const [index, { change }] of missing.entries()) stored.set(change, created[index])
+  await awaitReferences(
+    records,
+    created.map(record => ({ kind, record })),
+  )
+  for (const { local_id, id } of created) if (local_id) work.created.push({ kind, localId: local_id, id })
+  return answersOf(records, changes, stored)
+}
+
+async function store(records: RecordWriter, kind: Kind, rows: NewRow[]): Promise<ShopRecord[]> {
+  if (rows.length === 0) return []
+  return EFFECTS[kind]?.create?.(records, rows) ?? records.createAll(rows)
+}
+
+function newRow(work: Work, { kind, place, localId, fields }: Change): NewRow {
+  requireWriter(work, kind, 'add', place)
+  const { created_at, deleted_at, created_by, ...data } = fields
+  if (Object.keys(data).length === 0) throw new Refusal(422, 'This new record has no content.')
+  return {
+    ...data,
+    created_by: created_by ?? work.personId,
+    kind,
+    ...place,
+    local_id: localId,
+    created_at: timeOf(created_at, work.records.time.getTime()) ?? work.records.time.toISOString(),
+  }
+}
+
+async function answersOf(
+  records: RecordWriter,
+  changes: Change[],
+  stored: Map<Change, ShopRecord | undefined>,
+): Promise<Outcome[]> {
+  const outcomes: Outcome[] = []
+  for (const change of changes) {
+    const record = stored.get(change)
+    if (!record) throw new Error(`A new record of ${change.kind} was not stored.`)
+    outcomes.push(
+      applied(change.sent, { newId: record.id, newFields: await newFieldsOf(records, change.kind, record) }),
+    )
+  }
+  return outcomes
+}
+
+/** What the device cannot know: the item code, and the stock as it really is. */
+async function newFieldsOf(
+  records: RecordWriter,
+  kind: Kind,
+  record: ShopRecord,
+): Promise<object | undefined> {
+  if (kind === 'products') return { item_code: record.item_code }
+  if (kind !== 'stock_movements') return undefined
+  const product = await findRecord(records, 'products', record.business_id, Number(record.product_id))
+  return { stock_movement: record, product }
+}

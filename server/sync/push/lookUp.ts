@@ -1,0 +1,73 @@
+import type { Kind } from '../../../common/kinds'
+import { requireMember } from '../../accounts/rights'
+import type { Session } from '../../accounts/sessions'
+import type { Queries } from '../../database/database'
+import { findByLocalIds } from '../../records/localIds'
+import { Refusal } from '../../refusal'
+import { type Change, readChange, type SentChange } from './changes'
+
+interface Match {
+  entity: unknown
+  local_id: string
+  server_id: number
+  sale_number?: unknown
+}
+
+/**
+ * Which of these new records are here, for a device that did not hear the answer to its push. Only creates are looked
+ * up: a known record says nothing about whether an edit of it has arrived. The number of a bill is no proof either,
+ * since two tills can draw the same one.
+ */
+export async function lookUpCreates(queries: Queries, session: Session, items: SentChange[]) {
+  const matches: Match[] = []
+  for (const creates of groupsOf(items.flatMap(item => readCreate(item, session)))) {
+    const [{ kind, place }] = creates
+    if (!(await isMember(queries, session, place.business_id))) continue
+    const localIds = creates.flatMap(({ localId }) => localId ?? [])
+    const known = await findByLocalIds(queries, kind, place.business_id, localIds)
+    for (const { sent, localId, place: asked } of creates) {
+      const record = known.get(localId ?? '')
+      if (!record || !localId || (record.branch_id ?? asked.branch_id) !== asked.branch_id) continue
+      const { id: server_id, sale_number } = record
+      matches.push({
+        entity: sent.entity,
+        local_id: localId,
+        server_id,
+        ...(kind === 'sales' && { sale_number }),
+      })
+    }
+  }
+  return { new_ids: Object.fromEntries(matches.map(match => [match.local_id, match.server_id])), matches }
+}
+
+function readCreate(item: SentChange, session: Session): Change[] {
+  try {
+    const change = readChange(item, session)
+    return change.action === 'create' ? [change] : []
+  } catch (error) {
+    if (error instanceof Refusal) return []
+    throw error
+  }
+}
+
+type Group = [Change, ...Change[]]
+
+function groupsOf(creates: Change[]): Group[] {
+  const groups = new Map<string, Group>()
+  const keyOf = ({ kind, place }: { kind: Kind; place: Change['place'] }) => `${kind}:${place.business_id}`
+  for (const create of creates) {
+    const group = groups.get(keyOf(create))
+    if (group) group.push(create)
+    else groups.set(keyOf(create), [create])
+  }
+  return [...groups.values()]
+}
+
+async function isMember(queries: Queries, session: Session, businessId: number): Promise<boolean> {
+  try {
+    return Boolean(await requireMember(queries, session, businessId))
+  } catch (error) {
+    if (error instanceof Refusal) return false
+    throw error
+  }
+}

@@ -1,0 +1,73 @@
+import { Refusal } from '../../refusal'
+import type { SentChange } from './changes'
+
+/** What became of one change. */
+export interface Outcome {
+  sent: SentChange
+  /** The record's id, where the device has to learn it. */
+  newId?: number
+  /** What the server has set itself and the device shows at once. */
+  newFields?: object
+  /** What is stored stands against some of the change; the rest of it was applied. */
+  conflict?: { stored: object; wanted: object; storedAt: string }
+  /** The plain sentence for staff, when the change was refused. */
+  error?: string
+  code?: string
+}
+
+export function refused(sent: SentChange, error: unknown): Outcome {
+  if (error instanceof Refusal)
+    return { sent, error: error.detail, ...(error.status === 404 && { code: 'record_missing' }) }
+  console.error(`push of ${sent.entity} ${sent.action}`, error)
+  return { sent, error: 'The server could not store this change. Please tell support about it.' }
+}
+
+/** The answer to a whole push. A device tells apart each of its parts, so none may be left out. */
+export function answerOf(outcomes: Outcome[]) {
+  const timestamp = new Date().toISOString()
+  const applied = outcomes.filter(outcome => outcome.error === undefined)
+  const errors = outcomes.filter(outcome => outcome.error !== undefined)
+  const byLocalId = <Value>(read: (outcome: Outcome) => Value | undefined) =>
+    Object.fromEntries(
+      applied.flatMap(outcome => {
+        const value = read(outcome)
+        return outcome.sent.local_id && value !== undefined ? [[String(outcome.sent.local_id), value]] : []
+      }),
+    )
+  return {
+    success: errors.length === 0,
+    applied_count: applied.length,
+    new_ids: byLocalId(outcome => outcome.newId),
+    new_fields: byLocalId(outcome => outcome.newFields),
+    applied_keys: applied.flatMap(({ sent: { local_id, entity, entity_id } }) => [
+      ...(local_id ? [String(local_id)] : []),
+      ...(entity_id ? [`${entity}:${entity_id}`] : []),
+    ]),
+    errors: errors.map(({ sent: { entity, action, local_id, entity_id }, error, code }) => ({
+      entity,
+      action,
+      local_id,
+      entity_id,
+      error,
+      ...(code && { code }),
+    })),
+    conflicts: applied.flatMap(({ sent, conflict }) =>
+      conflict
+        ? {
+            entity: sent.entity,
+            entity_id: sent.entity_id,
+            local_version: sent.client_timestamp ?? null,
+            server_version: conflict.storedAt,
+            server_data: conflict.stored,
+            local_data: conflict.wanted,
+            timestamp,
+          }
+        : [],
+    ),
+    timestamp,
+  }
+}
+
+export type PushAnswer = ReturnType<typeof answerOf>
+
+export const applied = (sent: SentChange, more: Partial<Outcome> = {}): Outcome => ({ sent, ...more })

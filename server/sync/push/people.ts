@@ -1,0 +1,106 @@
+import { z } from 'zod'
+import type { Kind } from '../../../common/kinds'
+import { emailField, newPasswordField, requiredField, textField } from '../../accounts/forms'
+import { isPlatformOwner } from '../../accounts/scope'
+import {
+  changeMembership,
+  changeStaffAccount,
+  createMembership,
+  createStaffAccount,
+  type Employer,
+  replaceGrants,
+} from '../../accounts/staff'
+import type { Config } from '../../config'
+import { findByLocalIds } from '../../records/localIds'
+import { writeRecords } from '../../records/write'
+import { Refusal } from '../../refusal'
+import type { Change } from './changes'
+import { applied, type Outcome } from './outcome'
+
+/** These go beyond one business and take locks of their own, each in its own transaction. */
+export const isPersonal = (kind: Kind) => ['users', 'business_users', 'user_permissions'].includes(kind)
+
+const flag = z
+  .union([z.boolean(), z.number(), z.string()])
+  .transform(value => [true, 1, '1', 'true'].includes(value))
+const id = z.coerce.number().int().positive()
+const account = z.object({
+  username: requiredField('The username', 50),
+  email: emailField(),
+  full_name: textField('The name', 255).nullish(),
+  phone: textField('The phone', 40).nullish(),
+  password: newPasswordField(6).optional(),
+})
+const place = z.object({
+  role: z
+    .string()
+    .trim()
+    .toLowerCase()
+    .pipe(z.enum(['owner', 'admin', 'manager', 'cashier', 'staff', 'viewer'])),
+  branch_id: id.nullish().transform(value => value ?? null),
+  permissions: z
+    .object({ branch_ids: z.array(id).optional(), branch_share_only: z.boolean().optional() })
+    .optional(),
+})
+const placeChanges = place.omit({ branch_id: true }).partial().extend({
+  is_active: flag.optional(),
+  deleted_at: z.string().nullish(),
+})
+
+/** Staff accounts, their places and rights. After a refusal the device gets the true record back. */
+export async function changePeople(config: Config, employer: Employer, change: Change): Promise<Outcome> {
+  try {
+    return await applyToPeople(config, employer, change)
+  } catch (error) {
+    if (error instanceof Refusal && change.serverId !== null)
+      await sendAgain(employer, change, change.serverId)
+    throw error
+  }
+}
+
+async function applyToPeople(config: Config, employer: Employer, change: Change): Promise<Outcome> {
+  const { kind, action, localId, sent } = change
+  const data = (sent.data ?? {}) as Record<string, unknown> // `readChange` has looked at it
+  if (typeof data.email === 'string' && isPlatformOwner(config, data.email))
+    throw new Refusal(409, 'This email is already used. Please change it before saving.')
+
+  if (action === 'create' && kind === 'users')
+    return applied(change.sent, { newId: await createStaffAccount(employer, account.parse(data), localId) })
+  if (action === 'create' && kind === 'business_users') {
+    const userId = id.parse(data.user_id)
+    const branch_id = change.place.branch_id
+    const membershipId = await createMembership(
+      employer,
+      userId,
+      { ...place.parse(data), branch_id },
+      localId,
+    )
+    return applied(change.sent, { newId: membershipId })
+  }
+
+  const targetId = change.serverId ?? (await findTarget(employer, change)) ?? id.parse(data.business_user_id)
+  const deleted = action === 'delete' ? { deleted_at: new Date().toISOString() } : {}
+  if (kind === 'user_permissions') await replaceGrants(employer, targetId, data.items)
+  else if (kind === 'business_users')
+    await changeMembership(employer, targetId, { ...placeChanges.parse(data), ...deleted })
+  else
+    await changeStaffAccount(employer, targetId, {
+      ...account.partial().extend({ is_active: flag.optional() }).parse(data),
+      ...(action === 'delete' && { is_active: false }),
+    })
+  return applied(change.sent)
+}
+
+async function findTarget({ database, businessId }: Employer, { kind, localId }: Change) {
+  return localId ? (await findByLocalIds(database, kind, businessId, [localId])).get(localId)?.id : undefined
+}
+
+async function sendAgain(
+  { database, businessId }: Employer,
+  { kind }: Change,
+  targetId: number,
+): Promise<void> {
+  await writeRecords(database, businessId, records =>
+    records.updateAll(kind, businessId, [{ id: targetId, changes: {} }]),
+  )
+}

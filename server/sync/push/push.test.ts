@@ -1,0 +1,267 @@
+import { expect, test } from 'vitest'
+import { hire, newShop } from '../../accounts/testing'
+import { unique } from '../../testing'
+import { pushingShop, type Sent, sale } from './testing'
+
+test('every create sent twice gives the same answer and changes nothing', async () => {
+  const { push, stored, addProduct, server, businessId } = await pushingShop()
+  const product = await addProduct()
+  const create = (entity: string, data: object): Sent => ({
+    entity,
+    action: 'create',
+    local_id: unique(entity),
+    data: { ...data },
+  })
+  const customer = create('customer', { customer_name: 'Nimal', opening_balance: 100 })
+  const account = create('accounts', { account_name: 'Cash', opening_balance: 0 })
+  const changes = [
+    sale(product, 3, { customer_local_id: customer.local_id }),
+    create('cash_register', { register_number: 'REG-1', opened_at: '2026-01-02T03:04:05.000Z' }),
+    create('category', { category_name: 'Food' }),
+    create('product', { product_name: 'Rice', initial_stock: 5, cost_price: 90 }),
+    create('stock_movement', { product_id: String(product), movement_type: 'in', quantity: 4, cost: 120 }),
+    customer,
+    account,
+    create('transaction', {
+      type: 'Income',
+      status: 'Completed',
+      amount: 40,
+      customer_local_id: customer.local_id,
+      to_account_local_id: account.local_id,
+    }),
+    create('user', {
+      username: unique('asha'),
+      email: `${unique('asha')}@example.com`,
+      password: 'asha-secret',
+    }),
+  ]
+  const first = await push(changes)
+  expect(first.errors).toEqual([])
+  expect(Object.keys(first.new_ids)).toHaveLength(changes.length)
+  const all = () =>
+    server.database.query('select * from records where business_id = $1 order by id, kind', [businessId])
+  const before = await all()
+  const { timestamp, ...second } = await push(changes)
+  expect(second).toEqual({ ...first, timestamp: undefined })
+  expect(await all()).toEqual(before)
+
+  expect(await stored('customers')).toMatchObject([{ current_balance: 60 }])
+  expect(await stored('accounts')).toMatchObject([{ current_balance: 40 }])
+  const [bill] = await stored('sales')
+  expect(bill).toMatchObject({ customer_id: first.new_ids[customer.local_id ?? ''] })
+  expect(bill).not.toHaveProperty('items')
+})
+
+test('two tills sell the last pieces at once, and both sales count', async () => {
+  const { push, stored, addProduct, stockOf } = await pushingShop()
+  const product = await addProduct({ initial_stock: 3 })
+  const [one, other] = await Promise.all([
+    push([sale(product, 2)], { device: 'till-1' }),
+    push([sale(product, 3)], { device: 'till-2' }),
+  ])
+  expect([one.success, other.success]).toEqual([true, true])
+  expect(await stockOf(product)).toBe(-2)
+  const movements = (await stored('stock_movements')).filter(({ movement_type }) => movement_type === 'out')
+  expect(movements.map(movement => movement.stock_after).at(-1)).toBe(-2)
+  expect(await stored('sale_items')).toHaveLength(2)
+  expect((await stored('sale_payments')).map(payment => payment.method)).toEqual(['cash', 'cash'])
+})
+
+test('an edited bill gets its new lines, and stock moves only by what the till sends', async () => {
+  const { push, stored, addProduct, stockOf } = await pushingShop()
+  const product = await addProduct()
+  const bill = sale(product, 3)
+  const { new_ids } = await push([bill])
+  const entity_id = new_ids[bill.local_id ?? '']
+  const line = { product_id: product, product_name: 'Soap', quantity: 1, unit_price: 150, line_total: 150 }
+  const edit: Sent = {
+    entity: 'sale',
+    action: 'update',
+    entity_id,
+    local_id: bill.local_id,
+    client_timestamp: new Date().toISOString(),
+    data: { total_amount: 150, items: [{ ...line, local_id: unique('line') }] },
+  }
+  expect((await push([edit])).applied_keys).toContain(`sale:${entity_id}`)
+  const lines = await stored('sale_items')
+  expect(lines).toMatchObject([{ quantity: 1, sale_id: entity_id }])
+  expect(await stockOf(product)).toBe(7)
+
+  await push([edit])
+  expect(await stored('sale_items')).toEqual(lines)
+  await push([{ entity: 'sale', action: 'update', entity_id, data: { notes: 'Paid later' } }])
+  expect(await stored('sale_items')).toEqual(lines)
+})
+
+test('what cannot be applied says so in the words that devices understand', async () => {
+  const { push, addProduct } = await pushingShop()
+  const product = await addProduct()
+  const update = (entity: string, data: object, entity_id: number | string | null = 999_999_999): Sent => ({
+    entity,
+    action: 'update',
+    entity_id,
+    local_id: null,
+    data: { ...data },
+  })
+  const cases: [Sent, string][] = [
+    [update('product', { brand: 'X' }), 'Product not found'],
+    [update('product', { brand: 'X' }, 'b1d3'), 'invalid_entity_id'],
+    [update('sale_item', { is_refund: true }, null), 'Waiting for original sale item server ID'],
+    [update('sale', { notes: 'X' }), 'not found / not allowed'],
+    [update('printers', {}), 'does not know the kind'],
+    [
+      {
+        entity: 'refund_item',
+        action: 'create',
+        local_id: 'r1-item-0',
+        data: { local_refund_id: 'r1', quantity: 1 },
+      },
+      'Refund with local_id r1 not found',
+    ],
+    [
+      {
+        entity: 'stock_movement',
+        action: 'create',
+        local_id: 'm1',
+        data: { product_id: 7, quantity: 1, movement_type: 'in' },
+      },
+      'does not have',
+    ],
+    [{ entity: 'branches', action: 'create', local_id: 'b1', data: { branch_name: 'X' } }, 'on its own page'],
+  ]
+  const good = sale(product, 1)
+  const answer = await push([...cases.map(([change]) => change), good])
+  expect(answer.success).toBe(false)
+  expect(answer.applied_count).toBe(1)
+  expect(Object.keys(answer.new_ids)).toEqual([good.local_id])
+  expect(answer.errors).toHaveLength(cases.length)
+  for (const [change, text] of cases) {
+    const error = answer.errors.find(one => one.error?.includes(text))
+    expect(error, text).toMatchObject({ entity: change.entity, action: change.action })
+  }
+})
+
+test('a refunded line waits for its refund, and marks the bill when all of it came back', async () => {
+  const { push, stored, addProduct } = await pushingShop()
+  const bill = sale(await addProduct(), 2)
+  const refund = unique('refund')
+  const lines = [0, 1].map(
+    (index): Sent => ({
+      entity: 'refund_item',
+      action: 'create',
+      local_id: `${refund}-item-${index}`,
+      data: { local_refund_id: refund, local_sale_item_id: `${bill.local_id}-item-0`, quantity: 1 },
+    }),
+  )
+  expect((await push(lines)).errors).toHaveLength(2)
+  const money: Sent = {
+    entity: 'refund',
+    action: 'create',
+    local_id: refund,
+    data: { local_sale_id: bill.local_id, amount: 300 },
+  }
+  // The refund came first: it gets its sale when that arrives.
+  await push([money])
+  expect((await push([bill, ...lines])).success).toBe(true)
+  const [sold] = await stored('sales')
+  expect(await stored('refunds')).toMatchObject([{ sale_id: sold?.id }])
+  expect(sold?.is_refund).toBe(true)
+  expect(await stored('sale_items')).toMatchObject([{ is_refund: true }])
+})
+
+test('strangers, branches of others and missing rights: refused alone, the rest is stored', async () => {
+  const { push, server, businessId, branchId, owner, stored, addProduct } = await pushingShop()
+  const cashier = await hire(server, businessId, branchId, 'cashier')
+  const stranger = await newShop(server, 'stranger')
+  const other = await owner.call('POST', '/api/v1/branches/branches', {
+    business_id: businessId,
+    branch_name: 'Kandy',
+  })
+  const customer = (data: object): Sent => ({
+    entity: 'customer',
+    action: 'create',
+    local_id: unique('customer'),
+    data: { customer_name: 'Nimal', ...data },
+  })
+  const product = await addProduct()
+  const answer = await push(
+    [
+      customer({}),
+      customer({ business_id: stranger.businessId, branch_id: stranger.branchId }),
+      customer({ branch_id: other.body.data.id }),
+      { entity: 'user_permission', action: 'update', entity_id: 1, data: { _replace_set: true, items: [] } },
+      customer({}),
+    ],
+    { by: cashier },
+  )
+  expect(answer.applied_count).toBe(2)
+  expect(answer.errors).toHaveLength(3)
+  expect(await stored('customers')).toHaveLength(2)
+
+  const edit: Sent = { entity: 'product', action: 'update', entity_id: product, data: { selling_price: 1 } }
+  const theirs = { business_id: stranger.businessId, branch_id: stranger.branchId }
+  await push([{ ...edit, data: { ...edit.data, ...theirs } }, edit], { by: stranger.owner })
+  expect(await stored('products')).toMatchObject([{ selling_price: 150 }])
+})
+
+test('an edit made offline does not undo what another device changed since', async () => {
+  const { push, addProduct, stored } = await pushingShop()
+  const entity_id = await addProduct()
+  const edit = (data: object, client_timestamp: string): Sent => ({
+    entity: 'product',
+    action: 'update',
+    entity_id,
+    client_timestamp,
+    data: { ...data },
+  })
+  const old = edit({ selling_price: 140, brand: 'Sun' }, new Date(Date.now() - 3_600_000).toISOString())
+  const newer = edit({ selling_price: 170 }, new Date().toISOString())
+  await push([newer], { device: 'office' })
+  const answer = await push([old], { device: 'till-1' })
+  expect(answer).toMatchObject({
+    success: true,
+    applied_keys: [`product:${entity_id}`],
+    conflicts: [{ server_data: { selling_price: 170 }, local_data: { selling_price: 140 } }],
+  })
+  await push([newer], { device: 'office' })
+  expect(await stored('products')).toMatchObject([{ selling_price: 170, brand: 'Sun' }])
+})
+
+test('a device that did not hear the answer asks for its new records only', async () => {
+  const { push, owner, addProduct, place } = await pushingShop()
+  const bill = sale(await addProduct(), 1)
+  const { new_ids } = await push([bill])
+  const items = [
+    { ...bill, data: place },
+    { ...bill, action: 'update', data: place },
+    { ...sale(1, 1), data: { ...place, sale_number: bill.data?.sale_number } },
+  ]
+  const { body } = await owner.call('POST', '/api/v1/sync/push_ack_lookup', { items })
+  expect(body.new_ids).toEqual(new_ids)
+  expect(body.matches).toHaveLength(1)
+})
+
+test('an edit of many products is stored whole or not at all, and once', async () => {
+  const { push, owner, addProduct, stored, place } = await pushingShop()
+  const ids = [await addProduct(), await addProduct()]
+  const edit = (brand: string, entity_ids: number[]) => ({
+    batch_id: unique('batch'),
+    changes: entity_ids.map(entity_id => ({
+      entity: 'product',
+      action: 'update',
+      entity_id,
+      data: { ...place, brand, stock: 99 },
+    })),
+  })
+  const send = (body: object) => owner.call('POST', '/api/v1/products/bulk-edit', body)
+  expect((await send(edit('Sun', [...ids, 999_999_999]))).status).toBe(422)
+  const good = edit('Moon', ids)
+  const first = await send(good)
+  expect(first.body).toMatchObject({ success: true, applied_count: 2 })
+  await push([{ entity: 'product', action: 'update', entity_id: ids[0], data: { brand: 'Star' } }])
+  expect((await send(good)).body).toEqual(first.body)
+  expect(await stored('products')).toMatchObject([
+    { brand: 'Star', stock: 10 },
+    { brand: 'Moon', stock: 10 },
+  ])
+})

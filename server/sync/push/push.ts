@@ -1,0 +1,157 @@
+import { requireMember } from '../../accounts/rights'
+import type { Session } from '../../accounts/sessions'
+import { isContention, isUnreachable } from '../../database/database'
+import type { Ground } from '../../ground'
+import { EFFECTS } from '../../records/effects'
+import { linkWaiting } from '../../records/localIds'
+import { writeRecords } from '../../records/write'
+import { Refusal } from '../../refusal'
+import { type Change, readChange, type SentChange } from './changes'
+import { createRecords } from './create'
+import { type Outcome, refused } from './outcome'
+import { changePeople, isPersonal } from './people'
+import { hashPins } from './pins'
+import { updateRecord } from './update'
+import { requireWriter, type Work } from './work'
+
+/** Every till of the business waits while changes are stored, so that many of them are stored in portions. */
+const PORTION = 40
+
+/**
+ * Applies the changes in their order. A bad one is refused alone; all others are stored. What was stored stays stored
+ * when the device does not hear the answer: the same changes again are answered as the first time.
+ */
+export async function applyChanges(
+  ground: Ground,
+  session: Session,
+  sent: SentChange[],
+  deviceId: string | null,
+): Promise<Outcome[]> {
+  const outcomes: Outcome[] = []
+  const changes = sent.flatMap(one => {
+    try {
+      return readChange(one, session)
+    } catch (error) {
+      outcomes.push(refused(one, error))
+      return []
+    }
+  })
+  for (const portion of portionsOf(changes))
+    outcomes.push(...(await applyPortion(ground, session, portion, deviceId)))
+  return outcomes
+}
+
+/** Neighbours that can share a transaction. */
+function portionsOf(changes: Change[]): Change[][] {
+  return gather(changes, ([first, ...others], change) =>
+    others.length + 1 < PORTION || isOneBatch(first, change)
+      ? first.place.business_id === change.place.business_id &&
+        !isPersonal(first.kind) &&
+        !isPersonal(change.kind)
+      : false,
+  )
+}
+
+function gather(
+  changes: Change[],
+  belongs: (group: [Change, ...Change[]], change: Change) => boolean,
+): Change[][] {
+  const groups: [Change, ...Change[]][] = []
+  for (const change of changes) {
+    const last = groups.at(-1)
+    if (last && belongs(last, change)) last.push(change)
+    else groups.push([change])
+  }
+  return groups
+}
+
+async function applyPortion(
+  ground: Ground,
+  session: Session,
+  portion: Change[],
+  deviceId: string | null,
+): Promise<Outcome[]> {
+  const [first] = portion
+  if (!first) return []
+  const { config, database } = ground
+  const businessId = first.place.business_id
+  const personId = session.person.id
+  try {
+    const member = await requireMember(database, session, businessId)
+    if (isPersonal(first.kind)) {
+      requireWriter({ member }, first.kind, first.action === 'create' ? 'add' : 'edit', first.place)
+      return [await changePeople(config, { database, businessId, personId, member }, first)]
+    }
+    const ready = await hashPins(portion)
+    return await again(() =>
+      writeRecords(database, businessId, async records => {
+        const work: Work = { records, member, personId, deviceId, created: [] }
+        const outcomes: Outcome[] = []
+        for (const group of groupsOf(ready)) outcomes.push(...(await applyGroup(work, group)))
+        await linkWaiting(records, work.created, businessId, async (kind, before, after) =>
+          EFFECTS[kind]?.afterChange?.(records, before, after),
+        )
+        return outcomes
+      }),
+    )
+  } catch (error) {
+    if (isPassing(error)) throw new Refusal(503, 'The server is busy. Your changes will be sent again.')
+    return portion.map(change => refused(change.sent, error))
+  }
+}
+
+/** New records of one kind are stored together, and a batch of the ledger whole or not at all. */
+function groupsOf(changes: Change[]): Change[][] {
+  return gather(changes, (group, change) => {
+    const [first] = group
+    if (isOneBatch(first, change)) return true
+    const areNew = first.action === 'create' && change.action === 'create' && first.kind === change.kind
+    const isAlone = !change.localId || group.some(other => other.localId === change.localId)
+    return areNew && !isAlone && !EFFECTS[first.kind]?.findTwin && !first.fields.ledger_batch_id
+  })
+}
+
+function isOneBatch(first: Change, change: Change): boolean {
+  const { ledger_batch_id: batch } = first.fields
+  return Boolean(batch) && batch === change.fields.ledger_batch_id
+}
+
+async function applyGroup(work: Work, group: Change[]): Promise<Outcome[]> {
+  const { records, created } = work
+  const [first, second] = group
+  const createdBefore = created.length
+  await records.query('savepoint one_group')
+  try {
+    const outcomes: Outcome[] = []
+    if (group.every(change => change.action === 'create' && change.kind === first?.kind))
+      outcomes.push(...(await createRecords(work, group)))
+    else for (const change of group) outcomes.push(...(await updateOrCreate(work, change)))
+    await records.query('release savepoint one_group')
+    return outcomes
+  } catch (error) {
+    if (isPassing(error)) throw error
+    await records.query('rollback to savepoint one_group; release savepoint one_group')
+    created.length = createdBefore
+    if (!first || !second || isOneBatch(first, second))
+      return group.map(change => refused(change.sent, error))
+  }
+  // One of them was bad. Each by itself shows which.
+  const outcomes: Outcome[] = []
+  for (const change of group) outcomes.push(...(await applyGroup(work, [change])))
+  return outcomes
+}
+
+const updateOrCreate = (work: Work, change: Change) =>
+  change.action === 'create' ? createRecords(work, [change]) : updateRecord(work, change)
+
+const isPassing = (error: unknown) => isUnreachable(error) || isContention(error)
+
+/** Transactions that stood in each other's way pass at the next try. */
+async function again<Result>(work: () => Promise<Result>, tries = 3): Promise<Result> {
+  try {
+    return await work()
+  } catch (error) {
+    if (tries > 1 && isContention(error)) return again(work, tries - 1)
+    throw error
+  }
+}

@@ -1,0 +1,35 @@
+import type { FastifyInstance } from 'fastify'
+import { z } from 'zod'
+import { bindDevice } from '../../accounts/devices'
+import { requireSession, SESSION_ENDED } from '../../accounts/gate'
+import type { Ground } from '../../ground'
+import { Refusal } from '../../refusal'
+import { editProducts } from './bulkEdit'
+import { lookUpCreates } from './lookUp'
+import { answerOf } from './outcome'
+import { applyChanges } from './push'
+
+const changes = z.array(z.record(z.string(), z.unknown())).max(100_000)
+const pushBody = z.object({ changes, origin_device_id: z.string().trim().max(200).nullish() })
+
+/** Changes that devices made on their own, often hours ago, and how they learn what became of them. */
+export async function pushRoutes(app: FastifyInstance, ground: Ground): Promise<void> {
+  app.post('/api/v1/sync/push', async request => {
+    const body = pushBody.parse(request.body)
+    const session = requireSession(request)
+    const deviceId = body.origin_device_id || session.deviceId
+    if (deviceId && (await bindDevice(ground.database, session, deviceId)))
+      throw new Refusal(401, SESSION_ENDED)
+    return answerOf(await applyChanges(ground, session, body.changes, deviceId))
+  })
+
+  app.post('/api/v1/sync/push_ack_lookup', async request => {
+    const { items } = z.object({ items: changes }).parse(request.body)
+    return lookUpCreates(ground.database, requireSession(request), items)
+  })
+
+  app.post('/api/v1/products/bulk-edit', async request => {
+    const body = z.object({ changes, batch_id: z.string().trim().min(1).max(200) }).parse(request.body)
+    return editProducts(ground.database, requireSession(request), body.batch_id, body.changes)
+  })
+}

@@ -1,0 +1,90 @@
+import type { Kind, ShopRecord } from '../../../common/kinds'
+import { EFFECTS } from '../../records/effects'
+import type { Fields } from '../../records/effects/effects'
+import { awaitReferences, findByLocalIds, resolveReferences } from '../../records/localIds'
+import { findRecord } from '../../records/read'
+import { Refusal } from '../../refusal'
+import type { Change } from './changes'
+import { createRecords } from './create'
+import { conflictingFields, isRepeated, pick, readEdits, storeEdits } from './fieldEdits'
+import { applied, type Outcome } from './outcome'
+import { requireWriter, type Work } from './work'
+
+/** An edit or a deletion. It names the fields that changed; all others stay. */
+export async function updateRecord(work: Work, sent: Change): Promise<Outcome[]> {
+  const { records, deviceId } = work
+  const { kind } = sent
+  const record = await findTarget(work, sent)
+  if (!record) return EFFECTS[kind]?.isWhole?.(sent.fields) ? createRecords(work, [sent]) : [missing(sent)]
+  requireWriter(work, kind, 'edit', record)
+
+  const done = applied(sent.sent, sent.serverId === null ? { newId: record.id } : {})
+  const change = { ...sent, fields: editedFields(sent, records.time) }
+  const edits = await readEdits(records, record)
+  if (isRepeated(edits, change, deviceId)) return [done]
+  if (record.deleted_at && change.fields.deleted_at !== null) {
+    if (change.fields.deleted_at) return [done]
+    if (kind === 'products') return [missing(sent)]
+    return [await keepStored(work, record, change, Object.keys(change.fields))]
+  }
+
+  const kept = conflictingFields(edits, record, change, deviceId)
+  const wanted = Object.fromEntries(Object.entries(change.fields).filter(([name]) => !kept.includes(name)))
+  await resolveReferences(records, record.business_id, [{ kind, fields: wanted }])
+  const changes = EFFECTS[kind]?.change ? await EFFECTS[kind].change(records, record, wanted) : wanted
+  if (changes === null) return [await keepStored(work, record, change, Object.keys(change.fields))]
+
+  // Also where nothing differs: the device's own copy has a time of its own until the record comes back to it.
+  const after = await records.update(kind as 'sales', record, changes)
+  await EFFECTS[kind]?.afterChange?.(records, record, after)
+  await awaitReferences(records, [{ kind, record: after }])
+  await storeEdits(records, record, { ...change, fields: wanted }, deviceId)
+  return [kept.length > 0 ? { ...done, conflict: conflictOf(record, change, kept) } : done]
+}
+
+async function findTarget(work: Work, change: Change): Promise<ShopRecord | undefined> {
+  const { records } = work
+  const { kind, place, serverId, localId, fields } = change
+  // Every kind that devices change is one of the shop's, whose records all have this form.
+  if (serverId !== null) return findRecord(records, kind as 'sales', place.business_id, serverId)
+  const known = localId && (await findByLocalIds(records, kind, place.business_id, [localId])).get(localId)
+  return known || EFFECTS[kind]?.find?.(records, { ...fields, local_id: localId }, place)
+}
+
+/** A deletion is an edit of `deleted_at`. Some devices send whole records, in which an empty one means nothing. */
+function editedFields({ kind, action, fields }: Change, now: Date): Fields {
+  const { created_at, created_by, deleted_at, ...others } = fields
+  if (action === 'delete' || deleted_at) return { ...others, deleted_at: now.toISOString() }
+  return deleted_at === null && kind === 'bank_account_profiles' ? { ...others, deleted_at } : others
+}
+
+/** The device is told, and gets the record again as it is here. */
+async function keepStored(work: Work, record: ShopRecord, change: Change, names: string[]): Promise<Outcome> {
+  await work.records.update(change.kind as 'sales', record, {})
+  await storeEdits(work.records, record, change, work.deviceId)
+  return applied(change.sent, { conflict: conflictOf(record, change, names) })
+}
+
+const conflictOf = (record: ShopRecord, { fields }: Change, names: string[]) => ({
+  stored: pick(record, names),
+  wanted: pick(fields, names),
+  storedAt: record.updated_at,
+})
+
+/** Devices put these back by themselves, because the record may still be on its way. */
+const MAY_STILL_COME: readonly Kind[] = ['sales', 'exchange_tokens', 'pos_v3_printers']
+
+/** Devices read these texts, so none of them may change. */
+function missing(change: Change): Outcome {
+  const { kind, action, serverId } = change
+  if (action === 'delete') return applied(change.sent)
+  if (kind === 'sale_items') throw new Refusal(409, 'Waiting for original sale item server ID')
+  if (kind === 'products' && serverId === null)
+    throw new Refusal(422, 'invalid_entity_id: a product is changed by its server id')
+  if (kind === 'products') throw new Refusal(404, 'Product not found')
+  if (MAY_STILL_COME.includes(kind)) throw new Refusal(409, 'not found / not allowed')
+  throw new Refusal(
+    409,
+    'This record is not on the server. Please open it again and save your change once more.',
+  )
+}
