@@ -2,11 +2,17 @@ import type { Product } from './product'
 
 const MOST_REMEMBERED = 14
 
+/** All without blanks, so that "AB 12" and "ab12" find each other. */
 interface SearchText {
-  barcode: string[]
-  itemCode: string[]
-  /** Everything by which a product is found, in one text: one comparison instead of eleven. */
+  barcode: string
+  itemCode: string
+  /** Everything by which a product is found, in one text: one comparison instead of seven. */
   all: string
+}
+
+interface SearchedList {
+  texts: SearchText[]
+  results: Map<string, readonly Product[]>
 }
 
 export interface SearchLimits {
@@ -14,35 +20,32 @@ export interface SearchLimits {
   maxScan?: number
 }
 
-const normal = (value: unknown) =>
+const plain = (value: unknown) =>
   String(value ?? '')
     .toLowerCase()
-    .replace(/\s+/g, ' ')
-    .trim()
-const compact = (text: string) => text.replaceAll(' ', '')
+    .replace(/\s+/g, '')
 
 // Both live as long as the product or the list that they describe.
 const searchTexts = new WeakMap<Product, SearchText>()
-const rememberedResults = new WeakMap<readonly Product[], Map<string, readonly Product[]>>()
+const searchedLists = new WeakMap<readonly Product[], SearchedList>()
 
 function searchTextOf(product: Product): SearchText {
   const known = searchTexts.get(product)
   if (known) return known
-  const barcode = normal(product.barcode)
-  const itemCode = normal(product.item_code)
-  const words = [barcode, itemCode, normal(product.product_name), normal(product.variant_name)]
-  const figures = [
-    product.selling_price,
-    product.average_cost ?? product.cost_price,
-    product.id ?? product.server_id,
-  ]
-  const text = {
-    barcode: [barcode, compact(barcode)],
-    itemCode: [itemCode, compact(itemCode)],
-    all: [...new Set([...words, ...words.map(compact), ...figures.map(normal)])].join('\n'),
-  }
+  const [barcode, itemCode] = [plain(product.barcode), plain(product.item_code)]
+  const words = [product.product_name, product.variant_name, product.selling_price]
+  const others = [...words, product.average_cost ?? product.cost_price, product.id ?? product.server_id]
+  const text = { barcode, itemCode, all: [barcode, itemCode, ...others.map(plain)].join('\n') }
   searchTexts.set(product, text)
   return text
+}
+
+function searchedList(products: readonly Product[]): SearchedList {
+  const known = searchedLists.get(products)
+  if (known) return known
+  const list = { texts: products.map(searchTextOf), results: new Map() }
+  searchedLists.set(products, list)
+  return list
 }
 
 /**
@@ -54,28 +57,24 @@ export function filterProductsBySearchQuery(
   typed: string,
   { maxResults = Number.POSITIVE_INFINITY, maxScan = Number.POSITIVE_INFINITY }: SearchLimits = {},
 ): readonly Product[] {
-  const query = normal(typed)
+  const query = plain(typed)
   if (!query) return products
-  const remembered = rememberedResults.get(products) ?? new Map<string, readonly Product[]>()
-  rememberedResults.set(products, remembered)
+  const { texts, results } = searchedList(products)
   const key = `${query}\n${maxResults}\n${maxScan}`
-  const known = remembered.get(key)
+  const known = results.get(key)
   if (known) return known
 
-  const compactQuery = compact(query)
-  const isExact = (forms: string[]) => forms.includes(query) || forms.includes(compactQuery)
-  const groups: [Product[], Product[], Product[]] = [[], [], []]
+  const groups: [number[], number[], number[]] = [[], [], []]
   let found = 0
-  for (let row = 0; row < products.length && row < maxScan && found < maxResults; row++) {
-    const product = products[row] as Product // below the list's length
-    const text = searchTextOf(product)
-    if (!text.all.includes(query) && !text.all.includes(compactQuery)) continue
-    groups[isExact(text.barcode) ? 0 : isExact(text.itemCode) ? 1 : 2].push(product)
+  for (const [row, text] of texts.entries()) {
+    if (row >= maxScan || found >= maxResults) break
+    if (!text.all.includes(query)) continue
+    groups[text.barcode === query ? 0 : text.itemCode === query ? 1 : 2].push(row)
     found++
   }
-  const results = groups.flat()
-  remembered.set(key, results)
-  const [oldest] = remembered.keys()
-  if (remembered.size > MOST_REMEMBERED && oldest !== undefined) remembered.delete(oldest)
-  return results
+  const result = groups.flat().map(row => products[row] as Product) // rows of this list
+  results.set(key, result)
+  const [oldest] = results.keys()
+  if (results.size > MOST_REMEMBERED && oldest !== undefined) results.delete(oldest)
+  return result
 }

@@ -1,0 +1,81 @@
+import { authService } from '../../../auth/authService'
+import { readJsonSetting, readRecordSetting } from '../../../foundation/settingsStore'
+import { lsColon } from '../../../foundation/slot'
+
+// What the product form remembers on this device, for each user in each branch.
+
+type Text = string | number | null | undefined
+
+function keyFor(name: string): string {
+  const { id, business_id, branch_id } = authService.user ?? {}
+  return [lsColon(name), id ?? 'none', business_id ?? 'none', branch_id ?? 'none'].join(':')
+}
+
+export interface LastSelectionValues {
+  resolvedSupplierId?: Text
+  supplierName?: string
+  resolvedCategoryId?: Text
+  categoryName?: string
+  brand?: string
+  productName?: string
+  supplierBillNumericId?: Text
+  supplierBillStringId?: string | null
+  foreignMode?: boolean
+  packetMode?: boolean
+  currencyRate?: Text
+  foreignCost?: Text
+  qtyInBill?: Text
+  qtyPerPacket?: Text
+}
+
+/** What the next product will probably share with this one. */
+export function buildLastSelections(form: LastSelectionValues) {
+  const { foreignMode, packetMode, currencyRate, foreignCost, qtyInBill, qtyPerPacket } = form
+  return {
+    supplier_id: form.resolvedSupplierId || '',
+    supplier_name: form.supplierName || '',
+    category_id: form.resolvedCategoryId || '',
+    category_name: form.categoryName || '',
+    brand: form.brand || '',
+    product_name: form.productName || '',
+    variant_name: '',
+    supplier_bill_numeric_id: form.supplierBillNumericId || '',
+    supplier_bill_id: form.supplierBillStringId || '',
+    foreignMode,
+    packetMode,
+    currencyRate,
+    foreignCost,
+    qtyInBill,
+    qtyPerPacket,
+  }
+}
+
+export function getLastSelections(): Record<string, unknown> {
+  return readRecordSetting(keyFor('productFormLastSelections'))
+}
+
+export function saveLastSelections(selections: object | null): void {
+  localStorage.setItem(keyFor('productFormLastSelections'), JSON.stringify(selections ?? {}))
+}
+
+/** The product that was being entered when the form was left. */
+export function getProductAddFormDraft(): Record<string, unknown> | null {
+  const key = keyFor('productAddFormDraft')
+  return readJsonSetting(key) ? readRecordSetting(key) : null
+}
+
+export function saveProductAddFormDraft(draft: object): void {
+  try {
+    localStorage.setItem(keyFor('productAddFormDraft'), JSON.stringify(draft))
+  } catch (error) {
+    console.warn('[productAddDraft] save failed:', error)
+  }
+}
+
+export function clearProductAddFormDraft(): void {
+  try {
+    localStorage.removeItem(keyFor('productAddFormDraft'))
+  } catch {
+    // A device that refuses its storage holds no draft either.
+  }
+}

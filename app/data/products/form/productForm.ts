@@ -1,0 +1,162 @@
+import { isServerId } from '../../../../common/ids'
+import { readNumber } from '../../../../common/numbers'
+import { Refusal } from '../../../../common/refusal'
+import type { NewProduct } from '../productWrites'
+
+const LONGEST_WARRANTY = 60
+
+type Typed = string | number | null | undefined
+
+export interface CheckedProductForm {
+  isEdit?: boolean
+  productName?: string | null
+  resolvedCategoryId?: Typed
+  quantity?: Typed
+  costPrice?: Typed
+  sellingPrice?: Typed
+  requireCategory?: boolean
+}
+
+const isBlank = (value: unknown) => String(value ?? '').trim() === ''
+const orNull = (value: string | null | undefined) => value || null
+
+/** "1,250" is a number. Any other text that is none must not be stored as 0. */
+function readFigure(typed: Typed, field: string): number {
+  const figure = typeof typed === 'string' ? typed.trim().replace(/(?<=\d),(?=\d{3}(\D|$))/g, '') : typed
+  if (isBlank(figure)) return 0
+  const number = readNumber(figure)
+  if (number === null) throw new Refusal(`${field} must be a number`)
+  return number
+}
+
+/** The figures of a form that can be saved; otherwise throws what is wrong with it. */
+export function validateProductForm(form: CheckedProductForm): { qty: number; cost: number; sale: number } {
+  if (isBlank(form.productName)) throw new Refusal('Item Name is required')
+  if (form.requireCategory !== false && isBlank(form.resolvedCategoryId)) {
+    throw new Refusal('Category is required')
+  }
+  const qty = readFigure(form.quantity, 'Stock Qty')
+  const cost = readFigure(form.costPrice, 'Cost Price')
+  const sale = readFigure(form.sellingPrice, 'Sale Price')
+  if (!form.isEdit && qty <= 0) throw new Refusal('Stock Qty is required')
+  if (sale <= 0) throw new Refusal('Sale Price must be greater than 0')
+  if (cost < 0) throw new Refusal('Cost Price cannot be negative')
+  if (sale < cost) throw new Refusal('Sale Price cannot be below Cost')
+  return { qty, cost, sale }
+}
+
+export interface ProductFormValues {
+  resolvedSupplierId?: Typed
+  resolvedCategoryId?: Typed
+  brand?: string
+  productName: string
+  variantName?: string
+  enableBarcode?: boolean
+  barcode?: string
+  cost: number
+  sale: number
+  displayPrice?: Typed
+  manufactureDate?: string
+  expiryDate?: string
+  description?: string
+  notes?: string
+  allowSaleOutOfStock?: boolean
+  enableWarranty?: boolean
+  warranty?: string
+}
+
+export interface NewProductFormValues extends ProductFormValues {
+  qty: number
+  supplierBillNumericId?: Typed
+  supplierBillStringId?: string | null
+  /** Of a bill that the server does not know yet. */
+  supplierBillLocalId?: string | null
+  existingImageUrls?: readonly string[]
+  uploadedUrls?: readonly string[]
+  stickerCount?: number
+  barcodeStickerPrinted?: boolean
+}
+
+/** What an edit may change. Stock, cost price, pictures and stickers have ways of their own. */
+export function buildProductUpdatePayload(form: ProductFormValues) {
+  const category = form.resolvedCategoryId
+  return {
+    supplier_id: readNumber(form.resolvedSupplierId) || null,
+    category_id: isServerId(category) ? Number(category) : null,
+    category_local_id: isServerId(category) || isBlank(category) ? null : String(category).trim(),
+    brand: orNull(form.brand),
+    product_name: form.productName.trim(),
+    variant_name: orNull(form.variantName),
+    barcode: form.enableBarcode ? orNull(form.barcode) : null,
+    average_cost: form.cost,
+    selling_price: form.sale,
+    display_price: readNumber(form.displayPrice) ?? 0,
+    manufacture_date: orNull(form.manufactureDate),
+    expiry_date: orNull(form.expiryDate),
+    description: orNull(form.description),
+    notes: orNull(form.notes),
+    allow_sale_out_of_stock: form.allowSaleOutOfStock,
+    warranty: form.enableWarranty ? orNull(form.warranty?.trim().slice(0, LONGEST_WARRANTY)) : null,
+  }
+}
+
+export function buildProductCreatePayload(form: NewProductFormValues) {
+  const { existingImageUrls = [], uploadedUrls = [], stickerCount = 0 } = form
+  const stickersToPrint = stickerCount > 0 ? 'pending' : null
+  return {
+    ...buildProductUpdatePayload(form),
+    supplier_bill_numeric_id: readNumber(form.supplierBillNumericId),
+    supplier_bill_id: form.supplierBillStringId || null,
+    supplier_bill_local_id: form.supplierBillLocalId || null,
+    initial_stock: form.qty,
+    cost_price: form.cost,
+    product_images: [...existingImageUrls, ...uploadedUrls],
+    barcode_sticker_count: stickerCount,
+    barcode_sticker_status: form.barcodeStickerPrinted ? 'printed' : stickersToPrint,
+  } satisfies NewProduct
+}
+
+/** The form after a save: supplier, category, brand, name and bill stay for the next product. */
+export function getProductFormResetState() {
+  return {
+    variantName: '',
+    barcode: '',
+    foreignCost: '',
+    qtyInBill: '',
+    qtyPerPacket: '',
+    totalCost: '',
+    quantity: '',
+    costPrice: '',
+    profit: '',
+    sellingPrice: '',
+    displayProfitPercent: '',
+    manufactureDate: '',
+    expiryDate: '',
+    description: '',
+    notes: '',
+    showVariantSug: false,
+    enableBarcode: false,
+    packetMode: false,
+    imagesMode: false,
+    showAdvancedDetails: false,
+    profitMode: 'percent',
+    displayPrice: '0',
+    moneyPadField: null,
+  } as const
+}
+
+interface ProductImages {
+  uploadedUrls: readonly string[]
+  existingImageUrls: readonly string[]
+}
+
+export function hasProductImageChanges(
+  images: ProductImages & { existingImages: readonly string[] },
+): boolean {
+  const { uploadedUrls, existingImageUrls, existingImages } = images
+  return uploadedUrls.length > 0 || JSON.stringify(existingImageUrls) !== JSON.stringify(existingImages)
+}
+
+export function mergeProductImageUrls({ uploadedUrls, existingImageUrls }: ProductImages): string[] {
+  return [...uploadedUrls, ...existingImageUrls]
+}
