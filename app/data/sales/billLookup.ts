@@ -4,10 +4,11 @@ import { normalizeSaleNumberKey } from '../../../common/sale/saleNumber'
 import { getCurrentUserContext } from '../../auth/scope'
 import { callServer } from '../../foundation/api'
 import { type DataUpdatedDetail, onAppEvent } from '../../foundation/events'
+import { stripStoreFields } from '../../storage/records'
 import { belongsToScope, isSameScope } from '../tillScope'
 import { findSaleRowByNumber } from './findSale'
 import { attachSaleLines, type SaleWithItems } from './saleLines'
-import { SALE_LINE_TABLES, SALE_TABLES, stripStoreFields } from './storedSales'
+import { SALE_LINE_TABLES, SALE_TABLES } from './storedSales'
 
 export const SALE_BY_NUMBER_CACHE_MS = 15_000
 const MOST_CACHED = 100

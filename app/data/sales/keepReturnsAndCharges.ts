@@ -1,11 +1,11 @@
 import { isCharge, isExchangeReturn } from '../../../common/sale/lineKinds'
 import type { StoredSaleLine } from '../../../common/sale/records'
 import { emitAppEvent, onAppEvent } from '../../foundation/events'
+import { serverIdOf } from '../../storage/records'
 import type { TableRow } from '../../storage/schema'
 import { writeTogether } from '../../storage/writeTogether'
 import { findSaleRowByAnyId } from './findSale'
 import { readLinesToChange } from './saleLines'
-import { serverIdOf } from './storedSales'
 
 const AFTER_NEWS_MS = 2_000
 const AT_LATEST_MS = 6_000

@@ -5,7 +5,7 @@ import { isCharge, isExchangeReturn, isRefundLine } from '../../../common/sale/l
 import type { StoredSale, StoredSaleLine } from '../../../common/sale/records'
 import { normalizeSaleNumberKey } from '../../../common/sale/saleNumber'
 import { getApiDateTimeMs } from '../../../common/time'
-import { serverIdOf } from './storedSales'
+import { serverIdOf } from '../../storage/records'
 
 /**
  * The lines that a sale carries in its own record, or null. Where goods were exchanged they are taken only if they

@@ -2,8 +2,8 @@ import type { StoredSaleLine } from '../../../common/sale/records'
 import { authService } from '../../auth/authService'
 import { callServer } from '../../foundation/api'
 import { emitAppEvent } from '../../foundation/events'
+import { serverIdOf } from '../../storage/records'
 import { getSaleItemRowsForSale } from './saleLines'
-import { serverIdOf } from './storedSales'
 
 /** Further ids are left for another call. */
 export const SALES_PER_REQUEST = 200

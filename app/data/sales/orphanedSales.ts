@@ -5,13 +5,14 @@ import { normalizeSaleNumberKey } from '../../../common/sale/saleNumber'
 import { emitAppEvent } from '../../foundation/events'
 import { findOutboxByEntityActionLocal, queueChange, updateOutboxStatus } from '../../storage/outbox'
 import { deleteByPk, getRowsByPkPrefix } from '../../storage/queries'
+import { serverIdOf } from '../../storage/records'
 import type { OutboxEntry, TableRow } from '../../storage/schema'
 import { writeTogether } from '../../storage/writeTogether'
 import { belongsToScope } from '../tillScope'
 import { saleNumberLookupKeys } from './findSale'
 import { linesOfSale } from './mergeSaleLines'
 import { readLinesToChange } from './saleLines'
-import { readByIndex, SALE_TABLES, serverIdOf, uniqueRows } from './storedSales'
+import { readByIndex, SALE_TABLES, uniqueRows } from './storedSales'
 
 // A sale made here reaches the server through its outbox entry. When the answer is lost, or the entry, the sale would
 // stay on this device for ever: it is tied to the server's copy where there is one, and sent again where there is none.

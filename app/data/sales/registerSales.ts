@@ -3,15 +3,9 @@ import type { SaleRegisterSession, StoredSale } from '../../../common/sale/recor
 import { getApiDateTimeMs } from '../../../common/time'
 import { getCurrentUserContext } from '../../auth/scope'
 import { forEachByIndexRange, getByIds } from '../../storage/queries'
+import { serverIdOf, stripStoreFields } from '../../storage/records'
 import { rangeTimeMs, saleRange } from './salesLists'
-import {
-  isVisible,
-  newestSales,
-  SALE_TABLES,
-  saleIdentity,
-  serverIdOf,
-  stripStoreFields,
-} from './storedSales'
+import { isVisible, newestSales, SALE_TABLES, saleIdentity } from './storedSales'
 
 export interface RegisterSession {
   cashRegisterId: string | number

@@ -5,13 +5,14 @@ import { normalizeSaleNumberKey } from '../../../common/sale/saleNumber'
 import { takesStock } from '../../../common/stock'
 import { emitAppEvent } from '../../foundation/events'
 import { isSameShop } from '../../storage/commits/shop'
+import { serverIdOf } from '../../storage/records'
 import type { TableRow } from '../../storage/schema'
 import { writeTogether } from '../../storage/writeTogether'
 import { patchCachedProducts } from '../products/productCache'
 import { findProductRow } from '../products/productLookups'
 import { productStockFreshnessMs } from '../products/stockFreshness'
 import { readEmbeddedLines } from './mergeSaleLines'
-import { saleTimeMs, serverIdOf } from './storedSales'
+import { saleTimeMs } from './storedSales'
 
 const MOST_HANDLED = 5_000
 const FORGOTTEN_AT_ONCE = 2_000

@@ -1,20 +1,13 @@
 import type { StoredSale, StoredSaleLine } from '../../../common/sale/records'
 import { getCurrentUserContext } from '../../auth/scope'
+import { serverIdOf, stripStoreFields } from '../../storage/records'
 import { idValueForms } from '../../storage/rows'
 import type { TableRow } from '../../storage/schema'
 import type { WriteTransaction } from '../../storage/writeTogether'
 import { enrichSaleItemsWithVariantNames } from '../products/productLookups'
 import { findSaleRowByAnyId, saleNumberLookupKeys } from './findSale'
 import { dedupeMergeSaleItemRows, extractEmbeddedSaleItems, linesOfSale } from './mergeSaleLines'
-import {
-  indexKeys,
-  readByIndex,
-  SALE_LINE_TABLES,
-  type Shop,
-  serverIdOf,
-  stripStoreFields,
-  uniqueRows,
-} from './storedSales'
+import { indexKeys, readByIndex, SALE_LINE_TABLES, type Shop, uniqueRows } from './storedSales'
 
 export type SaleWithItems = StoredSale & { items: StoredSaleLine[] }
 

@@ -2,10 +2,11 @@ import type { StoredSale } from '../../../common/sale/records'
 import { businessDayIndexKeyBoundsForRange, getApiDateTimeMs, type TimeValue } from '../../../common/time'
 import { getCurrentUserContext } from '../../auth/scope'
 import { getByIndexRange } from '../../storage/queries'
+import { stripStoreFields } from '../../storage/records'
 import { getAllFromTablesByTableMulti, getRecentTablesByBranch } from '../../storage/rows'
 import { getSelectedCashierId } from '../selectedCashier'
 import { findSaleRowByNumber } from './findSale'
-import { isVisible, newestSales, SALE_TABLES, type Shop, stripStoreFields } from './storedSales'
+import { isVisible, newestSales, SALE_TABLES, type Shop } from './storedSales'
 
 const show = (rows: readonly StoredSale[]) => newestSales(rows).map(stripStoreFields)
 

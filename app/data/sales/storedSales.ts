@@ -1,8 +1,8 @@
-import { isServerId } from '../../../common/ids'
 import type { StoredSale } from '../../../common/sale/records'
 import { getApiDateTimeMs } from '../../../common/time'
 import { matchesScope, type UserContext } from '../../auth/scope'
 import { getAllByIndexBatch } from '../../storage/queries'
+import { serverIdOf } from '../../storage/records'
 
 /** A sale and its lines may lie under the table's name or the entity's. */
 export const SALE_TABLES = ['sales', 'sale']
@@ -44,15 +44,6 @@ export async function readByIndex<Row extends StoredRow>(
 export function uniqueRows<Row extends StoredRow>(rows: readonly Row[]): Row[] {
   return [...new Map(rows.map(row => [row.pk, row])).values()]
 }
-
-/** A record as screens get it: without the fields that only storage needs. */
-export function stripStoreFields<Row extends object>(row: Row): Omit<Row, 'pk' | '_local_updated_at'> {
-  const { pk, _local_updated_at, entity, table, ...fields } = row as Row & Record<string, unknown> // any record may have them
-  return fields as Omit<Row, 'pk' | '_local_updated_at'>
-}
-
-export const serverIdOf = (row: { server_id?: unknown; id?: unknown }): number =>
-  Number([row.server_id, row.id].find(isServerId) ?? 0)
 
 /** Copies of one sale have the same identity. Its number would not do: two tills can draw the same one. */
 export function saleIdentity(sale: StoredSale): string {

@@ -11,6 +11,7 @@ import type { SalePayload, SalePayloadItem, StoredSale } from '../../../common/s
 import { getCurrentUserContext, type UserContext } from '../../auth/scope'
 import { emitAppEvent } from '../../foundation/events'
 import { type OutboxChange, queueChange } from '../../storage/outbox'
+import { serverIdOf } from '../../storage/records'
 import { makePk, type TableRow } from '../../storage/schema'
 import { type WriteTransaction, writeTogether } from '../../storage/writeTogether'
 import { belongsToScope, requirePosWriteScope } from '../tillScope'
@@ -18,7 +19,6 @@ import { findSaleRowByAnyId } from './findSale'
 import { linesOfSale } from './mergeSaleLines'
 import { costLines } from './saleCosts'
 import { readLinesToChange } from './saleLines'
-import { serverIdOf } from './storedSales'
 
 /** The fields to change. With `items`, also an empty list, the bill has these lines from now on and no others. */
 export interface SaleUpdate extends SalePayload {

@@ -1,0 +1,82 @@
+import { beforeEach, expect, test } from 'vitest'
+import { contents, shop } from '../../storage/commits/testing'
+import { withoutOfflineDB } from '../../storage/testing'
+import { signIn } from '../products/testing'
+import { type TransactionFields, validateLedgerTransaction } from './checkTransaction'
+import {
+  createLocalTransactions,
+  deleteLocalTransaction,
+  editLocalTransaction,
+  findLocalTransaction,
+  markLocalTransactionPaid,
+  updateLocalTransaction,
+} from './transactions'
+
+const payment = {
+  type: 'Payment',
+  amount: 100,
+  date: '2026-08-01',
+  status: 'Pending',
+  payment_method: 'Cheque',
+  from_account_id: 4,
+  supplier_id: 7,
+  cheque_print_status: 'printed',
+}
+const income = { ...payment, type: 'Income', from_account_id: null, to_account_id: 4, customer_id: 9 }
+
+beforeEach(async () => {
+  await withoutOfflineDB()
+  signIn()
+})
+
+test.each<[TransactionFields, string]>([
+  [{ branch_id: null, amount: 0 }, 'Select a business and branch'],
+  [{ amount: 0 }, 'Amount must be greater than zero'],
+  [{ status: '' }, 'Transaction type, date and status are required'],
+  [{ from_account_id: null }, 'From account is required'],
+  [{ type: 'Transfer' }, 'To account is required'],
+  [{ supplier_id: null }, 'Supplier is required'],
+  [
+    { type: 'Income', to_account_id: 4, customer_id: 9 },
+    'Customer payments must be incoming to the receiving account',
+  ],
+])('a transaction with %o is refused', (fault, message) => {
+  expect(() => validateLedgerTransaction({ ...payment, ...shop, ...fault })).toThrow(message)
+})
+
+test('transactions of one call are one batch, or none is stored', async () => {
+  await expect(createLocalTransactions([payment, { ...payment, amount: 0 }])).rejects.toThrow('Amount')
+  expect((await contents()).tables).toEqual([])
+  await createLocalTransactions([payment, payment])
+  const { outbox } = await contents()
+  expect(new Set(outbox.map(entry => entry.ledger_batch_id)).size).toBe(1)
+  expect(outbox).toHaveLength(2)
+})
+
+test('a cheque is cleared when it is paid, and waits again when it is not', async () => {
+  const [made] = await createLocalTransactions([payment])
+  if (!made) throw new Error('nothing was stored')
+  expect(await markLocalTransactionPaid(made)).toMatchObject({ status: 'Completed', cheq_status: 'Cleared' })
+  const edited = await updateLocalTransaction(made, { status: 'Pending', amount: 90 })
+  expect(edited).toMatchObject({ cheq_status: 'Pending', amount: 90, cheque_print_status: 'printed' })
+  await expect(updateLocalTransaction(made, { amount: 0 })).rejects.toThrow('greater than 0')
+})
+
+test('a payment of a customer stays his, and its cheque is not ours to print', async () => {
+  const [made] = await createLocalTransactions([income])
+  if (!made) throw new Error('nothing was stored')
+  expect(made.cheque_print_status).toBeNull()
+  const edited = await editLocalTransaction(made, { customer_id: 12, notes: 'late' })
+  expect(edited).toMatchObject({ customer_id: 9, notes: 'late', edited_by: 7 })
+  await expect(editLocalTransaction({ ...made, branch_id: 99 }, {})).rejects.toThrow('another branch')
+})
+
+test('a transaction that was never sent is deleted without a word to the server', async () => {
+  const [made] = await createLocalTransactions([payment])
+  if (!made) throw new Error('nothing was stored')
+  await deleteLocalTransaction(made)
+  const { outbox, tables } = await contents()
+  expect(outbox).toEqual([])
+  expect(tables[0]?.deleted_at).toBeTruthy()
+  await expect(findLocalTransaction(made)).rejects.toThrow('Payment not found')
+})

@@ -1,0 +1,188 @@
+import { sumOf } from '../../../common/money'
+import { readNumber } from '../../../common/numbers'
+import { Refusal } from '../../../common/refusal'
+import { nowIsoUtc } from '../../../common/time'
+import { getCurrentUserContext, matchesScope, type UserContext } from '../../auth/scope'
+import { emitAppEvent } from '../../foundation/events'
+import { isRecord } from '../../storage/payloadTimes'
+import { serverIdOf } from '../../storage/records'
+import type { OutboxEntry, TableRow } from '../../storage/schema'
+import { notifyStoreChange } from '../../storage/storeChanges'
+import { queueRecordEdit } from '../../storage/unsyncedEdits'
+import { type WriteTransaction, writeTogether } from '../../storage/writeTogether'
+import { toProduct } from '../products/product'
+import { patchCachedProducts } from '../products/productCache'
+import { findProductRow } from '../products/productLookups'
+import { resolveSupplierBillIdsForMovement } from '../suppliers/billReference'
+import { belongsToScope } from '../tillScope'
+import { findStockMovementByAnyId } from './findMovement'
+import { idsOfProduct, readMovementsOfProducts } from './movementReads'
+import { isStockInMovement, type StockMovement } from './stockMovement'
+
+type Fields = Record<string, unknown>
+
+interface MovementEdit {
+  /** What is stored with the movement. */
+  movement: Partial<StockMovement>
+  /** What the server is told of it. */
+  sent: Fields
+  /** What changes about its product with it. */
+  product?: { row: TableRow; fields: Fields } | null
+}
+
+/** Whether goods that were taken out go back to their supplier, or have gone. */
+export async function updateStockRemoveReturnTracking(
+  movementId: unknown,
+  status: string,
+  { supplier_id }: { supplier_id?: number | string | null } = {},
+): Promise<StockMovement> {
+  const wanted = status.trim().toLowerCase()
+  if (!['none', 'need_return', 'returned'].includes(wanted)) throw new Refusal('Invalid return status')
+  const { movement } = await edit(movementId, async stored => {
+    const sent = {
+      stock_remove_return_status: wanted === 'none' ? null : wanted,
+      ...(supplier_id && { supplier_id }),
+    }
+    const returnedAt = wanted === 'returned' ? nowIsoUtc() : (stored.stock_remove_returned_at ?? null)
+    return { movement: { ...sent, stock_remove_returned_at: returnedAt }, sent }
+  })
+  return movement
+}
+
+/**
+ * Corrects what goods cost. The product's average is then that of everything that was ever paid for, without regard to
+ * what has been sold since.
+ */
+export async function updateStockMovementCost(
+  movementId: unknown,
+  cost: unknown,
+  productId?: unknown,
+): Promise<{ updated_movement: StockMovement; new_average_cost: number }> {
+  const unitCost = readNumber(cost)
+  if (unitCost === null || unitCost < 0) throw new Refusal('Invalid cost value')
+  const { movement, product } = await edit(movementId, async (stored, tx, context) => {
+    if (!isStockInMovement(stored)) throw new Refusal('Can only edit cost for stock-in movements')
+    const row = await findProduct(tx, context, productId, stored.product_id)
+    if (!row) throw new Refusal('Product not found for average cost update')
+    const others = await readMovementsOfProducts(idsOfProduct(row, stored.product_id), context, tx)
+    const edited = { ...stored, cost: unitCost }
+    const average_cost = averageOf([edited, ...others.filter(({ pk }) => pk !== stored.pk)]) ?? unitCost
+    return {
+      movement: { cost: unitCost, total_cost: unitCost * Number(stored.quantity) },
+      sent: { cost: unitCost },
+      product: { row, fields: { average_cost } },
+    }
+  })
+  return { updated_movement: movement, new_average_cost: Number(product?.average_cost) }
+}
+
+/** Free goods don't count: they would lower the average of an edit that has nothing to do with them. */
+function averageOf(movements: readonly StockMovement[]): number | null {
+  const paid = movements.filter(
+    movement => isStockInMovement(movement) && Number(movement.quantity) > 0 && Number(movement.cost) > 0,
+  )
+  const quantity = sumOf(paid, movement => Number(movement.quantity))
+  return quantity > 0
+    ? sumOf(paid, movement => Number(movement.quantity) * Number(movement.cost)) / quantity
+    : null
+}
+
+/** Corrects from whom and on which bill goods came. Their product then has this supplier too. */
+export async function updateStockMovementSupplierAndBill(
+  movementId: unknown,
+  given: { supplier_id?: unknown; bill_id?: unknown },
+  productId?: unknown,
+  { quietActivity = false } = {},
+): Promise<{ updated_movement: StockMovement }> {
+  const supplier_id = readNumber(given.supplier_id)
+  if (given.supplier_id && supplier_id === null) throw new Refusal('Invalid supplier')
+  const bill = await resolveSupplierBillIdsForMovement(given.bill_id)
+  const { movement } = await edit(
+    movementId,
+    async (stored, tx, context) => {
+      if (!isStockInMovement(stored)) {
+        throw new Refusal('Can only edit supplier/bill for stock-in movements')
+      }
+      const row = await findProduct(tx, context, productId, stored.product_id)
+      const sent = { supplier_id, bill_id: bill.billId }
+      const names = { supplier_name: undefined, bill_number: undefined }
+      return {
+        movement: { ...sent, ...names, supplier_bill_local_id: bill.supplierBillLocalId },
+        sent,
+        product: row && { row, fields: { supplier_id } },
+      }
+    },
+    quietActivity,
+  )
+  return { updated_movement: movement }
+}
+
+async function findProduct(tx: WriteTransaction, context: UserContext, ...ids: unknown[]) {
+  for (const id of ids) {
+    const row = await findProductRow(id, tx)
+    if (row && !row.deleted_at && belongsToScope(row, context)) return row
+  }
+  return null
+}
+
+/** Changes a stored movement, its product and what the server is to learn of both, all or nothing. */
+async function edit(
+  movementId: unknown,
+  toEdit: (stored: StockMovement, tx: WriteTransaction, context: UserContext) => Promise<MovementEdit>,
+  isQuiet = false,
+) {
+  const context = await getCurrentUserContext()
+  const now = nowIsoUtc()
+  const times = { _local_updated_at: now, ...(!isQuiet && { updated_at: now }) }
+  const edited = await writeTogether(
+    ['stock_movements', 'products', 'outbox'],
+    async tx => {
+      const stored = await findStockMovementByAnyId(movementId, tx)
+      if (!stored || !matchesScope(stored, context.business_id, context.branch_id)) {
+        throw new Refusal('Stock movement not found')
+      }
+      const change = await toEdit(stored, tx, context)
+      const movement: StockMovement = { ...stored, ...change.movement, ...times }
+      tx.put('stock_movements', movement)
+      const { row, fields = {} } = change.product ?? {}
+      const inCreate = row ? await productUpdatesInCreate(tx, stored, fields) : null
+      const data = { ...change.sent, ...inCreate }
+      await queueRecordEdit(tx, stored, { entities: ['stock_movement'], action: 'update', data }, now)
+      if (!row) return { movement, product: null }
+      const product: TableRow = { ...row, ...fields, ...times }
+      tx.put('products', product)
+      const productEdit = { entities: ['product', 'products'], action: 'update', data: fields } as const
+      await queueRecordEdit(tx, row, productEdit, now)
+      return { movement, product }
+    },
+    { durability: 'strict', failure: 'Stock save aborted' },
+  )
+  announce(edited, isQuiet)
+  return edited
+}
+
+/** A movement that was not sent yet brings changes of its product along, which arrive after the product's own. */
+async function productUpdatesInCreate(tx: WriteTransaction, movement: StockMovement, changes: Fields) {
+  if (serverIdOf(movement) || !movement.local_id) return null
+  const key = ['stock_movement', 'create', movement.local_id]
+  const [create] = await tx.getAllByIndex<OutboxEntry>('outbox', 'entity_action_local', key)
+  const known = create?.data.product_updates
+  return isRecord(known) && !create?.last_sent_at ? { product_updates: { ...known, ...changes } } : null
+}
+
+function announce(
+  { movement, product }: { movement: StockMovement; product: TableRow | null },
+  isQuiet: boolean,
+) {
+  if (product) patchCachedProducts([toProduct(product)])
+  emitAppEvent('outboxChange', { count: product ? 2 : 1 })
+  if (isQuiet) return
+  if (product) notifyStoreChange('products', [product])
+  emitAppEvent('dataUpdated', {
+    entity: 'stock_movements',
+    action: 'update',
+    entity_id: serverIdOf(movement) || movement.local_id,
+    product_ids: [String(movement.product_id)],
+    source: 'local',
+  })
+}

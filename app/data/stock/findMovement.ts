@@ -1,0 +1,33 @@
+import { isServerId } from '../../../common/ids'
+import { getAllByIndex, getById, getRowsByPkPrefix } from '../../storage/queries'
+import { makePk } from '../../storage/schema'
+import type { WriteTransaction } from '../../storage/writeTogether'
+import type { StockMovement } from './stockMovement'
+
+export type MovementSource = Pick<WriteTransaction, 'get' | 'getAll' | 'getAllByIndex'>
+
+const storedMovements: MovementSource = {
+  get: getById,
+  getAllByIndex,
+  getAll: store => getRowsByPkPrefix(store, 'stock_movement:'),
+}
+
+/** A stored movement by its key, server id or local id; also from within a transaction that changes it. */
+export async function findStockMovementByAnyId(
+  id: unknown,
+  source: MovementSource = storedMovements,
+): Promise<StockMovement | null> {
+  const text = String(id ?? '').trim()
+  if (!text) return null
+  const keys = [text, makePk('stock_movement', null, text), makePk('stock_movement', text)]
+  const found = await Promise.all(keys.map(key => source.get<StockMovement>('stock_movements', key)))
+  const movement = found.find(row => row !== null)
+  if (movement) return movement
+  if (isServerId(text)) {
+    const [synced] = await source.getAllByIndex<StockMovement>('stock_movements', 'server_id', Number(text))
+    if (synced) return synced
+  }
+  // The server has given it an id since the screen was opened, under which it now lies.
+  const all = await source.getAll<StockMovement>('stock_movements')
+  return all.find(row => row.local_id === text || String(row.id ?? '') === text) ?? null
+}

@@ -1,0 +1,186 @@
+import { beforeEach, expect, test } from 'vitest'
+import { contents, expectAllOrNothing, fill, row, shop } from '../../storage/commits/testing'
+import { withoutOfflineDB } from '../../storage/testing'
+import { signIn } from '../products/testing'
+import { buildProductIdsForBillKeys } from './billMovements'
+import {
+  updateStockMovementCost,
+  updateStockMovementSupplierAndBill,
+  updateStockRemoveReturnTracking,
+} from './editMovement'
+import { getLocalStockMovements, getProductStockMovements } from './history'
+import { createStockAdjustment } from './recordMovement'
+import { buildProductStockReferenceMaps } from './referenceMaps'
+import { applyRemoteStockMovementToProduct } from './remoteMovement'
+import { runSupplierBillSequentialRenumberOnceForBranch } from './renumberBills'
+import { getProductSaleHistoryPage } from './saleHistory'
+import type { StockMovement } from './stockMovement'
+
+const rice = row('product', 5, { local_id: 'rice', product_name: 'Rice', stock: 10, average_cost: 50 })
+const day = (number: number) => `2026-08-0${number}T08:00:00.000Z`
+
+function movement(id: number, fields: object): StockMovement {
+  const base = { product_id: 5, movement_type: 'in', quantity: 10, cost: 50, created_at: day(1) }
+  return { ...row('stock_movement', id, base), ...fields }
+}
+
+function sale(id: number, fields: object = {}, line: object = {}) {
+  const number = `ab12c${id}`
+  const sold = { product_id: 5, quantity: 2, line_total: 20, sale_id: id, sale_number: number }
+  return [
+    row('sales', id, { sale_number: number, created_at: day(2), ...fields }),
+    row('sale_items', id, { ...sold, ...line }),
+  ]
+}
+
+beforeEach(async () => {
+  await withoutOfflineDB()
+  localStorage.clear()
+  signIn()
+  await fill({ products: [rice] })
+})
+
+test('a sale stands in the history once, with the stock that its movement knows', async () => {
+  const made = {
+    notes: 'POS Sale #AB12C1',
+    movement_type: 'out',
+    quantity: 2,
+    stock_before: 10,
+    stock_after: 8,
+  }
+  await fill({
+    stock_movements: [movement(1, {}), movement(2, { ...made, created_at: day(2) })],
+    tables: [
+      ...sale(1),
+      ...sale(2, { status: 'Void' }),
+      ...sale(3, {}, { line_total: -20 }),
+      ...sale(4, {}, { item_code: 'REFUND' }),
+    ],
+  })
+  const history = await getProductStockMovements(5)
+  expect(history).toMatchObject([{ id: 1 }, { source: 'sale_item', stock_before: 10, stock_after: 8 }])
+  expect((await getLocalStockMovements()).map(({ id }) => id)).toEqual([2, 1])
+})
+
+test('the history of a product has what was moved under any of its ids', async () => {
+  await fill({
+    stock_movements: [
+      movement(1, { product_id: 'rice', created_at: day(1) }),
+      movement(2, { product_id: '5', created_at: day(2) }),
+      movement(3, { branch_id: 99 }),
+    ],
+  })
+  for (const id of [5, 'rice']) {
+    expect((await getProductStockMovements(id, 'in')).map(row => row.id)).toEqual([2, 1])
+  }
+})
+
+test('pages of a product’s sales leave none out, also when several were made at once', async () => {
+  const times = [1, 2, 3, 4, 4, 4, 5].map((at, index) => sale(index + 1, { created_at: day(at) }))
+  await fill({ tables: times.flat() })
+  const first = await getProductSaleHistoryPage(5, { limit: 2 })
+  expect([first.rows.length, first.hasMore]).toEqual([4, true])
+  const rest = await getProductSaleHistoryPage(5, { beforeUpdatedAt: first.nextBeforeUpdatedAt })
+  expect([rest.rows.length, rest.hasMore]).toEqual([3, false])
+})
+
+test('a corrected cost changes the average over everything that was paid for', async () => {
+  await fill({ stock_movements: [movement(1, {}), movement(2, { cost: 0 }), movement(3, { quantity: 30 })] })
+  const edit = () => updateStockMovementCost(1, 90)
+  await expectAllOrNothing(edit, 4)
+  const { products, outbox } = await contents()
+  expect(products[0]?.average_cost).toBe(60)
+  expect(outbox).toMatchObject([
+    { entity: 'stock_movement', entity_id: 1, data: { cost: 90 } },
+    { entity: 'product', entity_id: 5, data: { average_cost: 60 } },
+  ])
+  await expect(updateStockMovementCost(1, -1)).rejects.toThrow('Invalid cost value')
+})
+
+test('a movement that was not sent yet is corrected in what will be sent', async () => {
+  const made = await createStockAdjustment(5, 'add', 5, { supplier_id: 7 })
+  await updateStockMovementSupplierAndBill(made.local_id, { supplier_id: 8, bill_id: 3 })
+  const { products, outbox } = await contents()
+  expect(products[0]?.supplier_id).toBe(8)
+  expect(outbox[0]).toMatchObject({
+    action: 'create',
+    data: { supplier_id: 8, bill_id: 3, product_updates: { supplier_id: 8, barcode_sticker_count: 5 } },
+  })
+})
+
+test('goods to be sent back to their supplier', async () => {
+  const made = await createStockAdjustment(5, 'remove', 1, { stock_remove_return_status: 'need_return' })
+  const returned = await updateStockRemoveReturnTracking(made.local_id, 'Returned')
+  expect(returned).toMatchObject({ stock_remove_return_status: 'returned' })
+  expect(returned.stock_remove_returned_at).toBeTruthy()
+  expect(await updateStockRemoveReturnTracking(made.local_id, 'none')).toMatchObject({
+    stock_remove_return_status: null,
+  })
+})
+
+test.each([
+  { name: 'newer', fields: { stock_after: 20, created_at: day(3) }, stock: 20 },
+  { name: 'older', fields: { stock_after: 20, created_at: day(1) }, stock: 10 },
+  { name: 'without result', fields: { stock_before: 10, quantity: 4, created_at: day(3) }, stock: 14 },
+  {
+    name: 'of an opening stock that came twice',
+    fields: { notes: 'Initial stock', quantity: 5, stock_before: 5, stock_after: 10, created_at: day(3) },
+    stock: 5,
+  },
+])('a movement made elsewhere, $name', async ({ fields, stock }) => {
+  await fill({ products: [{ ...rice, _last_stock_movement_at: day(2) }] })
+  const isApplied = await applyRemoteStockMovementToProduct(movement(1, fields))
+  expect(isApplied).toBe(stock !== 10)
+  expect((await contents()).products[0]?.stock).toBe(stock)
+})
+
+test('products show the bill and supplier of their latest goods, or that none ever came', async () => {
+  await fill({
+    stock_movements: [
+      movement(1, { bill_id: 3, supplier_id: 7 }),
+      movement(2, { supplier_bill_local_id: 'b4', created_at: day(2) }),
+      movement(3, { movement_type: 'out', bill_id: 3, created_at: day(3) }),
+    ],
+    tables: [
+      row('supplier_bills', 3, { bill_number: 'bill-3' }),
+      row('supplier_bills', 4, { local_id: 'b4', bill_number: 'bill-4', supplier_id: 7 }),
+      row('suppliers', 7, { supplier_name: 'Mill', branch_id: 99 }),
+      row('categories', 2, { category_name: 'Food' }),
+    ],
+  })
+  const all = await buildProductStockReferenceMaps()
+  expect(all).toEqual({
+    stockInDateMap: { 5: Date.parse(day(2)) },
+    billMap: { 5: { label: 'Bill-04', key: '4' } },
+  })
+  const cardProducts = [
+    { id: 5, category_id: 2 },
+    { id: 6, supplier_id: 7 },
+  ]
+  const { billMap } = await buildProductStockReferenceMaps({
+    productIds: [5, 6],
+    latestStockInOnly: true,
+    cardProducts,
+  })
+  expect(billMap).toMatchObject({
+    5: { label: 'Bill-04', has_stock_in: true, supplier_name: 'Mill', category_name: 'Food' },
+    6: { label: '', has_stock_in: false, supplier_name: 'Mill' },
+  })
+  expect(await buildProductIdsForBillKeys(['4', '__no_bill__'])).toEqual(new Set([5]))
+})
+
+test('old bills get running numbers in the order of their entry, once', async () => {
+  const bill = (id: number, at: number) =>
+    row('supplier_bills', id, { bill_number: `old${id}`, created_at: day(at) })
+  await fill({
+    tables: [bill(1, 2), bill(2, 1), bill(3, 3)],
+    stock_movements: [movement(1, { bill_id: 1 }), movement(2, { bill_number: 'old3' })],
+  })
+  const renumber = () => runSupplierBillSequentialRenumberOnceForBranch(shop.branch_id)
+  expect(await renumber()).toEqual({ ok: true, count: 3, movementsPatched: 2 })
+  const { tables, stock_movements, outbox } = await contents()
+  expect(tables.map(row => row.bill_number)).toEqual(['Bill-02', 'Bill-01', 'Bill-03'])
+  expect(stock_movements.map(row => row.bill_number)).toEqual(['Bill-02', 'Bill-03'])
+  expect(outbox).toEqual([])
+  expect(await renumber()).toEqual({ skipped: true, reason: 'already_done' })
+})

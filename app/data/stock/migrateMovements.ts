@@ -1,0 +1,36 @@
+import { getCurrentUserContext, matchesScope } from '../../auth/scope'
+import { getMeta } from '../../storage/meta'
+import { serverIdOf } from '../../storage/records'
+import { makePk } from '../../storage/schema'
+import { writeTogether } from '../../storage/writeTogether'
+
+const migrated = new Set<number>()
+
+/** Stock movements once lay among the rows of `tables`. Moves those of this shop to their own store, once per user. */
+export async function migrateStockMovementsToStore(): Promise<void> {
+  const { user_id, business_id, branch_id } = await getCurrentUserContext()
+  if (!user_id || migrated.has(user_id)) return
+  const key = `migration:stock_movements:${user_id}`
+  try {
+    if (!(await getMeta(key, false, { strict: true }))) {
+      await writeTogether(['tables', 'stock_movements', 'meta'], async tx => {
+        const kinds = await Promise.all(
+          ['stock_movements', 'stock_movement'].map(kind => tx.getAllByIndex('tables', 'table', kind)),
+        )
+        const ofShop = kinds.flat().filter(row => matchesScope(row, business_id, branch_id))
+        for (const old of ofShop) {
+          const id = serverIdOf(old)
+          const pk = makePk('stock_movement', id || null, old.local_id)
+          const isKnown = (await tx.get('stock_movements', pk)) !== null
+          const row = { ...old, pk, table: 'stock_movements', entity: 'stock_movement' }
+          if (!isKnown) tx.put('stock_movements', id ? { ...row, server_id: id } : row)
+          tx.delete('tables', old.pk)
+        }
+        tx.put('meta', { key, value: true, updated_at: new Date().toISOString() })
+      })
+    }
+    migrated.add(user_id)
+  } catch (error) {
+    console.error('Failed to migrate stock movements:', error)
+  }
+}

@@ -1,0 +1,47 @@
+import { matchesScope, type UserContext } from '../../auth/scope'
+import { getAllByIndex } from '../../storage/queries'
+import { idValueForms } from '../../storage/rows'
+import type { WriteTransaction } from '../../storage/writeTogether'
+import { type Product, productIds } from '../products/product'
+import { migrateStockMovementsToStore } from './migrateMovements'
+import type { StockMovement } from './stockMovement'
+
+export type Shop = Pick<UserContext, 'business_id' | 'branch_id'>
+type Source = Pick<WriteTransaction, 'getAllByIndex'>
+
+/** The movements of one product or several, under any of the given ids, in no order. */
+export async function readMovementsOfProducts(
+  ids: readonly unknown[],
+  shop: Shop,
+  source: Source = { getAllByIndex },
+): Promise<StockMovement[]> {
+  return readMovements('product_id', ids, shop, source)
+}
+
+/** All movements of the signed-in branch. */
+export async function readMovementsOfBranch(shop: Shop): Promise<StockMovement[]> {
+  await migrateStockMovementsToStore()
+  return readMovements('branch_id', [shop.branch_id], shop)
+}
+
+/** Ids are numbers in newer records and text in older ones. */
+export async function readMovements(
+  index: 'product_id' | 'branch_id' | 'bill_id' | 'supplier_bill_local_id',
+  ids: readonly unknown[],
+  shop: Shop,
+  source: Source = { getAllByIndex },
+): Promise<StockMovement[]> {
+  const keys = [...new Set(ids.flatMap(idValueForms))]
+  const found = await Promise.all(
+    keys.map(key => source.getAllByIndex<StockMovement>('stock_movements', index, key)),
+  )
+  const rows = new Map(found.flat().map(row => [row.pk, row]))
+  return [...rows.values()].filter(
+    row => !row.deleted_at && matchesScope(row, shop.business_id, shop.branch_id),
+  )
+}
+
+/** Under each of these a product's movements may lie, the one asked for among them. */
+export function idsOfProduct(product: Product | null, asked?: unknown): unknown[] {
+  return [asked, ...(product ? productIds(product) : [])].filter(id => id != null && id !== '')
+}

@@ -1,0 +1,231 @@
+import { isServerId } from '../../../common/ids'
+import { Refusal } from '../../../common/refusal'
+import { moveStock } from '../../../common/stock'
+import { getCurrentUserContext, type UserContext } from '../../auth/scope'
+import { emitAppEvent } from '../../foundation/events'
+import { commitLocalImportedStock, type ImportOperation } from '../../storage/commits/products'
+import { queueChange } from '../../storage/outbox'
+import { getById } from '../../storage/queries'
+import { makePk, type TableRow } from '../../storage/schema'
+import { notifyStoreChange } from '../../storage/storeChanges'
+import { writeTogether } from '../../storage/writeTogether'
+import { type Product, toProduct } from '../products/product'
+import { patchCachedProducts } from '../products/productCache'
+import { findProductRow } from '../products/productLookups'
+import { resolveSupplierBillIdsForMovement } from '../suppliers/billReference'
+import { belongsToScope } from '../tillScope'
+import { type LayerSplit, type MovementRequest, type PlannedMovement, planMovement } from './planMovement'
+import { normalizeStockRemoveCategory } from './removalCategories'
+import type { StockMovement } from './stockMovement'
+
+export interface ExpectedScope {
+  user_id?: unknown
+  business_id?: unknown
+  branch_id?: unknown
+}
+
+export interface StockMovementRequest extends MovementRequest {
+  product_id: number | string
+  import_operation?: ImportOperation | null
+}
+
+export interface RecordedMovement extends StockMovement {
+  stickers_added?: number
+  /** Of a stock-in; goods that leave don't change it. */
+  new_average_cost?: number
+  updated_product: Product
+}
+
+export interface SkippedMovement {
+  skipped: true
+  reason: 'sale_stock_movement_is_backend_only'
+}
+
+/** Records goods that came in or went out: movement, stock, average cost and the server's copy, all or nothing. */
+export async function createLocalStockMovement(
+  request: StockMovementRequest,
+  expectedScope?: ExpectedScope | null,
+): Promise<RecordedMovement | SkippedMovement> {
+  if (!request.product_id) throw new Refusal('Product ID is required')
+  if (request.movement_type === 'out' && /^\s*sale:/i.test(request.notes ?? '')) {
+    console.warn('[StockMovements] The server records the stock of sales')
+    return { skipped: true, reason: 'sale_stock_movement_is_backend_only' }
+  }
+  return record(request.product_id, () => request, request.import_operation, expectedScope)
+}
+
+export interface StockAdjustment {
+  /** A bill's server id, stable key or local id. */
+  bill_id?: number | string | null
+  cost?: number | string | null
+  supplier_id?: number | string | null
+  notes?: string | null
+  skip_sticker?: boolean
+  stock_remove_category?: string | null
+  stock_remove_return_status?: string | null
+  layer_split?: LayerSplit | null
+  preserve_product_average?: boolean
+  import_operation?: ImportOperation | null
+  expectedScope?: ExpectedScope | null
+}
+
+export type StockAction = 'add' | 'add_free' | 'remove' | 'set'
+export type AdjustedStock = RecordedMovement & { new_stock: number; new_avg_cost: number }
+
+/** Changes a product's stock by hand; `set` takes the counted stock and records the difference. */
+export async function createStockAdjustment(
+  productId: number | string,
+  action: StockAction,
+  quantity: number | string,
+  options: StockAdjustment = {},
+): Promise<AdjustedStock> {
+  const { bill_id: billReference, import_operation, expectedScope, ...given } = options
+  const bill = await resolveSupplierBillIdsForMovement(billReference).catch(cause => {
+    throw new Refusal('Invalid supplier bill', { cause })
+  })
+  const toRequest = (product: TableRow): MovementRequest => ({
+    ...given,
+    ...movementFor(action, Number(quantity), product, given),
+    bill_id: bill.billId,
+    supplier_bill_local_id: bill.supplierBillLocalId,
+  })
+  const recorded = await record(productId, toRequest, import_operation, expectedScope)
+  const { new_average_cost, updated_product } = recorded
+  return {
+    ...recorded,
+    new_stock: Number(updated_product.stock),
+    new_avg_cost: new_average_cost ?? (Number(updated_product.average_cost) || 0),
+  }
+}
+
+function movementFor(
+  action: StockAction,
+  quantity: number,
+  product: TableRow,
+  given: StockAdjustment,
+): MovementRequest {
+  const stock = Number(product.stock) || 0
+  const change = action === 'set' ? moveStock(quantity, -stock) : action === 'remove' ? -quantity : quantity
+  if (!['add', 'add_free', 'remove', 'set'].includes(action)) {
+    throw new Refusal('Invalid action. Must be "add", "add_free", "remove", or "set"')
+  }
+  const isNoChange = action === 'set' ? !change : !(quantity > 0)
+  if (isNoChange) throw new Refusal('No stock change needed')
+  const status = given.stock_remove_return_status?.trim().toLowerCase()
+  const isRemoval = action === 'remove'
+  return {
+    movement_type: change > 0 ? 'in' : 'out',
+    quantity: Math.abs(change),
+    layer_split: action === 'add_free' ? { free_qty: quantity } : given.layer_split,
+    stock_remove_category: isRemoval ? normalizeStockRemoveCategory(given.stock_remove_category) : null,
+    stock_remove_return_status: isRemoval && status && status !== 'none' ? status : null,
+  }
+}
+
+async function record(
+  productId: number | string,
+  toRequest: (product: TableRow) => MovementRequest,
+  operation: ImportOperation | null | undefined,
+  expectedScope: ExpectedScope | null | undefined,
+): Promise<RecordedMovement> {
+  const context = await getCurrentUserContext()
+  requireExpectedWriteScope(context, expectedScope)
+  if (operation?.id) return recordImport(productId, toRequest, operation, context)
+
+  const planned = await writeTogether(
+    ['products', 'stock_movements', 'stock_layers', 'outbox'],
+    async tx => {
+      // As it is stored now: whoever asks may have read the product before the last sale.
+      const product = requireProduct(await findProductRow(productId, tx), context)
+      const plan = planMovement(product, toRequest(product), context)
+      tx.put('products', plan.product)
+      tx.put('stock_movements', plan.movement)
+      for (const layer of plan.layers) tx.put('stock_layers', layer)
+      queueChange(tx, plan.change, plan.movement.created_at)
+      return plan
+    },
+    { durability: 'strict', failure: 'Stock save aborted' },
+  )
+  notifyStoreChange('products', [planned.product])
+  emitAppEvent('outboxChange', { count: 1 })
+  return announced(planned)
+}
+
+/** An import repeats a step whose end it did not hear of: the goods came in only once. */
+async function recordImport(
+  productId: number | string,
+  toRequest: (product: TableRow) => MovementRequest,
+  operation: ImportOperation,
+  context: UserContext,
+): Promise<RecordedMovement> {
+  const pk = makePk('stock_movement', null, operation.id)
+  const stored = await getById<StockMovement>('stock_movements', pk)
+  const product = requireProduct(await findProductRow(productId), context)
+  if (stored) return { ...stored, updated_product: toProduct(product) }
+  const planned = planMovement(product, toRequest(product), context, operation.id)
+  const { movement, layers, change } = planned
+  const expectedStock = Number(movement.stock_before)
+  await commitLocalImportedStock(planned.product, movement, change, operation, expectedStock, layers)
+  return announced(planned)
+}
+
+function requireExpectedWriteScope(context: UserContext, expected: ExpectedScope | null | undefined): void {
+  const fields = ['user_id', 'business_id', 'branch_id'] as const
+  if (expected && fields.some(field => String(expected[field]) !== String(context[field]))) {
+    throw new Refusal('The selected business or branch changed. Reopen the import before saving.')
+  }
+}
+
+function requireProduct(product: TableRow | null, context: UserContext): TableRow {
+  if (!product || product.deleted_at || !belongsToScope(product, context)) {
+    throw new Refusal('Product not found')
+  }
+  return product
+}
+
+const STICKER_FIELDS = ['barcode_sticker_status', 'barcode_sticker_count', 'barcode_sticker_batch'] as const
+const LABEL_FIELDS = [
+  'product_name',
+  'variant_name',
+  'item_code',
+  'barcode',
+  'selling_price',
+  'display_price',
+]
+
+function announced({ movement, product, stickersAdded }: PlannedMovement): RecordedMovement {
+  const updated_product = toProduct(product)
+  patchCachedProducts([updated_product])
+  emitAppEvent('dataUpdated', {
+    entity: 'stock_movements',
+    action: 'create',
+    entity_id: movement.local_id,
+    product_ids: [String(movement.product_id)],
+    data: movement,
+    source: 'local',
+    timestamp: movement.created_at,
+  })
+  const id = [product.server_id, product.id].find(isServerId)
+  if (stickersAdded > 0 && id) announceStickers(product, Number(id))
+  const isIn = movement.movement_type === 'in'
+  return {
+    ...movement,
+    stickers_added: stickersAdded,
+    ...(isIn && { new_average_cost: Number(product.average_cost) }),
+    updated_product,
+  }
+}
+
+/** Whoever prints labels, here or at another till, sees at once that there are new ones to print. */
+function announceStickers(product: TableRow, id: number): void {
+  const pick = (fields: readonly string[]) =>
+    Object.fromEntries(fields.map(field => [field, product[field] ?? null]))
+  const change = { entity: 'product', action: 'update', entity_id: id, local_id: product.local_id ?? null }
+  const { business_id, branch_id, updated_at } = product
+  const ids = { id, server_id: id }
+  emitAppEvent('changeCommitted', {
+    ...change,
+    data: { ...ids, business_id, branch_id, ...pick(LABEL_FIELDS), ...pick(STICKER_FIELDS), updated_at },
+  })
+  emitAppEvent('dataUpdated', { ...change, source: 'local', data: { ...ids, ...pick(STICKER_FIELDS) } })
+}

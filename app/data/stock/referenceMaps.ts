@@ -1,0 +1,209 @@
+import { getCurrentUserContext } from '../../auth/scope'
+import { onAppEvent } from '../../foundation/events'
+import { getLatestStockInDates } from '../../storage/pages'
+import { serverIdOf } from '../../storage/records'
+import type { TableRow } from '../../storage/schema'
+import { type Product, productIds } from '../products/product'
+import { readShopRowsByIds } from '../shopRows'
+import {
+  type BillIndex,
+  billKeyForMovement,
+  billOfMovement,
+  buildSupplierBillIndexes,
+  namesBill,
+  resolveMovementBillLabel,
+} from '../suppliers/billOfMovement'
+import { readMovementsOfBranch, readMovementsOfProducts, type Shop } from './movementReads'
+import { movedAtMs } from './saleMovements'
+import { isStockInMovement, type StockMovement } from './stockMovement'
+
+// What lists of products show of their stock-ins: the last day, the bill, the supplier.
+
+export interface StockReference {
+  /** The bill's number as screens show it, and its stable key. */
+  label: string
+  key: string
+  has_stock_in?: boolean
+  supplier_id?: unknown
+  supplier_name?: string
+  category_id?: unknown
+  category_name?: string
+}
+
+export interface StockReferenceMaps {
+  /** By product id as text: when goods last came in, in milliseconds. */
+  stockInDateMap: Record<string, number>
+  billMap: Record<string, StockReference>
+}
+
+export interface ReferenceOptions {
+  force?: boolean
+  needStockInDates?: boolean
+  needBillMap?: boolean
+  /** Only these products, such as those on the screen. */
+  productIds?: readonly unknown[] | null
+  /** Describes each product's latest stock-in, also when it names no bill. */
+  latestStockInOnly?: boolean
+  /** Products that get an entry although nothing ever came in. */
+  cardProducts?: readonly Product[]
+}
+
+const LIFETIME_MS = 300_000
+let cache: { key: string; at: number; maps: Promise<StockReferenceMaps> } | null = null
+let isFollowingChanges = false
+
+export function invalidateProductStockReferenceMapsCache(): void {
+  cache = null
+}
+
+function followChanges(): void {
+  if (isFollowingChanges) return
+  isFollowingChanges = true
+  onAppEvent('dataUpdated', ({ entity = '', entities = [] }) => {
+    if ([entity, ...entities].some(name => /^(stock_movement|supplier_bill)s?$/.test(name))) cache = null
+  })
+}
+
+export async function buildProductStockReferenceMaps({
+  force = false,
+  needStockInDates = true,
+  needBillMap = true,
+  productIds: wanted = null,
+  latestStockInOnly = false,
+  cardProducts = [],
+}: ReferenceOptions = {}): Promise<StockReferenceMaps> {
+  const shop = await getCurrentUserContext()
+  const maps =
+    wanted || latestStockInOnly
+      ? await buildMaps(shop, wanted, latestStockInOnly)
+      : await readWholeBranch(shop, force)
+  if (latestStockInOnly) await describeProducts(maps.billMap, cardProducts, shop)
+  return {
+    stockInDateMap: needStockInDates ? maps.stockInDateMap : {},
+    billMap: needBillMap ? maps.billMap : {},
+  }
+}
+
+function readWholeBranch(shop: Shop, force: boolean): Promise<StockReferenceMaps> {
+  followChanges()
+  const key = `${shop.business_id}:${shop.branch_id}`
+  if (!force && cache?.key === key && Date.now() - cache.at < LIFETIME_MS) return cache.maps
+  const maps = buildMaps(shop, null, false)
+  const begun = { key, at: Date.now(), maps }
+  cache = begun
+  maps.catch(() => {
+    if (cache === begun) cache = null
+  })
+  return maps
+}
+
+export async function buildLatestStockBillByProductIdMap(options: ReferenceOptions = {}) {
+  return (await buildProductStockReferenceMaps({ ...options, needStockInDates: false })).billMap
+}
+
+export async function buildLatestStockInDateByProductIdMap(): Promise<Record<string, number>> {
+  return getLatestStockInDates(await getCurrentUserContext())
+}
+
+async function buildMaps(
+  shop: Shop,
+  wanted: readonly unknown[] | null,
+  latestStockInOnly: boolean,
+): Promise<StockReferenceMaps> {
+  const movements = wanted ? await readMovementsOfProducts(wanted, shop) : await readMovementsOfBranch(shop)
+  const latest = new Map<string, { movement: StockMovement; at: number }>()
+  const stockInDateMap: Record<string, number> = {}
+  for (const movement of movements) {
+    const id = String(movement.product_id ?? '')
+    if (!id) continue
+    const at = movedAtMs(movement)
+    const isIn = isStockInMovement(movement)
+    if (isIn) stockInDateMap[id] = Math.max(stockInDateMap[id] ?? 0, at)
+    const isCandidate = latestStockInOnly ? isIn : namesBill(movement)
+    if (isCandidate && isLater({ movement, at }, latest.get(id))) latest.set(id, { movement, at })
+  }
+  const billIds = [...latest.values()].flatMap(({ movement }) => [
+    movement.bill_id,
+    movement.supplier_bill_local_id,
+  ])
+  const bills = buildSupplierBillIndexes(await readShopRowsByIds('supplier_bills', billIds, shop))
+  const billMap: Record<string, StockReference> = {}
+  for (const [id, { movement }] of latest) {
+    const label = resolveMovementBillLabel(movement, bills)
+    if (!label && !latestStockInOnly) continue
+    const reference = { label, key: billKeyForMovement(movement, bills) || label }
+    billMap[id] = latestStockInOnly ? { ...reference, ...supplierOf(movement, bills) } : reference
+  }
+  return { stockInDateMap, billMap }
+}
+
+interface Dated {
+  movement: StockMovement
+  at: number
+}
+
+/** Goods that came in say more of a bill than goods that went back on it. */
+function isLater(a: Dated, b: Dated | undefined): boolean {
+  if (!b) return true
+  const [isIn, wasIn] = [isStockInMovement(a.movement), isStockInMovement(b.movement)]
+  if (isIn !== wasIn) return isIn
+  return a.at === b.at ? serverIdOf(a.movement) > serverIdOf(b.movement) : a.at > b.at
+}
+
+function supplierOf(movement: StockMovement, bills: BillIndex) {
+  const bill = billOfMovement(movement, bills)
+  return {
+    has_stock_in: true,
+    supplier_id: movement.supplier_id || bill?.supplier_id || null,
+    supplier_name: String(movement.supplier_name || bill?.supplier_name || '').trim(),
+  }
+}
+
+/** Gives every product an entry under each of its ids, with the names of its supplier and category. */
+async function describeProducts(
+  billMap: Record<string, StockReference>,
+  products: readonly Product[],
+  shop: Shop,
+): Promise<void> {
+  for (const product of products) {
+    const ids = productIds(product)
+    const stockIn = ids.map(id => billMap[id]).find(Boolean)
+    const entry = {
+      label: '',
+      key: '',
+      has_stock_in: false,
+      supplier_id: product.supplier_id || product.supplier_local_id || null,
+      supplier_name: String(product.supplier_name ?? '').trim(),
+      ...stockIn,
+      category_id: product.category_id || product.category_local_id || null,
+      category_name: String(product.category_name ?? '').trim(),
+    }
+    for (const id of ids) billMap[id] = entry
+  }
+  const entries = Object.values(billMap)
+  const [suppliers, categories] = await Promise.all([
+    readNames('supplier', entries, shop),
+    readNames('category', entries, shop),
+  ])
+  for (const entry of entries) {
+    entry.supplier_name ||= suppliers.get(String(entry.supplier_id)) ?? ''
+    entry.category_name ||= categories.get(String(entry.category_id)) ?? ''
+  }
+}
+
+async function readNames(
+  subject: 'supplier' | 'category',
+  entries: readonly StockReference[],
+  shop: Shop,
+): Promise<Map<string, string>> {
+  const nameless = entries.filter(entry => !entry[`${subject}_name`])
+  const kind = subject === 'supplier' ? 'suppliers' : 'categories'
+  const ids = nameless.map(entry => entry[`${subject}_id`])
+  const rows = await readShopRowsByIds<TableRow>(kind, ids, shop)
+  return new Map(
+    rows.flatMap(row => {
+      const name = String(row[`${subject}_name`] || row.name || '').trim()
+      return [row.server_id, row.id, row.local_id].flatMap(id => (id ? [[String(id), name] as const] : []))
+    }),
+  )
+}

@@ -1,0 +1,129 @@
+import type { StoredSale, StoredSaleLine } from '../../../common/sale/records'
+import { normalizeSaleNumberKey } from '../../../common/sale/saleNumber'
+import { takesStock } from '../../../common/stock'
+import { getApiDateTimeMs } from '../../../common/time'
+import { serverIdOf } from '../../storage/records'
+import type { StockMovement } from './stockMovement'
+
+// A sale takes stock too, but its movements are the server's and may not be here. The history shows its lines instead.
+
+/** Stock before and after, for lines that were sold before they carried it. */
+export type StockRanges = ReadonlyMap<string, Pick<StockMovement, 'stock_before' | 'stock_after'>>
+
+const isTrue = (value: unknown) => value === true || value === 1 || value === '1'
+
+function tookStock(line: StoredSaleLine, sale: StoredSale | undefined): boolean {
+  const isOff = /^(void|cancell?ed|refunded)$/i.test(String(sale?.status ?? '')) || isTrue(sale?.is_refund)
+  const isTyped = String(line.product_id ?? '').startsWith('quick-')
+  return !isOff && !isTyped && takesStock(line) && !(Number(line.line_total) < 0)
+}
+
+/** The sold lines as rows of the stock history, each once, however many copies of it are stored. */
+export function toSaleMovements(
+  lines: readonly StoredSaleLine[],
+  sales: readonly StoredSale[],
+  ranges: StockRanges = new Map(),
+): StockMovement[] {
+  const saleOf = saleFinder(sales)
+  const best = new Map<string, { row: StockMovement; score: number }>()
+  for (const line of lines) {
+    const sale = saleOf(line)
+    if (line._local_deleted || !tookStock(line, sale)) continue
+    const row = toSaleHistoryRow(line, sale, ranges)
+    const key = JSON.stringify([
+      normalizeSaleNumberKey(row.sale_number),
+      String(row.product_id),
+      String(row.item_code ?? '').toUpperCase(),
+      row.quantity,
+      getApiDateTimeMs(row.created_at),
+    ])
+    const score = (serverIdOf(line) ? 2 : 0) + (sale && serverIdOf(sale) ? 2 : 0)
+    if (score > (best.get(key)?.score ?? -1)) best.set(key, { row, score })
+  }
+  return [...best.values()].map(({ row }) => row)
+}
+
+function saleFinder(sales: readonly StoredSale[]) {
+  const byKey = new Map<string, StoredSale>()
+  for (const sale of sales) {
+    byKey.set(`number:${normalizeSaleNumberKey(sale.sale_number)}`, sale)
+    byKey.set(`local:${sale.local_id}`, sale)
+    byKey.set(`id:${serverIdOf(sale)}`, sale)
+  }
+  return (line: StoredSaleLine) =>
+    (line.sale_id ? byKey.get(`id:${line.sale_id}`) : undefined) ??
+    (line.local_sale_id ? byKey.get(`local:${line.local_sale_id}`) : undefined) ??
+    (line.sale_number ? byKey.get(`number:${normalizeSaleNumberKey(line.sale_number)}`) : undefined)
+}
+
+function toSaleHistoryRow(
+  line: StoredSaleLine,
+  sale: StoredSale = {},
+  ranges: StockRanges = new Map(),
+): StockMovement {
+  const first = (...values: unknown[]) => values.find(value => value != null && value !== '') ?? null
+  const number = String(first(sale.sale_number, line.sale_number) ?? '')
+    .replace(/^#/, '')
+    .trim()
+  const created_at = first(sale.created_at, sale.sale_date, line.created_at, line.updated_at) as string | null
+  const quantity = Number(line.quantity)
+  const id = first(line.id, line.server_id, line.local_id) as string | number | null
+  const bill = normalizeSaleNumberKey(number)
+  const range = ranges.get(`${bill}|${quantity}`) ?? ranges.get(bill)
+  return {
+    pk: `sale_item_history_${id ?? [bill, line.product_id, quantity, created_at].join('|')}`,
+    id,
+    source: 'sale_item',
+    movement_type: 'out',
+    quantity,
+    cost: null,
+    stock_before: first(line.stock_before, range?.stock_before) as number | null,
+    stock_after: first(line.stock_after, range?.stock_after) as number | null,
+    created_at,
+    created_by: first(sale.created_by, sale.cashier_id, sale.user_id),
+    created_by_name: first(sale.created_by_name, sale.cashier_name, sale.employee_name),
+    bill_number: number || null,
+    sale_number: number || null,
+    notes: number ? `POS Sale #${number}` : 'POS Sale',
+    item_code: line.item_code ?? null,
+    product_id: line.product_id ?? null,
+    _updated_at: first(line.updated_at, line.created_at, created_at),
+  }
+}
+
+export function extractSaleNumberFromText(notes: unknown): string {
+  const found = /POS Sale #(\S+)|Sale[:\s]\s*#?(\S+)/i.exec(String(notes ?? ''))
+  return normalizeSaleNumberKey(found?.[1] ?? found?.[2])
+}
+
+/** The sale that a row of the history belongs to; empty for goods that were moved by hand. */
+export function saleReferenceOfMovement(movement: StockMovement): string {
+  const number = normalizeSaleNumberKey(movement.sale_number || movement.bill_number)
+  return number || extractSaleNumberFromText(movement.notes)
+}
+
+export const movedAtMs = (movement: Partial<StockMovement>) =>
+  getApiDateTimeMs(movement.created_at || movement.updated_at)
+
+/** One history, newest first. A sale whose movement is stored is not shown a second time by its line. */
+export function mergeSaleRowsIntoStockMovementHistory(
+  movements: readonly StockMovement[] = [],
+  saleRows: readonly StockMovement[] = [],
+): StockMovement[] {
+  const keyOf = (row: StockMovement) => `${saleReferenceOfMovement(row)}|${row.product_id ?? ''}`
+  const isOut = (row: StockMovement) => String(row.movement_type).toLowerCase() === 'out'
+  const covered = new Set(movements.filter(row => isOut(row) && saleReferenceOfMovement(row)).map(keyOf))
+  const added = new Map(
+    saleRows
+      .filter(row => !covered.has(keyOf(row)))
+      .map(row => [row.pk || `${keyOf(row)}|${row.quantity}|${row.created_at}`, row]),
+  )
+  return newestFirst([...movements, ...added.values()])
+}
+
+export function newestFirst<Row extends StockMovement>(rows: readonly Row[]): Row[] {
+  return rows
+    .map(row => ({ row, at: movedAtMs(row) }))
+    .sort((a, b) => b.at - a.at)
+    .map(({ row }) => row)
+}

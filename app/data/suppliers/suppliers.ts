@@ -1,0 +1,57 @@
+import { Refusal } from '../../../common/refusal'
+import { getCurrentUserContext } from '../../auth/scope'
+import { stripStoreFields } from '../../storage/records'
+import type { TableRow } from '../../storage/schema'
+import { writeTogether } from '../../storage/writeTogether'
+import { announceRecord, createRecord, nextPush } from '../saveRecord'
+import { listShopRows } from '../shopRows'
+
+export interface Supplier extends TableRow {
+  supplier_name?: string | null
+  supplier_code?: string | null
+  is_active?: boolean
+}
+
+const DETAILS = ['contact_person', 'phone', 'email', 'address', 'city', 'country'] as const
+
+export type NewSupplier = Pick<Supplier, 'supplier_name' | 'supplier_code'> &
+  Partial<Record<(typeof DETAILS)[number], string | null>>
+
+export async function listLocalSuppliers(): Promise<Partial<Supplier>[]> {
+  const suppliers = await listShopRows<Supplier>('suppliers')
+  return suppliers
+    .filter(supplier => supplier.is_active !== false)
+    .sort((a, b) => (a.supplier_name ?? '').localeCompare(b.supplier_name ?? ''))
+    .map(stripStoreFields)
+}
+
+/** Waits for the server's id when it comes soon: bills and products of the supplier are sent with it. */
+export async function createLocalSupplier(given: NewSupplier): Promise<Partial<Supplier>> {
+  if (!navigator.onLine) {
+    throw new Refusal('Adding a new supplier requires internet connection (needs server ID).')
+  }
+  const supplier_name = given.supplier_name?.trim()
+  if (!supplier_name) throw new Refusal('Supplier name is required')
+  const fields = {
+    supplier_name,
+    supplier_code: given.supplier_code || codeFor(supplier_name),
+    ...Object.fromEntries(DETAILS.map(field => [field, given[field] || null])),
+    is_active: true,
+  }
+  const context = await getCurrentUserContext()
+  const created = await writeTogether(
+    ['tables', 'outbox'],
+    tx => createRecord(tx, 'suppliers', 'supplier', fields, context),
+    { durability: 'strict', failure: 'Supplier save aborted' },
+  )
+  const pushed = nextPush()
+  announceRecord(created, 'supplier', 'create', fields)
+  await pushed
+  const suppliers = await listShopRows<Supplier>('suppliers')
+  return stripStoreFields(suppliers.find(({ local_id }) => local_id === created.local_id) ?? created)
+}
+
+function codeFor(name: string): string {
+  const letters = name.replace(/[^a-z0-9]/gi, '').slice(0, 3)
+  return `SUP-${letters.toUpperCase()}-${Date.now()}`
+}
