@@ -81,7 +81,7 @@ function changeRow(change: Change, after: number): string {
       : change.created_no > after
         ? 'create'
         : 'update'
-  const data = isSet ? grantChange(json) : json
+  const data = isSet ? JSON.stringify(grantChange(json)) : json
   // Names of kinds and actions need no escaping.
   return `{"id":${no},"sync_log_id":${no},"entity":"${kind}","action":"${action}","entity_id":${id},"timestamp":"${change.time.toISOString()}","data":${data}}`
 }

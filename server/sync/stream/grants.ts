@@ -6,19 +6,17 @@ const catalogue = Object.entries(PERMISSIONS).flatMap(([module, actions]) =>
 )
 
 /** The server keeps the rights of a person as one record, devices keep a row for each, which needs an id of its own. */
-export function grantRows(json: string) {
-  const { items, ...set }: Grants = JSON.parse(json)
-  return items.map(({ module, action, is_granted }) => ({
-    ...set,
-    id: set.id * 1000 + catalogue.indexOf(`${module}.${action}`),
-    module,
-    action,
-    is_granted,
-  }))
+const withIds = ({ id, items }: Grants) =>
+  items.map(item => ({ id: id * 1000 + catalogue.indexOf(`${item.module}.${item.action}`), ...item }))
+
+export function grantRows(json: string): object[] {
+  const grants: Grants = JSON.parse(json)
+  const { items, ...base } = grants
+  return withIds(grants).map(item => ({ ...base, ...item }))
 }
 
 /** A change replaces all rights of the person, so that one which was withdrawn is gone everywhere. */
-export function grantChange(json: string): string {
-  const set: Grants = JSON.parse(json)
-  return JSON.stringify({ ...set, _replace_set: true, items: set.deleted_at ? [] : grantRows(json) })
+export function grantChange(json: string): object {
+  const grants: Grants = JSON.parse(json)
+  return { ...grants, _replace_set: true, items: grants.deleted_at ? [] : withIds(grants) }
 }

@@ -1,0 +1,114 @@
+import { expect, test } from 'vitest'
+import { type Caller, hire, newShop } from '../../accounts/testing'
+import { writeRecords } from '../../records/write'
+import { testServer } from '../../testing'
+import { catchUp, emptyCopy } from './testing'
+
+/** A shop of two branches, with cashiers at devices that are up to date. */
+async function openShop() {
+  const server = await testServer()
+  const address = await server.listen()
+  const shop = await newShop(server)
+  const { owner, businessId: business_id, branchId: branch_id } = shop
+  const answer = await owner.call('POST', '/api/v1/branches/branches', { business_id, branch_name: 'Second' })
+  const second: number = answer.body.data.id
+  const staff = [
+    await hire(server, business_id, branch_id, 'cashier'),
+    await hire(server, business_id, branch_id, 'cashier'),
+    await hire(server, business_id, second, 'cashier'),
+  ] as const
+  const connect = async (caller: Caller) => ({
+    caller,
+    socket: await catchUp(address, caller, { ...emptyCopy(), since: '2026-01-01T00:00:00' }),
+  })
+  const devices = {
+    till: await connect(staff[0]),
+    other: await connect(staff[1]),
+    elsewhere: await connect(staff[2]),
+  }
+  return { server, address, database: server.database, business_id, branch_id, second, ...devices }
+}
+
+test('a change goes straight to whoever may see it, from whoever may write it', async () => {
+  const { server, address, business_id, branch_id, second, till, other, elsewhere } = await openShop()
+  const stranger = await newShop(server)
+  const strange = await catchUp(address, stranger.owner, { ...emptyCopy(), since: '2026-01-01T00:00:00' })
+
+  const relay = (entity: string, data: object) => ({
+    type: 'relay_change',
+    entity,
+    action: 'update',
+    entity_id: 5,
+    data: { business_id, branch_id, ...data },
+    relay_id: entity,
+  })
+  strange.send(relay('product', {}))
+  strange.send(relay('customer', { business_id: stranger.businessId }))
+  till.socket.send(relay('user_permissions', {}))
+  till.socket.send(relay('product', { branch_id: second }))
+  till.socket.send(relay('sale', { pos_cashier_pin: '1234', total: 5 }))
+  till.socket.send(relay('customer', {}))
+
+  expect(await other.socket.next('relay_change')).toEqual(relay('sale', { total: 5 }))
+  expect(await other.socket.next('relay_change')).toEqual(relay('customer', {}))
+  expect(await elsewhere.socket.next('relay_change')).toEqual(relay('customer', {}))
+  for (const { waiting } of [till.socket, strange, other.socket, elsewhere.socket])
+    expect(waiting.filter(message => message.type === 'relay_change')).toEqual([])
+})
+
+test('a print job reaches the person and the device that it names', async () => {
+  const { till, other, elsewhere } = await openShop()
+  const job = {
+    target_user_id: other.caller.person.id,
+    sender_user_id: 1,
+    print_data: 'x'.repeat(2_000_000),
+  }
+  till.socket.send({
+    type: 'relay_change',
+    entity: 'print_command',
+    action: 'cash_open',
+    entity_id: 'c',
+    data: job,
+  })
+  expect(await other.socket.next('relay_change')).toMatchObject({
+    data: { ...job, sender_user_id: till.caller.person.id },
+  })
+  expect(elsewhere.socket.waiting.filter(message => message.type === 'relay_change')).toEqual([])
+})
+
+test('whoever loses his place hears no more, and a right that he loses is gone on all devices', async () => {
+  const { database, business_id, branch_id, till, other } = await openShop()
+  const [member] = await database.query<{ id: number }>(
+    `select id from business_users where (data->>'user_id')::bigint = $1`,
+    [till.caller.person.id],
+  )
+  const place = { business_id, id: member?.id ?? 0 }
+  await writeRecords(database, business_id, records =>
+    records.update('user_permissions', place, {
+      items: [{ module: 'pos', action: 'refund', is_granted: false }],
+    }),
+  )
+  for (const { socket } of [till, other])
+    expect(await socket.next('changes_batch')).toMatchObject({
+      rows: [
+        {
+          entity: 'user_permissions',
+          action: 'update',
+          entity_id: place.id,
+          data: {
+            _replace_set: true,
+            business_user_id: place.id,
+            items: [{ action: 'refund', is_granted: false }],
+          },
+        },
+      ],
+    })
+
+  await writeRecords(database, business_id, async records => {
+    await records.delete('business_users', place)
+    await records.create('products', { business_id, branch_id, product_name: 'secret' })
+  })
+  expect(await till.socket.closed).toBe(1008)
+  expect(JSON.stringify(till.socket.waiting)).not.toContain('secret')
+  expect(await other.socket.next('changes_batch')).toMatchObject({ rows: [{}, {}] })
+})
