@@ -5,6 +5,7 @@ import websocket from '@fastify/websocket'
 import fastify, { type FastifyInstance } from 'fastify'
 import type { WebSocket } from 'ws'
 import { ZodError } from 'zod'
+import { limitMessages } from './accounts/deviceSockets'
 import { guardRoutes, openToAll } from './accounts/gate'
 import { accountRoutes } from './accounts/routes'
 import { applicationFiles } from './applicationFiles'
@@ -19,8 +20,6 @@ import { syncRoutes } from './sync/routes'
 
 /** Large enough for one portion of an import or a day's waiting sales. */
 const MAX_BODY_BYTES = 20_000_000
-/** Devices send the digests of all their rows at once to have them compared. */
-const MAX_SOCKET_MESSAGE_BYTES = 64_000_000
 
 export async function createServer(ground: Ground): Promise<FastifyInstance> {
   const app = fastify({
@@ -52,11 +51,11 @@ export async function createServer(ground: Ground): Promise<FastifyInstance> {
 
   await app.register(multipart, { attachFieldsToBody: 'keyValues', limits: { fileSize: MAX_BODY_BYTES } })
   await app.register(websocket, {
-    options: { maxPayload: MAX_SOCKET_MESSAGE_BYTES },
     preClose() {
       return closeSockets(this.websocketServer.clients)
     },
   })
+  limitMessages(app.websocketServer)
 
   guardRoutes(app, ground)
   await app.register(async open => {

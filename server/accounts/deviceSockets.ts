@@ -1,5 +1,6 @@
+import type { IncomingMessage } from 'node:http'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import type { WebSocket } from 'ws'
+import type { WebSocket, WebSocketServer } from 'ws'
 import type { Database } from '../database/database'
 import type { Ground } from '../ground'
 import { storable } from '../storable'
@@ -11,6 +12,17 @@ import type { Session } from './sessions'
 /** Devices send something every 20 to 30 seconds, and about once a minute from a tab in the background. */
 const MAX_SILENCE_MS = 180_000
 const CHECK_SESSION_EVERY_MS = 60_000
+
+const MAX_MESSAGE_BYTES = 4_000_000
+/** What people who have shown their session may send at once. */
+const messageLimits = new WeakMap<IncomingMessage, number>()
+
+/** The server has one limit for all its sockets. This event comes right before it is applied to a new one. */
+export function limitMessages(sockets: WebSocketServer): void {
+  sockets.on('headers', (_headers, request) => {
+    sockets.options.maxPayload = messageLimits.get(request) ?? MAX_MESSAGE_BYTES
+  })
+}
 
 export interface Message {
   type: string
@@ -107,6 +119,7 @@ export async function acceptDevices(
   ground: Ground,
   url: string,
   serve: (socket: DeviceSocket, request: FastifyRequest) => Conversation,
+  { maxMessageBytes = MAX_MESSAGE_BYTES } = {},
 ): Promise<ReadonlySet<DeviceSocket>> {
   const { database } = ground
   const open = new Set<DeviceSocket>()
@@ -125,6 +138,7 @@ export async function acceptDevices(
     config: { public: true },
     onRequest: async (request: FastifyRequest) => {
       request.session = await askedBy(ground, request)
+      if (request.session) messageLimits.set(request.raw, maxMessageBytes)
     },
   } as const
   app.get(url, options, async (socket, request) => {

@@ -71,7 +71,7 @@ export class Batch {
   }
 }
 
-function changeRow(change: Change, after: number): string {
+export function changeRow(change: Change, after: number): string {
   const { no, kind, id, json } = change
   const isSet = kind === 'user_permissions'
   const action = isSet

@@ -33,6 +33,7 @@ export interface Portion {
   changes: Change[]
   /** Where to read on. */
   end: Position
+  hasMore: boolean
 }
 
 const everyBranchKinds = Object.entries(KINDS).flatMap(([kind, rule]) => (rule.everyBranch ? [kind] : []))
@@ -66,11 +67,12 @@ export async function readChanges(
     [place.businessId, start.no, place.branchId, limit + 1],
   )
   const last = changes.at(-1)
-  if (changes.length <= limit) return { start, changes, end: last && last.no > newest.no ? last : newest }
+  if (changes.length <= limit)
+    return { start, changes, end: last && last.no > newest.no ? last : newest, hasMore: false }
 
   const whole = changes.filter(change => last && change.time < last.time)
   const end = whole.at(-1)
-  return end ? { start, changes: whole, end } : readChanges(queries, place, start, limit * 4)
+  return end ? { start, changes: whole, end, hasMore: true } : readChanges(queries, place, start, limit * 4)
 }
 
 export async function newestPosition(queries: Queries, businessId: number): Promise<Position> {

@@ -61,16 +61,13 @@ test('a print job reaches the person and the device that it names', async () => 
   const job = {
     target_user_id: other.caller.person.id,
     sender_user_id: 1,
-    print_data: 'x'.repeat(2_000_000),
+    print_data: 'x'.repeat(5_000_000),
   }
-  till.socket.send({
-    type: 'relay_change',
-    entity: 'print_command',
-    action: 'cash_open',
-    entity_id: 'c',
-    data: job,
-  })
-  expect(await other.socket.next('relay_change')).toMatchObject({
+  const command = { type: 'relay_change', entity: 'print_command', action: 'cash_open', entity_id: 'c' }
+  till.socket.send({ ...command, data: { ...job, target_device_id: 'his other till' } })
+  till.socket.send({ ...command, data: job })
+  expect(await other.socket.next('relay_change')).toEqual({
+    ...command,
     data: { ...job, sender_user_id: till.caller.person.id },
   })
   expect(elsewhere.socket.waiting.filter(message => message.type === 'relay_change')).toEqual([])

@@ -1,5 +1,5 @@
 import type { FastifyInstance } from 'fastify'
-import { acceptDevices } from '../../accounts/deviceSockets'
+import { acceptDevices, type Conversation, type DeviceSocket } from '../../accounts/deviceSockets'
 import type { Ground } from '../../ground'
 import { type MessageHandlers, StreamDevice } from './device'
 import { Feed } from './feed'
@@ -7,6 +7,9 @@ import { fileRoutes } from './files'
 import { streamMessages } from './messages'
 import { Relays } from './relay'
 import { Snapshots } from './snapshots'
+
+/** Devices send the digests of all their rows at once to have them compared. */
+const MAX_MESSAGE_BYTES = 64_000_000
 
 /** The socket over which a device gets its data first and then every change, and the files that go with it. */
 export async function streamRoutes(app: FastifyInstance, ground: Ground): Promise<void> {
@@ -23,10 +26,11 @@ export async function streamRoutes(app: FastifyInstance, ground: Ground): Promis
   await feed.open()
   await relays.open()
 
+  /** All messages that devices send. Whoever has others to answer adds his own table here. */
   const handlers: MessageHandlers = {
     ...streamMessages(feed, new Snapshots(database), relays),
   }
-  await acceptDevices(app, ground, '/api/v3/sync/ws', socket => {
+  const serve = (socket: DeviceSocket): Conversation => {
     const { businessId, branchId } = socket.place
     if (businessId === null)
       return {
@@ -51,5 +55,6 @@ export async function streamRoutes(app: FastifyInstance, ground: Ground): Promis
         device.gone()
       },
     }
-  })
+  }
+  await acceptDevices(app, ground, '/api/v3/sync/ws', serve, { maxMessageBytes: MAX_MESSAGE_BYTES })
 }

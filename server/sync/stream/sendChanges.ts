@@ -28,14 +28,16 @@ export async function sendChanges(
 
   let position = start
   const progress = { catchup_sent: 0, catchup_total }
-  for (;;) {
+  for (let hasMore = true; hasMore; ) {
     const portion = await readChanges(database, place, position, device.batchSize)
     position = portion.end
+    hasMore = portion.hasMore
     progress.catchup_sent += portion.changes.length
-    // An empty live batch tells the device that it is up to date.
-    await send(new Batch(place, portion, { live: portion.changes.length === 0, ...progress }))
-    if (portion.changes.length === 0) break
+    if (portion.changes.length > 0) await send(new Batch(place, portion, { live: false, ...progress }))
   }
+  // The first live batch, here an empty one, tells the device that it is up to date.
+  const nothing = { start: position, changes: [], end: position, hasMore: false }
+  await send(new Batch(place, nothing, { live: true, ...progress }))
 
   for (;;) {
     await device.until(() => feed.hasMore(place.businessId, position))

@@ -1,0 +1,110 @@
+import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
+import { z } from 'zod'
+import { requireSession } from '../accounts/gate'
+import type { Ground } from '../ground'
+import { RECORD_JSON } from '../records/read'
+import { Refusal } from '../refusal'
+import { changeRow } from './stream/batch'
+import { findPosition, inBranch, type Place, positionText, readChanges } from './stream/changes'
+
+const count = (fallback: number, max: number) => z.coerce.number().int().min(1).max(max).catch(fallback)
+const idList = z.string().transform(text => text.split(',').map(Number))
+const salesQuery = z.object({ sale_ids: idList.pipe(z.array(z.number().int()).max(1000)) })
+const historyQuery = z.object({
+  table: z.enum(['sales', 'sale_items', 'stock_movements']),
+  after_id: z.coerce.number().int().min(0).catch(0),
+  limit: count(1500, 5000),
+  older_than_days: count(30, 10_000),
+})
+const changesQuery = z.object({
+  since: z.string(),
+  cursor_id: z.coerce.number().int().min(0).catch(0),
+  limit: count(1000, 5000),
+})
+
+/** What devices ask for beside the stream, each for the branch where the session works. */
+export async function readRoutes(app: FastifyInstance, { database }: Ground): Promise<void> {
+  const readRows = ({ businessId, branchId }: Place, condition: string, ...params: unknown[]) =>
+    database.query<{ id: number; json: string }>(
+      `select id, ${RECORD_JSON} as json from records
+        where business_id = $1 and ${inBranch('$2')} and deleted_at is null and ${condition}`,
+      [businessId, branchId, ...params],
+    )
+
+  app.get('/api/v1/sync/sale_items', async (request, reply) => {
+    const { sale_ids } = salesQuery.parse(request.query)
+    const condition = `kind = 'sale_items' and data->>'sale_id' = any($3) order by id`
+    return sendJson(reply, {
+      sale_items: await readRows(askedPlace(request), condition, sale_ids.map(String)),
+    })
+  })
+
+  app.get('/api/v1/sync/held_bills', async (request, reply) =>
+    sendJson(reply, { held_bills: await readRows(askedPlace(request), `kind = 'held_bills' order by id`) }),
+  )
+
+  app.get('/api/v1/sync/history_page', async (request, reply) => {
+    const { table, after_id, limit, older_than_days } = historyQuery.parse(request.query)
+    const rows = await readRows(
+      askedPlace(request),
+      `kind = $3 and id > $4 and created_at < now() - make_interval(days => $5) order by id limit $6`,
+      table,
+      after_id,
+      older_than_days,
+      limit + 1,
+    )
+    const page = rows.slice(0, limit)
+    return sendJson(
+      reply,
+      { rows: page },
+      { has_more: rows.length > limit, next_after_id: page.at(-1)?.id ?? after_id },
+    )
+  })
+
+  /** Everybody who can have made a record, former staff included. */
+  app.get('/api/v1/sync/offline_users', async request => ({
+    users: await database.query(
+      `select id, data->>'username' as username, data->>'email' as email, data->>'full_name' as full_name,
+              coalesce(data->>'full_name', data->>'username') as name, updated_at
+         from users where business_id = $1 order by id`,
+      [askedPlace(request).businessId],
+    ),
+    timestamp: new Date(),
+  }))
+
+  for (const path of ['changes', 'changes_v2'])
+    app.get(`/api/v1/sync/${path}`, async (request, reply) => {
+      const { since, cursor_id, limit } = changesQuery.parse(request.query)
+      const place = askedPlace(request)
+      const start = await findPosition(database, place.businessId, since, cursor_id)
+      if (!start) throw new Refusal(409, 'This device must load its data again.')
+      const { changes, end, hasMore } = await readChanges(database, place, start, limit)
+      const rows = changes.map(change => ({ json: changeRow(change, start.no) }))
+      return sendJson(
+        reply,
+        { changes: rows },
+        {
+          next_since: positionText(end.time),
+          next_cursor_id: end.no,
+          has_more: hasMore,
+        },
+      )
+    })
+}
+
+function askedPlace(request: FastifyRequest): Place {
+  const { businessId, branchId } = requireSession(request)
+  if (businessId === null) throw new Refusal(403, 'Please set up your business first.')
+  return { businessId, branchId }
+}
+
+/** The rows are JSON text already. */
+function sendJson(reply: FastifyReply, lists: Record<string, { json: string }[]>, rest: object = {}) {
+  const parts = Object.entries(lists).map(
+    ([name, rows]) => `"${name}":[${rows.map(row => row.json).join(',')}]`,
+  )
+  const tail = JSON.stringify(rest).slice(1, -1)
+  return reply
+    .headers({ 'content-type': 'application/json; charset=utf-8', 'cache-control': 'no-store' })
+    .send(`{${[...parts, tail].filter(Boolean).join(',')}}`)
+}
