@@ -1,8 +1,9 @@
 import { KINDS, type Kind, kindNamed } from '../../../common/kinds'
 import type { Message } from '../../accounts/deviceSockets'
-import { requireMember, requireRight } from '../../accounts/rights'
+import { requireMember } from '../../accounts/rights'
 import type { Database } from '../../database/database'
 import { Refusal } from '../../refusal'
+import { requireWriter } from '../push/work'
 import type { StreamDevice } from './device'
 
 const CHANNEL = 'relays'
@@ -111,14 +112,12 @@ async function changeRelay(device: StreamDevice, message: Message): Promise<Rela
   const kind = kindNamed(String(message.entity))
   const { password, pos_cashier_pin, ...data } = dataOf(message)
   const businessId = Number(data.business_id ?? place.businessId)
-  if (!kind || !KINDS[kind].pushedAs || NEVER_RELAYED.includes(kind) || businessId !== place.businessId)
-    return null
+  if (!kind || NEVER_RELAYED.includes(kind) || businessId !== place.businessId) return null
 
-  const { everyBranch, right } = KINDS[kind]
-  const branchId = everyBranch ? null : Number(data.branch_id ?? place.branchId) || null
+  const branchId = KINDS[kind].everyBranch ? null : Number(data.branch_id ?? place.branchId) || null
   try {
     const member = await requireMember(database, socket.session, businessId, branchId)
-    if (right) requireRight(member, right, message.action === 'create' ? 'add' : 'edit')
+    requireWriter({ member }, kind, message.action === 'create' ? 'add' : 'edit', { branch_id: branchId })
   } catch (error) {
     if (error instanceof Refusal) return null
     throw error
