@@ -2,9 +2,8 @@ import { setCachedBusinessTimeZone } from '../../common/time'
 import { callServer } from '../foundation/api'
 import { bulkUpsert } from '../storage/bulk'
 import { getAllFromTablesByTableMulti } from '../storage/rows'
-import { makePk, type TableRow } from '../storage/schema'
 import { authService } from './authService'
-import { type RawRecord, toBranch, toBusiness } from './businessRecords'
+import { type RawRecord, toBranch, toBusiness, toRow } from './businessRecords'
 import { isPlatformOwner } from './platformOwner'
 import type { Branch, Business, SessionUser } from './types'
 
@@ -69,8 +68,8 @@ async function fetchList(list: KnownList): Promise<boolean> {
   const businesses = answer.data.businesses.filter(raw => raw.id).map(raw => toBusiness(raw, now))
   const branches = answer.data.branches.filter(raw => raw.id).map(raw => toBranch(raw, now))
   const rows = [
-    ...businesses.map(record => toRow('businesses', record, now)),
-    ...branches.map(record => toRow('branches', record, now)),
+    ...businesses.map(record => toRow('businesses', record)),
+    ...branches.map(record => toRow('branches', record)),
   ]
   await bulkUpsert('tables', rows)
   Object.assign(list, { businesses, branches, fetchedAt: Date.now() })
@@ -79,15 +78,6 @@ async function fetchList(list: KnownList): Promise<boolean> {
   if (own) setCachedBusinessTimeZone(own)
   return true
 }
-
-const toRow = (table: string, record: Business | Branch, now: string): TableRow => ({
-  ...record,
-  pk: makePk(table, record.id),
-  table,
-  entity: table,
-  server_id: record.id,
-  _local_updated_at: now,
-})
 
 /** The list, asked for again after two minutes. Without an answer the last known one serves. */
 export async function freshList(): Promise<Readonly<KnownList>> {

@@ -1,4 +1,5 @@
 import { DEFAULT_BUSINESS_TZ } from '../../common/time'
+import { makePk, type TableRow } from '../storage/schema'
 import type { Branch, Business } from './types'
 
 /** A record as it comes from the server or from a local row; either may use the short names. */
@@ -41,6 +42,16 @@ export function toBranch(raw: RawRecord, now = new Date().toISOString()): Branch
     updated_at: text(raw.updated_at) ?? now,
   }
 }
+
+/** A record as the local database keeps it, under the key that the sync gives it too. */
+export const toRow = <T extends { id: number }>(table: string, record: T): TableRow => ({
+  ...record,
+  pk: makePk(table, record.id),
+  table,
+  entity: table,
+  server_id: record.id,
+  _local_updated_at: new Date().toISOString(),
+})
 
 const DATABASE_WORDS = /psycopg|sqlalchemy|\[SQL:|\[parameters:|duplicate key value/i
 

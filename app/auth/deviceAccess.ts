@@ -15,3 +15,23 @@ export async function isDeviceBlocked(): Promise<boolean> {
   if (!answer.ok) throw new Error('Could not check this device')
   return Boolean(answer.data?.blocked)
 }
+
+interface LoginOnDevice {
+  user_id: number
+  client_device_id: string
+  device: string
+}
+
+/** Signs a person out of a device, now or when it comes back, and keeps him off it until it is unblocked. */
+export const revokeOnlineSession = (login: LoginOnDevice) =>
+  changeAccess('revoke', login, 'Could not revoke this login')
+
+export const unblockOnlineDevice = (login: LoginOnDevice) =>
+  changeAccess('unblock', login, 'Could not unblock this device')
+
+async function changeAccess(action: string, login: LoginOnDevice, fallback: string): Promise<void> {
+  const { user_id, client_device_id, device } = login
+  const body = { user_id, client_device_id, device }
+  const answer = await callServer(`/api/v1/sync/online-sessions/${action}`, { body, fallback })
+  if (!answer.ok) throw new Error(answer.message)
+}

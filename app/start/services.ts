@@ -1,3 +1,4 @@
+import { startOnlinePresencePolling } from '../auth/presence/onlinePresence'
 import { refreshNativeBusinessAlerts, renewNativeBusinessAlerts } from '../foundation/shells/businessAlerts'
 import { supportsBusinessAlerts } from '../foundation/shells/nativeDevice'
 import { startDowntimeMonitor, stopDowntimeMonitor } from './downtimeMonitor'
@@ -15,6 +16,7 @@ export const services: Service[] = [
     },
   },
   { follows: ['id', 'business_id'], start: keepBusinessAlerts },
+  { follows: ['id', 'business_id'], start: startOnlinePresencePolling },
 ]
 
 function keepBusinessAlerts() {

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { isDeviceBlocked } from '../auth/deviceAccess'
 import type { useAuth } from '../auth/session'
+import { onAppEvent } from '../foundation/events'
 
 /** Read once by the sign-in screen, which then explains why nobody is signed in. */
 const BLOCKED_NOTICE = 'tavro_device_blocked_notice'
@@ -20,11 +21,7 @@ export function useDeviceAccess({ user, logout }: ReturnType<typeof useAuth>): b
       const isBlocked = await isDeviceBlocked().catch(() => false)
       if (!isCurrent) return
       if (!isBlocked) return setAllowedUser(userId)
-      try {
-        sessionStorage.setItem(BLOCKED_NOTICE, '1')
-      } catch {
-        // Signed out without the explanation.
-      }
+      leaveBlockedNotice()
       await logout()
     }
     void check()
@@ -33,5 +30,16 @@ export function useDeviceAccess({ user, logout }: ReturnType<typeof useAuth>): b
     }
   }, [userId, logout])
 
+  // Blocked while somebody is at work: the session ends by itself.
+  useEffect(() => onAppEvent('tavro-session-revoked', leaveBlockedNotice), [])
+
   return userId !== null && allowedUser === userId
+}
+
+function leaveBlockedNotice(): void {
+  try {
+    sessionStorage.setItem(BLOCKED_NOTICE, '1')
+  } catch {
+    // Signed out without the explanation.
+  }
 }

@@ -109,9 +109,10 @@ async function findDevice(queries: Queries, businessId: number, form: Login): Pr
 
 async function listBlocks(queries: Queries, { businessId }: Scope) {
   return queries.query(
-    `select person_id as user_id, device_id as client_device_id, device_label,
-            null as except_client_device_id, blocked_at
-       from device_blocks where business_id = $1 order by blocked_at desc`,
+    `select person_id as user_id, coalesce(nullif(full_name, ''), username) as user_name,
+            device_id as client_device_id, device_label, null as except_client_device_id, blocked_at
+       from device_blocks join people on people.id = person_id
+      where business_id = $1 order by blocked_at desc`,
     [businessId],
   )
 }

@@ -107,7 +107,7 @@ async function readVisits(
             coalesce(nullif(person.full_name, ''), person.username) as user_name, member.data->>'role' as role,
             visit.device, visit.platform, visit.device_id as client_device_id, visit.started_at as connected_at,
             visit.last_seen_at as heartbeat_at, visit.last_seen_at,
-            case when ${ONLINE} then null else visit.last_seen_at end as disconnected_at,
+            case when ${ONLINE} and session.ended_at is null then null else visit.last_seen_at end as disconnected_at,
             block.device_id is not null as revoked
        from visits visit
        join sessions session on session.id = visit.session_id

@@ -2,13 +2,13 @@ import { useState } from 'react'
 import { detectLocaleDefaults } from '../../../common/countries'
 import { setCachedBusinessTimeZone } from '../../../common/time'
 import { classes } from '../../ui/classes'
-import { IconButton } from '../../ui/IconButton'
-import { close } from '../../ui/icons'
 import { authService } from '../authService'
+import type { BranchFields } from '../business/BranchInputs'
+import type { BusinessFields } from '../business/BusinessInputs'
 import { businessBranchService } from '../businesses'
 import type { SessionUser } from '../types'
-import { type BranchFields, BranchForm } from './BranchForm'
-import { type BusinessFields, BusinessForm } from './BusinessForm'
+import { BranchForm } from './BranchForm'
+import { BusinessForm } from './BusinessForm'
 import { Frame } from './Frame'
 import { Message } from './Message'
 import { useTask } from './useTask'
@@ -95,14 +95,9 @@ export function FirstRunSetup({ user, onComplete = () => location.reload() }: Fi
           <li aria-hidden="true" className="h-px w-10 bg-line" />
           <Step number={2} name="Branch" isActive={step === 2} />
         </ol>
-        {task.fault && (
-          <Message isFault>
-            <span className="flex items-center justify-between gap-2">
-              {task.fault}
-              <IconButton name="Close" icon={close} size="sm" onClick={() => task.setFault('')} />
-            </span>
-          </Message>
-        )}
+        <Message isFault onClose={() => task.setFault('')}>
+          {task.fault}
+        </Message>
         {step === 1 ? (
           <BusinessForm
             fields={business}

@@ -1,18 +1,28 @@
 import type { ReactNode } from 'react'
 import { classes } from '../../ui/classes'
+import { IconButton } from '../../ui/IconButton'
+import { close } from '../../ui/icons'
+
+interface MessageProps {
+  isFault?: boolean
+  /** Adds the button that takes the message away. */
+  onClose?: () => void
+  children: ReactNode
+}
 
 /** What went wrong, or what has just happened, above the fields it concerns. */
-export function Message({ isFault, children }: { isFault?: boolean; children: ReactNode }) {
+export function Message({ isFault, onClose, children }: MessageProps) {
   if (!children) return null
   return (
-    <p
+    <div
       role={isFault ? 'alert' : 'status'}
       className={classes(
-        'rounded-control px-3 py-2.5 text-sm [overflow-wrap:anywhere]',
+        'flex items-center justify-between gap-2 rounded-control px-3 py-2.5 text-sm [overflow-wrap:anywhere]',
         isFault ? 'bg-bad-soft text-bad' : 'bg-good-soft text-good',
       )}
     >
-      {children}
-    </p>
+      <p className="min-w-0">{children}</p>
+      {onClose && <IconButton name="Close" icon={close} size="sm" onClick={onClose} />}
+    </div>
   )
 }

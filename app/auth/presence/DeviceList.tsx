@@ -1,0 +1,65 @@
+import { Button } from '../../ui/Button'
+import { RenderWindow } from '../../ui/RenderWindow'
+import { State } from '../../ui/State'
+import { Avatar, describePresenceDevice, formatPresenceTime, rowsAtOnce, Section } from './parts'
+import type { PresenceDevice } from './sessions'
+
+interface DeviceListProps {
+  devices: PresenceDevice[]
+  ownDeviceId: string
+  /** Whether the signed-in person may revoke or unblock it. */
+  mayChange: (device: PresenceDevice) => boolean
+  /** The one that is being revoked or unblocked. */
+  busyDevice: PresenceDevice | null
+  onChange: (device: PresenceDevice) => void
+}
+
+export function DeviceList({ devices, ownDeviceId, mayChange, busyDevice, onChange }: DeviceListProps) {
+  return (
+    <Section title="Signed-in devices" about="Revoke or unblock a device" count={devices.length}>
+      {devices.length === 0 && <p className="px-4 pt-2 pb-5 text-muted">No devices recorded yet.</p>}
+      <RenderWindow
+        items={devices}
+        {...rowsAtOnce(50)}
+        resetKey="devices"
+        getKey={({ user_id, client_device_id }) => `${user_id} ${client_device_id}`}
+        renderItem={device => (
+          <div className="ui-row">
+            <Avatar name={device.user_name} />
+            <div className="min-w-0 flex-1">
+              <div className="flex flex-wrap items-center gap-x-2 gap-y-1">
+                <span className="ui-row__title">{device.user_name}</span>
+                {device.client_device_id === ownDeviceId && <State tone="info">This device</State>}
+                <DeviceState device={device} />
+              </div>
+              <span className="ui-row__note">
+                {describePresenceDevice(device)}
+                <br />
+                {device.disconnected_at
+                  ? `Logged out ${formatPresenceTime(device.disconnected_at)}`
+                  : `Last seen ${formatPresenceTime(device.last_seen_at)}`}
+              </span>
+            </div>
+            {mayChange(device) && (
+              <Button
+                variant="quiet"
+                busy={
+                  busyDevice?.user_id === device.user_id &&
+                  busyDevice.client_device_id === device.client_device_id
+                }
+                onClick={() => onChange(device)}
+              >
+                {device.revoked ? 'Unblock' : 'Revoke'}
+              </Button>
+            )}
+          </div>
+        )}
+      />
+    </Section>
+  )
+}
+
+function DeviceState({ device }: { device: PresenceDevice }) {
+  if (!device.disconnected_at) return <State tone="good">user online</State>
+  return device.revoked ? <State tone="bad">Revoked</State> : <State>offline</State>
+}

@@ -1,0 +1,41 @@
+import { ListRow } from '../../ui/List'
+import { RenderWindow } from '../../ui/RenderWindow'
+import { State } from '../../ui/State'
+import { Avatar, describePresenceDevice, formatPresenceTime, rowsAtOnce, Section } from './parts'
+import type { OnlineSession } from './sessions'
+
+export function OnlineNow({ live }: { live: OnlineSession[] }) {
+  return (
+    <Section title="Online now" about="Active sessions on this branch" count={live.length}>
+      {live.length === 0 && (
+        <p className="px-4 pt-2 pb-5 text-muted">Nobody is online on this branch right now.</p>
+      )}
+      <RenderWindow
+        items={live}
+        {...rowsAtOnce(50)}
+        resetKey="live"
+        getKey={session => session.session_id}
+        renderItem={session => (
+          <ListRow
+            start={<Avatar name={session.user_name} />}
+            title={session.user_name}
+            note={
+              <>
+                {describePresenceDevice(session)}
+                <br />
+                Connected {formatPresenceTime(session.connected_at)}
+              </>
+            }
+            end={
+              session.duplicate ? (
+                <State tone="warn">Duplicate login</State>
+              ) : (
+                <State tone="good">Online</State>
+              )
+            }
+          />
+        )}
+      />
+    </Section>
+  )
+}
