@@ -13,7 +13,7 @@ import { buildBranchProfilePayload, parseSocialLinks } from './branchProfile'
 const EXAMPLES: Record<SocialLink, string> = {
   facebook: 'https://facebook.com/yourshop',
   instagram: 'https://instagram.com/yourshop',
-  whatsapp: '+94 77 123 4567 or https://wa.me/94771234567',
+  whatsapp: '+94 77 123 4567',
   youtube: 'https://youtube.com/@yourshop',
   tiktok: 'https://tiktok.com/@yourshop',
   twitter: 'https://x.com/yourshop',

@@ -155,7 +155,7 @@ export function BranchShareDialog({ branch, onClose }: { branch: Branch; onClose
       />
       {!users && task.isBusy && <LoadingArea label="Loading users…" />}
       {users && shown.length === 0 && <p className="py-4 text-center text-muted">No users found.</p>}
-      <ul className="-mx-5">
+      <ul className="-mx-4">
         {shown.map(user => (
           <li key={user.user_id}>
             <label className="ui-row">
@@ -167,12 +167,14 @@ export function BranchShareDialog({ branch, onClose }: { branch: Branch; onClose
                 onChange={() => toggle(user)}
               />
               <span className="min-w-0 flex-1 [overflow-wrap:anywhere]">
-                <span className="ui-row__title">{nameOfAccessUser(user)}</span>
+                <span className="flex flex-wrap items-center justify-between gap-x-3 gap-y-1">
+                  <span className="ui-row__title">{nameOfAccessUser(user)}</span>
+                  <State tone={chosen.has(user.user_id) ? 'good' : undefined}>
+                    {accessBadge(user, chosen.has(user.user_id))}
+                  </State>
+                </span>
                 <span className="ui-row__note">{describeAccessUser(user)}</span>
               </span>
-              <State tone={chosen.has(user.user_id) ? 'good' : undefined}>
-                {accessBadge(user, chosen.has(user.user_id))}
-              </State>
             </label>
           </li>
         ))}

@@ -1,7 +1,7 @@
 import { Button } from '../../ui/Button'
 import { RenderWindow } from '../../ui/RenderWindow'
 import { State } from '../../ui/State'
-import { Avatar, describePresenceDevice, formatPresenceTime, rowsAtOnce, Section } from './parts'
+import { formatPresenceTime, PersonRow, rowsAtOnce, Section } from './parts'
 import type { PresenceDevice } from './sessions'
 
 interface DeviceListProps {
@@ -24,35 +24,34 @@ export function DeviceList({ devices, ownDeviceId, mayChange, busyDevice, onChan
         resetKey="devices"
         getKey={({ user_id, client_device_id }) => `${user_id} ${client_device_id}`}
         renderItem={device => (
-          <div className="ui-row">
-            <Avatar name={device.user_name} />
-            <div className="min-w-0 flex-1">
-              <div className="flex flex-wrap items-center gap-x-2 gap-y-1">
-                <span className="ui-row__title">{device.user_name}</span>
+          <PersonRow
+            session={device}
+            badges={
+              <>
                 {device.client_device_id === ownDeviceId && <State tone="info">This device</State>}
                 <DeviceState device={device} />
-              </div>
-              <span className="ui-row__note">
-                {describePresenceDevice(device)}
-                <br />
-                {device.disconnected_at
-                  ? `Logged out ${formatPresenceTime(device.disconnected_at)}`
-                  : `Last seen ${formatPresenceTime(device.last_seen_at)}`}
-              </span>
-            </div>
-            {mayChange(device) && (
-              <Button
-                variant="quiet"
-                busy={
-                  busyDevice?.user_id === device.user_id &&
-                  busyDevice.client_device_id === device.client_device_id
-                }
-                onClick={() => onChange(device)}
-              >
-                {device.revoked ? 'Unblock' : 'Revoke'}
-              </Button>
-            )}
-          </div>
+              </>
+            }
+            time={
+              device.disconnected_at
+                ? `Logged out ${formatPresenceTime(device.disconnected_at)}`
+                : `Last seen ${formatPresenceTime(device.last_seen_at)}`
+            }
+            action={
+              mayChange(device) && (
+                <Button
+                  variant="quiet"
+                  busy={
+                    busyDevice?.user_id === device.user_id &&
+                    busyDevice.client_device_id === device.client_device_id
+                  }
+                  onClick={() => onChange(device)}
+                >
+                  {device.revoked ? 'Unblock' : 'Revoke'}
+                </Button>
+              )
+            }
+          />
         )}
       />
     </Section>

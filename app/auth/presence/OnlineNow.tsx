@@ -1,7 +1,6 @@
-import { ListRow } from '../../ui/List'
 import { RenderWindow } from '../../ui/RenderWindow'
 import { State } from '../../ui/State'
-import { Avatar, describePresenceDevice, formatPresenceTime, rowsAtOnce, Section } from './parts'
+import { formatPresenceTime, PersonRow, rowsAtOnce, Section } from './parts'
 import type { OnlineSession } from './sessions'
 
 export function OnlineNow({ live }: { live: OnlineSession[] }) {
@@ -16,23 +15,16 @@ export function OnlineNow({ live }: { live: OnlineSession[] }) {
         resetKey="live"
         getKey={session => session.session_id}
         renderItem={session => (
-          <ListRow
-            start={<Avatar name={session.user_name} />}
-            title={session.user_name}
-            note={
-              <>
-                {describePresenceDevice(session)}
-                <br />
-                Connected {formatPresenceTime(session.connected_at)}
-              </>
-            }
-            end={
+          <PersonRow
+            session={session}
+            badges={
               session.duplicate ? (
                 <State tone="warn">Duplicate login</State>
               ) : (
                 <State tone="good">Online</State>
               )
             }
+            time={`Connected ${formatPresenceTime(session.connected_at)}`}
           />
         )}
       />

@@ -29,6 +29,32 @@ export function Avatar({ name }: { name: string }) {
   )
 }
 
+interface PersonRowProps {
+  session: Pick<OnlineSession, 'user_name' | 'device' | 'platform' | 'role'>
+  badges: ReactNode
+  /** When he was seen there. */
+  time: string
+  action?: ReactNode
+}
+
+/** A person on one device. */
+export function PersonRow({ session, badges, time, action }: PersonRowProps) {
+  return (
+    <div className="ui-row">
+      <Avatar name={session.user_name} />
+      <div className="min-w-0 flex-1">
+        <div className="flex flex-wrap items-center gap-x-2 gap-y-1">
+          <span className="ui-row__title">{session.user_name}</span>
+          {badges}
+        </div>
+        <span className="ui-row__note">{describePresenceDevice(session)}</span>
+        <span className="ui-row__note">{time}</span>
+      </div>
+      {action}
+    </div>
+  )
+}
+
 interface SectionProps {
   title: string
   about: string
