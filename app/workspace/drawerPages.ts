@@ -6,6 +6,7 @@ const BEFORE_TOOLS: [id: string, label?: string][] = [
   ['dashboard'],
   ['businessBranch', 'Business & Branch Settings'],
   ['staff'],
+  ['onlinePresence'],
   ['errorInbox', 'Admin Panel'],
   ['profile'],
   ['settings'],

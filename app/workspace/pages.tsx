@@ -1,5 +1,5 @@
 import { type ComponentType, lazy } from 'react'
-import { home, user } from '../ui/icons'
+import { building, home, user, users } from '../ui/icons'
 import type { Page } from './workspace'
 
 /** The code of a screen is fetched when its page is opened for the first time. */
@@ -10,6 +10,8 @@ function screen<Name extends string, Props>(
   return lazy(async () => ({ default: (await load())[name] }))
 }
 
+const BranchSettingsPage = screen(() => import('../auth/business/BranchSettingsPage'), 'BranchSettingsPage')
+const OnlinePresencePage = screen(() => import('../auth/presence/OnlinePresencePage'), 'OnlinePresencePage')
 const ProfilePage = screen(() => import('./ProfilePage'), 'ProfilePage')
 
 /** Drawn by the workspace itself: it offers the other pages. */
@@ -20,6 +22,21 @@ export const HOME: Omit<Page, 'draw'> = { id: 'dashboard', title: 'Dashboard', i
  * on in the place they keep for its id (tiles.ts, drawerPages.ts, FooterNav.tsx).
  */
 export const PAGES: Page[] = [
+  {
+    id: 'businessBranch',
+    title: 'Business & Branch',
+    icon: building,
+    width: 'management',
+    isOffered: viewer => viewer.hasPermission('business_settings', 'view'),
+    draw: workspace => <BranchSettingsPage {...workspace} />,
+  },
+  {
+    id: 'onlinePresence',
+    title: 'Online Sessions',
+    icon: users,
+    width: 'management',
+    draw: workspace => <OnlinePresencePage user={workspace.user} />,
+  },
   { id: 'profile', title: 'Profile', icon: user, draw: workspace => <ProfilePage user={workspace.user} /> },
 ]
 
