@@ -4,9 +4,9 @@ import { moveStock } from '../../../common/stock'
 import { getCurrentUserContext, type UserContext } from '../../auth/scope'
 import { emitAppEvent } from '../../foundation/events'
 import { commitLocalImportedStock, type ImportOperation } from '../../storage/commits/products'
+import { getMeta } from '../../storage/meta'
 import { queueChange } from '../../storage/outbox'
-import { getById } from '../../storage/queries'
-import { makePk, type TableRow } from '../../storage/schema'
+import type { TableRow } from '../../storage/schema'
 import { notifyStoreChange } from '../../storage/storeChanges'
 import { writeTogether } from '../../storage/writeTogether'
 import { type Product, toProduct } from '../products/product'
@@ -14,7 +14,8 @@ import { patchCachedProducts } from '../products/productCache'
 import { findProductRow } from '../products/productLookups'
 import { resolveSupplierBillIdsForMovement } from '../suppliers/billReference'
 import { belongsToScope } from '../tillScope'
-import { type LayerSplit, type MovementRequest, type PlannedMovement, planMovement } from './planMovement'
+import { findStockMovementByAnyId } from './findMovement'
+import { type MovementRequest, type PlannedMovement, planMovement } from './planMovement'
 import { normalizeStockRemoveCategory } from './removalCategories'
 import type { StockMovement } from './stockMovement'
 
@@ -54,17 +55,10 @@ export async function createLocalStockMovement(
   return record(request.product_id, () => request, request.import_operation, expectedScope)
 }
 
-export interface StockAdjustment {
+export interface StockAdjustment
+  extends Omit<MovementRequest, 'movement_type' | 'quantity' | 'bill_id' | 'supplier_bill_local_id'> {
   /** A bill's server id, stable key or local id. */
   bill_id?: number | string | null
-  cost?: number | string | null
-  supplier_id?: number | string | null
-  notes?: string | null
-  skip_sticker?: boolean
-  stock_remove_category?: string | null
-  stock_remove_return_status?: string | null
-  layer_split?: LayerSplit | null
-  preserve_product_average?: boolean
   import_operation?: ImportOperation | null
   expectedScope?: ExpectedScope | null
 }
@@ -158,15 +152,17 @@ async function recordImport(
   operation: ImportOperation,
   context: UserContext,
 ): Promise<RecordedMovement> {
-  const pk = makePk('stock_movement', null, operation.id)
-  const stored = await getById<StockMovement>('stock_movements', pk)
+  // Once the server knows the movement, it lies under another key. The mark of the import stays.
+  const isKnown = await getMeta(`product-import-operation:${operation.id}`, null, { strict: true })
+  const stored = isKnown ? await findStockMovementByAnyId(operation.id) : null
   const product = requireProduct(await findProductRow(productId), context)
   if (stored) return { ...stored, updated_product: toProduct(product) }
   const planned = planMovement(product, toRequest(product), context, operation.id)
   const { movement, layers, change } = planned
   const expectedStock = Number(movement.stock_before)
   await commitLocalImportedStock(planned.product, movement, change, operation, expectedStock, layers)
-  return announced(planned)
+  // Another window may have been first, and something been sold since.
+  return announced({ ...planned, product: (await findProductRow(productId)) ?? planned.product })
 }
 
 function requireExpectedWriteScope(context: UserContext, expected: ExpectedScope | null | undefined): void {

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { contents, expectAllOrNothing, fill, row, shop } from '../../storage/commits/testing'
 import { withoutOfflineDB } from '../../storage/testing'
+import { writeTogether } from '../../storage/writeTogether'
 import { signIn } from '../products/testing'
 import { createLocalStockMovement, createStockAdjustment } from './recordMovement'
 
@@ -73,11 +74,18 @@ test('a failing disk leaves nothing behind', async () => {
   await expectAllOrNothing(() => createStockAdjustment(5, 'add', 2, { layer_split }), 5)
 })
 
-test('an import that is repeated brings its goods in once', async () => {
+test('an import that runs in two windows, and once more, brings its goods in once', async () => {
   const import_operation = { id: 'step-1', quantity: 5, ...shop }
-  const first = await createStockAdjustment(5, 'add', 5, { import_operation })
-  const again = await createStockAdjustment(5, 'add', 5, { import_operation })
-  expect(again.local_id).toBe(first.local_id)
+  const receive = () => createStockAdjustment(5, 'add', 5, { import_operation })
+  const results = await Promise.all([receive(), receive()])
+  const [movement] = (await stored()).movements
+  if (!movement) throw new Error('nothing was stored')
+  await writeTogether(['stock_movements'], tx => {
+    tx.delete('stock_movements', movement.pk)
+    tx.put('stock_movements', { ...movement, pk: 'stock_movement:70', id: 70, server_id: 70 })
+  })
+  results.push(await receive())
+  expect(results.map(({ new_stock }) => new_stock)).toEqual([15, 15, 15])
   const { product, movements, outbox } = await stored()
   expect([product?.stock, movements.length, outbox.length]).toEqual([15, 1, 1])
 })
