@@ -1,0 +1,33 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { prepareProductReceive, queueIncompleteProductRepair, setProductRepair } from './productRepairs'
+
+afterEach(() => vi.useRealTimers())
+
+test('incomplete products are fetched whole in portions, at growing intervals while the server is away', async () => {
+  vi.useFakeTimers()
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const repair = vi.fn(async (ids: readonly number[]) => ({ repaired: ids.length }))
+  repair
+    .mockRejectedValueOnce(new Error('away'))
+    .mockResolvedValueOnce({ repaired: 0, reason: 'no_token' } as never)
+  setProductRepair(repair)
+
+  expect(prepareProductReceive({ id: 1, name: 'Soap' }, null)).toEqual({
+    row: { id: 1, name: 'Soap', product_name: 'Soap' },
+    incomplete: true,
+    repairedQueued: true,
+  })
+  queueIncompleteProductRepair(Array.from({ length: 600 }, (_, index) => index + 1))
+  await vi.advanceTimersByTimeAsync(350 + 700)
+  expect(repair).toHaveBeenCalledTimes(2)
+  await vi.advanceTimersByTimeAsync(700)
+  expect(repair).toHaveBeenCalledTimes(2)
+  await vi.runAllTimersAsync()
+  expect(repair.mock.calls.slice(2).map(([ids]) => [ids[0], ids.length])).toEqual([
+    [1, 100],
+    [101, 100],
+    [201, 100],
+    [301, 100],
+    [401, 100],
+  ])
+})
