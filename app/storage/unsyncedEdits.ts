@@ -2,6 +2,7 @@ import { isServerId } from '../../common/ids'
 import { type OutboxChange, queueChange } from './outbox'
 import { isRecord } from './payloadTimes'
 import { DUPLICATE_KEY_ERROR_RE, errorDetailText } from './pushErrors'
+import { serverIdOf } from './records'
 import type { OutboxEntry, TableRow } from './schema'
 import type { WriteTransaction } from './writeTogether'
 
@@ -25,9 +26,9 @@ export async function queueRecordEdit(
   const { entities, action } = edit
   const { local_id, business_id, branch_id } = record
   const data = { ...edit.data, business_id, branch_id }
-  const serverId = [record.server_id, record.id].find(isServerId)
-  if (serverId) {
-    queueChange(tx, { entity: entities[0], action, entity_id: Number(serverId), local_id, data }, now)
+  const entity_id = serverIdOf(record)
+  if (entity_id) {
+    queueChange(tx, { entity: entities[0], action, entity_id, local_id, data }, now)
   } else if (local_id) {
     await queueUnsyncedEdit(tx, { ...edit, data, localId: local_id }, now)
   }

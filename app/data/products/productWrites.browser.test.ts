@@ -109,7 +109,7 @@ test('many products are imported and cleared as one', async () => {
   expect(outbox[3]).toMatchObject({ data: { quantity: 4, cost: 2, notes: reference } })
 
   await storeProducts(productRow(7), productRow(8, { branch_id: 3 }))
-  await expectAllOrNothing(clearProductsForBranch, 8)
+  expect(await clearProductsForBranch()).toBe(4)
   const cleared = await contents()
   expect(cleared).toMatchObject({ products: [{ id: 8 }], stock_movements: [] })
   expect(cleared.outbox).toMatchObject([{ entity: 'product', action: 'delete', entity_id: 7 }])

@@ -1,13 +1,14 @@
-import { isServerId, newLocalId } from '../../../common/ids'
+import { newLocalId } from '../../../common/ids'
 import { readNumber } from '../../../common/numbers'
 import { Refusal } from '../../../common/refusal'
 import { getCurrentUserContext, type UserContext } from '../../auth/scope'
 import { emitAppEvent } from '../../foundation/events'
 import { commitLocalProductCreate, type ImportOperation } from '../../storage/commits/products'
+import { serverIdOf } from '../../storage/records'
 import { makePk, type TableRow } from '../../storage/schema'
-import { notifyStoreChange } from '../../storage/storeChanges'
 import { queueRecordEdit } from '../../storage/unsyncedEdits'
 import { writeTogether } from '../../storage/writeTogether'
+import { announceRecord } from '../saveRecord'
 import { belongsToScope } from '../tillScope'
 import { type Product, type ProductPatch, productIds, toProduct } from './product'
 import { patchCachedProducts } from './productCache'
@@ -93,13 +94,12 @@ export async function createProduct(given: NewProduct, context: UserContext): Pr
   const { product, data } = newProductRecord(given, context, local_id, new Date().toISOString())
   const change = { entity: 'product', action: 'create', entity_id: null, local_id, data } as const
   await commitLocalProductCreate(product, openingMovement(product), change)
-  emitAppEvent('changeCommitted', change)
+  emitAppEvent('changeCommitted', { ...change, entity_id: local_id })
   patchCachedProducts([toProduct(product)])
   return toProduct(product)
 }
 
 const PRODUCT = ['product', 'products'] as const
-const isServerKnown = (row: TableRow) => isServerId(row.server_id) || isServerId(row.id)
 
 /** Edits a product by any of its ids, also one that the server does not know yet. */
 export async function updateLocalProduct(id: unknown, changes: ProductPatch): Promise<Product> {
@@ -113,7 +113,7 @@ export async function updateLocalProduct(id: unknown, changes: ProductPatch): Pr
       const { pk, local_id, business_id, branch_id } = stored
       const kept = { pk, local_id, business_id, branch_id }
       const edited = { ...stored, ...changes, ...kept, updated_at: now, _local_updated_at: now }
-      if (changes.deleted_at && !isServerKnown(stored)) {
+      if (changes.deleted_at && !serverIdOf(stored)) {
         await deleteProduct(tx, stored, now)
         return edited
       }
@@ -123,16 +123,7 @@ export async function updateLocalProduct(id: unknown, changes: ProductPatch): Pr
     },
     { durability: 'strict', failure: 'Product save aborted' },
   )
-  const entity_id = [row.server_id, row.id].find(isServerId) ?? null
-  notifyStoreChange('products', [row])
-  emitAppEvent('outboxChange', { count: 1 })
-  emitAppEvent('changeCommitted', {
-    entity: 'product',
-    action: 'update',
-    entity_id,
-    local_id: row.local_id ?? null,
-    data: { ...changes },
-  })
+  announceRecord(row, 'product', 'update', changes)
   const product = toProduct(row)
   patchCachedProducts([product])
   return product

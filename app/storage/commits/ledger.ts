@@ -4,6 +4,7 @@ import { toCents, toRupees } from '../../../common/money'
 import { Refusal } from '../../../common/refusal'
 import { emitAppEvent } from '../../foundation/events'
 import { type OutboxChange, queueChange } from '../outbox'
+import { serverIdOf } from '../records'
 import { makePk, type TableRow } from '../schema'
 import { queueRecordEdit } from '../unsyncedEdits'
 import { type WriteTransaction, writeTogether } from '../writeTogether'
@@ -63,7 +64,7 @@ async function applyEdit(tx: WriteTransaction, { row, patch, action = 'update' }
     ? await tx.getAllByIndex('tables', 'table_local_id', ['transactions', row.local_id])
     : []
   const ownCopies = copies.filter(copy => isSameShop(copy, row))
-  const synced = ownCopies.find(copy => serverIdOf(copy) !== null)
+  const synced = ownCopies.find(copy => serverIdOf(copy))
   const before = synced ?? (await tx.get('tables', row.pk))
   if (!before || before.deleted_at) throw new Refusal('Transaction is unavailable')
   if (!isSameShop(before, row)) throw new Refusal('Transaction scope changed')
@@ -82,11 +83,6 @@ async function applyEdit(tx: WriteTransaction, { row, patch, action = 'update' }
 function createOf(record: TableRow): OutboxChange {
   const { pk, table, entity, server_id, id, _local_updated_at, ...data } = record
   return { entity: 'transaction', action: 'create', entity_id: null, local_id: record.local_id, data }
-}
-
-function serverIdOf(record: TableRow): number | null {
-  const id = [record.server_id, record.id].find(isServerId)
-  return id === undefined ? null : Number(id)
 }
 
 async function moveBalances(tx: WriteTransaction, moves: readonly BalanceMove[], now: string): Promise<void> {
