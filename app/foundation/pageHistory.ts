@@ -18,7 +18,11 @@ export function currentEntry(): Partial<PageEntry> {
 }
 
 export function pushPage(page: string, fields?: PageFields): void {
-  history.pushState({ page, ...fields, depth: (currentEntry().depth ?? 0) + 1 } satisfies PageEntry, '')
+  const { depth = 0, __modal } = currentEntry()
+  const entry: PageEntry = { page, ...fields, depth: depth + 1 }
+  // Chosen in a menu or dialog, which closes now: its entry would only be in the way of Back and Forward.
+  if (__modal) history.replaceState(entry, '')
+  else history.pushState(entry, '')
 }
 
 export function replacePage(page: string, fields?: PageFields): void {

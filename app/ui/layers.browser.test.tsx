@@ -105,7 +105,7 @@ test('a dialog closed by its own button takes its history entry along', async ()
     await expect.poll(isModalEntry).toBe(false)
   }
   expect(history.length).toBe(before + 1)
-  expect(new Set(routed)).toEqual(new Set(['customers']))
+  expect(routed).toEqual([])
 })
 
 test('a dialog that is saving stays open on Back, and the next Back asks again', async () => {

@@ -45,7 +45,7 @@ export function openLayer(layer: Layer): () => void {
 /** History entries that stand for layers, at the end of the history. */
 let entries = 0
 /** Ends our own step back through the history, while one is under way. */
-let endStep: (() => { hadWaiting: boolean }) | null = null
+let endStep: (() => void) | null = null
 
 const layersWithEntry = () => layers.filter(layer => layer.onBack)
 const isModalEntry = () => Boolean((history.state as { __modal?: string } | null)?.__modal)
@@ -89,16 +89,15 @@ function stepBack(count: number) {
     for (const write of waiting) write()
     addMissingEntries()
     dropSpareEntries()
-    return { hadWaiting: waiting.length > 0 }
   }
   history.go(-count)
 }
 
 function onHistoryStep(event: PopStateEvent) {
   if (endStep) {
-    // The page that the step returns to is no longer the one on screen.
-    if (endStep().hadWaiting) event.stopImmediatePropagation()
-    return
+    // Only layers have closed. The page on screen stays, also where another one was opened meanwhile.
+    event.stopImmediatePropagation()
+    return endStep()
   }
   const top = layersWithEntry().at(-1)
   if (!top) {

@@ -29,7 +29,7 @@ export function useNavigation() {
   const [place, setPlace] = useState(firstPlace)
 
   useEffect(() => {
-    keepInside(toPlace(getStartupPage()).page)
+    keepInside(firstPlace().page)
 
     function onHistoryMove({ state }: PopStateEvent) {
       const entry: Partial<PageEntry> = state ?? currentEntry()
@@ -76,9 +76,13 @@ const isFloor = ({ depth }: Partial<PageEntry>) => depth === FLOOR
 /** Back on the first page would leave the application, perhaps in the middle of a sale. An entry below it catches that. */
 function keepInside(page: string): void {
   const entry = currentEntry()
-  if (entry.page && !isFloor(entry)) return
-  history.replaceState({ page, depth: FLOOR } satisfies PageEntry, '')
-  pushPage(page)
+  if (entry.page && !isFloor(entry)) {
+    // After a reload the application begins anew, and the entry must not bring back what was shown before.
+    replacePage(page)
+  } else {
+    history.replaceState({ page, depth: FLOOR } satisfies PageEntry, '')
+    pushPage(page)
+  }
 }
 
 /** Two pages keep something of their own in the history, or refresh when somebody comes back to them. */

@@ -1,0 +1,45 @@
+import { beforeEach, expect, test } from 'vitest'
+import { page } from 'vitest/browser'
+import { addOutboxChange, updateOutboxStatus } from '../storage/outbox'
+import { getAll } from '../storage/queries'
+import { withoutOfflineDB } from '../storage/testing'
+import { show } from '../ui/testing'
+import { clearAllBrowserData, clearOfflineData, signOut } from './maintenance'
+import { useUnsentWork } from './useUnsentWork'
+
+beforeEach(withoutOfflineDB)
+
+test.each([
+  [clearOfflineData, 'Clear', /Error clearing offline data: Pending changes must finish syncing/],
+  [clearAllBrowserData, 'Delete everything', /Error: Pending changes must finish syncing/],
+] as const)('%o refuses while a change is unsent, and says why', async (clear, confirm, refusal) => {
+  await addOutboxChange({ entity: 'customer', action: 'create', data: {} })
+  const done = clear()
+  await page.getByRole('button', { name: confirm }).click()
+  await expect.element(page.getByRole('alertdialog', { name: refusal })).toBeVisible()
+  await page.getByRole('button', { name: 'OK' }).click()
+  await done
+  expect(await getAll('outbox')).toHaveLength(1)
+})
+
+test('whoever signs out is told of unsent work, and may stay', async () => {
+  await addOutboxChange({ entity: 'customer', action: 'create', data: {} })
+  const done = signOut()
+  await expect.element(page.getByText(/have not reached the server yet/)).toBeVisible()
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  await done
+})
+
+test('work counts as unsent until the server has it', async () => {
+  function Flag() {
+    return <output>{String(useUnsentWork())}</output>
+  }
+  const id = await addOutboxChange({ entity: 'customer', action: 'create', data: {} })
+  show(<Flag />)
+  await expect.element(page.getByText('true')).toBeVisible()
+  await updateOutboxStatus([id], 'applied')
+  await addOutboxChange({ entity: 'customer', action: 'create', data: {} }).then(other =>
+    updateOutboxStatus([other], 'syncing'),
+  )
+  await expect.element(page.getByText('true')).toBeVisible()
+})

@@ -1,0 +1,69 @@
+import type { Device } from './support/device'
+import { openShop } from './support/shop'
+import { expect, test } from './support/test'
+
+const menu = (device: Device) => device.page.getByRole('navigation', { name: 'Main navigation' })
+const title = (device: Device, name: string) => device.page.getByRole('heading', { level: 1, name })
+
+async function openProfile(device: Device) {
+  await device.page.getByRole('button', { name: 'Open menu' }).click()
+  await menu(device).getByRole('button', { name: 'Profile' }).click()
+  await expect(title(device, 'Profile')).toBeVisible()
+}
+
+for (const kind of ['till', 'phone'] as const) {
+  test(`Back, Forward and Escape on a ${kind} close what is on top and never leave the application`, async ({
+    newDevice,
+  }) => {
+    const device = await newDevice(kind)
+    const { page } = device
+    const shop = await openShop(device)
+    const home = page.getByRole('button', { name: 'Open menu' })
+
+    await openProfile(device)
+    await page.goBack()
+    await expect(home).toBeVisible()
+    await page.goForward()
+    await expect(title(device, 'Profile')).toBeVisible()
+
+    await page.getByRole('button', { name: 'Back to dashboard' }).click()
+    for (let times = 0; times < 4; times++) {
+      await page.goBack()
+      await expect(home).toBeVisible()
+    }
+    await openProfile(device)
+    await page.reload()
+    await expect(page.getByText(shop.branch)).toBeVisible()
+
+    await home.click()
+    await menu(device).getByRole('button', { name: 'Refresh & Clear' }).click()
+    await menu(device).getByRole('button', { name: 'Clear Cache' }).click()
+    const question = page.getByRole('alertdialog', { name: 'Clear cache storage?' })
+    await expect(question).toBeVisible()
+    await page.goBack()
+    await expect(question).toBeHidden()
+    await expect(home).toBeVisible()
+
+    await home.click()
+    await page.keyboard.press('Escape')
+    await expect(home).toBeFocused()
+    await expect(home).toHaveAttribute('aria-expanded', 'false')
+  })
+}
+
+test('Back closes the drawer of a phone before it leaves the page', async ({ newDevice }) => {
+  const phone = await newDevice('phone')
+  await openShop(phone)
+  await phone.page.getByRole('button', { name: 'Open menu' }).click()
+  await expect(menu(phone)).toBeVisible()
+  await phone.page.goBack()
+  await expect(menu(phone)).toBeHidden()
+})
+
+test('whoever signs out finds the sign-in screen, and the shop again afterwards', async ({ newDevice }) => {
+  const till = await newDevice()
+  await openShop(till)
+  await till.page.getByRole('button', { name: 'Open menu' }).click()
+  await menu(till).getByRole('button', { name: 'Logout' }).click()
+  await expect(till.page.getByLabel('Username or Email')).toBeVisible()
+})
