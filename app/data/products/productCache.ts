@@ -56,7 +56,9 @@ export async function getCachedProducts(): Promise<readonly Product[]> {
       const result = isFresh ? readStale(key) : readAll(shop, key)
       const begun = { key, result }
       const end = () => {
-        if (work === begun) work = null
+        if (work !== begun) return
+        work = null
+        patchedMeanwhile = []
       }
       work = begun
       result.then(end, end)
