@@ -43,7 +43,6 @@ export default defineConfig({
           name: 'server',
           include: ['server/**/*.test.ts'],
           globalSetup: 'server/testing.setup.ts',
-          testTimeout: 20_000,
         },
       },
     ],

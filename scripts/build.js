@@ -8,8 +8,8 @@ import { root } from './setup.js'
 
 const KEEP_OLD_FILES_IN_MS = 30 * 24 * 60 * 60 * 1000
 
-await build({ root, logLevel: 'warn' })
-await build({ root, logLevel: 'warn', ...serverBuild('dist/server') })
+await build({ root, logLevel: 'error' })
+await build({ root, logLevel: 'error', ...serverBuild('dist/server') })
 
 const application = join(root, 'dist/app')
 for (const entry of readdirSync(application, { recursive: true })) {

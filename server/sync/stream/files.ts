@@ -60,7 +60,7 @@ export async function storeFile(
 }
 
 export async function fileRoutes(app: FastifyInstance, { database }: Ground): Promise<void> {
-  const params = z.object({ id: z.string().regex(/^[0-9a-f]{32}$/) })
+  const params = z.object({ id: z.string() })
   for (const folder of ['initial-batches', 'changes-batches'])
     app.get(`/api/v3/sync/${folder}/:id`, async (request, reply) => {
       const { id } = params.parse(request.params)
