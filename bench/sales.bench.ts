@@ -37,28 +37,46 @@ function sale(id: number) {
   }
 }
 
-/** What the database itself needs for the same rows. */
-async function readBare(range: IDBKeyRange, count?: number): Promise<void> {
-  const index = (await openOfflineDB())
-    .transaction('tables')
-    .objectStore('tables')
-    .index('table_branch_created')
-  await new Promise((resolve, reject) => {
-    if (!count) {
-      const request = index.getAll(range)
-      request.onsuccess = resolve
-      request.onerror = reject
-      return
-    }
-    let left = count
-    const request = index.openCursor(range, 'prev')
-    request.onerror = reject
-    request.onsuccess = () => (request.result && --left > 0 ? request.result.continue() : resolve(undefined))
-  })
+function lines(saleId: number) {
+  return [1, 2, 3].map(position => ({
+    pk: makePk('sale_items', saleId * 10 + position),
+    table: 'sale_items',
+    server_id: saleId * 10 + position,
+    sale_id: saleId,
+    local_sale_id: `sale-${saleId}`,
+    ...shop,
+    product_id: position,
+    product_name: 'Milk powder',
+    variant_name: '400 g',
+    quantity: 1,
+    line_total: 400,
+  }))
 }
 
-const rangeFrom = (from: string) =>
-  IDBKeyRange.bound(['sales', shop.branch_id, from], ['sales', shop.branch_id, '\uffff'])
+const answer = <T>(request: IDBRequest<T>) =>
+  new Promise<T>((resolve, reject) => {
+    request.onsuccess = () => resolve(request.result)
+    request.onerror = reject
+  })
+
+async function tables(): Promise<IDBObjectStore> {
+  return (await openOfflineDB()).transaction('tables').objectStore('tables')
+}
+
+/** What the database itself needs for the same rows. */
+async function readDay(from: string): Promise<void> {
+  const { branch_id } = shop
+  const range = IDBKeyRange.bound(['sales', branch_id, from], ['sales', branch_id, '\uffff'])
+  await answer((await tables()).index('table_branch_created').getAll(range))
+}
+
+async function readBillsWithLines(ids: readonly number[]): Promise<void> {
+  const store = await tables()
+  const ofSale = store.index('table_sale_id')
+  await Promise.all(
+    ids.flatMap(id => [answer(store.get(makePk('sales', id))), answer(ofSale.getAll(['sale_items', id]))]),
+  )
+}
 
 async function fillShop(): Promise<void> {
   await authService.signIn({ token: newToken(), user: person({ id: 6, ...shop }) })
@@ -71,12 +89,14 @@ test("today's sales and the newest 50 bills of 100,000", async () => {
   const midnight = new Date(noonToday - 12 * 3_600_000).toISOString()
   await compare(
     "Today's sales of 100,000",
-    { ours: getTodayBranchSalesSummary, bare: () => readBare(rangeFrom(midnight)) },
+    { ours: getTodayBranchSalesSummary, bare: () => readDay(midnight) },
     50,
   )
+  const newest = Array.from({ length: 50 }, (_, index) => index + 1)
+  await bulkUpsert('tables', newest.flatMap(lines))
   await compare(
     'Newest 50 bills of 100,000, with their lines',
-    { ours: () => getRecentLocalSales({ limit: 50 }), bare: () => readBare(rangeFrom(''), 50) },
+    { ours: () => getRecentLocalSales({ limit: 50 }), bare: () => readBillsWithLines(newest) },
     50,
   )
 })

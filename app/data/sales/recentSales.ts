@@ -11,7 +11,7 @@ import { tillSession } from './tillSession'
 
 const DAY_MS = 86_400_000
 const EVERYTHING = 10_000
-const LINES_AT_ONCE = 16
+const BILLS_AT_ONCE = 50
 
 export interface RecentSalesOptions {
   limit?: number | null
@@ -98,11 +98,9 @@ async function readBranch(limit: number | null, filterByUser: boolean): Promise<
 async function withStoredLines(sales: SaleWithItems[]): Promise<SaleWithItems[]> {
   const scope = await getCurrentUserContext()
   const complete: SaleWithItems[] = []
-  for (let start = 0; start < sales.length; start += LINES_AT_ONCE) {
-    const group = sales.slice(start, start + LINES_AT_ONCE)
-    const lines = await Promise.all(
-      group.map(sale => (sale.items.length > 0 ? sale.items : readSaleLines(sale, scope))),
-    )
+  for (let start = 0; start < sales.length; start += BILLS_AT_ONCE) {
+    const group = sales.slice(start, start + BILLS_AT_ONCE)
+    const lines = await readSaleLines(group, scope)
     complete.push(...group.map((sale, index) => ({ ...sale, items: lines[index] ?? [] })))
   }
   return complete

@@ -1,11 +1,11 @@
 import type { StoredSale, StoredSaleLine } from '../../../common/sale/records'
 import { getCurrentUserContext } from '../../auth/scope'
 import { serverIdOf, stripStoreFields } from '../../storage/records'
-import { idValueForms } from '../../storage/rows'
+import { idValueForms, lookupValueForms } from '../../storage/rows'
 import type { TableRow } from '../../storage/schema'
 import type { WriteTransaction } from '../../storage/writeTogether'
 import { enrichSaleItemsWithVariantNames } from '../products/productLookups'
-import { findSaleRowByAnyId, saleNumberLookupKeys } from './findSale'
+import { findSaleRowByAnyId } from './findSale'
 import { dedupeMergeSaleItemRows, extractEmbeddedSaleItems, linesOfSale } from './mergeSaleLines'
 import { indexKeys, readByIndex, SALE_LINE_TABLES, type Shop, uniqueRows } from './storedSales'
 
@@ -14,44 +14,62 @@ export type SaleWithItems = StoredSale & { items: StoredSaleLine[] }
 /** Line 10 comes after line 2, which the order of the keys as text would not give. */
 const inBillOrder = new Intl.Collator('en', { numeric: true })
 
-/** Where the lines of a sale may be found: under its ids, or its number while only that is known. */
-const lineReferences = (sale: StoredSale): [index: string, values: readonly unknown[]][] => [
-  ['table_sale_id', [sale.server_id, sale.id].flatMap(idValueForms)],
-  ['table_local_sale_id', [sale.local_id]],
-  ['table_sale_number', saleNumberLookupKeys(sale.sale_number)],
+type References = [index: string, values: readonly unknown[]][]
+
+const referencesById = (sales: readonly StoredSale[]): References => [
+  ['table_sale_id', sales.flatMap(sale => [sale.server_id, sale.id]).flatMap(idValueForms)],
+  ['table_local_sale_id', sales.map(sale => sale.local_id)],
+]
+
+const referencesByNumber = (sales: readonly StoredSale[]): References => [
+  ['table_sale_number', sales.flatMap(sale => lookupValueForms(sale.sale_number))],
 ]
 
 const byPosition = (a: StoredSaleLine, b: StoredSaleLine) => inBillOrder.compare(a.pk ?? '', b.pk ?? '')
 
-/** Every stored row that may be a line of the sale. */
+/** Every stored row that may be a line of these sales. Only where ids find none can the number be all that is known. */
+async function readLineRows(sales: readonly StoredSale[], shop: Shop): Promise<StoredSaleLine[]> {
+  const read = async (references: References) => {
+    const found = await Promise.all(
+      references.map(([index, values]) =>
+        readByIndex<StoredSaleLine>(index, SALE_LINE_TABLES, [...new Set(values)], shop),
+      ),
+    )
+    return found.flat()
+  }
+  const known = await read(referencesById(sales))
+  const without = sales.filter(sale => linesOfSale(sale, known).length === 0)
+  const others = without.length > 0 ? await read(referencesByNumber(without)) : []
+  return uniqueRows([...known, ...others]).sort(byPosition)
+}
+
 export async function getSaleItemRowsForSale(sale: StoredSale, shop?: Shop): Promise<StoredSaleLine[]> {
-  const scope = shop ?? (await getCurrentUserContext())
-  const found = await Promise.all(
-    lineReferences(sale).map(([index, values]) =>
-      readByIndex<StoredSaleLine>(index, SALE_LINE_TABLES, values, scope),
-    ),
-  )
-  return uniqueRows(found.flat()).sort(byPosition)
+  return readLineRows([sale], shop ?? (await getCurrentUserContext()))
 }
 
 /** The same for whoever changes the lines in this transaction; deleted ones are among them. */
 export async function readLinesToChange(tx: WriteTransaction, sale: StoredSale): Promise<TableRow[]> {
   const found = await Promise.all(
-    lineReferences(sale).flatMap(([index, values]) =>
+    [...referencesById([sale]), ...referencesByNumber([sale])].flatMap(([index, values]) =>
       indexKeys(SALE_LINE_TABLES, values).map(key => tx.getAllByIndex('tables', index, key)),
     ),
   )
   return uniqueRows(found.flat())
 }
 
-/** The lines of a sale as screens show them, each once. */
-export async function readSaleLines(sale: StoredSale, shop?: Shop): Promise<StoredSaleLine[]> {
-  const lines = extractEmbeddedSaleItems(sale) ?? linesOfSale(sale, await getSaleItemRowsForSale(sale, shop))
-  return dedupeMergeSaleItemRows(lines).map(stripStoreFields)
+/** The lines of each sale as screens show them. All are read at once: a list of bills asks for many. */
+export async function readSaleLines(sales: readonly StoredSale[], shop?: Shop): Promise<StoredSaleLine[][]> {
+  const embedded = sales.map(extractEmbeddedSaleItems)
+  const others = sales.filter((_, index) => !embedded[index])
+  const rows = others.length > 0 ? await readLineRows(others, shop ?? (await getCurrentUserContext())) : []
+  return sales.map((sale, index) =>
+    dedupeMergeSaleItemRows(embedded[index] ?? linesOfSale(sale, rows)).map(stripStoreFields),
+  )
 }
 
 export async function attachSaleLines(sale: StoredSale, shop?: Shop): Promise<SaleWithItems> {
-  const items = await enrichSaleItemsWithVariantNames(await readSaleLines(sale, shop))
+  const [lines = []] = await readSaleLines([sale], shop)
+  const items = await enrichSaleItemsWithVariantNames(lines)
   return { ...stripStoreFields(sale), items: [...items] }
 }
 
