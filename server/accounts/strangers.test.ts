@@ -65,6 +65,9 @@ test('no route shows or changes what belongs to another business', async () => {
     branch_id: String(victim.branchId),
     branch_id_param: String(victim.branchId),
     client_device_id: 'the-strangers-device',
+    sale_ids: String(person.id),
+    table: 'sales',
+    since: '2026-01-01T00:00:00',
   }
   const stored = () =>
     database.query(
