@@ -69,3 +69,39 @@ export function recordBelongsToRegister(
   if (register === null || register === undefined || register === '') return false
   return textsOf(registerRefsOf(record)).includes(String(register))
 }
+
+/** The number of the register whose server id a record names. */
+export function registerNumberForId(id: unknown, registers: readonly Fields[]): string | null {
+  if (id === null || id === undefined || id === '' || isRegisterNumber(id)) return null
+  const register = registers.find(row =>
+    [row.server_id, row.id].some(own => String(own ?? '') === String(id)),
+  )
+  return extractRegisterNumber(register)
+}
+
+export function setRegisterNumberFields<T extends Fields>(record: T, number: string | null): T {
+  if (!number) return record
+  const { register_id, session_id } = record
+  return {
+    ...record,
+    register_number: number,
+    cash_register_id: number,
+    ...(register_id ? { register_id: number } : {}),
+    ...(session_id ? { session_id: number } : {}),
+  }
+}
+
+/**
+ * Records name their register by its number, which every device knows. Where the server's copy has only an id, the
+ * stored record or the register tells the number.
+ */
+export function applyRegisterNumberToRow<T extends Fields>(
+  stored: Fields | null,
+  incoming: T,
+  registers: readonly Fields[] = [],
+): T {
+  const ids = [incoming.cash_register_id, incoming.register_id, stored?.cash_register_id, stored?.register_id]
+  const id = ids.find(value => value !== null && value !== undefined)
+  const number = firstRegisterNumber(incoming, stored) ?? registerNumberForId(id, registers)
+  return setRegisterNumberFields(incoming, number)
+}

@@ -68,6 +68,8 @@ export interface OutboxEntry {
   server_result?: Record<string, unknown>
   server_timestamp?: string
   push_unack_count?: number
+  /** The created record has come back from the server, although the answer to its create has not. */
+  is_on_server?: boolean
   last_sent_at?: string
   sync_started_at?: string
   bulk_edit_id?: string

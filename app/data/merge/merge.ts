@@ -1,16 +1,31 @@
-export type Row = Readonly<Record<string, unknown>>
+import type { Kind } from '../../../common/kinds'
+import { mergeHeldBill } from './heldBills'
+import { overlay, type Row, type Waiting } from './overlay'
+import { mergeProduct } from './products'
+import { mergeRegisterSession } from './registerSessions'
+import { mergeExchangeToken, mergeSale, mergeSaleLine } from './sales'
+import { preserveTransactionPrintFields } from './transactions'
 
-/** What this device did to a record and the server has not confirmed yet. */
-export interface Waiting {
-  /** The changed fields with the values that stand here. */
-  fields: Row
-  /** It was deleted here. */
-  isDeleted: boolean
-  /** What unsent sales and movements add to a product's stock or, below 0, take from it. */
-  stockChange: number
+type Merge = (stored: Row | null, incoming: Row, waiting: Waiting) => Row
+
+const MERGES: Partial<Record<Kind, Merge>> = {
+  products: mergeProduct,
+  held_bills: mergeHeldBill,
+  cash_registers: mergeRegisterSession,
+  sales: mergeSale,
+  sale_items: mergeSaleLine,
+  exchange_tokens: mergeExchangeToken,
+  transactions: (stored, incoming, waiting) =>
+    preserveTransactionPrintFields(stored, overlay(stored, incoming, waiting)),
 }
 
-export const NOTHING_WAITS: Waiting = { fields: {}, isDeleted: false, stockChange: 0 }
-
-/** The record as this device keeps it once the server's has come; null keeps nothing. */
-export type Merge = (stored: Row | null, incoming: Row, waiting: Waiting) => Row | null
+/**
+ * The record as this device keeps it once the server's has come, by whatever road; null keeps nothing. The server
+ * decides, except for what still waits here to be sent and for what can never be undone.
+ */
+export function mergeRecord(table: string, stored: Row | null, incoming: Row, waiting: Waiting): Row | null {
+  if (waiting.isDeleted) return stored
+  const merge = MERGES[table as Kind] ?? overlay // an unknown table has no rule of its own
+  // What was deleted elsewhere cannot be edited any more.
+  return merge(stored, incoming, incoming.deleted_at ? { ...waiting, fields: {} } : waiting)
+}

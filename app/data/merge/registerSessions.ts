@@ -1,4 +1,6 @@
+import { firstRegisterNumber } from '../../../common/registers'
 import { nowIsoUtc } from '../../../common/time'
+import { overlay, type Row, type Waiting } from './overlay'
 
 interface RegisterSession {
   status?: unknown
@@ -15,4 +17,18 @@ export function normalizeRegisterSessionStatus<T extends RegisterSession>(
   if (isClosed) return { ...row, status: 'closed' }
   if (row.status !== 'closed') return { ...row, status: 'open', closed_at: null }
   return { ...row, closed_at: row.updated_at || change.timestamp || nowIsoUtc() }
+}
+
+/** A register closed on this device stays closed until the server knows of it. */
+export function preferLocallyClosedRegister(stored: Row | null, incoming: Row): Row {
+  const isClosedHere = stored?.status === 'closed' && stored.closed_at && stored._local_updated
+  if (!isClosedHere) return incoming
+  return incoming.status === 'closed' || incoming.closed_at ? { ...incoming, _local_updated: false } : stored
+}
+
+export function mergeRegisterSession(stored: Row | null, incoming: Row, waiting: Waiting): Row {
+  const number = firstRegisterNumber(stored, incoming)
+  const named: Row = number ? { ...incoming, register_number: number } : incoming
+  const session: Row = { ...normalizeRegisterSessionStatus(named) }
+  return overlay(stored, preferLocallyClosedRegister(stored, session), waiting)
 }

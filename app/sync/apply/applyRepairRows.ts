@@ -1,10 +1,28 @@
+import { emitAppEvent } from '../../foundation/events'
+import { readIncoming } from './readIncoming'
+import { storeIncoming } from './storeIncoming'
+
 /**
- * Stores the server's rows for records that differed, and removes other copies of them. Gives how many were stored:
- * records with a change that still waits to be sent are left alone.
+ * Stores the server's rows for records that differed, and removes other copies of them. What still waits here to be
+ * sent stays. Gives how many rows there were to store.
  */
 export async function applyRepairRows(
-  _table: string,
-  _rows: readonly Record<string, unknown>[],
+  table: string,
+  rows: readonly Record<string, unknown>[],
 ): Promise<number> {
-  throw new Error('not built yet')
+  const incoming = rows
+    .flatMap(data =>
+      readIncoming({ entity: table, entity_id: Number(data.id), action: 'update', data }, 'repair'),
+    )
+    .filter(({ id }) => id !== null)
+  if (incoming.length === 0) return 0
+  await storeIncoming(incoming, { road: 'repair' })
+  emitAppEvent('dataUpdated', {
+    entity: table,
+    action: 'update',
+    source: 'sync_integrity',
+    count: incoming.length,
+    silent: true,
+  })
+  return incoming.length
 }

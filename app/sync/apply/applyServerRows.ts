@@ -1,22 +1,9 @@
-/** One changed record, as the change stream, another till, an answer or a repair brings it. */
-export interface ServerRow {
-  /** The kind, by its table or in the singular. */
-  entity: string
-  /** The server's id, or the local id of a record that the server does not know yet. */
-  entity_id: number | string
-  /** "create", "update" or "delete". */
-  action: string
-  data?: Readonly<Record<string, unknown>> | null
-  timestamp?: string | null
-  relay_id?: unknown
-}
+import { markTableTouched } from '../../../common/tableNames'
+import { dispatchSyncV3DataUpdated } from '../../data/sync/announceChanges'
+import { readIncoming, type ServerRow } from './readIncoming'
+import { type ApplyOptions, storeIncoming } from './storeIncoming'
 
-export interface ApplyOptions {
-  /** A relay comes from another till, which may know less than the server; everything else is the server's word. */
-  road: 'server' | 'relay'
-  /** Asked before each write; false ends the work with an error. */
-  isCurrent?: () => boolean
-}
+export type { ServerRow } from './readIncoming'
 
 export interface AppliedRows {
   /** The tables in which something may have changed. */
@@ -28,8 +15,22 @@ export interface AppliedRows {
  * fails, some may be, and the same rows can be applied again.
  */
 export async function applyServerRows(
-  _rows: readonly ServerRow[],
-  _options: ApplyOptions,
+  rows: readonly ServerRow[],
+  options: ApplyOptions,
 ): Promise<AppliedRows> {
-  throw new Error('not built yet')
+  const tables = new Set<string>()
+  const incoming = rows.flatMap(row => readIncoming(row, options.road))
+  try {
+    await storeIncoming(incoming, options, stored => {
+      for (const table of stored) markTableTouched(tables, table)
+    })
+  } finally {
+    if (tables.size > 0) dispatchSyncV3DataUpdated(tables, rows)
+  }
+  return { tables }
+}
+
+/** Applies changes of the server and gives the tables that they touched. */
+export async function applyChangesCollectTables(changes: readonly ServerRow[]): Promise<Set<string>> {
+  return (await applyServerRows(changes, { road: 'server' })).tables
 }

@@ -1,3 +1,21 @@
+import { mergeRecord } from '../../data/merge/merge'
+import { NOTHING_WAITS } from '../../data/merge/overlay'
+import { isProductPayloadIncomplete } from '../../data/merge/products'
+import { indexWaiting } from '../../data/merge/waiting'
+import { invalidateProductsCache } from '../../data/products/productCache'
+import { queueIncompleteProductRepair } from '../../data/products/productRepairs'
+import { dispatchSyncV3DataUpdated } from '../../data/sync/announceChanges'
+import { bulkUpsert } from '../../storage/bulk'
+import { listOutbox } from '../../storage/outbox'
+import { mapInSlices } from '../../storage/pacing'
+import { getByIds, getRowsByPkPrefix } from '../../storage/queries'
+import { isSnapshotRowUnchanged, saveInitialSnapshotReceipts } from '../../storage/receipts'
+import { recordKey, storeOfTable } from '../../storage/records'
+import type { TableRow } from '../../storage/schema'
+import { type IncomingRow, readIncoming } from './readIncoming'
+import { storeIncoming } from './storeIncoming'
+import { envelope, UNSENT } from './storePortion'
+
 /** Some rows of one table, as a snapshot delivers them. */
 export interface SnapshotFrame {
   table: string
@@ -14,9 +32,100 @@ export interface ImportOptions<Frame> {
 
 /** Stores a snapshot in order and tells the screens at the end. Gives the tables that it brought. */
 export async function importSnapshotFrames<Frame extends SnapshotFrame>(
-  _frames: readonly Frame[],
-  _epoch: number,
-  _options: ImportOptions<Frame> = {},
+  frames: readonly Frame[],
+  epoch: number,
+  { isCurrent = () => true, onSaved, onApplied }: ImportOptions<Frame> = {},
 ): Promise<Set<string>> {
-  throw new Error('not built yet')
+  const tables = new Set<string>()
+  const check = (when: string) => {
+    if (!isCurrent()) throw new Error(`Snapshot scope changed ${when}`)
+  }
+  for (const group of groupsOf(frames)) {
+    const last = group.at(-1)
+    if (!last) continue
+    check('before import')
+    const rows = group.flatMap(frame => frame.rows)
+    await saveSyncRowsBulk(last.table, rows, epoch, { isCurrent })
+    check('during import')
+    tables.add(last.table)
+    for (const frame of group) frame.rows = [] // A whole business would not fit into memory twice.
+    await onApplied?.(last, rows.length)
+    check('before resume save')
+    await onSaved?.(last, rows.length)
+  }
+  if (tables.has('products') || tables.has('stock_movements')) invalidateProductsCache()
+  dispatchSyncV3DataUpdated(tables)
+  return tables
+}
+
+/** Frames of one table that follow each other are written together. */
+function groupsOf<Frame extends SnapshotFrame>(frames: readonly Frame[]): Frame[][] {
+  const groups: Frame[][] = []
+  for (const frame of frames) {
+    const group = groups.at(-1)
+    if (group?.[0]?.table === frame.table) group.push(frame)
+    else groups.push([frame])
+  }
+  return groups
+}
+
+/**
+ * Stores rows of one table from a snapshot. New ones, which a first download consists of, are written in bulk beside
+ * the page. Unchanged ones get a receipt. Only the rest, where this device has something of its own, is merged record
+ * by record.
+ */
+export async function saveSyncRowsBulk(
+  table: string,
+  rows: readonly Record<string, unknown>[],
+  epoch: number,
+  { isCurrent }: { isCurrent?: () => boolean } = {},
+): Promise<void> {
+  const incoming = rows.flatMap(data =>
+    readIncoming(
+      { entity: table, entity_id: Number(data.id ?? data.server_id), action: 'update', data },
+      'server',
+    ),
+  )
+  const first = incoming[0]
+  if (!first) return
+  const known = await readKnown(incoming)
+  const fresh: TableRow[] = []
+  const unchanged = new Map<string, TableRow>()
+  const changed: IncomingRow[] = []
+
+  const merged = await mapInSlices(incoming, row => {
+    const former = known.stored.get(recordKey(table, row.id)) ?? null
+    const merged = mergeRecord(table, former, row.fields, NOTHING_WAITS) ?? row.fields
+    const stored = envelope(row, merged, former, epoch)
+    if (former && isSnapshotRowUnchanged(former, stored, table)) unchanged.set(stored.pk, former)
+    else if (former || known.isTouchedHere(row)) changed.push(row)
+    else fresh.push(stored)
+    return stored
+  })
+
+  await bulkUpsert(storeOfTable(table), fresh, { initialImport: true, skipActivityNotify: true, isCurrent })
+  await storeIncoming(changed, { road: 'server', epoch, isCurrent })
+  if (isCurrent && !isCurrent()) throw new Error('Snapshot scope changed')
+  if (unchanged.size > 0) await saveInitialSnapshotReceipts(table, merged, unchanged, epoch)
+  if (table === 'products') {
+    const incomplete = fresh.filter(isProductPayloadIncomplete).map(({ id }) => Number(id))
+    if (incomplete.length > 0) queueIncompleteProductRepair(incomplete)
+  }
+}
+
+/** What this device has already of the rows, and whether it did something to one that is not stored under its key. */
+async function readKnown(incoming: readonly IncomingRow[]) {
+  const table = incoming[0]?.table ?? ''
+  const store = storeOfTable(table)
+  const keys = incoming.map(row => recordKey(table, row.id))
+  const [stored, locals, ...unsent] = await Promise.all([
+    getByIds<TableRow>(store, keys, { bulkRead: true }),
+    getRowsByPkPrefix<TableRow>(store, recordKey(table, null, '')),
+    ...UNSENT.map(status => listOutbox(status, [], { strict: true })),
+  ])
+  const localIds = new Set(locals.map(row => row.local_id))
+  const waiting = indexWaiting(unsent.flat())
+  const isTouchedHere = ({ id, localId }: IncomingRow) =>
+    (localId !== null && localIds.has(localId)) || waiting(table, { id, local_id: localId }, null).isDeleted
+  return { stored, isTouchedHere }
 }

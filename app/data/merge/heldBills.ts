@@ -1,0 +1,71 @@
+import { isRecord } from '../../storage/payloadTimes'
+import { overlay, type Row, type Waiting } from './overlay'
+
+const isEmpty = (value: unknown) => value === null || value === undefined || value === ''
+const clean = (value: unknown) =>
+  String(value ?? '')
+    .trim()
+    .toLowerCase()
+
+export function isClosedHeldBill(bill: Row | null | undefined): boolean {
+  return (
+    Boolean(bill) && (Boolean(bill?.deleted_at) || ['deleted', 'retrieved'].includes(clean(bill?.status)))
+  )
+}
+
+/** Whether a closed bill went on at a till or was thrown away. */
+export function resolveHeldBillDisposition(bill: Row): 'retrieved' | 'deleted' {
+  const payments = paymentsOf(bill)
+  const said = [bill.status, bill.held_disposition, payments.held_disposition, payments.status].map(clean)
+  return said.some(word => word === 'retrieved' || word === 'recovered') ? 'retrieved' : 'deleted'
+}
+
+function paymentsOf(bill: Row): Row {
+  const payments = bill.payments ?? bill.payments_data
+  return isRecord(payments) ? payments : {}
+}
+
+/** A bill as the till reads it: the server keeps its lines and its discount under other names. */
+export function normaliseHeldBillRow(bill: Row): Row {
+  const cart = bill.cart ?? bill.cart_data
+  const payments = paymentsOf(bill)
+  const given = {
+    cart,
+    items: cart,
+    payments,
+    discount_amount: payments.discount_amount ?? 0,
+    tax_amount: payments.tax_amount ?? 0,
+    customer: payments.customer ?? null,
+    local_id: payments.local_id,
+    client_created_at: payments.client_created_at,
+    status: 'held',
+  }
+  const missing = Object.entries(given).filter(
+    ([field, value]) => isEmpty(bill[field]) && value !== undefined,
+  )
+  return { ...bill, ...Object.fromEntries(missing) }
+}
+
+/** A bill that was closed stays closed: reopened by a late copy it could be paid twice. */
+export function mergeHeldBill(stored: Row | null, incoming: Row, waiting: Waiting): Row {
+  if (stored && isClosedHeldBill(stored) && !isClosedHeldBill(incoming)) return stored
+  const bill = normaliseHeldBillRow(incoming)
+  if (!isClosedHeldBill(bill)) return overlay(stored, bill, waiting)
+
+  const hasLines = Array.isArray(bill.items) && bill.items.length > 0
+  const lines = hasLines ? bill.items : (stored?.items ?? bill.items)
+  const disposition = resolveHeldBillDisposition({
+    ...bill,
+    payments: { ...paymentsOf(stored ?? {}), ...paymentsOf(bill) },
+  })
+  return {
+    ...stored,
+    ...bill,
+    items: lines,
+    cart: lines,
+    cart_data: lines,
+    status: disposition,
+    held_disposition: disposition,
+    deleted_at: bill.deleted_at ?? stored?.deleted_at ?? bill.updated_at,
+  }
+}

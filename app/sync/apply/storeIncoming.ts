@@ -1,0 +1,120 @@
+import { isServerId } from '../../../common/ids'
+import { isProductPayloadIncomplete } from '../../data/merge/products'
+import { toProduct } from '../../data/products/product'
+import { patchCachedProducts } from '../../data/products/productCache'
+import { queueIncompleteProductRepair } from '../../data/products/productRepairs'
+import { applyRemoteSaleStockToProducts } from '../../data/sales/remoteSaleStock'
+import { applyRemoteStockMovementToProduct } from '../../data/stock/remoteMovement'
+import { yieldToMain } from '../../storage/pacing'
+import { recordKey } from '../../storage/records'
+import { writeTogether } from '../../storage/writeTogether'
+import type { IncomingRow, Road } from './readIncoming'
+import { PORTION_STORES, type StoredRow, storePortion } from './storePortion'
+
+/** A cashier who pays a bill meanwhile waits for one portion at most. */
+const ROWS_PER_PORTION = 250
+
+export interface ApplyOptions {
+  road: Road
+  /** Asked before each write; false ends the work with an error. */
+  isCurrent?: () => boolean
+  /** The snapshot that brings the rows. */
+  epoch?: number
+}
+
+/** Stores the rows portion by portion. A failure is thrown; the portions before it stay stored. */
+export async function storeIncoming(
+  rows: readonly IncomingRow[],
+  options: ApplyOptions,
+  onStored?: (tables: readonly string[]) => void,
+): Promise<void> {
+  for (const portion of portionsOf(rows.filter(row => !isOvertaken(row)))) {
+    if (options.isCurrent && !options.isCurrent()) throw new Error('Sync scope changed')
+    const stored = await writeTogether(PORTION_STORES, tx => storePortion(tx, portion, options))
+    onStored?.(stored.map(({ incoming }) => incoming.table))
+    if (options.road !== 'relay') rememberWord(portion)
+    showProducts(stored, options.road)
+    if (options.road === 'relay') await showRelayedStock(stored)
+    await yieldToMain()
+  }
+}
+
+/** Registers come before what is booked to them, products after the sales that their stock counts. */
+const RANKS: Partial<Record<string, number>> = { user_permissions: 1, cash_registers: 2, products: 4 }
+
+/** No record twice in one portion: the second change builds on what the first has left. */
+function* portionsOf(rows: readonly IncomingRow[]): Generator<IncomingRow[]> {
+  const rankOf = ({ table }: IncomingRow) => RANKS[table] ?? 3
+  let portion: IncomingRow[] = []
+  let seen = new Set<string>()
+  for (const row of [...rows].sort((a, b) => rankOf(a) - rankOf(b))) {
+    const names = [row.id, row.localId].flatMap(id => (id ? [`${row.table}:${id}`] : []))
+    if (portion.length === ROWS_PER_PORTION || names.some(name => seen.has(name))) {
+      yield portion
+      portion = []
+      seen = new Set()
+    }
+    portion.push(row)
+    for (const name of names) seen.add(name)
+  }
+  if (portion.length > 0) yield portion
+}
+
+const MOST_REMEMBERED = 5_000
+/** When the server last spoke of a record. A relay that waited longer than that tells old news. */
+const lastWord = new Map<string, number>()
+
+function rememberWord(rows: readonly IncomingRow[]): void {
+  for (const { table, id } of rows) {
+    const key = recordKey(table, id)
+    lastWord.delete(key)
+    lastWord.set(key, performance.now())
+  }
+  for (const key of lastWord.keys()) {
+    if (lastWord.size <= MOST_REMEMBERED) break
+    lastWord.delete(key)
+  }
+}
+
+function isOvertaken({ table, id, receivedAt }: IncomingRow): boolean {
+  return id !== null && receivedAt !== undefined && (lastWord.get(recordKey(table, id)) ?? 0) > receivedAt
+}
+
+function showProducts(stored: readonly StoredRow[], road: Road): void {
+  const products = stored.filter(({ incoming }) => incoming.table === 'products')
+  patchCachedProducts(
+    products.flatMap(({ row, former }) =>
+      row
+        ? [toProduct(row)]
+        : former
+          ? [{ ...toProduct(former), deleted_at: former.updated_at ?? 'deleted' }]
+          : [],
+    ),
+  )
+  if (road === 'relay') return
+  const incomplete = products.flatMap(({ row }) =>
+    row && isProductPayloadIncomplete(row) ? [Number(row.id)] : [],
+  )
+  if (incomplete.length > 0) queueIncompleteProductRepair(incomplete)
+}
+
+/** The server sends products with their new stock. A relay is ahead of it and brings only what was sold or received. */
+async function showRelayedStock(stored: readonly StoredRow[]): Promise<void> {
+  for (const { incoming, row, former } of stored) {
+    if (!row) continue
+    if (incoming.table === 'sales') {
+      // The lines are stored beside the sale by now.
+      const items = stored.flatMap(({ row: line }) =>
+        line?.table === 'sale_items' && line.local_sale_id === row.local_id ? [line] : [],
+      )
+      const { action } = incoming
+      await applyRemoteSaleStockToProducts(
+        { ...row, items },
+        { action, existedLocallyBefore: former !== null },
+      )
+    }
+    if (incoming.table === 'stock_movements' && !former && isServerId(row.product_id)) {
+      await applyRemoteStockMovementToProduct(row)
+    }
+  }
+}

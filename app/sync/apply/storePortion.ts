@@ -1,0 +1,218 @@
+import { applyRegisterNumberToRow } from '../../../common/registers'
+import { resolveChangeTable } from '../../../common/tableNames'
+import { nowIsoUtc } from '../../../common/time'
+import { mergeRecord } from '../../data/merge/merge'
+import type { Row } from '../../data/merge/overlay'
+import { indexWaiting, type WaitingLookup } from '../../data/merge/waiting'
+import {
+  collapseProductLocalTwins,
+  isOpeningStock,
+  type LocalProduct,
+  readLocalProducts,
+  remapStockMovementsForProduct,
+} from '../../data/products/productLocalTwins'
+import { recordKey, serverIdOf, storeOfTable } from '../../storage/records'
+import { idValueForms } from '../../storage/rows'
+import type { OutboxEntry, OutboxStatus, TableRow } from '../../storage/schema'
+import type { WriteTransaction } from '../../storage/writeTogether'
+import type { IncomingRow, Road } from './readIncoming'
+import { replaceGrants } from './replaceGrants'
+
+export const PORTION_STORES = ['tables', 'products', 'stock_movements', 'outbox'] as const
+export const UNSENT: OutboxStatus[] = ['pending', 'syncing', 'error']
+
+/** Kinds whose rows name their register. */
+const OF_REGISTERS = new Set([
+  'sales',
+  'expenses',
+  'refunds',
+  'customer_payments',
+  'cash_movements',
+  'exchange_tokens',
+  'exchange_token_items',
+  'transactions',
+])
+
+export interface StoredRow {
+  incoming: IncomingRow
+  /** As it lies in the database now; null when it was deleted there. */
+  row: TableRow | null
+  /** As it was before. */
+  former: TableRow | null
+}
+
+interface Portion {
+  road: Road
+  /** The snapshot that brings the rows. */
+  epoch?: number
+}
+
+/** Each record may be in a portion once: all stored rows are read before the first is written. */
+export async function storePortion(
+  tx: WriteTransaction,
+  rows: readonly IncomingRow[],
+  portion: Portion,
+): Promise<StoredRow[]> {
+  const hasProducts = rows.some(({ table }) => table === 'products')
+  const [unsent, locals, copies] = await Promise.all([
+    Promise.all(UNSENT.map(status => tx.getAllByIndex<OutboxEntry>('outbox', 'status', status))),
+    hasProducts ? readLocalProducts(tx) : [],
+    Promise.all(rows.map(row => readCopies(tx, row, portion.road))),
+  ])
+  const entries = noteArrivals(tx, unsent.flat(), rows)
+  const work = {
+    tx,
+    locals,
+    waiting: indexWaiting(entries),
+    registers: await readRegisters(tx, rows),
+    ...portion,
+  }
+
+  const stored: StoredRow[] = []
+  for (const [index, row] of rows.entries()) {
+    const result = await storeRow(work, row, copies[index] ?? [])
+    if (result) stored.push(result)
+  }
+  return stored
+}
+
+interface Work extends Portion {
+  tx: WriteTransaction
+  locals: LocalProduct[]
+  waiting: WaitingLookup
+  registers: TableRow[]
+}
+
+/** What is stored of a record: under its own key first, then what lies elsewhere under its local id. */
+async function readCopies(tx: WriteTransaction, row: IncomingRow, road: Road): Promise<TableRow[]> {
+  const { table, id, localId } = row
+  const store = storeOfTable(table)
+  const [own, twins, strays] = await Promise.all([
+    tx.get(store, recordKey(table, id, localId)),
+    localId ? readByLocalId(tx, table, localId) : [],
+    road === 'repair' ? readByServerId(tx, table, id) : [],
+  ])
+  const copies = [...(own ? [own] : []), ...twins, ...strays]
+  return [...new Map(copies.map(copy => [copy.pk, copy])).values()]
+}
+
+async function readByLocalId(tx: WriteTransaction, table: string, localId: string): Promise<TableRow[]> {
+  const store = storeOfTable(table)
+  if (store === 'tables') return tx.getAllByIndex(store, 'table_local_id', [table, localId])
+  if (store === 'products') return tx.getAllByIndex(store, 'local_id', localId)
+  const movement = await tx.get(store, recordKey(table, null, localId))
+  return movement ? [movement] : []
+}
+
+/** Older versions stored some kinds under other names. */
+async function readByServerId(tx: WriteTransaction, table: string, id: number | null): Promise<TableRow[]> {
+  const found = await Promise.all(
+    idValueForms(id).map(form => tx.getAllByIndex(storeOfTable(table), 'server_id', form)),
+  )
+  return found.flat().filter(row => resolveChangeTable({ entity: row.table }).tableName === table)
+}
+
+/** A create whose answer was lost is in the server's stock: it must not be taken off a second time. */
+function noteArrivals(
+  tx: WriteTransaction,
+  entries: readonly OutboxEntry[],
+  rows: readonly IncomingRow[],
+): OutboxEntry[] {
+  const arrived = new Set(rows.flatMap(({ id, localId }) => (id && localId ? [localId] : [])))
+  return entries.map(entry => {
+    if (entry.action !== 'create' || entry.is_on_server || !arrived.has(String(entry.local_id))) return entry
+    const known = { ...entry, is_on_server: true }
+    tx.put('outbox', known)
+    return known
+  })
+}
+
+/** Read only when a row names its register by an id, which the server's own rows never do. */
+async function readRegisters(tx: WriteTransaction, rows: readonly IncomingRow[]): Promise<TableRow[]> {
+  const isNeeded = rows.some(
+    ({ table, fields }) => OF_REGISTERS.has(table) && /^\d+$/.test(String(fields.cash_register_id)),
+  )
+  return isNeeded ? tx.getAllByIndex('tables', 'table', 'cash_registers') : []
+}
+
+async function storeRow(work: Work, incoming: IncomingRow, copies: TableRow[]): Promise<StoredRow | null> {
+  const { tx, road } = work
+  const { table, id, localId, action, fields } = incoming
+  const store = storeOfTable(table)
+  const former = copies[0] ?? null
+  if (fields._replace_set || fields.replace_set) {
+    const rows = await replaceGrants(tx, fields, work.waiting)
+    return { incoming, row: rows[0] ?? null, former }
+  }
+  if (road === 'relay') {
+    // A part of a record that is not here says nothing, and what the server has returned is no news.
+    if (!former && action !== 'create') return null
+    if (id === null && copies.some(copy => serverIdOf(copy) > 0)) return null
+  }
+
+  const waits = work.waiting(table, { ...fields, id, local_id: localId }, former)
+  const isGone = action === 'delete' || Boolean(fields.deleted_at)
+  const pk = recordKey(table, id, localId)
+  const removeOthers = () => {
+    for (const copy of copies) if (copy.pk !== pk) tx.delete(store, copy.pk)
+  }
+  // Bills that were closed are shown for a while; of other records only those that something here may refer to stay.
+  if (isGone && (table === 'products' || (!former && table !== 'held_bills'))) {
+    removeOthers()
+    if (former) tx.delete(store, pk)
+    return former && { incoming, row: null, former }
+  }
+
+  const merged = mergeRecord(table, former, incomingFields(work, incoming, former, isGone), waits)
+  if (!merged) return null
+  const named = OF_REGISTERS.has(table) ? applyRegisterNumberToRow(former, merged, work.registers) : merged
+  const row = envelope(incoming, named, former, work.epoch)
+  removeOthers()
+  const stored = store === 'products' ? await collapse(work, row) : row
+  if (store === 'stock_movements' && id && isOpeningStock(row)) {
+    await remapStockMovementsForProduct(tx, Number(row.product_id), [], row)
+  }
+  tx.put(store, stored)
+  return { incoming, row: stored, former }
+}
+
+function incomingFields(
+  { road }: Work,
+  { table, id, fields }: IncomingRow,
+  former: Row | null,
+  isGone: boolean,
+): Row {
+  const { stock, average_cost, ...rest } = fields
+  // Stock is the server's to say. Another till knows only its own.
+  const given = road === 'relay' && table === 'products' && former ? rest : fields
+  if (isGone) return { ...given, deleted_at: fields.deleted_at ?? fields.updated_at }
+  // Only this device decides which sales it has to send itself.
+  return table === 'sales' && id === null && !former ? { ...given, _peer_received: true } : given
+}
+
+/** What every stored row carries, whichever road it came. */
+export function envelope(
+  { table, id, localId }: IncomingRow,
+  merged: Row,
+  former: TableRow | null,
+  epoch?: number,
+): TableRow {
+  const pk = recordKey(table, id, localId)
+  return {
+    ...merged,
+    pk,
+    table,
+    entity: storeOfTable(table) === 'tables' && table !== 'held_bills' ? table : pk.slice(0, pk.indexOf(':')),
+    server_id: id,
+    id,
+    local_id: localId ?? former?.local_id ?? null,
+    ...(epoch !== undefined && { snapshot_epoch: epoch }),
+    _local_updated_at: nowIsoUtc(),
+  }
+}
+
+/** A product made here may have arrived without its local id; then it is recognised by what it is. */
+async function collapse({ tx, locals }: Work, row: TableRow): Promise<TableRow> {
+  if (!row.server_id || locals.length === 0) return row
+  return (await collapseProductLocalTwins(tx, row, locals)).row
+}
