@@ -91,6 +91,19 @@ export function isIntegrityTable(table: string): table is IntegrityTable {
   return Object.hasOwn(INTEGRITY_TABLES, table)
 }
 
+/**
+ * How many days back a table is compared; null for all of it. Days asked for hold where there is a window at all, and
+ * then also for the parts of a sale: those of the sales in it.
+ */
+export function comparedDays(table: IntegrityTable, asked?: number | null): number | null {
+  const { windowDays }: ComparedTable = INTEGRITY_TABLES[table]
+  if (windowDays === null) return null
+  if (asked !== undefined) return asked
+  return isPartOfSale(table) ? null : windowDays
+}
+
+export const isPartOfSale = (table: IntegrityTable) => 'isPartOfSale' in INTEGRITY_TABLES[table]
+
 const TIMES = new Set([
   'updated_at',
   'created_at',
@@ -228,6 +241,12 @@ export const sha256Hex = (text: string) => bytesToHex(sha256(utf8ToBytes(text)))
 
 /** The lines of a table in the order of their ids. */
 export const tableFingerprint = (lines: readonly string[]) => sha256Hex(lines.join('\n'))
+
+/** The same for a record as it is stored; null when it takes no part, because it was deleted for example. */
+export function comparedLine(table: IntegrityTable, id: number, row: Row): string | null {
+  if (row.deleted_at || row.status === 'deleted') return null
+  return table === 'stock_movements' && !isMovementSynced(row) ? null : fingerprintLine(table, id, row)
+}
 
 /** Goods that left before this time were never recorded one by one; no device stores or compares them. */
 const MOVEMENTS_OUT_FROM = Date.parse('2026-08-01T00:00:00+05:30')

@@ -59,6 +59,10 @@ test('no route shows or changes what belongs to another business', async () => {
     timezone: 'Asia/Colombo',
     level: 'INFO',
     message: 'hello',
+    table: 'products',
+    ids: [person.id],
+    local_digests: {},
+    local_hashes: {},
   }
   const query = {
     business_id: String(victim.businessId),
@@ -67,6 +71,7 @@ test('no route shows or changes what belongs to another business', async () => {
     client_device_id: 'the-strangers-device',
     sale_ids: String(person.id),
     table: 'sales',
+    ids: String(person.id),
     since: '2026-01-01T00:00:00',
   }
   const stored = () =>

@@ -1,5 +1,6 @@
 import { KINDS, type Kind, type KindRecords, type RecordBase, type ShopRecord } from '../../common/kinds'
 import type { Database, Queries } from '../database/database'
+import { lineOfNew, linesAfter } from './fingerprints'
 import { type RecordRow, toRecord } from './read'
 
 /** Everybody who waits for changes listens here; each message is `<business id>:<last change number>`. */
@@ -132,12 +133,17 @@ export class RecordWriter implements Queries {
       change_no: this.nextNumber(business_id),
       data,
     }))
+    const withLines = stored.map(row => {
+      const { kind, id, created_at, data } = row
+      return { ...row, fingerprint: lineOfNew(kind, id, { ...data, created_at, updated_at: time }) }
+    })
     await this.query(
-      `insert into records (kind, business_id, id, branch_id, local_id, created_at, updated_at, created_no, change_no, changed_at, data)
-       select kind, business_id, id, branch_id, local_id, created_at, $2, change_no, change_no, $2, data
+      `insert into records (kind, business_id, id, branch_id, local_id, created_at, updated_at, created_no, change_no,
+                            changed_at, data, fingerprint)
+       select kind, business_id, id, branch_id, local_id, created_at, $2, change_no, change_no, $2, data, fingerprint
          from json_to_recordset($1) as new (kind text, business_id bigint, id bigint, branch_id bigint, local_id text,
-                                            created_at timestamptz, change_no bigint, data jsonb)`,
-      [JSON.stringify(stored), this.time],
+                                            created_at timestamptz, change_no bigint, data jsonb, fingerprint text)`,
+      [JSON.stringify(withLines), this.time],
     )
     return stored.map(({ kind, change_no, data, ...base }) => ({
       ...data,
@@ -179,11 +185,14 @@ export class RecordWriter implements Queries {
     updates: { id: number; changes: Changes<K> }[],
     { keepUpdatedAt = false }: UpdateOptions = {},
   ): Promise<KindRecords[K][]> {
-    const rows = updates.map(({ id, changes }) => {
-      const { branch_id, deleted_at, ...data } = withoutIdentity(changes)
+    const named = updates.map(({ id, changes }) => ({ id, changes: withoutIdentity(changes) }))
+    const lines = await linesAfter(this, kind, businessId, named, keepUpdatedAt ? undefined : this.time)
+    const rows = named.map(({ id, changes }) => {
+      const { branch_id, deleted_at, ...data } = changes
       const moves = branch_id !== undefined && KINDS[kind].everyBranch === true
       const deletes = deleted_at === undefined ? null : deleted_at !== null
-      return { id, data, moves, branch_id, deletes, change_no: this.nextNumber(businessId) }
+      const fingerprint = lines.get(id)
+      return { id, data, moves, branch_id, deletes, fingerprint, change_no: this.nextNumber(businessId) }
     })
     const updated = await this.query<RecordRow>(
       `update records set
@@ -191,9 +200,11 @@ export class RecordWriter implements Queries {
          branch_id = case when new.moves then new.branch_id else records.branch_id end,
          deleted_at = case when new.deletes then $4 when not new.deletes then null else records.deleted_at end,
          updated_at = case when $5 then records.updated_at else $4 end,
+         fingerprint = new.fingerprint,
          change_no = new.change_no,
          changed_at = $4
-       from json_to_recordset($3) as new (id bigint, data jsonb, moves boolean, branch_id bigint, deletes boolean, change_no bigint)
+       from json_to_recordset($3) as new (id bigint, data jsonb, moves boolean, branch_id bigint, deletes boolean,
+                                          fingerprint text, change_no bigint)
        where records.kind = $1 and records.business_id = $2 and records.id = new.id
        returning records.*`,
       [kind, businessId, JSON.stringify(rows), this.time, keepUpdatedAt],

@@ -92,14 +92,15 @@ export async function readRoutes(app: FastifyInstance, { database }: Ground): Pr
     })
 }
 
-function askedPlace(request: FastifyRequest): Place {
+/** Where the session works. */
+export function askedPlace(request: FastifyRequest): Place {
   const { businessId, branchId } = requireSession(request)
   if (businessId === null) throw new Refusal(403, 'Please set up your business first.')
   return { businessId, branchId }
 }
 
 /** The rows are JSON text already. */
-function sendJson(reply: FastifyReply, lists: Record<string, { json: string }[]>, rest: object = {}) {
+export function sendJson(reply: FastifyReply, lists: Record<string, { json: string }[]>, rest: object = {}) {
   const parts = Object.entries(lists).map(
     ([name, rows]) => `"${name}":[${rows.map(row => row.json).join(',')}]`,
   )

@@ -1,10 +1,12 @@
 import type { FastifyInstance } from 'fastify'
 import type { Ground } from '../ground'
+import { integrityRoutes } from './integrity/routes'
 import { pushRoutes } from './push/routes'
 import { readRoutes } from './reads'
 import { streamRoutes } from './stream/routes'
 
 /** How devices send their changes, get those of others, and compare what they hold. */
 export async function syncRoutes(app: FastifyInstance, ground: Ground): Promise<void> {
-  for (const routes of [pushRoutes, streamRoutes, readRoutes]) await app.register(routes, ground)
+  for (const routes of [pushRoutes, streamRoutes, readRoutes, integrityRoutes])
+    await app.register(routes, ground)
 }

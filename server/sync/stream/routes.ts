@@ -1,6 +1,7 @@
 import type { FastifyInstance } from 'fastify'
 import { acceptDevices, type Conversation, type DeviceSocket } from '../../accounts/deviceSockets'
 import type { Ground } from '../../ground'
+import { integrityMessages } from '../integrity/messages'
 import { type MessageHandlers, StreamDevice } from './device'
 import { Feed } from './feed'
 import { fileRoutes } from './files'
@@ -29,6 +30,7 @@ export async function streamRoutes(app: FastifyInstance, ground: Ground): Promis
   /** All messages that devices send. Whoever has others to answer adds his own table here. */
   const handlers: MessageHandlers = {
     ...streamMessages(feed, new Snapshots(database), relays),
+    ...integrityMessages(),
   }
   const serve = (socket: DeviceSocket): Conversation => {
     const { businessId, branchId } = socket.place

@@ -115,7 +115,8 @@ function readRecords(queries: Queries, place: Place, { epoch }: Cut, { kind, age
   )
 }
 
-function deviceRows(kind: Kind, json: string, cut: Cut): string[] {
+/** The record as devices store it, in one row or several. */
+export function deviceRows(kind: Kind, json: string, cut: Pick<Cut, 'changes_wm0'>): string[] {
   if (kind === 'user_permissions') return grantRows(json).map(row => JSON.stringify(row))
   // Devices take a later change of stock for newer than this row.
   if (kind === 'products') return [`${json.slice(0, -1)},"_stock_snapshot_at":"${cut.changes_wm0}Z"}`]

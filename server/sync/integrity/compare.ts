@@ -1,0 +1,120 @@
+import { z } from 'zod'
+import {
+  comparedDays,
+  HOT_INTEGRITY_TABLES,
+  type IntegrityTable,
+  isIntegrityTable,
+  isPartOfSale,
+} from '../../../common/fingerprints'
+import type { Queries } from '../../database/database'
+import { RECORD_JSON } from '../../records/read'
+import { type Place, positionText } from '../stream/changes'
+import { deviceRows } from '../stream/snapshotFrames'
+
+/** What one side holds of a table: equal fingerprints mean equal records. */
+interface Digest {
+  count: number
+  max_id: number
+  fingerprint: string
+}
+
+export const comparedTable = z.custom<IntegrityTable>(
+  name => typeof name === 'string' && isIntegrityTable(name),
+  'This table is not compared.',
+)
+
+const rowHash = z.object({ id: z.number(), h: z.string() })
+export const rowHashes = z.array(rowHash)
+type RowHash = z.infer<typeof rowHash>
+
+/** SQL: the rows of a place that both sides compare are those with a line. */
+const COMPARED = `business_id = $1 and ($2::bigint is null or branch_id is null or branch_id = $2) and fingerprint is not null`
+const RECENT = `created_at >= now() - $4 * interval '1 day'`
+const RECENT_SALES = `select id::text from records where kind = 'sales' and ${COMPARED} and ${RECENT}`
+
+/** Reads from the rows of a table, of the last days only where the table has a window. */
+function select<Row>(
+  columns: string,
+  { queries, place, table, windowDays }: Comparison,
+  order = '',
+): Promise<Row[]> {
+  const days = comparedDays(table, windowDays)
+  const isInWindow = isPartOfSale(table) ? `data->>'sale_id' in (${RECENT_SALES})` : RECENT
+  return queries.query<Row>(
+    `select ${columns} from records where kind = $3 and ${COMPARED} ${days ? `and ${isInWindow}` : ''} ${order}`,
+    [place.businessId, place.branchId, table, ...(days ? [days] : [])],
+  )
+}
+
+interface Comparison {
+  queries: Queries
+  place: Place
+  table: IntegrityTable
+  /** As many days back as the device asks for, or else as usual. */
+  windowDays?: number
+}
+
+/** The digests of the tables that a device names, or else of those that change every day. */
+export async function readDigests(
+  where: Pick<Comparison, 'queries' | 'place'>,
+  tables: readonly string[],
+  { windowDays, countOnly = false }: { windowDays?: number; countOnly?: boolean } = {},
+): Promise<Record<string, Partial<Digest> & { error?: string }>> {
+  const names = tables.length > 0 ? tables : HOT_INTEGRITY_TABLES
+  const digests = names.map(async name => {
+    if (!isIntegrityTable(name)) return [name, { error: 'unknown_table' }]
+    const comparison = { ...where, table: name, windowDays }
+    return [name, countOnly ? { count: await countRows(comparison) } : await readDigest(comparison)]
+  })
+  return Object.fromEntries(await Promise.all(digests))
+}
+
+export async function readDigest(comparison: Comparison): Promise<Digest> {
+  const lines = `coalesce(string_agg(fingerprint, E'\\n' order by id), '')`
+  const [digest] = await select<Digest>(
+    `count(*), coalesce(max(id), 0) as max_id, ${hashOf(lines)} as fingerprint`,
+    comparison,
+  )
+  if (!digest) throw new Error(`The database gave no digest of ${comparison.table}.`)
+  return digest
+}
+
+async function countRows(comparison: Comparison): Promise<number> {
+  const [row] = await select<{ count: number }>('count(*)', comparison)
+  return row?.count ?? 0
+}
+
+export const readHashes = (comparison: Comparison) =>
+  select<RowHash>(`id, ${hashOf('fingerprint')} as h`, comparison, 'order by id')
+
+const hashOf = (text: string) => `encode(sha256(convert_to(${text}, 'UTF8')), 'hex')`
+
+/** Whole rows as a first download brings them. Those of another place are left out. */
+export async function readRows(
+  { queries, place, table }: Comparison,
+  ids: readonly number[],
+): Promise<{ json: string }[]> {
+  // Taken before reading: a later change of stock is newer than this row.
+  const changes_wm0 = positionText(new Date())
+  const rows = await queries.query<{ json: string }>(
+    `select ${RECORD_JSON} as json from records where kind = $3 and ${COMPARED} and id = any($4) order by id`,
+    [place.businessId, place.branchId, table, ids],
+  )
+  return rows.flatMap(row => deviceRows(table, row.json, { changes_wm0 })).map(json => ({ json }))
+}
+
+/** What a device lacks or holds differently. */
+interface Difference {
+  missing: number[]
+  changed: number[]
+  /** Records that only the device has. */
+  surplus: number
+}
+
+export async function findDifference(comparison: Comparison, local: readonly RowHash[]): Promise<Difference> {
+  const hashes = new Map(local.map(row => [row.id, row.h]))
+  const rows = await readHashes(comparison)
+  const missing = rows.filter(row => !hashes.has(row.id)).map(row => row.id)
+  const changed = rows.filter(row => hashes.has(row.id) && hashes.get(row.id) !== row.h).map(row => row.id)
+  return { missing, changed, surplus: hashes.size - (rows.length - missing.length) }
+}

@@ -1,0 +1,123 @@
+import { z } from 'zod'
+import { HOT_INTEGRITY_TABLES, type IntegrityTable } from '../../../common/fingerprints'
+import type { Message } from '../../accounts/deviceSockets'
+import type { MessageHandlers, StreamDevice } from '../stream/device'
+import {
+  comparedTable,
+  findDifference,
+  readDigest,
+  readDigests,
+  readHashes,
+  readRows,
+  rowHashes,
+} from './compare'
+
+const HASHES_PER_MESSAGE = 20_000
+/** The device gives the whole comparison ten minutes. */
+const MAX_SILENCE_MS = 600_000
+
+const days = z.number().int().positive()
+const digestRequest = z.object({
+  tables: z.array(z.string()).default([]),
+  count_only: z.boolean().default(false),
+  window_days: days.optional(),
+})
+const rowsRequest = z.object({ table: comparedTable, ids: z.array(z.number().int()).max(10_000) })
+const comparisonRequest = z.object({
+  digests: z.record(z.string(), z.object({ count: z.number(), fingerprint: z.string() })),
+  local_hashes: z.record(z.string(), rowHashes),
+  tables: z.array(z.string()).default([...HOT_INTEGRITY_TABLES]),
+  window_days: days,
+  batch_size: z.number().int().min(1).max(10_000),
+})
+
+/** How devices compare their copy with the server's over the change stream. */
+export function integrityMessages(): MessageHandlers {
+  /** One at a time for each device: it keeps all its hashes here meanwhile. */
+  const comparing = new WeakSet<StreamDevice>()
+
+  return {
+    async integrity_digest(device, { request_id, ...message }) {
+      const { tables, count_only, window_days } = digestRequest.parse(message)
+      const digests = await readDigests(at(device), tables, {
+        windowDays: window_days,
+        countOnly: count_only,
+      })
+      const generated_at = new Date().toISOString()
+      device.send({ type: 'integrity_digest', request_id, tables: digests, generated_at })
+    },
+
+    async integrity_hashes(device, { request_id, ...message }) {
+      const table = comparedTable.safeParse(message.table).data
+      const answer = { type: 'integrity_hashes', request_id, table: message.table, algorithm: 'sha256-v1' }
+      if (!table) return device.send({ ...answer, rows: [], error: 'unknown_table', done: true })
+      const rows = await readHashes({ ...at(device), table })
+      const { businessId: business_id, branchId: branch_id } = device.place
+      for (let start = 0; start === 0 || start < rows.length; start += HASHES_PER_MESSAGE)
+        device.send({
+          ...answer,
+          business_id,
+          branch_id,
+          count: rows.length,
+          rows: rows.slice(start, start + HASHES_PER_MESSAGE),
+          done: start + HASHES_PER_MESSAGE >= rows.length,
+        })
+    },
+
+    async integrity_rows(device, { request_id, ...message }) {
+      const request = rowsRequest.safeParse(message).data
+      if (!request) return device.send({ type: 'integrity_rows', request_id, error: 'unknown_table' })
+      const { table, ids } = request
+      const head = { type: 'integrity_rows', request_id, table }
+      device.socket.sendText(withRows(head, await readRows({ ...at(device), table }, ids)))
+    },
+
+    async integrity_v2_start(device, message) {
+      if (comparing.has(device)) return
+      comparing.add(device)
+      device.begin(() => compareAndRepair(device, message).finally(() => comparing.delete(device)))
+    },
+  }
+}
+
+/** Tells the device what differs and then sends the rows that it needs, each batch when it has stored the last one. */
+async function compareAndRepair(device: StreamDevice, { request_id, ...message }: Message): Promise<void> {
+  const { digests, local_hashes, tables, window_days, batch_size } = comparisonRequest.parse(message)
+  const matched: IntegrityTable[] = []
+  const mismatched: { table: IntegrityTable; local_count: number; server_count: number; need_ids: number }[] =
+    []
+  const needed = new Map<IntegrityTable, number[]>()
+  for (const name of tables) {
+    const table = comparedTable.safeParse(name).data
+    if (!table) continue
+    const comparison = { ...at(device), table, windowDays: window_days }
+    const { count, fingerprint } = await readDigest(comparison)
+    if (fingerprint === digests[table]?.fingerprint) {
+      matched.push(table)
+      continue
+    }
+    const { missing, changed } = await findDifference(comparison, local_hashes[table] ?? [])
+    const ids = [...missing, ...changed]
+    needed.set(table, ids)
+    const local_count = digests[table]?.count ?? 0
+    mismatched.push({ table, local_count, server_count: count, need_ids: ids.length })
+  }
+
+  const need_total = mismatched.reduce((sum, { need_ids }) => sum + need_ids, 0)
+  const result = { request_id, matched, mismatched, batch_size }
+  device.send({ type: 'integrity_v2_totals', ...result, need_total })
+  for (const [table, ids] of needed)
+    for (let offset = 0; offset < ids.length; offset += batch_size) {
+      const rows = await readRows({ ...at(device), table }, ids.slice(offset, offset + batch_size))
+      const snap_wm = { phase: 'integrity', table, offset }
+      device.socket.sendText(withRows({ type: 'integrity_v2_batch', request_id, table, snap_wm }, rows))
+      await device.confirms(snap_wm, MAX_SILENCE_MS)
+    }
+  device.send({ type: 'integrity_v2_done', ...result, errors: [], repaired_ids: need_total })
+}
+
+const at = ({ database, place }: StreamDevice) => ({ queries: database, place })
+
+/** The rows are JSON text already. */
+const withRows = (message: Message, rows: { json: string }[]) =>
+  `{"rows":[${rows.map(row => row.json).join(',')}],${JSON.stringify(message).slice(1)}`
