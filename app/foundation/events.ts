@@ -66,6 +66,14 @@ export type AppEvents = {
   /** A change of this device is stored: the other devices of the shop may learn of it before the server does. */
   changeCommitted: CommittedChange
   outboxProgress: { phase: string; startedAt: number; [field: string]: unknown }
+  /** The server has numbered a product that was made on this device. */
+  itemCodeAssigned: {
+    local_id: string
+    server_id: number
+    item_code: string
+    business_id: number
+    branch_id: number
+  }
   syncCompleted: SyncCompletedDetail
   initialSyncReady: { epoch?: string | number; background?: boolean } | None
   initialSyncCompleted: SyncCompletedDetail & { userId?: Id; timestamp?: string }

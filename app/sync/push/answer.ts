@@ -1,0 +1,103 @@
+import { isServerId } from '../../../common/ids'
+import { kindNamed } from '../../../common/kinds'
+import { isRecord } from '../../storage/payloadTimes'
+import {
+  DUPLICATE_KEY_ERROR_RE,
+  errorDetailText,
+  INVALID_ENTITY_ID_ERROR_RE,
+  isUnresolvedReturnLineError,
+} from '../../storage/pushErrors'
+import type { OutboxEntry } from '../../storage/schema'
+import { kindOf } from './batches'
+
+type Fields = Record<string, unknown>
+
+/** What the server says about the changes of one request. Every part of it may be missing. */
+export interface PushAnswer {
+  /** True when nothing was refused. */
+  success?: boolean
+  /** The server's id of each record that it knows by a local id. */
+  new_ids?: Record<string, unknown>
+  /** What the server has set itself, by local id. */
+  new_fields?: Record<string, Fields>
+  /** Local ids, and `<entity>:<server id>`. */
+  applied_keys?: unknown[]
+  errors?: Fields[]
+  conflicts?: Fields[]
+  timestamp?: string
+}
+
+/** What becomes of one change. */
+export type Verdict =
+  | { status: 'applied'; serverId: number | null; fields?: Fields; reason?: string }
+  /** It is sent again. Some waits are usual; the others end with the fifth. */
+  | { status: 'pending'; reason: string; isCounted: boolean; error?: Fields }
+  | { status: 'error'; reason: string; error?: Fields }
+
+const WAITS_FOR_LINE = /Waiting for original sale item server ID/i
+
+/** Reads from the answer what became of a change that was sent. */
+export function judge(entry: OutboxEntry, answer: PushAnswer): Verdict {
+  const { action, entity, local_id } = entry
+  const given = answer.new_ids?.[local_id ?? '']
+  const newId = isServerId(given) ? Number(given) : null
+  const serverId = newId ?? (isServerId(entry.entity_id) ? Number(entry.entity_id) : null)
+  const applied = { status: 'applied', serverId, fields: answer.new_fields?.[local_id ?? ''] } as const
+  if (action === 'create' && newId) return applied
+
+  const error = findError(entry, answer.errors ?? [])
+  if (error) return judgeError(entry, error)
+
+  const keys = answer.applied_keys ?? []
+  const isWholeApplied = answer.success === true && !answer.errors?.length
+  if (action !== 'create') {
+    const isNamed = keys.includes(local_id) || keys.includes(`${entity.toLowerCase()}:${serverId}`)
+    if (newId || isNamed || isWholeApplied) return applied
+    return again('Update/delete not acknowledged by server (no applied_keys) — will retry')
+  }
+  return again(
+    isWholeApplied
+      ? 'Server reported success but returned no server_id in new_ids — will retry'
+      : 'No server_id acknowledgment from push — kept pending to sync fully',
+  )
+}
+
+const again = (reason: string, error?: Fields): Verdict => ({
+  status: 'pending',
+  reason,
+  isCounted: true,
+  error,
+})
+
+function judgeError(entry: OutboxEntry, error: Fields): Verdict {
+  const kind = kindOf(entry)
+  const text = errorDetailText(error) || 'Server rejected this change'
+  if (kind === 'sale_items' && WAITS_FOR_LINE.test(text)) {
+    return { status: 'pending', reason: text, isCounted: false, error }
+  }
+  if (kind === 'products' && entry.action !== 'create') {
+    // There is nothing left to change. A category or supplier that is missing has another code.
+    const isGone = isServerId(entry.entity_id)
+      ? error.code === 'record_missing'
+      : INVALID_ENTITY_ID_ERROR_RE.test(text)
+    if (isGone) return { status: 'applied', serverId: null, reason: text }
+  }
+  if (DUPLICATE_KEY_ERROR_RE.test(text)) {
+    return again(`Duplicate on server but no server_id returned — will retry. ${text}`, error)
+  }
+  if (kind === 'refund_items' && entry.action === 'create' && isUnresolvedReturnLineError(text)) {
+    return again(text, error)
+  }
+  return { status: 'error', reason: text, error }
+}
+
+/** Ids are unique within a kind only: customer 42 is not product 42. */
+function findError(entry: OutboxEntry, errors: readonly unknown[]): Fields | undefined {
+  const isSame = (a: unknown, b: unknown) => Boolean(a) && String(a) === String(b)
+  return errors.filter(isRecord).findLast(
+    ({ entity, action, local_id, entity_id }) =>
+      (!entity || kindNamed(String(entity)) === kindOf(entry)) &&
+      (!action || action === entry.action) &&
+      (isSame(local_id, entry.local_id) || isSame(entity_id, entry.entity_id)),
+  )
+}

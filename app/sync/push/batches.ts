@@ -1,0 +1,96 @@
+import { type Kind, kindNamed } from '../../../common/kinds'
+import type { OutboxEntry } from '../../storage/schema'
+
+const USUAL_SIZE = 10
+const MOST_PRODUCTS = 40
+const MOST_PERMISSIONS = 80
+
+/** What others refer to goes first; everything not named here has rank 5. */
+const RANKS: Partial<Record<`${Kind} ${OutboxEntry['action']}`, number>> = {
+  'cash_registers create': -1,
+  'sales create': 0,
+  'sale_items create': 1,
+  'refunds create': 2,
+  'refund_items create': 3,
+  'categories create': 4,
+  'exchange_tokens create': 4,
+  'pos_v3_printers create': 4,
+  'stock_movements create': 6,
+  'exchange_tokens update': 7,
+}
+
+export const kindOf = ({ entity }: Pick<OutboxEntry, 'entity'>) => kindNamed(entity)
+
+function rankOf(entry: OutboxEntry): number {
+  const kind = kindOf(entry)
+  return (kind && RANKS[`${kind} ${entry.action}`]) ?? 5
+}
+
+/** Within a rank the changes keep the order in which they were made. */
+export function sortOutboxForPush(entries: readonly OutboxEntry[]): OutboxEntry[] {
+  return [...entries].sort((a, b) => rankOf(a) - rankOf(b))
+}
+
+/** The name of the group that a change belongs to: such a group reaches the server whole. */
+export const groupOf = (entry: OutboxEntry) => entry.bulk_edit_id || entry.ledger_batch_id
+
+/** The next changes to be sent in one request, from a sorted queue. */
+export function selectPushBatch(sorted: readonly OutboxEntry[]): OutboxEntry[] {
+  const [first] = sorted
+  if (!first) return []
+  const group = groupOf(first)
+  if (group) return sorted.filter(entry => groupOf(entry) === group)
+
+  const single = leading(sorted, entry => !groupOf(entry))
+  const products = leading(single, isNewProduct)
+  // Pictures are uploaded one by one, and nobody else has to wait for that.
+  const withoutPictures = products.filter(entry => !hasEmbeddedImages(entry.data))
+  if (withoutPictures.length > 0) return withoutPictures.slice(0, MOST_PRODUCTS)
+  return single.slice(0, limitOf(single, products.length))
+}
+
+function limitOf(entries: readonly OutboxEntry[], newProducts: number): number {
+  if (entries.every(entry => kindOf(entry) === 'user_permissions')) return MOST_PERMISSIONS
+  if (entries.every(isStickerEdit)) return entries.length
+  return Math.min(newProducts, MOST_PRODUCTS) || USUAL_SIZE
+}
+
+function leading(entries: readonly OutboxEntry[], test: (entry: OutboxEntry) => boolean): OutboxEntry[] {
+  const end = entries.findIndex(entry => !test(entry))
+  return entries.slice(0, end < 0 ? entries.length : end)
+}
+
+const isNewProduct = (entry: OutboxEntry) => kindOf(entry) === 'products' && entry.action === 'create'
+
+const isEmbedded = (image: unknown) => typeof image === 'string' && /^data:image\//i.test(image)
+
+export function hasEmbeddedImages(data: Readonly<Record<string, unknown>>): boolean {
+  return Array.isArray(data.product_images) && data.product_images.some(isEmbedded)
+}
+
+const STICKER_FIELDS = new Set([
+  'barcode_sticker_status',
+  'barcode_sticker_batch',
+  'barcode_sticker_count',
+  'barcode_last_print_count',
+  // They only say which product is meant.
+  'updated_at',
+  '_local_updated_at',
+  'id',
+  'server_id',
+  'business_id',
+  'branch_id',
+  'local_id',
+  'created_by',
+])
+
+/** Printing labels marks hundreds of products at once, with next to nothing in each change. */
+function isStickerEdit(entry: OutboxEntry): boolean {
+  const fields = Object.keys(entry.data)
+  return (
+    kindOf(entry) === 'products' &&
+    entry.action === 'update' &&
+    fields.length > 0 &&
+    fields.every(field => STICKER_FIELDS.has(field))
+  )
+}

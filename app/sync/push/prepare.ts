@@ -1,0 +1,119 @@
+import { isServerId } from '../../../common/ids'
+import { KINDS, type Kind, localIdField } from '../../../common/kinds'
+import { serverIdOf } from '../../storage/records'
+import type { OutboxEntry } from '../../storage/schema'
+import { groupOf, hasEmbeddedImages, kindOf } from './batches'
+import { uploadImages } from './productImages'
+import { type LocalReference, readByLocalIds, type StoredRecords } from './storedRecords'
+
+/** What the server must know before it can take a record of this kind. Everything else it links by itself later. */
+const NEEDED: Partial<Record<Kind, readonly string[]>> = {
+  products: ['category_id'],
+  stock_movements: ['product_id'],
+  refunds: ['sale_id'],
+  refund_items: ['refund_id'],
+  transactions: ['customer_id', 'from_account_id', 'to_account_id'],
+}
+
+const WAITS_FOR_CREATE = 'Waiting for create to sync; entity_id will be updated from new_ids'
+const WAITS_FOR_OTHERS = 'Waiting for dependency sync before create'
+const WAITS_FOR_PICTURES = 'Waiting for product image upload'
+const INVALID = 'Invalid outbox item (entity/action/id/data)'
+
+export interface PreparedBatch {
+  /** With the server's ids in place of local ones. */
+  ready: OutboxEntry[]
+  /** They stay in the queue until the server knows what they refer to. */
+  held: { entry: OutboxEntry; reason: string; isWorthRetrying: boolean }[]
+  /** Nothing that any server could understand. */
+  invalid: { entry: OutboxEntry; reason: string }[]
+}
+
+export async function prepareBatch(batch: readonly OutboxEntry[]): Promise<PreparedBatch> {
+  const references = batch.flatMap(entry => [ownReference(entry), ...neededBy(entry).map(need => need.to)])
+  const stored = await readByLocalIds(references.filter(reference => reference !== null))
+  const prepared: PreparedBatch = { ready: [], held: [], invalid: [] }
+  for (const entry of batch) {
+    const hold = (reason: string, isWorthRetrying = true) =>
+      prepared.held.push({ entry, reason, isWorthRetrying })
+    if (!isSound(entry)) {
+      prepared.invalid.push({ entry, reason: INVALID })
+      continue
+    }
+    const known = withServerId(entry, stored)
+    const complete = known && withNeeded(known, stored, prepared.ready)
+    if (!known) hold(WAITS_FOR_CREATE)
+    else if (!complete) hold(WAITS_FOR_OTHERS)
+    else if (!hasEmbeddedImages(complete.data)) prepared.ready.push(complete)
+    else {
+      const uploaded = await uploadImages(complete)
+      if (uploaded) prepared.ready.push(uploaded)
+      else hold(WAITS_FOR_PICTURES, false)
+    }
+  }
+  return wholeGroups(batch, prepared)
+}
+
+function isSound(entry: OutboxEntry): boolean {
+  if (!kindOf(entry)) return /^[a-z]\w*$/i.test(entry.entity)
+  if (entry.action === 'create') return Object.keys(entry.data ?? {}).length > 0
+  return isServerId(entry.entity_id) || ownReference(entry) !== null
+}
+
+/** The record of an edit that does not name it by its server id. */
+function ownReference({ entity, action, local_id, entity_id, data }: OutboxEntry): LocalReference | null {
+  const kind = kindOf({ entity })
+  const localId = local_id ?? data?.local_id ?? entity_id
+  if (!kind || !localId || action === 'create' || isServerId(entity_id)) return null
+  return { kind, localId: String(localId).replace(/^temp-/, '') }
+}
+
+/** Null while the record's own create has not arrived. One that is not stored here any more the server may still know. */
+function withServerId(entry: OutboxEntry, stored: StoredRecords): OutboxEntry | null {
+  const reference = ownReference(entry)
+  if (!reference) return entry
+  const record = stored(reference)
+  if (!record) return { ...entry, local_id: reference.localId }
+  const entity_id = serverIdOf(record)
+  return entity_id ? { ...entry, entity_id } : null
+}
+
+function neededBy(entry: OutboxEntry): { field: string; to: LocalReference }[] {
+  const kind = kindOf(entry)
+  return ((kind && NEEDED[kind]) || []).flatMap(field => {
+    const localId = entry.data?.[localIdField(field)] || entry.data?.[field]
+    const referred = kind && KINDS[kind].refersTo?.[field]
+    if (!referred || !localId || isServerId(entry.data[field])) return []
+    return [{ field, to: { kind: referred, localId: String(localId).replace(/^temp-/, '') } }]
+  })
+}
+
+/** Null while something that it refers to has no server id. The lines of a refund may travel with it. */
+function withNeeded(
+  entry: OutboxEntry,
+  stored: StoredRecords,
+  before: readonly OutboxEntry[],
+): OutboxEntry | null {
+  const data = { ...entry.data }
+  for (const { field, to } of neededBy(entry)) {
+    const record = stored(to)
+    const serverId = record && serverIdOf(record)
+    const isAlong =
+      to.kind === 'refunds' &&
+      before.some(other => kindOf(other) === 'refunds' && other.local_id === to.localId)
+    if (record && !serverId && !isAlong) return null
+    if (serverId) data[field] = serverId
+  }
+  return { ...entry, data }
+}
+
+/** A group goes out whole or not at all. */
+function wholeGroups(batch: readonly OutboxEntry[], prepared: PreparedBatch): PreparedBatch {
+  const [first] = batch
+  if (!first || !groupOf(first) || prepared.held.length === 0) return prepared
+  const reason = first.bulk_edit_id
+    ? 'Batch edit waits for all dependencies'
+    : 'Waiting for all payment schedule dependencies'
+  const others = prepared.ready.map(entry => ({ entry, reason, isWorthRetrying: true }))
+  return { ...prepared, ready: [], held: [...prepared.held, ...others] }
+}
