@@ -108,6 +108,9 @@ export type AppEvents = {
   billsUpdated: { sale_number?: Id; action?: string; bill?: unknown } | None
   cashRegisterChanged: { action: string; entity_id: Id; at: string }
   selectedCashierChanged: { cashierId: Id; branchId: Id }
+  customerDisplayStatusChanged: { connected: boolean }
+  /** The customer has said at the display who he is. */
+  customerDisplaySelectCustomer: { customer_id: unknown; customer_name: unknown }
   paymentMethodsUpdated: unknown
   customButtonsUpdated: unknown
   productCreatedLocal: { product: unknown }

@@ -65,8 +65,11 @@ async function addAll(changes: readonly OutboxChange[]): Promise<number[]> {
 async function stampScope(change: OutboxChange): Promise<OutboxChange> {
   const data: Data = { ...change.data }
   const isComplete = data.business_id != null && data.branch_id != null && data.created_by != null
-  if (isComplete || ['user', 'users'].includes(change.entity.toLowerCase())) return { ...change, data }
+  if (isComplete) return { ...change, data }
   const scope = await readWriteScope()
+  if (['user', 'users'].includes(change.entity.toLowerCase())) {
+    return { ...change, data, business_id: scope.business_id }
+  }
   data.business_id ??= scope.business_id
   // A branch of the present business says nothing about a change of another one.
   if (data.business_id != null && String(data.business_id) === String(scope.business_id)) {
@@ -89,9 +92,18 @@ export async function countOutbox(status: OutboxStatus = 'pending'): Promise<num
   }
 }
 
+/** The changes of the signed-in person's business. Those of another one wait for somebody who works there. */
 export async function getOutboxCounts(): Promise<{ pending: number; error: number }> {
-  const [pending, error] = await Promise.all([countOutbox('pending'), countOutbox('error')])
+  const { business_id } = await readWriteScope()
+  const count = async (status: OutboxStatus) =>
+    (await listOutbox(status)).filter(entry => isOfBusiness(entry, business_id)).length
+  const [pending, error] = await Promise.all([count('pending'), count('error')])
   return { pending, error }
+}
+
+export function isOfBusiness(entry: OutboxEntry, businessId: number | null | undefined): boolean {
+  const own = entry.data?.business_id ?? entry.business_id
+  return own == null || businessId == null || Number(own) === Number(businessId)
 }
 
 /** Before something is deleted, an outbox that cannot be read counts as a full one. */

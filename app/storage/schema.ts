@@ -57,6 +57,8 @@ export interface OutboxEntry {
   local_id?: string | null
   entity_id?: number | string | null
   data: Record<string, unknown>
+  /** Where it was made, for a change whose data name no business: people belong to no single shop. */
+  business_id?: number | null
   status: OutboxStatus
   created_at: string
   updated_at: string

@@ -94,10 +94,12 @@ function judgeError(entry: OutboxEntry, error: Fields): Verdict {
 /** Ids are unique within a kind only: customer 42 is not product 42. */
 function findError(entry: OutboxEntry, errors: readonly unknown[]): Fields | undefined {
   const isSame = (a: unknown, b: unknown) => Boolean(a) && String(a) === String(b)
-  return errors.filter(isRecord).findLast(
-    ({ entity, action, local_id, entity_id }) =>
-      (!entity || kindNamed(String(entity)) === kindOf(entry)) &&
-      (!action || action === entry.action) &&
-      (isSame(local_id, entry.local_id) || isSame(entity_id, entry.entity_id)),
-  )
+  return errors
+    .filter(isRecord)
+    .findLast(
+      ({ entity, action, local_id, entity_id }) =>
+        (!entity || kindNamed(String(entity)) === kindOf(entry)) &&
+        (!action || action === entry.action) &&
+        (isSame(local_id, entry.local_id) || isSame(entity_id, entry.entity_id)),
+    )
 }

@@ -11,7 +11,7 @@ export type LookUpItem = Pick<OutboxEntry, 'entity' | 'action' | 'local_id' | 'e
 export async function lookUpCreates(items: readonly LookUpItem[]): Promise<Map<string, number>> {
   const creates = items.filter(({ action, local_id }) => action === 'create' && local_id)
   if (creates.length === 0) return new Map()
-  const { data } = await callServer<{ new_ids?: Record<string, unknown> }>('/api/v1/sync/push_ack_lookup', {
+  const answer = await callServer<{ new_ids?: Record<string, unknown> }>('/api/v1/sync/push_ack_lookup', {
     body: {
       items: creates.map(({ entity, action, local_id, data }) => ({
         entity,
@@ -24,6 +24,6 @@ export async function lookUpCreates(items: readonly LookUpItem[]): Promise<Map<s
     },
     timeoutInMs: 12_000,
   })
-  const known = Object.entries(data?.new_ids ?? {})
+  const known = Object.entries((answer.ok && answer.data?.new_ids) || {})
   return new Map(known.flatMap(([localId, id]) => (isServerId(id) ? [[localId, Number(id)]] : [])))
 }

@@ -1,3 +1,28 @@
+import { authService } from '../../auth/authService'
+import { callServer, type ServerAnswer } from '../../foundation/api'
+import { getOrCreatePosDeviceId } from '../../foundation/device'
+import { emitAppEvent } from '../../foundation/events'
+import { IDB_NAMES } from '../../foundation/slot'
+import { isOfBusiness, listOutbox } from '../../storage/outbox'
+import type { OutboxEntry } from '../../storage/schema'
+import { writeTogether } from '../../storage/writeTogether'
+import { addApplyWork } from '../apply/applyIdle'
+import { judge, type PushAnswer } from './answer'
+import { selectPushBatch, sortOutboxForPush } from './batches'
+import { recordSyncConflicts } from './conflicts'
+import { lookUpCreates } from './lookUp'
+import { prepareBatch } from './prepare'
+import { setOutboxPhase } from './progress'
+import { requeueLostChanges } from './retries'
+import { putBack, settle } from './settle'
+import { toPushChange } from './wire'
+
+const MOST_REQUESTS_PER_RUN = 30
+const TIME_LIMIT_MS = 45_000
+/** The session has ended, or the server is busy or restarting: no fault of the changes, however often it happens. */
+const PASSING_STATUS = new Set([0, 401, 403, 408, 425, 429, 502, 503, 504])
+const REFUSES_BULK_EDIT = new Set([400, 403, 404, 422])
+
 export interface PushRunResult {
   /** How many changes the server took. */
   applied: number
@@ -5,7 +30,185 @@ export interface PushRunResult {
   errors: Record<string, unknown>[]
 }
 
-/** Sends what waits in the outbox. Whoever asks while a push runs gets its result, and one more push follows. */
-export async function pushOutbox(): Promise<PushRunResult> {
-  throw new Error('not built yet')
+let running: Promise<PushRunResult> | null = null
+let isAskedAgain = false
+
+addApplyWork(() => running !== null)
+
+/**
+ * Sends what waits in the outbox. Whoever asks while a push runs gets its result, and one more run follows for what
+ * was queued meanwhile. It never fails: what could not be sent stays in the queue with the reason.
+ */
+export function pushOutbox(): Promise<PushRunResult> {
+  if (running) {
+    isAskedAgain = true
+    return running
+  }
+  running = runTwiceAtMost().finally(() => {
+    running = null
+    emitAppEvent('outboxChange', { pushFinished: true })
+  })
+  return running
+}
+
+async function runTwiceAtMost(): Promise<PushRunResult> {
+  const result: PushRunResult = { applied: 0, conflicts: [], errors: [] }
+  try {
+    for (let run = 1; run === 1 || (run === 2 && isAskedAgain); run++) {
+      isAskedAgain = false
+      setOutboxPhase('waiting')
+      await whileAlone(() => pushWaiting(result))
+    }
+    setOutboxPhase('complete')
+  } catch (error) {
+    console.warn('[Outbox] Push ended early; the changes stay in the queue:', error)
+    setOutboxPhase('error', { message: error instanceof Error ? error.message : String(error) })
+  }
+  return result
+}
+
+/** All windows of a device send from one queue, so one at a time does. Plain http has no locks; then both may send. */
+function whileAlone(work: () => Promise<void>): Promise<void> {
+  return navigator.locks ? navigator.locks.request(`outbox:${IDB_NAMES.offline}`, work) : work()
+}
+
+async function pushWaiting(result: PushRunResult): Promise<void> {
+  const businessId = (await authService.getUser())?.business_id
+  if (!businessId || !(await mayReachServer())) return
+  setOutboxPhase('checking')
+  await takeBackUnfinished()
+  const read = async () => {
+    const waiting = await listOutbox('pending', [], { strict: true })
+    return waiting.filter(entry => isOfBusiness(entry, businessId))
+  }
+  let waiting = await read()
+  if (waiting.length === 0 && (await requeueLostChanges())) waiting = await read()
+
+  const done = new Set<number>()
+  let held: number[] = []
+  for (let request = 0; request < MOST_REQUESTS_PER_RUN; request++) {
+    const batch = await take(selectPushBatch(sortOutboxForPush(waiting.filter(({ id }) => !done.has(id)))))
+    if (batch.length === 0) return
+    for (const { id } of batch) done.add(id)
+
+    const prepared = await prepareBatch(batch)
+    await putBack([...prepared.held, ...prepared.invalid.map(one => ({ ...one, status: 'error' as const }))])
+    held.push(...prepared.held.flatMap(({ entry, isWorthRetrying }) => (isWorthRetrying ? [entry.id] : [])))
+    if (prepared.ready.length > 0) {
+      const outcome = await send(prepared.ready, businessId, result)
+      if (outcome === 'stop') return
+      // What waited for these records can go now.
+      if (outcome === 'applied') for (const id of held) done.delete(id)
+      if (outcome === 'applied') held = []
+    }
+    waiting = await read()
+  }
+}
+
+/** A browser says that it is offline also when the server runs on this very machine. */
+async function mayReachServer(): Promise<boolean> {
+  return navigator.onLine || (await callServer('/api/v1/health', { token: null, timeoutInMs: 5_000 })).ok
+}
+
+/** A window was closed while it sent. The server recognises what it has already. */
+async function takeBackUnfinished(): Promise<void> {
+  const unfinished = await listOutbox('syncing', [], { strict: true })
+  await putBack(unfinished.map(entry => ({ entry, reason: 'Recovered from previous syncing state' })))
+}
+
+/** From here on an edit of these records waits behind its change, so that nothing is sent that is changed meanwhile. */
+function take(batch: readonly OutboxEntry[]): Promise<OutboxEntry[]> {
+  if (batch.length === 0) return Promise.resolve([])
+  setOutboxPhase('preparing', { count: batch.length })
+  const sync_started_at = new Date().toISOString()
+  return writeTogether(['outbox'], async tx => {
+    const stored = await Promise.all(batch.map(({ id }) => tx.get<OutboxEntry>('outbox', id)))
+    const taken = stored.filter(entry => entry?.status === 'pending') as OutboxEntry[] // those that are still there
+    const entries = taken.map(entry => ({ ...entry, status: 'syncing' as const, sync_started_at }))
+    for (const entry of entries) tx.put('outbox', entry)
+    return entries
+  })
+}
+
+async function send(
+  entries: readonly OutboxEntry[],
+  businessId: number,
+  result: PushRunResult,
+): Promise<'applied' | 'nothing' | 'stop'> {
+  let token: string | null = null
+  try {
+    token = await authService.getToken()
+  } catch {
+    // The server has not confirmed the new branch yet.
+  }
+  // Somebody else may have signed in since these changes were chosen.
+  if (!token || authService.user?.business_id !== businessId) {
+    await putBack(entries.map(entry => ({ entry, reason: 'Missing authentication token' })))
+    return 'stop'
+  }
+  const last_sent_at = new Date().toISOString()
+  await writeTogether(['outbox'], async tx => {
+    const stored = await Promise.all(entries.map(({ id }) => tx.get<OutboxEntry>('outbox', id)))
+    for (const entry of stored) if (entry) tx.put('outbox', { ...entry, last_sent_at })
+  })
+  emitAppEvent('outboxChange', { sent: true })
+
+  setOutboxPhase('sending', { count: entries.length })
+  const batchId = entries[0]?.bulk_edit_id
+  const answer = await callServer<PushAnswer>(batchId ? '/api/v1/products/bulk-edit' : '/api/v1/sync/push', {
+    body: {
+      changes: entries.map(toPushChange),
+      last_sync: null,
+      ...(batchId ? { batch_id: batchId } : { origin_device_id: deviceId() }),
+    },
+    token,
+    timeoutInMs: TIME_LIMIT_MS,
+  })
+  setOutboxPhase('applying', { count: entries.length })
+  if (!answer.ok) return settleFailure(entries, answer, result)
+
+  const settled = entries.map(entry => ({ entry, verdict: judge(entry, answer.data ?? {}) }))
+  const applied = await settle(settled, { httpStatus: answer.status, timestamp: answer.data?.timestamp })
+  const { conflicts = [], errors = [] } = answer.data ?? {}
+  result.applied += applied
+  result.conflicts.push(...conflicts)
+  result.errors.push(...errors)
+  await recordSyncConflicts(conflicts)
+  return applied > 0 ? 'applied' : 'nothing'
+}
+
+function deviceId(): string | undefined {
+  try {
+    return getOrCreatePosDeviceId()
+  } catch {
+    return undefined
+  }
+}
+
+/** The request as a whole came to nothing, or so it seems: the server may have stored it and the answer got lost. */
+async function settleFailure(
+  entries: readonly OutboxEntry[],
+  { status, message, data }: ServerAnswer<unknown> & { ok: false },
+  result: PushRunResult,
+): Promise<'applied' | 'nothing' | 'stop'> {
+  const isPassing = PASSING_STATUS.has(status)
+  const isBulkEdit = Boolean(entries[0]?.bulk_edit_id)
+  const known = isBulkEdit ? new Map<string, number>() : await lookUpCreates(entries)
+  const settled = entries.map(entry => {
+    const serverId = entry.action === 'create' && known.get(entry.local_id ?? '')
+    if (serverId) {
+      const reason = `Reconciled after lost HTTP ack (server_id=${serverId})`
+      return { entry, verdict: { status: 'applied', serverId, reason } as const }
+    }
+    const reason = message || `API request failed (HTTP ${status})`
+    const error = typeof data === 'object' && data !== null ? { ...data } : undefined
+    if (isBulkEdit && REFUSES_BULK_EDIT.has(status)) {
+      return { entry, verdict: { status: 'error', reason, error } as const }
+    }
+    return { entry, verdict: { status: 'pending', reason, isCounted: !isPassing && !isBulkEdit } as const }
+  })
+  const applied = await settle(settled, { httpStatus: status })
+  result.applied += applied
+  if (isPassing && applied === 0) return 'stop'
+  return applied > 0 ? 'applied' : 'nothing'
 }

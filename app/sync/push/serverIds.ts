@@ -3,6 +3,7 @@ import { rememberItemCode } from '../../data/products/itemCodeMemory'
 import { emitAppEvent } from '../../foundation/events'
 import { mapLedgerServerIds } from '../../storage/commits/ledgerIds'
 import { isRecord } from '../../storage/payloadTimes'
+import type { TableRow } from '../../storage/schema'
 import { applyServerRows, type ServerRow } from '../apply/applyServerRows'
 import { readByLocalIds } from './storedRecords'
 
@@ -36,7 +37,7 @@ export async function storeServerIds(records: readonly KnownRecord[]): Promise<v
     const stored = await readByLocalIds(others)
     const rows = others.flatMap(record => {
       const own = stored(record)
-      return own ? toServerRows(record, own.updated_at) : []
+      return own ? toServerRows(record, own) : []
     })
     if (rows.length > 0) await applyServerRows(rows, { road: 'server' })
   } catch (error) {
@@ -44,10 +45,11 @@ export async function storeServerIds(records: readonly KnownRecord[]): Promise<v
   }
 }
 
-function toServerRows(record: KnownRecord, updated_at: unknown): ServerRow[] {
+/** The record as it is stored, but for the stock: what has not been sent yet is taken off the server's figure only. */
+function toServerRows(record: KnownRecord, { stock, ...stored }: TableRow): ServerRow[] {
   const { kind, localId, serverId, fields } = record
   const { stock_movement, product, ...own } = fields
-  const data = { updated_at, ...own, ...(isRecord(stock_movement) && stock_movement), local_id: localId }
+  const data = { ...stored, ...own, ...(isRecord(stock_movement) && stock_movement), local_id: localId }
   const row = { entity: kind, entity_id: serverId, action: 'create', data }
   if (!isRecord(product)) return [row]
   return [row, { entity: 'products', entity_id: Number(product.id), action: 'update', data: product }]

@@ -1,5 +1,4 @@
 import { KINDS } from '../../../common/kinds'
-import { emitAppEvent } from '../../foundation/events'
 import { MAX_PUSH_UNACK_ATTEMPTS } from '../../storage/pushErrors'
 import type { OutboxEntry } from '../../storage/schema'
 import { reportSyncHealthIssue, reportSyncHealthRecovery } from '../../storage/syncHealth'
@@ -32,7 +31,11 @@ export async function settle(settled: readonly Settled[], note: AnswerNote = {})
     for (const { entry, verdict } of settled) {
       const stored = await tx.get<OutboxEntry>('outbox', entry.id)
       if (!stored) continue // Cancelled meanwhile.
-      const changed = { ...stored, ...outcomeOf(stored, verdict, { timestamp: now, ...note }), updated_at: now }
+      const changed = {
+        ...stored,
+        ...outcomeOf(stored, verdict, { timestamp: now, ...note }),
+        updated_at: now,
+      }
       tx.put('outbox', changed)
       if (verdict.status === 'pending' && changed.status === 'error') exhausted++
       else if (verdict.status === 'pending') waiting++
@@ -95,7 +98,8 @@ function withoutSecrets({ password, pos_cashier_pin, ...data }: OutboxEntry['dat
 function readCreated(entry: OutboxEntry, verdict: Verdict): KnownRecord | null {
   const kind = kindOf(entry)
   const { action, local_id: localId, data } = entry
-  if (!kind || !localId || action !== 'create' || verdict.status !== 'applied' || !verdict.serverId) return null
+  if (!kind || !localId || action !== 'create' || verdict.status !== 'applied' || !verdict.serverId)
+    return null
   return { kind, localId, serverId: verdict.serverId, fields: verdict.fields ?? {}, data }
 }
 
@@ -117,5 +121,4 @@ export async function putBack(
       tx.put('outbox', { ...stored, status, reason, ...(status === 'error' && { error: reason }) })
     }
   })
-  if (entries.some(({ status }) => status === 'error')) emitAppEvent('outboxChange', { sent: true })
 }

@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest'
+import type { OutboxEntry } from '../../storage/schema'
+import { selectPushBatch, sortOutboxForPush } from './batches'
+
+let id = 0
+const entry = (entity: string, action: OutboxEntry['action'], fields: Partial<OutboxEntry> = {}) =>
+  ({ id: ++id, entity, action, data: { name: 'x' }, status: 'pending', ...fields }) as OutboxEntry
+const many = (count: number, make: () => OutboxEntry) => Array.from({ length: count }, make)
+
+test('what others refer to goes first, under whichever name it was queued', () => {
+  const queue = [
+    entry('exchange_token', 'update'),
+    entry('stock_movement', 'create'),
+    entry('customers', 'create'),
+    entry('refund_items', 'create'),
+    entry('refund', 'create'),
+    entry('sales', 'update'),
+    entry('sale', 'create'),
+    entry('cash_registers', 'create'),
+  ]
+  expect(sortOutboxForPush(queue).map(({ entity, action }) => `${entity} ${action}`)).toEqual([
+    'cash_registers create',
+    'sale create',
+    'refund create',
+    'refund_items create',
+    'customers create',
+    'sales update',
+    'stock_movement create',
+    'exchange_token update',
+  ])
+})
+
+const picture = { product_images: ['data:image/png;base64,AA=='] }
+const sticker = { barcode_sticker_status: 'printed', business_id: 1 }
+
+test.each([
+  ['ten at a time', many(25, () => entry('customer', 'update')), 10],
+  ['forty new products', many(50, () => entry('product', 'create')), 40],
+  [
+    'new products, but not the one that uploads a picture first',
+    [entry('product', 'create', { data: picture }), ...many(3, () => entry('product', 'create'))],
+    3,
+  ],
+  ['a picture when nothing else is left', [entry('product', 'create', { data: picture })], 1],
+  ['eighty rights', many(99, () => entry('user_permissions', 'update')), 80],
+  ['all printed labels', many(300, () => entry('product', 'update', { data: sticker })), 300],
+  ['a whole group', many(60, () => entry('product', 'update', { bulk_edit_id: 'a' })), 60],
+  [
+    'nothing of a later group',
+    [entry('customer', 'update'), entry('transaction', 'create', { ledger_batch_id: 'b' })],
+    1,
+  ],
+])('one request takes %s', (_, queue, size) => {
+  expect(selectPushBatch(queue)).toHaveLength(size)
+})

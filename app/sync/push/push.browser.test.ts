@@ -1,0 +1,142 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { authService } from '../../auth/authService'
+import { fakeServer, newToken, person } from '../../auth/testing'
+import { createProduct, updateLocalProduct } from '../../data/products/productWrites'
+import { createSale } from '../../data/sales/createSale'
+import { openShop } from '../../data/sales/testing'
+import { contents, fill, shop } from '../../storage/commits/testing'
+import { addOutboxChange, getOutboxCounts, listOutbox } from '../../storage/outbox'
+import { setScopeSource } from '../../storage/scope'
+import type { PushAnswer } from './answer'
+import { pushOutbox } from './pushOutbox'
+import type { PushChange } from './wire'
+
+let server: ReturnType<typeof fakeServer>
+let received: PushChange[][]
+
+beforeEach(async () => {
+  await openShop()
+  setScopeSource(() => ({ ...shop, user_id: 6 }))
+  server = fakeServer()
+  received = []
+  server.routes['sync/push_ack_lookup'] = () => ({ body: { new_ids: {} } })
+  answer(() => ({}))
+})
+afterEach(() => vi.restoreAllMocks())
+
+/** Stores everything and numbers new records from 100 on, with what the test adds to the answer. */
+function answer(more: (changes: PushChange[]) => PushAnswer): void {
+  server.routes['sync/push'] = ({ body }) => {
+    const changes = body.changes as PushChange[] // as this device has sent it
+    received.push(changes)
+    const creates = changes.filter(({ action }) => action === 'create')
+    const new_ids = Object.fromEntries(creates.map(({ local_id }, index) => [local_id, 100 + index]))
+    return { body: { success: true, new_ids, applied_keys: [], errors: [], ...more(changes) } }
+  }
+}
+
+const bill = { _local_id: 'bill', items: [{ product_id: 7, quantity: 2, unit_price: 100 }] }
+
+test('a sale gets the id of the server, and its stock is taken off once', async () => {
+  await createSale(bill)
+  expect(await pushOutbox()).toMatchObject({ applied: 1, errors: [] })
+  const { tables, products, outbox } = await contents()
+  expect(tables.filter(({ table }) => table === 'sales')).toMatchObject([
+    { pk: 'sales:100', id: 100, local_id: 'bill' },
+  ])
+  expect(products[0]).toMatchObject({ stock: 8 })
+  expect(outbox).toMatchObject([{ status: 'applied', entity_id: 100, reason: 'Synced with server_id=100' }])
+  expect(await pushOutbox()).toMatchObject({ applied: 0 })
+  expect(received).toHaveLength(1)
+})
+
+test('a new product gets its code, and what was edited meanwhile follows with the right id', async () => {
+  const context = { ...shop, user_id: 6, email: null }
+  const codes = vi.fn()
+  window.addEventListener('itemCodeAssigned', codes, { once: true })
+  const { local_id } = await createProduct(
+    { product_name: 'Tea', selling_price: 50, initial_stock: 3 },
+    context,
+  )
+  answer(changes =>
+    changes[0]?.action === 'create' ? { new_fields: { [String(local_id)]: { item_code: '12' } } } : {},
+  )
+  const sendAtOnce = server.routes['sync/push']
+  server.routes['sync/push'] = async request => {
+    if (received.length === 0) await updateLocalProduct(local_id, { selling_price: 60 })
+    return sendAtOnce?.(request) ?? 'no network'
+  }
+  await pushOutbox()
+  expect(received.flat()).toMatchObject([
+    { action: 'create', data: { selling_price: 50 } },
+    { action: 'update', entity_id: 100, data: { selling_price: 60 } },
+  ])
+  expect(received[0]?.[0]?.data).not.toHaveProperty('stock')
+  const tea = (await contents()).products.filter(({ product_name }) => product_name === 'Tea')
+  expect(tea).toMatchObject([{ pk: 'product:100', item_code: '12', selling_price: 60, stock: 3 }])
+  expect(codes).toHaveBeenCalledOnce()
+})
+
+test('a lost answer is asked for, and an edit without answer goes out again', async () => {
+  await createSale(bill)
+  await addOutboxChange({ entity: 'customers', action: 'update', entity_id: 5, data: { phone: '1' } })
+  server.routes['sync/push'] = () => 'no network'
+  server.routes['sync/push_ack_lookup'] = () => ({ body: { new_ids: { bill: 44 } } })
+  expect(await pushOutbox()).toMatchObject({ applied: 1 })
+  expect(await listOutbox('applied')).toMatchObject([{ local_id: 'bill', entity_id: 44 }])
+  expect(await listOutbox()).toMatchObject([{ entity: 'customers' }])
+  answer(() => ({}))
+  await pushOutbox()
+  expect(received).toMatchObject([[{ entity: 'customers', entity_id: 5 }]])
+})
+
+test.each([
+  ['the session has ended', 401, 'pending'],
+  ['the server restarts', 503, 'pending'],
+  ['the server cannot read it', 500, 'error'],
+])('after many tries: %s', async (_, status, expected) => {
+  await createSale(bill)
+  server.routes['sync/push'] = () => ({ status, body: { detail: 'No' } })
+  for (let attempt = 0; attempt < 6; attempt++) await pushOutbox()
+  expect((await contents()).outbox).toMatchObject([{ status: expected, error: 'No' }])
+})
+
+test('changes of another business wait for its people, out of sight', async () => {
+  await createSale(bill)
+  await authService.signIn({ token: newToken(), user: person({ id: 9, business_id: 2, branch_id: 3 }) })
+  setScopeSource(() => ({ business_id: 2, branch_id: 3, user_id: 9 }))
+  await pushOutbox()
+  expect(received).toEqual([])
+  expect(await getOutboxCounts()).toEqual({ pending: 0, error: 0 })
+  expect(await listOutbox()).toHaveLength(1)
+})
+
+test('what refers to a record that the server does not know yet follows it', async () => {
+  const category = { pk: 'categories:local:c', table: 'categories', local_id: 'c', server_id: null, ...shop }
+  await fill({ tables: [category] })
+  const data = { product_name: 'Tea', category_local_id: 'c' }
+  await addOutboxChange({ entity: 'product', action: 'create', local_id: 'p', data })
+  await pushOutbox()
+  expect(received).toEqual([])
+  expect(await listOutbox()).toMatchObject([{ reason: 'Waiting for dependency sync before create' }])
+
+  await addOutboxChange({
+    entity: 'category',
+    action: 'create',
+    local_id: 'c',
+    data: { category_name: 'Drinks' },
+  })
+  await pushOutbox()
+  expect(received.flat()).toMatchObject([
+    { entity: 'category' },
+    { entity: 'product', data: { category_id: 100 } },
+  ])
+})
+
+test('a password is gone from the device once the server has it', async () => {
+  const data = { username: 'ann', password: 'hunter2' }
+  await addOutboxChange({ entity: 'users', action: 'create', local_id: 'u', data })
+  await pushOutbox()
+  expect(received.flat()).toMatchObject([{ data }])
+  expect(JSON.stringify(await listOutbox('applied'))).not.toContain('hunter2')
+})

@@ -1,0 +1,63 @@
+import { requeueOrphanedSales, type SaleUploads } from '../../data/sales/orphanedSales'
+import { readSetting } from '../../foundation/settingsStore'
+import { lsUnderscore } from '../../foundation/slot'
+import { listOutbox, pruneAppliedOutbox, resetOutboxForRetry } from '../../storage/outbox'
+import { isUnresolvedReturnLineError } from '../../storage/pushErrors'
+import type { OutboxEntry } from '../../storage/schema'
+import { lookUpCreates } from './lookUp'
+import { storeServerIds } from './serverIds'
+
+const RECOVER_EVERY_MS = 5 * 60_000
+const DAY_MS = 24 * 60 * 60_000
+const LAST_RETRY_KEY = lsUnderscore('outbox_daily_error_retry_at')
+
+/** The server says so while something else is still on its way to it. */
+const PASSING_REFUSAL = /not found \/ not allowed|Use Cash Registry API to change a closed register/i
+
+/** A failed change that may well pass by itself now. */
+export function isRetryableOutboxError({ error, reason }: Pick<OutboxEntry, 'error' | 'reason'>): boolean {
+  const text = `${error ?? ''} ${reason ?? ''}`
+  return PASSING_REFUSAL.test(text) || isUnresolvedReturnLineError(text)
+}
+
+const saleUploads: SaleUploads = {
+  findOnServer: sales =>
+    lookUpCreates(
+      sales.map(({ local_id, business_id, branch_id }) => ({
+        entity: 'sales',
+        action: 'create',
+        local_id,
+        data: { business_id, branch_id },
+      })),
+    ),
+  applyServerId: (localId, serverId) =>
+    storeServerIds([{ kind: 'sales', localId, serverId, fields: {}, data: {} }]),
+}
+
+let lastRecoveryAt = Number.NEGATIVE_INFINITY
+
+/** Now and then, when nothing else waits: queues again what was refused too early or has lost its place in the queue. */
+export async function requeueLostChanges(): Promise<boolean> {
+  if (performance.now() - lastRecoveryAt < RECOVER_EVERY_MS) return false
+  lastRecoveryAt = performance.now()
+  const failed = (await listOutbox('error')).filter(isRetryableOutboxError)
+  const { reset } = await resetOutboxForRetry(failed.map(({ id }) => id))
+  const { requeued } = await requeueOrphanedSales(saleUploads)
+  await pruneAppliedOutbox()
+  return reset + requeued > 0
+}
+
+/** Puts every failed change back into the queue. */
+export async function retryAllOutboxErrors(): Promise<number> {
+  const failed = await listOutbox('error')
+  return (await resetOutboxForRetry(failed.map(({ id }) => id))).reset
+}
+
+/** Once a day a failed change gets another chance: a right may have been given, or a fault mended. */
+export async function retryOutboxErrorsDaily(): Promise<number> {
+  if (Date.now() - Number(readSetting(LAST_RETRY_KEY)) < DAY_MS) return 0
+  const failed = await listOutbox('error')
+  if (failed.length === 0) return 0
+  localStorage.setItem(LAST_RETRY_KEY, String(Date.now()))
+  return retryAllOutboxErrors()
+}

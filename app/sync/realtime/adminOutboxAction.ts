@@ -1,0 +1,32 @@
+import { kindNamed } from '../../../common/kinds'
+import { deleteOutboxEntriesByIds, listOutbox, resetOutboxForRetry } from '../../storage/outbox'
+import type { OutboxEntry } from '../../storage/schema'
+import { pushOutbox } from '../push/pushOutbox'
+
+type Message = Readonly<Record<string, unknown>>
+
+/** Support cancels or retries a change that waits on this device and that nobody there can help on its way. */
+export async function runAdminOutboxAction(message: Message): Promise<void> {
+  const action = String(message.action || 'cancel').toLowerCase()
+  const unsent = [
+    ...(await listOutbox('error', [], { strict: true })),
+    ...(await listOutbox('pending', [], { strict: true })),
+    ...(await listOutbox('syncing', [], { strict: true })),
+  ]
+  const isForAll = action === 'cancel_all' || message.clear_all === true || message.scope === 'all'
+  const target = unsent.find(entry => isMeant(entry, message))
+  if (action.startsWith('cancel')) {
+    await deleteOutboxEntriesByIds(isForAll ? unsent.map(({ id }) => id) : [target?.id])
+  } else if (action === 'retry') {
+    if (target) await resetOutboxForRetry([target.id])
+    void pushOutbox()
+  }
+}
+
+/** Ids are unique within a kind only, so that an id without its kind means nothing. */
+function isMeant(entry: OutboxEntry, { outbox_id, local_id, entity, entity_id }: Message): boolean {
+  if (outbox_id) return entry.id === Number(outbox_id)
+  if (local_id) return entry.local_id === String(local_id)
+  const isSameKind = Boolean(entity) && kindNamed(String(entity)) === kindNamed(entry.entity)
+  return isSameKind && Boolean(entity_id) && String(entry.entity_id) === String(entity_id)
+}

@@ -1,0 +1,42 @@
+import { callServer } from '../../foundation/api'
+import { getByIds } from '../../storage/queries'
+import { recordKey } from '../../storage/records'
+import { applyServerRows } from '../apply/applyServerRows'
+
+const CHECK_EVERY_MS = 4 * 60 * 60_000
+
+export type HeldBillsCheckResult =
+  { checked: true; repaired: number; server_count: number } | { checked: false; repaired: 0; reason: string }
+
+let lastCheckAt = Number.NEGATIVE_INFINITY
+
+/**
+ * Fetches held bills that the server has and this device does not: a bill that was put aside at one till can be
+ * recalled at every other. Without `force` it looks now and then only.
+ */
+export async function ensureHeldBillsIntegrity({ force = false } = {}): Promise<HeldBillsCheckResult> {
+  const skipped = (reason: string) => ({ checked: false, repaired: 0, reason }) as const
+  if (!force && document.visibilityState !== 'visible') return skipped('hidden')
+  if (!force && performance.now() - lastCheckAt < CHECK_EVERY_MS) return skipped('cooldown')
+
+  const answer = await callServer<{ held_bills?: Bill[] }>('/api/v1/sync/held_bills')
+  if (!answer.ok) return skipped(answer.status ? `http_${answer.status}` : 'fetch_error')
+  const bills = answer.data.held_bills ?? []
+  const keyOf = (bill: Bill) => recordKey('held_bills', bill.id)
+  const stored = await getByIds('tables', bills.map(keyOf))
+  const missing = bills.filter(bill => !stored.has(keyOf(bill)) && hasLines(bill))
+  if (missing.length > 0) {
+    const rows = missing.map(data => ({ entity: 'held_bills', entity_id: data.id, action: 'create', data }))
+    await applyServerRows(rows, { road: 'server' })
+  }
+  lastCheckAt = performance.now()
+  return { checked: true, repaired: missing.length, server_count: bills.length }
+}
+
+interface Bill {
+  id: number
+  cart_data?: unknown
+  [field: string]: unknown
+}
+
+const hasLines = ({ cart_data }: Bill) => Array.isArray(cart_data) && cart_data.length > 0

@@ -1,0 +1,26 @@
+import { callServer } from '../../foundation/api'
+import { getAllKeysByIndex } from '../../storage/queries'
+import { applyServerRows } from '../apply/applyServerRows'
+
+/**
+ * Fetches the people of the business, so that screens can say offline who made a record. With `force` also when some
+ * are stored already. Never fails: without them a screen shows no name.
+ */
+export async function hydrateOfflineUsersFromServer({ force = false } = {}): Promise<void> {
+  try {
+    if (!force && (await getAllKeysByIndex('tables', 'table', 'users')).length > 0) return
+    const { ok, data } = await callServer<{ users: { id: number }[] }>('/api/v1/sync/offline_users', {
+      timeoutInMs: 20_000,
+    })
+    if (!ok || data.users.length === 0) return
+    const rows = data.users.map(user => ({
+      entity: 'users',
+      entity_id: user.id,
+      action: 'update',
+      data: { ...user },
+    }))
+    await applyServerRows(rows, { road: 'server' })
+  } catch (error) {
+    console.warn('[Sync] hydrateOfflineUsersFromServer:', error)
+  }
+}
