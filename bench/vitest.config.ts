@@ -8,23 +8,36 @@ export default defineConfig({
   root: join(import.meta.dirname, '..'),
   base: '/app/',
   test: {
-    include: ['bench/*.bench.ts'],
     testTimeout: 300_000,
     fileParallelism: false,
     onConsoleLog(log) {
       process.stdout.write(`${log.trimEnd()}\n`)
       return false
     },
-    browser: {
-      enabled: true,
-      headless: true,
-      screenshotFailures: false,
-      // Other profiles keep their databases in memory, where durable writes cost nothing.
-      provider: playwright({
-        persistentContext: process.env.BENCH_PROFILE ?? true,
-        launchOptions: executablePath ? { executablePath } : {},
-      }),
-      instances: [{ browser: 'chromium' }],
-    },
+    projects: [
+      {
+        extends: true,
+        test: {
+          name: 'device',
+          include: ['bench/*.bench.ts'],
+          exclude: ['bench/*.server.bench.ts'],
+          browser: {
+            enabled: true,
+            headless: true,
+            screenshotFailures: false,
+            // Other profiles keep their databases in memory, where durable writes cost nothing.
+            provider: playwright({
+              persistentContext: process.env.BENCH_PROFILE ?? true,
+              launchOptions: executablePath ? { executablePath } : {},
+            }),
+            instances: [{ browser: 'chromium' }],
+          },
+        },
+      },
+      {
+        extends: true,
+        test: { name: 'server', include: ['bench/*.server.bench.ts'], hookTimeout: 60_000 },
+      },
+    ],
   },
 })
