@@ -1,6 +1,6 @@
 import './frame.css'
 import './drawer.css'
-import { Suspense, useLayoutEffect, useState } from 'react'
+import { Suspense, useState } from 'react'
 import { usePermissions } from '../auth/permissions'
 import { isPlatformOwner } from '../auth/platformOwner'
 import { useAuth } from '../auth/session'
@@ -45,12 +45,6 @@ function Frame({ user }: { user: SessionUser }) {
   const frame = usePageTransition({ page: place.page, subView: heading?.title ?? null })
   const headerRef = useHeaderClearance()
   useVisibleViewport()
-  // A new page begins at its top. On Back the browser afterwards returns to where the person was.
-  useLayoutEffect(() => {
-    scrollTo(0, 0)
-    // What was pressed is gone with its page; the keyboard goes on from here.
-    if (document.activeElement === document.body) document.querySelector('main')?.focus()
-  }, [place.page])
 
   const open = (page: string) => {
     if (page === 'pos') fillScreenForTill()
@@ -99,7 +93,7 @@ function Frame({ user }: { user: SessionUser }) {
 
       {till && <TillHost till={till} isActive={isTill} workspace={workspace} />}
       {!isTill && (
-        <main key={place.page} className="dashboard-main" data-width={page?.width} tabIndex={-1}>
+        <main className="dashboard-main" data-width={page?.width} key={place.page}>
           <ErrorBoundary>
             <Suspense fallback={<LoadingArea />}>
               {page ? page.draw(workspace) : <HomePage viewer={viewer} openPage={open} />}

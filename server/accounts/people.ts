@@ -1,7 +1,7 @@
 import type { Membership, Role, User } from '../../common/kinds'
 import { isFullRole, newStaffGrants } from '../../common/permissions'
 import { type Database, isTaken, type Queries } from '../database/database'
-import { findRecord, listRecords } from '../records/read'
+import { findRecord, listRecords, type RecordRow, toRecord } from '../records/read'
 import { type RecordWriter, writeRecords } from '../records/write'
 import { Refusal } from '../refusal'
 
@@ -111,11 +111,11 @@ export async function findMembership(
   businessId: number,
   personId: number,
 ): Promise<Membership | undefined> {
-  const [row] = await queries.query<{ id: number }>(
-    `select id from business_users where (data->>'user_id')::bigint = $1 and business_id = $2`,
+  const [row] = await queries.query<RecordRow>(
+    `select * from business_users where (data->>'user_id')::bigint = $1 and business_id = $2`,
     [personId, businessId],
   )
-  return row && findRecord(queries, 'business_users', businessId, row.id)
+  return row && toRecord<'business_users'>(row)
 }
 
 export interface Place {

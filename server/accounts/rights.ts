@@ -7,9 +7,8 @@ import {
   type Module,
 } from '../../common/permissions'
 import type { Queries } from '../database/database'
-import { findRecord } from '../records/read'
+import { type RecordRow, toRecord } from '../records/read'
 import { Refusal } from '../refusal'
-import { findMembership } from './people'
 import { PLATFORM_OWNER, type Place } from './scope'
 import type { Session } from './sessions'
 
@@ -44,12 +43,16 @@ async function findMember(
   businessId: number,
 ): Promise<Member | null> {
   if (isPlatformOwner) return { ...PLATFORM_OWNER, grants: [] }
-  const membership = await findMembership(queries, businessId, person.id)
+  const [row] = await queries.query<RecordRow & { grants: Grants['items'] | null }>(
+    `select member.*, rights.data->'items' as grants
+       from business_users member
+       left join user_permissions rights on rights.business_id = member.business_id and rights.id = member.id
+      where (member.data->>'user_id')::bigint = $1 and member.business_id = $2`,
+    [person.id, businessId],
+  )
+  const membership = row && toRecord<'business_users'>(row)
   if (!membership?.is_active || membership.deleted_at) return null
-  const grants = isFullRole(membership.role)
-    ? undefined
-    : await findRecord(queries, 'user_permissions', businessId, membership.id)
-  return { ...membership, grants: grants?.items ?? [] }
+  return { ...membership, grants: row?.grants ?? [] }
 }
 
 export function requireRight<M extends Module>(member: Member, module: M, action: Action<M>): void {

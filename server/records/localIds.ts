@@ -1,7 +1,7 @@
 import { isServerId } from '../../common/ids'
 import { KINDS, type Kind, localIdField, type ShopRecord } from '../../common/kinds'
 import type { Queries } from '../database/database'
-import { type RecordRow, toRecord } from './read'
+import { type RecordRow, tableOf, toRecord } from './read'
 import type { NewRow, RecordWriter } from './write'
 
 /** The records that devices know by these local ids, deleted ones included. */
@@ -13,11 +13,11 @@ export async function findByLocalIds(
 ): Promise<Map<string, ShopRecord>> {
   if (localIds.length === 0) return new Map()
   const rows = await queries.query<RecordRow & { known_as: string }>(
-    `select records.*, local_id as known_as from records
-      where kind = $1 and business_id = $2 and local_id = any($3)
+    `select stored.*, local_id as known_as from ${tableOf(kind)} stored
+      where business_id = $2 and local_id = any($3)
      union all
-     select records.*, alias.local_id from record_aliases alias
-       join records on records.kind = $1 and records.business_id = $2 and records.id = alias.id
+     select stored.*, alias.local_id from record_aliases alias
+       join ${tableOf(kind)} stored on stored.business_id = $2 and stored.id = alias.id
       where alias.kind = $1 and alias.business_id = $2 and alias.local_id = any($3)`,
     [kind, businessId, localIds],
   )

@@ -1,4 +1,4 @@
-import type { Kind, KindRecords, RecordBase } from '../../common/kinds'
+import { KINDS, type Kind, type KindRecords, type RecordBase } from '../../common/kinds'
 import type { Queries } from '../database/database'
 
 /** A row of the table `records`. */
@@ -11,6 +11,15 @@ export interface RecordRow {
   updated_at: Date
   deleted_at: Date | null
   data: Record<string, unknown>
+}
+
+/**
+ * Each kind is a table of its own, which the database finds sooner than through `records`. The name goes into the text
+ * of a statement, so it is never taken on trust.
+ */
+export function tableOf(kind: Kind): string {
+  if (!Object.hasOwn(KINDS, kind)) throw new Error(`There is no kind of records "${kind}".`)
+  return kind
 }
 
 /** The record as devices know it. */
@@ -47,10 +56,25 @@ export async function findRecord<K extends Kind>(
   id: number,
 ): Promise<KindRecords[K] | undefined> {
   const [row] = await queries.query<RecordRow>(
-    'select * from records where kind = $1 and business_id = $2 and id = $3',
-    [kind, businessId, id],
+    `select * from ${tableOf(kind)} where business_id = $1 and id = $2`,
+    [businessId, id],
   )
   return row && toRecord(row)
+}
+
+/** Those that are there, deleted ones included. */
+export async function findRecords<K extends Kind>(
+  queries: Queries,
+  kind: K,
+  businessId: number,
+  ids: number[],
+): Promise<KindRecords[K][]> {
+  if (ids.length === 0) return []
+  const rows = await queries.query<RecordRow>(
+    `select * from ${tableOf(kind)} where business_id = $1 and id = any($2)`,
+    [businessId, ids],
+  )
+  return rows.map(row => toRecord<K>(row))
 }
 
 /** The undeleted records of a business, oldest first, whose fields equal those of `match`. For kinds of few records. */

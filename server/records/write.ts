@@ -1,7 +1,7 @@
 import { KINDS, type Kind, type KindRecords, type RecordBase, type ShopRecord } from '../../common/kinds'
 import type { Database, Queries } from '../database/database'
-import { lineOfNew, linesAfter } from './fingerprints'
-import { type RecordRow, toRecord } from './read'
+import { comparedLineOf } from './fingerprints'
+import { findRecord, type RecordRow, tableOf, toRecord } from './read'
 
 /** Everybody who waits for changes listens here; each message is `<business id>:<last change number>`. */
 export const CHANGES_CHANNEL = 'records'
@@ -41,19 +41,20 @@ export async function writeRecords<Result>(
 ): Promise<Result> {
   let written: Map<number, number> = new Map()
   const result = await database.transaction(async tx => {
-    const records = await lockBusinesses(
-      tx,
-      typeof businesses === 'number' ? [businesses] : await businesses(tx),
-    )
+    const businessIds = typeof businesses === 'number' ? [businesses] : await businesses(tx)
+    const records = await lockBusinesses(tx, businessIds, spareIdsOf(database))
     const done = await work(records)
     written = await records.storeCounters()
     return done
   })
-  // Outside the transaction: PostgreSQL lets only one transaction with a notice commit at a time. A lost notice
-  // does no harm, since readers also look by themselves.
+  // Outside the transaction: PostgreSQL lets only one transaction with a notice commit at a time. Nobody waits for it,
+  // not even the disk, and a lost one does no harm, since readers also look by themselves.
   for (const [businessId, lastNo] of written)
-    await database
-      .query('select pg_notify($1, $2)', [CHANGES_CHANNEL, `${businessId}:${lastNo}`])
+    database
+      .query(`select set_config('synchronous_commit', 'off', true), pg_notify($1, $2)`, [
+        CHANGES_CHANNEL,
+        `${businessId}:${lastNo}`,
+      ])
       .catch(() => {})
   return result
 }
@@ -67,7 +68,17 @@ export async function newBusinessId(tx: Queries): Promise<number> {
   return row.business_id
 }
 
-async function lockBusinesses(tx: Queries, businessIds: number[]): Promise<RecordWriter> {
+/** Ids that this process has fetched and not used yet. A database gives each of them once. */
+const spareIds = new WeakMap<Database, number[]>()
+const SPARE_IDS = 500
+
+function spareIdsOf(database: Database): number[] {
+  const ids = spareIds.get(database) ?? []
+  spareIds.set(database, ids)
+  return ids
+}
+
+async function lockBusinesses(tx: Queries, businessIds: number[], ids: number[]): Promise<RecordWriter> {
   // In ascending order, as everybody does: two transactions never wait for each other.
   const counters = await tx.query<{ business_id: number; last_no: number; last_time: Date }>(
     'select * from change_counters where business_id = any($1) order by business_id for update',
@@ -76,7 +87,8 @@ async function lockBusinesses(tx: Queries, businessIds: number[]): Promise<Recor
   const missing = businessIds.find(id => !counters.some(counter => counter.business_id === id))
   if (missing !== undefined) throw new Error(`There is no business ${missing}.`)
   const time = Math.max(Date.now(), ...counters.map(counter => counter.last_time.getTime() + 1))
-  return new RecordWriter(tx, new Date(time), new Map(counters.map(row => [row.business_id, row.last_no])))
+  const lastNumbers = new Map(counters.map(row => [row.business_id, row.last_no]))
+  return new RecordWriter(tx, new Date(time), lastNumbers, ids)
 }
 
 /** Writes records of the locked businesses, and reads them: it can stand wherever `Queries` are asked for. */
@@ -90,6 +102,7 @@ export class RecordWriter implements Queries {
     /** The one time of all changes of this transaction. Later than every earlier one of these businesses. */
     readonly time: Date,
     private readonly lastNumbers: Map<number, number>,
+    private readonly spareIds: number[],
   ) {
     this.businessIds = [...lastNumbers.keys()]
   }
@@ -108,8 +121,8 @@ export class RecordWriter implements Queries {
   ): Promise<{ record: KindRecords[K]; isNew: boolean }> {
     if (fields.local_id) {
       const [earlier] = await this.query<RecordRow>(
-        'select * from records where kind = $1 and business_id = $2 and local_id = $3',
-        [kind, fields.business_id, fields.local_id],
+        `select * from ${tableOf(kind)} where business_id = $1 and local_id = $2`,
+        [fields.business_id, fields.local_id],
       )
       if (earlier) return { record: toRecord(earlier), isNew: false }
     }
@@ -123,43 +136,44 @@ export class RecordWriter implements Queries {
     const withoutId = rows.filter(row => !row.id).length
     const ids = withoutId > 0 ? await this.newIds(withoutId) : []
     const time = this.time.toISOString()
-    const stored = rows.map(({ kind, id, business_id, branch_id, local_id, created_at, ...data }) => ({
-      kind,
-      id: id ?? (ids.shift() as number), // as many as there are rows without one
-      business_id,
-      branch_id: branch_id ?? null,
-      local_id: local_id ?? null,
-      created_at: created_at ?? time,
-      change_no: this.nextNumber(business_id),
-      data,
-    }))
-    const withLines = stored.map(row => {
-      const { kind, id, created_at, data } = row
-      return { ...row, fingerprint: lineOfNew(kind, id, { ...data, created_at, updated_at: time }) }
+    const stored = rows.map(({ kind, id, business_id, branch_id, local_id, created_at, ...data }) => {
+      const base: RecordBase = {
+        id: id ?? (ids.shift() as number), // as many as there are rows without one
+        business_id,
+        branch_id: branch_id ?? null,
+        local_id: local_id ?? null,
+        created_at: created_at ?? time,
+        updated_at: time,
+        deleted_at: null,
+      }
+      return { kind, data, base, record: { ...data, ...base } }
     })
+    const written = stored.map(({ kind, data, base, record }) => ({
+      ...{ kind, ...base, data },
+      change_no: this.nextNumber(base.business_id),
+      fingerprint: comparedLineOf(kind, record),
+    }))
     await this.query(
       `insert into records (kind, business_id, id, branch_id, local_id, created_at, updated_at, created_no, change_no,
                             changed_at, data, fingerprint)
        select kind, business_id, id, branch_id, local_id, created_at, $2, change_no, change_no, $2, data, fingerprint
          from json_to_recordset($1) as new (kind text, business_id bigint, id bigint, branch_id bigint, local_id text,
                                             created_at timestamptz, change_no bigint, data jsonb, fingerprint text)`,
-      [JSON.stringify(withLines), this.time],
+      [JSON.stringify(written), this.time],
     )
-    return stored.map(({ kind, change_no, data, ...base }) => ({
-      ...data,
-      ...base,
-      updated_at: time,
-      deleted_at: null,
-    }))
+    return stored.map(({ record }) => record)
   }
 
   /** Ids for records that name each other before they are stored. */
   async newIds(count: number): Promise<number[]> {
-    const rows = await this.query<{ id: number }>(
-      `select nextval('record_ids') as id from generate_series(1, $1)`,
-      [count],
-    )
-    return rows.map(row => row.id)
+    if (this.spareIds.length < count) {
+      const rows = await this.query<{ id: number }>(
+        `select nextval('record_ids') as id from generate_series(1, $1)`,
+        [count + SPARE_IDS],
+      )
+      this.spareIds.push(...rows.map(row => row.id))
+    }
+    return this.spareIds.splice(0, count)
   }
 
   /**
@@ -172,44 +186,51 @@ export class RecordWriter implements Queries {
     changes: Changes<K>,
     options?: UpdateOptions,
   ): Promise<KindRecords[K]> {
-    const [updated] = await this.updateAll(kind, record.business_id, [{ id: record.id, changes }], options)
-    if (!updated)
+    const stored = await findRecord(this, kind, record.business_id, record.id)
+    if (!stored)
       throw new Error(`There is no record ${record.id} of ${kind} in business ${record.business_id}.`)
-    return updated
+    const [updated] = await this.updateAll(kind, [{ record: stored, changes }], options)
+    return updated as KindRecords[K] // there is one for each
   }
 
-  /** The same for many records in one statement. Each may be named once; those that do not exist are left out. */
+  /** The same for many records in one statement. Each was read whole in this transaction and is named once. */
   async updateAll<K extends Kind>(
     kind: K,
-    businessId: number,
-    updates: { id: number; changes: Changes<K> }[],
+    updates: { record: KindRecords[K]; changes: Changes<K> }[],
     { keepUpdatedAt = false }: UpdateOptions = {},
   ): Promise<KindRecords[K][]> {
-    const named = updates.map(({ id, changes }) => ({ id, changes: withoutIdentity(changes) }))
-    const lines = await linesAfter(this, kind, businessId, named, keepUpdatedAt ? undefined : this.time)
-    const rows = named.map(({ id, changes }) => {
-      const { branch_id, deleted_at, ...data } = changes
-      const moves = branch_id !== undefined && KINDS[kind].everyBranch === true
-      const deletes = deleted_at === undefined ? null : deleted_at !== null
-      const fingerprint = lines.get(id)
-      return { id, data, moves, branch_id, deletes, fingerprint, change_no: this.nextNumber(businessId) }
+    if (updates.length === 0) return []
+    const time = this.time.toISOString()
+    const edited = updates.map(({ record, changes }) => {
+      const { branch_id, deleted_at, ...data } = withoutIdentity(changes)
+      const movesHome = branch_id !== undefined && KINDS[kind].everyBranch
+      const base = {
+        branch_id: movesHome ? branch_id : record.branch_id,
+        deleted_at: deleted_at === undefined ? record.deleted_at : deleted_at && time,
+        updated_at: keepUpdatedAt ? record.updated_at : time,
+      }
+      return { data, base, after: { ...record, ...data, ...base } }
     })
-    const updated = await this.query<RecordRow>(
-      `update records set
-         data = records.data || new.data,
-         branch_id = case when new.moves then new.branch_id else records.branch_id end,
-         deleted_at = case when new.deletes then $4 when not new.deletes then null else records.deleted_at end,
-         updated_at = case when $5 then records.updated_at else $4 end,
-         fingerprint = new.fingerprint,
+    const rows = edited.map(({ data, base, after }) => ({
+      ...{ id: after.id, business_id: after.business_id, ...base, data },
+      change_no: this.nextNumber(after.business_id),
+      fingerprint: comparedLineOf(kind, after),
+    }))
+    await this.query(
+      `update ${tableOf(kind)} stored set
+         data = stored.data || new.data,
+         branch_id = new.branch_id,
+         deleted_at = new.deleted_at,
+         updated_at = new.updated_at,
          change_no = new.change_no,
-         changed_at = $4
-       from json_to_recordset($3) as new (id bigint, data jsonb, moves boolean, branch_id bigint, deletes boolean,
-                                          fingerprint text, change_no bigint)
-       where records.kind = $1 and records.business_id = $2 and records.id = new.id
-       returning records.*`,
-      [kind, businessId, JSON.stringify(rows), this.time, keepUpdatedAt],
+         changed_at = $2,
+         fingerprint = new.fingerprint
+       from json_to_recordset($1) as new (id bigint, business_id bigint, branch_id bigint, deleted_at timestamptz,
+                                          updated_at timestamptz, change_no bigint, fingerprint text, data jsonb)
+       where stored.business_id = new.business_id and stored.id = new.id`,
+      [JSON.stringify(rows), this.time],
     )
-    return updated.map(row => toRecord(row))
+    return edited.map(({ after }) => after as KindRecords[K]) // only fields of the kind were changed
   }
 
   /** The record stays, marked as deleted, so that every device hears of it. */
@@ -238,8 +259,8 @@ export class RecordWriter implements Queries {
   }
 }
 
-/** These never change; in an update they only say where it was made. */
+/** These never change; in an update they only say where it was made. A field without a value is not in the update. */
 function withoutIdentity(changes: Record<string, unknown>): Record<string, unknown> {
   const { id, business_id, local_id, created_at, updated_at, created_by, ...rest } = changes
-  return rest
+  return Object.fromEntries(Object.entries(rest).filter(([, value]) => value !== undefined))
 }

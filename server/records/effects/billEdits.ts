@@ -40,8 +40,11 @@ async function partsOf(records: RecordWriter, kind: Part, sale: ShopRecord): Pro
 
 async function deleteParts(records: RecordWriter, kind: Part, parts: ShopRecord[]): Promise<void> {
   const deleted_at = records.time.toISOString()
-  const gone = parts.filter(part => !part.deleted_at).map(({ id }) => ({ id, changes: { deleted_at } }))
-  if (gone.length > 0) await records.updateAll(kind, parts[0]?.business_id ?? 0, gone)
+  const there = parts.filter(part => !part.deleted_at)
+  await records.updateAll(
+    kind,
+    there.map(record => ({ record, changes: { deleted_at } })),
+  )
 }
 
 /** A line is known by its local id: what is there already stays as it is, so that an edit may be sent again. */
@@ -62,9 +65,9 @@ async function replaceLines(records: RecordWriter, sale: ShopRecord, items: unkn
       earlier &&
       !earlier.deleted_at &&
       Object.keys(line).every(name => isDeepStrictEqual(line[name], earlier[name]))
-    return earlier && !isSame ? [{ id: earlier.id, changes: { ...line, deleted_at: null } }] : []
+    return earlier && !isSame ? [{ record: earlier, changes: { ...line, deleted_at: null } }] : []
   })
-  if (changed.length > 0) await records.updateAll('sale_items', sale.business_id, changed)
+  await records.updateAll('sale_items', changed)
   const added = wanted.flatMap(({ line, earlier }) => (earlier ? [] : [line]))
   if (added.length > 0) await records.createAll(added)
 }

@@ -2,6 +2,7 @@ import { isServerId } from '../../../common/ids'
 import type { ShopRecord } from '../../../common/kinds'
 import { readNumber } from '../../../common/numbers'
 import { moveStock, soldProductId, takesStock } from '../../../common/stock'
+import { findRecords } from '../read'
 import type { NewRow, RecordWriter } from '../write'
 import type { Fields } from './effects'
 
@@ -83,32 +84,18 @@ function listOf(value: unknown): Fields[] {
   return Array.isArray(value) ? value.filter(item => typeof item === 'object' && item !== null) : []
 }
 
-interface ShelfProduct {
-  id: number
-  business_id: number
-  branch_id: number | null
-  stock: unknown
-  average_cost: unknown
-}
-
 /** The products of some bills, whose stock goes down line by line and is stored once. */
 class Shelf {
-  private readonly sold = new Set<ShelfProduct>()
+  private readonly stock = new Map<ShopRecord, number>()
   private constructor(
     private readonly records: RecordWriter,
-    private readonly products: Map<string, ShelfProduct>,
+    private readonly products: Map<string, ShopRecord>,
   ) {}
 
   static async read(records: RecordWriter, lines: (NewRow & Fields)[]): Promise<Shelf> {
     const ids = new Set(lines.filter(takesStock).map(soldProductId).filter(isServerId))
-    const products =
-      ids.size === 0
-        ? []
-        : await records.query<ShelfProduct>(
-            `select id, business_id, branch_id, data->'stock' as stock, data->'average_cost' as average_cost
-               from products where business_id = any($1) and id = any($2)`,
-            [records.businessIds, [...ids]],
-          )
+    const [businessId = 0] = records.businessIds
+    const products = await findRecords(records, 'products', businessId, [...ids].map(Number))
     return new Shelf(records, new Map(products.map(product => [String(product.id), product])))
   }
 
@@ -119,11 +106,10 @@ class Shelf {
       const product = takesStock(line) && this.products.get(soldProductId(line))
       if (!product || (product.branch_id ?? bill.branch_id) !== bill.branch_id) continue
       const quantity = Number(line.quantity)
-      const stock_before = readNumber(product.stock) ?? 0
+      const stock_before = this.stock.get(product) ?? readNumber(product.stock) ?? 0
       const stock_after = moveStock(stock_before, -quantity)
       const average_cost = readNumber(product.average_cost) ?? 0
-      product.stock = stock_after
-      this.sold.add(product)
+      this.stock.set(product, stock_after)
       Object.assign(line, { stock_before, stock_after })
       movements.push({
         kind: 'stock_movements',
@@ -145,11 +131,11 @@ class Shelf {
   }
 
   async store(): Promise<void> {
-    const { records } = this
-    const [businessId] = records.businessIds
-    if (this.sold.size === 0 || businessId === undefined) return
-    const _stock_updated_at = records.time.toISOString()
-    const updates = [...this.sold].map(({ id, stock }) => ({ id, changes: { stock, _stock_updated_at } }))
-    await records.updateAll('products', businessId, updates, { keepUpdatedAt: true })
+    const _stock_updated_at = this.records.time.toISOString()
+    const updates = [...this.stock].map(([record, stock]) => ({
+      record,
+      changes: { stock, _stock_updated_at },
+    }))
+    await this.records.updateAll('products', updates, { keepUpdatedAt: true })
   }
 }

@@ -34,8 +34,8 @@ async function keepOneDefault(records: RecordWriter, chosen: ShopRecord): Promis
   if (!chosen.is_default || chosen.deleted_at) return
   const all = await findAlike(records, 'barcode_sticker_settings', chosen, {})
   const others = all.filter(other => other.id !== chosen.id && other.is_default)
-  const updates = others.map(({ id }) => ({ id, changes: { is_default: false } satisfies Fields }))
-  if (updates.length > 0) await records.updateAll('barcode_sticker_settings', chosen.business_id, updates)
+  const updates = others.map(record => ({ record, changes: { is_default: false } satisfies Fields }))
+  await records.updateAll('barcode_sticker_settings', updates)
 }
 
 export const stickerSettings: Effects = {

@@ -75,7 +75,7 @@ async function setStock(
     ([name, value]) => SET_BY_MOVEMENT.test(name) && value !== product[name],
   )
   const changes = { ...Object.fromEntries(others), ...stock, _stock_updated_at: records.time.toISOString() }
-  await records.update('products', product, changes, { keepUpdatedAt: others.length === 0 })
+  await records.updateAll('products', [{ record: product, changes }], { keepUpdatedAt: others.length === 0 })
 }
 
 const OPENING_NOTE = 'Initial stock'

@@ -36,9 +36,8 @@ async function comparedShop() {
     await add('sale_items', { sale_id: oldSale.id, quantity: '2.50' })
     await add('cash_registers', { status: 'closed', closed_at: 'null', cashier_id: '7' })
     const register = await add('cash_registers', { status: 'open' })
-    await records.updateAll('cash_registers', business_id, [
-      { id: register.id, changes: { closed_at: records.time, status: undefined } },
-    ])
+    const closed_at = records.time.toISOString()
+    await records.update('cash_registers', register, { closed_at, status: undefined })
     await add('held_bills', { status: ' ', user_id: 7 })
     await add('held_bills', { status: 'deleted' })
     await records.delete('held_bills', await add('held_bills', { status: 'held' }))

@@ -5,6 +5,7 @@ import type { Session } from '../../accounts/sessions'
 import type { Database, Queries } from '../../database/database'
 import type { Fields } from '../../records/effects/effects'
 import { resolveReferences } from '../../records/localIds'
+import { findRecords } from '../../records/read'
 import { writeRecords } from '../../records/write'
 import { Refusal } from '../../refusal'
 import { type Change, readChange, type SentChange } from './changes'
@@ -44,19 +45,19 @@ export async function editProducts(
     await resolveReferences(records, businessId, changes)
     await nameReferences(records, businessId, changes)
     for (const kind of ['products', 'stock_movements'] as const) {
-      const updates = updatesOf(changes.filter(change => change.kind === kind))
-      const found = await records.query<{ branch_id: number | null }>(
-        `select branch_id from ${kind} where business_id = $1 and id = any($2) and deleted_at is null`,
-        [businessId, updates.map(({ id }) => id)],
-      )
-      if (found.length < updates.length)
+      const edits = editsOf(changes.filter(change => change.kind === kind))
+      const found = await findRecords(records, kind, businessId, [...edits.keys()])
+      if (found.length < edits.size || found.some(record => record.deleted_at))
         throw new Refusal(
           422,
           'Some of these products are not here any more. Please reload the list and try again.',
         )
       if (found.some(({ branch_id }) => branch_id !== null && !hasBranchAccess(member, branch_id)))
         throw new Refusal(403, 'You do not have access to this branch.')
-      if (updates.length > 0) await records.updateAll(kind, businessId, updates)
+      await records.updateAll(
+        kind,
+        found.map(record => ({ record, changes: edits.get(record.id) ?? {} })),
+      )
     }
     const answer = answerOf(changes.map(({ sent }) => applied(sent)))
     await records.query(
@@ -97,9 +98,9 @@ async function nameReferences(queries: Queries, businessId: number, changes: Edi
   }
 }
 
-/** The database takes each record once. */
-function updatesOf(changes: Edit[]): { id: number; changes: Fields }[] {
-  const updates = new Map<number, Fields>()
-  for (const { serverId, fields } of changes) updates.set(serverId, { ...updates.get(serverId), ...fields })
-  return [...updates].map(([id, fields]) => ({ id, changes: fields }))
+/** A record may be named more than once. */
+function editsOf(changes: Edit[]): Map<number, Fields> {
+  const edits = new Map<number, Fields>()
+  for (const { serverId, fields } of changes) edits.set(serverId, { ...edits.get(serverId), ...fields })
+  return edits
 }

@@ -12,6 +12,7 @@ import {
 } from '../../accounts/staff'
 import type { Config } from '../../config'
 import { findByLocalIds } from '../../records/localIds'
+import { findRecord } from '../../records/read'
 import { writeRecords } from '../../records/write'
 import { Refusal } from '../../refusal'
 import type { Change } from './changes'
@@ -100,7 +101,8 @@ async function sendAgain(
   { kind }: Change,
   targetId: number,
 ): Promise<void> {
-  await writeRecords(database, businessId, records =>
-    records.updateAll(kind, businessId, [{ id: targetId, changes: {} }]),
-  )
+  await writeRecords(database, businessId, async records => {
+    const record = await findRecord(records, kind, businessId, targetId)
+    if (record) await records.updateAll(kind, [{ record, changes: {} }])
+  })
 }

@@ -14,7 +14,10 @@ import { hashPins } from './pins'
 import { updateRecord } from './update'
 import { requireWriter, type Work } from './work'
 
-/** Every till of the business waits while changes are stored, so that many of them are stored in portions. */
+/**
+ * Every till of the business waits while changes are stored, so that many of them are stored in portions. PostgreSQL is
+ * quick with up to 64 savepoints in a transaction.
+ */
 const PORTION = 40
 
 /**
@@ -126,11 +129,10 @@ async function applyGroup(work: Work, group: Change[]): Promise<Outcome[]> {
     if (group.every(change => change.action === 'create' && change.kind === first?.kind))
       outcomes.push(...(await createRecords(work, group)))
     else for (const change of group) outcomes.push(...(await updateOrCreate(work, change)))
-    await records.query('release savepoint one_group')
     return outcomes
   } catch (error) {
     if (isPassing(error)) throw error
-    await records.query('rollback to savepoint one_group; release savepoint one_group')
+    await records.query('rollback to savepoint one_group')
     created.length = createdBefore
     if (!first || !second || isOneBatch(first, second))
       return group.map(change => refused(change.sent, error))

@@ -18,8 +18,9 @@ export async function pushRoutes(app: FastifyInstance, ground: Ground): Promise<
     const body = pushBody.parse(request.body)
     const session = requireSession(request)
     const deviceId = body.origin_device_id || session.deviceId
-    if (deviceId && (await bindDevice(ground.database, session, deviceId)))
-      throw new Refusal(401, SESSION_ENDED)
+    // A block ends the sessions that are bound to its device, so only another device has to be looked at.
+    const isNew = deviceId && deviceId !== session.deviceId
+    if (isNew && (await bindDevice(ground.database, session, deviceId))) throw new Refusal(401, SESSION_ENDED)
     return answerOf(await applyChanges(ground, session, body.changes, deviceId))
   })
 

@@ -35,7 +35,7 @@ export async function updateRecord(work: Work, sent: Change): Promise<Outcome[]>
   if (changes === null) return [await keepStored(work, record, change, Object.keys(change.fields))]
 
   // Also where nothing differs: the device's own copy has a time of its own until the record comes back to it.
-  const after = await records.update(kind as 'sales', record, changes)
+  const [after = record] = await records.updateAll(kind as 'sales', [{ record, changes }])
   await EFFECTS[kind]?.afterChange?.(records, record, after)
   await awaitReferences(records, [{ kind, record: after }])
   await storeEdits(records, record, { ...change, fields: wanted }, deviceId)
@@ -60,7 +60,7 @@ function editedFields({ kind, action, fields }: Change, now: Date): Fields {
 
 /** The device is told, and gets the record again as it is here. */
 async function keepStored(work: Work, record: ShopRecord, change: Change, names: string[]): Promise<Outcome> {
-  await work.records.update(change.kind as 'sales', record, {})
+  await work.records.updateAll(change.kind as 'sales', [{ record, changes: {} }])
   await storeEdits(work.records, record, change, work.deviceId)
   return applied(change.sent, { conflict: conflictOf(record, change, names) })
 }
