@@ -23,6 +23,9 @@ export type DataUpdatedDetail = {
   initial?: boolean
   catchup?: boolean
   skipCatalogReload?: boolean
+  /** Bills and their lines that another device has just made, for a till that shows them at once. */
+  liveSales?: Record<string, unknown>[]
+  liveSaleItems?: Record<string, unknown>[]
 }
 
 export type OutboxChangeDetail = {
@@ -50,6 +53,17 @@ export type SyncCompletedDetail = {
   source?: string
 }
 
+export type SyncProgressDetail = {
+  phase: 'initial' | 'catchup' | null
+  rows: number
+  total: number
+  /** Null when there is nothing to wait for. */
+  percent: number | null
+  active: boolean
+  done: boolean
+  table?: string
+}
+
 export type ToastOptions = { duration?: number; type?: 'success' | 'info' | 'warning' | 'error' }
 
 type Id = string | number | null
@@ -75,6 +89,10 @@ export type AppEvents = {
     branch_id: number
   }
   syncCompleted: SyncCompletedDetail
+  /** How far a download is that the person has to wait for. */
+  syncV3Progress: SyncProgressDetail
+  /** The server has this person in another branch than this device, and a switch did not help. */
+  syncV3ScopeMismatch: { client_branch_id: Id; server_branch_id: Id }
   initialSyncReady: { epoch?: string | number; background?: boolean } | None
   initialSyncCompleted: SyncCompletedDetail & { userId?: Id; timestamp?: string }
   postInitialSyncRefresh: { order: string[]; userId?: Id; timestamp?: string; source?: string }
@@ -121,6 +139,8 @@ export type AppEvents = {
   printerSettingsUpdated: None
   printersDetected: { total?: number; connected?: number; printers: unknown[] }
   printDataChanged: None
+  /** Another device sends something to print, or says what became of it. */
+  printCommandReceived: Record<string, unknown>
   printSetupChanged: None
 
   // The shell around the page

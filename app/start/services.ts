@@ -1,6 +1,7 @@
 import { startOnlinePresencePolling } from '../auth/presence/onlinePresence'
 import { refreshNativeBusinessAlerts, renewNativeBusinessAlerts } from '../foundation/shells/businessAlerts'
 import { supportsBusinessAlerts } from '../foundation/shells/nativeDevice'
+import { followBusiness } from '../sync/stream/client'
 import { startDowntimeMonitor, stopDowntimeMonitor } from './downtimeMonitor'
 import type { Service } from './serviceRunner'
 
@@ -15,6 +16,7 @@ export const services: Service[] = [
       return stopDowntimeMonitor
     },
   },
+  { follows: ['id', 'business_id', 'branch_id'], start: followBusiness },
   { follows: ['id', 'business_id'], start: keepBusinessAlerts },
   { follows: ['id', 'business_id'], start: startOnlinePresencePolling },
 ]

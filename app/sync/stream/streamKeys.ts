@@ -8,31 +8,22 @@ export interface StreamUser {
 }
 
 /** The entries of the `meta` store in which the state of one scope lies. */
-export type V3Keys = ReturnType<typeof buildV3KeySet>
-
-export function buildV3KeySet(userPart: string, scopeKey: string) {
-  const key = (name: string) => `syncv3:${userPart}:biz:${scopeKey}:${name}`
+export function v3Keys(user: StreamUser) {
+  const person = String(user.id ?? 'anon')
+  const scope = businessScopeKey(user)
+  const key = (name: string) => `syncv3:${person}:biz:${scope}:${name}`
   return {
     initialDone: key('initial_done'),
     finishedAt: key('initial_finished_at'),
     snapWm: key('snap_wm'),
     changesWm: key('changes_wm'),
     changesCursorId: key('changes_cursor_id'),
-    pendingChanges: key('pending_changes'),
     changesWmHistory: key('changes_wm_history'),
     epoch: key('epoch'),
-    sessionId: key('session_id'),
     streamVer: key('stream_ver'),
+    /** When this device last heard of the server's data. */
+    lastPullAt: `sync:${person}:biz:${scope}:last_pull_at`,
   }
-}
-
-export function v3Keys(user: StreamUser): V3Keys {
-  return buildV3KeySet(String(user.id ?? 'anon'), businessScopeKey(user))
-}
-
-/** The state of the whole business, from before each branch had its own. */
-export function legacyV3Keys(user: StreamUser): V3Keys {
-  return buildV3KeySet(String(user.id ?? 'anon'), businessScopeKey({ ...user, branch_id: null }))
 }
 
 export function businessScopeKey(user: StreamUser): string {
@@ -40,3 +31,11 @@ export function businessScopeKey(user: StreamUser): string {
   const branchId = branchScopeId(user)
   return branchId === null ? String(user.business_id) : `${user.business_id}:br:${branchId}`
 }
+
+const fileScope = ({ id, business_id, branch_id }: StreamUser) =>
+  `${id}:${business_id}:${branchScopeId({ branch_id }) ?? 'all'}`
+
+/** What has been loaded of a first download. */
+export const stageCacheKey = (user: StreamUser) => `syncv3:stages:${fileScope(user)}`
+/** Changes that were received and wait to be applied. */
+export const queueKey = (user: StreamUser) => `syncv3:changes-file:${fileScope(user)}:queue`

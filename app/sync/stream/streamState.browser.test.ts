@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { getMeta, setMetas } from '../../storage/meta'
 import { withoutOfflineDB } from '../../storage/testing'
 import { v3Keys } from './streamKeys'
-import { ensureStreamVersion, isSafeEpochSweep, readChangesWmHistory } from './streamState'
+import { ensureStreamVersion, readChangesWmHistory } from './streamState'
 
 const user = { id: 17, business_id: 4, branch_id: 9 }
 const keys = v3Keys(user)
@@ -31,13 +31,4 @@ test('unreadable entries of the history are left out', async () => {
   const since = '2026-01-01T00:00:00.000'
   await setMetas([[keys.changesWmHistory, [{ since, cursor_id: '7' }, { since: 42 }, null]]])
   expect(await readChangesWmHistory(user)).toEqual([{ since, cursor_id: 7, saved_at: null }])
-})
-
-test('a snapshot that came in half clears nothing', () => {
-  const counts = [
-    [10, 39],
-    [10, 80],
-    [10, 81],
-  ] as const
-  expect(counts.map(([fresh, stale]) => isSafeEpochSweep(fresh, stale))).toEqual([true, true, false])
 })

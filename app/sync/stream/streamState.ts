@@ -1,22 +1,41 @@
 import { isLegacyNumericWm, normalizeSinceWm } from '../../../common/positions'
+import { nowIsoUtc } from '../../../common/time'
 import { getMeta, setMetas } from '../../storage/meta'
 import { isRecord } from '../../storage/payloadTimes'
-import { type StreamUser, v3Keys } from './streamKeys'
+import { startingWith } from '../../storage/queries'
+import type { MetaEntry } from '../../storage/schema'
+import { type WriteTransaction, writeTogether } from '../../storage/writeTogether'
+import { queueKey, type StreamUser, stageCacheKey, v3Keys } from './streamKeys'
 
 export const SYNC_V3_STREAM_VERSION = 10
 export const CHANGES_WM_HISTORY_MAX = 5
 
-/** A position in the change feed that was reached, newest first in the history. */
-export interface ReachedPosition {
+/** A place in the change feed: everything up to it is here. */
+export interface ChangesPosition {
   since: string
   cursor_id: number
+}
+
+/** A position that was reached, newest first in the history. */
+export interface ReachedPosition extends ChangesPosition {
   saved_at: string | null
 }
 
-/** How far an unfinished snapshot has come, as the server said it. */
+/** How far an unfinished first download has come, as the server said it. It gets it back unchanged. */
 export interface SnapshotWatermark {
   epoch?: number
+  staged?: boolean
+  stage?: number
+  changes_wm0?: string
   [field: string]: unknown
+}
+
+export interface V3State {
+  initialDone: boolean
+  finishedAt: string | null
+  snapWm: SnapshotWatermark | null
+  position: ChangesPosition | null
+  epoch: number
 }
 
 /** Cursors are whole numbers from 0 on, whatever was stored. */
@@ -25,29 +44,156 @@ export function toCursorId(value: unknown): number {
   return Number.isFinite(cursor) && cursor > 0 ? cursor : 0
 }
 
-export async function readChangesWmHistory(user: StreamUser): Promise<ReachedPosition[]> {
-  try {
-    const stored = await getMeta(v3Keys(user).changesWmHistory, null, { strict: true })
-    if (!Array.isArray(stored)) return []
-    const positions = stored.filter(isRecord).flatMap(({ since, cursor_id, saved_at }) => {
-      const normalized = normalizeSinceWm(since)
-      if (normalized === null) return []
-      return [
-        { since: normalized, cursor_id: toCursorId(cursor_id), saved_at: saved_at ? String(saved_at) : null },
-      ]
-    })
-    return positions.slice(0, CHANGES_WM_HISTORY_MAX)
-  } catch {
-    return []
+export function toPosition(since: unknown, cursorId: unknown): ChangesPosition | null {
+  const normalized = normalizeSinceWm(since)
+  return normalized === null ? null : { since: normalized, cursor_id: toCursorId(cursorId) }
+}
+
+export const isSamePosition = (a: ChangesPosition | null, b: ChangesPosition | null) =>
+  a?.since === b?.since && a?.cursor_id === b?.cursor_id
+
+/** An unreadable state fails: taken for none, it would cost a full download. */
+export async function readV3State(user: StreamUser): Promise<V3State> {
+  const keys = v3Keys(user)
+  const read = (key: string) => getMeta(key, null, { strict: true })
+  const [initialDone, finishedAt, snapWm, since, cursorId, epoch] = await Promise.all([
+    read(keys.initialDone),
+    read(keys.finishedAt),
+    read(keys.snapWm),
+    read(keys.changesWm),
+    read(keys.changesCursorId),
+    read(keys.epoch),
+  ])
+  return {
+    initialDone: initialDone === true,
+    finishedAt: typeof finishedAt === 'string' ? finishedAt : null,
+    snapWm: isRecord(snapWm) ? snapWm : null,
+    position: toPosition(since, cursorId),
+    epoch: Number(epoch) || 0,
   }
+}
+
+/** When the server was last heard of in this scope; null when never. */
+export async function readLastPullAt(user: StreamUser): Promise<string | null> {
+  const time = await getMeta(v3Keys(user).lastPullAt)
+  return typeof time === 'string' ? time : null
+}
+
+export async function readChangesWmHistory(user: StreamUser): Promise<ReachedPosition[]> {
+  return toHistory(await getMeta(v3Keys(user).changesWmHistory))
+}
+
+function toHistory(stored: unknown): ReachedPosition[] {
+  if (!Array.isArray(stored)) return []
+  const positions = stored.filter(isRecord).flatMap(({ since, cursor_id, saved_at }) => {
+    const position = toPosition(since, cursor_id)
+    return position ? [{ ...position, saved_at: saved_at ? String(saved_at) : null }] : []
+  })
+  return positions.slice(0, CHANGES_WM_HISTORY_MAX)
+}
+
+/** Where a check may let the changes run again from: the present position, and the oldest one still known. */
+export async function getCatchupRewindTargets(user: StreamUser): Promise<{
+  current: ChangesPosition | null
+  oldest: ChangesPosition | null
+  history: ReachedPosition[]
+}> {
+  const { position } = await readV3State(user)
+  const history = await readChangesWmHistory(user)
+  const current = position ?? history[0] ?? null
+  const oldest = history.at(-1) ?? null
+  return { current, oldest: isSamePosition(oldest, current) ? null : oldest, history }
+}
+
+/** Stored with the last change before it, so that no change is ever left out. */
+export async function putPosition(
+  tx: WriteTransaction,
+  user: StreamUser,
+  position: ChangesPosition,
+): Promise<void> {
+  const keys = v3Keys(user)
+  const stored = await tx.get<MetaEntry>('meta', keys.changesWmHistory)
+  const saved_at = nowIsoUtc()
+  const former = toHistory(stored?.value).filter(reached => !isSamePosition(reached, position))
+  const history = [{ ...position, saved_at }, ...former].slice(0, CHANGES_WM_HISTORY_MAX)
+  putMetas(tx, [
+    [keys.changesWm, position.since],
+    [keys.changesCursorId, position.cursor_id],
+    [keys.changesWmHistory, history],
+  ])
+}
+
+export function putMetas(tx: WriteTransaction, entries: [key: string, value: unknown][]): void {
+  const updated_at = nowIsoUtc()
+  for (const [key, value] of entries) tx.put('meta', { key, value, updated_at })
 }
 
 /** The server is answered only after this is stored: what it takes for received is never sent again. */
 export async function writeSnapWm(user: StreamUser, watermark: SnapshotWatermark): Promise<void> {
   const keys = v3Keys(user)
-  const epoch = watermark.epoch == null ? [] : [[keys.epoch, watermark.epoch] as const]
-  const isStored = await setMetas([[keys.snapWm, watermark], ...epoch])
-  if (!isStored) throw new Error('writeSnapWm: durable meta write failed')
+  await writeTogether(['meta'], tx =>
+    putMetas(tx, [
+      [keys.snapWm, watermark],
+      [keys.epoch, watermark.epoch],
+    ]),
+  )
+}
+
+/** The first download is complete, and the changes go on where it was cut. Gives the time. */
+export async function markInitialDone(
+  user: StreamUser,
+  epoch: number,
+  position: ChangesPosition,
+): Promise<string> {
+  const keys = v3Keys(user)
+  const finishedAt = nowIsoUtc()
+  await writeTogether(['meta'], async tx => {
+    await putPosition(tx, user, position)
+    putMetas(tx, [
+      [keys.initialDone, true],
+      [keys.finishedAt, finishedAt],
+      [keys.lastPullAt, finishedAt],
+      [keys.epoch, epoch],
+      [keys.snapWm, null],
+    ])
+    deleteReceived(tx, user)
+  })
+  return finishedAt
+}
+
+/** Forgets how far this device is, so that it downloads everything anew. Its rows and unsent changes stay. */
+export async function clearForResync(user: StreamUser): Promise<void> {
+  const keys = v3Keys(user)
+  await writeTogether(['meta'], tx => {
+    deleteReceived(tx, user)
+    putMetas(tx, [
+      [keys.initialDone, false],
+      [keys.finishedAt, null],
+      [keys.snapWm, null],
+      [keys.changesWm, null],
+      [keys.changesCursorId, 0],
+    ])
+  })
+}
+
+/** Lets the changes after this position come once more. */
+export async function rewindChangesWm(
+  user: StreamUser,
+  { since, cursor_id }: ChangesPosition,
+): Promise<void> {
+  const keys = v3Keys(user)
+  await writeTogether(['meta'], tx => {
+    deleteReceived(tx, user)
+    putMetas(tx, [
+      [keys.changesWm, since],
+      [keys.changesCursorId, cursor_id],
+    ])
+  })
+}
+
+/** What was loaded and not yet applied belongs to the former state. */
+function deleteReceived(tx: WriteTransaction, user: StreamUser): void {
+  for (const key of [stageCacheKey(user), queueKey(user)]) tx.delete('meta', startingWith(`${key}:`))
 }
 
 /**
@@ -68,9 +214,4 @@ export async function ensureStreamVersion(user: StreamUser): Promise<boolean> {
   const isStored = await setMetas(changes)
   if (!isStored) throw new Error('ensureStreamVersion: durable meta write failed')
   return true
-}
-
-/** Many old rows beside few new ones are no leftovers but a snapshot that came in incomplete. */
-export function isSafeEpochSweep(freshCount: number, staleCount: number): boolean {
-  return staleCount < 40 || staleCount <= 8 * freshCount
 }

@@ -1,0 +1,171 @@
+import { nowIsoUtc } from '../../../common/time'
+import { startingWith } from '../../storage/queries'
+import type { MetaEntry } from '../../storage/schema'
+import { writeTogether } from '../../storage/writeTogether'
+import type { ServerRow } from '../apply/applyServerRows'
+import { type BatchFile, downloadBatch } from './files'
+import { queueKey, type StreamUser, v3Keys } from './streamKeys'
+import type { StreamMessage, StreamSocket } from './streamSocket'
+import { type ChangesPosition, putMetas, putPosition, readV3State, toPosition } from './streamState'
+
+/** Further batches wait at the server until these are applied. */
+const MAX_WAITING = 32
+const MAX_CHARACTERS = 16_000_000
+const RETRY_MS = 5_000
+
+/** The message `changes_batch`. */
+export interface ChangesBatch {
+  rows: ServerRow[]
+  /** True once the device is up to date. */
+  live: boolean
+  catchup_sent: number
+  catchup_total: number
+}
+
+interface ReceivedBatch {
+  /** Where the batch is stored until it is applied; one without rows is not. */
+  key: string | null
+  /** Whoever has applied the batch is here. */
+  end: ChangesPosition
+  /** The message as JSON. */
+  text: string
+  /** The connection that brought it; none for one that was received before the page was opened. */
+  socket?: StreamSocket
+}
+
+interface Owner {
+  user: StreamUser
+  /** Ends everything when another person or branch takes over. */
+  signal: AbortSignal
+  getToken: () => Promise<string>
+  apply: (rows: readonly ServerRow[]) => Promise<unknown>
+  /** `isNews` is false when another window of this device has applied it. */
+  onApplied: (batch: ChangesBatch, result: Applied) => void
+}
+
+interface Applied {
+  isNews: boolean
+  applyMs: number
+  socket?: StreamSocket
+}
+
+/**
+ * Changes are stored as they come and applied one batch after the other. The server hears of a batch as soon as it is
+ * stored, so that what was received is never sent again, whatever happens to this page.
+ */
+export class ChangesQueue {
+  private readonly waiting: ReceivedBatch[] = []
+  private onOpen = () => {}
+  /** Changes may come while the end of the first download is still being stored. */
+  private receiving: Promise<unknown> = new Promise<void>(resolve => {
+    this.onOpen = resolve
+  })
+  private isApplying = false
+  private onRoom = () => {}
+
+  constructor(private readonly owner: Owner) {}
+
+  get isEmpty(): boolean {
+    return this.waiting.length === 0
+  }
+
+  /** Begins, with what was received before the page was closed. */
+  async open(): Promise<void> {
+    const stored = await writeTogether(['meta'], tx =>
+      tx.getAll<MetaEntry>('meta', startingWith(`${queueKey(this.owner.user)}:`)),
+    )
+    // Only this file writes under these keys.
+    this.waiting.push(...stored.map(({ key, value }) => ({ ...(value as Omit<ReceivedBatch, 'key'>), key })))
+    this.onOpen()
+    void this.applyAll()
+  }
+
+  /** Where the server has to go on: after the last batch that is stored, applied or not. */
+  async end(): Promise<ChangesPosition | null> {
+    await this.receiving
+    return this.waiting.at(-1)?.end ?? (await readV3State(this.owner.user)).position
+  }
+
+  /** Takes a message `changes_batch` or `changes_batch_download`; they are stored in the order of their arrival. */
+  receive(message: StreamMessage, socket: StreamSocket): Promise<void> {
+    const received = this.receiving.then(() => this.store(message, socket))
+    this.receiving = received.catch(() => {})
+    return received
+  }
+
+  private async store(message: StreamMessage, socket: StreamSocket): Promise<void> {
+    const { user, getToken } = this.owner
+    while (this.isFull() && socket.isOpen) await this.room(socket.signal)
+    if (!socket.isOpen) return
+    const text =
+      message.type === 'changes_batch'
+        ? JSON.stringify(message)
+        : await downloadBatch(message as StreamMessage & BatchFile, await getToken(), socket.signal)
+    const end = toPosition(message.wm?.next_since, message.wm?.next_cursor_id)
+    if (!end) throw new Error('A batch of changes came without its position')
+
+    const hasRows = message.type !== 'changes_batch' || message.rows.length > 0
+    const key = hasRows ? `${queueKey(user)}:${String(end.cursor_id).padStart(16, '0')}` : null
+    // The next connection has asked for these changes again.
+    if (!socket.isOpen) return
+    if (key) await writeTogether(['meta'], tx => putMetas(tx, [[key, { end, text }]]))
+    socket.send({ type: 'changes_received', wm: message.wm })
+    this.waiting.push({ key, end, text, socket })
+    void this.applyAll()
+  }
+
+  private isFull(): boolean {
+    const size = this.waiting.reduce((sum, { text }) => sum + text.length, 0)
+    return this.waiting.length >= MAX_WAITING || size >= MAX_CHARACTERS
+  }
+
+  private room(signal: AbortSignal): Promise<void> {
+    return new Promise(resolve => {
+      this.onRoom = resolve
+      signal.addEventListener('abort', () => resolve(), { once: true })
+    })
+  }
+
+  private async applyAll(): Promise<void> {
+    if (this.isApplying) return
+    this.isApplying = true
+    const { signal } = this.owner
+    for (let next = this.waiting[0]; next && !signal.aborted; next = this.waiting[0]) {
+      try {
+        await this.applyOne(next)
+        this.waiting.shift()
+        this.onRoom()
+      } catch (error) {
+        if (signal.aborted) break
+        console.error('[SyncV3] changes import paused; saved queue retained', error)
+        await new Promise(resolve => setTimeout(resolve, RETRY_MS))
+      }
+    }
+    this.isApplying = false
+  }
+
+  private async applyOne({ key, end, text, socket }: ReceivedBatch): Promise<void> {
+    const { user, signal, apply, onApplied } = this.owner
+    const batch: ChangesBatch = JSON.parse(text)
+    const start = performance.now()
+    const isNews = await inOneWindow(queueKey(user), async () => {
+      const { position } = await readV3State(user)
+      const isAhead = !position || end.cursor_id > position.cursor_id
+      if (isAhead) await apply(batch.rows)
+      await writeTogether(['meta'], async tx => {
+        signal.throwIfAborted()
+        if (isAhead) await putPosition(tx, user, end)
+        putMetas(tx, [[v3Keys(user).lastPullAt, nowIsoUtc()]])
+        if (key) tx.delete('meta', key)
+      })
+      return isAhead
+    })
+    onApplied(batch, { isNews, applyMs: performance.now() - start, socket })
+  }
+}
+
+/** Two windows of one device receive the same changes: an older batch must not end up on top of a newer one. */
+async function inOneWindow<T>(name: string, work: () => Promise<T>): Promise<T> {
+  // Browsers offer locks only to https:// and localhost.
+  return navigator.locks ? navigator.locks.request(name, work) : work()
+}

@@ -1,0 +1,117 @@
+import { authService } from '../../auth/authService'
+import { onAppEvent } from '../../foundation/events'
+import { type ApplyIdleResult, addApplyWork } from '../apply/applyIdle'
+import { isRelayEnabled, isSyncV3Enabled } from '../switches'
+import { BranchStream } from './branchStream'
+import { type RelayedChange, relayMessage } from './relay'
+import { businessScopeKey, type StreamUser } from './streamKeys'
+import { type ChangesPosition, clearForResync, rewindChangesWm } from './streamState'
+
+const scopeOf = (user: StreamUser) => `${user.id}:${businessScopeKey(user)}`
+const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
+
+let stream: BranchStream | null = null
+
+function start(user: StreamUser): void {
+  stream?.stop('sync_v3_reconnecting')
+  stream = new BranchStream(user, () => void downloadAgain(user))
+}
+
+/** Everything is loaded anew; what this device has stays until then, and what it has not sent stays anyway. */
+async function downloadAgain(user: StreamUser): Promise<void> {
+  stream?.stop()
+  await clearForResync(user)
+  start(user)
+}
+
+/** This device's end of the change stream. One runs at a time, for whoever is signed in where. */
+export const syncV3Client = {
+  /** Starts it, or tries at once when it waits for the next connection. False when there is nobody to follow. */
+  async ensureRunning(user?: StreamUser | null): Promise<boolean> {
+    const person = user ?? (await authService.getUser())
+    if (!isSyncV3Enabled() || !person?.id || !person.business_id) return false
+    if (stream && !stream.isStopped && scopeOf(stream.user) === scopeOf(person)) stream.connectNow()
+    else start(person)
+    return true
+  },
+
+  /** True once messages can be sent. */
+  async ensureConnected(timeoutMs = 8_000): Promise<boolean> {
+    const end = Date.now() + Math.max(500, timeoutMs)
+    if (!stream?.isConnected) await syncV3Client.ensureRunning()
+    while (!stream?.isConnected && Date.now() < end) await pause(100)
+    return stream?.isConnected ?? false
+  },
+
+  stop(): void {
+    stream?.stop()
+    stream = null
+  },
+
+  isActive: (): boolean => stream !== null && !stream.isStopped,
+  isConnected: (): boolean => stream?.isConnected ?? false,
+  isInitialInProgress: (): boolean => syncV3Client.isActive() && !!stream?.isLoadingFirst,
+  isCatchupComplete: (): boolean => stream?.isCaughtUp ?? false,
+  /** Rows from the server are being stored, or are on their way. */
+  isChangesApplyBusy: (): boolean => syncV3Client.isActive() && !!stream?.isBusy,
+
+  /** Waits until the device is up to date and no more changes come for a moment. */
+  async waitUntilCatchupQuiet({
+    timeoutMs = 180_000,
+    quietMs = 2_500,
+    pollMs = 200,
+  } = {}): Promise<ApplyIdleResult> {
+    const since = Date.now()
+    const result = (idle: boolean, timed_out: boolean) => ({ idle, waited_ms: Date.now() - since, timed_out })
+    while (Date.now() - since < Math.max(timeoutMs, quietMs + 1_000)) {
+      const isQuiet = Date.now() - (stream?.lastBatchAt ?? 0) >= quietMs
+      if (stream && !stream.isBusy && isQuiet) return result(true, false)
+      await pause(pollMs)
+    }
+    return result(!!stream && !stream.isBusy, true)
+  },
+
+  /** Lets the changes after an earlier position come once more, and waits for them. */
+  async rewindAndCatchup(
+    user: StreamUser,
+    target: ChangesPosition,
+  ): Promise<{ ok: boolean; wait: ApplyIdleResult } & ChangesPosition> {
+    stream?.stop('sync_v3_reconnecting')
+    await rewindChangesWm(user, target)
+    start(user)
+    const wait = await syncV3Client.waitUntilCatchupQuiet()
+    return { ok: wait.idle, wait, ...target }
+  },
+
+  /** Downloads the whole business again, as the user asks for it. */
+  async restartInitial(user: StreamUser): Promise<void> {
+    await downloadAgain(user)
+  },
+
+  /** Tells the other devices of the business at once. False when they cannot be reached this way. */
+  sendRelayChange(change: RelayedChange): boolean {
+    return isRelayEnabled() && !!stream?.takesRelays && stream.send(relayMessage(change))
+  },
+
+  /** Comparing with the server; null while there is no stream. Each request fails when it cannot be sent. */
+  get integrity() {
+    return stream?.integrity ?? null
+  },
+}
+
+/** Keeps the device in step with the server and its peers while somebody works in a branch. Gives how to stop. */
+export function followBusiness(user: StreamUser): () => void {
+  const connect = () => void syncV3Client.ensureRunning(user)
+  const stopRelay = onAppEvent('changeCommitted', ({ entity_id, local_id, ...change }) => {
+    syncV3Client.sendRelayChange({ ...change, entity_id: entity_id ?? local_id })
+  })
+  addEventListener('online', connect)
+  connect()
+  return () => {
+    removeEventListener('online', connect)
+    stopRelay()
+    syncV3Client.stop()
+  }
+}
+
+addApplyWork(syncV3Client.isChangesApplyBusy)

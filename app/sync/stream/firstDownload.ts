@@ -1,0 +1,230 @@
+import { emitAppEvent } from '../../foundation/events'
+import { deleteByPk, getStoreCount, startingWith } from '../../storage/queries'
+import type { MetaEntry } from '../../storage/schema'
+import { writeTogether } from '../../storage/writeTogether'
+import { importSnapshotFrames, type SnapshotFrame } from '../apply/importSnapshot'
+import { downloadFrames, type FramedFile, readFrames } from './files'
+import { endProgress, showProgress } from './progress'
+import { type StreamUser, stageCacheKey } from './streamKeys'
+import type { StreamMessage, StreamSocket } from './streamSocket'
+import {
+  markInitialDone,
+  putMetas,
+  readV3State,
+  type SnapshotWatermark,
+  toPosition,
+  writeSnapWm,
+} from './streamState'
+import { sweepStaleEpoch } from './sweep'
+
+const STAGES = 3
+
+/** The message `initial_stage_download`: one of the files that together hold everything. */
+interface Stage extends FramedFile {
+  stage: number
+  epoch: number
+  total_rows: number
+  tables_done: string[]
+  snap_wm: SnapshotWatermark
+}
+
+interface LoadedStage {
+  stage: Stage
+  body: Blob
+}
+
+interface Owner {
+  user: StreamUser
+  /** Ends everything when another person or branch takes over. */
+  signal: AbortSignal
+  getToken: () => Promise<string>
+  /** Everything is here, up to the position from which the changes go on. */
+  onDone: () => Promise<void>
+}
+
+/**
+ * Brings the data of a whole branch to a new device, in three stages. After the first one the till can sell, the others
+ * follow behind it. Each stage is kept as it was loaded until it is stored, so that a closed page or a lost connection
+ * costs no second download.
+ */
+export class FirstDownload {
+  private epoch = 0
+  /** The stage to be stored next. */
+  private next = 1
+  private storing: Promise<void> = Promise.resolve()
+  private readonly loading = new Map<number, Promise<void>>()
+  /** Tells the server that a stage is stored, on the connection where it was last offered. */
+  private readonly answers = new Map<number, () => void>()
+  private hasOldRows = true
+  private rowsStored = 0
+
+  constructor(private readonly owner: Owner) {}
+
+  /** The person works already while the rest is loaded. */
+  get isInBackground(): boolean {
+    return this.next > 1
+  }
+
+  /** Takes up what was loaded before the page was closed, also without a connection. */
+  async open(): Promise<void> {
+    const { user } = this.owner
+    const { snapWm } = await readV3State(user)
+    const loaded = await this.readLoaded()
+    this.epoch = snapWm?.epoch ?? loaded[0]?.stage.epoch ?? 0
+    this.next = 1 + (snapWm?.stage ?? 0)
+    if (loaded.length > 0) this.storeLoaded().catch(reportInterruption)
+  }
+
+  /** What the server needs to go on with the files that it has made for this device. */
+  async mark(): Promise<SnapshotWatermark | null> {
+    const { user } = this.owner
+    const { snapWm } = await readV3State(user)
+    if (snapWm) return snapWm
+    const [first] = await this.readLoaded()
+    return first ? { ...first.stage.snap_wm, stage: 0 } : null
+  }
+
+  /** The server offers a stage. */
+  async receive(message: StreamMessage, socket: StreamSocket): Promise<void> {
+    const stage = message as StreamMessage & Stage
+    if (stage.epoch !== this.epoch) this.begin(stage.epoch)
+    const answer = () => void socket.send({ type: 'ack', wm: stage.snap_wm })
+    if (stage.stage < this.next) return answer()
+    this.answers.set(stage.stage, answer)
+    await this.load(stage)
+    await this.storeLoaded()
+  }
+
+  /** The server sends rows over the socket, for a device that could not load files. */
+  async receiveRows(message: StreamMessage, socket: StreamSocket): Promise<void> {
+    const { table, rows, epoch, total_rows, snap_wm } = message
+    if (epoch !== this.epoch) this.begin(epoch)
+    await this.inOrder(async () => {
+      if (!socket.isOpen) return
+      await this.import([{ table, rows }], epoch, Number(total_rows) || 0)
+      await writeSnapWm(this.owner.user, snap_wm)
+      socket.send({ type: 'ack', wm: snap_wm })
+    })
+  }
+
+  /** The rows that came over the socket were the last ones. */
+  receiveEnd(message: StreamMessage, socket: StreamSocket): Promise<void> {
+    return this.inOrder(async () => {
+      if (socket.isOpen) await this.complete(message as StreamMessage & Snapshot)
+    })
+  }
+
+  private begin(epoch: number): void {
+    this.epoch = epoch
+    this.next = 1
+    this.rowsStored = 0
+    this.loading.clear()
+    this.answers.clear()
+  }
+
+  /** Not bound to the connection that offered it: a long download goes on when only the socket breaks. */
+  private load(stage: Stage): Promise<void> {
+    const { user, signal, getToken } = this.owner
+    const load = async () => {
+      const isLoaded = (await this.readLoaded()).some(loaded => isSameStage(loaded.stage, stage))
+      if (isLoaded) return
+      const body = await downloadFrames(stage, await getToken(), signal)
+      signal.throwIfAborted()
+      await writeTogether(['meta'], tx => putMetas(tx, [[keyOf(user, stage), { stage, body }]]))
+    }
+    const running = this.loading.get(stage.stage) ?? load()
+    this.loading.set(stage.stage, running)
+    running.catch(() => this.loading.delete(stage.stage))
+    return running
+  }
+
+  /** Stores the next stages in their order, as far as they are loaded. */
+  private storeLoaded(): Promise<void> {
+    return this.inOrder(async () => {
+      while (this.next <= STAGES) {
+        const wanted = { epoch: this.epoch, stage: this.next }
+        const loaded = (await this.readLoaded()).find(({ stage }) => isSameStage(stage, wanted))
+        if (!loaded) return
+        await this.storeStage(loaded)
+      }
+    })
+  }
+
+  private async storeStage({ stage, body }: LoadedStage): Promise<void> {
+    const { user } = this.owner
+    const { epoch, total_rows, tables_done, snap_wm } = stage
+    const frames = await readFrames(stage, body).catch(async error => {
+      // It is loaded once more.
+      await deleteByPk('meta', keyOf(user, stage))
+      this.loading.delete(stage.stage)
+      throw error
+    })
+    if (stage.stage === 1) {
+      // Counting is quick; looking for leftovers of an earlier download reads every row.
+      this.hasOldRows = (await getStoreCount('products')) + (await getStoreCount('tables')) > 0
+      showProgress('initial', 0, total_rows)
+    }
+    await this.import(frames, epoch, total_rows)
+    if (epoch !== this.epoch) throw new Error('The server has begun a new download')
+    if (stage.stage < STAGES) await writeSnapWm(user, snap_wm)
+    else await this.complete({ epoch, tables_done, changes_wm0: snap_wm.changes_wm0 })
+    this.next = stage.stage + 1
+    this.answers.get(stage.stage)?.()
+    if (stage.stage === 1) {
+      endProgress()
+      emitAppEvent('initialSyncReady', { epoch, background: true })
+    }
+  }
+
+  private async import(frames: SnapshotFrame[], epoch: number, total: number): Promise<void> {
+    const { signal } = this.owner
+    await importSnapshotFrames(frames, epoch, {
+      isCurrent: () => !signal.aborted,
+      onApplied: ({ table }, count) => {
+        this.rowsStored += count
+        if (!this.isInBackground) showProgress('initial', this.rowsStored, total, table)
+      },
+    })
+    signal.throwIfAborted()
+  }
+
+  private async complete({ epoch, tables_done, changes_wm0 }: Snapshot): Promise<void> {
+    const { user, signal, onDone } = this.owner
+    const position = toPosition(changes_wm0, 0)
+    // Beginning at this moment instead would lose what has changed since the rows were read.
+    if (!position) throw new Error('The first download ended without its position')
+    if (this.hasOldRows) await sweepStaleEpoch(tables_done, { epoch, cut: position.since }, user)
+    signal.throwIfAborted()
+    await markInitialDone(user, epoch, position)
+    endProgress()
+    await onDone()
+  }
+
+  /** One piece of work after the other, also after one that failed. */
+  private inOrder(work: () => Promise<void>): Promise<void> {
+    const done = this.storing.then(work)
+    this.storing = done.catch(() => {})
+    return done
+  }
+
+  private async readLoaded(): Promise<LoadedStage[]> {
+    const stages = startingWith(`${stageCacheKey(this.owner.user)}:`)
+    const entries = await writeTogether(['meta'], tx => tx.getAll<MetaEntry>('meta', stages))
+    return entries.map(({ value }) => value as LoadedStage) // Only this file writes under these keys.
+  }
+}
+
+type StageName = Pick<Stage, 'epoch' | 'stage'>
+const isSameStage = (a: StageName, b: StageName) => a.epoch === b.epoch && a.stage === b.stage
+const keyOf = (user: StreamUser, { epoch, stage }: StageName) => `${stageCacheKey(user)}:${epoch}:${stage}`
+
+interface Snapshot {
+  epoch: number
+  tables_done: string[]
+  /** The moment of the snapshot: what has changed since follows as changes. */
+  changes_wm0?: string
+}
+
+export function reportInterruption(error: unknown): void {
+  console.warn('[SyncV3] initial download interrupted; retaining downloaded data', error)
+}

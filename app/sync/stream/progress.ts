@@ -1,0 +1,39 @@
+import { emitAppEvent, type SyncProgressDetail } from '../../foundation/events'
+
+let progress: SyncProgressDetail = {
+  phase: null,
+  rows: 0,
+  total: 0,
+  percent: null,
+  active: false,
+  done: false,
+}
+
+export const getStreamProgress = (): SyncProgressDetail => progress
+
+export function showProgress(
+  phase: 'initial' | 'catchup',
+  rows: number,
+  total: number,
+  table?: string,
+): void {
+  const percent = syncProgressPercent(rows, total)
+  tell({ phase, rows, total, percent, active: true, done: false, table })
+}
+
+/** The person no longer has to wait; loading may go on behind the screen. */
+export function endProgress(): void {
+  if (progress.active)
+    tell({ ...progress, phase: null, percent: 100, active: false, done: true, table: undefined })
+}
+
+function tell(next: SyncProgressDetail): void {
+  progress = next
+  emitAppEvent('syncV3Progress', next)
+}
+
+/** Without a known total the end is never in sight. */
+export function syncProgressPercent(rows: number, total: number): number {
+  if (total <= 0) return rows > 0 ? 99 : 0
+  return Math.min(100, Math.floor((rows * 100) / total))
+}
