@@ -239,8 +239,25 @@ export function fingerprintLine(table: IntegrityTable, id: number, row: Row): st
 
 export const sha256Hex = (text: string) => bytesToHex(sha256(utf8ToBytes(text)))
 
-/** The lines of a table in the order of their ids. */
-export const tableFingerprint = (lines: readonly string[]) => sha256Hex(lines.join('\n'))
+/** The fingerprint of a table, from its lines in the order of their ids. */
+export function tableFingerprint(lines: readonly string[]): string {
+  const fingerprint = startFingerprint()
+  for (const line of lines) fingerprint.add(line)
+  return fingerprint.end()
+}
+
+/** The same line by line, for whoever has to pause between them. */
+export function startFingerprint() {
+  const hash = sha256.create()
+  let separator = ''
+  return {
+    add(line: string): void {
+      hash.update(utf8ToBytes(separator + line))
+      separator = '\n'
+    },
+    end: () => bytesToHex(hash.digest()),
+  }
+}
 
 /** The same for a record as it is stored; null when it takes no part, because it was deleted for example. */
 export function comparedLine(table: IntegrityTable, id: number, row: Row): string | null {

@@ -28,7 +28,8 @@ export const rowHashes = z.array(rowHash)
 type RowHash = z.infer<typeof rowHash>
 
 /** SQL: the rows of a place that both sides compare are those with a line. */
-const COMPARED = `business_id = $1 and ($2::bigint is null or branch_id is null or branch_id = $2) and fingerprint is not null`
+const IN_PLACE = 'business_id = $1 and ($2::bigint is null or branch_id is null or branch_id = $2)'
+const COMPARED = `${IN_PLACE} and fingerprint is not null`
 const RECENT = `created_at >= now() - $4 * interval '1 day'`
 const RECENT_SALES = `select id::text from records where kind = 'sales' and ${COMPARED} and ${RECENT}`
 
@@ -89,7 +90,7 @@ export const readHashes = (comparison: Comparison) =>
 
 const hashOf = (text: string) => `encode(sha256(convert_to(${text}, 'UTF8')), 'hex')`
 
-/** Whole rows as a first download brings them. Those of another place are left out. */
+/** Whole rows as a first download brings them. Deleted ones come too, those of another place don't. */
 export async function readRows(
   { queries, place, table }: Comparison,
   ids: readonly number[],
@@ -97,7 +98,7 @@ export async function readRows(
   // Taken before reading: a later change of stock is newer than this row.
   const changes_wm0 = positionText(new Date())
   const rows = await queries.query<{ json: string }>(
-    `select ${RECORD_JSON} as json from records where kind = $3 and ${COMPARED} and id = any($4) order by id`,
+    `select ${RECORD_JSON} as json from records where kind = $3 and ${IN_PLACE} and id = any($4) order by id`,
     [place.businessId, place.branchId, table, ids],
   )
   return rows.flatMap(row => deviceRows(table, row.json, { changes_wm0 })).map(json => ({ json }))

@@ -37,6 +37,7 @@ export async function integrityRoutes(app: FastifyInstance, { database: queries 
       business_id: place.businessId,
       branch_id: place.branchId,
       tables: await readDigests({ queries, place }, list(tables)),
+      generated_at: new Date().toISOString(),
     }
   })
 

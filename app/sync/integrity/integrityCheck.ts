@@ -1,0 +1,181 @@
+import { createStore } from 'zustand/vanilla'
+import {
+  comparedLine,
+  HOT_INTEGRITY_TABLES,
+  type IntegrityTable,
+  isIntegrityTable,
+} from '../../../common/fingerprints'
+import { authService } from '../../auth/authService'
+import { getByIds } from '../../storage/queries'
+import { recordKey, storeOfTable } from '../../storage/records'
+import { waitUntilSyncChangesApplyIdle } from '../apply/applyIdle'
+import { applyRepairRows } from '../apply/applyRepairRows'
+import { digestOf, hashesOf } from './localDigest'
+import { lineOf, type Place, readLocalLines } from './localLines'
+import { type Comparison, chooseRoad, type Road } from './roads'
+
+export interface IntegrityResult {
+  /** False when the check did not come to its end, for the reason given. */
+  checked: boolean
+  reason?: 'busy' | 'sync_changes_busy' | 'no_user' | 'error'
+  matched: string[]
+  mismatched: { table: string; local_count: number; server_count: number }[]
+  repaired: number
+  /** Rows that still differ, because something that was done here waits to be sent. */
+  skipped_pending: number
+  errors: { table?: string; error: string }[]
+  transport?: Road['transport']
+  finished_at?: string
+}
+
+/** What the check does, line by line, for those who want to follow it. */
+export interface IntegrityLogLine {
+  tag: 'INFO' | 'TOTAL' | 'SEND' | 'APPLIED' | 'CHECK' | 'ERR'
+  text: string
+  at: string
+}
+
+export const integrityStore = createStore(() => ({
+  isRunning: false,
+  log: [] as IntegrityLogLine[],
+  result: null as IntegrityResult | null,
+}))
+
+const MOST_LINES = 80
+
+function log(tag: IntegrityLogLine['tag'], text: string): void {
+  const line = { tag, text, at: new Date().toISOString() }
+  integrityStore.setState(({ log }) => ({ log: [...log, line].slice(-MOST_LINES) }))
+}
+
+const nothingYet = (): IntegrityResult => ({
+  checked: false,
+  matched: [],
+  mismatched: [],
+  repaired: 0,
+  skipped_pending: 0,
+  errors: [],
+})
+
+/**
+ * Compares what this device holds with the server and fetches what it lacks or holds differently. Records that only
+ * this device has stay. Never fails: the result says what went wrong.
+ */
+export async function runIntegrityCheck({
+  tables = HOT_INTEGRITY_TABLES,
+}: {
+  tables?: readonly IntegrityTable[]
+} = {}): Promise<IntegrityResult> {
+  if (integrityStore.getState().isRunning) return { ...nothingYet(), reason: 'busy' }
+  integrityStore.setState({ isRunning: true, log: [], result: null })
+  const result = nothingYet()
+  try {
+    await check(tables, result)
+  } catch (error) {
+    result.reason = 'error'
+    result.errors.push({ error: messageOf(error) })
+    log('ERR', messageOf(error))
+  }
+  result.finished_at = new Date().toISOString()
+  integrityStore.setState({ isRunning: false, result })
+  return result
+}
+
+const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
+
+async function check(tables: readonly IntegrityTable[], result: IntegrityResult): Promise<void> {
+  const user = await authService.getUser()
+  if (!user?.business_id) {
+    result.reason = 'no_user'
+    return
+  }
+  // While rows are arriving the device differs by what it has not stored yet.
+  if (!(await waitUntilSyncChangesApplyIdle()).idle) {
+    result.reason = 'sync_changes_busy'
+    return
+  }
+  const place = { business_id: user.business_id, branch_id: user.branch_id ?? null }
+  const isCurrent = () => {
+    const now = authService.user
+    return now?.id === user.id && now.business_id === user.business_id && now.branch_id === user.branch_id
+  }
+  const road = chooseRoad()
+  result.transport = road.transport
+  const days = road.windowDays ? ` · ${road.windowDays}d` : ''
+  log('INFO', `start · ${tables.length} tables${days}`)
+
+  const differing = await compareTables(road, tables, place, result)
+  if (differing.tables.length > 0) {
+    log('SEND', `v2 start · ${differing.tables.length} tables`)
+    await road.repair({
+      ...differing,
+      applyBatch: (table, rows) => {
+        if (!isCurrent()) throw new Error('Sync scope changed')
+        return storeRows(table, rows, place, result)
+      },
+    })
+  }
+  result.checked = true
+  const { repaired, matched, mismatched } = result
+  log('INFO', `done · fixed ${repaired} · ok ${matched.length} · diff ${mismatched.length}`)
+}
+
+/** Gives what the server needs to find the rows in which the tables differ. */
+async function compareTables(
+  road: Road,
+  tables: readonly IntegrityTable[],
+  place: Place,
+  result: IntegrityResult,
+): Promise<Omit<Comparison, 'applyBatch'>> {
+  const server = await road.readDigests(tables)
+  const window = { windowDays: road.windowDays, now: Date.parse(server.generated_at ?? '') || Date.now() }
+  const differing: Omit<Comparison, 'applyBatch'> & { tables: string[] } = {
+    tables: [],
+    digests: {},
+    local_hashes: {},
+  }
+  for (const table of tables) {
+    const theirs = server.tables?.[table]
+    if (!theirs || theirs.error) {
+      const error = theirs?.error ?? 'missing_server_digest'
+      result.errors.push({ table, error })
+      log('ERR', `${table} · ${error}`)
+      continue
+    }
+    const lines = await readLocalLines(table, place, window)
+    const ours = await digestOf(table, lines)
+    const isEqual = ours.fingerprint === theirs.fingerprint
+    log('TOTAL', `${table} · local ${ours.count} / server ${theirs.count} · ${isEqual ? 'ok' : 'diff'}`)
+    if (isEqual) {
+      result.matched.push(table)
+      continue
+    }
+    result.mismatched.push({ table, local_count: ours.count, server_count: theirs.count })
+    differing.tables.push(table)
+    differing.digests[table] = ours
+    differing.local_hashes[table] = await hashesOf(lines)
+  }
+  return differing
+}
+
+async function storeRows(
+  table: string,
+  rows: Record<string, unknown>[],
+  place: Place,
+  result: IntegrityResult,
+): Promise<number> {
+  if (!isIntegrityTable(table)) return 0
+  await applyRepairRows(table, rows)
+  const keyOf = (row: Record<string, unknown>) => recordKey(table, Number(row.id))
+  const stored = await getByIds(storeOfTable(table), rows.map(keyOf))
+  const right = rows.filter(row => {
+    const own = stored.get(keyOf(row))
+    return (own ? lineOf(table, own, place) : null) === comparedLine(table, Number(row.id), row)
+  })
+  const still = rows.length - right.length
+  result.repaired += right.length
+  result.skipped_pending += still
+  log('APPLIED', `${table} · ${right.length}`)
+  if (still > 0) log('CHECK', `${table} · still ${still}`)
+  return right.length
+}
