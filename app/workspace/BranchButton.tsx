@@ -27,7 +27,7 @@ export function BranchButton({ user }: { user: SessionUser }) {
   return (
     <div className="workspace-header__branch" data-page-heading>
       <Icon of={shop} />
-      <b>{branch}</b>
+      <b>{branch || `Branch ${branch_id}`}</b>
       <span>{business}</span>
     </div>
   )

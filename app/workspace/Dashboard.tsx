@@ -77,7 +77,7 @@ function Frame({ user }: { user: SessionUser }) {
             onOpenMenu={openDrawer}
             actionsRef={setHeaderActionsTarget}
           />
-          <ErrorBoundary>
+          <ErrorBoundary small>
             <Drawer
               user={user}
               viewer={viewer}
@@ -101,7 +101,11 @@ function Frame({ user }: { user: SessionUser }) {
           </ErrorBoundary>
         </main>
       )}
-      {!fillsWindow && <FooterNav page={place.page} onOpenPage={open} />}
+      {!fillsWindow && (
+        <ErrorBoundary small>
+          <FooterNav page={place.page} onOpenPage={open} />
+        </ErrorBoundary>
+      )}
     </div>
   )
 }

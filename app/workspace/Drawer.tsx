@@ -84,6 +84,9 @@ export function Drawer({ user, viewer, page, isOpen, onOpen, onClose, onOpenPage
         data-state={isOpen || (isRail && isHovered) ? 'open' : isRail ? 'rail' : 'closed'}
         inert={!isOpen && !isRail}
         onPointerDownCapture={notePress}
+        onKeyDown={event => {
+          if (isRail && event.key === 'Escape') focusMenuButton()
+        }}
         onClickCapture={event => {
           if (!isFirstTap.current) return
           isFirstTap.current = false
@@ -186,6 +189,10 @@ function Tool({
   )
 }
 
+/** The rail narrows when the focus leaves it. */
+const focusMenuButton = () =>
+  document.querySelector<HTMLElement>(`[aria-controls="${ID}"], .workspace-header__menu`)?.focus()
+
 /** An opened rail closes on Escape and on a press beside it. The page stays usable, so that it is no dialog. */
 function useRailClosing(isOpen: boolean, drawer: { current: HTMLElement | null }, onClose: () => void) {
   const latest = useRef(onClose)
@@ -198,7 +205,7 @@ function useRailClosing(isOpen: boolean, drawer: { current: HTMLElement | null }
     const removeLayer = openLayer({
       onEscape: () => {
         latest.current()
-        document.querySelector<HTMLElement>(`[aria-controls="${ID}"]`)?.focus()
+        focusMenuButton()
       },
     })
     document.addEventListener('pointerdown', onPress, true)

@@ -45,7 +45,7 @@ export function Header({ user, title, isMenuOpen, onOpenMenu, actionsRef, ref }:
           </button>
         )}
 
-        <ErrorBoundary>
+        <ErrorBoundary small>
           {title ? (
             <div className="workspace-header__title" data-page-heading>
               <h1 title={title.text}>{title.text}</h1>
@@ -58,7 +58,7 @@ export function Header({ user, title, isMenuOpen, onOpenMenu, actionsRef, ref }:
 
         <div ref={actionsRef} className="workspace-header__actions" />
         <div className="workspace-header__status">
-          <ErrorBoundary>
+          <ErrorBoundary small>
             <Suspense>{/* The state of the connection stands here. */}</Suspense>
           </ErrorBoundary>
           <span className="workspace-header__person" title={user.full_name || user.username}>

@@ -12,7 +12,7 @@ export function ProfilePage({ user }: { user: SessionUser }) {
   ]
   return (
     <Card>
-      <dl className="grid gap-4">
+      <dl className="grid gap-4 sm:grid-cols-2">
         {facts.map(
           ([name, value]) =>
             value && (

@@ -10,9 +10,19 @@ import { useUnsentWork } from './useUnsentWork'
 beforeEach(withoutOfflineDB)
 
 test.each([
-  [clearOfflineData, 'Clear', /Error clearing offline data: Pending changes must finish syncing/],
-  [clearAllBrowserData, 'Delete everything', /Error: Pending changes must finish syncing/],
-] as const)('%o refuses while a change is unsent, and says why', async (clear, confirm, refusal) => {
+  [
+    'Clear Offline Data',
+    clearOfflineData,
+    'Clear',
+    /Error clearing offline data: Pending changes must finish syncing/,
+  ],
+  [
+    'Clear ALL Browser Data',
+    clearAllBrowserData,
+    'Delete everything',
+    /Error: Pending changes must finish syncing/,
+  ],
+] as const)('%s refuses while a change is unsent, and says why', async (_name, clear, confirm, refusal) => {
   await addOutboxChange({ entity: 'customer', action: 'create', data: {} })
   const done = clear()
   await page.getByRole('button', { name: confirm }).click()

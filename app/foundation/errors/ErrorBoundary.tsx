@@ -10,7 +10,11 @@ interface Failure {
 
 /** Takes the place of a screen that failed, so that the rest of the application goes on. */
 export class ErrorBoundary extends Component<
-  { children: ReactNode },
+  {
+    children: ReactNode
+    /** For a small part of a screen: only a button takes its place. */
+    small?: boolean
+  },
   { failure: Failure | null; retryCount: number }
 > {
   state = { failure: null as Failure | null, retryCount: 0 }
@@ -35,6 +39,13 @@ export class ErrorBoundary extends Component<
     const { failure, retryCount } = this.state
     if (!failure) return this.props.children
     const isStale = isStaleChunkError(failure.error)
+    if (this.props.small) {
+      return (
+        <Button variant="danger" size="sm" title={explain(failure.error, isStale)} onClick={this.tryAgain}>
+          Try Again
+        </Button>
+      )
+    }
     return (
       <div role="alert" className="grid min-h-full grid-cols-1 place-items-center bg-bg p-4 text-ink">
         <div className="grid w-full max-w-120 grid-cols-1 gap-4 rounded-card bg-surface p-5">
