@@ -67,3 +67,25 @@ test('whoever signs out finds the sign-in screen, and the shop again afterwards'
   await menu(till).getByRole('button', { name: 'Logout' }).click()
   await expect(till.page.getByLabel('Username or Email')).toBeVisible()
 })
+
+test('after clearing the cache the shop still opens without a network', async ({ newDevice }) => {
+  const till = await newDevice()
+  const shop = await openShop(till)
+  const countFiles = () =>
+    till.page.evaluate(async () => {
+      const copies = await Promise.all((await caches.keys()).map(name => caches.open(name)))
+      return (await Promise.all(copies.map(copy => copy.keys()))).flat().length
+    })
+  await expect.poll(countFiles).toBeGreaterThan(0)
+  const files = await countFiles()
+
+  await till.page.getByRole('button', { name: 'Open menu' }).click()
+  await menu(till).getByRole('button', { name: 'Refresh & Clear' }).click()
+  await menu(till).getByRole('button', { name: 'Clear Cache' }).click()
+  await till.page.getByRole('button', { name: 'Clear', exact: true }).click()
+  await till.page.getByRole('button', { name: 'OK' }).click()
+  await expect.poll(countFiles).toBeGreaterThanOrEqual(files)
+  await till.goOffline()
+  await till.restart()
+  await expect(till.page.getByText(shop.branch)).toBeVisible()
+})

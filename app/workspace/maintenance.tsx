@@ -1,3 +1,4 @@
+import { requestPrecacheFill } from '../agent/registerServiceWorker'
 import { authService } from '../auth/authService'
 import { isUiBusy } from '../storage/busy'
 import { clearOfflineDB, UnsentWorkError } from '../storage/clearing'
@@ -25,12 +26,20 @@ export async function refreshInterface(): Promise<void> {
 }
 
 export async function clearCachedFiles(): Promise<void> {
+  // The application itself lies there.
+  if (!navigator.onLine)
+    return void tell(
+      'Connect to the internet first.',
+      'Without its cached files the app cannot start offline.',
+    )
   const text = 'This will remove cached files but keep your data.'
   if (!(await confirmDialog({ title: 'Clear cache storage?', text, confirm: 'Clear' }))) return
   if (!('caches' in window)) return
   try {
     const names = await caches.keys()
     await Promise.all(names.map(name => caches.delete(name)))
+    const agent = await navigator.serviceWorker?.getRegistration()
+    if (agent) requestPrecacheFill(agent)
     await tell('✅ Cache cleared successfully!')
   } catch (error) {
     await tell(`❌ Error clearing cache: ${messageOf(error)}`)
