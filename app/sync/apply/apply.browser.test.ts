@@ -1,0 +1,152 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { getCachedProducts } from '../../data/products/productCache'
+import { createSale } from '../../data/sales/createSale'
+import { openShop } from '../../data/sales/testing'
+import { onAppEvent } from '../../foundation/events'
+import { contents, fill, row, shop } from '../../storage/commits/testing'
+import { makePk, type TableRow } from '../../storage/schema'
+import { applyRepairRows } from './applyRepairRows'
+import { applyServerRows, type ServerRow } from './applyServerRows'
+
+const at = '2026-03-01T09:30:00.000Z'
+
+beforeEach(openShop)
+
+/** A record as the server sends it. */
+function sent(entity: string, id: number, data: object, action = 'update'): ServerRow {
+  const times = { created_at: at, updated_at: at, deleted_at: null }
+  return {
+    entity,
+    entity_id: id,
+    action,
+    timestamp: at,
+    data: { id, ...shop, local_id: null, ...times, ...data },
+  }
+}
+
+const fromServer = (...rows: ServerRow[]) => applyServerRows(rows, { road: 'server' })
+const relayed = (...rows: ServerRow[]) => applyServerRows(rows, { road: 'relay' })
+
+async function stored(table: string): Promise<TableRow[]> {
+  const { tables, products } = await contents()
+  return [...tables, ...products].filter(record => record.table === table)
+}
+const soap = async () => (await getCachedProducts()).find(product => product.id === 7)
+const sellSoap = (quantity: number) =>
+  createSale({ items: [{ product_id: 7, product_name: 'Soap', quantity, unit_price: 100 }], payments: [] })
+
+test('what was sold here and not sent yet is taken off the stock that the server sends', async () => {
+  await sellSoap(3)
+  await fromServer(sent('products', 7, { product_name: 'Soap', stock: 20 }))
+  expect(await soap()).toMatchObject({ stock: 17 })
+})
+
+test('a sale whose answer was lost comes back once, and its goods are not taken twice', async () => {
+  const { local_id, sale_number, items } = await sellSoap(3)
+  const line = { sale_id: 50, local_id: items[0]?.local_id, product_id: 7, quantity: 3 }
+  await fromServer(
+    sent('products', 7, { product_name: 'Soap', stock: 7 }),
+    sent('sales', 50, { local_id, sale_number }, 'create'),
+    sent('sale_items', 60, line, 'create'),
+  )
+  expect(await soap()).toMatchObject({ stock: 7 })
+  expect(await stored('sales')).toMatchObject([{ pk: 'sales:50', _local_created: true }])
+  expect(await stored('sale_items')).toMatchObject([{ pk: 'sale_items:60', local_sale_id: local_id }])
+})
+
+test('another sale of the same number stays', async () => {
+  const { sale_number } = await sellSoap(1)
+  await fromServer(sent('sales', 50, { local_id: 'other', sale_number }))
+  expect(await stored('sales')).toHaveLength(2)
+})
+
+test('a bill that was retrieved before the server answered stays closed', async () => {
+  const bill = {
+    table: 'held_bills',
+    local_id: 'b',
+    ...shop,
+    status: 'retrieved',
+    deleted_at: at,
+    items: [1],
+  }
+  await fill({ tables: [{ ...bill, pk: 'held_bill:local:b' }] })
+  await fromServer(sent('held_bills', 5, { local_id: 'b', status: 'held', cart_data: [1] }))
+  expect(await stored('held_bills')).toMatchObject([
+    { pk: 'held_bill:5', status: 'retrieved', deleted_at: at },
+  ])
+})
+
+test('what another till relays is there at once, and once only when the server sends it', async () => {
+  const line = { local_id: 's-item-0', product_id: 7, quantity: 4, stock_after: 6 }
+  const data = { ...shop, _p2p_provisional: true, created_at: new Date().toISOString() }
+  await relayed(
+    { entity: 'customer', entity_id: 'c', action: 'create', data: { ...data, customer_name: 'Nimal' } },
+    { entity: 'sales', entity_id: 's', action: 'create', data: { ...data, items: [line] } },
+    { entity: 'users', entity_id: 6, action: 'update', data: { ...data, username: 'x' } },
+    { entity: 'category', entity_id: 3, action: 'update', data: { ...data, category_name: 'x' } },
+  )
+  expect(await soap()).toMatchObject({ stock: 6 })
+  expect(await stored('sale_items')).toMatchObject([{ local_sale_id: 's' }])
+
+  await fromServer(
+    sent('customers', 4, { local_id: 'c', customer_name: 'Nimal' }, 'create'),
+    sent('sales', 50, { local_id: 's' }, 'create'),
+    sent('sale_items', 60, { ...line, sale_id: 50 }, 'create'),
+    sent('category', 3, { category_name: 'Tea' }, 'create'),
+  )
+  const names = (await contents()).tables.map(({ pk }) => pk)
+  expect(names.sort()).toEqual(['categories:3', 'customers:4', 'sale_items:60', 'sales:50'])
+})
+
+test('a relay that had to wait does not bring back what the server has replaced', async () => {
+  const received_at = performance.now()
+  await fromServer(sent('products', 7, { product_name: 'Soap', selling_price: 130 }))
+  const data = { ...shop, selling_price: 120 }
+  await relayed({ entity: 'product', entity_id: 7, action: 'update', data, received_at })
+  expect(await soap()).toMatchObject({ selling_price: 130 })
+})
+
+test('rights are replaced as a set', async () => {
+  const right = (id: number, module: string) => ({ id, module, action: 'view', is_granted: true })
+  const set = (items: object[]) =>
+    sent('user_permissions', 9, { _replace_set: true, business_user_id: 9, items })
+  await fromServer(set([right(1, 'a'), right(2, 'b')]))
+  await fromServer(set([right(2, 'b')]))
+  expect(await stored('user_permissions')).toMatchObject([{ id: 2, business_user_id: 9, module: 'b' }])
+})
+
+test('screens hear of a batch once, and only of what is stored', async () => {
+  const heard = vi.fn()
+  const stop = onAppEvent('dataUpdated', heard)
+  const rows = Array.from({ length: 300 }, (_, i) => sent('customers', i + 1, { name: `C${i}` }))
+  await fromServer(...rows, sent('customers', 1, { name: 'Newer' }))
+  expect(heard.mock.calls).toMatchObject([[{ entities: ['customers'], source: 'sync_v3' }]])
+  expect((await stored('customers'))[0]).toMatchObject({ name: 'Newer' })
+
+  const put = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+    throw new DOMException('full', 'QuotaExceededError')
+  })
+  await expect(fromServer(sent('suppliers', 1, {}))).rejects.toThrow('full')
+  put.mockRestore()
+  expect(heard).toHaveBeenCalledOnce()
+  stop()
+})
+
+test('a repair keeps unsent edits and removes copies of older versions', async () => {
+  const old = { ...row('pos_v3_held_bills', 5), pk: 'pos_v3_held_bills:5', status: 'held' }
+  const customer = row('customers', 4, { name: 'Own', phone: '1' })
+  const edit = {
+    entity: 'customer',
+    action: 'update',
+    entity_id: 4,
+    data: { name: 'Own' },
+    status: 'pending',
+  }
+  await fill({ tables: [old, customer], outbox: [{ id: 1, ...edit, created_at: at, updated_at: at }] })
+  expect(await applyRepairRows('held_bills', [{ id: 5, ...shop, cart_data: [1] }, { id: 0 }])).toBe(1)
+  expect(await applyRepairRows('customers', [{ id: 4, ...shop, name: 'A', phone: '2' }])).toBe(1)
+  expect((await contents()).tables).toMatchObject([
+    { pk: makePk('customers', 4), name: 'Own', phone: '2' },
+    { pk: makePk('held_bill', 5), items: [1] },
+  ])
+})

@@ -1,0 +1,56 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { createSale } from '../../data/sales/createSale'
+import { openShop } from '../../data/sales/testing'
+import { contents, shop } from '../../storage/commits/testing'
+import { getById } from '../../storage/queries'
+import { matchesSnapshotReceipt } from '../../storage/receipts'
+import { importSnapshotFrames, type SnapshotFrame } from './importSnapshot'
+
+const at = '2026-03-01T09:30:00.000Z'
+
+beforeEach(openShop)
+
+const frame = (table: string, ids: number[], fields: object = {}): SnapshotFrame => ({
+  table,
+  rows: ids.map(id => ({ id, ...shop, local_id: null, created_at: at, updated_at: at, ...fields })),
+})
+
+test('a snapshot is stored in order, and what it leaves unchanged is not written again', async () => {
+  const saved: SnapshotFrame[] = []
+  const many = Array.from({ length: 1000 }, (_, i) => i + 1)
+  const frames = () => [frame('customers', many), frame('customers', [1001]), frame('suppliers', [1])]
+  const first = frames()
+  await importSnapshotFrames(first, 1, { onSaved: last => saved.push(last) })
+  expect(saved).toEqual([first[1], first[2]])
+  expect((await contents()).tables).toHaveLength(1002)
+
+  const put = vi.spyOn(IDBObjectStore.prototype, 'put')
+  await importSnapshotFrames([...frames(), frame('suppliers', [1], { phone: '1' })], 2)
+  expect(
+    put.mock.contexts.filter(store => store instanceof IDBObjectStore && store.name === 'tables'),
+  ).toHaveLength(1)
+  put.mockRestore()
+  const customer = await getById('tables', 'customers:5')
+  expect(customer && matchesSnapshotReceipt(customer, 'customers', 2)).toBe(true)
+})
+
+test('a new snapshot does not give back what was sold meanwhile', async () => {
+  await createSale({
+    items: [{ product_id: 7, product_name: 'Soap', quantity: 3, unit_price: 100 }],
+    payments: [],
+  })
+  await importSnapshotFrames([frame('products', [7], { product_name: 'Soap', stock: 10 })], 2)
+  expect((await contents()).products[0]).toMatchObject({ stock: 7, snapshot_epoch: 2 })
+})
+
+test('a snapshot ends with the session that asked for it', async () => {
+  let isCurrent = true
+  const frames = [frame('customers', [1]), frame('suppliers', [1])]
+  const onApplied = () => {
+    isCurrent = false
+  }
+  const onSaved = vi.fn()
+  const work = importSnapshotFrames(frames, 1, { isCurrent: () => isCurrent, onApplied, onSaved })
+  await expect(work).rejects.toThrow('Snapshot scope changed before resume save')
+  expect(onSaved).not.toHaveBeenCalled()
+})
