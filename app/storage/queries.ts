@@ -30,8 +30,8 @@ export async function getById<T = TableRow>(store: StoreName, key: IDBValidKey):
 }
 
 /**
- * The records that exist, by key. `bulkRead` reads one range instead of more than 200 single keys: for
- * imports that ask for most of a kind.
+ * The records that exist, by key. `bulkRead` reads one range instead of more than 200 single keys where that is most
+ * of the kind: for imports.
  */
 export async function getByIds<T = TableRow>(
   store: StoreName,
@@ -47,9 +47,10 @@ export async function getByIds<T = TableRow>(
 
   const prefix = isText ? commonPrefix(texts) : null
   const range = prefix ? startingWith(prefix) : undefined
-  if (!(await answer(source.count(range)))) return found
+  const count = await answer(source.count(range))
+  if (count === 0) return found
 
-  if (bulkRead && isText && wanted.length > 200) {
+  if (bulkRead && isText && wanted.length > 200 && wanted.length > count / 4) {
     const ordered = texts.sort()
     const all = range ?? IDBKeyRange.bound(ordered[0], ordered.at(-1))
     const isWanted = new Set<IDBValidKey>(wanted)
