@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { extractRegisterNumber, recordBelongsToRegister } from './registers'
+import { applyRegisterNumberToRow, extractRegisterNumber, recordBelongsToRegister } from './registers'
 
 test.each([
   [' reg-0007 ', 'reg-0007'],
@@ -18,4 +18,19 @@ test.each([
   [{ register_id: 8 }, 9, { id: 9 }, false],
 ])('a record with %j belongs to register %j of %j: %s', (record, register, row, belongs) => {
   expect(recordBelongsToRegister(record, register, row)).toBe(belongs)
+})
+
+test.each([
+  ['of the stored record', { cash_register_id: 'REG-3' }, []],
+  ['of the register with this id', null, [{ server_id: 42, register_number: 'REG-3' }]],
+])('a record that names its register by id gets the number %s', (_, stored, registers) => {
+  const incoming = { cash_register_id: 42, session_id: 42, register_id: null }
+  const named = {
+    cash_register_id: 'REG-3',
+    register_number: 'REG-3',
+    session_id: 'REG-3',
+    register_id: null,
+  }
+  expect(applyRegisterNumberToRow(stored, incoming, registers)).toEqual(named)
+  expect(applyRegisterNumberToRow(null, incoming)).toEqual(incoming)
 })

@@ -47,6 +47,15 @@ export function registerIdentitySet(row: Fields | null | undefined): Set<string>
   return new Set(textsOf([extractRegisterNumber(row), server_id, id, local_id, cash_register_id]))
 }
 
+export function hasRegisterIdentity(row: Fields | null | undefined): boolean {
+  return registerIdentitySet(row).size > 0
+}
+
+/** The one text by which screens tell registers apart. */
+export function registerKeyOf(row: Fields | null | undefined): string | null {
+  return textsOf([extractRegisterNumber(row), row?.local_id, row?.server_id, row?.id])[0] ?? null
+}
+
 export function registerRefsOf(record: Fields | null | undefined): unknown[] {
   return record
     ? [record.cash_register_id, record.register_id, record.register_number, record.session_id]

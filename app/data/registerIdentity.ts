@@ -1,6 +1,7 @@
 import { firstRegisterNumber, registerRowMatchesRef } from '../../common/registers'
 import type { SaleRegisterSession } from '../../common/sale/records'
 import { getAllFromTablesByTable } from '../storage/rows'
+import type { TableRow } from '../storage/schema'
 
 export interface CashRegisterIdentity {
   cash_register_id: string | null
@@ -19,4 +20,17 @@ export async function resolveCashRegisterIdentity(
 async function readStoredNumber(session: SaleRegisterSession): Promise<string | null> {
   const registers = await getAllFromTablesByTable('cash_registers').catch(() => [])
   return firstRegisterNumber(registers.find(row => registerRowMatchesRef({ ...session }, row)))
+}
+
+let cached: { readAt: number; rows: TableRow[] } | null = null
+
+/** All register sessions of this device, read at most once in `maxAgeMs`: reports ask for them with every bill. */
+export async function getCachedCashRegisterRows(maxAgeMs = 4_000): Promise<readonly TableRow[]> {
+  if (cached && performance.now() - cached.readAt < maxAgeMs) return cached.rows
+  try {
+    cached = { rows: await getAllFromTablesByTable('cash_registers'), readAt: performance.now() }
+  } catch (error) {
+    console.warn('Cash registers could not be read:', error)
+  }
+  return cached?.rows ?? []
 }

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { prepareProductReceive, queueIncompleteProductRepair, setProductRepair } from './productRepairs'
+import { queueIncompleteProductRepair, repairIncompleteProducts, setProductRepair } from './productRepairs'
 
 afterEach(() => vi.useRealTimers())
 
@@ -12,11 +12,8 @@ test('incomplete products are fetched whole in portions, at growing intervals wh
     .mockResolvedValueOnce({ repaired: 0, reason: 'no_token' } as never)
   setProductRepair(repair)
 
-  expect(prepareProductReceive({ id: 1, name: 'Soap' }, null)).toEqual({
-    row: { id: 1, name: 'Soap', product_name: 'Soap' },
-    incomplete: true,
-    repairedQueued: true,
-  })
+  const whole = { id: 2, product_name: 'Tea', item_code: 'P2', selling_price: 1, average_cost: 1, stock: 0 }
+  repairIncompleteProducts([{ id: 1, product_name: 'Soap' }, whole])
   queueIncompleteProductRepair(Array.from({ length: 600 }, (_, index) => index + 1))
   await vi.advanceTimersByTimeAsync(350 + 700)
   expect(repair).toHaveBeenCalledTimes(2)

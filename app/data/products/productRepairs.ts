@@ -1,4 +1,4 @@
-import { isProductPayloadIncomplete, mergeProduct, type WaitingProductChanges } from '../merge/products'
+import { isProductPayloadIncomplete } from '../merge/products'
 
 /** Fetches whole records from the server and stores them. `reason` says why nothing could be done. */
 type Repair = (ids: readonly number[]) => Promise<{ repaired: number; reason?: string }>
@@ -20,16 +20,11 @@ export function setProductRepair(fetchAndStore: Repair): void {
 
 type Row = Readonly<Record<string, unknown>>
 
-/** What to store of an arriving product. One that misses something is stored as it came and fetched whole soon. */
-export function prepareProductReceive<T extends Row>(
-  incoming: T,
-  stored: Row | null,
-  waiting?: WaitingProductChanges,
-): { row: T; incomplete: boolean; repairedQueued: boolean } {
-  const row = mergeProduct(stored, incoming, waiting)
-  const incomplete = isProductPayloadIncomplete(row)
-  const id = Number(row.id || row.server_id)
-  return { row, incomplete, repairedQueued: incomplete && queueIncompleteProductRepair([id]) }
+/** A product that came without something every product has is shown as it is and fetched whole soon. */
+export function repairIncompleteProducts(products: readonly Row[]): void {
+  const incomplete = products.filter(isProductPayloadIncomplete)
+  if (incomplete.length > 0)
+    queueIncompleteProductRepair(incomplete.map(({ id, server_id }) => Number(id || server_id)))
 }
 
 /** Gives whether there was anything to queue. */

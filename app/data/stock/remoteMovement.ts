@@ -28,7 +28,6 @@ export async function applyRemoteStockMovementToProduct(movement: StockMovement)
       stock,
       ...(average !== null && { average_cost: average }),
       _last_stock_movement_at: movement.created_at || movement.updated_at || now,
-      updated_at: now,
       _local_updated_at: now,
     }
     tx.put('products', edited)

@@ -1,10 +1,9 @@
 import { mergeRecord } from '../../data/merge/merge'
 import { NOTHING_WAITS } from '../../data/merge/overlay'
-import { isProductPayloadIncomplete } from '../../data/merge/products'
 import { indexWaiting } from '../../data/merge/waiting'
-import { invalidateProductsCache } from '../../data/products/productCache'
-import { queueIncompleteProductRepair } from '../../data/products/productRepairs'
-import { dispatchSyncV3DataUpdated } from '../../data/sync/announceChanges'
+import { sweepProductLocalOrphans } from '../../data/products/productLocalTwins'
+import { repairIncompleteProducts } from '../../data/products/productRepairs'
+import { dispatchSyncV3DataUpdated, invalidateProductCachesForTables } from '../../data/sync/announceChanges'
 import { bulkUpsert } from '../../storage/bulk'
 import { listOutbox } from '../../storage/outbox'
 import { mapInSlices } from '../../storage/pacing'
@@ -53,7 +52,8 @@ export async function importSnapshotFrames<Frame extends SnapshotFrame>(
     check('before resume save')
     await onSaved?.(last, rows.length)
   }
-  if (tables.has('products') || tables.has('stock_movements')) invalidateProductsCache()
+  if (tables.has('products')) await sweepProductLocalOrphans()
+  invalidateProductCachesForTables(tables)
   dispatchSyncV3DataUpdated(tables)
   return tables
 }
@@ -107,10 +107,7 @@ export async function saveSyncRowsBulk(
   await storeIncoming(changed, { road: 'server', epoch, isCurrent })
   if (isCurrent && !isCurrent()) throw new Error('Snapshot scope changed')
   if (unchanged.size > 0) await saveInitialSnapshotReceipts(table, merged, unchanged, epoch)
-  if (table === 'products') {
-    const incomplete = fresh.filter(isProductPayloadIncomplete).map(({ id }) => Number(id))
-    if (incomplete.length > 0) queueIncompleteProductRepair(incomplete)
-  }
+  if (table === 'products') repairIncompleteProducts(fresh)
 }
 
 /** What this device has already of the rows, and whether it did something to one that is not stored under its key. */

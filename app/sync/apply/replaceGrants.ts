@@ -3,7 +3,6 @@ import { nowIsoUtc } from '../../../common/time'
 import type { Row } from '../../data/merge/overlay'
 import type { WaitingLookup } from '../../data/merge/waiting'
 import { recordKey } from '../../storage/records'
-import type { TableRow } from '../../storage/schema'
 import type { WriteTransaction } from '../../storage/writeTogether'
 
 const TABLE = 'user_permissions'
@@ -13,27 +12,26 @@ export async function replaceGrants(
   tx: WriteTransaction,
   { business_user_id, items, business_id, updated_at }: Row,
   waiting: WaitingLookup,
-): Promise<TableRow[]> {
+): Promise<void> {
   const member = Number(business_user_id)
-  if (!isServerId(member) || !Array.isArray(items)) return []
+  if (!isServerId(member) || !Array.isArray(items)) return
   const { fields } = waiting(TABLE, { id: member }, { items })
-  if ('items' in fields) return []
+  if ('items' in fields) return
 
   const stored = await tx.getAllByIndex('tables', 'table', TABLE)
   for (const row of stored) if (Number(row.business_user_id) === member) tx.delete('tables', row.pk)
-  const rows = items.map(
-    (item: Row): TableRow => ({
+  for (const item of items) {
+    const id = Number(item.id)
+    tx.put('tables', {
       ...item,
-      pk: recordKey(TABLE, Number(item.id)),
+      pk: recordKey(TABLE, id),
       table: TABLE,
       entity: TABLE,
-      server_id: Number(item.id),
+      server_id: id,
       business_id: Number(business_id),
       business_user_id: member,
-      updated_at: String(updated_at),
+      updated_at,
       _local_updated_at: nowIsoUtc(),
-    }),
-  )
-  for (const row of rows) tx.put('tables', row)
-  return rows
+    })
+  }
 }

@@ -1,8 +1,7 @@
 import { isServerId } from '../../../common/ids'
-import { isProductPayloadIncomplete } from '../../data/merge/products'
 import { toProduct } from '../../data/products/product'
 import { patchCachedProducts } from '../../data/products/productCache'
-import { queueIncompleteProductRepair } from '../../data/products/productRepairs'
+import { repairIncompleteProducts } from '../../data/products/productRepairs'
 import { applyRemoteSaleStockToProducts } from '../../data/sales/remoteSaleStock'
 import { applyRemoteStockMovementToProduct } from '../../data/stock/remoteMovement'
 import { yieldToMain } from '../../storage/pacing'
@@ -91,11 +90,7 @@ function showProducts(stored: readonly StoredRow[], road: Road): void {
           : [],
     ),
   )
-  if (road === 'relay') return
-  const incomplete = products.flatMap(({ row }) =>
-    row && isProductPayloadIncomplete(row) ? [Number(row.id)] : [],
-  )
-  if (incomplete.length > 0) queueIncompleteProductRepair(incomplete)
+  if (road !== 'relay') repairIncompleteProducts(products.flatMap(({ row }) => row ?? []))
 }
 
 /** The server sends products with their new stock. A relay is ahead of it and brings only what was sold or received. */

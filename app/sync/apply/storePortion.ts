@@ -141,8 +141,8 @@ async function storeRow(work: Work, incoming: IncomingRow, copies: TableRow[]): 
   const store = storeOfTable(table)
   const former = copies[0] ?? null
   if (fields._replace_set || fields.replace_set) {
-    const rows = await replaceGrants(tx, fields, work.waiting)
-    return { incoming, row: rows[0] ?? null, former }
+    await replaceGrants(tx, fields, work.waiting)
+    return { incoming, row: null, former: null }
   }
   if (road === 'relay') {
     // A part of a record that is not here says nothing, and what the server has returned is no news.
