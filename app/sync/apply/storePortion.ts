@@ -157,13 +157,14 @@ async function storeRow(work: Work, incoming: IncomingRow, copies: TableRow[]): 
     for (const copy of copies) if (copy.pk !== pk) tx.delete(store, copy.pk)
   }
   // Bills that were closed are shown for a while; of other records only those that something here may refer to stay.
-  if (isGone && (table === 'products' || (!former && table !== 'held_bills'))) {
+  const isForgotten = table === 'products' || (!former && table !== 'held_bills')
+  if (isGone && isForgotten) {
     removeOthers()
     if (former) tx.delete(store, pk)
     return former && { incoming, row: null, former }
   }
 
-  const merged = mergeRecord(table, former, incomingFields(work, incoming, former, isGone), waits)
+  const merged = mergeRecord(table, former, incomingFields(road, incoming, former, isGone), waits)
   if (!merged) return null
   const named = OF_REGISTERS.has(table) ? applyRegisterNumberToRow(former, merged, work.registers) : merged
   const row = envelope(incoming, named, former, work.epoch)
@@ -177,17 +178,15 @@ async function storeRow(work: Work, incoming: IncomingRow, copies: TableRow[]): 
 }
 
 function incomingFields(
-  { road }: Work,
-  { table, id, fields }: IncomingRow,
+  road: Road,
+  { table, fields }: IncomingRow,
   former: Row | null,
   isGone: boolean,
 ): Row {
   const { stock, average_cost, ...rest } = fields
   // Stock is the server's to say. Another till knows only its own.
   const given = road === 'relay' && table === 'products' && former ? rest : fields
-  if (isGone) return { ...given, deleted_at: fields.deleted_at ?? fields.updated_at }
-  // Only this device decides which sales it has to send itself.
-  return table === 'sales' && id === null && !former ? { ...given, _peer_received: true } : given
+  return isGone ? { ...given, deleted_at: fields.deleted_at ?? fields.updated_at } : given
 }
 
 /** What every stored row carries, whichever road it came. */
