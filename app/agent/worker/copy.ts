@@ -90,10 +90,11 @@ export async function makeCopy(): Promise<void> {
   })
 }
 
-/** Loads again what is missing or damaged in the copy. */
+/** Loads again what is missing or damaged in the copy in use, also after the user has cleared all of it. */
 export async function repairCopy(): Promise<{ total: number; missing: number; filled: number }> {
   const cache = await caches.open(await ownCopyName())
   const count = { total: files.length, missing: 0, filled: 0 }
+  if (!(await cache.match(IN_USE))) await cache.put(IN_USE, new Response(String(Date.now())))
   await inParallel(async file => {
     if (isFile(file, await cache.match(addressOf(file)))) return
     count.missing++
