@@ -1,0 +1,41 @@
+import { serverIdOf } from '../storage/records'
+import { setScopeSource } from '../storage/scope'
+import { getCurrentUserContext } from '../auth/scope'
+import { findProductRow } from './products/productLookups'
+import { createProduct } from './products/productWrites'
+import { createSale } from './sales/createSale'
+
+/**
+ * What journeys do at a till without its screen. They load this beside the application, which hears of the changes as
+ * of those of its own screens; no part of the product imports it.
+ */
+const services = {
+  async addProduct(name: string, stock: number): Promise<string> {
+    const context = await getCurrentUserContext()
+    const product = await createProduct(
+      { product_name: name, selling_price: 100, average_cost: 60, initial_stock: stock },
+      context,
+    )
+    return String(product.local_id)
+  },
+
+  /** 0 until the server knows the product. */
+  async productId(localId: string): Promise<number> {
+    return serverIdOf((await findProductRow(localId)) ?? {})
+  },
+
+  async stockOf(id: number): Promise<unknown> {
+    return (await findProductRow(id))?.stock
+  },
+
+  async sell(productId: number, quantity: number): Promise<string> {
+    const items = [{ product_id: productId, quantity, unit_price: 100 }]
+    const { local_id } = await createSale({ items, payments: [{ method: 'cash', amount: 100 * quantity }] })
+    return String(local_id)
+  },
+}
+
+export type JourneyServices = typeof services
+
+setScopeSource(getCurrentUserContext)
+Reflect.set(window, 'journeyServices', services)

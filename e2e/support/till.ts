@@ -1,0 +1,63 @@
+import { join } from 'node:path'
+import type { Page } from '@playwright/test'
+import { build, type Rollup } from 'vite'
+import { expect } from './test'
+
+type Service = 'addProduct' | 'productId' | 'stockOf' | 'sell'
+
+let script: Promise<string> | undefined
+
+/** The data services of the application as one script, without its screens. */
+async function buildServices(): Promise<string> {
+  const built = await build({
+    configFile: false,
+    root: join(import.meta.dirname, '../..'),
+    base: '/app/',
+    logLevel: 'error',
+    build: {
+      write: false,
+      rollupOptions: { input: join(import.meta.dirname, '../../app/data/journeys.ts'), output: { format: 'iife' } },
+    },
+  })
+  const { output } = [built].flat()[0] as Rollup.RollupOutput // the result of a build that watches nothing
+  return output[0].code
+}
+
+/** Uses the till of a window as its screens will, through the shop's data services. */
+async function use<Result>(page: Page, service: Service, ...given: unknown[]): Promise<Result> {
+  script ??= buildServices()
+  if (!(await page.evaluate(() => 'journeyServices' in window))) await page.evaluate(await script)
+  return page.evaluate(
+    ([name, values]) => Reflect.get(Reflect.get(window, 'journeyServices'), name)(...values),
+    [service, given] as const,
+  )
+}
+
+/** A product that the server knows, so that it can be sold everywhere. */
+export async function stockProduct(page: Page, name: string, stock: number): Promise<number> {
+  const localId = await use<string>(page, 'addProduct', name, stock)
+  await expect.poll(() => use<number>(page, 'productId', localId)).toBeGreaterThan(0)
+  return use(page, 'productId', localId)
+}
+
+/** Gives the local id of the bill, under which the server knows it, too. */
+export const sell = (page: Page, productId: number, quantity = 1) =>
+  use<string>(page, 'sell', productId, quantity)
+
+export const localStock = (page: Page, productId: number) => use<number>(page, 'stockOf', productId)
+
+interface Change {
+  entity: string
+  entity_id: number
+  data: Record<string, unknown>
+}
+
+/** The records of one kind as the server has them for the person who is signed in at this window. */
+export async function serverRecords(page: Page, table: string): Promise<Record<string, unknown>[]> {
+  const changes = await page.evaluate(async (): Promise<Change[]> => {
+    const headers = { Authorization: `Bearer ${localStorage.getItem('tavro_app_token')}` }
+    const answer = await fetch('/api/v1/sync/changes?since=2020-01-01T00:00:00.000&limit=5000', { headers })
+    return (await answer.json()).changes
+  })
+  return changes.filter(({ entity }) => entity === table).map(({ data }) => data)
+}
