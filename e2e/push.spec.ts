@@ -1,7 +1,7 @@
+import type { Device } from './support/device'
 import { openShop, signIn } from './support/shop'
 import { expect, test } from './support/test'
 import { localStock, sell, serverRecords, stockProduct } from './support/till'
-import type { Device } from './support/device'
 
 /** The local ids of the bills that the server has, each as often as it is there. */
 const serverBills = async ({ page }: Device) =>
@@ -10,9 +10,13 @@ const serverBills = async ({ page }: Device) =>
 const serverStock = async ({ page }: Device, productId: number) =>
   (await serverRecords(page, 'products')).find(({ id }) => id === productId)?.stock
 
-async function signOut({ page }: Device): Promise<void> {
+async function signOut({ page }: Device, { hasUnsent = false } = {}): Promise<void> {
   await page.getByRole('button', { name: 'Open menu' }).click()
-  await page.getByRole('navigation', { name: 'Main navigation' }).getByRole('button', { name: 'Logout' }).click()
+  await page
+    .getByRole('navigation', { name: 'Main navigation' })
+    .getByRole('button', { name: 'Logout' })
+    .click()
+  if (hasUnsent) await page.getByRole('button', { name: 'Sign out', exact: true }).click()
   await expect(page.getByLabel('Username or Email')).toBeVisible()
 }
 
@@ -62,7 +66,7 @@ test('bills that were not sent survive a sign-out, another shop and a restart', 
   const soap = await stockProduct(till.page, 'Soap', 10)
   till.network.cut()
   const bill = await sell(till.page, soap)
-  await signOut(till)
+  await signOut(till, { hasUnsent: true })
   till.network.restore()
 
   await openShop(till)

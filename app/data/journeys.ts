@@ -1,6 +1,6 @@
+import { getCurrentUserContext } from '../auth/scope'
 import { serverIdOf } from '../storage/records'
 import { setScopeSource } from '../storage/scope'
-import { getCurrentUserContext } from '../auth/scope'
 import { findProductRow } from './products/productLookups'
 import { createProduct } from './products/productWrites'
 import { createSale } from './sales/createSale'

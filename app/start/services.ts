@@ -1,11 +1,14 @@
-import { startOnlinePresencePolling } from '../auth/presence/onlinePresence'
+import { setRealtimeStatusSource, startOnlinePresencePolling } from '../auth/presence/onlinePresence'
 import { refreshNativeBusinessAlerts, renewNativeBusinessAlerts } from '../foundation/shells/businessAlerts'
 import { supportsBusinessAlerts } from '../foundation/shells/nativeDevice'
-import { followBusiness } from '../sync/stream/client'
+import { startRealtime, webSocketService } from '../sync/realtime/webSocketService'
+import { startAutoSync } from '../sync/service/autoSync'
 import { startDowntimeMonitor, stopDowntimeMonitor } from './downtimeMonitor'
 import type { Service } from './serviceRunner'
 
 const ALERTS_EVERY_MS = 20_000
+
+setRealtimeStatusSource(() => webSocketService.getStatus().connected)
 
 /** What runs in the background while somebody is signed in. */
 export const services: Service[] = [
@@ -16,7 +19,8 @@ export const services: Service[] = [
       return stopDowntimeMonitor
     },
   },
-  { follows: ['id', 'business_id', 'branch_id'], start: followBusiness },
+  { follows: ['id'], start: startRealtime },
+  { follows: ['id', 'business_id', 'branch_id'], start: startAutoSync },
   { follows: ['id', 'business_id'], start: keepBusinessAlerts },
   { follows: ['id', 'business_id'], start: startOnlinePresencePolling },
 ]

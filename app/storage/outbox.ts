@@ -97,8 +97,8 @@ export async function getOutboxCounts(): Promise<{ pending: number; error: numbe
   const { business_id } = await readWriteScope()
   const count = async (status: OutboxStatus) =>
     (await listOutbox(status)).filter(entry => isOfBusiness(entry, business_id)).length
-  const [pending, error] = await Promise.all([count('pending'), count('error')])
-  return { pending, error }
+  const [pending, syncing, error] = await Promise.all([count('pending'), count('syncing'), count('error')])
+  return { pending: pending + syncing, error }
 }
 
 export function isOfBusiness(entry: OutboxEntry, businessId: number | null | undefined): boolean {

@@ -2,7 +2,7 @@ import { requestPrecacheFill } from '../agent/registerServiceWorker'
 import { authService } from '../auth/authService'
 import { isUiBusy } from '../storage/busy'
 import { clearOfflineDB, UnsentWorkError } from '../storage/clearing'
-import { hasUnsentChanges } from '../storage/outbox'
+import { getOutboxCounts } from '../storage/outbox'
 import { deleteSiteData } from '../storage/siteData'
 import { confirmDialog } from '../ui/confirmDialog'
 
@@ -128,7 +128,8 @@ export async function signOut(): Promise<void> {
 }
 
 async function unsentNote(): Promise<string | undefined> {
-  if (!(await hasUnsentChanges())) return undefined
+  const { pending, error } = await getOutboxCounts()
+  if (pending + error === 0) return undefined
   return 'Some sales or changes have not reached the server yet. They stay on this device and are sent after the next sign-in to this shop.'
 }
 

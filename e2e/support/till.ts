@@ -16,7 +16,10 @@ async function buildServices(): Promise<string> {
     logLevel: 'error',
     build: {
       write: false,
-      rollupOptions: { input: join(import.meta.dirname, '../../app/data/journeys.ts'), output: { format: 'iife' } },
+      rollupOptions: {
+        input: join(import.meta.dirname, '../../app/data/journeys.ts'),
+        output: { format: 'iife' },
+      },
     },
   })
   const { output } = [built].flat()[0] as Rollup.RollupOutput // the result of a build that watches nothing

@@ -1,14 +1,11 @@
 import type { SessionUser } from '../../auth/types'
 import { onAppEvent } from '../../foundation/events'
-import { getSyncIntervalMs } from '../../foundation/performance'
 import { usesBundledNativeUi } from '../../foundation/shells/pageBridge'
-import { isUiBusy } from '../../storage/busy'
 import { countOutbox } from '../../storage/outbox'
 import { pushOutbox } from '../push/pushOutbox'
 import { webSocketService } from '../realtime/webSocketService'
-import { syncV3Client } from '../stream/client'
+import { followBusiness, syncV3Client } from '../stream/client'
 import { makeRoomFor } from './makeRoom'
-import { relayChange } from './relayChange'
 
 const PUSH_EVERY_MS = 10_000
 /** What is changed in one go is sent in one go, and a network that comes and goes is waited for. */
@@ -25,38 +22,31 @@ export function startAutoSync(user: SessionUser): () => void {
     .then(() => {
       if (!signal.aborted) follow(user, signal)
     })
-  return () => {
-    end.abort()
-    syncV3Client.stop()
-  }
+  return () => end.abort()
 }
 
 function follow(user: SessionUser, signal: AbortSignal): void {
   const push = () => void pushOutbox()
-  const connect = () => void syncV3Client.ensureRunning(user).catch(() => {})
   const sync = () => {
     push()
-    connect()
+    void syncV3Client.ensureRunning(user)
   }
   const pushSoon = gathered(push, signal)
   const syncSoon = gathered(sync, signal)
   const syncWhenVisible = () => (isVisible() ? syncSoon() : void registerBackgroundSync().catch(() => {}))
 
-  const timers = [
-    setInterval(() => isVisible() && push(), PUSH_EVERY_MS),
-    setInterval(() => isVisible() && !isUiBusy() && connect(), getSyncIntervalMs()),
-  ]
+  const timer = setInterval(() => isVisible() && push(), PUSH_EVERY_MS)
   const stops = [
     onAppEvent('outboxChange', detail => {
       // The push tells of itself, too.
       if (!detail?.sent && !detail?.pushFinished) pushSoon()
     }),
-    onAppEvent('changeCommitted', relayChange),
+    followBusiness(user),
     // A server that was down comes back without any word from the browser.
     webSocketService.onStatusChange(() => webSocketService.getStatus().connected && syncSoon()),
   ]
   signal.addEventListener('abort', () => {
-    for (const timer of timers) clearInterval(timer)
+    clearInterval(timer)
     for (const stop of stops) stop()
   })
 
@@ -70,7 +60,7 @@ function follow(user: SessionUser, signal: AbortSignal): void {
     ({ data }) => data?.type === 'sync-now' && syncSoon(),
     { signal },
   )
-  sync()
+  push()
 }
 
 /** Runs once, a moment after the first of several calls. */
