@@ -1,0 +1,13 @@
+/** Every layer that can lie over the till, with what it is opened with. */
+export interface LayerData {
+  searchResults: undefined
+  billDiscount: undefined
+  charges: { field: 'name' | 'tax' }
+  newItem: { product_name?: string; barcode?: string; add_to_inventory?: boolean }
+  customValue: undefined
+  clearCart: undefined
+}
+
+export type LayerName = keyof LayerData
+
+export type OpenLayer = { [Name in LayerName]: { name: Name; data: LayerData[Name] } }[LayerName]

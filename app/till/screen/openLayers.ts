@@ -1,0 +1,18 @@
+import type { LayerData, LayerName, OpenLayer } from './layerNames'
+import type { Till } from './tillStore'
+
+/** Opens a layer over the till, or brings an open one to the top with its new data. */
+export function openLayer<Name extends LayerName>(
+  till: Till,
+  name: Name,
+  ...[data]: LayerData[Name] extends undefined ? [] : [data: LayerData[Name]]
+): void {
+  const layer = { name, data } as OpenLayer // The types of the arguments pair them.
+  till.setState(({ layers }) => ({ layers: [...layers.filter(other => other.name !== name), layer] }))
+}
+
+export function closeLayer(till: Till, name: LayerName): void {
+  till.setState(({ layers }) =>
+    layers.some(layer => layer.name === name) ? { layers: layers.filter(layer => layer.name !== name) } : {},
+  )
+}

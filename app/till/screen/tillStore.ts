@@ -1,0 +1,97 @@
+import { createStore, type StoreApi } from 'zustand/vanilla'
+import type { Id, SaleRegisterSession, StoredSale } from '../../../common/sale/records'
+import type { usePermissions } from '../../auth/permissions'
+import { type Bill, emptyBill } from '../cart/bill'
+import type { OpenLayer } from './layerNames'
+
+/** Where the keypad types while a figure outside the search bar is being entered. */
+export interface KeypadTarget {
+  /** A digit, ".", "%", "-" or "+". */
+  type(key: string): void
+  backspace(): void
+  clear(): void
+  submit?(): void
+}
+
+export interface TillScope {
+  id: Id
+  business_id: Id
+  branch_id: Id
+}
+
+/** Who stands at the till, when an employee signed in with a PIN. */
+export interface TillCashier {
+  employee_id: Id
+  name: string
+  is_cashier_admin: boolean
+  /** Discounts up to this percent need no approval; null when this cashier may give none. */
+  maxDiscountPercent: number | null
+}
+
+export interface TillState {
+  bill: Bill
+  entry: {
+    searchText: string
+    /** The focused card of the results, -1 for none. */
+    resultFocus: number
+    keypadTarget: KeypadTarget | null
+  }
+  /** What lies open over the till, the newest last. */
+  layers: readonly OpenLayer[]
+  /** What the screen shows beside the bill, read from the database. */
+  feeds: { recentBills: readonly StoredSale[]; lastBill: StoredSale | null }
+  /** `isOpen` is null until it is known. */
+  register: { isOpen: boolean | null; session: SaleRegisterSession | null }
+  /** Null: the signed-in person sells. */
+  cashier: TillCashier | null
+  /** Written by the page, which follows them. */
+  rights: Pick<ReturnType<typeof usePermissions>, 'isOwnerOrAdmin' | 'hasPermission'>
+}
+
+/** One mounted till: all its state, for one person, business and branch. */
+export interface Till extends Omit<StoreApi<TillState>, 'setState'> {
+  readonly scope: TillScope
+  setState(change: Partial<TillState> | ((state: TillState) => Partial<TillState>)): void
+  isAlive(): boolean
+  /** Called when the page goes away: whatever comes later changes nothing. */
+  end(): void
+}
+
+export function createTillStore(scope: TillScope): Till {
+  let isAlive = true
+  const store = createStore<TillState>(() => ({
+    bill: emptyBill(),
+    entry: { searchText: '', resultFocus: -1, keypadTarget: null },
+    layers: [],
+    feeds: { recentBills: [], lastBill: null },
+    register: { isOpen: null, session: null },
+    cashier: null,
+    rights: { isOwnerOrAdmin: false, hasPermission: () => false },
+  }))
+  return {
+    ...store,
+    scope,
+    setState: change => {
+      if (isAlive) store.setState(change)
+    },
+    isAlive: () => isAlive,
+    end: () => {
+      isAlive = false
+    },
+  }
+}
+
+/** Changes the bill as it is now. */
+export function changeBill(till: Till, change: (bill: Bill) => Bill): void {
+  till.setState(({ bill }) => ({ bill: change(bill) }))
+}
+
+/** For work that waits: the returned function says whether the till and this very bill are still there. */
+export function followBill(till: Till): () => boolean {
+  const { billId } = till.getState().bill
+  return () => till.isAlive() && till.getState().bill.billId === billId
+}
+
+export function setSearchText(till: Till, searchText: string): void {
+  till.setState(({ entry }) => ({ entry: { ...entry, searchText, resultFocus: -1 } }))
+}
