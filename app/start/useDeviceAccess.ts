@@ -1,7 +1,8 @@
 import { useEffect, useState } from 'react'
+import { authService } from '../auth/authService'
 import { isDeviceBlocked } from '../auth/deviceAccess'
-import type { useAuth } from '../auth/session'
-import { onAppEvent } from '../foundation/events'
+import type { SessionState } from '../auth/session'
+import { emitAppEvent, onAppEvent } from '../foundation/events'
 
 /** Read once by the sign-in screen, which then explains why nobody is signed in. */
 const BLOCKED_NOTICE = 'tavro_device_blocked_notice'
@@ -10,28 +11,27 @@ const BLOCKED_NOTICE = 'tavro_device_blocked_notice'
  * False until the server was asked whether this person may use this device. When it cannot be asked he may: an
  * offline till must sell, and the server refuses a blocked device by itself.
  */
-export function useDeviceAccess({ user, logout }: ReturnType<typeof useAuth>): boolean {
+export function useDeviceAccess({ user }: Pick<SessionState, 'user'>): boolean {
   const userId = user?.id ?? null
   const [allowedUser, setAllowedUser] = useState<number | null>(null)
+
+  // However the device hears of its block: the session ends by itself.
+  useEffect(() => onAppEvent('tavro-session-revoked', leaveBlockedNotice), [])
 
   useEffect(() => {
     if (userId === null) return
     let isCurrent = true
     const check = async () => {
       const isBlocked = await isDeviceBlocked().catch(() => false)
-      if (!isCurrent) return
-      if (!isBlocked) return setAllowedUser(userId)
-      leaveBlockedNotice()
-      await logout()
+      // The block may have ended the session before this answer came.
+      if (isBlocked && (isCurrent || !authService.user)) emitAppEvent('tavro-session-revoked')
+      else if (isCurrent) setAllowedUser(userId)
     }
     void check()
     return () => {
       isCurrent = false
     }
-  }, [userId, logout])
-
-  // Blocked while somebody is at work: the session ends by itself.
-  useEffect(() => onAppEvent('tavro-session-revoked', leaveBlockedNotice), [])
+  }, [userId])
 
   return userId !== null && allowedUser === userId
 }

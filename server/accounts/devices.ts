@@ -31,6 +31,16 @@ export async function isBlocked(
   return found.length > 0
 }
 
+/** Whether the block of this device is what ended the session of a token. */
+export async function isEndedByBlock(queries: Queries, token: string, deviceId: string): Promise<boolean> {
+  const found = await queries.query(
+    `select 1 from sessions session join device_blocks block using (business_id, person_id)
+      where token_digest = $1 and ended_at is not null and block.device_id = $2`,
+    [digestOf(token), deviceId],
+  )
+  return found.length > 0
+}
+
 export interface DeviceBlock {
   businessId: number
   personId: number

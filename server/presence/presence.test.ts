@@ -105,12 +105,14 @@ test('a revoked device signs out at once, or when it comes back, and stays block
   const again = await signIn()
   expect((await access(again)).body).toEqual({ blocked: true })
   expect((await again.call('GET', '/api/v1/auth/me')).status).toBe(401)
+  expect((await access(again)).body).toEqual({ blocked: true })
   expect((await access(owner)).body).toEqual({ blocked: false })
 
   const unblock = (by: Caller) => by.call('POST', '/api/v1/sync/online-sessions/unblock', about)
   expect((await unblock(await signIn())).status).toBe(403)
   expect((await unblock(owner)).status).toBe(200)
   expect((await access(await signIn())).body).toEqual({ blocked: false })
+  expect((await access(again)).status).toBe(401)
 })
 
 test('a heartbeat tells a blocked device apart that never asked for access', async () => {

@@ -1,7 +1,7 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { z } from 'zod'
-import { bindDevice, blockDevice, unblockDevice } from '../accounts/devices'
-import { requireSession } from '../accounts/gate'
+import { bindDevice, blockDevice, isEndedByBlock, unblockDevice } from '../accounts/devices'
+import { askedBy, requireSession, SESSION_ENDED, tokenOf } from '../accounts/gate'
 import { findMembership } from '../accounts/people'
 import { requireFullRole, requireMember } from '../accounts/rights'
 import type { Scope } from '../accounts/scope'
@@ -28,9 +28,13 @@ export async function presenceRoutes(app: FastifyInstance, ground: Ground): Prom
   const { database } = ground
   await app.register(realtimeSocket, ground)
 
-  app.get('/api/v1/sync/device-access', async request => {
+  // Public, because a block ends the session, and its device still has to learn why.
+  app.get('/api/v1/sync/device-access', { config: { public: true } }, async request => {
     const { client_device_id } = z.object({ client_device_id: deviceId.min(1) }).parse(request.query)
-    return { blocked: await bindDevice(database, requireSession(request), client_device_id) }
+    const session = await askedBy(ground, request)
+    if (session) return { blocked: await bindDevice(database, session, client_device_id) }
+    if (await isEndedByBlock(database, tokenOf(request) ?? '', client_device_id)) return { blocked: true }
+    throw new Refusal(401, SESSION_ENDED)
   })
 
   app.get('/api/v1/sync/online-sessions', async request => {

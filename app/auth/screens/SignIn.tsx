@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { onAppEvent } from '../../foundation/events'
 import { authService, SessionEndedError } from '../authService'
 import { cancelGoogleSignIn, completeGoogleSignIn, type GoogleResult, isGoogleSignInPending } from '../google'
 import type { Session } from '../types'
@@ -35,6 +36,9 @@ export function SignIn({ onLoginSuccess, onShowRegister, connectorSignIn, ...too
     if ('session' in result) onLoginSuccess(result.session)
     else setPanel('mobile')
   }
+
+  // The reason may arrive after the session has ended.
+  useEffect(() => onAppEvent('tavro-session-revoked', () => setNotice(takeBlockedNotice())), [])
 
   useEffect(() => {
     let isShown = true

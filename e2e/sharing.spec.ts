@@ -1,0 +1,77 @@
+import type { Device } from './support/device'
+import { joinRealtime } from './support/realtime'
+import { type NewShop, openShop, register, signIn } from './support/shop'
+import { expect, newPhone, test } from './support/test'
+
+async function openPage({ page }: Device, name: string) {
+  await page.getByRole('button', { name: 'Open menu' }).click()
+  await page.getByRole('navigation', { name: 'Main navigation' }).getByRole('button', { name }).click()
+}
+
+/** The owner shares his branch with a person who has an account but no shop, and who then works there. */
+async function shareBranch(office: Device, till: Device): Promise<{ shop: NewShop; cashier: NewShop }> {
+  const shop = await openShop(office)
+  const phone = newPhone()
+  const cashier = { ...shop, username: `cashier${phone}` }
+  await register(till, cashier, phone)
+  await expect(till.page.getByText('Create Your Business')).toBeVisible()
+
+  await openPage(office, 'Business & Branch Settings')
+  await office.page.getByRole('button', { name: 'Share', exact: true }).click()
+  const dialog = office.page.getByRole('dialog', { name: 'Share branch' })
+  await dialog.getByLabel('Invite from another business').fill(cashier.username.toUpperCase())
+  await dialog.getByRole('button', { name: 'Add' }).click()
+  await expect(dialog.getByRole('checkbox', { name: cashier.username })).toBeChecked()
+  await dialog.getByRole('button', { name: 'Cancel' }).click()
+
+  await till.page.reload()
+  await expect(till.page.getByText(shop.branch)).toBeVisible()
+  return { shop, cashier }
+}
+
+test('a branch is shared with somebody else, who works there until it is taken back', async ({
+  newDevice,
+}) => {
+  const [office, till] = [await newDevice(), await newDevice('phone')]
+  const { cashier } = await shareBranch(office, till)
+
+  await office.page.getByRole('button', { name: 'Share', exact: true }).click()
+  await office.page.getByRole('checkbox', { name: cashier.username }).uncheck()
+  await office.page.getByRole('button', { name: 'Save sharing' }).click()
+  await expect(office.page.getByText('Branch sharing updated')).toBeVisible()
+  await till.page.reload()
+  await expect(till.page.getByLabel('Username or Email')).toBeVisible()
+})
+
+test('two devices of a shop see each other, and one that the owner blocks stays out until he unblocks it', async ({
+  newDevice,
+}) => {
+  const [office, till] = [await newDevice(), await newDevice()]
+  const { shop, cashier } = await shareBranch(office, till)
+  await Promise.all([joinRealtime(office), joinRealtime(till)])
+
+  await openPage(till, 'Online Sessions')
+  const seenByCashier = till.page.getByRole('region', { name: 'Online now' })
+  await expect(seenByCashier).toContainText(shop.username)
+  const devicesOfCashier = till.page.getByRole('region', { name: 'Signed-in devices' })
+  await expect(devicesOfCashier.getByRole('button', { name: 'Revoke' })).toHaveCount(1)
+
+  await office.page.getByRole('button', { name: 'Back to dashboard' }).click()
+  await openPage(office, 'Online Sessions')
+  await expect(office.page.getByText('1 other on this branch')).toBeVisible()
+  const devices = office.page.getByRole('region', { name: 'Signed-in devices' })
+  const tillRow = devices.locator('.ui-row', { hasText: cashier.username })
+  await tillRow.getByRole('button', { name: 'Revoke' }).click()
+  await office.page.getByRole('alertdialog').getByRole('button', { name: 'Revoke' }).click()
+
+  const reason = till.page.getByText('This device is blocked. Ask the shop owner to unblock it')
+  await expect(reason).toBeVisible()
+  await signIn(till, cashier)
+  await expect(reason).toBeVisible()
+
+  await tillRow.getByRole('button', { name: 'Unblock' }).click()
+  await office.page.getByRole('alertdialog').getByRole('button', { name: 'Unblock' }).click()
+  await expect(tillRow.getByRole('button', { name: 'Revoke' })).toBeVisible()
+  await signIn(till, cashier)
+  await expect(till.page.getByText(shop.branch)).toBeVisible()
+})
