@@ -75,3 +75,29 @@ test('two devices of a shop see each other, and one that the owner blocks stays 
   await signIn(till, cashier)
   await expect(till.page.getByText(shop.branch)).toBeVisible()
 })
+
+test('the owner opens a branch, is told which link customers could not follow, and closes it again', async ({
+  newDevice,
+}) => {
+  const office = await newDevice()
+  const { page } = office
+  await openShop(office)
+  await openPage(office, 'Business & Branch Settings')
+  await page.getByRole('button', { name: 'Actions' }).click()
+  await page.getByRole('menuitem', { name: 'Add Branch' }).click()
+  await page.getByLabel('Branch Name *').fill('Galle')
+  await page.getByLabel('Website').fill('javascript:alert(1)')
+  await page.getByRole('button', { name: 'Create' }).click()
+  await expect(page.getByRole('alert')).toHaveText('The Website link must begin with https:// or http://.')
+  await page.getByLabel('Website').fill('galle.example.lk')
+  await page.getByRole('button', { name: 'Create' }).click()
+
+  const galle = page.getByRole('listitem').filter({ has: page.getByRole('heading', { name: 'Galle' }) })
+  await galle.getByRole('button', { name: 'Edit' }).click()
+  await expect(page.getByLabel('Website')).toHaveValue('https://galle.example.lk')
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  await galle.getByRole('button', { name: 'Delete' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
+  await expect(galle).toBeHidden()
+  await expect(page.getByRole('button', { name: 'Delete' })).toBeHidden()
+})

@@ -128,6 +128,8 @@ export class AuthService {
     if (answer.failure === 'refused') throw new Error(`Failed to fetch user: ${answer.status}`)
     if (!answer.ok) throw new Error(answer.message)
     await held.update({ user: answer.data })
+    // Signed out while the news was being stored.
+    if (!held.user) throw new Error('Not authenticated')
     return answer.data
   }
 

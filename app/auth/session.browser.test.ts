@@ -97,6 +97,13 @@ test('answers that arrive after the sign-out bring nothing back', async () => {
   expect(await nextPage().isAuthenticated()).toBe(false)
 })
 
+test('a sign-out while the answer is being stored holds', async () => {
+  const { service } = await signedIn()
+  server.routes['auth/me'] = () => ({ body: person({ full_name: 'Nimali' }) })
+  vi.spyOn(Storage.prototype, 'setItem').mockImplementationOnce(() => void service.logout())
+  await expect(service.getCurrentUser()).rejects.toThrow('Not authenticated')
+})
+
 test('an old token is renewed at the start, and the answer does not undo a later branch switch', async () => {
   const old = newToken(Math.floor(Date.now() / 1000) - 31 * 86_400)
   await nextPage().signIn({ token: old, user: person() })

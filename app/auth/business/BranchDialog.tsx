@@ -9,6 +9,7 @@ import type { Branch } from '../types'
 import { type BranchFields, BranchInputs } from './BranchInputs'
 import { SaveButtons } from './BusinessDialog'
 import { buildBranchProfilePayload, parseSocialLinks } from './branchProfile'
+import { contactOf } from './ContactInputs'
 
 const EXAMPLES: Record<SocialLink, string> = {
   facebook: 'https://facebook.com/yourshop',
@@ -36,11 +37,7 @@ export function BranchDialog({ business, branch, onClose, onSaved }: BranchDialo
   const [links, setLinks] = useState(() => parseSocialLinks(branch?.social_media_links))
   const [fields, setFields] = useState<BranchFields>(() => ({
     branch_name: branch?.branch_name ?? '',
-    email: branch?.email ?? '',
-    phone: branch?.phone ?? '',
-    address: branch?.address ?? '',
-    city: branch?.city ?? '',
-    state: branch?.state ?? '',
+    ...contactOf(branch),
   }))
 
   async function save() {

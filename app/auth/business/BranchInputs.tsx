@@ -1,6 +1,7 @@
 import { TextField } from '../../ui/TextField'
+import { type ContactFields, ContactInputs } from './ContactInputs'
 
-export type BranchFields = Record<'branch_name' | 'email' | 'phone' | 'address' | 'city' | 'state', string>
+export type BranchFields = ContactFields & { branch_name: string }
 
 interface BranchInputsProps {
   fields: BranchFields
@@ -26,43 +27,7 @@ export function BranchInputs({ fields, onChange, isBusy }: BranchInputsProps) {
         autoFocus
         {...field('branch_name')}
       />
-      <TextField
-        label="Email"
-        placeholder="branch@example.com"
-        className="sm:col-span-3"
-        type="email"
-        autoComplete="email"
-        {...field('email')}
-      />
-      <TextField
-        label="Phone"
-        placeholder="+94 77 123 4567"
-        className="sm:col-span-3"
-        type="tel"
-        autoComplete="tel"
-        {...field('phone')}
-      />
-      <TextField
-        label="Address"
-        placeholder="Street address"
-        className="sm:col-span-2"
-        autoComplete="street-address"
-        {...field('address')}
-      />
-      <TextField
-        label="City"
-        placeholder="City"
-        className="sm:col-span-2"
-        autoComplete="address-level2"
-        {...field('city')}
-      />
-      <TextField
-        label="State"
-        placeholder="State/Province"
-        className="sm:col-span-2"
-        autoComplete="address-level1"
-        {...field('state')}
-      />
+      <ContactInputs field={field} />
     </div>
   )
 }

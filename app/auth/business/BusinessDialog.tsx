@@ -8,6 +8,7 @@ import { Message } from '../screens/Message'
 import { useTask } from '../screens/useTask'
 import type { Business } from '../types'
 import { type BusinessFields, BusinessInputs } from './BusinessInputs'
+import { contactOf } from './ContactInputs'
 
 interface BusinessDialogProps {
   /** Null: a new one. */
@@ -21,11 +22,7 @@ export function BusinessDialog({ business, onClose, onSaved }: BusinessDialogPro
   const task = useTask()
   const [fields, setFields] = useState<BusinessFields>(() => ({
     business_name: business?.business_name ?? '',
-    email: business?.email ?? '',
-    phone: business?.phone ?? '',
-    address: business?.address ?? '',
-    city: business?.city ?? '',
-    state: business?.state ?? '',
+    ...contactOf(business),
     ...(business
       ? {
           country: business.country ?? DEFAULT_BUSINESS_COUNTRY,

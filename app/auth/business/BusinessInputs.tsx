@@ -1,11 +1,10 @@
 import { SUPPORTED_COUNTRIES, SUPPORTED_TIME_ZONES, timeZoneForCountry } from '../../../common/countries'
 import { Select } from '../../ui/Select'
 import { TextField } from '../../ui/TextField'
+import { type ContactFields, ContactInputs } from './ContactInputs'
 
-export type BusinessFields = Record<
-  'business_name' | 'email' | 'phone' | 'address' | 'city' | 'state' | 'country' | 'timezone' | 'currency',
-  string
->
+export type BusinessFields = ContactFields &
+  Record<'business_name' | 'country' | 'timezone' | 'currency', string>
 
 const CURRENCIES = [
   { value: 'LKR', label: 'LKR - Sri Lankan Rupee' },
@@ -44,45 +43,7 @@ export function BusinessInputs({ fields, onChange, isBusy }: BusinessInputsProps
         autoFocus
         {...field('business_name')}
       />
-      <TextField
-        label="Email *"
-        type="email"
-        placeholder="shop@example.com"
-        autoComplete="email"
-        className="sm:col-span-3"
-        required
-        {...field('email')}
-      />
-      <TextField
-        label="Phone *"
-        type="tel"
-        placeholder="+94 77 123 4567"
-        autoComplete="tel"
-        className="sm:col-span-3"
-        required
-        {...field('phone')}
-      />
-      <TextField
-        label="Address"
-        placeholder="Street address"
-        className="sm:col-span-2"
-        autoComplete="street-address"
-        {...field('address')}
-      />
-      <TextField
-        label="City"
-        placeholder="City"
-        className="sm:col-span-2"
-        autoComplete="address-level2"
-        {...field('city')}
-      />
-      <TextField
-        label="State"
-        placeholder="State/Province"
-        className="sm:col-span-2"
-        autoComplete="address-level1"
-        {...field('state')}
-      />
+      <ContactInputs field={field} isRequired />
       <Select
         label="Country *"
         className="sm:col-span-2"

@@ -45,8 +45,7 @@ function readKnown(): KnownPresence {
   return { primedScopes: primedScopes ?? {}, records: Array.isArray(records) ? records : [] }
 }
 
-function keep(next: KnownPresence): void {
-  known = next
+function store(): void {
   try {
     const stored = { ...known, records: known.records.slice(0, MOST_STORED) }
     localStorage.setItem(STORED_KEY, JSON.stringify(stored))
@@ -54,6 +53,8 @@ function keep(next: KnownPresence): void {
     // It is asked for again after the next start.
   }
 }
+
+const sessionId = ({ session_id }: OnlineSession) => session_id
 
 interface Answer {
   sessions?: OnlineSession[]
@@ -83,7 +84,9 @@ async function look(path: 'online-sessions' | 'online-presence'): Promise<void> 
 
   const { history } = data
   const taken = takeSessions(known, scope, { online: live, history })
-  keep(taken.known)
+  known = taken.known
+  // Most looks find the same people; a cheap tablet need not write that down four times a minute.
+  if (history || String(live.map(sessionId)) !== String(shown.live.map(sessionId))) store()
   onlinePresenceStore.setState({
     scope,
     live,

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useLayoutEffect, useState } from 'react'
 import { onAppEvent } from '../../foundation/events'
 import { authService, SessionEndedError } from '../authService'
 import { cancelGoogleSignIn, completeGoogleSignIn, type GoogleResult, isGoogleSignInPending } from '../google'
@@ -29,7 +29,7 @@ function takeBlockedNotice(): string {
 export function SignIn({ onLoginSuccess, onShowRegister, connectorSignIn, ...tools }: SignInProps) {
   const [panel, setPanel] = useState<'form' | 'reset' | 'mobile'>('form')
   const [username, setUsername] = useState('')
-  const [notice, setNotice] = useState(takeBlockedNotice)
+  const [notice, setNotice] = useState('')
   const [isReturning, setReturning] = useState(isGoogleSignInPending)
 
   function takeGoogleResult(result: GoogleResult) {
@@ -37,8 +37,15 @@ export function SignIn({ onLoginSuccess, onShowRegister, connectorSignIn, ...too
     else setPanel('mobile')
   }
 
-  // The reason may arrive after the session has ended.
-  useEffect(() => onAppEvent('tavro-session-revoked', () => setNotice(takeBlockedNotice())), [])
+  // The reason may arrive before or after the end of the session that it explains.
+  useLayoutEffect(() => {
+    const explain = () => {
+      const reason = takeBlockedNotice()
+      if (reason) setNotice(reason)
+    }
+    explain()
+    return onAppEvent('tavro-session-revoked', explain)
+  }, [])
 
   useEffect(() => {
     let isShown = true
