@@ -3,6 +3,7 @@ import { registerServiceWorker } from '../agent/registerServiceWorker'
 import { authService } from '../auth/authService'
 import { signedInGoogleAccount } from '../auth/google'
 import { getCurrentUserContext } from '../auth/scope'
+import { setProductRepair } from '../data/products/productRepairs'
 import { installDebugErrorLogger } from '../foundation/errors/debugLog'
 import { installErrorCapture } from '../foundation/errors/report'
 import { clearStaleChunkBurst } from '../foundation/errors/staleFiles'
@@ -17,6 +18,7 @@ import { startStorageMonitor } from '../foundation/storageMonitor'
 import { APP_VERSION } from '../foundation/version'
 import { startOfflineDBUpkeep } from '../storage/maintenance'
 import { setScopeSource } from '../storage/scope'
+import { repairRowsByIds } from '../sync/integrity/repairRows'
 import { installContextMenuGuard } from '../ui/contextMenuGuard'
 import { App } from './App'
 import { blockZoom } from './blockZoom'
@@ -39,6 +41,7 @@ function preparePage(): void {
 function connectFloors(): void {
   setScopeSource(getCurrentUserContext)
   setCloudAccountSource(signedInGoogleAccount)
+  setProductRepair(ids => repairRowsByIds('products', ids, { source: 'product_stream_guard' }))
   setAlertSessionSource(async () => {
     const user = await authService.getUser()
     return user && { userId: user.id, businessId: user.business_id, getToken: () => authService.getToken() }

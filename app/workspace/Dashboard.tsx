@@ -6,6 +6,8 @@ import { isPlatformOwner } from '../auth/platformOwner'
 import { useAuth } from '../auth/session'
 import type { SessionUser } from '../auth/types'
 import { ErrorBoundary } from '../foundation/errors/ErrorBoundary'
+import { ArrivalNotice } from '../sync/status/ArrivalNotice'
+import { SyncDots } from '../sync/status/SyncDots'
 import { LoadingArea } from '../ui/Spinner'
 import { Drawer } from './Drawer'
 import { FooterNav } from './FooterNav'
@@ -90,6 +92,15 @@ function Frame({ user }: { user: SessionUser }) {
           </ErrorBoundary>
         </>
       )}
+
+      {isTill && (
+        <section aria-label="Sync activity" className="till-sync">
+          <SyncDots />
+        </section>
+      )}
+      <ErrorBoundary small>
+        <ArrivalNotice onOpen={() => open('onlinePresence')} />
+      </ErrorBoundary>
 
       {till && <TillHost till={till} isActive={isTill} workspace={workspace} />}
       {!isTill && (

@@ -1,6 +1,8 @@
-import { type Ref, Suspense } from 'react'
+import type { Ref } from 'react'
 import type { SessionUser } from '../auth/types'
 import { ErrorBoundary } from '../foundation/errors/ErrorBoundary'
+import { SyncDots } from '../sync/status/SyncDots'
+import { SyncStatusControl } from '../sync/status/SyncStatusControl'
 import { Icon } from '../ui/Icon'
 import { menu } from '../ui/icons'
 import { ManagementActionIcon } from '../ui/ManagementActionIcon'
@@ -59,13 +61,14 @@ export function Header({ user, title, isMenuOpen, onOpenMenu, actionsRef, ref }:
         <div ref={actionsRef} className="workspace-header__actions" />
         <div className="workspace-header__status">
           <ErrorBoundary small>
-            <Suspense>{/* The state of the connection stands here. */}</Suspense>
+            <SyncStatusControl user={user} />
           </ErrorBoundary>
           <span className="workspace-header__person" title={user.full_name || user.username}>
             {initialOf(user)}
           </span>
         </div>
       </div>
+      <SyncDots />
       {/* What belongs to every page and needs a line of its own stands here, below the row. */}
     </header>
   )

@@ -1,0 +1,132 @@
+import { useEffect, useState } from 'react'
+import type { SessionUser } from '../../auth/types'
+import { onAppEvent } from '../../foundation/events'
+import { getOutboxHeartbeatPreview, type OutboxPreviewRow } from '../../storage/outboxPreview'
+import { Button } from '../../ui/Button'
+import { List } from '../../ui/List'
+import { Sheet } from '../../ui/Sheet'
+import { State } from '../../ui/State'
+import { confirmIntegrityCheck, runSyncAction, SYNC_ACTIONS, type SyncActionName } from './syncActions'
+import { formatSyncClockTime } from './syncTime'
+import type { SyncStatus } from './useSyncStatus'
+
+const MOST_ROWS = 40
+
+interface SyncPanelProps {
+  user: SessionUser
+  status: SyncStatus
+  onCheckIntegrity: () => void
+  onClose: () => void
+}
+
+/** What waits to be sent, what was refused and why, and what a person can do about it. */
+export function SyncPanel({ user, status, onCheckIntegrity, onClose }: SyncPanelProps) {
+  const { pending, failed, lastDataAt, firstDownloadAt, isChecking } = status
+  const [busy, setBusy] = useState<SyncActionName | null>(null)
+  const rows = useOutboxPreview()
+
+  const button = (name: SyncActionName, variant: 'primary' | 'quiet' | 'danger') => {
+    const { label, busyLabel } = SYNC_ACTIONS[name]
+    const count = name === 'retry' ? ` (${failed})` : ''
+    return (
+      <Button
+        variant={variant}
+        className={name === 'changes' ? 'col-span-2' : undefined}
+        busy={busy === name}
+        disabled={busy !== null || isChecking}
+        onClick={() => runSyncAction(name, user, status, () => setBusy(name)).finally(() => setBusy(null))}
+      >
+        {busy === name ? busyLabel : label + count}
+      </Button>
+    )
+  }
+
+  return (
+    <Sheet title="Outbox &amp; Sync" busy={busy !== null} onClose={onClose}>
+      <div className="grid gap-5">
+        <dl className="grid grid-cols-2 gap-x-4 gap-y-2">
+          <Figure name="Pending">{pending}</Figure>
+          <Figure name="Failed" isBad={failed > 0}>
+            {failed}
+          </Figure>
+          <Time name="Last data sync">{formatSyncClockTime(lastDataAt) ?? 'Not yet synced'}</Time>
+          <Time name="Initial sync">{formatSyncClockTime(firstDownloadAt) ?? 'Not yet completed'}</Time>
+        </dl>
+
+        <div className="grid grid-cols-2 gap-2">
+          {failed > 0 && button('retry', 'primary')}
+          {failed > 0 && button('clear', 'danger')}
+          {button('changes', failed > 0 ? 'quiet' : 'primary')}
+          <Button
+            variant="quiet"
+            disabled={busy !== null || isChecking}
+            onClick={async () => {
+              if (await confirmIntegrityCheck(status)) onCheckIntegrity()
+            }}
+          >
+            {isChecking ? 'Checking…' : 'Integrity Check'}
+          </Button>
+          {button('initial', 'quiet')}
+        </div>
+
+        <List
+          items={rows ?? []}
+          status={rows ? 'ready' : 'loading'}
+          empty={{ title: 'Outbox is empty' }}
+          getKey={row => row.outbox_id}
+          renderItem={row => <Change change={row} />}
+        />
+      </div>
+    </Sheet>
+  )
+}
+
+function Figure({ name, isBad, children }: { name: string; isBad?: boolean; children: number }) {
+  return (
+    <div>
+      <dt className="text-sm text-muted">{name}</dt>
+      <dd className={`text-xl font-semibold tabular-nums ${isBad ? 'text-bad' : ''}`}>{children}</dd>
+    </div>
+  )
+}
+
+function Time({ name, children }: { name: string; children: string }) {
+  return (
+    <div className="col-span-2 flex flex-wrap justify-between gap-x-4">
+      <dt className="text-muted">{name}</dt>
+      <dd className="tabular-nums">{children}</dd>
+    </div>
+  )
+}
+
+function Change({ change }: { change: OutboxPreviewRow }) {
+  const { st, label, msg } = change
+  return (
+    <div className="ui-row items-start">
+      <div className="min-w-0 flex-1">
+        <span className="wrap-anywhere">{label}</span>
+        {msg && <span className="block text-sm wrap-anywhere text-muted">{msg}</span>}
+      </div>
+      <State tone={st === 'error' ? 'bad' : undefined}>{st}</State>
+    </div>
+  )
+}
+
+function useOutboxPreview(): OutboxPreviewRow[] | null {
+  const [rows, setRows] = useState<OutboxPreviewRow[] | null>(null)
+  useEffect(() => {
+    let newest = 0
+    const read = async () => {
+      const mine = ++newest
+      const preview = await getOutboxHeartbeatPreview(MOST_ROWS)
+      if (mine === newest) setRows(preview)
+    }
+    void read()
+    const stop = onAppEvent('outboxChange', read)
+    return () => {
+      newest = -1
+      stop()
+    }
+  }, [])
+  return rows
+}

@@ -1,0 +1,88 @@
+import { useEffect, useState, useSyncExternalStore } from 'react'
+import { callServer } from '../../foundation/api'
+import { webSocketService } from '../realtime/webSocketService'
+import { syncV3Client } from '../stream/client'
+import { isSyncV3Enabled } from '../switches'
+
+/** How this device is connected: whether changes come at once, later, or not at all, and why. */
+export type Link = 'connected' | 'offline' | 'server-down' | 'connecting' | 'polling'
+
+interface Facts {
+  isLive: boolean
+  isOnline: boolean
+  server: 'unknown' | 'up' | 'down'
+}
+
+export function linkOf({ isLive, isOnline, server }: Facts): Link {
+  if (isLive) return 'connected'
+  if (!isOnline) return 'offline'
+  if (server === 'down') return 'server-down'
+  return server === 'unknown' ? 'connecting' : 'polling'
+}
+
+export function useLink(): Link {
+  const isLive = useSyncExternalStore(onLiveChange, readIsLive)
+  const isOnline = useSyncExternalStore(onNetworkChange, () => navigator.onLine)
+  return linkOf({ isLive, isOnline, server: useServerHealth(!isLive && isOnline) })
+}
+
+/** Only the channel that brings the data counts. */
+const readIsLive = () =>
+  isSyncV3Enabled() ? syncV3Client.isConnected() : webSocketService.getStatus().connected
+
+function onLiveChange(listener: () => void): () => void {
+  const stop = webSocketService.onStatusChange(listener)
+  const timer = setInterval(listener, 1_000)
+  return () => {
+    stop()
+    clearInterval(timer)
+  }
+}
+
+function onNetworkChange(listener: () => void): () => void {
+  window.addEventListener('online', listener)
+  window.addEventListener('offline', listener)
+  return () => {
+    window.removeEventListener('online', listener)
+    window.removeEventListener('offline', listener)
+  }
+}
+
+const PROBE_EVERY_MS = 20_000
+const PROBE_AGAIN_AFTER_MS = 3_000
+
+/** Asks the server for a sign of life while nothing else gives one. A single lost answer says nothing yet. */
+function useServerHealth(isAsked: boolean): Facts['server'] {
+  const [server, setServer] = useState<Facts['server']>('unknown')
+  useEffect(() => {
+    if (!isAsked) return setServer('unknown')
+    const end = new AbortController()
+    let failures = 0
+    let timer: ReturnType<typeof setTimeout> | undefined
+    let isAsking = false
+    const probe = async () => {
+      clearTimeout(timer)
+      if (isAsking) return
+      if (document.visibilityState === 'visible') {
+        isAsking = true
+        const call = { token: null, timeoutInMs: 5_000, signal: end.signal }
+        const { status } = await callServer('/api/v1/health', call)
+        isAsking = false
+        if (end.signal.aborted) return
+        const isAlive = status > 0 && status < 500
+        failures = isAlive ? 0 : failures + 1
+        if (isAlive) setServer('up')
+        else if (failures > 1) setServer('down')
+      }
+      timer = setTimeout(probe, failures === 1 ? PROBE_AGAIN_AFTER_MS : PROBE_EVERY_MS)
+    }
+    void probe()
+    document.addEventListener('visibilitychange', probe)
+    return () => {
+      end.abort()
+      clearTimeout(timer)
+      document.removeEventListener('visibilitychange', probe)
+    }
+  }, [isAsked])
+  return server
+}

@@ -1,0 +1,128 @@
+import type { SessionUser } from '../../auth/types'
+import { showToast } from '../../foundation/events'
+import { deleteOutboxEntriesByIds, isOfBusiness, listOutbox, resetOutboxForRetry } from '../../storage/outbox'
+import { confirmDialog } from '../../ui/confirmDialog'
+import { runIntegrityCheck } from '../integrity/integrityCheck'
+import { syncService } from '../service/syncService'
+import { syncV3Client } from '../stream/client'
+import type { SyncFacts } from './useSyncStatus'
+
+type Counts = Pick<SyncFacts, 'pending' | 'failed'>
+
+export interface SyncAction {
+  label: string
+  busyLabel: string
+  question: (counts: Counts) => string
+  text?: string
+  danger?: true
+  /** Gives what to say at the end. */
+  run: (user: SessionUser) => Promise<string>
+  /** Stands before the reason when it fails. */
+  failure: string
+}
+
+/** The refused changes of the business that the person sees counted. */
+async function listFailed({ business_id }: SessionUser): Promise<number[]> {
+  const failed = await listOutbox('error', [], { strict: true })
+  return failed.filter(entry => isOfBusiness(entry, business_id)).map(entry => entry.id)
+}
+
+export const SYNC_ACTIONS = {
+  initial: {
+    label: 'Run Initial Sync',
+    busyLabel: 'Starting…',
+    question: () => 'Run full Initial Sync?',
+    text: 'This re-downloads business data from the server.',
+    async run(user) {
+      await syncV3Client.restartInitial(user)
+      return 'Initial sync started'
+    },
+    failure: 'Initial sync failed',
+  },
+  changes: {
+    label: 'Sync Changes',
+    busyLabel: 'Syncing…',
+    question: () => 'Run Sync Changes now?',
+    text: 'Pushes outbox and pulls latest server changes.',
+    async run(user) {
+      await syncV3Client.ensureRunning(user)
+      await syncService.syncNow()
+      return 'Sync changes started'
+    },
+    failure: 'Sync changes failed',
+  },
+  retry: {
+    label: 'Retry Failed',
+    busyLabel: 'Retrying…',
+    question: ({ failed }) => `Retry ${failed} failed outbox item(s) now?`,
+    async run(user) {
+      const ids = await listFailed(user)
+      if (ids.length > 0) {
+        await resetOutboxForRetry(ids)
+        await syncService.pushOutboxNow()
+      }
+      return `Retried ${ids.length} failed item(s)`
+    },
+    failure: 'Retry failed',
+  },
+  clear: {
+    label: 'Clear Failed',
+    busyLabel: 'Clearing…',
+    question: ({ failed }) => `Clear ${failed} failed outbox item(s)?`,
+    text: 'They will not be sent to the server.',
+    danger: true,
+    async run(user) {
+      const ids = await listFailed(user)
+      await deleteOutboxEntriesByIds(ids)
+      return `Cleared ${ids.length} failed item(s)`
+    },
+    failure: 'Clear failed',
+  },
+} satisfies Record<string, SyncAction>
+
+export type SyncActionName = keyof typeof SYNC_ACTIONS
+
+/** With what waits, because most of these actions touch it. */
+function ask(title: string, text: string | undefined, { pending, failed }: Counts, danger?: boolean) {
+  const outbox = pending + failed > 0 ? `Outbox now: ${pending} pending, ${failed} failed.` : ''
+  return confirmDialog({ title, text: [text, outbox].filter(Boolean).join(' '), confirm: 'Yes', danger })
+}
+
+export async function runSyncAction(
+  name: SyncActionName,
+  user: SessionUser,
+  counts: Counts,
+  onStart: () => void,
+) {
+  const action: SyncAction = SYNC_ACTIONS[name]
+  if (!(await ask(action.question(counts), action.text, counts, action.danger))) return
+  onStart()
+  try {
+    showToast(await action.run(user), { type: 'success' })
+  } catch (error) {
+    const reason = error instanceof Error ? error.message : String(error)
+    showToast(`${action.failure}: ${reason}`, { type: 'error' })
+  }
+}
+
+export const confirmIntegrityCheck = (counts: Counts) =>
+  ask('Run Integrity Check now?', 'Compares local data with server and repairs mismatches.', counts)
+
+const REASONS = {
+  busy: 'Integrity check is running already.',
+  sync_changes_busy: 'Changes are still arriving. Please run the integrity check again in a moment.',
+  no_user: 'Integrity check needs a signed-in user of a business.',
+}
+
+/** Runs while the person goes on with something else, and then says what came of it. */
+export async function checkIntegrity(): Promise<void> {
+  const { checked, reason, mismatched, repaired, errors } = await runIntegrityCheck()
+  if (checked) {
+    const type = errors.length > 0 ? 'warning' : 'success'
+    showToast(`Integrity done · mismatch ${mismatched.length} · repaired ${repaired}`, { type })
+  } else if (!reason || reason === 'error') {
+    showToast(`Integrity failed: ${errors.at(-1)?.error}`, { type: 'error' })
+  } else {
+    showToast(REASONS[reason], { type: 'warning' })
+  }
+}
