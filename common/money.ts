@@ -22,3 +22,10 @@ export function readCents(amount: unknown): number {
 export function sumOf<T>(items: readonly T[], amountOf: (item: T) => number): number {
   return items.reduce((sum, item) => sum + amountOf(item), 0)
 }
+
+const shortMoney = new Intl.NumberFormat(undefined, { maximumFractionDigits: 2 })
+
+/** Money in a sentence: "Rs. 1,500", with decimals only where there are some. */
+export function formatRupeesCompact(rupees: unknown): string {
+  return `Rs. ${shortMoney.format(readNumber(rupees) ?? 0)}`
+}

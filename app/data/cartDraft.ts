@@ -16,6 +16,8 @@ export interface PosDraft<Line = ScopedLine, Customer = unknown> {
   taxAmount: number
   notes: string
   customer: Customer | null
+  /** What else the till keeps of the bill, such as the sale that it changes. Older drafts have none. */
+  bill?: Record<string, unknown>
 }
 
 const draftKey = (scope: PosScope | null | undefined) => {
@@ -45,6 +47,7 @@ export function savePosDraft(
     taxAmount?: number | string
     notes?: string
     customer?: unknown
+    bill?: Record<string, unknown>
   },
 ): void {
   const key = draftKey(scope)
@@ -64,6 +67,7 @@ export function savePosDraft(
     taxAmount: isEmpty ? 0 : Number(data.taxAmount) || 0,
     notes: isEmpty ? '' : (data.notes ?? ''),
     customer: data.customer ?? null,
+    ...(data.bill && { bill: data.bill }),
   }
   localStorage.setItem(key, JSON.stringify(draft))
 }

@@ -1,6 +1,14 @@
 import { newLocalId } from '../../../common/ids'
+import { readCents, sumOf } from '../../../common/money'
 import type { Id, SalePayment, StoredSale } from '../../../common/sale/records'
-import type { CartLine } from './line'
+import {
+  type CartLine,
+  discountPercent,
+  grossCents,
+  isProductLine,
+  lineAtDiscount,
+  lineAtQuantity,
+} from './line'
 
 /** The customer on the bill: a stored customer, or what of one is known so far. */
 export interface BillCustomer {
@@ -44,5 +52,137 @@ export function emptyBill(): Bill {
     editingSale: null,
     selectedLine: null,
     approvedDiscountPct: 0,
+  }
+}
+
+/** In whole cents. */
+export interface BillTotals {
+  /** Quantities times prices, before any discount. */
+  subtotalCents: number
+  lineDiscountsCents: number
+  /** What the lines add up to, after their discounts. */
+  itemsCents: number
+  totalCents: number
+  /** By the partial payments. */
+  paidCents: number
+  /** Still to pay, never below 0. */
+  remainingCents: number
+}
+
+export const itemsCentsOf = (lines: readonly CartLine[]) => sumOf(lines, line => readCents(line.line_total))
+
+export function computeBillTotals(bill: Bill): BillTotals {
+  const { lines, discountCents, taxCents, partialPayments } = bill
+  const itemsCents = itemsCentsOf(lines)
+  const totalCents = itemsCents - discountCents + taxCents
+  const paidCents = sumOf(partialPayments, ({ amount_applied, amount }) =>
+    readCents(amount_applied ?? amount),
+  )
+  return {
+    subtotalCents: sumOf(lines, grossCents),
+    lineDiscountsCents: sumOf(lines, line => readCents(line.discount_amount)),
+    itemsCents,
+    totalCents,
+    paidCents,
+    remainingCents: Math.max(0, totalCents - paidCents),
+  }
+}
+
+export const findLine = (bill: Bill, key: string | null) => bill.lines.find(line => line.cart_item_id === key)
+
+/** A bill with other lines. Its discount never exceeds them, so that nobody is paid for buying. */
+export function withLines(bill: Bill, lines: readonly CartLine[]): Bill {
+  const isSelectedThere = lines.some(line => line.cart_item_id === bill.selectedLine)
+  return {
+    ...bill,
+    lines,
+    selectedLine: isSelectedThere ? bill.selectedLine : null,
+    discountCents: Math.min(bill.discountCents, Math.max(0, itemsCentsOf(lines))),
+    approvedDiscountPct: lines.length > 0 ? bill.approvedDiscountPct : 0,
+  }
+}
+
+export function changeLine(bill: Bill, key: string, change: (line: CartLine) => CartLine): Bill {
+  return withLines(
+    bill,
+    bill.lines.map(line => (line.cart_item_id === key ? change(line) : line)),
+  )
+}
+
+/** New goods come first, where the cashier looks. */
+export function putOnTop(bill: Bill, line: CartLine): Bill {
+  const others = bill.lines.filter(other => other.cart_item_id !== line.cart_item_id)
+  return { ...withLines(bill, [line, ...others]), selectedLine: line.cart_item_id }
+}
+
+/** Charges and returned goods come last. */
+export const putAtEnd = (bill: Bill, ...lines: CartLine[]) => withLines(bill, [...bill.lines, ...lines])
+
+/** The line that one more of a product raises. */
+export function findProductLine(bill: Bill, ids: readonly string[]): CartLine | undefined {
+  return bill.lines.find(line => isProductLine(line) && ids.includes(line.product_id ?? ''))
+}
+
+export function removeLine(bill: Bill, key: string): Bill {
+  return withLines(
+    bill,
+    bill.lines.filter(line => line.cart_item_id !== key),
+  )
+}
+
+/**
+ * Without its discount a line is like others of the same product and price, which a bill taken back can have: they
+ * become one line.
+ */
+export function clearLineDiscount(bill: Bill, line: CartLine): Bill {
+  const cleared = { ...lineAtDiscount(line, 0), discount_approved_pct: 0 }
+  const twins = bill.lines.filter(
+    other =>
+      other !== line &&
+      isProductLine(other) &&
+      other.product_id === line.product_id &&
+      other.unit_price === line.unit_price,
+  )
+  if (!isProductLine(line) || twins.length === 0) return changeLine(bill, line.cart_item_id, () => cleared)
+  const quantity = sumOf([line, ...twins], ({ quantity }) => quantity)
+  const discount = sumOf(twins, twin => readCents(twin.discount_amount))
+  const merged = {
+    ...lineAtDiscount(lineAtQuantity(cleared, quantity), discount),
+    discount_approved_pct: Math.max(...twins.map(twin => twin.discount_approved_pct)),
+  }
+  const others = bill.lines.filter(other => other !== line && !twins.includes(other))
+  return { ...withLines(bill, [...others, merged]), selectedLine: bill.selectedLine && merged.cart_item_id }
+}
+
+/** Percents are quotients: this much more is the same percent. */
+const SAME_PERCENT = 0.001
+
+export const isApproved = (percent: number, approved: number) => percent <= approved + SAME_PERCENT
+
+/** What the discount on the whole bill takes off its lines. */
+function billDiscountPercent({ lines, discountCents }: Bill): number {
+  const items = itemsCentsOf(lines)
+  return items > 0 && discountCents > 0 ? (discountCents / items) * 100 : 0
+}
+
+/** The highest discount percent on the bill that nobody has approved yet, or 0. */
+export function maxUnapprovedDiscountPercent(bill: Bill): number {
+  const onBill = billDiscountPercent(bill)
+  const onLines = bill.lines
+    .filter(line => grossCents(line) > 0 && !isApproved(discountPercent(line), line.discount_approved_pct))
+    .map(discountPercent)
+  return Math.max(0, isApproved(onBill, bill.approvedDiscountPct) ? 0 : onBill, ...onLines)
+}
+
+/** Each discount is approved as it stands; a higher one later is asked for again. */
+export function approveDiscounts(bill: Bill): Bill {
+  return {
+    ...bill,
+    approvedDiscountPct: Math.max(bill.approvedDiscountPct, billDiscountPercent(bill)),
+    lines: bill.lines.map(line =>
+      isApproved(discountPercent(line), line.discount_approved_pct)
+        ? line
+        : { ...line, discount_approved_pct: discountPercent(line) },
+    ),
   }
 }

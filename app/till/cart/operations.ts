@@ -1,33 +1,146 @@
-import type { Product } from '../../data/products/product'
-import type { Till } from '../screen/tillStore'
+import { toCents } from '../../../common/money'
+import { isCharge, isExchangeReturn } from '../../../common/sale/lineKinds'
+import { type Product, productIds } from '../../data/products/product'
+import { getGeneralSettings } from '../../foundation/generalSettings'
+import { getSavedItemDiscount, getSavedItemWarranty } from '../../foundation/savedItemSettings'
+import { catalogue } from '../catalogue/catalogue'
+import { playAddBeep, playErrorBeep, playRemoveBeep, showTillToast } from '../screen/feedback'
+import { clearSearch } from '../screen/openLayers'
+import { changeBill, type Till } from '../screen/tillStore'
+import { changeLine, emptyBill, findLine, findProductLine, putOnTop, removeLine } from './bill'
+import { DEFAULT_POS_MAX_DISCOUNT_PERCENT } from './discountLimit'
+import {
+  type CartLine,
+  discountPercent,
+  isProductLine,
+  isVoucherLine,
+  lineAtDiscount,
+  lineAtQuantity,
+} from './line'
+import { pictureOf, productLine } from './newLines'
+import { offerOutOfStockSale, wouldExceedStock } from './outOfStock'
 
-const later = (): never => {
-  throw new Error('not built yet')
+interface AddOptions {
+  /** Also beyond the stock. */
+  force?: boolean
+  /** Leaves the search bar alone: for scans, since the next code may be in it already. */
+  keepSearch?: boolean
 }
 
-/** Puts one unit on the bill, or says that there is none. `force` sells beyond the stock. */
-export const addToCart: (
-  till: Till,
-  product: Product,
-  options?: { force?: boolean; keepSearch?: boolean },
-) => boolean = later
+/** Puts one unit on top of the bill. False when there is none left. */
+export function addToCart(till: Till, product: Product, options: AddOptions = {}): boolean {
+  const ids = productIds(product)
+  if (ids.length === 0) {
+    console.warn('[addToCartInternal] Product missing id, server_id, and local_id:', product)
+    return false
+  }
+  if (!options.keepSearch) clearSearch(till)
+  const existing = findProductLine(till.getState().bill, ids)
+  if (!options.force && wouldExceedStock(product, (existing?.quantity ?? 0) + 1)) {
+    playErrorBeep()
+    offerOutOfStockSale(till, product, () => addToCart(till, product, { force: true, keepSearch: true }))
+    return false
+  }
+  const line = existing ? oneMore(existing, product) : newProductLine(till, product)
+  changeBill(till, bill => putOnTop(bill, line), {
+    row: line.cart_item_id,
+    added: true,
+    quantity: 'more',
+    discount: !existing && line.discount_amount > 0,
+  })
+  playAddBeep()
+  return true
+}
 
-/** 0 and less removes the line. */
-export const updateCartQuantity: (till: Till, lineKey: string, quantity: number) => void = later
-/** "3+": adds to the selected line. */
-export const addQuantityToSelectedItem: (till: Till, amount: number) => boolean = later
-export const removeFromCart: (till: Till, lineKey: string) => void = later
-/** 0 clears it. False when it was refused. */
-export const updateCartItemDiscount: (till: Till, lineKey: string, cents: number) => Promise<boolean> = later
+const oneMore = (line: CartLine, product: Product): CartLine => ({
+  ...lineAtQuantity(line, line.quantity + 1, true),
+  image: line.image || pictureOf(product),
+})
+
+/** With the discount that this device remembers for the product, where the cashier may give it. */
+function newProductLine(till: Till, product: Product): CartLine {
+  const [id] = productIds(product)
+  const line = productLine(product, getSavedItemWarranty(id))
+  if (!getGeneralSettings().saveDiscountLocally) return line
+  const discounted = lineAtDiscount(line, toCents(getSavedItemDiscount(id)))
+  const percent = discountPercent(discounted)
+  const { cashier } = till.getState()
+  const isAllowed =
+    !cashier || cashier.is_cashier_admin || percent <= DEFAULT_POS_MAX_DISCOUNT_PERCENT + 0.001
+  return isAllowed ? { ...discounted, discount_approved_pct: percent } : line
+}
+
+/** 0 and less removes the line. False when the quantity stays: one piece only, or not enough in stock. */
+export function updateCartQuantity(till: Till, lineKey: string, quantity: number): boolean {
+  const line = findLine(till.getState().bill, lineKey)
+  if (!line || !Number.isFinite(quantity)) return false
+  if (quantity <= 0) {
+    removeFromCart(till, lineKey)
+    return true
+  }
+  if (isVoucherLine(line) || isCharge(line) || isExchangeReturn(line)) return false
+  const change = () =>
+    changeBill(till, bill => changeLine(bill, lineKey, latest => lineAtQuantity(latest, quantity)), {
+      row: lineKey,
+      quantity: quantity > line.quantity ? 'more' : 'less',
+    })
+  const product = isProductLine(line) ? catalogue.byId(line.product_id) : undefined
+  if (product && quantity > line.quantity && wouldExceedStock(product, quantity)) {
+    offerOutOfStockSale(till, product, change)
+    return false
+  }
+  change()
+  return true
+}
+
+/** "3+": adds to the selected line, which comes to the top. */
+export function addQuantityToSelectedItem(till: Till, amount: number): boolean {
+  const { bill } = till.getState()
+  const line = findLine(bill, bill.selectedLine)
+  if (!line) return false
+  if (isVoucherLine(line)) {
+    showTillToast('A gift voucher can only be sold once', 2500)
+    return false
+  }
+  if (!isProductLine(line) || !updateCartQuantity(till, line.cart_item_id, line.quantity + amount))
+    return false
+  changeBill(till, latest => {
+    const raised = findLine(latest, line.cart_item_id)
+    return raised ? putOnTop(latest, raised) : latest
+  })
+  return true
+}
+
+export function removeFromCart(till: Till, lineKey: string): void {
+  playRemoveBeep()
+  changeBill(till, bill => removeLine(bill, lineKey))
+}
+
+export function selectLine(till: Till, lineKey: string | null): void {
+  changeBill(till, bill => ({ ...bill, selectedLine: lineKey }))
+}
 
 /** "+" and "-" without a number: one more or one less of the selected line, or else of the first. */
-export const stepSelectedLine: (till: Till, step: 1 | -1) => void = later
+export function stepSelectedLine(till: Till, step: 1 | -1): void {
+  const { bill } = till.getState()
+  const line = findLine(bill, bill.selectedLine) ?? bill.lines[0]
+  if (!line) return
+  const key = line.cart_item_id
+  if (step < 0 && line.quantity <= 1) {
+    removeFromCart(till, key)
+    selectLine(till, till.getState().bill.lines[0]?.cart_item_id ?? null)
+    return
+  }
+  const isChanged = updateCartQuantity(till, key, line.quantity + step)
+  if (isChanged) selectLine(till, key)
+  const beep = !isChanged ? playErrorBeep : step > 0 ? playAddBeep : playRemoveBeep
+  beep()
+}
 
-/** Sets the discount on the whole bill, asking for approval where needed. */
-export const applyBillDiscountGated: (till: Till, cents: number, baseCents?: number) => Promise<boolean> =
-  later
-/** Asked before every payment. */
-export const ensureCartDiscountsPreApproved: (till: Till) => Promise<boolean> = later
-
-/** Ends the bill, whether paid, held or thrown away. The next one has a new identity. */
-export const resetBill: (till: Till, options?: { keepCustomer?: boolean }) => void = later
+/** Ends the bill, whether paid, held or thrown away. The next one has an identity of its own. */
+export function resetBill(till: Till, { keepCustomer = false } = {}): void {
+  till.setState(({ bill }) => ({
+    bill: { ...emptyBill(), customer: keepCustomer ? bill.customer : null },
+    marks: {},
+  }))
+}

@@ -1,33 +1,134 @@
-import type { Product } from '../../data/products/product'
-
-const later = (): never => {
-  throw new Error('not built yet')
-}
+import { type Product, productIds } from '../../data/products/product'
+import {
+  getCachedProducts,
+  onProductsChange,
+  type ProductsChange,
+  peekCachedProducts,
+} from '../../data/products/productCache'
+import { findAllProductsByBarcode, findAllProductsByItemCode } from '../../data/products/productLookups'
+import { onAppEvent } from '../../foundation/events'
+import { isUiRecentlyActive } from '../../storage/busy'
+import { buildIndex, emptyIndex, normalizeLookupKey, type ProductIndex, replaceInIndex } from './productIndex'
+import { searchProducts } from './searchProducts'
 
 export type MatchType = 'both' | 'item_code' | 'barcode'
 
-/** The products of the branch for the whole application, found by id, code and text at once. */
-export const catalogue: {
-  /** Reads the products and follows their changes. Returns the function that ends this. */
-  start(): () => void
-  /** Changes with every change of a product. */
-  version(): number
-  subscribe(listener: () => void): () => void
-  all(): readonly Product[]
-  byId(id: unknown): Product | undefined
-  /** The products with this barcode or item code, of the memory alone. */
-  byCode(code: string): { matches: readonly Product[]; matchType: MatchType }
-  /** Asks the database too when the memory knows none. */
-  resolveExactProductMatches(code: string): Promise<{ matches: readonly Product[]; matchType: MatchType }>
-  /** At most 50, exact codes first. */
-  search(text: string): readonly Product[]
-} = {
-  start: later,
-  version: later,
-  subscribe: later,
-  all: later,
-  byId: later,
-  byCode: later,
-  resolveExactProductMatches: later,
-  search: later,
+export interface ExactMatches {
+  matches: readonly Product[]
+  matchType: MatchType
+}
+
+let index: ProductIndex = emptyIndex()
+let version = 0
+const listeners = new Set<() => void>()
+
+function announce(): void {
+  version++
+  for (const listener of [...listeners]) listener()
+}
+
+/** The newest list. An index that is still being built for an older one is thrown away. */
+let wanted: readonly Product[] = []
+
+async function follow({ rows, stockOnly, replacements }: ProductsChange): Promise<void> {
+  if (stockOnly && rows === wanted) return announce()
+  const isCurrent = index.rows === wanted
+  wanted = rows
+  if (isCurrent && replacements) {
+    replaceInIndex(index, rows, replacements)
+    return announce()
+  }
+  const built = await buildIndex(rows, () => wanted === rows)
+  if (!built) return
+  index = built
+  announce()
+}
+
+const REFRESH_MS = 50
+const LONGEST_WAIT_MS = 500
+const WHILE_TYPING_MS = 280
+
+/** Reads again what changed elsewhere: a burst of changes at once, and everything only while nobody types. */
+function refreshOnChanges(): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let firstAt = 0
+  const read = (isWhole: boolean) => {
+    if (isWhole && isUiRecentlyActive()) {
+      timer = setTimeout(read, WHILE_TYPING_MS, isWhole)
+      return
+    }
+    firstAt = 0
+    getCachedProducts().catch(error => console.error('Failed to load products:', error))
+  }
+  const stop = onAppEvent('dataUpdated', ({ entity = '', entities = [], product_ids }) => {
+    if (![entity, ...entities].some(name => /product|stock_movement/i.test(name))) return
+    firstAt ||= Date.now()
+    clearTimeout(timer)
+    const waited = Date.now() - firstAt
+    timer = setTimeout(read, Math.max(0, Math.min(REFRESH_MS, LONGEST_WAIT_MS - waited)), !product_ids)
+  })
+  return () => {
+    stop()
+    clearTimeout(timer)
+  }
+}
+
+function mergeMatches(byItemCode: readonly Product[], byBarcode: readonly Product[]): ExactMatches {
+  const distinct = new Map<string, Product>()
+  for (const product of [...byItemCode, ...byBarcode]) {
+    const [id] = productIds(product)
+    if (id !== undefined && !distinct.has(id)) distinct.set(id, product)
+  }
+  const matchType = byItemCode.length === 0 ? 'barcode' : byBarcode.length === 0 ? 'item_code' : 'both'
+  return { matches: [...distinct.values()], matchType }
+}
+
+/** The products of the branch, for the whole application: found by id, code and text without a wait. */
+export const catalogue = {
+  /** Reads the products of the branch and follows their changes until the returned function is called. */
+  start(shop: { business_id: unknown; branch_id: unknown }): () => void {
+    const known = peekCachedProducts({
+      business_id: Number(shop.business_id),
+      branch_id: Number(shop.branch_id),
+    })
+    if (index.rows !== known?.rows) {
+      index = emptyIndex()
+      wanted = index.rows
+      announce()
+      if (known) void follow({ rows: known.rows })
+    }
+    const stops = [onProductsChange(change => void follow(change)), refreshOnChanges()]
+    getCachedProducts().catch(error => console.error('Failed to load products:', error))
+    return () => {
+      for (const stop of stops) stop()
+    }
+  },
+
+  /** Changes with every change of a product, its stock included. */
+  version: () => version,
+
+  subscribe(listener: () => void): () => void {
+    listeners.add(listener)
+    return () => listeners.delete(listener)
+  },
+
+  all: () => index.rows,
+
+  byId: (id: unknown): Product | undefined => index.byId.get(String(id ?? '')),
+
+  /** The products with this item code or barcode, as far as they are in memory. */
+  byCode(code: string): ExactMatches {
+    const key = normalizeLookupKey(code)
+    return mergeMatches(index.itemCodes.get(key) ?? [], index.barcodes.get(key) ?? [])
+  },
+
+  /** Asks the database too when the memory knows none: the product may have come this very moment. */
+  async resolveExactProductMatches(code: string): Promise<ExactMatches> {
+    const known = catalogue.byCode(code)
+    if (known.matches.length > 0 || !code.trim()) return known
+    return mergeMatches(await findAllProductsByItemCode(code), await findAllProductsByBarcode(code))
+  },
+
+  /** At most 50 products, exact codes first. */
+  search: (text: string): readonly Product[] => searchProducts(index, text),
 }

@@ -1,5 +1,5 @@
 import type { LayerData, LayerName, OpenLayer } from './layerNames'
-import type { Till } from './tillStore'
+import { setSearchText, type Till } from './tillStore'
 
 /** Opens a layer over the till, or brings an open one to the top with its new data. */
 export function openLayer<Name extends LayerName>(
@@ -15,4 +15,11 @@ export function closeLayer(till: Till, name: LayerName): void {
   till.setState(({ layers }) =>
     layers.some(layer => layer.name === name) ? { layers: layers.filter(layer => layer.name !== name) } : {},
   )
+}
+
+/** What was typed is done with. `handled`: unless something else was typed meanwhile, such as the next code. */
+export function clearSearch(till: Till, handled?: string): void {
+  if (handled !== undefined && till.getState().entry.searchText !== handled) return
+  setSearchText(till, '')
+  closeLayer(till, 'searchResults')
 }

@@ -28,8 +28,21 @@ export interface TillCashier {
   maxDiscountPercent: number | null
 }
 
+/** What just happened to a row of the cart, for its animation. */
+export interface RowMark {
+  /** In milliseconds. A row drawn much later shows nothing. */
+  at: number
+  added?: boolean
+  quantity?: 'more' | 'less'
+  discount?: boolean
+}
+
 export interface TillState {
   bill: Bill
+  /** By `cart_item_id`; "bill" marks a new discount on the whole bill. */
+  marks: Readonly<Record<string, RowMark>>
+  /** While a payment is being stored, the draft still holds its bill. */
+  isDraftHeld: boolean
   entry: {
     searchText: string
     /** The focused card of the results, -1 for none. */
@@ -61,6 +74,8 @@ export function createTillStore(scope: TillScope): Till {
   let isAlive = true
   const store = createStore<TillState>(() => ({
     bill: emptyBill(),
+    marks: {},
+    isDraftHeld: false,
     entry: { searchText: '', resultFocus: -1, keypadTarget: null },
     layers: [],
     feeds: { recentBills: [], lastBill: null },
@@ -81,9 +96,17 @@ export function createTillStore(scope: TillScope): Till {
   }
 }
 
-/** Changes the bill as it is now. */
-export function changeBill(till: Till, change: (bill: Bill) => Bill): void {
-  till.setState(({ bill }) => ({ bill: change(bill) }))
+/** Changes the bill as it is now. `mark` lets the row show it. */
+export function changeBill(
+  till: Till,
+  change: (bill: Bill) => Bill,
+  mark?: { row: string } & Omit<RowMark, 'at'>,
+): void {
+  till.setState(({ bill, marks }) => {
+    if (!mark) return { bill: change(bill) }
+    const { row, ...what } = mark
+    return { bill: change(bill), marks: { ...marks, [row]: { ...what, at: Date.now() } } }
+  })
 }
 
 /** For work that waits: the returned function says whether the till and this very bill are still there. */

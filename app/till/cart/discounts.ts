@@ -1,0 +1,134 @@
+import { formatRupeesCompact, toRupees } from '../../../common/money'
+import { getGeneralSettings } from '../../foundation/generalSettings'
+import { setSavedItemDiscount } from '../../foundation/savedItemSettings'
+import { showTillToast } from '../screen/feedback'
+import { changeBill, followBill, type Till } from '../screen/tillStore'
+import {
+  approveDiscounts,
+  changeLine,
+  clearLineDiscount,
+  findLine,
+  isApproved,
+  itemsCentsOf,
+  maxUnapprovedDiscountPercent,
+  withLines,
+} from './bill'
+import { checkDiscountAllowed } from './discountLimit'
+import { grossCents, isProductLine, isVoucherLine, lineAtDiscount } from './line'
+
+const TEN_RUPEES = 1000
+
+/** Percents off the whole bill come to round sums, where the shop wants that. */
+export function roundBillDiscount(cents: number, isRounded: boolean): number {
+  return isRounded ? Math.max(0, Math.round(cents / TEN_RUPEES)) * TEN_RUPEES : cents
+}
+
+export function percentDiscountCents(percent: number, baseCents: number, isRounded: boolean): number {
+  return Math.min(roundBillDiscount(Math.round((baseCents * percent) / 100), isRounded), baseCents)
+}
+
+const percentOf = (cents: number, baseCents: number) => (baseCents > 0 ? (cents / baseCents) * 100 : 100)
+
+/** Off one line; 0 clears it. False when it was refused. */
+export async function updateCartItemDiscount(till: Till, lineKey: string, cents: number): Promise<boolean> {
+  const line = findLine(till.getState().bill, lineKey)
+  if (!line || isVoucherLine(line) || !(cents >= 0)) return false
+  const percent = percentOf(cents, grossCents(line))
+  const isSameBill = followBill(till)
+  if (cents > 0 && !isApproved(percent, line.discount_approved_pct)) {
+    if (!(await checkDiscountAllowed(till, percent)) || !isSameBill()) return false
+  }
+  // The line may have changed while somebody approved.
+  const latest = findLine(till.getState().bill, lineKey)
+  if (!latest) return false
+  if (cents === 0) {
+    changeBill(till, bill => clearLineDiscount(bill, latest))
+  } else {
+    const discount_approved_pct = Math.max(latest.discount_approved_pct, percent)
+    const discounted = { ...lineAtDiscount(latest, cents), discount_approved_pct }
+    changeBill(till, bill => changeLine(bill, lineKey, () => discounted), { row: lineKey, discount: true })
+  }
+  if (getGeneralSettings().saveDiscountLocally && isProductLine(latest)) {
+    setSavedItemDiscount(latest.product_id, toRupees(cents) / latest.quantity)
+  }
+  return true
+}
+
+/** Off the whole bill; 0 clears it. `baseCents` is what the percent is measured by. False when it was refused. */
+export async function applyBillDiscountGated(
+  till: Till,
+  cents: number,
+  baseCents = itemsCentsOf(till.getState().bill.lines),
+): Promise<boolean> {
+  if (!(cents > 0)) {
+    changeBill(till, bill => ({ ...bill, discountCents: 0, approvedDiscountPct: 0 }))
+    return true
+  }
+  const percent = percentOf(cents, baseCents)
+  const isSameBill = followBill(till)
+  if (!isApproved(percent, till.getState().bill.approvedDiscountPct)) {
+    if (!(await checkDiscountAllowed(till, percent)) || !isSameBill()) return false
+  }
+  changeBill(
+    till,
+    bill => {
+      const approvedDiscountPct = Math.max(bill.approvedDiscountPct, percent)
+      // The lines as they are now say how much can be taken off.
+      return withLines({ ...bill, discountCents: cents, approvedDiscountPct }, bill.lines)
+    },
+    { row: 'bill', discount: true },
+  )
+  return true
+}
+
+/** Asked before every payment. False stops it. */
+export async function ensureCartDiscountsPreApproved(till: Till): Promise<boolean> {
+  changeBill(till, bill => withLines(bill, bill.lines))
+  const { bill } = till.getState()
+  const percent = maxUnapprovedDiscountPercent(bill)
+  if (percent === 0) return true
+  const isSameBill = followBill(till)
+  if (!(await checkDiscountAllowed(till, percent)) || !isSameBill()) return false
+  changeBill(till, approveDiscounts)
+  return true
+}
+
+export type EnteredDiscount = { percent: number } | { cents: number }
+
+/** Takes an entered discount off the bill and says so. */
+export async function discountBill(
+  till: Till,
+  entered: EnteredDiscount,
+  baseCents = itemsCentsOf(till.getState().bill.lines),
+): Promise<boolean> {
+  const items = itemsCentsOf(till.getState().bill.lines)
+  const isPercent = 'percent' in entered
+  const wanted = isPercent
+    ? percentDiscountCents(entered.percent, baseCents, getGeneralSettings().roundBillDiscount)
+    : entered.cents
+  const cents = Math.max(0, Math.min(wanted, items))
+  if (!(await applyBillDiscountGated(till, cents, baseCents))) return false
+  const money = formatRupeesCompact(toRupees(cents))
+  showTillToast(
+    isPercent
+      ? `Applied ${entered.percent}% discount on bill: ${money}`
+      : `Applied ${money} discount on bill`,
+  )
+  return true
+}
+
+/** Takes an entered discount off one line and says so. */
+export async function discountLine(till: Till, lineKey: string, entered: EnteredDiscount): Promise<boolean> {
+  const line = findLine(till.getState().bill, lineKey)
+  if (!line) return false
+  const isPercent = 'percent' in entered
+  const cents = isPercent ? Math.round((grossCents(line) * entered.percent) / 100) : entered.cents
+  if (!(await updateCartItemDiscount(till, lineKey, cents))) return false
+  const money = formatRupeesCompact(toRupees(cents))
+  showTillToast(
+    isPercent
+      ? `Applied ${entered.percent}% discount to ${line.product_name || 'item'}: ${money}`
+      : `Applied ${money} discount to item`,
+  )
+  return true
+}

@@ -1,0 +1,88 @@
+import { isBillLookupInput } from '../../../common/billLink'
+import { toCents } from '../../../common/money'
+import type { EnteredDiscount } from './discounts'
+
+/** Where a code is looked for, in this order, until something is found. */
+export type LookUp = 'bill' | 'voucher' | 'product' | 'customer' | 'exchangeTokenId' | 'exchangeTokenNumber'
+
+/** What Enter means for a text, before anything is looked up. */
+export type EnteredText =
+  | { kind: 'nothing' }
+  | { kind: 'pay' }
+  /** A customer pays on his account: the amount stands, a payment key is missing. */
+  | { kind: 'accountPayment' }
+  | { kind: 'billDiscount'; discount: EnteredDiscount }
+  | { kind: 'refused'; message: string }
+  | { kind: 'employeeCard'; code: string }
+  | { kind: 'employee'; text: string }
+  | { kind: 'focusedResult' }
+  | { kind: 'code'; code: string; lookUps: readonly LookUp[] }
+
+export interface EntryContext {
+  hasLines: boolean
+  hasCustomer: boolean
+  /** A scanner wrote the text, or a camera read it. */
+  isScanned: boolean
+  /** A card of the results was reached with the arrow keys. */
+  hasFocusedResult: boolean
+}
+
+const NUMBER = '\\d+(?:[.,]\\d+)?'
+const PERCENT = new RegExp(`^(?:%\\s*(${NUMBER})|(${NUMBER})\\s*%)$`)
+const AMOUNT = new RegExp(`^-\\s*(${NUMBER})$`)
+/** No one pays ten million on account; codes of goods have eight digits and more. */
+const LONGEST_AMOUNT = 7
+
+const toNumber = (text: string | undefined) => Number(text?.replace(',', '.'))
+
+type Recogniser = (text: string, context: EntryContext) => EnteredText | null
+
+/** The first that knows the text decides. */
+const recognisers: Recogniser[] = [
+  (text, { hasLines }) => (text ? null : { kind: hasLines ? 'pay' : 'nothing' }),
+  (text, { hasLines, hasCustomer, isScanned }) => {
+    const digits = text.replace(/\s/g, '')
+    const isAmount =
+      /^\d+(?:[.,]\d*)?$/.test(digits) && toNumber(digits) > 0 && digits.length <= LONGEST_AMOUNT
+    return hasCustomer && !hasLines && !isScanned && isAmount ? { kind: 'accountPayment' } : null
+  },
+  (text, { hasLines, isScanned }) => {
+    const [, before, after] = PERCENT.exec(text) ?? []
+    const [, amount] = AMOUNT.exec(text) ?? []
+    const percent = before ?? after
+    if (isScanned || (!percent && !amount)) return null
+    if (!hasLines)
+      return { kind: 'refused', message: 'Add items to the cart before applying a bill discount' }
+    if (amount) return { kind: 'billDiscount', discount: { cents: toCents(toNumber(amount)) } }
+    if (toNumber(percent) > 100) return { kind: 'refused', message: 'Enter a percent between 0 and 100' }
+    return { kind: 'billDiscount', discount: { percent: toNumber(percent) } }
+  },
+  text => (/^&[a-z0-9]{19}$/i.test(text) ? { kind: 'employeeCard', code: text } : null),
+  text => (text.startsWith('&') ? { kind: 'employee', text: text.slice(1).trim() } : null),
+  (text, { hasFocusedResult, isScanned }) =>
+    hasFocusedResult && !isScanned && !text.startsWith('@') ? { kind: 'focusedResult' } : null,
+  text => ({ kind: 'code', code: text, lookUps: lookUpsOf(text) }),
+]
+
+function lookUpsOf(text: string): LookUp[] {
+  const isTokenNumber = text.startsWith('#') && text.length >= 6 && text.length <= 8
+  const places: [LookUp, boolean][] = [
+    ['bill', isBillLookupInput(text)],
+    ['voucher', /^GV-/i.test(text)],
+    ['product', true],
+    ['customer', text.startsWith('@')],
+    ['exchangeTokenId', /^EXCH-/i.test(text)],
+    ['exchangeTokenNumber', isTokenNumber],
+  ]
+  return places.filter(([, isPossible]) => isPossible).map(([place]) => place)
+}
+
+/** From text to meaning: the one field of the till takes codes, names, amounts and commands. */
+export function readEnteredText(typed: string, context: EntryContext): EnteredText {
+  const text = typed.trim()
+  for (const recognise of recognisers) {
+    const meaning = recognise(text, context)
+    if (meaning) return meaning
+  }
+  return { kind: 'nothing' }
+}

@@ -1,0 +1,46 @@
+import { readNumber } from '../../../common/numbers'
+import { Refusal } from '../../../common/refusal'
+import { type Product, productIds } from '../../data/products/product'
+import { updateLocalProduct } from '../../data/products/productWrites'
+import { hideOutOfStockBanner, showOutOfStockBanner, showTillToast } from '../screen/feedback'
+import { followBill, type Till } from '../screen/tillStore'
+
+const isYes = (value: unknown) => [true, 1, '1', 'true'].includes(value as never)
+
+export function wouldExceedStock(product: Product, quantity: number): boolean {
+  if (isYes(product.allow_sale_out_of_stock)) return false
+  const stock = readNumber(product.stock) ?? 0
+  return stock <= 0 || quantity > stock
+}
+
+/** One line over the till instead of a dialog: the sale goes on, with or without the product. */
+export function offerOutOfStockSale(till: Till, product: Product, sell: () => void): void {
+  showOutOfStockBanner({ product, onEnable: () => handleEnableOutOfStockSale(till, product, sell) })
+}
+
+/** From now on the product may be sold beyond its stock. Then `sell` does what was refused. */
+export async function handleEnableOutOfStockSale(
+  till: Till,
+  product: Product,
+  sell: () => void,
+): Promise<boolean> {
+  const { isOwnerOrAdmin, hasPermission } = till.getState().rights
+  if (!isOwnerOrAdmin && !hasPermission('pos', 'allow_sale_out_of_stock')) {
+    showTillToast('You do not have permission to allow sale out of stock')
+    return false
+  }
+  const isSameBill = followBill(till)
+  try {
+    await updateLocalProduct(productIds(product)[0], { allow_sale_out_of_stock: true })
+  } catch (error) {
+    if (!(error instanceof Refusal)) console.error('[POSPage] Error enabling out of stock sale:', error)
+    hideOutOfStockBanner()
+    showTillToast('Failed to enable out of stock sale')
+    return false
+  }
+  if (!isSameBill()) return false
+  hideOutOfStockBanner()
+  sell()
+  showTillToast('Out of stock sale enabled and item added to cart')
+  return true
+}
