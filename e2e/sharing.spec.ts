@@ -1,5 +1,4 @@
 import type { Device } from './support/device'
-import { joinRealtime } from './support/realtime'
 import { type NewShop, openShop, register, signIn } from './support/shop'
 import { expect, newPhone, test } from './support/test'
 
@@ -48,7 +47,6 @@ test('two devices of a shop see each other, and one that the owner blocks stays 
 }) => {
   const [office, till] = [await newDevice(), await newDevice()]
   const { shop, cashier } = await shareBranch(office, till)
-  await Promise.all([joinRealtime(office), joinRealtime(till)])
 
   await openPage(till, 'Online Sessions')
   const seenByCashier = till.page.getByRole('region', { name: 'Online now' })

@@ -1,7 +1,7 @@
 import { type ReactNode, useCallback, useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import { getOrCreatePosDeviceId } from '../../foundation/device'
-import { emitAppEvent } from '../../foundation/events'
+import { emitAppEvent, onAppEvent } from '../../foundation/events'
 import { Button } from '../../ui/Button'
 import { Card } from '../../ui/Card'
 import { confirmDialog } from '../../ui/confirmDialog'
@@ -124,8 +124,10 @@ function usePresenceLoads({ business_id, branch_id }: SessionUser) {
     look()
     const timer = setInterval(look, LOAD_EVERY_MS)
     document.addEventListener('visibilitychange', look)
+    const stopListening = onAppEvent('tavro-own-session', look)
     return () => {
       clearInterval(timer)
+      stopListening()
       document.removeEventListener('visibilitychange', look)
     }
   }, [business_id, branch_id])

@@ -116,10 +116,10 @@ export function startOnlinePresencePolling(): () => void {
   const poll = () => void pollOnlinePresence()
   poll()
   const timer = setInterval(poll, POLL_EVERY_MS)
-  const stopListening = onAppEvent('userBranchChanged', poll)
+  const stops = [onAppEvent('userBranchChanged', poll), onAppEvent('tavro-own-session', poll)]
   return () => {
     clearInterval(timer)
-    stopListening()
+    for (const stop of stops) stop()
     onlinePresenceStore.setState(NOTHING)
   }
 }
