@@ -31,7 +31,7 @@ const NUMBER = '\\d+(?:[.,]\\d+)?'
 const PERCENT = new RegExp(`^(?:%\\s*(${NUMBER})|(${NUMBER})\\s*%)$`)
 const AMOUNT = new RegExp(`^-\\s*(${NUMBER})$`)
 /** No one pays ten million on account; codes of goods have eight digits and more. */
-const LONGEST_AMOUNT = 7
+const ACCOUNT_AMOUNT = /^\d{1,7}(?:[.,]\d*)?$/
 
 const toNumber = (text: string | undefined) => Number(text?.replace(',', '.'))
 
@@ -42,8 +42,7 @@ const recognisers: Recogniser[] = [
   (text, { hasLines }) => (text ? null : { kind: hasLines ? 'pay' : 'nothing' }),
   (text, { hasLines, hasCustomer, isScanned }) => {
     const digits = text.replace(/\s/g, '')
-    const isAmount =
-      /^\d+(?:[.,]\d*)?$/.test(digits) && toNumber(digits) > 0 && digits.length <= LONGEST_AMOUNT
+    const isAmount = ACCOUNT_AMOUNT.test(digits) && toNumber(digits) > 0
     return hasCustomer && !hasLines && !isScanned && isAmount ? { kind: 'accountPayment' } : null
   },
   (text, { hasLines, isScanned }) => {

@@ -5,7 +5,6 @@ export interface LayerData {
   charges: { field: 'name' | 'tax' }
   newItem: { product_name?: string; barcode?: string; add_to_inventory?: boolean }
   customValue: undefined
-  clearCart: undefined
 }
 
 export type LayerName = keyof LayerData
