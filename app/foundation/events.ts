@@ -158,6 +158,8 @@ export type AppEvents = {
   employeesHistorySync: object
   productsViewSoftRefresh: None
   generalSettingsChanged: { settings: Record<string, unknown> }
+  /** Somebody changed the look; `key` says whose. */
+  'tavro-appearance-changed': { key: string; preferences: unknown }
   reportPreferencesChanged: { preferences: unknown }
   serverSettingsChanged: None
 }

@@ -11,14 +11,16 @@ const programs: Partial<Record<Program, () => Promise<unknown>>> = {}
 
 /** The next start shows this theme before any setting can be read, see public/first.js. */
 function rememberTheme(): void {
-  const root = document.documentElement
-  new MutationObserver(() => {
+  const { documentElement: root, body } = document
+  const observer = new MutationObserver(() => {
     try {
-      localStorage.setItem('tavro_last_theme', root.dataset.theme ?? 'dark')
+      // The body wears the theme of the person, where he has chosen one.
+      localStorage.setItem('tavro_last_theme', body.dataset.theme ?? root.dataset.theme ?? 'dark')
     } catch {
       // The next start is dark.
     }
-  }).observe(root, { attributeFilter: ['data-theme'] })
+  })
+  for (const element of [root, body]) observer.observe(element, { attributeFilter: ['data-theme'] })
 }
 
 migrateGeneralSettings()

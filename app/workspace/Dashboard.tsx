@@ -8,6 +8,9 @@ import type { SessionUser } from '../auth/types'
 import { ErrorBoundary } from '../foundation/errors/ErrorBoundary'
 import { ArrivalNotice } from '../sync/status/ArrivalNotice'
 import { SyncDots } from '../sync/status/SyncDots'
+import { AppearancePage } from '../ui/appearance/AppearancePage'
+import { animationSpeedFactor } from '../ui/appearance/animationSpeed'
+import { useAppearance } from '../ui/appearance/useAppearance'
 import { LoadingArea } from '../ui/Spinner'
 import { Drawer } from './Drawer'
 import { FooterNav } from './FooterNav'
@@ -43,8 +46,12 @@ function Frame({ user }: { user: SessionUser }) {
     hasUnsentWork: useUnsentWork(),
   }
 
+  const appearance = useAppearance(user.id)
   const heading = headingOfPage?.page === place.page ? headingOfPage.heading : null
-  const frame = usePageTransition({ page: place.page, subView: heading?.title ?? null })
+  const frame = usePageTransition(
+    { page: place.page, subView: heading?.title ?? null },
+    { isStill: appearance.reduced, speed: animationSpeedFactor(appearance.preferences.animationSpeed) },
+  )
   const headerRef = useHeaderClearance()
   useVisibleViewport()
 
@@ -68,7 +75,13 @@ function Frame({ user }: { user: SessionUser }) {
   const back = heading?.back ?? page?.back?.(workspace) ?? { label: 'Back to dashboard', go: goHome }
 
   return (
-    <div ref={frame} className="workspace" data-navigation={fillsWindow ? 'fullscreen' : 'rail'}>
+    <AppearancePage
+      appearance={appearance}
+      hasBackground={!fillsWindow}
+      ref={frame}
+      className="workspace"
+      data-navigation={fillsWindow ? 'fullscreen' : 'rail'}
+    >
       {!fillsWindow && (
         <>
           <Header
@@ -117,6 +130,6 @@ function Frame({ user }: { user: SessionUser }) {
           <FooterNav page={place.page} onOpenPage={open} />
         </ErrorBoundary>
       )}
-    </div>
+    </AppearancePage>
   )
 }

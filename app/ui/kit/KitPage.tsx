@@ -3,6 +3,7 @@ import { Toasts } from '../Toasts'
 import { ButtonSamples, FieldSamples, ToggleSamples } from './controls'
 import { IconSamples, LayerSamples, MarkSamples } from './layers'
 import { ListSamples, TableSample } from './lists'
+import { PageIconSamples } from './pageIcons'
 
 /** Every part of the kit in every state, dark and light side by side. */
 export function KitPage() {
@@ -28,6 +29,7 @@ function Samples({ theme }: { theme: string }): ReactNode {
       <TableSample />
       <ListSamples />
       <IconSamples />
+      <PageIconSamples theme={theme} />
     </div>
   )
 }
