@@ -5,8 +5,11 @@ import { ErrorDebugPanel } from '../foundation/errors/ErrorDebugPanel'
 import { ErrorReportToast } from '../foundation/errors/ErrorReportToast'
 import { IndexedDbBlockedWarning } from '../foundation/errors/IndexedDbBlockedWarning'
 import { deleteAndRecreateDB } from '../storage/clearing'
+import { AppearancePage } from '../ui/appearance/AppearancePage'
+import { useAppearance } from '../ui/appearance/useAppearance'
 import { Spinner } from '../ui/Spinner'
 import { Toasts } from '../ui/Toasts'
+import { useTheme } from '../workspace/useTheme'
 import { rootScreen } from './rootScreen'
 import { createServiceRunner } from './serviceRunner'
 import { services } from './services'
@@ -19,6 +22,10 @@ const FirstRunSetup = lazy(() =>
 )
 const Dashboard = lazy(() => import('../workspace/Dashboard').then(module => ({ default: module.Dashboard })))
 
+const AppearanceDialog = lazy(() =>
+  import('../ui/appearance/dialog/AppearanceDialog').then(module => ({ default: module.AppearanceDialog })),
+)
+
 const LONGEST_LOADING_MS = 6_000
 const showsErrorPanel = new URLSearchParams(location.search).get('debug') === 'errors'
 const background = createServiceRunner(services)
@@ -26,6 +33,7 @@ const background = createServiceRunner(services)
 /** Decides which of the few whole screens the device shows, and keeps the background services running beside them. */
 export function App() {
   const session = useAuth()
+  useTheme()
   const isLoading = useLoadingLimit(session.loading)
   const isAccessAllowed = useDeviceAccess(session)
   const screen = rootScreen({ ...session, isLoading, isAccessAllowed })
@@ -55,13 +63,29 @@ export function App() {
   )
 }
 
+/** Looks as the last person left it. */
 function SignedOut() {
+  const appearance = useAppearance()
   const [isRegistering, setRegistering] = useState(false)
+  const [isLookOpen, setLookOpen] = useState(false)
   const startAgain = () => location.reload()
-  return isRegistering ? (
-    <Register onRegisterSuccess={startAgain} onShowLogin={() => setRegistering(false)} />
-  ) : (
-    <SignIn onLoginSuccess={startAgain} onShowRegister={() => setRegistering(true)} />
+  return (
+    <AppearancePage appearance={appearance}>
+      {isRegistering ? (
+        <Register onRegisterSuccess={startAgain} onShowLogin={() => setRegistering(false)} />
+      ) : (
+        <SignIn
+          onLoginSuccess={startAgain}
+          onShowRegister={() => setRegistering(true)}
+          onOpenAppearance={() => setLookOpen(true)}
+        />
+      )}
+      {isLookOpen && (
+        <Suspense>
+          <AppearanceDialog onClose={() => setLookOpen(false)} />
+        </Suspense>
+      )}
+    </AppearancePage>
   )
 }
 

@@ -13,6 +13,8 @@ export interface DialogProps {
   /** Called by Escape, Back, the close button and a press beside the dialog. */
   onClose: () => void
   children?: ReactNode
+  /** What screen readers say of the cross. */
+  closeName?: string
   /** Buttons at the foot, the next step last. */
   footer?: ReactNode
   size?: 'sm' | 'md' | 'lg' | 'full'
@@ -37,6 +39,7 @@ function OpenDialog(props: Omit<DialogProps, 'open'>) {
     title,
     children,
     footer,
+    closeName = 'Close',
     size = 'md',
     place = 'center',
     busy = false,
@@ -88,7 +91,7 @@ function OpenDialog(props: Omit<DialogProps, 'open'>) {
         {!alert && (
           <IconButton
             className="ui-dialog__close"
-            name="Close"
+            name={closeName}
             icon={close}
             disabled={busy}
             onClick={onClose}

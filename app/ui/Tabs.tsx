@@ -20,7 +20,7 @@ interface TabsProps<Id> {
 export function Tabs<Id extends string>({ label, tabs, value, onChange, children }: TabsProps<Id>) {
   return (
     <Base.Root value={value} onValueChange={next => onChange(next)}>
-      <Base.List className="ui-tabs" aria-label={label}>
+      <Base.List className="ui-tabs" aria-label={label} activateOnFocus>
         {tabs.map(tab => (
           <Base.Tab key={tab.id} value={tab.id} disabled={tab.disabled} className="ui-tab">
             {tab.label}

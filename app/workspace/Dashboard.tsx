@@ -1,6 +1,6 @@
 import './frame.css'
 import './drawer.css'
-import { Suspense, useState } from 'react'
+import { Suspense, useEffect, useState } from 'react'
 import { usePermissions } from '../auth/permissions'
 import { isPlatformOwner } from '../auth/platformOwner'
 import { useAuth } from '../auth/session'
@@ -10,6 +10,7 @@ import { ArrivalNotice } from '../sync/status/ArrivalNotice'
 import { SyncDots } from '../sync/status/SyncDots'
 import { AppearancePage } from '../ui/appearance/AppearancePage'
 import { animationSpeedFactor } from '../ui/appearance/animationSpeed'
+import { beginAppearance } from '../ui/appearance/preferences'
 import { useAppearance } from '../ui/appearance/useAppearance'
 import { LoadingArea } from '../ui/Spinner'
 import { Drawer } from './Drawer'
@@ -46,6 +47,10 @@ function Frame({ user }: { user: SessionUser }) {
     hasUnsentWork: useUnsentWork(),
   }
 
+  const isHome = place.page === 'dashboard'
+  useEffect(() => {
+    if (isHome) beginAppearance(user.id)
+  }, [isHome, user.id])
   const appearance = useAppearance(user.id)
   const heading = headingOfPage?.page === place.page ? headingOfPage.heading : null
   const frame = usePageTransition(

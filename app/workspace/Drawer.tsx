@@ -1,17 +1,25 @@
-import { type PointerEvent, type ReactNode, useEffect, useRef, useState } from 'react'
+import { lazy, type PointerEvent, type ReactNode, Suspense, useEffect, useRef, useState } from 'react'
 import type { SessionUser } from '../auth/types'
+import { useAppearance } from '../ui/appearance/useAppearance'
 import { classes } from '../ui/classes'
 import { Icon } from '../ui/Icon'
 import { IconButton } from '../ui/IconButton'
-import { close, down, forward, refresh, signOut as signOutIcon } from '../ui/icons'
+import { close, down, forward } from '../ui/icons'
 import { openLayer } from '../ui/layers'
+import type { PageIconName } from '../ui/pageIcons/glyphs'
+import { PageIcon } from '../ui/pageIcons/PageIcon'
 import { useManagementDialog } from '../ui/useManagementDialog'
 import { useMediaQuery } from '../ui/useMediaQuery'
 import { DeviceMode } from './DeviceMode'
 import { type DrawerPage, drawerPagesFor } from './drawerPages'
 import { initialOf } from './Header'
 import * as maintenance from './maintenance'
+import { useTheme } from './useTheme'
 import type { Viewer } from './workspace'
+
+const AppearanceDialog = lazy(async () => ({
+  default: (await import('../ui/appearance/dialog/AppearanceDialog')).AppearanceDialog,
+}))
 
 const ID = 'main-navigation'
 
@@ -35,6 +43,10 @@ export function Drawer({ user, viewer, page, isOpen, onOpen, onClose, onOpenPage
   const isFirstTap = useRef(false)
   const [isHovered, setHovered] = useState(false)
   const [isToolsOpen, setToolsOpen] = useState(false)
+  const [isLookOpen, setLookOpen] = useState(false)
+  const appearance = useAppearance(user.id)
+  const { setTheme } = useTheme()
+  const otherTheme = appearance.theme === 'light' ? 'dark' : 'light'
 
   const leave = () => {
     setHovered(false)
@@ -46,7 +58,7 @@ export function Drawer({ user, viewer, page, isOpen, onOpen, onClose, onOpenPage
     return true
   }
   useManagementDialog(isOpen && !isRail ? ID : null, leave, { onBack: closeOnBack })
-  useRailClosing(isOpen && isRail, drawer, leave)
+  useRailClosing(isOpen && isRail && !isLookOpen, drawer, leave)
 
   function notePress(event: PointerEvent) {
     isFirstTap.current = isRail && !isOpen && event.pointerType !== 'mouse'
@@ -112,8 +124,18 @@ export function Drawer({ user, viewer, page, isOpen, onOpen, onClose, onOpenPage
         <div className="drawer__entries">
           {beforeTools.map(toEntry)}
           <Entry
+            label={otherTheme === 'dark' ? 'Dark Mode' : 'Light Mode'}
+            name={`Switch to ${otherTheme} theme`}
+            icon={otherTheme === 'dark' ? 'moon' : 'sun'}
+            onChoose={() => {
+              appearance.update({ theme: otherTheme })
+              setTheme(otherTheme)
+            }}
+          />
+          <Entry label="Appearance" icon="appearance" opensDialog onChoose={() => setLookOpen(true)} />
+          <Entry
             label="Refresh & Clear"
-            icon={refresh}
+            icon="refresh"
             isExpanded={isToolsOpen}
             onChoose={() => setToolsOpen(!isToolsOpen)}
           />
@@ -133,36 +155,47 @@ export function Drawer({ user, viewer, page, isOpen, onOpen, onClose, onOpenPage
             </div>
           )}
           {afterTools.map(toEntry)}
-          <Entry label="Logout" icon={signOutIcon} isDanger onChoose={() => choose(maintenance.signOut)} />
+          <Entry label="Logout" icon="logout" isDanger onChoose={() => choose(maintenance.signOut)} />
         </div>
         <div className="drawer__foot">
           <DeviceMode />
         </div>
       </nav>
+      {isLookOpen && (
+        <Suspense>
+          <AppearanceDialog userId={user.id} onClose={() => setLookOpen(false)} />
+        </Suspense>
+      )}
     </>
   )
 }
 
 interface EntryProps {
   label: string
-  icon: string
+  /** Where the label says too little to somebody who does not see the icon. */
+  name?: string
+  icon: PageIconName
   isCurrent?: boolean
   isExpanded?: boolean
   isDanger?: boolean
+  opensDialog?: boolean
   onChoose: () => void
 }
 
-function Entry({ label, icon, isCurrent, isExpanded, isDanger, onChoose }: EntryProps) {
+function Entry(props: EntryProps) {
+  const { label, name, icon, isCurrent, isExpanded, isDanger, opensDialog, onChoose } = props
   return (
     <button
       type="button"
       className={classes('drawer__entry', isDanger && 'drawer__entry--danger')}
       title={label}
+      aria-label={name}
+      aria-haspopup={opensDialog && 'dialog'}
       aria-current={isCurrent ? 'page' : undefined}
       aria-expanded={isExpanded}
       onClick={onChoose}
     >
-      <Icon of={icon} size={20} />
+      <PageIcon name={icon} size={22} />
       <span className="drawer__label">{label}</span>
       {isExpanded !== undefined && <Icon of={isExpanded ? down : forward} size={14} />}
     </button>

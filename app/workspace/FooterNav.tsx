@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { Icon } from '../ui/Icon'
+import { PageIcon } from '../ui/pageIcons/PageIcon'
 import { findPage, HOME } from './pages'
 
 /** The pages of the tabs. Those that do not exist have no tab. */
@@ -35,7 +35,7 @@ export function FooterNav({ page, onOpenPage }: FooterNavProps) {
           aria-current={id === page ? 'page' : undefined}
           onClick={() => onOpenPage(id)}
         >
-          <Icon of={icon} size={22} />
+          <PageIcon name={icon} size={22} />
           {label}
         </button>
       ))}

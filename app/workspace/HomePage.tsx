@@ -1,4 +1,4 @@
-import { Icon } from '../ui/Icon'
+import { PageIcon } from '../ui/pageIcons/PageIcon'
 import { tilesFor } from './tiles'
 import type { Viewer } from './workspace'
 
@@ -15,7 +15,7 @@ export function HomePage({ viewer, openPage }: { viewer: Viewer; openPage: (page
           onClick={() => openPage(id)}
         >
           <span className="launcher__disc" data-main={id === 'pos'}>
-            <Icon of={icon} size={26} />
+            <PageIcon name={icon} size={32} />
           </span>
           <span>{title}</span>
         </button>

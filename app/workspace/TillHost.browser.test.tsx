@@ -1,12 +1,11 @@
 import { expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { lsUnderscore } from '../foundation/slot'
-import { cart } from '../ui/icons'
 import { show } from '../ui/testing'
 import { TillHost } from './TillHost'
 import type { Page, Workspace } from './workspace'
 
-const till: Page = { id: 'pos', title: 'Till', icon: cart, draw: () => <input aria-label="Scan" /> }
+const till: Page = { id: 'pos', title: 'Till', icon: 'pos', draw: () => <input aria-label="Scan" /> }
 const workspace = {} as Workspace // This till asks nothing of it.
 
 test.each([

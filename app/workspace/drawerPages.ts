@@ -1,3 +1,4 @@
+import type { PageIconName } from '../ui/pageIcons/glyphs'
 import { findPage, HOME } from './pages'
 import type { Viewer } from './workspace'
 
@@ -20,7 +21,7 @@ const AFTER_TOOLS: typeof BEFORE_TOOLS = [['help', 'Help & Support'], ['productI
 export interface DrawerPage {
   id: string
   label: string
-  icon: string
+  icon: PageIconName
 }
 
 const offered = (list: typeof BEFORE_TOOLS, viewer: Viewer): DrawerPage[] =>

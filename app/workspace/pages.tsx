@@ -1,5 +1,4 @@
 import { type ComponentType, lazy } from 'react'
-import { building, home, user, users } from '../ui/icons'
 import type { Page } from './workspace'
 
 /** The code of a screen is fetched when its page is opened for the first time. */
@@ -15,7 +14,7 @@ const OnlinePresencePage = screen(() => import('../auth/presence/OnlinePresenceP
 const ProfilePage = screen(() => import('./ProfilePage'), 'ProfilePage')
 
 /** Drawn by the workspace itself: it offers the other pages. */
-export const HOME: Omit<Page, 'draw'> = { id: 'dashboard', title: 'Dashboard', icon: home }
+export const HOME: Omit<Page, 'draw'> = { id: 'dashboard', title: 'Dashboard', icon: 'dashboard' }
 
 /**
  * Every page of the workspace. A new page is one entry here; the home page, the drawer and the tabs offer it from then
@@ -25,7 +24,7 @@ export const PAGES: Page[] = [
   {
     id: 'businessBranch',
     title: 'Business & Branch',
-    icon: building,
+    icon: 'business_branch',
     width: 'management',
     isOffered: viewer => viewer.hasPermission('business_settings', 'view'),
     draw: workspace => <BranchSettingsPage {...workspace} />,
@@ -33,11 +32,16 @@ export const PAGES: Page[] = [
   {
     id: 'onlinePresence',
     title: 'Online Sessions',
-    icon: users,
+    icon: 'onlinePresence',
     width: 'management',
     draw: workspace => <OnlinePresencePage user={workspace.user} />,
   },
-  { id: 'profile', title: 'Profile', icon: user, draw: workspace => <ProfilePage user={workspace.user} /> },
+  {
+    id: 'profile',
+    title: 'Profile',
+    icon: 'profile',
+    draw: workspace => <ProfilePage user={workspace.user} />,
+  },
 ]
 
 export const findPage = (id: string) => PAGES.find(page => page.id === id)

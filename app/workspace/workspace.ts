@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import type { usePermissions } from '../auth/permissions'
 import type { SessionUser } from '../auth/types'
+import type { PageIconName } from '../ui/pageIcons/glyphs'
 
 /** What the header says while a page shows something inside itself, such as the account of one customer. */
 export interface Heading {
@@ -41,8 +42,7 @@ export interface Page {
   id: string
   /** Stands in the header and under its tile on the home page. */
   title: string
-  /** A drawing from `app/ui/icons.ts`. */
-  icon: string
+  icon: PageIconName
   /** The room the page takes on a large screen. */
   width?: 'management' | 'wide' | 'full'
   /** Who finds the page on the home page and in the drawer. Left out: everyone. */
