@@ -1,3 +1,4 @@
+import { isLocalOnlyProduct } from '../../../common/productTwins'
 import { applyRegisterNumberToRow } from '../../../common/registers'
 import { resolveChangeTable } from '../../../common/tableNames'
 import { nowIsoUtc } from '../../../common/time'
@@ -53,10 +54,10 @@ export async function storePortion(
   rows: readonly IncomingRow[],
   portion: Portion,
 ): Promise<StoredRow[]> {
-  const hasProducts = rows.some(({ table }) => table === 'products')
+  const hasNamelessProducts = rows.some(({ table, localId }) => table === 'products' && !localId)
   const [unsent, locals, copies] = await Promise.all([
     Promise.all(UNSENT.map(status => tx.getAllByIndex<OutboxEntry>('outbox', 'status', status))),
-    hasProducts ? readLocalProducts(tx) : [],
+    hasNamelessProducts ? readLocalProducts(tx) : [],
     Promise.all(rows.map(row => readCopies(tx, row, portion.road))),
   ])
   const entries = noteArrivals(tx, unsent.flat(), rows)
@@ -169,7 +170,7 @@ async function storeRow(work: Work, incoming: IncomingRow, copies: TableRow[]): 
   const named = OF_REGISTERS.has(table) ? applyRegisterNumberToRow(former, merged, work.registers) : merged
   const row = envelope(incoming, named, former, work.epoch)
   removeOthers()
-  const stored = store === 'products' ? await collapse(work, row) : row
+  const stored = store === 'products' ? await collapse(work, row, incoming.localId ? copies : null) : row
   if (store === 'stock_movements' && id && isOpeningStock(row)) {
     await remapStockMovementsForProduct(tx, Number(row.product_id), [], row)
   }
@@ -211,7 +212,9 @@ export function envelope(
 }
 
 /** A product made here may have arrived without its local id; then it is recognised by what it is. */
-async function collapse({ tx, locals }: Work, row: TableRow): Promise<TableRow> {
-  if (!row.server_id || locals.length === 0) return row
-  return (await collapseProductLocalTwins(tx, row, locals)).row
+async function collapse({ tx, locals }: Work, row: TableRow, copies: TableRow[] | null): Promise<TableRow> {
+  const own = copies?.filter(isLocalOnlyProduct).map(copy => ({ row: copy, isUnsent: false }))
+  const twins = own ?? locals
+  if (!row.server_id || twins.length === 0) return row
+  return (await collapseProductLocalTwins(tx, row, twins)).row
 }

@@ -1,21 +1,19 @@
 import { emitAppEvent } from '../../foundation/events'
 import { logPerfDebug, perfNow } from '../../foundation/perfDebug'
 
-export type PushPhase =
+type PushPhase =
   | 'idle'
   | 'waiting'
   | 'checking'
-  | 'recovering'
   | 'preparing'
   | 'uploading_images'
   | 'sending'
-  | 'reading_response'
   | 'applying'
   | 'complete'
   | 'error'
 
 /** What the push of this window is doing, as the screens show it. */
-export interface OutboxProgress {
+interface OutboxProgress {
   phase: PushPhase
   /** When this push began to wait for its turn, in ms. */
   runStartedAt: number
@@ -30,8 +28,6 @@ export interface OutboxProgress {
 
 let progress: OutboxProgress = { phase: 'idle', runStartedAt: 0, startedAt: 0, elapsedMs: 0 }
 let phaseMark = perfNow()
-
-export const getOutboxProgress = (): OutboxProgress => progress
 
 export function setOutboxPhase(phase: PushPhase, extra: { count?: number; message?: string } = {}): void {
   const now = Date.now()

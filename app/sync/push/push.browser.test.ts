@@ -67,6 +67,7 @@ test('a new product gets its code, and what was edited meanwhile follows with th
     return sendAtOnce?.(request) ?? 'no network'
   }
   await pushOutbox()
+  await pushOutbox()
   expect(received.flat()).toMatchObject([
     { action: 'create', data: { selling_price: 50 } },
     { action: 'update', entity_id: 100, data: { selling_price: 60 } },

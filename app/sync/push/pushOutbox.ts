@@ -87,10 +87,16 @@ async function pushWaiting(result: PushRunResult): Promise<void> {
   const done = new Set<number>()
   let held: number[] = []
   for (let request = 0; request < MOST_REQUESTS_PER_RUN; request++) {
-    const batch = await take(selectPushBatch(sortOutboxForPush(waiting.filter(({ id }) => !done.has(id)))))
-    if (batch.length === 0) return
-    for (const { id } of batch) done.add(id)
+    if (isAskedAgain) {
+      // A sale that is made while thousands of imported products go out does not wait for them.
+      isAskedAgain = false
+      waiting = await read()
+    }
+    const next = selectPushBatch(sortOutboxForPush(waiting.filter(({ id }) => !done.has(id))))
+    if (next.length === 0) return
+    for (const { id } of next) done.add(id)
 
+    const batch = await take(next)
     const prepared = await prepareBatch(batch)
     await putBack([...prepared.held, ...prepared.invalid.map(one => ({ ...one, status: 'error' as const }))])
     held.push(...prepared.held.flatMap(({ entry, isWorthRetrying }) => (isWorthRetrying ? [entry.id] : [])))
@@ -101,7 +107,6 @@ async function pushWaiting(result: PushRunResult): Promise<void> {
       if (outcome === 'applied') for (const id of held) done.delete(id)
       if (outcome === 'applied') held = []
     }
-    waiting = await read()
   }
 }
 
@@ -118,7 +123,6 @@ async function takeBackUnfinished(): Promise<void> {
 
 /** From here on an edit of these records waits behind its change, so that nothing is sent that is changed meanwhile. */
 function take(batch: readonly OutboxEntry[]): Promise<OutboxEntry[]> {
-  if (batch.length === 0) return Promise.resolve([])
   setOutboxPhase('preparing', { count: batch.length })
   const sync_started_at = new Date().toISOString()
   return writeTogether(['outbox'], async tx => {

@@ -15,7 +15,7 @@ const LAST_RETRY_KEY = lsUnderscore('outbox_daily_error_retry_at')
 const PASSING_REFUSAL = /not found \/ not allowed|Use Cash Registry API to change a closed register/i
 
 /** A failed change that may well pass by itself now. */
-export function isRetryableOutboxError({ error, reason }: Pick<OutboxEntry, 'error' | 'reason'>): boolean {
+function isRetryableOutboxError({ error, reason }: Pick<OutboxEntry, 'error' | 'reason'>): boolean {
   const text = `${error ?? ''} ${reason ?? ''}`
   return PASSING_REFUSAL.test(text) || isUnresolvedReturnLineError(text)
 }
@@ -36,28 +36,27 @@ const saleUploads: SaleUploads = {
 
 let lastRecoveryAt = Number.NEGATIVE_INFINITY
 
-/** Now and then, when nothing else waits: queues again what was refused too early or has lost its place in the queue. */
+/**
+ * Now and then, when nothing else waits: queues again what was refused too early or has lost its place in the queue.
+ * Once a day every failed change gets another chance: a right may have been given, or a fault mended.
+ */
 export async function requeueLostChanges(): Promise<boolean> {
   if (performance.now() - lastRecoveryAt < RECOVER_EVERY_MS) return false
   lastRecoveryAt = performance.now()
-  const failed = (await listOutbox('error')).filter(isRetryableOutboxError)
-  const { reset } = await resetOutboxForRetry(failed.map(({ id }) => id))
+  const failed = await listOutbox('error')
+  const retried = isRetryDay(failed) ? failed : failed.filter(isRetryableOutboxError)
+  const { reset } = await resetOutboxForRetry(retried.map(({ id }) => id))
   const { requeued } = await requeueOrphanedSales(saleUploads)
   await pruneAppliedOutbox()
   return reset + requeued > 0
 }
 
-/** Puts every failed change back into the queue. */
-export async function retryAllOutboxErrors(): Promise<number> {
-  const failed = await listOutbox('error')
-  return (await resetOutboxForRetry(failed.map(({ id }) => id))).reset
-}
-
-/** Once a day a failed change gets another chance: a right may have been given, or a fault mended. */
-export async function retryOutboxErrorsDaily(): Promise<number> {
-  if (Date.now() - Number(readSetting(LAST_RETRY_KEY)) < DAY_MS) return 0
-  const failed = await listOutbox('error')
-  if (failed.length === 0) return 0
-  localStorage.setItem(LAST_RETRY_KEY, String(Date.now()))
-  return retryAllOutboxErrors()
+function isRetryDay(failed: readonly OutboxEntry[]): boolean {
+  if (failed.length === 0 || Date.now() - Number(readSetting(LAST_RETRY_KEY)) < DAY_MS) return false
+  try {
+    localStorage.setItem(LAST_RETRY_KEY, String(Date.now()))
+    return true
+  } catch {
+    return false
+  }
 }

@@ -23,19 +23,19 @@ export interface AnswerNote {
  * Notes in the outbox what became of sent changes, and gives new records the ids of the server. Gives the number of
  * those that are done. When the device dies in between, the same changes go out again and get the same answer.
  */
-export async function settle(settled: readonly Settled[], note: AnswerNote = {}): Promise<number> {
+export async function settle(
+  settled: readonly Settled[],
+  { httpStatus, timestamp }: AnswerNote = {},
+): Promise<number> {
   const now = new Date().toISOString()
+  const note = { httpStatus, timestamp: timestamp ?? now }
   const created: KnownRecord[] = []
   let [waiting, exhausted] = [0, 0]
   await writeTogether(['outbox'], async tx => {
     for (const { entry, verdict } of settled) {
       const stored = await tx.get<OutboxEntry>('outbox', entry.id)
       if (!stored) continue // Cancelled meanwhile.
-      const changed = {
-        ...stored,
-        ...outcomeOf(stored, verdict, { timestamp: now, ...note }),
-        updated_at: now,
-      }
+      const changed = { ...stored, ...outcomeOf(stored, verdict, note), updated_at: now }
       tx.put('outbox', changed)
       if (verdict.status === 'pending' && changed.status === 'error') exhausted++
       else if (verdict.status === 'pending') waiting++
