@@ -39,7 +39,7 @@ export function NumberField({ value, onChange, kind = 'money', negative, ...rest
       onFocus={event => event.currentTarget.select()}
       {...rest}
       inputClass="ui-input--number"
-      inputMode={negative ? 'text' : kind === 'whole' ? 'numeric' : 'decimal'}
+      inputMode={rest.inputMode ?? (negative ? 'text' : kind === 'whole' ? 'numeric' : 'decimal')}
       value={shown}
       onChange={enter}
       onBlur={event => {

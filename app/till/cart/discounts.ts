@@ -95,13 +95,27 @@ export async function ensureCartDiscountsPreApproved(till: Till): Promise<boolea
 
 export type EnteredDiscount = { percent: number } | { cents: number }
 
-/** Takes an entered discount off the bill and says so. */
+/** Why this discount cannot be taken off the bill, in one sentence. */
+function faultOf(entered: EnteredDiscount, lineCount: number, baseCents: number): string | null {
+  if (lineCount === 0) return 'Add items to the cart before applying a bill discount'
+  if (!('percent' in entered)) return null
+  if (entered.percent > 100) return 'Enter a percent between 0 and 100'
+  return baseCents > 0 ? null : 'Cannot apply percent discount on this bill total'
+}
+
+/** Takes an entered discount off the bill, or says why not. */
 export async function discountBill(
   till: Till,
   entered: EnteredDiscount,
   baseCents = itemsCentsOf(till.getState().bill.lines),
 ): Promise<boolean> {
-  const items = itemsCentsOf(till.getState().bill.lines)
+  const { lines } = till.getState().bill
+  const fault = faultOf(entered, lines.length, baseCents)
+  if (fault) {
+    showTillToast(fault)
+    return false
+  }
+  const items = itemsCentsOf(lines)
   const isPercent = 'percent' in entered
   const wanted = isPercent
     ? percentDiscountCents(entered.percent, baseCents, getGeneralSettings().roundBillDiscount)

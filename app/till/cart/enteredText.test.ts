@@ -14,8 +14,6 @@ test.each<[string, Partial<EntryContext>, object]>([
   ['% 10', {}, { kind: 'billDiscount', discount: { percent: 10 } }],
   ['12,5 %', {}, { kind: 'billDiscount', discount: { percent: 12.5 } }],
   ['-50.25', {}, { kind: 'billDiscount', discount: { cents: 5025 } }],
-  ['101%', {}, { kind: 'refused', message: 'Enter a percent between 0 and 100' }],
-  ['10%', { hasLines: false }, { kind: 'refused' }],
   ['-50', { isScanned: true }, code('product')],
   ['&abcdefghij123456789', {}, { kind: 'employeeCard' }],
   ['&Nimal', { hasFocusedResult: true }, { kind: 'employee', text: 'Nimal' }],

@@ -12,7 +12,6 @@ export type EnteredText =
   /** A customer pays on his account: the amount stands, a payment key is missing. */
   | { kind: 'accountPayment' }
   | { kind: 'billDiscount'; discount: EnteredDiscount }
-  | { kind: 'refused'; message: string }
   | { kind: 'employeeCard'; code: string }
   | { kind: 'employee'; text: string }
   | { kind: 'focusedResult' }
@@ -45,15 +44,12 @@ const recognisers: Recogniser[] = [
     const isAmount = ACCOUNT_AMOUNT.test(digits) && toNumber(digits) > 0
     return hasCustomer && !hasLines && !isScanned && isAmount ? { kind: 'accountPayment' } : null
   },
-  (text, { hasLines, isScanned }) => {
+  (text, { isScanned }) => {
     const [, before, after] = PERCENT.exec(text) ?? []
     const [, amount] = AMOUNT.exec(text) ?? []
     const percent = before ?? after
     if (isScanned || (!percent && !amount)) return null
-    if (!hasLines)
-      return { kind: 'refused', message: 'Add items to the cart before applying a bill discount' }
     if (amount) return { kind: 'billDiscount', discount: { cents: toCents(toNumber(amount)) } }
-    if (toNumber(percent) > 100) return { kind: 'refused', message: 'Enter a percent between 0 and 100' }
     return { kind: 'billDiscount', discount: { percent: toNumber(percent) } }
   },
   text => (/^&[a-z0-9]{19}$/i.test(text) ? { kind: 'employeeCard', code: text } : null),

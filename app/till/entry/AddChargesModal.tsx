@@ -1,0 +1,101 @@
+import { useEffect, useRef, useState } from 'react'
+import { useStore } from 'zustand'
+import { toCents, toRupees } from '../../../common/money'
+import { Button } from '../../ui/Button'
+import { Chip } from '../../ui/Chip'
+import { TextField } from '../../ui/TextField'
+import type { LayerData } from '../screen/layerNames'
+import { closeLayer } from '../screen/openLayers'
+import { changeBill, type Till } from '../screen/tillStore'
+import { addCharge, loadChargeNames, readRecentChargeNames } from './charges'
+import { FigureField } from './FigureField'
+import { TillSheet } from './TillSheet'
+
+const MOST_SUGGESTED = 8
+
+/** Adds charges such as delivery, and sets the tax of the bill. */
+export function AddChargesModal({ till, data }: { till: Till; data: LayerData['charges'] }) {
+  const taxCents = useStore(till, state => state.bill.taxCents)
+  const [name, setName] = useState('')
+  const [amount, setAmount] = useState<number | null>(null)
+  const [knownNames, setKnownNames] = useState<string[]>([])
+  const amountField = useRef<HTMLInputElement>(null)
+  const close = () => closeLayer(till, 'charges')
+
+  useEffect(() => {
+    void loadChargeNames(till).then(setKnownNames)
+  }, [till])
+
+  const typed = name.trim().toLowerCase()
+  const suggestions = typed
+    ? knownNames.filter(known => known.toLowerCase().includes(typed)).slice(0, MOST_SUGGESTED)
+    : readRecentChargeNames()
+  const isComplete = typed !== '' && amount !== null
+
+  function takeName(chosen: string) {
+    setName(chosen)
+    amountField.current?.focus()
+  }
+
+  return (
+    <TillSheet
+      till={till}
+      title="Tax & Charges"
+      onClose={close}
+      onSubmit={() => {
+        if (!isComplete || addCharge(till, name, amount)) close()
+      }}
+      footer={
+        <>
+          <Button variant="quiet" size="lg" onClick={close}>
+            Cancel
+          </Button>
+          <Button type="submit" size="lg">
+            {isComplete ? 'Add Charge & Apply' : 'Apply'}
+          </Button>
+        </>
+      }
+    >
+      <TextField
+        label="Charge Name"
+        autoFocus={data.field === 'name'}
+        placeholder="e.g., Delivery Fee, Service Charge..."
+        value={name}
+        onChange={setName}
+        onKeyDown={event => {
+          if (event.key !== 'Enter') return
+          event.preventDefault()
+          // The first one is marked while something is typed.
+          takeName((typed && suggestions[0]) || name)
+        }}
+      />
+      {suggestions.length > 0 && (
+        <fieldset className="flex flex-wrap gap-2">
+          <legend className="sr-only">{typed ? 'Charges used before' : 'Recently used charge names'}</legend>
+          {suggestions.map((suggestion, position) => (
+            <Chip key={suggestion} on={typed !== '' && position === 0} onClick={() => takeName(suggestion)}>
+              {suggestion}
+            </Chip>
+          ))}
+        </fieldset>
+      )}
+      <FigureField
+        ref={amountField}
+        till={till}
+        label="Amount (Rs.)"
+        placeholder="0.00"
+        value={amount}
+        onChange={setAmount}
+      />
+      <FigureField
+        till={till}
+        autoFocus={data.field === 'tax'}
+        label="Tax (Rs.)"
+        placeholder="0.00"
+        help="Add charges and tax. All changes will be applied to the bill."
+        value={taxCents === 0 ? null : toRupees(taxCents)}
+        onChange={tax => changeBill(till, bill => ({ ...bill, taxCents: toCents(tax ?? 0) }))}
+      />
+    </TillSheet>
+  )
+}

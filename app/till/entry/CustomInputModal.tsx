@@ -1,0 +1,47 @@
+import { useState } from 'react'
+import { useStore } from 'zustand'
+import { Button } from '../../ui/Button'
+import { TextField } from '../../ui/TextField'
+import { closeLayer } from '../screen/openLayers'
+import type { Till } from '../screen/tillStore'
+import { applyCustomValue } from './customValue'
+import { TillSheet } from './TillSheet'
+
+/** Takes a figure off the selected line, or else off the bill. */
+export function CustomInputModal({ till }: { till: Till }) {
+  const hasSelectedLine = useStore(till, state => state.bill.selectedLine !== null)
+  const [value, setValue] = useState('')
+  const close = () => closeLayer(till, 'customValue')
+  return (
+    <TillSheet
+      till={till}
+      title="Enter Custom Value"
+      onClose={close}
+      onSubmit={async () => {
+        if (await applyCustomValue(till, value)) close()
+      }}
+      footer={
+        <>
+          <Button variant="quiet" size="lg" onClick={close}>
+            Cancel
+          </Button>
+          <Button type="submit" size="lg">
+            Apply
+          </Button>
+        </>
+      }
+    >
+      <TextField
+        label="Value"
+        hideLabel
+        autoFocus
+        placeholder="Enter value (number or text)..."
+        help={`Enter a number to apply ${
+          hasSelectedLine ? 'discount to selected item' : 'total discount'
+        }, or text for custom command`}
+        value={value}
+        onChange={setValue}
+      />
+    </TillSheet>
+  )
+}

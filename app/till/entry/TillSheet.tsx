@@ -1,0 +1,53 @@
+import { type ReactNode, useEffect, useId } from 'react'
+import { IconButton } from '../../ui/IconButton'
+import { close } from '../../ui/icons'
+import { useManagementDialog } from '../../ui/useManagementDialog'
+import type { Till } from '../screen/tillStore'
+
+interface TillSheetProps {
+  till: Till
+  title: ReactNode
+  onClose: () => void
+  /** Enter in a field, or the button of the footer that submits. */
+  onSubmit: () => void
+  children: ReactNode
+  footer: ReactNode
+}
+
+/** A form that lies over the cart alone: the keypad beside it stays in reach. Stands in a positioned element. */
+export function TillSheet({ till, title, onClose, onSubmit, children, footer }: TillSheetProps) {
+  const id = useId()
+  const onBack = () => {
+    onClose()
+    return true
+  }
+  useManagementDialog(id, onClose, { onBack })
+  useEffect(() => () => till.setState(({ entry }) => ({ entry: { ...entry, keypadTarget: null } })), [till])
+  return (
+    <div
+      className="absolute inset-0 z-20 grid grid-rows-[minmax(0,1fr)] items-start justify-items-center rounded-card bg-scrim p-3"
+      onPointerDown={event => {
+        if (event.target === event.currentTarget) onClose()
+      }}
+    >
+      <form
+        role="dialog"
+        aria-labelledby={`${id}-title`}
+        data-management-dialog={id}
+        className="ui-dialog"
+        autoComplete="off"
+        onSubmit={event => {
+          event.preventDefault()
+          onSubmit()
+        }}
+      >
+        <h2 id={`${id}-title`} className="ui-dialog__title">
+          {title}
+        </h2>
+        <div className="ui-dialog__body">{children}</div>
+        <footer className="ui-dialog__footer">{footer}</footer>
+        <IconButton className="ui-dialog__close" name="Close" icon={close} onClick={onClose} />
+      </form>
+    </div>
+  )
+}

@@ -1,0 +1,69 @@
+import { formatRupeesCompact } from '../../../common/money'
+import { readJsonSetting } from '../../foundation/settingsStore'
+import { getRecentTablesByBranch } from '../../storage/rows'
+import type { TableRow } from '../../storage/schema'
+import { putAtEnd } from '../cart/bill'
+import { buildChargeLine, chargeNameOf } from '../cart/newLines'
+import { showTillToast } from '../screen/feedback'
+import { notifyPosEvent } from '../screen/posEvents'
+import { changeBill, type Till } from '../screen/tillStore'
+
+/** One list for the whole device; the key carries no slot. */
+const RECENT_KEY = 'tavro_recent_charge_names'
+const MOST_RECENT = 5
+/** Names come up again and again: the newest lines know them all. */
+const LINES_READ = 2000
+
+const isSameName = (a: string, b: string) => a.toLowerCase() === b.toLowerCase()
+
+export function readRecentChargeNames(): string[] {
+  const stored = readJsonSetting(RECENT_KEY)
+  const names = Array.isArray(stored) ? stored.map(name => String(name ?? '').trim()) : []
+  return names.filter(Boolean).slice(0, MOST_RECENT)
+}
+
+function storeRecentNames(names: readonly string[]): void {
+  try {
+    localStorage.setItem(RECENT_KEY, JSON.stringify(names.slice(0, MOST_RECENT)))
+  } catch {
+    // Without them the cashier types the name.
+  }
+}
+
+export function rememberChargeName(name: string): void {
+  storeRecentNames([name, ...readRecentChargeNames().filter(known => !isSameName(known, name))])
+}
+
+/** The distinct names of the charges among stored sale lines, the newest first. */
+export function chargeNamesFromSaleItems(newestFirst: readonly TableRow[]): string[] {
+  return [...new Set(newestFirst.map(row => chargeNameOf(row.product_name)).filter(Boolean))]
+}
+
+/** Every name charged before, in order. A device without recent names takes them from its sales. */
+export async function loadChargeNames(till: Till): Promise<string[]> {
+  try {
+    const rows = await getRecentTablesByBranch('sale_items', Number(till.scope.branch_id), LINES_READ)
+    const names = chargeNamesFromSaleItems(rows)
+    if (readRecentChargeNames().length === 0 && names.length > 0) {
+      storeRecentNames(names.filter((name, i) => names.findIndex(other => isSameName(other, name)) === i))
+    }
+    return names.sort()
+  } catch (error) {
+    console.error('[ChargeSuggestions] Error loading suggestions:', error)
+    return []
+  }
+}
+
+/** Adds a named amount to the end of the bill. False when something is missing. */
+export function addCharge(till: Till, typedName: string, amount: number | null): boolean {
+  const name = typedName.trim()
+  if (!name || !amount || amount <= 0) {
+    showTillToast(name ? 'Please enter a valid charge amount' : 'Please enter a charge name')
+    return false
+  }
+  changeBill(till, bill => putAtEnd(bill, buildChargeLine(name, amount)))
+  rememberChargeName(name)
+  showTillToast(`Charge "${name}" added: ${formatRupeesCompact(amount)}`)
+  notifyPosEvent(till, { eventType: 'charge', name, amount })
+  return true
+}

@@ -1,0 +1,81 @@
+import type { Product } from '../../data/products/product'
+import { createLocalProduct } from '../../data/products/tillProducts'
+import { putOnTop } from '../cart/bill'
+import { buildQuickItemLine } from '../cart/newLines'
+import { addToCart } from '../cart/operations'
+import { playAddBeep, showTillToast } from '../screen/feedback'
+import { clearSearch } from '../screen/openLayers'
+import { notifyPosEvent } from '../screen/posEvents'
+import { changeBill, type Till } from '../screen/tillStore'
+import { rememberNewItem } from './recentNewItems'
+
+export interface NewItemForm {
+  name: string
+  price: number | null
+  /** A product of the catalogue from now on, with cost and barcode; otherwise a line of this bill alone. */
+  isForInventory: boolean
+  cost: number | null
+  barcode: string
+}
+
+/** Sells something that the catalogue doesn't know. False when it was refused. */
+export async function handleCreateNewProduct(till: Till, form: NewItemForm): Promise<boolean> {
+  const { isOwnerOrAdmin, hasPermission } = till.getState().rights
+  const [name, price] = [form.name.trim(), form.price ?? 0]
+  const fault =
+    !isOwnerOrAdmin && !hasPermission('pos', 'add_items')
+      ? 'You do not have permission to add items in POS'
+      : !name
+        ? 'Product name is required'
+        : price <= 0 && 'Sale price is required and must be greater than 0'
+  if (fault) {
+    showTillToast(fault)
+    return false
+  }
+  if (form.isForInventory) {
+    const product = await createProduct(till, { ...form, name, price })
+    if (!product) return false
+    addToCart(till, product, { force: true })
+    showTillToast(`Product "${name}" created and added to cart`)
+  } else {
+    const line = { ...buildQuickItemLine(name, price), branch_id: till.scope.branch_id }
+    changeBill(till, bill => putOnTop(bill, line), { row: line.cart_item_id, added: true })
+    playAddBeep()
+    clearSearch(till)
+    showTillToast(`Item "${name}" added to cart`)
+    notifyPosEvent(till, { eventType: 'quick_item', name, amount: price })
+  }
+  rememberNewItem(till, {
+    product_name: name,
+    selling_price: String(price),
+    average_cost: form.isForInventory ? String(form.cost ?? '') : '',
+    barcode: form.isForInventory ? form.barcode.trim() : '',
+    add_to_inventory: form.isForInventory,
+  })
+  return true
+}
+
+async function createProduct(
+  till: Till,
+  { name, price, cost, barcode }: NewItemForm,
+): Promise<Product | null> {
+  try {
+    return await createLocalProduct({
+      _scope: till.scope,
+      product_name: name,
+      variant_name: null,
+      barcode: barcode.trim() || null,
+      selling_price: price,
+      display_price: price,
+      average_cost: cost ?? 0,
+      stock: 0,
+      unit: 'PCS',
+      allow_sale_out_of_stock: true,
+      is_active: true,
+    })
+  } catch (error) {
+    console.error('[POSPage] Error creating new product:', error)
+    showTillToast('Failed to create product. Please try again.')
+    return null
+  }
+}
