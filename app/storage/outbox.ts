@@ -94,11 +94,18 @@ export async function countOutbox(status: OutboxStatus = 'pending'): Promise<num
 
 /** The changes of the signed-in person's business. Those of another one wait for somebody who works there. */
 export async function getOutboxCounts(): Promise<{ pending: number; error: number }> {
+  const [pending, syncing, error] = await Promise.all([
+    listOwnOutbox('pending'),
+    listOwnOutbox('syncing'),
+    listOwnOutbox('error'),
+  ])
+  return { pending: pending.length + syncing.length, error: error.length }
+}
+
+/** What people of the signed-in business may see and touch. */
+export async function listOwnOutbox(status: OutboxStatus): Promise<OutboxEntry[]> {
   const { business_id } = await readWriteScope()
-  const count = async (status: OutboxStatus) =>
-    (await listOutbox(status)).filter(entry => isOfBusiness(entry, business_id)).length
-  const [pending, syncing, error] = await Promise.all([count('pending'), count('syncing'), count('error')])
-  return { pending: pending + syncing, error }
+  return (await listOutbox(status)).filter(entry => isOfBusiness(entry, business_id))
 }
 
 export function isOfBusiness(entry: OutboxEntry, businessId: number | null | undefined): boolean {

@@ -1,6 +1,6 @@
 import { isServerId } from '../../common/ids'
 import { redact } from '../../common/redact'
-import { listOutbox } from './outbox'
+import { listOwnOutbox } from './outbox'
 import { describePushError } from './pushErrors'
 import type { OutboxEntry, OutboxStatus } from './schema'
 
@@ -27,7 +27,7 @@ const DETAIL_LIMIT = 12_000
 /** Failed changes first, then creates that the server does not know, then the rest; the newest first in each. */
 export async function getOutboxHeartbeatPreview(limit = 10): Promise<OutboxPreviewRow[]> {
   try {
-    const [pending, failed] = await Promise.all([listOutbox('pending'), listOutbox('error')])
+    const [pending, failed] = await Promise.all([listOwnOutbox('pending'), listOwnOutbox('error')])
     const newestFirst = (a: OutboxEntry, b: OutboxEntry) => changedAt(b) - changedAt(a)
     pending.sort(newestFirst)
     const shown = [

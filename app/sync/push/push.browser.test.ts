@@ -6,6 +6,7 @@ import { createSale } from '../../data/sales/createSale'
 import { openShop } from '../../data/sales/testing'
 import { contents, fill, shop } from '../../storage/commits/testing'
 import { addOutboxChange, getOutboxCounts, listOutbox } from '../../storage/outbox'
+import { getOutboxHeartbeatPreview } from '../../storage/outboxPreview'
 import { setScopeSource } from '../../storage/scope'
 import type { PushAnswer } from './answer'
 import { pushOutbox } from './pushOutbox'
@@ -109,6 +110,7 @@ test('changes of another business wait for its people, out of sight', async () =
   await pushOutbox()
   expect(received).toEqual([])
   expect(await getOutboxCounts()).toEqual({ pending: 0, error: 0 })
+  expect(await getOutboxHeartbeatPreview()).toEqual([])
   expect(await listOutbox()).toHaveLength(1)
 })
 

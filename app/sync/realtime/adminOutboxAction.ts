@@ -1,5 +1,5 @@
 import { kindNamed } from '../../../common/kinds'
-import { deleteOutboxEntriesByIds, listOutbox, resetOutboxForRetry } from '../../storage/outbox'
+import { deleteOutboxEntriesByIds, listOwnOutbox, resetOutboxForRetry } from '../../storage/outbox'
 import type { OutboxEntry } from '../../storage/schema'
 import { pushOutbox } from '../push/pushOutbox'
 
@@ -9,9 +9,9 @@ type Message = Readonly<Record<string, unknown>>
 export async function runAdminOutboxAction(message: Message): Promise<void> {
   const action = String(message.action || 'cancel').toLowerCase()
   const unsent = [
-    ...(await listOutbox('error', [], { strict: true })),
-    ...(await listOutbox('pending', [], { strict: true })),
-    ...(await listOutbox('syncing', [], { strict: true })),
+    ...(await listOwnOutbox('error')),
+    ...(await listOwnOutbox('pending')),
+    ...(await listOwnOutbox('syncing')),
   ]
   const isForAll = action === 'cancel_all' || message.clear_all === true || message.scope === 'all'
   const target = unsent.find(entry => isMeant(entry, message))
