@@ -19,7 +19,7 @@ import { storable } from './storable'
 import { syncRoutes } from './sync/routes'
 
 /** Large enough for one portion of an import or a day's waiting sales. */
-const MAX_BODY_BYTES = 20_000_000
+const MAX_BODY_BYTES = 25_000_000
 
 export async function createServer(ground: Ground): Promise<FastifyInstance> {
   const app = fastify({

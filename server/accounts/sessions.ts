@@ -15,6 +15,8 @@ export interface Session extends Scope {
   branchCode: string | null
   /** Null while he belongs to no business. */
   role: Role | null
+  /** The same with the branches open to him, as it was when this request began. */
+  place: Place | null
   isPlatformOwner: boolean
   /** The device that it is bound to; null until the device has told its id. */
   deviceId: string | null
@@ -121,6 +123,7 @@ export async function findSession(ground: Ground, token: string): Promise<Sessio
     branchName: row.branch_name,
     branchCode: row.branch_code,
     role: place?.role ?? null,
+    place,
     isPlatformOwner: ownsPlatform,
     deviceId: row.device_id,
   }

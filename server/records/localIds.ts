@@ -2,7 +2,7 @@ import { isServerId } from '../../common/ids'
 import { KINDS, type Kind, localIdField, type ShopRecord } from '../../common/kinds'
 import type { Queries } from '../database/database'
 import { type RecordRow, tableOf, toRecord } from './read'
-import type { NewRow, RecordWriter } from './write'
+import type { RecordWriter } from './write'
 
 /** The records that devices know by these local ids, deleted ones included. */
 export async function findByLocalIds(
@@ -93,6 +93,7 @@ export async function awaitReferences(
     })),
   )
   if (waiting.length === 0) return
+  records.hasWaiting = true
   await records.query(
     `insert into waiting_references
      select * from json_populate_recordset(null::waiting_references, $1) on conflict do nothing`,
@@ -122,6 +123,3 @@ export async function linkWaiting(
     await onLinked(kind, { ...after, [field]: null }, after)
   }
 }
-
-/** A row that is to be stored, as `resolveReferences` takes it. */
-export const withFields = (row: NewRow) => ({ kind: row.kind, fields: row as Record<string, unknown> })

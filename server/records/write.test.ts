@@ -32,10 +32,14 @@ test('numbers and times follow the commits, not the starts', async () => {
   const pause = new Promise<void>(resolve => {
     goOn = resolve
   })
-  const slow = writeRecords(database, shop, async records => {
-    await write(1)(records)
-    await pause
-    await write(2)(records)
+  let slow = Promise.resolve()
+  await new Promise<void>(hasLock => {
+    slow = writeRecords(database, shop, async records => {
+      await write(1)(records)
+      hasLock()
+      await pause
+      await write(2)(records)
+    })
   })
   const waiting = [3, 4].map(who => writeRecords(database, shop, write(who)))
   await new Promise(resolve => setTimeout(resolve, 50))

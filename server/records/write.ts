@@ -80,21 +80,31 @@ function spareIdsOf(database: Database): number[] {
 
 async function lockBusinesses(tx: Queries, businessIds: number[], ids: number[]): Promise<RecordWriter> {
   // In ascending order, as everybody does: two transactions never wait for each other.
-  const counters = await tx.query<{ business_id: number; last_no: number; last_time: Date }>(
-    'select * from change_counters where business_id = any($1) order by business_id for update',
+  const counters = await tx.query<{
+    business_id: number
+    last_no: number
+    last_time: Date
+    has_waiting: boolean
+  }>(
+    `select *, exists (select from waiting_references waiting where waiting.business_id = counter.business_id) as has_waiting
+       from change_counters counter where business_id = any($1) order by business_id for update of counter`,
     [businessIds],
   )
   const missing = businessIds.find(id => !counters.some(counter => counter.business_id === id))
   if (missing !== undefined) throw new Error(`There is no business ${missing}.`)
   const time = Math.max(Date.now(), ...counters.map(counter => counter.last_time.getTime() + 1))
   const lastNumbers = new Map(counters.map(row => [row.business_id, row.last_no]))
-  return new RecordWriter(tx, new Date(time), lastNumbers, ids)
+  const records = new RecordWriter(tx, new Date(time), lastNumbers, ids)
+  records.hasWaiting = counters.some(counter => counter.has_waiting)
+  return records
 }
 
 /** Writes records of the locked businesses, and reads them: it can stand wherever `Queries` are asked for. */
 export class RecordWriter implements Queries {
   /** The businesses locked, in ascending order. */
   readonly businessIds: number[]
+  /** Some records wait for others, which they name by a local id only (`localIds.ts`). */
+  hasWaiting = false
   private readonly written = new Set<number>()
 
   constructor(
@@ -136,22 +146,28 @@ export class RecordWriter implements Queries {
     const withoutId = rows.filter(row => !row.id).length
     const ids = withoutId > 0 ? await this.newIds(withoutId) : []
     const time = this.time.toISOString()
-    const stored = rows.map(({ kind, id, business_id, branch_id, local_id, created_at, ...data }) => {
-      const base: RecordBase = {
+    const stored = rows.map(({ kind, ...row }) => {
+      const { id, business_id, branch_id, local_id, created_at, ...data } = row
+      const record: ShopRecord = Object.assign(row, {
         id: id ?? (ids.shift() as number), // as many as there are rows without one
-        business_id,
         branch_id: branch_id ?? null,
         local_id: local_id ?? null,
         created_at: created_at ?? time,
         updated_at: time,
         deleted_at: null,
-      }
-      return { kind, data, base, record: { ...data, ...base } }
+      })
+      return { kind, data, record }
     })
-    const written = stored.map(({ kind, data, base, record }) => ({
-      ...{ kind, ...base, data },
-      change_no: this.nextNumber(base.business_id),
+    const written = stored.map(({ kind, data, record }) => ({
+      kind,
+      business_id: record.business_id,
+      id: record.id,
+      branch_id: record.branch_id,
+      local_id: record.local_id,
+      created_at: record.created_at,
+      change_no: this.nextNumber(record.business_id),
       fingerprint: comparedLineOf(kind, record),
+      data,
     }))
     await this.query(
       `insert into records (kind, business_id, id, branch_id, local_id, created_at, updated_at, created_no, change_no,

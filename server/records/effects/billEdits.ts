@@ -10,7 +10,13 @@ import { linesOf, paymentsOf } from './sales'
  * back and what went out as movements of their own.
  */
 export async function changeSale(records: RecordWriter, sale: ShopRecord, changes: Fields): Promise<Fields> {
-  const { items, ...fields } = changes
+  const { items, is_refund, ...others } = changes
+  const fields: Fields = {
+    ...others,
+    // Each till knows only what it has refunded itself.
+    ...(is_refund ? { is_refund } : {}),
+    ...(typeof others.notes === 'string' && { notes: keepRefundNotes(sale.notes, others.notes) }),
+  }
   const bill = { ...sale, ...fields }
   if (Array.isArray(items)) await replaceLines(records, bill, items)
   if (Array.isArray(fields.payments) && !isDeepStrictEqual(fields.payments, sale.payments)) {
@@ -18,6 +24,13 @@ export async function changeSale(records: RecordWriter, sale: ShopRecord, change
     await records.createAll(paymentsOf(bill, fields.payments))
   }
   return fields
+}
+
+/** Notes come whole from each till, which may not have seen what another one added. */
+function keepRefundNotes(stored: unknown, sent: string): string {
+  const lines = String(stored ?? '').split('\n')
+  const missing = lines.filter(line => line.startsWith('Refunded at ') && !sent.includes(line))
+  return [sent, ...missing].filter(Boolean).join('\n')
 }
 
 /** A deleted bill takes its lines and payments along. */

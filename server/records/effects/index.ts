@@ -8,9 +8,9 @@ import { changeProduct, createProducts } from './products'
 import { cashRegisters } from './registers'
 import { createRefundItems, exchangeTokens, findSaleLine } from './returns'
 import { bookSales } from './sales'
-import { knownBy, paymentMethods, stickerSettings } from './settings'
+import { knownBy, paymentMethods, stickerSettings, suppliers } from './settings'
 import { afterExpenseChange, employees, timecards } from './staff'
-import { findOpeningStock, moveStocks } from './stock'
+import { findSameMovement, moveStocks } from './stock'
 
 /** What the server does with each kind beside storing it. Gift vouchers and payroll will have their place here too. */
 export const EFFECTS: Partial<Record<Kind, Effects>> = {
@@ -32,12 +32,13 @@ export const EFFECTS: Partial<Record<Kind, Effects>> = {
   cash_registers: cashRegisters,
 
   products: { create: createProducts, change: changeProduct },
-  stock_movements: { create: moveStocks, findTwin: findOpeningStock },
+  stock_movements: { create: moveStocks, findTwin: findSameMovement },
   categories: {
     findTwin: async (records, { category_name }, { business_id }) =>
       (await findAlike(records, 'categories', { business_id, branch_id: null }, { category_name }))[0],
   },
 
+  suppliers,
   customers: balanceHolder,
   accounts: balanceHolder,
   transactions: { create: createTransactions, afterChange: afterTransactionChange },

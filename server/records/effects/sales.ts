@@ -29,15 +29,15 @@ export async function bookSales(records: RecordWriter, rows: NewRow[]): Promise<
     records,
     bills.flatMap(({ lines }) => lines),
   )
-  const stored = await records.createAll([
-    ...bills.map(({ bill: { items, ...bill } }) => bill),
-    ...bills.flatMap(({ bill, lines }) => [
-      ...shelf.sell(bill, lines),
-      ...lines,
-      ...paymentsOf(bill, bill.payments),
-    ]),
+  const parts = bills.flatMap(({ bill, lines }) => [
+    ...shelf.sell(bill, lines),
+    ...lines,
+    ...paymentsOf(bill, bill.payments),
   ])
-  await shelf.store()
+  const [stored] = await Promise.all([
+    records.createAll([...bills.map(({ bill: { items, ...bill } }) => bill), ...parts]),
+    shelf.store(),
+  ])
   return stored.slice(0, bills.length)
 }
 
@@ -45,9 +45,19 @@ export async function bookSales(records: RecordWriter, rows: NewRow[]): Promise<
 export function linesOf(bill: Bill, items: unknown): (NewRow & Fields)[] {
   const used = new Set<unknown>()
   return listOf(items).map((item, position) => {
-    const { id, server_id, pk, table, entity, local_sale_id, deleted_at, updated_at, ...rest } = item
     // What was in stock is known better here.
-    const { stock_before, stock_after, ...line } = rest
+    const {
+      id,
+      server_id,
+      pk,
+      table,
+      entity,
+      local_sale_id,
+      updated_at,
+      stock_before,
+      stock_after,
+      ...line
+    } = item
     const ownId = typeof line.local_id === 'string' && !used.has(line.local_id) ? line.local_id : null
     const local_id = ownId ?? `${bill.local_id}-item-${position}`
     used.add(local_id)

@@ -46,3 +46,15 @@ export const stickerSettings: Effects = {
   },
   afterChange: (records, _before, after) => keepOneDefault(records, after),
 }
+
+/** Every supplier has a code; staff may choose another one. */
+export const suppliers: Effects = {
+  create: (records, rows) =>
+    records.createAll(
+      rows.map(row => {
+        const letters = String(row.supplier_name ?? '').replace(/[^a-z]/gi, '')
+        const code = `SUP-${letters.slice(0, 3).toUpperCase().padEnd(3, 'X')}-${records.time.getTime()}`
+        return { ...row, supplier_code: row.supplier_code || code }
+      }),
+    ),
+}

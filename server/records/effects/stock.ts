@@ -3,6 +3,7 @@ import type { ShopRecord } from '../../../common/kinds'
 import { readNumber } from '../../../common/numbers'
 import { averageCostAfter, moveStock } from '../../../common/stock'
 import { Refusal } from '../../refusal'
+import { addLocalId, findByLocalIds } from '../localIds'
 import { findRecord, type RecordRow, toRecord } from '../read'
 import type { NewRow, RecordWriter } from '../write'
 import type { Fields, Place } from './effects'
@@ -11,7 +12,16 @@ import type { Fields, Place } from './effects'
 export async function moveStocks(records: RecordWriter, rows: NewRow[]): Promise<ShopRecord[]> {
   const movements: NewRow[] = []
   for (const row of rows) movements.push(await moveOneStock(records, row))
-  return records.createAll(movements)
+  const created = await records.createAll(movements)
+  for (const movement of created)
+    for (const name of otherNames(movement)) await addLocalId(records, 'stock_movements', movement, name)
+  return created
+}
+
+/** A till that prepares a movement anew gives it a new local id. These still tell that it is the same one. */
+function otherNames({ local_id, movement_id, notes }: Fields): string[] {
+  const tag = /\[pos-ref:([^\]]+)]/.exec(String(notes ?? ''))?.[1]
+  return [...new Set([movement_id, tag])].flatMap(name => (name && name !== local_id ? String(name) : []))
 }
 
 /**
@@ -106,13 +116,16 @@ export function openingMovement(
   }
 }
 
-/** Imports send the opening stock twice: with the new product, and as a movement of its own. */
-export async function findOpeningStock(
+/** Imports also send the opening stock twice: with the new product, and as a movement of its own. */
+export async function findSameMovement(
   records: RecordWriter,
   data: Fields,
   place: Place,
 ): Promise<ShopRecord | undefined> {
-  if (!String(data.notes ?? '').startsWith(OPENING_NOTE)) return undefined
+  const [earlier] = (
+    await findByLocalIds(records, 'stock_movements', place.business_id, otherNames(data))
+  ).values()
+  if (earlier || !String(data.notes ?? '').startsWith(OPENING_NOTE)) return earlier
   const [opening] = await records.query<RecordRow>(
     `select * from stock_movements
       where business_id = $1 and data->>'product_id' = $2 and local_id is null

@@ -6,7 +6,7 @@ import type { NewRow, RecordWriter } from '../../records/write'
 import { Refusal } from '../../refusal'
 import { type Change, timeOf } from './changes'
 import { applied, type Outcome } from './outcome'
-import { requireWriter, type Work } from './work'
+import { requireBranch, requireWriter, type Work } from './work'
 
 /**
  * Creates of one kind and business. One that was applied before gives the same answer as then and does nothing. All
@@ -57,7 +57,8 @@ async function store(records: RecordWriter, kind: Kind, rows: NewRow[]): Promise
 }
 
 function newRow(work: Work, { kind, place, localId, fields }: Change): NewRow {
-  requireWriter(work, kind, 'add', place)
+  requireBranch(work, place)
+  requireWriter(work, kind, 'add')
   const { created_at, deleted_at, created_by, ...data } = fields
   if (Object.keys(data).length === 0) throw new Refusal(422, 'This new record has no content.')
   return {

@@ -12,11 +12,11 @@ import {
 } from '../../accounts/staff'
 import type { Config } from '../../config'
 import { findByLocalIds } from '../../records/localIds'
-import { findRecord } from '../../records/read'
 import { writeRecords } from '../../records/write'
 import { Refusal } from '../../refusal'
 import type { Change } from './changes'
 import { applied, type Outcome } from './outcome'
+import { sendAgain } from './work'
 
 /** These go beyond one business and take locks of their own, each in its own transaction. */
 export const isPersonal = (kind: Kind) => ['users', 'business_users', 'user_permissions'].includes(kind)
@@ -53,8 +53,9 @@ export async function changePeople(config: Config, employer: Employer, change: C
   try {
     return await applyToPeople(config, employer, change)
   } catch (error) {
+    const { database, businessId } = employer
     if (error instanceof Refusal && change.serverId !== null)
-      await sendAgain(employer, change, change.serverId)
+      await writeRecords(database, businessId, records => sendAgain(records, change))
     throw error
   }
 }
@@ -94,15 +95,4 @@ async function applyToPeople(config: Config, employer: Employer, change: Change)
 
 async function findTarget({ database, businessId }: Employer, { kind, localId }: Change) {
   return localId ? (await findByLocalIds(database, kind, businessId, [localId])).get(localId)?.id : undefined
-}
-
-async function sendAgain(
-  { database, businessId }: Employer,
-  { kind }: Change,
-  targetId: number,
-): Promise<void> {
-  await writeRecords(database, businessId, async records => {
-    const record = await findRecord(records, kind, businessId, targetId)
-    if (record) await records.updateAll(kind, [{ record, changes: {} }])
-  })
 }

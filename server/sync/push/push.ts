@@ -1,6 +1,7 @@
-import { requireMember } from '../../accounts/rights'
+import { KINDS } from '../../../common/kinds'
+import { type Member, requireMember } from '../../accounts/rights'
 import type { Session } from '../../accounts/sessions'
-import { isContention, isUnreachable } from '../../database/database'
+import { isContention, isUnreachable, type Queries } from '../../database/database'
 import type { Ground } from '../../ground'
 import { EFFECTS } from '../../records/effects'
 import { linkWaiting } from '../../records/localIds'
@@ -12,7 +13,7 @@ import { type Outcome, refused } from './outcome'
 import { changePeople, isPersonal } from './people'
 import { hashPins } from './pins'
 import { updateRecord } from './update'
-import { requireWriter, type Work } from './work'
+import { requireWriter, sendAgain, type Work } from './work'
 
 /**
  * Every till of the business waits while changes are stored, so that many of them are stored in portions. PostgreSQL is
@@ -80,9 +81,9 @@ async function applyPortion(
   const businessId = first.place.business_id
   const personId = session.person.id
   try {
-    const member = await requireMember(database, session, businessId)
+    const member = await memberFor(database, session, portion)
     if (isPersonal(first.kind)) {
-      requireWriter({ member }, first.kind, first.action === 'create' ? 'add' : 'edit', first.place)
+      requireWriter({ member }, first.kind, first.action === 'create' ? 'add' : 'edit')
       return [await changePeople(config, { database, businessId, personId, member }, first)]
     }
     const ready = await hashPins(portion)
@@ -91,9 +92,10 @@ async function applyPortion(
         const work: Work = { records, member, personId, deviceId, created: [] }
         const outcomes: Outcome[] = []
         for (const group of groupsOf(ready)) outcomes.push(...(await applyGroup(work, group)))
-        await linkWaiting(records, work.created, businessId, async (kind, before, after) =>
-          EFFECTS[kind]?.afterChange?.(records, before, after),
-        )
+        if (records.hasWaiting)
+          await linkWaiting(records, work.created, businessId, async (kind, before, after) =>
+            EFFECTS[kind]?.afterChange?.(records, before, after),
+          )
         return outcomes
       }),
     )
@@ -101,6 +103,15 @@ async function applyPortion(
     if (isPassing(error)) throw new Refusal(503, 'The server is busy. Your changes will be sent again.')
     return portion.map(change => refused(change.sent, error))
   }
+}
+
+/** The session of this request tells his place in its business; what he was granted only counts for staff. */
+async function memberFor(queries: Queries, session: Session, portion: Change[]): Promise<Member> {
+  const businessId = portion[0]?.place.business_id ?? 0
+  const isAboutStaff = portion.some(({ kind }) => KINDS[kind].right)
+  if (session.place && session.businessId === businessId && !isAboutStaff)
+    return { ...session.place, grants: [] }
+  return requireMember(queries, session, businessId)
 }
 
 /** New records of one kind are stored together, and a batch of the ledger whole or not at all. */
@@ -134,6 +145,7 @@ async function applyGroup(work: Work, group: Change[]): Promise<Outcome[]> {
     if (isPassing(error)) throw error
     await records.query('rollback to savepoint one_group')
     created.length = createdBefore
+    if (first) await sendAgain(records, first)
     if (!first || !second || isOneBatch(first, second))
       return group.map(change => refused(change.sent, error))
   }

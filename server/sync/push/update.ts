@@ -8,7 +8,7 @@ import type { Change } from './changes'
 import { createRecords } from './create'
 import { conflictingFields, isRepeated, pick, readEdits, storeEdits } from './fieldEdits'
 import { applied, type Outcome } from './outcome'
-import { requireWriter, type Work } from './work'
+import { requireBranch, requireWriter, type Work } from './work'
 
 /** An edit or a deletion. It names the fields that changed; all others stay. */
 export async function updateRecord(work: Work, sent: Change): Promise<Outcome[]> {
@@ -16,10 +16,14 @@ export async function updateRecord(work: Work, sent: Change): Promise<Outcome[]>
   const { kind } = sent
   const record = await findTarget(work, sent)
   if (!record) return EFFECTS[kind]?.isWhole?.(sent.fields) ? createRecords(work, [sent]) : [missing(sent)]
-  requireWriter(work, kind, 'edit', record)
+  const change = { ...sent, fields: editedFields(sent, records.time) }
+  requireBranch(work, record)
+  // Any till gives an employee the code that his card still lacks.
+  const isFirstCode =
+    kind === 'employees' && !record.qr_code && Object.keys(change.fields).join() === 'qr_code'
+  if (!isFirstCode) requireWriter(work, kind, 'edit')
 
   const done = applied(sent.sent, sent.serverId === null ? { newId: record.id } : {})
-  const change = { ...sent, fields: editedFields(sent, records.time) }
   const edits = await readEdits(records, record)
   if (isRepeated(edits, change, deviceId)) return [done]
   if (record.deleted_at && change.fields.deleted_at !== null) {

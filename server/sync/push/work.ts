@@ -1,9 +1,10 @@
-import type { Kind, RecordBase } from '../../../common/kinds'
-import { KINDS } from '../../../common/kinds'
+import { KINDS, type Kind, type RecordBase } from '../../../common/kinds'
 import { hasBranchAccess, mayWrite } from '../../../common/permissions'
 import type { Member } from '../../accounts/rights'
+import { findRecord } from '../../records/read'
 import type { RecordWriter } from '../../records/write'
 import { Refusal } from '../../refusal'
+import type { Change } from './changes'
 
 /** What the changes of one business are applied with, while it is locked. */
 export interface Work {
@@ -15,15 +16,23 @@ export interface Work {
   created: { kind: Kind; localId: string; id: number }[]
 }
 
-export function requireWriter(
+export function requireBranch(
   { member }: Pick<Work, 'member'>,
-  kind: Kind,
-  action: 'add' | 'edit',
   { branch_id }: Pick<RecordBase, 'branch_id'>,
 ): void {
-  if (!KINDS[kind].pushedAs) throw new Refusal(403, 'This can only be changed on its own page.')
   if (branch_id !== null && !hasBranchAccess(member, branch_id))
     throw new Refusal(403, 'You do not have access to this branch.')
+}
+
+export function requireWriter({ member }: Pick<Work, 'member'>, kind: Kind, action: 'add' | 'edit'): void {
+  if (!KINDS[kind].pushedAs) throw new Refusal(403, 'This can only be changed on its own page.')
   if (!mayWrite(member.role, member.grants, kind, action))
     throw new Refusal(403, 'You do not have the right to do this. Please ask the shop owner.')
+}
+
+/** The device has stored already what was refused here, and may judge rights by it: it gets the true record back. */
+export async function sendAgain(records: RecordWriter, { kind, place, serverId }: Change): Promise<void> {
+  if (!KINDS[kind].right || serverId === null) return
+  const record = await findRecord(records, kind, place.business_id, serverId)
+  if (record) await records.updateAll(kind, [{ record, changes: {} }])
 }

@@ -117,7 +117,7 @@ async function changeRelay(device: StreamDevice, message: Message): Promise<Rela
   const branchId = KINDS[kind].everyBranch ? null : Number(data.branch_id ?? place.branchId) || null
   try {
     const member = await requireMember(database, socket.session, businessId, branchId)
-    requireWriter({ member }, kind, message.action === 'create' ? 'add' : 'edit', { branch_id: branchId })
+    requireWriter({ member }, kind, message.action === 'create' ? 'add' : 'edit')
   } catch (error) {
     if (error instanceof Refusal) return null
     throw error
