@@ -4,7 +4,7 @@ import { type RecordRow, toRecord } from '../read'
 import type { Fields, Place } from './effects'
 
 /**
- * The undeleted records whose fields read like these, in any case and without blanks around them; none when a value
+ * The undeleted records whose fields read like these, in any case; none when a value
  * is missing. Of a branch, or of the whole business when the place names no branch.
  */
 export async function findAlike(

@@ -8,7 +8,7 @@ import { changeProduct, createProducts } from './products'
 import { cashRegisters } from './registers'
 import { createRefundItems, exchangeTokens, findSaleLine } from './returns'
 import { bookSales } from './sales'
-import { knownBy, paymentMethods, stickerSettings, suppliers } from './settings'
+import { categories, knownBy, paymentMethods, stickerSettings, suppliers } from './settings'
 import { afterExpenseChange, employees, timecards } from './staff'
 import { findSameMovement, moveStocks } from './stock'
 
@@ -33,11 +33,7 @@ export const EFFECTS: Partial<Record<Kind, Effects>> = {
 
   products: { create: createProducts, change: changeProduct },
   stock_movements: { create: moveStocks, findTwin: findSameMovement },
-  categories: {
-    findTwin: async (records, { category_name }, { business_id }) =>
-      (await findAlike(records, 'categories', { business_id, branch_id: null }, { category_name }))[0],
-  },
-
+  categories,
   suppliers,
   customers: balanceHolder,
   accounts: balanceHolder,

@@ -1,5 +1,6 @@
 import type { Kind, ShopRecord } from '../../../common/kinds'
 import { Refusal } from '../../refusal'
+import { listRecords } from '../read'
 import type { RecordWriter } from '../write'
 import type { Effects, Fields } from './effects'
 import { findAlike } from './find'
@@ -9,6 +10,18 @@ export function knownBy(kind: Kind, ...names: string[]): Effects {
   const find: Effects['find'] = async (records, data, place) =>
     (await findAlike(records, kind, place, Object.fromEntries(names.map(name => [name, data[name]]))))[0]
   return { find, findTwin: find }
+}
+
+const plain = (name: unknown) =>
+  String(name ?? '')
+    .trim()
+    .toLowerCase()
+
+export const categories: Effects = {
+  async findTwin(records, { category_name }, { business_id }) {
+    const all = await listRecords(records, 'categories', business_id)
+    return all.find(category => plain(category.category_name) === plain(category_name))
+  },
 }
 
 const BUILT_IN = ['cash', 'card', 'credit_sale']

@@ -1,0 +1,145 @@
+import { expect, test } from 'vitest'
+import type { Kind } from '../../../common/kinds'
+import { hire } from '../../accounts/testing'
+import { unique } from '../../testing'
+import { pushingShop, type Sent } from './testing'
+
+type Data = Record<string, unknown>
+
+/** A record, the changes that reach the server one after the other, and what is stored in the end. */
+const lateChanges: [string, string, Kind, Data, Data[], Data][] = [
+  [
+    'a register is closed once, and what was paid out before still counts',
+    'cash_register',
+    'cash_registers',
+    { register_number: 'REG-7', opened_at: '2026-01-02T03:04:05.000Z', status: 'open' },
+    [
+      { cash_outs: [{ local_id: 'a', amount: 5 }], expected_balance: 95 },
+      { status: 'closed', closed_at: '2026-01-02T13:00:00.000Z', closing_cash: 90 },
+      { status: 'closed', closed_at: '2026-01-02T13:05:00.000Z', closing_cash: 80 },
+      { cash_outs: [{ local_id: 'b', amount: 7 }], expected_balance: 1 },
+    ],
+    { closing_cash: 90, expected_balance: 95, cash_outs: [{ local_id: 'a' }, { local_id: 'b' }] },
+  ],
+  [
+    'an exchange token belongs to the first bill that redeemed it',
+    'exchange_token',
+    'exchange_tokens',
+    { token_id: 'T1', status: 'pending', amount: 100 },
+    [
+      { status: 'completed', new_bill_number: 'AAA' },
+      { status: 'completed', new_bill_number: 'BBB' },
+      { status: 'pending' },
+    ],
+    { status: 'completed', new_bill_number: 'AAA' },
+  ],
+  [
+    'money that a customer paid is taken off what he owes, by its newest amount',
+    'customer',
+    'customers',
+    { customer_name: 'Nimal', opening_balance: 50 },
+    [{ current_balance: 1000 }, { opening_balance: 80 }],
+    { current_balance: 80 },
+  ],
+  [
+    'an employee keeps his first code, and his PIN is never stored',
+    'employees',
+    'employees',
+    { name: 'Asha', pos_cashier_pin: '1234' },
+    [{ qr_code: 'E1' }, { qr_code: 'E2' }],
+    { qr_code: 'E1', pos_cashier_pin_hash: expect.stringMatching(/^\$2/) },
+  ],
+]
+
+test.each(lateChanges)('%s', async (_name, entity, kind, created, changes, expected) => {
+  const { push, stored } = await pushingShop()
+  const local_id = unique(entity)
+  const { new_ids, errors } = await push([{ entity, action: 'create', local_id, data: created }])
+  expect(errors).toEqual([])
+  const update = (data: Data): Sent => ({ entity, action: 'update', entity_id: new_ids[local_id], data })
+  expect((await push(changes.map(update))).errors).toEqual([])
+  const [record] = await stored(kind)
+  expect(record).toMatchObject(expected)
+  expect(record).not.toHaveProperty('pos_cashier_pin')
+})
+
+test('a held bill is closed for good, whoever changes it later', async () => {
+  const { push, stored, server, businessId } = await pushingShop()
+  const bill: Sent = { entity: 'held_bill', action: 'create', local_id: unique('held'), data: { total: 5 } }
+  const { new_ids } = await push([bill])
+  const change = { entity: 'held_bill', entity_id: new_ids[bill.local_id ?? ''] }
+  const close: Sent = { ...change, action: 'delete', data: { status: 'retrieved', total: 6 } }
+  const late: Sent[] = [close, { ...change, action: 'update', data: { status: 'held' } }, bill]
+  expect((await push(late)).errors).toEqual([])
+  expect(await stored('held_bills')).toEqual([])
+  const [row] = await server.database.query('select data from held_bills where business_id = $1', [
+    businessId,
+  ])
+  expect(row).toMatchObject({ data: { status: 'retrieved', total: 6 } })
+})
+
+test.each<[string, Kind, Data]>([
+  ['category', 'categories', { category_name: ' Food' }],
+  ['pos_v3_payment_methods', 'pos_v3_payment_methods', { method_code: 'Lanka_QR' }],
+  ['cash_register', 'cash_registers', { register_number: 'REG-9' }],
+  ['timecards', 'timecards', { employee_id: 7, work_date: '2026-01-02', clock_in: '2026-01-02 08:00' }],
+])('two devices that make the same %s get one record', async (entity, kind, data) => {
+  const { push, stored } = await pushingShop()
+  const make = (): Sent => ({ entity, action: 'create', local_id: unique(entity), data })
+  const [one, other] = [make(), make()]
+  const { new_ids } = await push([one, other])
+  expect(new_ids[one.local_id ?? '']).toBe(new_ids[other.local_id ?? ''])
+  const edit: Sent = { entity, action: 'update', local_id: other.local_id, data: { notes: 'found' } }
+  expect((await push([other, edit])).success).toBe(true)
+  expect(await stored(kind)).toMatchObject([{ notes: 'found' }])
+})
+
+test('staff: a new member can work, and nobody raises himself', async () => {
+  const { push, server, businessId, branchId, stored } = await pushingShop()
+  const name = unique('kamal')
+  const user: Sent = {
+    entity: 'user',
+    action: 'create',
+    local_id: name,
+    data: { username: name, email: `${name}@example.com`, password: 'kamal-secret' },
+  }
+  const { new_ids } = await push([user])
+  const place: Sent = {
+    entity: 'business_user',
+    action: 'create',
+    local_id: `${name}-place`,
+    data: { user_id: new_ids[name], role: 'Manager' },
+  }
+  expect((await push([place])).errors).toEqual([])
+  expect((await push([{ ...user, local_id: 'again' }])).errors).toMatchObject([
+    { error: 'This username is already used. Please change it before saving.' },
+  ])
+
+  const manager = await hire(server, businessId, branchId, 'manager')
+  const members = await stored('business_users')
+  const idOf = (userId: number) => members.find(member => member.user_id === userId)?.id
+  const own = idOf(manager.person.id)
+  const answer = await push(
+    [
+      { entity: 'business_user', action: 'update', entity_id: own, data: { role: 'admin' } },
+      { entity: 'business_user', action: 'update', entity_id: members[0]?.id, data: { is_active: false } },
+      {
+        entity: 'user_permission',
+        action: 'update',
+        entity_id: own,
+        data: { _replace_set: true, items: [] },
+      },
+      {
+        entity: 'user_permission',
+        action: 'update',
+        entity_id: idOf(new_ids[name] as number),
+        data: { _replace_set: true, items: [{ module: 'pos', action: 'view', is_granted: true }] },
+      },
+    ],
+    { by: manager },
+  )
+  expect(answer.errors).toHaveLength(3)
+  const grants = (await stored('user_permissions')).find(({ id }) => id === idOf(new_ids[name] as number))
+  expect(grants?.items).toContainEqual({ module: 'pos', action: 'view', is_granted: true })
+  expect(grants?.items).not.toContainEqual({ module: 'pos', action: 'refund', is_granted: true })
+})
