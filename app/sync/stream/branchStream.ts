@@ -205,7 +205,7 @@ export class BranchStream {
       await this.handle(message, socket)
     } catch (error) {
       // It is tried again on the next connection, from what is stored.
-      if (this.isStopped || !socket.isOpen) return
+      if (this.isStopped) return
       console.warn(`[SyncV3] ${message.type} failed`, error)
       if (error instanceof UnusableFileError) canLoadFiles = false
       socket.close()

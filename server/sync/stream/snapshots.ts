@@ -2,12 +2,14 @@ import type { Message } from '../../accounts/deviceSockets'
 import type { Database } from '../../database/database'
 import { writeRecords } from '../../records/write'
 import { sha256 } from './batch'
-import type { Place } from './changes'
+import { newestPosition, type Place } from './changes'
 import { storeFile } from './files'
 import { type Cut, cutAt, type Frame, kindsDone, readFrames, STAGES } from './snapshotFrames'
 
 /** Devices that start within this time share one snapshot; the changes bring them to the present anyway. */
 const SHARED_FOR_MS = 10 * 60_000
+/** A new shop fills its catalogue in these minutes, and the next till wants to sell from it after the first stage. */
+const MAX_CHANGES_SINCE = 1_000
 
 /** The message `initial_stage_download`. */
 export interface Stage extends Message {
@@ -16,6 +18,8 @@ export interface Stage extends Message {
 }
 
 export interface Snapshot extends Cut {
+  /** The last change before it. */
+  no: number
   /** In their order; each resolves when its file is ready. */
   stages: Promise<Stage>[]
 }
@@ -33,9 +37,14 @@ export class Snapshots {
   async take(place: Place, epoch: number): Promise<Snapshot> {
     const key = `${place.businessId}:${place.branchId}`
     const known = this.latest.get(key)
-    if (known && (await known).epoch >= epoch) return known
+    if (known) {
+      const snapshot = await known
+      const newest = await newestPosition(this.database, place.businessId)
+      if (snapshot.epoch >= epoch && newest.no - snapshot.no <= MAX_CHANGES_SINCE) return snapshot
+      if (this.latest.get(key) !== known) return this.take(place, epoch)
+    }
 
-    const snapshot = takeCut(this.database, place).then(cut => this.build(place, cut))
+    const snapshot = this.build(place)
     this.latest.set(key, snapshot)
     const forget = () => {
       if (this.latest.get(key) === snapshot) this.latest.delete(key)
@@ -59,10 +68,12 @@ export class Snapshots {
     )
     if (rows.length < STAGES.length) return null
     const stages = rows.map(row => Promise.resolve<Stage>(JSON.parse(row.announcement)))
-    return { ...cutAt(new Date(epoch)), stages }
+    return { ...cutAt(new Date(epoch)), no: 0, stages }
   }
 
-  private build(place: Place, cut: Cut): Snapshot {
+  private async build(place: Place): Promise<Snapshot> {
+    const cut = await takeCut(this.database, place)
+    const { no } = await newestPosition(this.database, place.businessId)
     let last: Promise<unknown> = Promise.resolve()
     const stages = STAGES.map((_steps, index) => {
       const stage = last.then(() => this.buildStage(place, cut, index + 1))
@@ -71,7 +82,7 @@ export class Snapshots {
     })
     // Whoever waits for a stage hears of its failure; perhaps nobody does any more.
     Promise.all(stages).catch(() => {})
-    return { ...cut, stages }
+    return { ...cut, no, stages }
   }
 
   private async buildStage(place: Place, cut: Cut, stage: number): Promise<Stage> {

@@ -1,0 +1,83 @@
+import type { Device } from './support/device'
+import { OtherDevice } from './support/otherDevice'
+import { openShop, signIn } from './support/shop'
+import { expect, test } from './support/test'
+
+type Row = Record<string, unknown>
+
+/** What the device has stored of a kind. */
+function stored(device: Device, store: 'products' | 'tables', table: string): Promise<Row[]> {
+  const read = async ({ store, table }: { store: string; table: string }) => {
+    const answer = <T>(request: IDBRequest<T>) =>
+      new Promise<T>((resolve, reject) => {
+        request.onsuccess = () => resolve(request.result)
+        request.onerror = reject
+      })
+    const database = await answer(indexedDB.open('TavroAppOfflineDB'))
+    const rows: Row[] = await answer(database.transaction(store).objectStore(store).getAll())
+    database.close()
+    return rows.filter(row => row.table === table)
+  }
+  return device.page.evaluate(read, { store, table })
+}
+
+async function storedPrices(device: Device) {
+  const products = await stored(device, 'products', 'products')
+  return Object.fromEntries(products.map(row => [row.product_name, row.selling_price]))
+}
+
+test('what one device changes is on the other within a second, also after it was away', async ({
+  newDevice,
+}) => {
+  const till = await newDevice()
+  const shop = await openShop(till)
+  const office = await OtherDevice.signIn(shop)
+  const [id] = await office.addProducts(1)
+  await expect.poll(() => storedPrices(till)).toEqual({ 'Soap 1': 150 })
+
+  const setPrice = (selling_price: number) =>
+    office.push([{ entity: 'product', action: 'update', entity_id: id, data: { selling_price } }])
+  await setPrice(160)
+  await expect.poll(() => storedPrices(till), { timeout: 1_000, intervals: [50] }).toEqual({ 'Soap 1': 160 })
+
+  await till.goOffline()
+  await setPrice(170)
+  await till.goOnline()
+  await expect.poll(() => storedPrices(till)).toEqual({ 'Soap 1': 170 })
+})
+
+test('a new device can sell after the first stage, and an interruption costs no second download', async ({
+  newDevice,
+}) => {
+  const till = await newDevice()
+  const shop = await openShop(till)
+  const office = await OtherDevice.signIn(shop)
+  const ids = await office.addProducts(3_000)
+  const sales = Array.from({ length: 200 }, (_, index) => office.sale(ids[index], 2))
+  await office.push(sales)
+
+  const phone = await newDevice('phone')
+  const downloads: string[] = []
+  let isRestHeld = true
+  await phone.page.route('**/api/v3/sync/initial-batches/*', async route => {
+    downloads.push(route.request().url())
+    if (isRestHeld && route.request().url() !== downloads[0]) await route.abort()
+    else await route.continue()
+  })
+  await signIn(phone, shop)
+  await expect(phone.page.getByText(shop.branch)).toBeVisible()
+  const count = async (store: 'products' | 'tables', table: string) =>
+    (await stored(phone, store, table)).length
+  await expect.poll(() => count('products', 'products')).toBe(3_000)
+  expect(await count('tables', 'sales')).toBe(0)
+
+  phone.network.cut()
+  await phone.page.reload()
+  phone.network.restore()
+  isRestHeld = false
+  const [firstStage] = downloads.splice(0)
+  await expect.poll(() => count('tables', 'sales')).toBe(200)
+  await office.addProducts(1, 'Rice')
+  await expect.poll(() => count('products', 'products')).toBe(3_001)
+  expect(downloads).not.toContain(firstStage)
+})

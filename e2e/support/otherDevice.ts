@@ -1,0 +1,78 @@
+import type { NewShop } from './shop'
+
+interface Change {
+  entity: string
+  action: 'create' | 'update' | 'delete'
+  local_id?: string
+  entity_id?: number
+  data: Record<string, unknown>
+}
+
+/** Another device of a shop, reduced to what it sends. */
+export class OtherDevice {
+  private constructor(
+    private readonly address: string,
+    private readonly token: string,
+    readonly place: { business_id: number; branch_id: number },
+  ) {}
+
+  static async signIn(
+    { username, password }: NewShop,
+    port = process.env.E2E_SERVER_PORT,
+  ): Promise<OtherDevice> {
+    const address = `http://127.0.0.1:${port}`
+    const body = new FormData()
+    body.set('username', username)
+    body.set('password', password)
+    const answer = await fetch(`${address}/api/v1/auth/login`, { method: 'POST', body })
+    const { access_token, user } = await answer.json()
+    const { business_id, branch_id } = user
+    return new OtherDevice(address, access_token, { business_id, branch_id })
+  }
+
+  /** Gives the server's ids by the local ones. */
+  async push(changes: Change[]): Promise<Record<string, number>> {
+    const answer = await fetch(`${this.address}/api/v1/sync/push`, {
+      method: 'POST',
+      headers: { authorization: `Bearer ${this.token}`, 'content-type': 'application/json' },
+      body: JSON.stringify({
+        changes: changes.map(change => ({ ...change, data: { ...this.place, ...change.data } })),
+        last_sync: null,
+      }),
+    })
+    const { errors, new_ids } = await answer.json()
+    if (errors.length > 0) throw new Error(JSON.stringify(errors[0]))
+    return new_ids
+  }
+
+  async addProducts(count: number, name = 'Soap'): Promise<number[]> {
+    const ids: number[] = []
+    for (let start = 0; start < count; start += 500) {
+      const changes = Array.from({ length: Math.min(500, count - start) }, (_, index) => ({
+        entity: 'product',
+        action: 'create' as const,
+        local_id: crypto.randomUUID(),
+        data: { product_name: `${name} ${start + index + 1}`, selling_price: 150, cost_price: 100 },
+      }))
+      ids.push(...Object.values(await this.push(changes)))
+    }
+    return ids
+  }
+
+  sale(product_id: number | undefined, quantity: number): Change {
+    const local_id = crypto.randomUUID()
+    const total = 150 * quantity
+    const line = { product_id, product_name: 'Soap', quantity, unit_price: 150, line_total: total }
+    return {
+      entity: 'sale',
+      action: 'create',
+      local_id,
+      data: {
+        sale_number: local_id.slice(0, 6),
+        total_amount: total,
+        payments: [{ method: 'cash', amount: total }],
+        items: [{ ...line, local_id: `${local_id}-item-0` }],
+      },
+    }
+  }
+}
