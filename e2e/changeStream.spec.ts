@@ -1,5 +1,9 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
 import type { Device } from './support/device'
 import { OtherDevice } from './support/otherDevice'
+import { startServer } from './support/server'
 import { openShop, signIn } from './support/shop'
 import { expect, test } from './support/test'
 
@@ -80,4 +84,29 @@ test('a new device can sell after the first stage, and an interruption costs no 
   await office.addProducts(1, 'Rice')
   await expect.poll(() => count('products', 'products')).toBe(3_001)
   expect(downloads).not.toContain(firstStage)
+})
+
+test('the changes go on after the server was killed', async ({ newDevice }) => {
+  const folder = await mkdtemp(join(tmpdir(), 'tavro-stream-'))
+  const shared = { ...process.env }
+  let server = await startServer(folder)
+  const PORT = String(server.port)
+  Object.assign(process.env, { E2E_SERVER_PORT: PORT, E2E_SERVER_OUTPUT: join(folder, 'output') })
+  try {
+    const till = await newDevice()
+    const shop = await openShop(till)
+    const office = await OtherDevice.signIn(shop)
+    await office.addProducts(1, 'Soap')
+    await expect.poll(() => storedPrices(till)).toEqual({ 'Soap 1': 150 })
+
+    server.process.kill('SIGKILL')
+    await server.ended
+    server = await startServer(folder, { PORT })
+    await office.addProducts(1, 'Rice')
+    await expect.poll(() => storedPrices(till)).toEqual({ 'Soap 1': 150, 'Rice 1': 150 })
+  } finally {
+    Object.assign(process.env, shared)
+    await server.stop()
+    await rm(folder, { recursive: true, force: true })
+  }
 })
