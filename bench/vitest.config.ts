@@ -20,7 +20,7 @@ export default defineConfig({
         test: {
           name: 'device',
           include: ['bench/*.bench.ts'],
-          exclude: ['bench/*.server.bench.ts'],
+          exclude: ['bench/*.{server,journey}.bench.ts'],
           browser: {
             enabled: true,
             headless: true,
@@ -36,7 +36,7 @@ export default defineConfig({
       },
       {
         extends: true,
-        test: { name: 'server', include: ['bench/*.server.bench.ts'], hookTimeout: 60_000 },
+        test: { name: 'server', include: ['bench/*.{server,journey}.bench.ts'], hookTimeout: 60_000 },
       },
     ],
   },

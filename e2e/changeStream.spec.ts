@@ -6,6 +6,7 @@ import { OtherDevice } from './support/otherDevice'
 import { startServer } from './support/server'
 import { openShop, signIn } from './support/shop'
 import { expect, test } from './support/test'
+import { localStock, sell, stockProduct } from './support/till'
 
 type Row = Record<string, unknown>
 
@@ -25,29 +26,24 @@ function stored(device: Device, store: 'products' | 'tables', table: string): Pr
   return device.page.evaluate(read, { store, table })
 }
 
-async function storedPrices(device: Device) {
-  const products = await stored(device, 'products', 'products')
-  return Object.fromEntries(products.map(row => [row.product_name, row.selling_price]))
-}
-
-test('what one device changes is on the other within a second, also after it was away', async ({
+test('what one device sells is gone on the other within a second, also after it was away', async ({
   newDevice,
 }) => {
-  const till = await newDevice()
+  const [till, phone] = await Promise.all([newDevice(), newDevice('phone')])
   const shop = await openShop(till)
-  const office = await OtherDevice.signIn(shop)
-  const [id] = await office.addProducts(1)
-  await expect.poll(() => storedPrices(till)).toEqual({ 'Soap 1': 150 })
+  await signIn(phone, shop)
+  await expect(phone.page.getByText(shop.branch)).toBeVisible()
+  const soap = await stockProduct(till.page, 'Soap', 10)
+  await expect.poll(() => localStock(phone.page, soap)).toBe(10)
 
-  const setPrice = (selling_price: number) =>
-    office.push([{ entity: 'product', action: 'update', entity_id: id, data: { selling_price } }])
-  await setPrice(160)
-  await expect.poll(() => storedPrices(till), { timeout: 1_000, intervals: [50] }).toEqual({ 'Soap 1': 160 })
+  await sell(till.page, soap, 3)
+  await expect.poll(() => localStock(phone.page, soap), { timeout: 1_000, intervals: [50] }).toBe(7)
 
-  await till.goOffline()
-  await setPrice(170)
-  await till.goOnline()
-  await expect.poll(() => storedPrices(till)).toEqual({ 'Soap 1': 170 })
+  await phone.goOffline()
+  await sell(till.page, soap, 2)
+  await sell(phone.page, soap, 1)
+  await phone.goOnline()
+  for (const { page } of [till, phone]) await expect.poll(() => localStock(page, soap)).toBe(4)
 })
 
 test('a new device can sell after the first stage, and an interruption costs no second download', async ({
@@ -93,17 +89,18 @@ test('the changes go on after the server was killed', async ({ newDevice }) => {
   const PORT = String(server.port)
   Object.assign(process.env, { E2E_SERVER_PORT: PORT, E2E_SERVER_OUTPUT: join(folder, 'output') })
   try {
-    const till = await newDevice()
+    const [till, phone] = await Promise.all([newDevice(), newDevice('phone')])
     const shop = await openShop(till)
-    const office = await OtherDevice.signIn(shop)
-    await office.addProducts(1, 'Soap')
-    await expect.poll(() => storedPrices(till)).toEqual({ 'Soap 1': 150 })
+    const soap = await stockProduct(till.page, 'Soap', 10)
+    await signIn(phone, shop)
+    await expect(phone.page.getByText(shop.branch)).toBeVisible()
+    await expect.poll(() => localStock(phone.page, soap)).toBe(10)
 
     server.process.kill('SIGKILL')
     await server.ended
+    await sell(till.page, soap, 3)
     server = await startServer(folder, { PORT })
-    await office.addProducts(1, 'Rice')
-    await expect.poll(() => storedPrices(till)).toEqual({ 'Soap 1': 150, 'Rice 1': 150 })
+    await expect.poll(() => localStock(phone.page, soap), { timeout: 20_000 }).toBe(7)
   } finally {
     Object.assign(process.env, shared)
     await server.stop()

@@ -101,14 +101,11 @@ export const syncV3Client = {
 
 /** Keeps the device in step with the server and its peers while somebody works in a branch. Gives how to stop. */
 export function followBusiness(user: StreamUser): () => void {
-  const connect = () => void syncV3Client.ensureRunning(user)
   const stopRelay = onAppEvent('changeCommitted', ({ entity_id, local_id, ...change }) => {
     syncV3Client.sendRelayChange({ ...change, entity_id: entity_id ?? local_id })
   })
-  addEventListener('online', connect)
-  connect()
+  void syncV3Client.ensureRunning(user)
   return () => {
-    removeEventListener('online', connect)
     stopRelay()
     syncV3Client.stop()
   }

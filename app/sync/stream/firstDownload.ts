@@ -1,3 +1,4 @@
+import { dispatchSyncV3DataUpdated } from '../../data/sync/announceChanges'
 import { emitAppEvent } from '../../foundation/events'
 import { deleteByPk, getStoreCount, startingWith } from '../../storage/queries'
 import type { MetaEntry } from '../../storage/schema'
@@ -195,9 +196,14 @@ export class FirstDownload {
     if (!position) throw new Error('The first download ended without its position')
     if (this.hasOldRows) await sweepStaleEpoch(tables_done, { epoch, cut: position.since }, user)
     signal.throwIfAborted()
-    await markInitialDone(user, epoch, position)
+    const lastSync = await markInitialDone(user, epoch, position)
     endProgress()
     await onDone()
+    // Rights are read anew, too.
+    dispatchSyncV3DataUpdated(new Set(['sync_v3_initial_done']))
+    const detail = { lastSync, lastPullAt: lastSync, initial: true }
+    emitAppEvent('syncCompleted', { ...detail, source: 'sync_v3_initial' })
+    emitAppEvent('initialSyncCompleted', { ...detail, source: 'sync_v3' })
   }
 
   /** One piece of work after the other, also after one that failed. */

@@ -1,0 +1,155 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { onTestFinished, test } from 'vitest'
+import { Device } from '../e2e/support/device'
+import { OtherDevice } from '../e2e/support/otherDevice'
+import { startServer } from '../e2e/support/server'
+import { openShop, signIn } from '../e2e/support/shop'
+import { expect } from '../e2e/support/test'
+import { localStock, sell, stockProduct } from '../e2e/support/till'
+
+const PRODUCTS = 10_000
+/** Each with its line, its payment, and what it took from the stock. */
+const SALES = 10_000
+const ROUNDS = 3
+
+/** A server of its own for one measure, with an empty database. */
+async function useOwnServer(): Promise<void> {
+  const folder = await mkdtemp(join(tmpdir(), 'tavro-bench-'))
+  const server = await startServer(folder)
+  process.env.E2E_SERVER_PORT = String(server.port)
+  process.env.E2E_SERVER_OUTPUT = join(folder, 'output')
+  onTestFinished(async () => {
+    await server.stop()
+    await rm(folder, { recursive: true, force: true })
+  })
+}
+
+async function startDevice(kind?: 'phone'): Promise<Device> {
+  const device = await Device.start(kind)
+  onTestFinished(() => device.end())
+  return device
+}
+
+/** A till that belongs to a shop with 50,000 rows. */
+async function openFullShop(): Promise<Device> {
+  const till = await startDevice()
+  const office = await OtherDevice.signIn(await openShop(till))
+  const products = await office.addProducts(PRODUCTS)
+  for (let sold = 0; sold < SALES; sold += 500)
+    await office.push(products.slice(sold, sold + 500).map(id => office.sale(id, 1)))
+  return till
+}
+
+/** The till loses all its rows and starts again. Gives when it could sell and when it had everything, in ms. */
+async function downloadAll({ page }: Device) {
+  // A page of the same site on which nothing holds the database.
+  await page.goto('/api/v1/health')
+  await page.evaluate(
+    () =>
+      new Promise((resolve, reject) => {
+        const deletion = indexedDB.deleteDatabase('TavroAppOfflineDB')
+        deletion.onsuccess = resolve
+        deletion.onerror = reject
+      }),
+  )
+  await page.goto('/app/')
+  return page.evaluate(async () => {
+    const heard = (name: string) =>
+      new Promise<number>(resolve => addEventListener(name, () => resolve(performance.now()), { once: true }))
+    const [ready, complete] = await Promise.all([heard('initialSyncReady'), heard('initialSyncCompleted')])
+    return { ready, complete }
+  })
+}
+
+/** Writes what the till has stored into another database of the same form. Gives the rows and the ms that it took. */
+function writeBare({ page }: Device) {
+  return page.evaluate(async () => {
+    const answer = <T>(request: IDBRequest<T>) =>
+      new Promise<T>((resolve, reject) => {
+        request.onsuccess = () => resolve(request.result)
+        request.onerror = reject
+      })
+    const names = ['products', 'tables', 'stock_movements']
+    const source = await answer(indexedDB.open('TavroAppOfflineDB'))
+    const stores = names.map(name => source.transaction(name).objectStore(name))
+    const contents = await Promise.all(stores.map(store => answer<unknown[]>(store.getAll())))
+    await answer(indexedDB.deleteDatabase('bare'))
+    const opening = indexedDB.open('bare')
+    opening.onupgradeneeded = () => {
+      for (const { name } of stores) {
+        const original = source.transaction(name).objectStore(name)
+        const copy = opening.result.createObjectStore(name, { keyPath: 'pk' })
+        for (const index of original.indexNames) copy.createIndex(index, original.index(index).keyPath)
+      }
+    }
+    const bare = await answer(opening)
+    const start = performance.now()
+    for (const [index, name] of names.entries()) {
+      const transaction = bare.transaction(name, 'readwrite')
+      for (const row of contents[index] ?? []) transaction.objectStore(name).put(row)
+      await new Promise(resolve => transaction.addEventListener('complete', resolve))
+    }
+    const ms = performance.now() - start
+    bare.close()
+    source.close()
+    return { rows: contents.flat().length, ms }
+  })
+}
+
+test('first download', async () => {
+  await useOwnServer()
+  const till = await openFullShop()
+  for (let round = 1; round <= ROUNDS; round++) {
+    const { ready, complete } = await downloadAll(till)
+    const { rows, ms } = await writeBare(till)
+    console.log(
+      `First download of ${rows} rows from the start of the page: ${(complete / ms).toFixed(2)} × bare writes ` +
+        `(${Math.round(complete)} ms, ${Math.round(ms)} ms); the till can sell after ${Math.round(ready)} ms`,
+    )
+  }
+})
+
+test('from a commit on one device to the screen of another', async () => {
+  await useOwnServer()
+  const [till, phone] = [await startDevice(), await startDevice('phone')]
+  const shop = await openShop(till)
+  await signIn(phone, shop)
+  await expect(phone.page.getByText(shop.branch)).toBeVisible()
+  const soap = await stockProduct(till.page, 'Soap', 100)
+  await expect.poll(() => localStock(phone.page, soap)).toBe(100)
+
+  /** When a window first heard of each bill, by its local id. */
+  const noteBills = () => {
+    const heard: Record<string, number> = {}
+    Reflect.set(window, 'heardBills', heard)
+    const note = (event: Event) => {
+      const { local_id } = (event as CustomEvent).detail?.data ?? {}
+      if (local_id) heard[local_id] ??= Date.now()
+    }
+    for (const name of ['changeCommitted', 'dataUpdated']) addEventListener(name, note)
+  }
+  const heardAt = ({ page }: Device, bill: string): Promise<number | undefined> =>
+    page.evaluate(id => Reflect.get(window, 'heardBills')[id], bill)
+  for (const { page } of [till, phone]) await page.evaluate(noteBills)
+
+  const times: number[] = []
+  const requests: number[] = []
+  for (let round = 0; round < 20; round++) {
+    const bill = await sell(till.page, soap)
+    await expect.poll(() => heardAt(phone, bill), { intervals: [20] }).toBeTruthy()
+    times.push(Number(await heardAt(phone, bill)) - Number(await heardAt(till, bill)))
+    requests.push(
+      await till.page.evaluate(async () => {
+        const start = performance.now()
+        await fetch('/api/v1/health')
+        return performance.now() - start
+      }),
+    )
+  }
+  const middle = (values: number[]) => Math.round(values.sort((a, b) => a - b)[values.length / 2] ?? 0)
+  console.log(
+    `From a commit to the other screen: ${middle(times)} ms (a bare request: ${middle(requests)} ms)`,
+  )
+})
