@@ -15,6 +15,8 @@ export interface DialogProps {
   children?: ReactNode
   /** What screen readers say of the cross. */
   closeName?: string
+  /** The focus begins at the cross: for dialogs whose first field is not what people come for. */
+  focusesClose?: boolean
   /** Buttons at the foot, the next step last. */
   footer?: ReactNode
   size?: 'sm' | 'md' | 'lg' | 'full'
@@ -40,6 +42,7 @@ function OpenDialog(props: Omit<DialogProps, 'open'>) {
     children,
     footer,
     closeName = 'Close',
+    focusesClose,
     size = 'md',
     place = 'center',
     busy = false,
@@ -93,6 +96,7 @@ function OpenDialog(props: Omit<DialogProps, 'open'>) {
             className="ui-dialog__close"
             name={closeName}
             icon={close}
+            autoFocus={focusesClose}
             disabled={busy}
             onClick={onClose}
           />

@@ -28,6 +28,7 @@ export function AppearanceDialog({ userId, onClose }: AppearanceDialogProps) {
     <Dialog
       size="full"
       closeName="Close appearance"
+      focusesClose
       onClose={onClose}
       title={
         <>
