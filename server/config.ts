@@ -3,6 +3,8 @@ import { resolve } from 'node:path'
 
 /** Every setting of the server. They are environment variables, read and checked once, and listed in the README. */
 export interface Config {
+  /** What the server is used as, by the usual name: production, development, test. */
+  environment: string
   port: number
   /** The one address where the server listens; '' means every address of the machine. */
   host: string
@@ -35,6 +37,7 @@ export function readConfig(env: Record<string, string | undefined> = process.env
     throw new ConfigError('DATABASE_URL must begin with postgres://')
 
   return {
+    environment: text('NODE_ENV') || 'production',
     port,
     host: text('HOST'),
     dataDir: resolve(text('DATA_DIR') || 'data'),

@@ -15,6 +15,8 @@ import { healthRoutes } from './health'
 import { logRoutes } from './logs/routes'
 import { presenceRoutes } from './presence/routes'
 import { Refusal } from './refusal'
+import { releaseRoutes } from './releases/routes'
+import { salesRoutes } from './sales/routes'
 import { storable } from './storable'
 import { syncRoutes } from './sync/routes'
 
@@ -60,9 +62,11 @@ export async function createServer(ground: Ground): Promise<FastifyInstance> {
   guardRoutes(app, ground)
   await app.register(async open => {
     openToAll(open)
-    for (const routes of [healthRoutes, logRoutes, applicationFiles]) await open.register(routes, ground)
+    for (const routes of [healthRoutes, releaseRoutes, logRoutes, applicationFiles])
+      await open.register(routes, ground)
   })
-  for (const routes of [accountRoutes, presenceRoutes, syncRoutes]) await app.register(routes, ground)
+  for (const routes of [accountRoutes, presenceRoutes, salesRoutes, syncRoutes])
+    await app.register(routes, ground)
   return app
 }
 

@@ -9,6 +9,7 @@ import { openDatabase } from './database/openDatabase'
 import { DatabaseStartError } from './database/postgresPrograms'
 import { createServer } from './http'
 import { smsSender } from './messages'
+import { noteRelease } from './releases/release'
 
 /** Starts everything and gives the function that ends it in the right order: first requests, then the database. */
 async function start(): Promise<() => Promise<void>> {
@@ -17,6 +18,7 @@ async function start(): Promise<() => Promise<void>> {
   try {
     await ensurePlatformOwner(database, config)
     const applicationDir = join(dirname(fileURLToPath(import.meta.url)), '../app')
+    await noteRelease(database, applicationDir)
     const app = await createServer({
       config,
       database,

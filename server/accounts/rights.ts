@@ -37,7 +37,7 @@ export async function requireMember(
   return member
 }
 
-async function findMember(
+export async function findMember(
   queries: Queries,
   { person, isPlatformOwner }: Pick<Session, 'person' | 'isPlatformOwner'>,
   businessId: number,

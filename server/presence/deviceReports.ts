@@ -55,3 +55,16 @@ export async function storeReport(queries: Queries, visitId: number, report: Dev
     ],
   )
 }
+
+/** What waits on the devices of each branch, by the last report of each device. */
+export async function sumReports(queries: Queries) {
+  return queries.query<{ branch_id: number; pending_rows: number; error_rows: number }>(
+    `select branch_id, sum(outbox_pending) as pending_rows, sum(outbox_error) as error_rows
+       from (select distinct on (business_id, device_id) branch_id,
+                    coalesce(outbox_pending, 0) as outbox_pending, coalesce(outbox_error, 0) as outbox_error
+               from device_reports join visits on visits.id = visit_id
+              where branch_id is not null
+              order by business_id, device_id, last_seen_at desc) latest
+      group by branch_id having sum(outbox_pending) + sum(outbox_error) > 0`,
+  )
+}

@@ -8,6 +8,7 @@ import type { Scope } from '../accounts/scope'
 import type { Queries } from '../database/database'
 import type { Ground } from '../ground'
 import { Refusal } from '../refusal'
+import { sumReports } from './deviceReports'
 import { listPrinterOwners } from './printers'
 import { realtimeSocket } from './realtimeSocket'
 import { listOnlineVisits, listVisits, onlineDevices, withStatus } from './visits'
@@ -46,6 +47,12 @@ export async function presenceRoutes(app: FastifyInstance, ground: Ground): Prom
     success: true,
     users: await listPrinterOwners(database, await askedPlace(database, request)),
   }))
+
+  app.get('/api/v1/sync/online-users-superadmin', async request => {
+    if (!requireSession(request).isPlatformOwner)
+      throw new Refusal(403, 'Only the platform owner can see all businesses.')
+    return { outbox_pending_by_branch: await sumReports(database) }
+  })
 
   app.get('/api/v1/sync/online-presence', async request => {
     const place = await askedPlace(database, request)

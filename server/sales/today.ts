@@ -1,0 +1,107 @@
+import type { Branch } from '../../common/kinds'
+import { hasBranchAccess, hasPermission } from '../../common/permissions'
+import { getSlTodayBoundsMs } from '../../common/time'
+import { findMember } from '../accounts/rights'
+import { listMemberships } from '../accounts/scope'
+import type { Session } from '../accounts/sessions'
+import type { Queries } from '../database/database'
+import { listRecords, type RecordRow, toRecord } from '../records/read'
+
+export interface BranchSales {
+  business_id: number
+  branch_id: number
+  branch_name: string
+  business_name: string
+  total_sales: number
+  /** Bills, without refunds. */
+  bill_count: number
+  last_bill_at: string | null
+}
+
+interface OpenBranch
+  extends Pick<BranchSales, 'business_id' | 'branch_id' | 'branch_name' | 'business_name'> {
+  timezone: string
+}
+
+/** The branches whose sales a person may see, wherever he works. */
+export async function listSalesBranches(queries: Queries, session: Session): Promise<OpenBranch[]> {
+  if (session.isPlatformOwner) return listAllBranches(queries)
+  const open = await Promise.all(
+    (await listMemberships(queries, session.person)).map(async ({ business_id }) => {
+      const member = await findMember(queries, session, business_id)
+      if (!member || !hasPermission(member.role, member.grants, 'reports', 'view_sales')) return []
+      const [business] = await listRecords(queries, 'businesses', business_id)
+      const branches = await listRecords(queries, 'branches', business_id)
+      return branches
+        .filter(branch => hasBranchAccess(member, branch.id))
+        .map(branch => toOpenBranch(branch, business))
+    }),
+  )
+  return open.flat()
+}
+
+async function listAllBranches(queries: Queries): Promise<OpenBranch[]> {
+  const rows = await queries.query<RecordRow & { business: { business_name: string; timezone: string } }>(
+    `select branch.*, business.data as business from branches branch
+       join businesses business on business.business_id = branch.business_id and business.id = branch.business_id
+      where branch.deleted_at is null and business.deleted_at is null order by branch.id`,
+  )
+  return rows.map(({ business, ...row }) => toOpenBranch(toRecord<'branches'>(row), business))
+}
+
+const toOpenBranch = (
+  branch: Branch,
+  business: { business_name?: string; timezone?: string } | undefined,
+): OpenBranch => ({
+  business_id: branch.business_id,
+  branch_id: branch.id,
+  branch_name: branch.branch_name,
+  business_name: business?.business_name ?? '',
+  timezone: business?.timezone ?? '',
+})
+
+const NUMBER = String.raw`'^-?\d+(\.\d+)?$'`
+const AMOUNT = `coalesce(data->>'total_amount', data->>'total')`
+
+/**
+ * Every home page asks for these sums after every sale, so the database adds them up itself. The rules are those of
+ * `common/sale/classification.ts`; the test holds both against each other.
+ */
+export async function sumToday(queries: Queries, branches: OpenBranch[]): Promise<BranchSales[]> {
+  const days = branches.map(({ timezone }) => getSlTodayBoundsMs(timezone || null))
+  const sums = await queries.query<
+    Pick<BranchSales, 'total_sales' | 'bill_count'> & { last_bill_at: Date | null }
+  >(
+    `select coalesce(sum(amount), 0)::float8 as total_sales,
+            count(*) filter (where status <> 'refunded' and not is_refund and amount >= 0) as bill_count,
+            max(created_at) as last_bill_at
+       from unnest($1::bigint[], $2::bigint[], $3::timestamptz[], $4::timestamptz[])
+              with ordinality as asked (business_id, branch_id, day_start, day_end, place)
+       left join lateral (
+         select created_at, status, is_refund, amount
+           from (select created_at, lower(coalesce(data->>'status', '')) as status,
+                        coalesce(data->>'is_refund', '') in ('true', '1')
+                          or coalesce(data->>'refund_id', '') ~ '^0*[1-9]\\d*$' as is_refund,
+                        case when ${AMOUNT} ~ ${NUMBER} then (${AMOUNT})::numeric else 0 end as amount
+                   from sales
+                  where sales.business_id = asked.business_id and sales.branch_id = asked.branch_id
+                    and created_at between day_start and day_end and deleted_at is null) sale
+          where status in ('', 'completed') or (status = 'refunded' and amount <> 0)) reportable on true
+      group by place order by place`,
+    [
+      branches.map(branch => branch.business_id),
+      branches.map(branch => branch.branch_id),
+      days.map(day => new Date(day.startMs)),
+      days.map(day => new Date(day.endMs)),
+    ],
+  )
+  return branches.map(({ timezone, ...branch }, index) => {
+    const sum = sums[index]
+    return {
+      ...branch,
+      total_sales: sum?.total_sales ?? 0,
+      bill_count: sum?.bill_count ?? 0,
+      last_bill_at: sum?.last_bill_at?.toISOString() ?? null,
+    }
+  })
+}
