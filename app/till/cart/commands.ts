@@ -6,8 +6,6 @@ import { discountBill, discountLine, type EnteredDiscount } from './discounts'
 import { grossCents } from './line'
 import { addQuantityToSelectedItem, stepSelectedLine } from './operations'
 
-const AFTER_QUANTITY_MS = 100
-
 /** The number at the start of a text. A comma is a decimal point too: scales and keyboards have either. */
 export function leadingNumber(text: string): number | null {
   const digits = /^\s*(\d+(?:[.,]\d*)?|[.,]\d+)/.exec(text)?.[1]
@@ -39,8 +37,7 @@ export function runCommand(till: Till, text: string, from: 'search' | 'keypad' =
   const line = findLine(bill, bill.selectedLine)
   if (sign === '+') {
     if (!line || number === 0) return false
-    // The figure stays for a moment, so that the cashier sees what was added.
-    if (addQuantityToSelectedItem(till, number)) setTimeout(clearCommand, AFTER_QUANTITY_MS, till, typed)
+    if (addQuantityToSelectedItem(till, number)) clearCommand(till, typed)
     return true
   }
   if (sign === '%' && number > 100) return false

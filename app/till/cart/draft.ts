@@ -82,26 +82,29 @@ export function keepDraft(till: Till, isPaid: (billId: string) => boolean = () =
   let timer: ReturnType<typeof setTimeout> | undefined
   const save = () => {
     clearTimeout(timer)
-    timer = undefined
-    if (till.getState().isDraftHeld) return
     try {
       savePosDraft(till.scope, toDraft(till.getState().bill))
     } catch (error) {
       console.error('[POS] Could not save scoped draft:', error)
     }
   }
+  const saveUnlessHeld = () => {
+    if (!till.getState().isDraftHeld) save()
+  }
   save()
   clearCartDraftStorage(till)
-  const stop = till.subscribe(({ bill, isDraftHeld }, former) => {
-    if (former.isDraftHeld && !isDraftHeld) return save()
-    if (bill === former.bill) return
+  const stop = till.subscribe((state, former) => {
+    // Also when the hold begins: the last change may be younger than the draft.
+    if (state.isDraftHeld !== former.isDraftHeld) return save()
+    if (state.bill === former.bill) return
     clearTimeout(timer)
-    timer = setTimeout(save, AFTER_CHANGE_MS)
+    timer = setTimeout(saveUnlessHeld, AFTER_CHANGE_MS)
   })
-  window.addEventListener('pagehide', save)
+  window.addEventListener('pagehide', saveUnlessHeld)
   return () => {
     stop()
-    window.removeEventListener('pagehide', save)
-    save()
+    clearTimeout(timer)
+    window.removeEventListener('pagehide', saveUnlessHeld)
+    saveUnlessHeld()
   }
 }

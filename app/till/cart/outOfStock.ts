@@ -15,32 +15,30 @@ export function wouldExceedStock(product: Product, quantity: number): boolean {
 
 /** One line over the till instead of a dialog: the sale goes on, with or without the product. */
 export function offerOutOfStockSale(till: Till, product: Product, sell: () => void): void {
-  showOutOfStockBanner({ product, onEnable: () => handleEnableOutOfStockSale(till, product, sell) })
+  const isSameBill = followBill(till)
+  const onEnable = async () => {
+    if (!(await enableOutOfStockSale(till, product)) || !isSameBill()) return
+    sell()
+    showTillToast('Out of stock sale enabled and item added to cart')
+  }
+  showOutOfStockBanner({ product, onEnable })
 }
 
-/** From now on the product may be sold beyond its stock. Then `sell` does what was refused. */
-export async function handleEnableOutOfStockSale(
-  till: Till,
-  product: Product,
-  sell: () => void,
-): Promise<boolean> {
+/** From now on the product may be sold beyond its stock. */
+async function enableOutOfStockSale(till: Till, product: Product): Promise<boolean> {
   const { isOwnerOrAdmin, hasPermission } = till.getState().rights
   if (!isOwnerOrAdmin && !hasPermission('pos', 'allow_sale_out_of_stock')) {
     showTillToast('You do not have permission to allow sale out of stock')
     return false
   }
-  const isSameBill = followBill(till)
   try {
     await updateLocalProduct(productIds(product)[0], { allow_sale_out_of_stock: true })
+    return true
   } catch (error) {
     if (!(error instanceof Refusal)) console.error('[POSPage] Error enabling out of stock sale:', error)
-    hideOutOfStockBanner()
     showTillToast('Failed to enable out of stock sale')
     return false
+  } finally {
+    hideOutOfStockBanner()
   }
-  if (!isSameBill()) return false
-  hideOutOfStockBanner()
-  sell()
-  showTillToast('Out of stock sale enabled and item added to cart')
-  return true
 }

@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useId } from 'react'
+import { type ReactNode, useEffect, useId, useRef } from 'react'
 import { IconButton } from '../../ui/IconButton'
 import { close } from '../../ui/icons'
 import { useManagementDialog } from '../../ui/useManagementDialog'
@@ -17,12 +17,19 @@ interface TillSheetProps {
 /** A form that lies over the cart alone: the keypad beside it stays in reach. Stands in a positioned element. */
 export function TillSheet({ till, title, onClose, onSubmit, children, footer }: TillSheetProps) {
   const id = useId()
+  const formElement = useRef<HTMLFormElement>(null)
   const onBack = () => {
     onClose()
     return true
   }
   useManagementDialog(id, onClose, { onBack })
-  useEffect(() => () => till.setState(({ entry }) => ({ entry: { ...entry, keypadTarget: null } })), [till])
+  useEffect(() => {
+    const form = formElement.current
+    return () => {
+      if (form?.isConnected) return
+      till.setState(({ entry }) => ({ entry: { ...entry, keypadTarget: null } }))
+    }
+  }, [till])
   return (
     <div
       className="absolute inset-0 z-20 grid grid-rows-[minmax(0,1fr)] items-start justify-items-center rounded-card bg-scrim p-3"
@@ -31,6 +38,7 @@ export function TillSheet({ till, title, onClose, onSubmit, children, footer }: 
       }}
     >
       <form
+        ref={formElement}
         role="dialog"
         aria-labelledby={`${id}-title`}
         data-management-dialog={id}

@@ -1,0 +1,150 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { invalidateProductsCache } from '../../data/products/productCache'
+import { productRow, shop, signIn } from '../../data/products/testing'
+import { setGeneralSettings } from '../../foundation/generalSettings'
+import { bulkUpsert } from '../../storage/bulk'
+import { withoutOfflineDB } from '../../storage/testing'
+import { catalogue } from '../catalogue/catalogue'
+import { createTillStore, type Till } from '../screen/tillStore'
+import { computeBillTotals } from './bill'
+import { runCommand } from './commands'
+import { applyBillDiscountGated, ensureCartDiscountsPreApproved, updateCartItemDiscount } from './discounts'
+import { addToCart, removeFromCart, resetBill, selectLine, stepSelectedLine } from './operations'
+import { handleKeyboardInput } from './typing'
+
+let till: Till
+const owner = { isOwnerOrAdmin: true, hasPermission: () => true }
+const cashier = { employee_id: 1, name: 'Amal', is_cashier_admin: false, maxDiscountPercent: 10 }
+const staff = { rights: { isOwnerOrAdmin: false, hasPermission: () => false }, cashier }
+
+const product = (name: string) => {
+  const found = catalogue.all().find(({ product_name }) => product_name === name)
+  if (!found) throw new Error(`There is no ${name}.`)
+  return found
+}
+const lines = () =>
+  till.getState().bill.lines.map(line => [line.product_name, line.quantity, line.line_total])
+const keyOf = (name: string) =>
+  till.getState().bill.lines.find(line => line.product_name === name)?.cart_item_id ?? ''
+
+/** What the till said last, or the banner with its key. */
+let toast = ''
+let enable: (() => Promise<void>) | null = null
+window.addEventListener('posToast:show', event => (toast = (event as CustomEvent).detail.message))
+window.addEventListener('posOutOfStock:show', event => (enable = (event as CustomEvent).detail.onEnable))
+
+beforeEach(async () => {
+  vi.restoreAllMocks()
+  localStorage.clear()
+  await withoutOfflineDB()
+  signIn()
+  invalidateProductsCache()
+  await bulkUpsert('products', [
+    productRow(1, { product_name: 'Soap', selling_price: 100, stock: 2 }),
+    productRow(2, { product_name: 'Rice', selling_price: 33.335, stock: 50 }),
+    productRow(3, { product_name: 'Tea', selling_price: 50, stock: 0 }),
+  ])
+  catalogue.start(shop)
+  await vi.waitFor(() => expect(catalogue.all()).toHaveLength(3), { timeout: 10_000 })
+  till = createTillStore({ id: 7, ...shop })
+  till.setState({ rights: owner })
+  toast = ''
+  enable = null
+})
+
+test('a scanned product comes to the top, and a repeated scan raises it', () => {
+  addToCart(till, product('Soap'))
+  addToCart(till, product('Rice'))
+  addToCart(till, product('Soap'))
+  expect(lines()).toEqual([
+    ['Soap', 2, 200],
+    ['Rice', 1, 33.34],
+  ])
+  expect(till.getState().bill.lines[0]?.quantity_parts).toEqual([1, 1])
+  expect(till.getState().bill.selectedLine).toBe(keyOf('Soap'))
+})
+
+test('beyond the stock the sale goes on with one press', async () => {
+  for (let scan = 0; scan < 3; scan++) addToCart(till, product('Soap'))
+  expect(lines()).toEqual([['Soap', 2, 200]])
+  till.setState(staff)
+  await enable?.()
+  expect([lines()[0]?.[1], toast]).toEqual([2, 'You do not have permission to allow sale out of stock'])
+  till.setState({ rights: owner })
+  await enable?.()
+  expect(lines()).toEqual([['Soap', 3, 300]])
+
+  expect(addToCart(till, product('Tea'))).toBe(false)
+  resetBill(till)
+  await enable?.()
+  expect(lines()).toEqual([])
+})
+
+test.each([
+  ['3+', 'Rice', [['Rice', 4, 133.34]], 0],
+  ['1,5+', 'Rice', [['Rice', 2.5, 83.34]], 0],
+  ['+', 'Rice', [['Rice', 2, 66.67]], 0],
+  ['-', 'Rice', [], 0],
+  ['10%', 'Rice', [['Rice', 1, 30.01]], 0],
+  ['5-', 'Rice', [['Rice', 1, 28.34]], 0],
+  ['100%', null, [['Rice', 1, 33.34]], 3000],
+  ['12-', null, [['Rice', 1, 33.34]], 1200],
+  ['150%', null, [['Rice', 1, 33.34]], 0],
+])('the command %s with %s selected', async (text, selected, expected, discountCents) => {
+  addToCart(till, product('Rice'))
+  selectLine(till, selected && keyOf(selected))
+  for (const key of text) handleKeyboardInput(till, key)
+  await vi.waitFor(() => {
+    expect(lines()).toEqual(expected)
+    expect(till.getState().bill.discountCents).toBe(discountCents)
+    expect(till.getState().entry.searchText).toBe(text === '150%' ? text : '')
+  })
+})
+
+test('text stays text where a command makes no sense', () => {
+  for (const text of ['3+', '10%', 'GV-']) expect(runCommand(till, text)).toBe(false)
+  // Nothing to take off, and no code begins with it.
+  expect(runCommand(till, '12-')).toBe(true)
+  addToCart(till, product('Rice'))
+  expect(runCommand(till, 'GV-')).toBe(false)
+})
+
+test('a cashier gives discounts up to his limit, also before payment', async () => {
+  till.setState(staff)
+  addToCart(till, product('Soap'))
+  expect(await updateCartItemDiscount(till, keyOf('Soap'), 1100)).toBe(false)
+  expect(toast).toBe('Discount requires approval')
+  expect(await updateCartItemDiscount(till, keyOf('Soap'), 1000)).toBe(true)
+  expect(await updateCartItemDiscount(till, keyOf('Soap'), -500)).toBe(false)
+  expect(lines()).toEqual([['Soap', 1, 90]])
+  expect(await applyBillDiscountGated(till, 1000)).toBe(false)
+  // Typed into the totals, past the question.
+  till.setState(({ bill }) => ({ bill: { ...bill, discountCents: 5000 } }))
+  expect(await ensureCartDiscountsPreApproved(till)).toBe(false)
+  till.setState({ rights: owner })
+  expect(await ensureCartDiscountsPreApproved(till)).toBe(true)
+  expect(computeBillTotals(till.getState().bill).totalCents).toBe(4000)
+})
+
+test('the discount remembered for a product is that of one unit', async () => {
+  setGeneralSettings({ saveDiscountLocally: true })
+  for (let scan = 0; scan < 5; scan++) addToCart(till, product('Rice'))
+  await updateCartItemDiscount(till, keyOf('Rice'), 5000)
+  resetBill(till)
+  addToCart(till, product('Rice'))
+  expect(lines()).toEqual([['Rice', 1, 23.34]])
+  // Thirty percent are more than a cashier may give by himself.
+  resetBill(till)
+  till.setState(staff)
+  addToCart(till, product('Rice'))
+  expect(lines()).toEqual([['Rice', 1, 33.34]])
+})
+
+test('"-" takes off the selected line and selects the next', () => {
+  addToCart(till, product('Soap'))
+  addToCart(till, product('Rice'))
+  stepSelectedLine(till, -1)
+  expect(till.getState().bill.selectedLine).toBe(keyOf('Soap'))
+  removeFromCart(till, keyOf('Soap'))
+  expect(lines()).toEqual([])
+})

@@ -1,0 +1,54 @@
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { invalidateProductsCache, patchCachedProducts } from '../../data/products/productCache'
+import { productRow, shop, signIn, storeProducts } from '../../data/products/testing'
+import { emitAppEvent } from '../../foundation/events'
+import { withoutOfflineDB } from '../../storage/testing'
+import { catalogue } from './catalogue'
+
+const names = (text: string) => catalogue.search(text).map(product => product.product_name)
+const codes = (code: string) => {
+  const { matches, matchType } = catalogue.byCode(code)
+  return [matchType, ...matches.map(({ id }) => id)]
+}
+const comes = (expected: () => void) => vi.waitFor(expected, { timeout: 10_000 })
+
+beforeEach(async () => {
+  vi.restoreAllMocks()
+  await withoutOfflineDB()
+  signIn()
+  invalidateProductsCache()
+  await storeProducts(
+    productRow(1, { product_name: 'Soap', barcode: 'AB1', item_code: 'x' }),
+    productRow(2, { product_name: 'Rice', barcode: 'ab1', item_code: '77' }),
+    productRow(3, { product_name: 'Tea 77', barcode: '900', item_code: 'AB1' }),
+    productRow(4, { product_name: 'Apple 77', barcode: '901', item_code: '' }),
+    productRow(5, { product_name: 'Bread', barcode: '770', item_code: '' }),
+  )
+  onTestFinished(catalogue.start(shop))
+  await comes(() => expect(catalogue.all()).toHaveLength(5))
+})
+
+test('codes are found in any case, and exact codes lead the search', () => {
+  expect(codes(' aB1 ')).toEqual(['both', 3, 1, 2])
+  expect(codes('')).toEqual(['barcode'])
+  expect(names('77')).toEqual(['Rice', 'Bread', 'Apple 77', 'Tea 77'])
+  for (const text of [' ', '@rice', '&rice']) expect(names(text)).toEqual([])
+})
+
+test('a changed product is found by its new code alone, and a new stock is heard', async () => {
+  const version = catalogue.version()
+  patchCachedProducts([{ id: 5, barcode: '555' }])
+  expect([codes('770'), codes('555')]).toEqual([['barcode'], ['barcode', 5]])
+  patchCachedProducts([{ id: 5, stock: 3 }])
+  expect([catalogue.byId('5')?.stock, catalogue.version()]).toEqual([3, version + 2])
+  patchCachedProducts([{ id: 5, is_active: 0 }])
+  expect([codes('555'), names('bread')]).toEqual([['barcode'], []])
+})
+
+test('changes from elsewhere arrive by themselves, and a code that is not here yet is asked for', async () => {
+  await storeProducts(productRow(6, { product_name: 'Milk', barcode: '600' }))
+  expect((await catalogue.resolveExactProductMatches('600')).matches).toMatchObject([{ id: 6 }])
+  invalidateProductsCache([6])
+  emitAppEvent('dataUpdated', { entity: 'products', product_ids: ['6'], source: 'sync_v3' })
+  await comes(() => expect(names('milk')).toEqual(['Milk']))
+})

@@ -1,0 +1,91 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { useStore } from 'zustand'
+import { invalidateProductsCache } from '../../data/products/productCache'
+import { shop, signIn } from '../../data/products/testing'
+import { getLocalProducts } from '../../data/products/tillProducts'
+import { withoutOfflineDB } from '../../storage/testing'
+import { show } from '../../ui/testing'
+import { putOnTop } from '../cart/bill'
+import { buildQuickItemLine } from '../cart/newLines'
+import { handleKeyboardInput } from '../cart/typing'
+import { openLayer } from '../screen/openLayers'
+import { changeBill, createTillStore, type Till } from '../screen/tillStore'
+import { AddChargesModal } from './AddChargesModal'
+import { AddNewItemModal } from './AddNewItemModal'
+import { BillDiscountPopup } from './BillDiscountPopup'
+
+let till: Till
+
+function Layers() {
+  const [layer] = useStore(till, state => state.layers)
+  if (layer?.name === 'newItem') return <AddNewItemModal till={till} data={layer.data} />
+  if (layer?.name === 'charges') return <AddChargesModal till={till} data={layer.data} />
+  return layer?.name === 'billDiscount' ? <BillDiscountPopup till={till} /> : null
+}
+
+const bill = () => till.getState().bill
+const lines = () => bill().lines.map(line => [line.product_name, line.line_total])
+const keypad = (keys: string) => {
+  for (const key of keys) handleKeyboardInput(till, key)
+}
+const closes = () => expect.poll(() => till.getState().layers, { timeout: 10_000 }).toEqual([])
+
+beforeEach(async () => {
+  vi.restoreAllMocks()
+  localStorage.clear()
+  await withoutOfflineDB()
+  signIn()
+  invalidateProductsCache()
+  till = createTillStore({ id: 7, ...shop })
+  till.setState({ rights: { isOwnerOrAdmin: true, hasPermission: () => true } })
+  changeBill(till, latest => putOnTop(latest, buildQuickItemLine('Soap', 1234)))
+  show(<Layers />)
+})
+
+test('a new product is made with keypad and Enter alone, once, and sold at once', async () => {
+  openLayer(till, 'newItem', { product_name: 'Tea', barcode: '479', add_to_inventory: true })
+  await expect.element(page.getByLabelText('Sale Price *')).toHaveFocus()
+  keypad('50.5')
+  await userEvent.keyboard('{Enter}40{Enter}{Enter}{Enter}')
+  await closes()
+  expect(lines()).toEqual([
+    ['Tea', 50.5],
+    ['Soap', 1234],
+  ])
+  expect(await getLocalProducts()).toMatchObject([{ product_name: 'Tea', average_cost: 40, barcode: '479' }])
+
+  openLayer(till, 'newItem', {})
+  await page.getByRole('button', { name: 'Tea Rs. 50.5' }).click()
+  await expect.element(page.getByLabelText('Barcode')).toHaveValue('479')
+})
+
+test('a discount is the same in percent and in rupees', async () => {
+  openLayer(till, 'billDiscount')
+  await expect.element(page.getByLabelText('Amount')).toHaveFocus()
+  keypad('12')
+  await expect.element(page.getByText('≈ 12.16% of bill after round')).toBeVisible()
+  keypad('-')
+  await expect.element(page.getByLabelText('Amount')).toHaveValue('148.08')
+  await userEvent.keyboard('{Enter}')
+  await closes()
+  expect(bill().discountCents).toBe(14_808)
+})
+
+test('a charge goes to the end of the bill; the tax counts as it is typed', async () => {
+  localStorage.setItem('tavro_recent_charge_names', '["Delivery"]')
+  openLayer(till, 'charges', { field: 'name' })
+  await page.getByRole('button', { name: 'Delivery' }).click()
+  keypad('200')
+  await userEvent.keyboard('{Enter}')
+  await closes()
+  expect(lines().at(-1)).toEqual(['Charge: Delivery', 200])
+
+  openLayer(till, 'charges', { field: 'tax' })
+  await expect.element(page.getByLabelText('Tax (Rs.)')).toHaveFocus()
+  keypad('1.05')
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  await closes()
+  expect(bill().taxCents).toBe(105)
+  expect(till.getState().entry.keypadTarget).toBeNull()
+})
