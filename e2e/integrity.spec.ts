@@ -125,4 +125,13 @@ test('a new device has what the server has; damaged records are mended, unsent e
   const kept = await read(page, 'products', tea)
   expect(kept?.product_name).toBe('Green tea')
   expect(kept?.selling_price).not.toBe(5)
+
+  // Without the change stream the same goes by single requests.
+  await page.addInitScript(() => Reflect.set(globalThis, '__SYNC_V3__', false))
+  await page.goto('/app/')
+  await expect(chip).toBeVisible({ timeout: 20_000 })
+  await damage(page, 'products', soap, { selling_price: 5 })
+  await check()
+  expect(await read(page, 'products', soap)).toMatchObject({ selling_price: 0.1 + 0.2 })
+  expect(await read(page, 'products', tea)).toMatchObject({ product_name: 'Green tea' })
 })

@@ -8,6 +8,7 @@ const errors = [
 
 test.each([
   [null, ''],
+  [{ http_status: 0 }, ''],
   ['  plain  ', 'plain'],
   [{ errors, message: 'Some failed' }, 'Name is taken · code=E1 · HTTP 409', { local_id: 'a' }],
   [{ errors, message: 'Some failed' }, 'Closed', { local_id: 'b', entity: 'Sales' }],

@@ -47,6 +47,8 @@ export function errorDetailText(value: unknown): string {
 /** The readable reason in a stored server answer, for the row with these keys. */
 export function describePushError(value: unknown, keys: PushRowKeys = {}): string {
   if (!isRecord(value)) return errorDetailText(value)
+  // No answer came at all.
+  if (!Object.values(value).some(Boolean)) return ''
   const errors = Array.isArray(value.errors) ? value.errors : []
   const json = JSON.stringify(value)
   return (

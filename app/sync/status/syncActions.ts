@@ -1,6 +1,6 @@
 import type { SessionUser } from '../../auth/types'
 import { showToast } from '../../foundation/events'
-import { deleteOutboxEntriesByIds, isOfBusiness, listOutbox, resetOutboxForRetry } from '../../storage/outbox'
+import { deleteOutboxEntriesByIds, listOwnOutbox, resetOutboxForRetry } from '../../storage/outbox'
 import { confirmDialog } from '../../ui/confirmDialog'
 import { runIntegrityCheck } from '../integrity/integrityCheck'
 import { syncService } from '../service/syncService'
@@ -21,11 +21,7 @@ export interface SyncAction {
   failure: string
 }
 
-/** The refused changes of the business that the person sees counted. */
-async function listFailed({ business_id }: SessionUser): Promise<number[]> {
-  const failed = await listOutbox('error', [], { strict: true })
-  return failed.filter(entry => isOfBusiness(entry, business_id)).map(entry => entry.id)
-}
+const listFailed = async () => (await listOwnOutbox('error')).map(entry => entry.id)
 
 export const SYNC_ACTIONS = {
   initial: {
@@ -44,9 +40,10 @@ export const SYNC_ACTIONS = {
     busyLabel: 'Syncing…',
     question: () => 'Run Sync Changes now?',
     text: 'Pushes outbox and pulls latest server changes.',
-    async run(user) {
-      await syncV3Client.ensureRunning(user)
-      await syncService.syncNow()
+    async run() {
+      await syncService.pushOutboxNow()
+      // From then on the changes of the others come by themselves.
+      if (!(await syncV3Client.ensureConnected())) throw new Error('The server cannot be reached.')
       return 'Sync changes started'
     },
     failure: 'Sync changes failed',
@@ -55,8 +52,8 @@ export const SYNC_ACTIONS = {
     label: 'Retry Failed',
     busyLabel: 'Retrying…',
     question: ({ failed }) => `Retry ${failed} failed outbox item(s) now?`,
-    async run(user) {
-      const ids = await listFailed(user)
+    async run() {
+      const ids = await listFailed()
       if (ids.length > 0) {
         await resetOutboxForRetry(ids)
         await syncService.pushOutboxNow()
@@ -71,8 +68,8 @@ export const SYNC_ACTIONS = {
     question: ({ failed }) => `Clear ${failed} failed outbox item(s)?`,
     text: 'They will not be sent to the server.',
     danger: true,
-    async run(user) {
-      const ids = await listFailed(user)
+    async run() {
+      const ids = await listFailed()
       await deleteOutboxEntriesByIds(ids)
       return `Cleared ${ids.length} failed item(s)`
     },

@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest'
+import { page } from 'vitest/browser'
+import { addOutboxChanges, listOutbox, updateOutboxStatus } from '../../storage/outbox'
+import { withoutOfflineDB } from '../../storage/testing'
+import { show } from '../../ui/testing'
+import { SyncStatusControl } from './SyncStatusControl'
+
+const user = {
+  id: 1,
+  username: 'nimal',
+  email: 'nimal@example.lk',
+  business_id: 1,
+  branch_id: 2,
+  role: 'owner',
+  is_owner: true,
+}
+
+test('what was refused is counted, explained and cleared only after a yes; a long press asks for a check', async () => {
+  await withoutOfflineDB()
+  const data = { business_id: 1, branch_id: 2, created_by: 1 }
+  const change = (entity_id: number) => ({ entity: 'customer', action: 'update' as const, entity_id, data })
+  await addOutboxChanges([change(1), change(2), change(3)])
+  const [refused] = await listOutbox('pending')
+  await updateOutboxStatus([refused?.id ?? 0], 'error', { error: 'Phone is taken' })
+  show(<SyncStatusControl user={user} />)
+
+  const chip = page.getByRole('button', { name: /Outbox: 2 pending, 1 failed/ })
+  await chip.click()
+  const panel = page.getByRole('dialog', { name: 'Outbox & Sync' })
+  await expect.element(panel.getByText('Phone is taken')).toBeVisible()
+  for (const [answer, left] of [
+    ['Cancel', 1],
+    ['Yes', 0],
+  ] as const) {
+    await panel.getByRole('button', { name: 'Clear Failed' }).click()
+    await expect.element(page.getByText('They will not be sent to the server.')).toBeVisible()
+    await page.getByRole('button', { name: answer }).click()
+    await expect.poll(async () => (await listOutbox('error')).length).toBe(left)
+  }
+  expect(await listOutbox('pending')).toHaveLength(2)
+  await panel.getByRole('button', { name: 'Close' }).click()
+
+  await page.getByRole('button', { name: /Outbox: 2 pending, 0 failed/ }).click({ delay: 800 })
+  await expect.element(page.getByText('Run Integrity Check now?')).toBeVisible()
+  await expect.element(panel).not.toBeInTheDocument()
+})
