@@ -7,8 +7,8 @@ export const DEFAULT_POS_MAX_DISCOUNT_PERCENT = 15
 
 /** Whether this person may give a discount of so many percent. */
 export async function checkDiscountAllowed(till: Till, percent: number): Promise<boolean> {
-  const { cashier, rights } = till.getState()
-  const isFree = percent <= 0 || rights.isOwnerOrAdmin || cashier?.is_cashier_admin
+  const { cashier, rights, hasCashierAdmin } = till.getState()
+  const isFree = percent <= 0 || !hasCashierAdmin || rights.isOwnerOrAdmin || cashier?.is_cashier_admin
   if (isFree || isApproved(percent, cashier?.maxDiscountPercent ?? 0)) return true
   showTillToast('Discount requires approval')
   return false

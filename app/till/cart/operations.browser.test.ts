@@ -15,7 +15,11 @@ import { handleKeyboardInput } from './typing'
 let till: Till
 const owner = { isOwnerOrAdmin: true, hasPermission: () => true }
 const cashier = { employee_id: 1, name: 'Amal', is_cashier_admin: false, maxDiscountPercent: 10 }
-const staff = { rights: { isOwnerOrAdmin: false, hasPermission: () => false }, cashier }
+const staff = {
+  rights: { isOwnerOrAdmin: false, hasPermission: () => false },
+  cashier,
+  hasCashierAdmin: true,
+}
 
 const product = (name: string) => {
   const found = catalogue.all().find(({ product_name }) => product_name === name)

@@ -57,6 +57,8 @@ export interface TillState {
   register: { isOpen: boolean | null; session: SaleRegisterSession | null }
   /** Null: the signed-in person sells. */
   cashier: TillCashier | null
+  /** Without one in the shop nobody could approve anything, and nothing needs approval. */
+  hasCashierAdmin: boolean
   /** Written by the page, which follows them. */
   rights: Pick<ReturnType<typeof usePermissions>, 'isOwnerOrAdmin' | 'hasPermission'>
 }
@@ -81,6 +83,7 @@ export function createTillStore(scope: TillScope): Till {
     feeds: { recentBills: [], lastBill: null },
     register: { isOpen: null, session: null },
     cashier: null,
+    hasCashierAdmin: false,
     rights: { isOwnerOrAdmin: false, hasPermission: () => false },
   }))
   return {
