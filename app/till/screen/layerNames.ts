@@ -1,3 +1,5 @@
+import type { SaleOffer } from '../payment/saleOffer'
+
 /** Every layer that can lie over the till, with what it is opened with. */
 export interface LayerData {
   searchResults: undefined
@@ -5,6 +7,9 @@ export interface LayerData {
   charges: { field: 'name' | 'tax' }
   newItem: { product_name?: string; barcode?: string; add_to_inventory?: boolean }
   customValue: undefined
+  payment: undefined
+  saleComplete: SaleOffer
+  cashRegister: { mode: 'open' | 'close' }
 }
 
 export type LayerName = keyof LayerData
