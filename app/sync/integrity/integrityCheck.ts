@@ -89,17 +89,17 @@ async function check(tables: readonly IntegrityTable[], result: IntegrityResult)
     result.reason = 'no_user'
     return
   }
-  // While rows are arriving the device differs by what it has not stored yet.
-  if (!(await waitUntilSyncChangesApplyIdle()).idle) {
-    result.reason = 'sync_changes_busy'
-    return
-  }
   const place = { business_id: user.business_id, branch_id: user.branch_id ?? null }
   const isCurrent = () => {
     const now = authService.user
     return now?.id === user.id && now.business_id === user.business_id && now.branch_id === user.branch_id
   }
   const road = chooseRoad()
+  // While rows are arriving the device differs by what it has not stored yet. Without the stream none arrive.
+  if (road.transport === 'v3' && !(await waitUntilSyncChangesApplyIdle()).idle) {
+    result.reason = 'sync_changes_busy'
+    return
+  }
   result.transport = road.transport
   const days = road.windowDays ? ` · ${road.windowDays}d` : ''
   log('INFO', `start · ${tables.length} tables${days}`)
