@@ -48,6 +48,11 @@ async function readRights(): Promise<Rights> {
   return { role, grants: grants.reverse() }
 }
 
+/** "owner", "admin" and others, in lower case; null without a role in the present business. */
+export async function getCurrentUserRole(): Promise<string | null> {
+  return (await readRights()).role
+}
+
 const store = createStore<{ rights: Rights | null }>(() => ({ rights: null }))
 let newestRead = 0
 

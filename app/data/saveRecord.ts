@@ -4,8 +4,8 @@ import { nowIsoUtc } from '../../common/time'
 import type { UserContext } from '../auth/scope'
 import { emitAppEvent, onAppEvent } from '../foundation/events'
 import { queueChange } from '../storage/outbox'
-import { serverIdOf } from '../storage/records'
-import { makePk, type TableRow } from '../storage/schema'
+import { recordKey, serverIdOf } from '../storage/records'
+import type { TableRow } from '../storage/schema'
 import type { WriteTransaction } from '../storage/writeTogether'
 
 const LONGEST_WAIT_MS = 8_000
@@ -22,7 +22,7 @@ export function createRecord<Fields extends object>(
   const local_id = newLocalId()
   const shop = { business_id, branch_id }
   const row = {
-    pk: makePk(kind, null, local_id),
+    pk: recordKey(kind, null, local_id),
     table: kind,
     entity: kind,
     server_id: null,

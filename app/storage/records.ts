@@ -16,6 +16,8 @@ const KEY_NAMES: Partial<Record<string, string>> = {
   products: 'product',
   stock_movements: 'stock_movement',
   held_bills: 'held_bill',
+  cash_registers: 'cash_register',
+  pos_v3_payment_methods: 'payment_method',
 }
 
 /** Where the one record of a table lies, under its server id or, until the server knows it, under its local id. */

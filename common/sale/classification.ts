@@ -63,7 +63,7 @@ export function isCashPaymentMethod(method: unknown): boolean {
 export function splitPaymentAmount(paymentMethod: unknown, amount: unknown): Record<string, number> {
   const whole = Math.abs(readNumber(amount) ?? 0)
   if (whole === 0) return {}
-  const parts = Object.entries(readSplit(paymentMethod))
+  const parts = Object.entries(readPaymentSplit(paymentMethod))
     .map(([method, part]) => [normalizePaymentMethod(method), Math.abs(readNumber(part) ?? 0)] as const)
     .filter(([, part]) => part > 0)
   const sum = parts.reduce((total, [, part]) => total + part, 0)
@@ -75,7 +75,7 @@ export function splitPaymentAmount(paymentMethod: unknown, amount: unknown): Rec
 }
 
 /** The methods of a split bill, stored as an object or as its JSON text; empty for a single method. */
-function readSplit(paymentMethod: unknown): object {
+export function readPaymentSplit(paymentMethod: unknown): object {
   let split = paymentMethod
   if (typeof paymentMethod === 'string') {
     if (!paymentMethod.trim().startsWith('{')) return {}

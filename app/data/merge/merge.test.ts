@@ -38,6 +38,20 @@ test.each([
     kept: closedHere,
   },
   {
+    name: 'a register closed here and recalled elsewhere is open again',
+    table: 'cash_registers',
+    stored: closedHere,
+    incoming: { status: 'open', closed_at: null, recalled_at: then },
+    kept: { status: 'open', closed_at: null },
+  },
+  {
+    name: 'cash taken out here and there is on the list of the drawer',
+    table: 'cash_registers',
+    stored: { cash_outs: [{ local_id: 'a' }] },
+    incoming: { cash_outs: [{ local_id: 'b' }] },
+    kept: { cash_outs: [{ local_id: 'b' }, { local_id: 'a' }] },
+  },
+  {
     name: 'the server knows that the register is closed',
     table: 'cash_registers',
     stored: { ...closedHere, register_number: 'REG-1' },

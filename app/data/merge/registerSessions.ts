@@ -1,3 +1,4 @@
+import { mergeCashEntries } from '../../../common/registerCash'
 import { firstRegisterNumber } from '../../../common/registers'
 import { nowIsoUtc } from '../../../common/time'
 import { overlay, type Row, type Waiting } from './overlay'
@@ -19,10 +20,11 @@ export function normalizeRegisterSessionStatus<T extends RegisterSession>(
   return { ...row, closed_at: row.updated_at || change.timestamp || nowIsoUtc() }
 }
 
-/** A register closed on this device stays closed until the server knows of it. */
+/** A register closed on this device stays closed until the server knows of it, or somebody takes it up again. */
 export function preferLocallyClosedRegister(stored: Row | null, incoming: Row): Row {
   const isClosedHere = stored?.status === 'closed' && stored.closed_at && stored._local_updated
-  if (!isClosedHere) return incoming
+  const isRecalled = incoming.recalled_at && incoming.recalled_at !== stored?.recalled_at
+  if (!isClosedHere || isRecalled) return incoming
   return incoming.status === 'closed' || incoming.closed_at ? { ...incoming, _local_updated: false } : stored
 }
 
@@ -30,5 +32,12 @@ export function mergeRegisterSession(stored: Row | null, incoming: Row, waiting:
   const number = firstRegisterNumber(stored, incoming)
   const named: Row = number ? { ...incoming, register_number: number } : incoming
   const session: Row = { ...normalizeRegisterSessionStatus(named) }
-  return overlay(stored, preferLocallyClosedRegister(stored, session), waiting)
+  const kept = overlay(stored, preferLocallyClosedRegister(stored, session), waiting)
+  return { ...kept, ...mergedEntries(stored, incoming) }
+}
+
+/** Several devices may move cash at one drawer, and none of it may be missing when it is counted. */
+function mergedEntries(stored: Row | null, incoming: Row): Row {
+  const lists = ['cash_ins', 'cash_outs'].filter(name => incoming[name] || stored?.[name])
+  return Object.fromEntries(lists.map(name => [name, mergeCashEntries(incoming[name], stored?.[name])]))
 }

@@ -1,11 +1,21 @@
-import type { CashCount } from './openRegister'
+import { newLocalId } from '../../../common/ids'
+import { readCents, toRupees } from '../../../common/money'
+import { Refusal } from '../../../common/refusal'
+import { mergeCashEntries, movedCents } from '../../../common/registerCash'
+import { nowIsoUtc } from '../../../common/time'
+import { getCurrentUserContext } from '../../auth/scope'
+import { writeTogether } from '../../storage/writeTogether'
+import { getCurrentSession } from './currentSession'
+import { announceRegister, changeRegister, readOpenRegister } from './saveRegister'
+import type { CashCount } from './session'
 
 export interface CashMovement {
   local_id: string
-  type: 'in' | 'out'
+  /** In rupees. */
   amount: number
   reason: string
   notes: string
+  /** "card" for money that never was in the drawer. */
   method: 'cash' | 'card'
   cash_breakdown: CashCount | null
   created_by: number | null
@@ -15,12 +25,44 @@ export interface CashMovement {
 export type NewCashMovement = Pick<CashMovement, 'amount' | 'reason'> &
   Partial<Pick<CashMovement, 'notes' | 'method' | 'cash_breakdown'>>
 
-/** Cash put into the open drawer. */
-export async function cashIn(_movement: NewCashMovement): Promise<CashMovement> {
-  throw new Error('not built yet')
+/** Money put into the open drawer of this till. */
+export function cashIn(movement: NewCashMovement): Promise<CashMovement> {
+  return moveCash('cash_ins', movement)
 }
 
-/** Cash taken out of the open drawer. */
-export async function cashOut(_movement: NewCashMovement): Promise<CashMovement> {
-  throw new Error('not built yet')
+/** Money taken out of it. */
+export function cashOut(movement: NewCashMovement): Promise<CashMovement> {
+  return moveCash('cash_outs', movement)
+}
+
+/** Movements are kept on their register, so that every device which closes it knows them. */
+async function moveCash(list: 'cash_ins' | 'cash_outs', given: NewCashMovement): Promise<CashMovement> {
+  const session = await getCurrentSession()
+  if (!session) throw new Refusal('No open register session. Please open the register first.')
+  const { user_id } = await getCurrentUserContext()
+  const method = given.method ?? 'cash'
+  const movement: CashMovement = {
+    local_id: newLocalId(),
+    amount: toRupees(readCents(given.amount)),
+    reason: given.reason,
+    notes: given.notes ?? '',
+    method,
+    cash_breakdown: method === 'cash' ? (given.cash_breakdown ?? null) : null,
+    created_by: user_id,
+    created_at: nowIsoUtc(),
+  }
+  const { register, changes } = await writeTogether(
+    ['tables', 'outbox'],
+    async tx => {
+      const stored = await readOpenRegister(tx, session)
+      const entries = { [list]: mergeCashEntries(stored[list], [movement]) }
+      const moved = movedCents({ ...stored, ...entries }) - movedCents(stored)
+      const expected_balance = toRupees(readCents(stored.expected_balance) + moved)
+      const changes = { ...entries, expected_balance }
+      return { register: await changeRegister(tx, stored, changes), changes }
+    },
+    { durability: 'strict', failure: 'Cash movement save aborted' },
+  )
+  announceRegister(register, 'update', changes)
+  return movement
 }

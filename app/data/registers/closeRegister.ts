@@ -1,23 +1,127 @@
-import type { CashCount } from './openRegister'
-import type { RegisterSession } from './session'
+import { readCents, toRupees } from '../../../common/money'
+import type { RegisterFigures } from '../../../common/registerSummary'
+import { registerKeyOf } from '../../../common/registers'
+import { nowIsoUtc } from '../../../common/time'
+import { getCurrentUserContext } from '../../auth/scope'
+import { writeTogether } from '../../storage/writeTogether'
+import { bookClose } from './closePostings'
+import { announceRegister, changeRegister, readOpenRegister } from './saveRegister'
+import type { CashCount, RegisterSession } from './session'
+import { type RegisterSessionSummary, readFigures } from './summary'
 
 export interface Closing {
   /** The register on the screen. */
   register: RegisterSession
+  /** In rupees. */
   countedCash: number
   notes?: string
   count?: CashCount
 }
 
-/** Closes a register with what was counted. Throws a `Refusal` with the sentence to show. */
-export async function closeRegister(_closing: Closing): Promise<RegisterSession> {
-  throw new Error('not built yet')
+export interface ClosedRegister {
+  register: RegisterSession
+  summary: RegisterSessionSummary
+}
+
+const running = new Map<string | null, Promise<ClosedRegister>>()
+
+/** Closes a register with what was counted. Two presses close it once. Throws a `Refusal` with the sentence to show. */
+export function closeRegister(closing: Closing): Promise<ClosedRegister> {
+  return closeOnce(closing.register, closing.countedCash, closing)
 }
 
 /** Closes it as if exactly the expected cash had been counted. */
-export async function closeRegisterAtExpectedBalance(
-  _register: RegisterSession,
-  _notes = 'Closed at expected balance.',
-): Promise<RegisterSession> {
-  throw new Error('not built yet')
+export function closeRegisterAtExpectedBalance(
+  register: RegisterSession,
+  notes = 'Closed at expected balance.',
+): Promise<ClosedRegister> {
+  return closeOnce(register, null, { notes })
+}
+
+type Remarks = Pick<Closing, 'notes' | 'count'>
+
+function closeOnce(register: RegisterSession, countedCash: number | null, remarks: Remarks) {
+  const key = registerKeyOf({ ...register })
+  const started = running.get(key) ?? close(register, countedCash, remarks).finally(() => running.delete(key))
+  running.set(key, started)
+  return started
+}
+
+async function close(
+  session: RegisterSession,
+  countedCash: number | null,
+  remarks: Remarks,
+): Promise<ClosedRegister> {
+  const { user_id } = await getCurrentUserContext()
+  // What was sold, what is closed and what is booked belong to one moment.
+  const { register, changes, summary } = await writeTogether(
+    ['tables', 'outbox'],
+    async tx => {
+      const stored = await readOpenRegister(tx, session)
+      const figures = await readFigures(stored, tx)
+      const counted = toRupees(readCents(countedCash ?? figures.expectedBalance))
+      const changes = {
+        ...closingFields(figures, counted, remarks),
+        closed_by: user_id,
+        closed_at: nowIsoUtc(),
+      }
+      const register = await changeRegister(tx, { ...stored, _local_updated: true }, changes)
+      await bookClose(tx, { register, figures, countedCash: counted })
+      return { register, changes, summary: { session: register, ...figures } }
+    },
+    { durability: 'strict', failure: 'Register close aborted' },
+  )
+  announceRegister(register, 'close', changes)
+  return { register, summary }
+}
+
+/** Screens and reports of all ages read these figures, under the name that each of them knows. */
+function closingFields(figures: RegisterFigures, counted: number, { notes = '', count = {} }: Remarks) {
+  const expected = figures.expectedBalance
+  const difference = toRupees(readCents(counted) - readCents(expected))
+  const { cashFromSales, totalSalesCount, totalSalesAmount, totalExpenses, totalCardSales } = figures
+  const { refundCount, refundAmount } = figures
+  return {
+    status: 'closed',
+    closing_notes: notes,
+    ...named(counted, 'actual_balance', 'actual_cash', 'closing_cash', 'closing_balance'),
+    ...named(expected, 'expected_balance', 'expected_cash'),
+    ...named(difference, 'difference', 'cash_difference'),
+    cash_in_hand: toRupees(readCents(counted) - readCents(figures.openingBalance)),
+    ...named(cashFromSales, 'cash_from_sales', 'total_cash_sales'),
+    ...named(totalSalesCount, 'total_sales_count', 'total_sales', 'sales_count'),
+    ...named(totalSalesAmount, 'total_sales_amount', 'sales_amount'),
+    ...named(totalCardSales, 'total_card_sales', 'card_sales'),
+    total_credit_sales: figures.totalCreditSales,
+    credit_sales_count: figures.creditSalesCount,
+    total_discount: figures.totalDiscount,
+    ...named(refundCount, 'total_refunds', 'refunds_count'),
+    ...named(refundAmount, 'total_refund_amount', 'refund_amount'),
+    cash_refund_amount: figures.cashRefundAmount,
+    exchange_count: figures.exchangeCount,
+    exchange_value: figures.exchangeValue,
+    ...named(totalExpenses, 'total_expenses', 'expenses_total'),
+    salary_expenses_total: figures.salaryExpenses,
+    supplier_payment_expenses_total: figures.supplierPaymentExpenses,
+    other_expenses_total: figures.otherExpenses,
+    customer_cash_payments_total: figures.customerCashPaymentsTotal,
+    edited_bills_count: figures.editedBillsCount,
+    cash_in_total: figures.cashIn,
+    cash_out_total: figures.cashOut,
+    cash_ins: figures.cashInEntries,
+    cash_outs: figures.cashOutEntries,
+    ...(Object.keys(count).length > 0 &&
+      named(
+        count,
+        'notes_breakdown',
+        'cash_breakdown',
+        'denomination_counts',
+        'closing_notes_breakdown',
+        'cash_denominations',
+      )),
+  }
+}
+
+function named<Value, Name extends string>(value: Value, ...names: Name[]): Record<Name, Value> {
+  return Object.fromEntries(names.map(name => [name, value])) as Record<Name, Value> // one entry for each name
 }

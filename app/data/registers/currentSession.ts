@@ -1,23 +1,111 @@
-import type { RegisterSession, TillCashier } from './session'
+import { getCurrentUserRole } from '../../auth/permissions'
+import { getCurrentUserContext, type UserContext } from '../../auth/scope'
+import { canUseRegisterOnThisDevice } from '../../foundation/device'
+import { getGeneralSettings } from '../../foundation/generalSettings'
+import { getAllFromTablesByTable } from '../../storage/rows'
+import type { TableRow } from '../../storage/schema'
+import {
+  getSelectedCashierId,
+  getSelectedCashRegisterNumber,
+  setSelectedCashierFromSession,
+} from '../selectedCashier'
+import { belongsToScope, isSameScope } from '../tillScope'
+import { isOfDay, localDayKey } from './days'
+import {
+  findRegisterOfCashier,
+  findRegisterOfEmployee,
+  findRegisterOfUser,
+  openRegistersOf,
+} from './openRegisters'
+import { type RegisterSession, readTillCashier, type TillCashier } from './session'
 
 /** The open register of whoever sells at this till; null when there is none that he may use here. */
 export async function getCurrentSession(): Promise<RegisterSession | null> {
-  throw new Error('not built yet')
+  const context = await getCurrentUserContext()
+  const registers = openRegistersOf(await readRegisters(context), context)
+  const register = await findCurrent(registers, context)
+  const now = await getCurrentUserContext()
+  // Somebody switched the branch meanwhile.
+  if (!isSameScope(scopeOf(context), scopeOf(now))) return now.branch_id ? getCurrentSession() : null
+  return register
+}
+
+const scopeOf = ({ user_id: id, ...shop }: UserContext) => ({ ...shop, id })
+
+async function findCurrent(
+  registers: readonly RegisterSession[],
+  { branch_id, user_id }: UserContext,
+): Promise<RegisterSession | null> {
+  const chosen = getSelectedCashRegisterNumber(branch_id)
+  if (getGeneralSettings().skipCashRegistry === true) {
+    return remember(findDailyRegister(registers, chosen), branch_id)
+  }
+  const cashier = readTillCashier()
+  if (!cashier) return findRegisterOfUser(registers, getSelectedCashierId(branch_id) ?? user_id, chosen)
+
+  const register =
+    findRegisterOfEmployee(registers, cashier.employee_id, chosen) ??
+    (cashier.linked_user_id ? findRegisterOfCashier(registers, cashier, chosen) : null)
+  if (!register) return null
+  const isAllowed = canUseRegisterOnThisDevice(register, { isOwnerOrAdmin: await isOwnerOrAdmin() }).ok
+  return isAllowed ? remember(register, branch_id) : null
+}
+
+/** The one register that a branch without counting keeps open: today's first. */
+function findDailyRegister(registers: readonly RegisterSession[], chosen: string | null) {
+  const today = localDayKey()
+  const ofToday = registers.filter(register => isOfDay(register, today))
+  return registers.find(register => register.register_number === chosen) ?? oldestFirst(ofToday)[0] ?? null
+}
+
+export function oldestFirst(registers: readonly RegisterSession[]): RegisterSession[] {
+  const openedAt = ({ opened_at }: RegisterSession) => opened_at ?? ''
+  return [...registers].sort((a, b) => (openedAt(a) < openedAt(b) ? -1 : 1))
+}
+
+/** Whoever follows the choice looks the register up again, so it is told only when it is another one. */
+function remember(register: RegisterSession | null, branchId: number | null): RegisterSession | null {
+  const isKnown =
+    getSelectedCashRegisterNumber(branchId) === register?.register_number &&
+    getSelectedCashierId(branchId) === String(register?.cashier_id)
+  if (!isKnown) setSelectedCashierFromSession(register, branchId)
+  return register
+}
+
+export async function isOwnerOrAdmin(): Promise<boolean> {
+  return ['owner', 'admin'].includes((await getCurrentUserRole()) ?? '')
 }
 
 /** The open registers of the branch, whoever's they are. */
 export async function getAllOpenRegisters(): Promise<RegisterSession[]> {
-  throw new Error('not built yet')
+  const context = await getCurrentUserContext()
+  return openRegistersOf(await readRegisters(context), context)
 }
 
+/** The cashier's register among open ones of one branch. */
 export function findOpenRegisterForPosCashierSession(
-  _registers: readonly RegisterSession[],
-  _cashier: TillCashier | null,
+  registers: readonly RegisterSession[],
+  cashier: TillCashier | null,
 ): RegisterSession | null {
-  throw new Error('not built yet')
+  return findRegisterOfCashier(
+    registers,
+    cashier,
+    getSelectedCashRegisterNumber(registers[0]?.branch_id ?? null),
+  )
 }
 
-/** The registers of the branch, newest first. */
-export async function getRegisterHistory(_limit = 30): Promise<RegisterSession[]> {
-  throw new Error('not built yet')
+/** The registers of the branch, open and closed, newest first. */
+export async function getRegisterHistory(limit = 30): Promise<RegisterSession[]> {
+  const context = await getCurrentUserContext()
+  const registers = (await readRegisters(context)).filter(
+    register => !register.deleted_at && belongsToScope(register, context),
+  )
+  return oldestFirst(registers).reverse().slice(0, limit)
+}
+
+/** Every register that this device has of the branch. */
+export async function readRegisters({
+  branch_id,
+}: Pick<UserContext, 'branch_id'>): Promise<(RegisterSession & TableRow)[]> {
+  return branch_id === null ? [] : getAllFromTablesByTable('cash_registers', branch_id)
 }

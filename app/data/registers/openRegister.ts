@@ -1,24 +1,165 @@
-import type { RegisterSession } from './session'
-
-/** How many there are of each note and coin. */
-export type CashCount = Readonly<Record<string, number>>
+import { readCents, toRupees } from '../../../common/money'
+import { readNumber } from '../../../common/numbers'
+import { Refusal } from '../../../common/refusal'
+import { nowIsoUtc } from '../../../common/time'
+import { authService } from '../../auth/authService'
+import { getCurrentUserContext, type UserContext } from '../../auth/scope'
+import { canUseRegisterOnThisDevice, getPosDeviceInfo } from '../../foundation/device'
+import { serverIdOf } from '../../storage/records'
+import type { TableRow } from '../../storage/schema'
+import { type WriteTransaction, writeTogether } from '../../storage/writeTogether'
+import { createRecord } from '../saveRecord'
+import { getSelectedCashierId, setSelectedCashierFromSession } from '../selectedCashier'
+import { readShopRows } from '../shopRows'
+import { isOwnerOrAdmin } from './currentSession'
+import { openRegistersOf } from './openRegisters'
+import { announceRegister, changeRegister, REGISTER_ENTITIES, readOpenRegister } from './saveRegister'
+import { type CashCount, type RegisterSession, readTillCashier } from './session'
 
 export interface Opening {
+  /** In rupees. */
   openingCash: number
   notes?: string
   count?: CashCount
-  /** Whose drawer it is; without it the cashier's at this till. */
+  /** The user whose drawer it is; without it the cashier's at this till. */
   cashierId?: number | null
 }
 
+const MOST_OWN_REGISTERS = 2
+
 /** Opens the cashier's register, or gives the one that he has open. Throws a `Refusal` with the sentence to show. */
-export async function openRegister(_opening: Opening): Promise<RegisterSession> {
-  throw new Error('not built yet')
+export async function openRegister(opening: Opening): Promise<RegisterSession> {
+  const context = await getCurrentUserContext()
+  if (!context.business_id || !context.branch_id) throw new Refusal('Select a business and branch')
+  const holder = await readHolder(opening.cashierId ?? null, context)
+  // Read and written in one transaction: two presses, or two windows, open one drawer.
+  const { register, action, data } = await writeTogether(
+    ['tables', 'outbox'],
+    async tx => {
+      const open = await readOpen(tx, context)
+      const own = open.find(({ employee_id, cashier_id }) =>
+        holder.signedInEmployee
+          ? Number(employee_id) === holder.signedInEmployee
+          : Number(cashier_id) === holder.cashierId,
+      )
+      if (own) return { ...(await takeOver(tx, own, holder.isPrivileged)), action: 'update' as const }
+      if (holder.isPrivileged && holder.cashierId === context.user_id) {
+        const ofUser = open.filter(({ opened_by }) => Number(opened_by) === context.user_id)
+        if (ofUser.length >= MOST_OWN_REGISTERS) {
+          throw new Refusal('You already have 2 open registers for this branch. Please close one first.')
+        }
+      }
+      const fields = newRegister(opening, holder, context)
+      const created = createRecord(tx, 'cash_registers', REGISTER_ENTITIES[0], fields, context)
+      return { register: created, data: fields, action: 'create' as const }
+    },
+    { durability: 'strict', failure: 'Register save aborted' },
+  )
+  setSelectedCashierFromSession(register, context.branch_id)
+  if (data) announceRegister(register, action, data)
+  return register
+}
+
+async function readOpen(tx: WriteTransaction, context: UserContext) {
+  const key = ['cash_registers', Number(context.branch_id)]
+  const rows = await tx.getAllByIndex<RegisterSession & TableRow>('tables', 'table_branch', key)
+  return openRegistersOf(rows, context) as (RegisterSession & TableRow)[] // some of the same rows
+}
+
+type Stored = RegisterSession & TableRow
+
+async function takeOver(tx: WriteTransaction, register: Stored, isOwnerOrAdmin: boolean) {
+  const use = canUseRegisterOnThisDevice(register, { isOwnerOrAdmin })
+  if (!use.ok) throw new Refusal(use.message)
+  if (register.opened_device_id?.trim()) return { register, data: null }
+  const device = getPosDeviceInfo()
+  return { register: await changeRegister(tx, register, device), data: device }
 }
 
 /** A register that was opened without naming a device belongs to the first one that uses it. */
 export async function stampRegisterOpenedDeviceIfMissing(
-  _register: RegisterSession,
+  register: RegisterSession,
 ): Promise<RegisterSession> {
-  throw new Error('not built yet')
+  if (register.opened_device_id?.trim()) return register
+  const stamped = await writeTogether(['tables', 'outbox'], async tx =>
+    takeOver(tx, await readOpenRegister(tx, register), true),
+  )
+  if (stamped.data) announceRegister(stamped.register, 'update', stamped.data)
+  return stamped.register
+}
+
+interface Holder {
+  cashierId: number | null
+  employeeId: number | null
+  name: string | null
+  /** Staff who signed in with a PIN have the drawer of their own. */
+  signedInEmployee: number | null
+  isPrivileged: boolean
+}
+
+async function readHolder(given: number | null, context: UserContext): Promise<Holder> {
+  const isPrivileged = await isOwnerOrAdmin()
+  const cashier = readTillCashier()
+  const signedInEmployee = isPrivileged ? null : readNumber(cashier?.employee_id)
+  const chosen = signedInEmployee
+    ? readNumber(cashier?.linked_user_id)
+    : readNumber(getSelectedCashierId(context.branch_id))
+  const cashierId = given ?? chosen ?? context.user_id
+  const employee = cashier
+    ? { id: readNumber(cashier.employee_id), name: cashier.name ?? null }
+    : await findEmployee(cashierId, context)
+  return {
+    cashierId,
+    employeeId: employee?.id ?? null,
+    name: employee ? employee.name : await readUserName(),
+    signedInEmployee,
+    isPrivileged,
+  }
+}
+
+/** The employee to whom the user's account belongs, when there is exactly one. */
+async function findEmployee(userId: number | null, context: UserContext) {
+  const employees = await readShopRows('employees', context)
+  const [employee, another] = employees.filter(row => Number(row.linked_user_id) === userId)
+  if (!employee || another) return null
+  const { name, full_name, employee_id, employee_code } = employee
+  const label = String(name || full_name || employee_id || employee_code || 'Cashier').trim()
+  return { id: serverIdOf(employee) || null, name: label }
+}
+
+async function readUserName(): Promise<string | null> {
+  const user = await authService.getUser()
+  return user?.full_name || user?.username || user?.email || null
+}
+
+function newRegister({ openingCash, notes = '', count = {} }: Opening, holder: Holder, context: UserContext) {
+  const opening = toRupees(readCents(openingCash))
+  return {
+    status: 'open',
+    register_number: newRegisterNumber(context.branch_id),
+    cashier_id: holder.cashierId,
+    employee_id: holder.employeeId,
+    employee_name: holder.name,
+    opened_by: context.user_id,
+    user_id: context.user_id,
+    ...getPosDeviceInfo(),
+    opened_at: nowIsoUtc(),
+    opening_balance: opening,
+    opening_cash: opening,
+    expected_balance: opening,
+    notes,
+    opening_notes: notes,
+    cash_ins: [],
+    cash_outs: [],
+    ...(Object.keys(count).length > 0 && { opening_notes_breakdown: count }),
+  }
+}
+
+/** REG-<branch>-<time by this device's clock><two random digits>: unique without asking anybody. */
+function newRegisterNumber(branchId: number | null): string {
+  const now = new Date()
+  const parts = [now.getMonth() + 1, now.getDate(), now.getHours(), now.getMinutes(), now.getSeconds()]
+  const time = now.getFullYear() + parts.map(part => String(part).padStart(2, '0')).join('')
+  const chance = String(Math.floor(Math.random() * 100)).padStart(2, '0')
+  return `REG-${branchId}-${time}${String(now.getMilliseconds()).padStart(3, '0')}${chance}`
 }

@@ -1,5 +1,8 @@
 import type { SaleRegisterSession } from '../../../common/sale/records'
 
+/** How many there are of each note and coin, by its value. */
+export type CashCount = Readonly<Record<string, number>>
+
 /** One cashier's drawer from its opening to its close, as it is stored. Amounts are rupees. */
 export interface RegisterSession extends SaleRegisterSession {
   employee_id?: number | string | null

@@ -1,0 +1,65 @@
+import { Refusal } from '../../../common/refusal'
+import { nowIsoUtc } from '../../../common/time'
+import { emitAppEvent } from '../../foundation/events'
+import { recordKey, serverIdOf } from '../../storage/records'
+import type { TableRow } from '../../storage/schema'
+import { queueRecordEdit } from '../../storage/unsyncedEdits'
+import type { WriteTransaction } from '../../storage/writeTogether'
+import { announceRecord } from '../saveRecord'
+import { isOpenRegister } from './openRegisters'
+import type { RegisterSession } from './session'
+
+export const REGISTER_ENTITIES = ['cash_registers', 'cash_register'] as const
+
+/** The open register as it is stored now; a `Refusal` when it was closed meanwhile. */
+export async function readOpenRegister(
+  tx: WriteTransaction,
+  { local_id, server_id, id }: RegisterSession,
+): Promise<TableRow & RegisterSession> {
+  const serverId = serverIdOf({ server_id, id }) || null
+  const keys = [
+    ...(serverId ? [recordKey('cash_registers', serverId)] : []),
+    ...(local_id ? [recordKey('cash_registers', null, local_id)] : []),
+  ]
+  const found = await Promise.all(keys.map(key => tx.get<TableRow & RegisterSession>('tables', key)))
+  // The server may have given the register its id since the caller read it.
+  const copies = local_id
+    ? await tx.getAllByIndex<TableRow & RegisterSession>('tables', 'table_local_id', [
+        'cash_registers',
+        local_id,
+      ])
+    : []
+  const register = [...found, ...copies].find(row => row !== null)
+  if (!register || !isOpenRegister(register)) {
+    throw new Refusal('The selected register changed. Reopen the close screen before continuing.')
+  }
+  return register
+}
+
+/** Stores the changes of a register and queues them for the server. Gives the register as it is now. */
+export async function changeRegister<Row extends TableRow>(
+  tx: WriteTransaction,
+  register: Row,
+  changes: Record<string, unknown>,
+): Promise<Row> {
+  const now = nowIsoUtc()
+  const changed: Row = { ...register, ...changes, updated_at: now, _local_updated_at: now }
+  const { register_number, cashier_id, opened_at, opening_balance } = register
+  // Should its opening never have reached the server, the change says enough to make it there.
+  const opening = serverIdOf(register) ? {} : { register_number, cashier_id, opened_at, opening_balance }
+  const edit = { entities: REGISTER_ENTITIES, action: 'update', data: { ...opening, ...changes } } as const
+  await queueRecordEdit(tx, register, edit, now)
+  tx.put('tables', changed)
+  return changed
+}
+
+export function announceRegister(
+  register: TableRow,
+  action: 'create' | 'close' | 'update',
+  data: object,
+): void {
+  announceRecord(register, REGISTER_ENTITIES[0], action === 'create' ? 'create' : 'update', data)
+  if (action === 'update') return
+  const entity_id = serverIdOf(register) || register.local_id || null
+  emitAppEvent('cashRegisterChanged', { action, entity_id, at: nowIsoUtc() })
+}
