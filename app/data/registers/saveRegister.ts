@@ -1,7 +1,7 @@
 import { Refusal } from '../../../common/refusal'
 import { nowIsoUtc } from '../../../common/time'
 import { emitAppEvent } from '../../foundation/events'
-import { recordKey, serverIdOf } from '../../storage/records'
+import { serverIdOf } from '../../storage/records'
 import type { TableRow } from '../../storage/schema'
 import { queueRecordEdit } from '../../storage/unsyncedEdits'
 import type { WriteTransaction } from '../../storage/writeTogether'
@@ -16,20 +16,14 @@ export async function readOpenRegister(
   tx: WriteTransaction,
   { local_id, server_id, id }: RegisterSession,
 ): Promise<TableRow & RegisterSession> {
-  const serverId = serverIdOf({ server_id, id }) || null
-  const keys = [
-    ...(serverId ? [recordKey('cash_registers', serverId)] : []),
-    ...(local_id ? [recordKey('cash_registers', null, local_id)] : []),
-  ]
-  const found = await Promise.all(keys.map(key => tx.get<TableRow & RegisterSession>('tables', key)))
+  const serverId = serverIdOf({ server_id, id })
+  const read = (index: string, value: string | number) =>
+    tx.getAllByIndex<TableRow & RegisterSession>('tables', index, ['cash_registers', value])
   // The server may have given the register its id since the caller read it.
-  const copies = local_id
-    ? await tx.getAllByIndex<TableRow & RegisterSession>('tables', 'table_local_id', [
-        'cash_registers',
-        local_id,
-      ])
-    : []
-  const register = [...found, ...copies].find(row => row !== null)
+  const [register] = [
+    ...(local_id ? await read('table_local_id', local_id) : []),
+    ...(serverId ? await read('table_server_id', serverId) : []),
+  ]
   if (!register || !isOpenRegister(register)) {
     throw new Refusal('The selected register changed. Reopen the close screen before continuing.')
   }

@@ -1,0 +1,92 @@
+import { serverIdOf } from '../../storage/records'
+import type { TableRow } from '../../storage/schema'
+
+/** A way in which a sale of this branch can be paid. */
+export interface PaymentMethod {
+  server_id?: number | null
+  id?: number | string | null
+  local_id?: string | null
+  /** In lower case: "cash", "card", "credit_sale" and the shop's own. */
+  method_code: string
+  method_name: string
+  /** An emoji. */
+  method_icon: string
+  display_order: number
+  is_active: boolean
+  /** The key that chooses it at the till. */
+  shortcut?: string | null
+  [field: string]: unknown
+}
+
+type Usual = Pick<PaymentMethod, 'method_code' | 'method_name' | 'method_icon' | 'shortcut'>
+
+const BUILT_IN: readonly Usual[] = [
+  { method_code: 'cash', method_name: 'Cash', method_icon: '💵', shortcut: '.' },
+  { method_code: 'card', method_name: 'Card', method_icon: '💳', shortcut: '/' },
+  { method_code: 'credit_sale', method_name: 'Credit Sale', method_icon: '📝', shortcut: '*' },
+]
+const BANK: Usual = { method_code: 'bank_transfer', method_name: 'Bank', method_icon: '🏦' }
+
+const usual = (method: Usual, display_order: number): PaymentMethod => ({
+  ...method,
+  display_order,
+  is_active: true,
+})
+
+/** What the till offers when it cannot read the branch's own methods. */
+export const FALLBACK_METHODS: readonly PaymentMethod[] = [...BUILT_IN, BANK].map(usual)
+
+export const codeOf = (code: unknown) =>
+  String(code ?? '')
+    .trim()
+    .toLowerCase()
+
+/** These belong to every branch and can be neither removed nor switched off. */
+export function isRequiredPosPaymentMethod(code: unknown): boolean {
+  return BUILT_IN.some(method => method.method_code === codeOf(code))
+}
+
+const isOn = (value: unknown) => value !== false && value !== 0 && value !== '0'
+
+/**
+ * The methods of a branch in order, the built-in ones always among them. Those that nobody has changed yet are not
+ * stored: they have the same local id on every device, so that the first change of each makes one record.
+ */
+export function listMethods(rows: readonly TableRow[], branchId: number): PaymentMethod[] {
+  const stored = new Map<string, TableRow>()
+  for (const row of rows) {
+    const code = codeOf(row.method_code)
+    const held = stored.get(code)
+    if (code && (!held || serverIdOf(row) > serverIdOf(held))) stored.set(code, row)
+  }
+  const builtIn = BUILT_IN.map((method, order) => ({
+    ...usual(method, order),
+    shortcut: null,
+    local_id: `payment-method-${branchId}-${method.method_code}`,
+  }))
+  const methods = new Map<string, PaymentMethod>(builtIn.map(method => [method.method_code, method]))
+  for (const [code, row] of stored) {
+    methods.set(code, {
+      ...row,
+      method_code: code,
+      method_name: String(row.method_name || methods.get(code)?.method_name || code),
+      method_icon: String(row.method_icon || methods.get(code)?.method_icon || '💵'),
+      display_order: Number(row.display_order ?? methods.get(code)?.display_order ?? 0) || 0,
+      is_active: isRequiredPosPaymentMethod(code) || isOn(row.is_active),
+      shortcut: shortcutOf(row),
+    })
+  }
+  return withUsualShortcuts([...methods.values()].sort((a, b) => a.display_order - b.display_order))
+}
+
+const shortcutOf = (row: TableRow) => String(row.shortcut ?? '').trim() || null
+
+/** "*" is free for a method of the shop's own; cash and card always have their keys. */
+function withUsualShortcuts(methods: PaymentMethod[]): PaymentMethod[] {
+  return methods.map(method => {
+    if (method.shortcut) return method
+    const key = BUILT_IN.find(({ method_code }) => method_code === method.method_code)?.shortcut ?? null
+    const isTaken = key === '*' && methods.some(other => other.shortcut === key)
+    return { ...method, shortcut: isTaken ? null : key }
+  })
+}

@@ -1,0 +1,132 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { emitAppEvent } from '../../foundation/events'
+import { setGeneralSettings } from '../../foundation/generalSettings'
+import { contents, fill, row, shop } from '../../storage/commits/testing'
+import { withoutOfflineDB } from '../../storage/testing'
+import { signIn } from '../products/testing'
+import { cashIn, cashOut } from './cashMovements'
+import { closeRegister, closeRegisterAtExpectedBalance } from './closeRegister'
+import { getAllOpenRegisters, getCurrentSession, getRegisterHistory } from './currentSession'
+import { openRegister } from './openRegister'
+import { type RegisterSession, setTillCashierSource } from './session'
+import { getSessionSummary } from './summary'
+
+const cashier = { employee_id: 31, linked_user_id: 9, name: 'Amal' }
+
+beforeEach(async () => {
+  localStorage.clear()
+  await withoutOfflineDB()
+  signIn()
+  setTillCashierSource(() => null)
+  vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
+})
+
+const sell = (register: RegisterSession, id: number, total_amount: number, fields: object = {}) =>
+  fill({
+    tables: [
+      row('sales', id, {
+        local_id: `sale-${id}`,
+        cash_register_id: register.register_number,
+        created_at: new Date().toISOString(),
+        total_amount,
+        payment_method: 'cash',
+        ...fields,
+      }),
+    ],
+  })
+
+async function registerChanges() {
+  return (await contents()).outbox.filter(({ entity }) => entity === 'cash_registers')
+}
+
+test('a drawer from its opening to its count', async () => {
+  const opened = await openRegister({ openingCash: 5000, count: { 5000: 1 } })
+  expect(opened.register_number).toMatch(/^REG-2-\d{19}$/)
+  expect(await getCurrentSession()).toMatchObject({ register_number: opened.register_number })
+
+  await sell(opened, 1, 1200.1)
+  await sell(opened, 2, 300.2, { payment_method: 'card' })
+  await cashIn({ amount: 500, reason: 'Change' })
+  await cashOut({ amount: 1000, reason: 'Bank' })
+  await cashOut({ amount: 70, reason: 'Card', method: 'card' })
+  const running = await getSessionSummary()
+  expect(running).toMatchObject({ expectedBalance: 5700.1, cashIn: 500, cashOut: 1000, cardOut: 70 })
+  expect(running?.session.expected_balance).toBe(4500)
+
+  const closing = { register: opened, countedCash: 5650, notes: 'Late', count: { 5000: 1 } }
+  const [closed, again] = await Promise.all([closeRegister(closing), closeRegister(closing)])
+  expect(again).toBe(closed)
+  const figures = { expected_balance: 5700.1, difference: -50.1, cash_in_hand: 650, sales_count: 2 }
+  expect(closed.register).toMatchObject({ status: 'closed', closing_cash: 5650, ...figures })
+  expect(await getCurrentSession()).toBeNull()
+  expect(await getRegisterHistory()).toMatchObject([{ status: 'closed' }])
+  // It was never sent: the server gets one register, opened and closed.
+  expect(await registerChanges()).toMatchObject([
+    { action: 'create', data: { status: 'closed', ...figures } },
+  ])
+  await expect(closeRegister(closing)).rejects.toThrow('The selected register changed')
+})
+
+test('a drawer that the server knows is closed by its id, at what it should hold', async () => {
+  await fill({
+    tables: [
+      row('cash_registers', 12, {
+        register_number: 'REG-1',
+        status: 'open',
+        cashier_id: 7,
+        opening_balance: 10,
+      }),
+    ],
+  })
+  const [register] = await getAllOpenRegisters()
+  if (!register) throw new Error('no register')
+  await sell(register, 1, 0.1)
+  await sell(register, 2, 0.2)
+  const closed = await closeRegisterAtExpectedBalance(register)
+  expect(closed.register).toMatchObject({ closing_cash: 10.3, difference: 0 })
+  expect(await registerChanges()).toMatchObject([{ action: 'update', entity_id: 12 }])
+})
+
+test('opening twice opens one drawer, and a third of one’s own is refused', async () => {
+  const both = await Promise.all([openRegister({ openingCash: 1 }), openRegister({ openingCash: 2 })])
+  expect(both[1]?.register_number).toBe(both[0]?.register_number)
+  await openRegister({ openingCash: 0, cashierId: 20 })
+  const own = (await getAllOpenRegisters()).find(({ cashier_id }) => cashier_id === 7)
+  if (!own) throw new Error('no register of his own')
+  await openRegister({ openingCash: 0, cashierId: 21 })
+  await closeRegister({ register: own, countedCash: 1 })
+  await expect(openRegister({ openingCash: 0, cashierId: 7 })).rejects.toThrow('2 open registers')
+  expect(await getAllOpenRegisters()).toHaveLength(2)
+})
+
+test('a cashier sells into the drawer of his own, where it was opened', async () => {
+  signIn({ ...shop, role: 'cashier', is_owner: false })
+  setTillCashierSource(() => cashier)
+  const register = { register_number: 'REG-1', status: 'open', cashier_id: 9, employee_id: 31 }
+  await fill({ tables: [row('cash_registers', 12, { ...register, opened_device_id: 'another' })] })
+  expect(await getCurrentSession()).toBeNull()
+  await expect(openRegister({ openingCash: 0 })).rejects.toThrow('is open on another device')
+
+  await fill({ tables: [row('cash_registers', 12, register)] })
+  expect(await openRegister({ openingCash: 0 })).toMatchObject({ opened_device_id: expect.any(String) })
+  expect(await getCurrentSession()).toMatchObject({ register_number: 'REG-1' })
+  setTillCashierSource(() => ({ ...cashier, employee_id: 32, linked_user_id: null }))
+  expect(await getCurrentSession()).toBeNull()
+  expect(await openRegister({ openingCash: 0 })).toMatchObject({ employee_id: 32, employee_name: 'Amal' })
+})
+
+test('where nobody counts, the first drawer of the day is everybody’s', async () => {
+  setGeneralSettings({ skipCashRegistry: true })
+  const opened = (id: number, opened_at: string) =>
+    row('cash_registers', id, { register_number: `REG-${id}`, status: 'open', cashier_id: 1, opened_at })
+  const today = new Date().toISOString()
+  await fill({ tables: [opened(1, '2026-01-01T09:00:00.000Z'), opened(2, today), opened(3, `${today}9`)] })
+  let changes = 0
+  const stop = () => changes++
+  window.addEventListener('selectedCashierChanged', stop)
+  expect(await getCurrentSession()).toMatchObject({ register_number: 'REG-2' })
+  expect(await getCurrentSession()).toMatchObject({ register_number: 'REG-2' })
+  window.removeEventListener('selectedCashierChanged', stop)
+  expect(changes).toBeLessThan(3)
+  emitAppEvent('sessionEnded')
+})
