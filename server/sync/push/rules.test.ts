@@ -56,11 +56,21 @@ test.each(lateChanges)('%s', async (_name, entity, kind, created, changes, expec
   const local_id = unique(entity)
   const { new_ids, errors } = await push([{ entity, action: 'create', local_id, data: created }])
   expect(errors).toEqual([])
-  const update = (data: Data): Sent => ({ entity, action: 'update', entity_id: new_ids[local_id], data })
-  expect((await push(changes.map(update))).errors).toEqual([])
+  const edits = changes.map(
+    (data, index): Sent => ({
+      entity,
+      action: 'update',
+      entity_id: new_ids[local_id],
+      client_timestamp: new Date(Date.now() - 1000 + index).toISOString(),
+      data,
+    }),
+  )
+  expect((await push(edits)).errors).toEqual([])
   const [record] = await stored(kind)
   expect(record).toMatchObject(expected)
   expect(record).not.toHaveProperty('pos_cashier_pin')
+  expect((await push(edits)).errors).toEqual([])
+  expect(await stored(kind)).toEqual([record])
 })
 
 test('a held bill is closed for good, whoever changes it later', async () => {
