@@ -120,14 +120,11 @@ function groupsOf(changes: Change[]): Change[][] {
     if (isOneBatch(first, change)) return true
     const areNew = first.action === 'create' && change.action === 'create' && first.kind === change.kind
     const isTwice = group.some(other => other.localId === change.localId)
-    return areNew && !isTwice && !EFFECTS[first.kind]?.findTwin && !first.fields.ledger_batch_id
+    return areNew && !isTwice && !EFFECTS[first.kind]?.findTwin && first.batch === change.batch
   })
 }
 
-function isOneBatch(first: Change, change: Change): boolean {
-  const { ledger_batch_id: batch } = first.fields
-  return Boolean(batch) && batch === change.fields.ledger_batch_id
-}
+const isOneBatch = (first: Change, change: Change) => first.batch !== null && first.batch === change.batch
 
 async function applyGroup(work: Work, group: Change[]): Promise<Outcome[]> {
   const { records, created } = work

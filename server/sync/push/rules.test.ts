@@ -73,6 +73,21 @@ test.each(lateChanges)('%s', async (_name, entity, kind, created, changes, expec
   expect(await stored(kind)).toEqual([record])
 })
 
+test('a batch of the ledger is stored whole or not at all', async () => {
+  const { push, stored } = await pushingShop()
+  const payment = (data: Data): Sent => ({
+    entity: 'transaction',
+    action: 'create',
+    local_id: unique('transaction'),
+    ledger_batch_id: 'rent',
+    data,
+  })
+  const good = payment({ type: 'Payment', amount: 500 })
+  expect((await push([good, payment({})])).errors).toHaveLength(2)
+  expect(await stored('transactions')).toEqual([])
+  expect((await push([good, payment({ type: 'Payment', amount: 300 })])).applied_count).toBe(2)
+})
+
 test('a held bill is closed for good, whoever changes it later', async () => {
   const { push, stored, server, businessId } = await pushingShop()
   const bill: Sent = { entity: 'held_bill', action: 'create', local_id: unique('held'), data: { total: 5 } }
