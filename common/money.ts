@@ -29,3 +29,10 @@ const shortMoney = new Intl.NumberFormat(undefined, { maximumFractionDigits: 2 }
 export function formatRupeesCompact(rupees: unknown): string {
   return `Rs. ${shortMoney.format(readNumber(rupees) ?? 0)}`
 }
+
+const fullMoney = new Intl.NumberFormat(undefined, { minimumFractionDigits: 2, maximumFractionDigits: 2 })
+
+/** Money that is counted or compared: "Rs.1,500.00". */
+export function formatRupees(rupees: unknown): string {
+  return `Rs.${fullMoney.format(readNumber(rupees) ?? 0)}`
+}
