@@ -54,7 +54,10 @@ export class Batch {
   /** The text to send: the batch, or for a long one the message that names its file. */
   async textFor(queries: Queries, takesFiles: boolean): Promise<Buffer | string> {
     if (!takesFiles || this.message.length <= MAX_INLINE_BYTES) return this.message
-    this.announcement ??= this.storeAsFile(queries)
+    this.announcement ??= this.storeAsFile(queries).catch(error => {
+      this.announcement = undefined
+      throw error
+    })
     return this.announcement
   }
 

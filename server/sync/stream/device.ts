@@ -9,6 +9,7 @@ export type MessageHandlers = Record<string, (device: StreamDevice, message: Mes
 /** One device on the change stream. */
 export class StreamDevice {
   readonly id = randomUUID()
+  hasGreeted = false
   /** What it said about itself in its `hello`. */
   features: ReadonlySet<string> = new Set()
   batchSize = 500

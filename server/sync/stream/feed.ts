@@ -1,8 +1,9 @@
 import type { Database } from '../../database/database'
 import { CHANGES_CHANNEL } from '../../records/write'
-import { Batch } from './batch'
-import { type Portion, type Position, readChanges } from './changes'
+import { Batch, type Progress } from './batch'
+import { type Place, type Portion, type Position, readChanges } from './changes'
 import type { StreamDevice } from './device'
+import { Recent } from './recent'
 
 /** Changes of one sale or push come close together and travel as one batch. */
 const GATHER_MS = 50
@@ -16,17 +17,23 @@ interface Business {
   devices: Set<StreamDevice>
   lastNo: number
   heardNo: number
-  /** The latest portions, by the number after which they begin. */
-  portions: Map<number, Promise<SharedPortion>>
+  /** By the number after which they begin. */
+  portions: Recent<SharedPortion>
 }
 
 interface SharedPortion extends Portion {
   batchFor(branchId: number | null): Batch
 }
 
+interface Missed {
+  batch: Batch
+  end: Position
+}
+
 /** Reads the changes of each business once, for all devices of this process that follow them. */
 export class Feed {
   private readonly businesses = new Map<number, Business>()
+  private readonly missed = new Recent<Missed>(8)
   private readonly clock = setInterval(() => this.look(), LOOK_EVERY_MS)
 
   constructor(private readonly database: Database) {}
@@ -51,7 +58,7 @@ export class Feed {
         devices: new Set([device]),
         lastNo: 0,
         heardNo: 0,
-        portions: new Map(),
+        portions: new Recent(4),
       })
   }
 
@@ -66,20 +73,30 @@ export class Feed {
     return (this.businesses.get(businessId)?.lastNo ?? 0) > after.no
   }
 
-  /** Devices that are up to date ask for the same portion, which is then read once. */
+  /** Devices that are up to date all ask for the same portion, which is read once. */
   read(businessId: number, start: Position): Promise<SharedPortion> {
-    const portions = this.businesses.get(businessId)?.portions ?? new Map<number, Promise<SharedPortion>>()
-    const known = portions.get(start.no)
-    if (known) return known
+    const read = async () =>
+      share(businessId, await readChanges(this.database, { businessId, branchId: null }, start, MAX_CHANGES))
+    return this.businesses.get(businessId)?.portions.get(start.no, read) ?? read()
+  }
 
-    const portion = readChanges(this.database, { businessId, branchId: null }, start, MAX_CHANGES).then(
-      found => share(businessId, found),
-    )
-    portions.set(start.no, portion)
-    portion.catch(() => portions.delete(start.no))
-    const [oldest] = portions.keys()
-    if (portions.size > 4 && oldest !== undefined) portions.delete(oldest)
-    return portion
+  /** Devices that have missed the same changes, as after a night or an outage, get the same batches. */
+  async readMissed(
+    place: Place,
+    start: Position,
+    limit: number,
+    { catchup_sent, catchup_total }: Omit<Progress, 'live'>,
+  ): Promise<Missed> {
+    const key = [place.businessId, place.branchId, start.no, limit, catchup_sent].join(':')
+    const missed = await this.missed.get(key, async () => {
+      const portion = await readChanges(this.database, place, start, limit)
+      const sent = catchup_sent + portion.changes.length
+      const progress = { live: portion.changes.length === 0, catchup_sent: sent, catchup_total }
+      return { batch: new Batch(place, portion, progress), end: portion.end }
+    })
+    // Whoever is up to date now may have missed something a moment later.
+    if (missed.batch.count === 0) this.missed.forget(key)
+    return missed
   }
 
   private hear(businessId: number, no: number): void {

@@ -11,10 +11,10 @@ import { Refusal } from '../../refusal'
 import type { Place } from './changes'
 
 /**
- * Measured with 60 MB of products and sales: 1.9 s and 3.1 MB, less time than the database needs to read them.
- * Quality 3 takes 0.5 s for 17 % more bytes, quality 9 takes 7 s for 1 % less.
+ * Measured with 60 MB of products and sales: quality 3 takes 0.5 s for 3.6 MB, quality 5 1.9 s for 3.1 MB, quality 9
+ * 7.3 s for 3.0 MB.
  */
-const BROTLI = { params: { [constants.BROTLI_PARAM_QUALITY]: 5 }, chunkSize: 256 * 1024 }
+const BROTLI = { params: { [constants.BROTLI_PARAM_QUALITY]: 3 }, chunkSize: 256 * 1024 }
 
 export interface StoredFile {
   download_id: string

@@ -7,7 +7,14 @@ import type { Relays } from './relay'
 import { sendChanges } from './sendChanges'
 import type { Snapshots } from './snapshots'
 
-const batchSize = z.coerce.number().int().min(1).max(10_000).catch(2000)
+/** Some ask for four times as many, which brings them nothing and costs memory here. */
+const MAX_BATCH_SIZE = 2500
+const batchSize = z.coerce
+  .number()
+  .int()
+  .min(1)
+  .catch(MAX_BATCH_SIZE)
+  .transform(size => Math.min(size, MAX_BATCH_SIZE))
 const helloMessage = z.object({
   client_device_id: z.string().trim().min(1).max(200).nullish(),
   initial_done: z.boolean().catch(false),
@@ -50,6 +57,8 @@ export function streamMessages(feed: Feed, snapshots: Snapshots, relays: Relays)
 
   return {
     async hello(device, message) {
+      if (device.hasGreeted) return
+      device.hasGreeted = true
       const hello = helloMessage.parse(message)
       if (hello.client_device_id && !(await device.socket.identify(hello.client_device_id))) return
       device.features = new Set(hello.features)

@@ -1,12 +1,16 @@
 import type { Kind } from '../../../common/kinds'
-import { Batch } from './batch'
-import { type Position, readChanges } from './changes'
+import type { Batch } from './batch'
+import type { Position } from './changes'
 import type { StreamDevice } from './device'
 import type { Feed } from './feed'
+import { turns } from './turns'
 
 const MAX_OPEN_BATCHES = 4
 /** A device with a full queue stores nothing for a while. */
 const MAX_SILENCE_MS = 10 * 60_000
+
+/** When the shops open, all devices come back at once; their batches would fill the memory. */
+const takeTurn = turns(8)
 
 /** Whoever loses his place in a business must not hear more of it. */
 const PLACES: Kind[] = ['business_users', 'users', 'branches']
@@ -19,27 +23,30 @@ export async function sendChanges(
   catchup_total: number,
 ): Promise<void> {
   const { database, socket, place } = device
+  const isReady = () => device.until(() => device.openBatches < MAX_OPEN_BATCHES, MAX_SILENCE_MS)
   const send = async (batch: Batch) => {
     const text = await batch.textFor(database, device.features.has('changes_brotli_http_v1'))
-    await device.until(() => device.openBatches < MAX_OPEN_BATCHES, MAX_SILENCE_MS)
     device.openBatches += 1
     socket.sendText(text)
   }
 
   let position = start
-  const progress = { catchup_sent: 0, catchup_total }
-  for (let hasMore = true; hasMore; ) {
-    const portion = await readChanges(database, place, position, device.batchSize)
-    position = portion.end
-    hasMore = portion.hasMore
-    progress.catchup_sent += portion.changes.length
-    if (portion.changes.length > 0) await send(new Batch(place, portion, { live: false, ...progress }))
+  let catchup_sent = 0
+  for (let isUpToDate = false; !isUpToDate; ) {
+    await isReady()
+    await takeTurn(async () => {
+      const progress = { catchup_sent, catchup_total }
+      const { batch, end } = await feed.readMissed(place, position, device.batchSize, progress)
+      position = end
+      catchup_sent += batch.count
+      // An empty batch ends the way to the present; it is the first live one.
+      isUpToDate = batch.count === 0
+      await send(batch)
+    })
   }
-  // The first live batch, here an empty one, tells the device that it is up to date.
-  const nothing = { start: position, changes: [], end: position, hasMore: false }
-  await send(new Batch(place, nothing, { live: true, ...progress }))
 
   for (;;) {
+    await isReady()
     await device.until(() => feed.hasMore(place.businessId, position))
     const portion = await feed.read(place.businessId, position)
     position = portion.end

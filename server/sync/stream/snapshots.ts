@@ -5,11 +5,14 @@ import { sha256 } from './batch'
 import { newestPosition, type Place } from './changes'
 import { storeFile } from './files'
 import { type Cut, cutAt, type Frame, kindsDone, readFrames, STAGES } from './snapshotFrames'
+import { turns } from './turns'
 
 /** Devices that start within this time share one snapshot; the changes bring them to the present anyway. */
 const SHARED_FOR_MS = 10 * 60_000
 /** A new shop fills its catalogue in these minutes, and the next till wants to sell from it after the first stage. */
 const MAX_CHANGES_SINCE = 1_000
+/** After a restored backup every branch of every business needs one. */
+const takeTurn = turns(4)
 
 /** The message `initial_stage_download`. */
 export interface Stage extends Message {
@@ -76,7 +79,7 @@ export class Snapshots {
     const { no } = await newestPosition(this.database, place.businessId)
     let last: Promise<unknown> = Promise.resolve()
     const stages = STAGES.map((_steps, index) => {
-      const stage = last.then(() => this.buildStage(place, cut, index + 1))
+      const stage = last.then(() => takeTurn(() => this.buildStage(place, cut, index + 1)))
       last = stage
       return stage
     })
