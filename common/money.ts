@@ -25,14 +25,12 @@ export function sumOf<T>(items: readonly T[], amountOf: (item: T) => number): nu
 
 const shortMoney = new Intl.NumberFormat(undefined, { maximumFractionDigits: 2 })
 
-/** Money in a sentence: "Rs. 1,500", with decimals only where there are some. */
-export function formatRupeesCompact(rupees: unknown): string {
-  return `Rs. ${shortMoney.format(readNumber(rupees) ?? 0)}`
+/** "1,500", with decimals only where there are some. */
+export function formatAmount(rupees: unknown): string {
+  return shortMoney.format(readNumber(rupees) ?? 0)
 }
 
-const fullMoney = new Intl.NumberFormat(undefined, { minimumFractionDigits: 2, maximumFractionDigits: 2 })
-
-/** Money that is counted or compared: "Rs.1,500.00". */
-export function formatRupees(rupees: unknown): string {
-  return `Rs.${fullMoney.format(readNumber(rupees) ?? 0)}`
+/** Money in a sentence: "Rs. 1,500". */
+export function formatRupeesCompact(rupees: unknown): string {
+  return `Rs. ${formatAmount(rupees)}`
 }

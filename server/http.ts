@@ -15,7 +15,6 @@ import { healthRoutes } from './health'
 import { logRoutes } from './logs/routes'
 import { presenceRoutes } from './presence/routes'
 import { Refusal } from './refusal'
-import { registerRoutes } from './registers/routes'
 import { releaseRoutes } from './releases/routes'
 import { salesRoutes } from './sales/routes'
 import { storable } from './storable'
@@ -66,7 +65,7 @@ export async function createServer(ground: Ground): Promise<FastifyInstance> {
     for (const routes of [healthRoutes, releaseRoutes, logRoutes, applicationFiles])
       await open.register(routes, ground)
   })
-  for (const routes of [accountRoutes, presenceRoutes, salesRoutes, syncRoutes, registerRoutes])
+  for (const routes of [accountRoutes, presenceRoutes, salesRoutes, syncRoutes])
     await app.register(routes, ground)
   return app
 }

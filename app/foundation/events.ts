@@ -131,6 +131,8 @@ export type AppEvents = {
   customerDisplaySelectCustomer: { customer_id: unknown; customer_name: unknown }
   paymentMethodsUpdated: unknown
   customButtonsUpdated: unknown
+  /** Somebody arranged the till's keypad. */
+  keyboardLayoutUpdated: None
   productCreatedLocal: { product: unknown }
   productUpdatedLocal: { productId: string | number; updates: unknown }
 

@@ -11,6 +11,7 @@ function screen<Name extends string, Props>(
 
 const BranchSettingsPage = screen(() => import('../auth/business/BranchSettingsPage'), 'BranchSettingsPage')
 const OnlinePresencePage = screen(() => import('../auth/presence/OnlinePresencePage'), 'OnlinePresencePage')
+const PosPage = screen(() => import('../till/screen/PosPage'), 'PosPage')
 const ProfilePage = screen(() => import('./ProfilePage'), 'ProfilePage')
 
 /** Drawn by the workspace itself: it offers the other pages. */
@@ -21,6 +22,13 @@ export const HOME: Omit<Page, 'draw'> = { id: 'dashboard', title: 'Dashboard', i
  * on in the place they keep for its id (tiles.ts, drawerPages.ts, FooterNav.tsx).
  */
 export const PAGES: Page[] = [
+  {
+    id: 'pos',
+    title: 'Point of Sale',
+    icon: 'pos',
+    width: 'full',
+    draw: workspace => <PosPage user={workspace.user} onBack={workspace.goHome} />,
+  },
   {
     id: 'businessBranch',
     title: 'Business & Branch',

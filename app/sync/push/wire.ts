@@ -17,8 +17,6 @@ export interface PushChange {
   data: Data
   timestamp: string
   client_timestamp: string
-  /** The server stores changes of one batch together or not at all. */
-  ledger_batch_id?: string
 }
 
 export function toPushChange(entry: OutboxEntry): PushChange {
@@ -33,7 +31,6 @@ export function toPushChange(entry: OutboxEntry): PushChange {
     data: (kind && WIRE_FORMS[kind]?.(entry.data, action)) ?? entry.data,
     timestamp,
     client_timestamp: entry.client_timestamp ?? timestamp,
-    ...(entry.ledger_batch_id && { ledger_batch_id: entry.ledger_batch_id }),
   }
 }
 

@@ -28,11 +28,13 @@ function newLine(fields: Partial<CartLine> & Pick<CartLine, 'product_name' | 'un
 const firstNumber = (...values: unknown[]) =>
   values.map(readNumber).find(value => value !== null && value !== 0) ?? 0
 
-export function pictureOf(product: Product): string | null {
+export function picturesOf(product: Product): string[] {
   const images = Array.isArray(product.product_images) ? product.product_images : []
   const addresses = [...images, product.image_url, product.thumbnail]
-  return addresses.find(address => typeof address === 'string' && address !== '') ?? null
+  return addresses.filter(address => typeof address === 'string' && address !== '')
 }
+
+export const pictureOf = (product: Product) => picturesOf(product)[0] ?? null
 
 /** The price of the product now. A later change of the product leaves the line as it is. */
 export function productLine(product: Product, rememberedWarranty: string | null): CartLine {

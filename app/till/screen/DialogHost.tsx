@@ -1,7 +1,8 @@
 import { type ComponentType, createElement, lazy, Suspense } from 'react'
 import { useStore } from 'zustand'
+import { ImageViewerModal } from '../../ui/ImageViewerModal'
 import type { LayerData, LayerName } from './layerNames'
-import { closeLayer } from './openLayers'
+import { closeLayer, openLayer } from './openLayers'
 import type { Till } from './tillStore'
 
 type Dialogs = { [Name in LayerName]?: ComponentType<{ till: Till; data: LayerData[Name] }> }
@@ -25,6 +26,12 @@ const DIALOGS: Dialogs = {
   charges: dialog(() => import('../entry/AddChargesModal'), 'AddChargesModal'),
   newItem: dialog(() => import('../entry/AddNewItemModal'), 'AddNewItemModal'),
   customValue: dialog(() => import('../entry/CustomInputModal'), 'CustomInputModal'),
+  pictures: ({ till, data }) => (
+    <ImageViewerModal
+      imageModal={data}
+      setImageModal={next => (next ? openLayer(till, 'pictures', next) : closeLayer(till, 'pictures'))}
+    />
+  ),
   payment: dialog(() => import('../payment/PaymentModal'), 'PaymentModal'),
   saleComplete: dialog(() => import('../payment/SaleCompleteOffer'), 'SaleCompleteOffer'),
   cashRegister: ({ till, data }) => {

@@ -1,10 +1,22 @@
-import { useEffect, useState } from 'react'
+import './till.css'
+import { type MouseEvent, useEffect, useState } from 'react'
+import { useStore } from 'zustand'
 import { usePermissions } from '../../auth/permissions'
 import type { SessionUser } from '../../auth/types'
 import { posScopeKey } from '../../data/tillScope'
+import { Icon } from '../../ui/Icon'
+import { cart } from '../../ui/icons'
+import { Keypad } from '../keypad/Keypad'
 import { PaymentKeys } from '../payment/PaymentKeys'
-import { DialogHost } from './DialogHost'
-import { createTillStore, type TillScope } from './tillStore'
+import { SearchBar } from '../search/SearchBar'
+import { SearchOverlay } from '../search/SearchOverlay'
+import { CartHeader } from './CartHeader'
+import { CartTable } from './CartTable'
+import { DialogHost, loadDialogs } from './DialogHost'
+import { followTill } from './followTill'
+import { OutOfStockBanner, TillToast } from './Notices'
+import { createTillStore, type Till, type TillScope } from './tillStore'
+import { usePanels } from './usePanels'
 
 interface PosPageProps {
   user: SessionUser
@@ -15,17 +27,67 @@ interface PosPageProps {
 export function PosPage({ user, onBack }: PosPageProps) {
   const { id, business_id, branch_id } = user
   if (business_id == null || branch_id == null) return null
-  return <TillScreen key={posScopeKey(user)} scope={{ id, business_id, branch_id }} onBack={onBack} />
+  return <MountedTill key={posScopeKey(user)} scope={{ id, business_id, branch_id }} onBack={onBack} />
 }
 
-function TillScreen({ scope }: { scope: TillScope; onBack: () => void }) {
-  const [till] = useState(() => createTillStore(scope))
+function MountedTill({ scope, onBack }: { scope: TillScope; onBack: () => void }) {
+  const [till, setTill] = useState<Till | null>(null)
+  useEffect(() => {
+    const mounted = createTillStore(scope)
+    const stop = followTill(mounted)
+    setTill(mounted)
+    void loadDialogs()
+    return () => {
+      stop()
+      mounted.end()
+    }
+    // The page is made anew for another scope.
+  }, [])
+  return till && <TillScreen till={till} onBack={onBack} />
+}
+
+/** A pressed button leaves the caret where it was, in the search bar. */
+function keepFocus(event: MouseEvent) {
+  if (event.target instanceof Element && event.target.closest('button')) event.preventDefault()
+}
+
+export function TillScreen({ till, onBack }: { till: Till; onBack: () => void }) {
   const rights = usePermissions()
   useEffect(() => till.setState({ rights }), [till, rights])
+  const { layoutProps, dividerProps } = usePanels()
   return (
-    <div className="pos-page-fullscreen">
-      <PaymentKeys till={till} />
-      <DialogHost till={till} />
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps the focus
+    <div className="pos-page-fullscreen" onMouseDown={keepFocus}>
+      <div className="till" {...layoutProps}>
+        <section className="till-left" aria-label="Bill">
+          <SearchBar till={till} onBack={onBack} />
+          <div className="till-cart">
+            <CartHeader till={till} />
+            <Cart till={till} />
+            <SearchOverlay till={till} />
+            <DialogHost till={till} />
+          </div>
+        </section>
+        <div className="till-divider" {...dividerProps} />
+        <section className="till-right" aria-label="Payment and keys">
+          <PaymentKeys till={till} />
+          <Keypad till={till} />
+        </section>
+      </div>
+      <TillToast till={till} />
+      <OutOfStockBanner />
+    </div>
+  )
+}
+
+function Cart({ till }: { till: Till }) {
+  const isEmpty = useStore(till, state => state.bill.lines.length === 0)
+  if (!isEmpty) return <CartTable till={till} />
+  return (
+    <div className="till-empty">
+      <Icon of={cart} size={44} />
+      <strong>Cart is empty</strong>
+      <span>Search and add items to get started</span>
     </div>
   )
 }

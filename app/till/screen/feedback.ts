@@ -2,18 +2,29 @@ import type { Product } from '../../data/products/product'
 
 // How the till answers without a dialog: one line of text, one banner, three beeps.
 
-interface ToastOptions {
+export interface ToastRequest {
+  message: string
+  /** 0 keeps it until it is dismissed or replaced. */
+  duration?: number
   /** Offers to create a new item with this code. */
-  barcode?: string
-  itemNotFound?: boolean
+  barcode?: string | null
 }
 
-export function showTillToast(message: string, duration = 3000, { barcode }: ToastOptions = {}): void {
+export interface OutOfStockRequest {
+  product: Product
+  onEnable: () => unknown
+}
+
+export function showTillToast(
+  message: string,
+  duration = 3000,
+  { barcode = null }: Pick<ToastRequest, 'barcode'> = {},
+): void {
   window.dispatchEvent(new CustomEvent('posToast:show', { detail: { message, duration, barcode } }))
 }
 
 /** Offers to sell the product all the same. */
-export function showOutOfStockBanner(request: { product: Product; onEnable: () => unknown }): void {
+export function showOutOfStockBanner(request: OutOfStockRequest): void {
   window.dispatchEvent(new CustomEvent('posOutOfStock:show', { detail: request }))
 }
 
@@ -21,6 +32,60 @@ export function hideOutOfStockBanner(): void {
   window.dispatchEvent(new CustomEvent('posOutOfStock:hide'))
 }
 
-export function playAddBeep(): void {}
-export function playRemoveBeep(): void {}
-export function playErrorBeep(): void {}
+let audio: AudioContext | null = null
+
+/** One for the application, made on first use. A browser lets it sound after the first tap or key. */
+export function getAudioContext(): AudioContext {
+  if (!audio || audio.state === 'closed') audio = new AudioContext()
+  if (audio.state === 'suspended') audio.resume().catch(() => {})
+  return audio
+}
+
+type Sound = (pitch: AudioParam, level: AudioParam, now: number) => void
+
+function play(type: OscillatorType, seconds: number, sound: Sound): void {
+  try {
+    const context = getAudioContext()
+    const [tone, volume, now] = [context.createOscillator(), context.createGain(), context.currentTime]
+    tone.type = type
+    tone.connect(volume).connect(context.destination)
+    sound(tone.frequency, volume.gain, now)
+    tone.start(now)
+    tone.stop(now + seconds)
+  } catch {
+    // A device without sound sells all the same.
+  }
+}
+
+/** Something is on the bill, or one more of it. */
+export function playAddBeep(): void {
+  play('sine', 0.15, (pitch, level, now) => {
+    pitch.setValueAtTime(880, now)
+    pitch.setValueAtTime(1320, now + 0.06)
+    level.setValueAtTime(0.18, now)
+    level.exponentialRampToValueAtTime(0.01, now + 0.15)
+  })
+}
+
+/** Something is off the bill, or one less of it. */
+export function playRemoveBeep(): void {
+  play('sine', 0.15, (pitch, level, now) => {
+    pitch.setValueAtTime(660, now)
+    pitch.exponentialRampToValueAtTime(330, now + 0.12)
+    level.setValueAtTime(0.15, now)
+    level.exponentialRampToValueAtTime(0.01, now + 0.15)
+  })
+}
+
+/** Refused: two short pulses. */
+export function playErrorBeep(): void {
+  play('square', 0.3, (pitch, level, now) => {
+    pitch.setValueAtTime(280, now)
+    pitch.setValueAtTime(220, now + 0.1)
+    level.setValueAtTime(0.15, now)
+    level.setValueAtTime(0.15, now + 0.08)
+    level.exponentialRampToValueAtTime(0.01, now + 0.12)
+    level.setValueAtTime(0.15, now + 0.18)
+    level.exponentialRampToValueAtTime(0.01, now + 0.3)
+  })
+}

@@ -1,6 +1,7 @@
 import { createStore, type StoreApi } from 'zustand/vanilla'
 import type { Id, SaleRegisterSession, StoredSale } from '../../../common/sale/records'
 import type { usePermissions } from '../../auth/permissions'
+import type { Product } from '../../data/products/product'
 import { type Bill, emptyBill } from '../cart/bill'
 import type { OpenLayer } from './layerNames'
 
@@ -45,7 +46,9 @@ export interface TillState {
   isDraftHeld: boolean
   entry: {
     searchText: string
-    /** The focused card of the results, -1 for none. */
+    /** What was found for it; while more is typed still the former ones. */
+    results: readonly Product[]
+    /** The card that was reached with the arrow keys, -1 for none. The one after the results makes a new item. */
     resultFocus: number
     keypadTarget: KeypadTarget | null
   }
@@ -78,7 +81,7 @@ export function createTillStore(scope: TillScope): Till {
     bill: emptyBill(),
     marks: {},
     isDraftHeld: false,
-    entry: { searchText: '', resultFocus: -1, keypadTarget: null },
+    entry: { searchText: '', results: [], resultFocus: -1, keypadTarget: null },
     layers: [],
     feeds: { recentBills: [], lastBill: null },
     register: { isOpen: null, session: null },

@@ -1,5 +1,0 @@
-/** What came of a print job. A failure always carries the sentence to show; no job throws. */
-export interface PrintResult {
-  success: boolean
-  message: string
-}

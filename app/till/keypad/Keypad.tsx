@@ -1,0 +1,178 @@
+import './keypad.css'
+import { type ReactNode, useEffect, useState, useSyncExternalStore } from 'react'
+import { useStore } from 'zustand'
+import { type CustomButton, getLocalCustomButtons } from '../../data/customButtons'
+import { onAppEvent } from '../../foundation/events'
+import { classes } from '../../ui/classes'
+import { Icon } from '../../ui/Icon'
+import { backspace } from '../../ui/icons'
+import { useMediaQuery } from '../../ui/useMediaQuery'
+import { handleKeyboardBackspace, handleKeyboardInput } from '../cart/typing'
+import type { Till } from '../screen/tillStore'
+import { handleKeyboardEnter } from '../search/enter'
+import { pressCustomButton } from './customButton'
+import { type FunctionKey, functionKeys, PRECISE_POINTER } from './functionKeys'
+import { customKeyId, defaultLayout, type KeypadKey, meaningOf, readSavedLayout } from './keypadLayout'
+import { usePress } from './usePress'
+
+const ACTION_PAUSE_MS = 300
+const CUSTOM_PAUSE_MS = 500
+
+/** Digits, commands and what else the till can do, for a finger. The keyboard has the same keys. */
+export function Keypad({ till }: { till: Till }) {
+  const buttons = useCustomButtons()
+  const saved = useSavedLayout()
+  const actions = useFunctionKeys(till)
+  const rows = saved ?? defaultLayout([...actions.keys()], buttons)
+
+  function keyOf(key: KeypadKey) {
+    const meaning = meaningOf(key)
+    const action = actions.get(meaning)
+    const button = buttons.find(
+      button => customKeyId(button) === key.id || (key.label && button.label === key.label),
+    )
+    if (/^[\d.+%-]$/.test(meaning)) return <CharacterKey key={key.id} till={till} character={meaning} />
+    if (meaning === 'enter')
+      return (
+        <Key
+          key={key.id}
+          className="till-key--enter"
+          onPress={() => handleKeyboardEnter(till)}
+          pauseMs={ACTION_PAUSE_MS}
+        >
+          Enter
+        </Key>
+      )
+    if (meaning === 'backspace')
+      return (
+        <Key key={key.id} name="Backspace" isInstant onPress={() => handleKeyboardBackspace(till)}>
+          <Icon of={backspace} size={24} />
+        </Key>
+      )
+    if (action) return <ActionKey key={key.id} {...action} />
+    if (button)
+      return (
+        <Key
+          key={key.id}
+          className="till-key--own"
+          name={button.label ?? undefined}
+          onPress={() => pressCustomButton(till, button)}
+          pauseMs={CUSTOM_PAUSE_MS}
+        >
+          {button.icon || button.label}
+        </Key>
+      )
+    return null
+  }
+
+  return (
+    <div className="till-pad">
+      {rows.map(row => {
+        const keys = row.map(keyOf).filter(key => key !== null)
+        const isActions = row.every(key => actions.has(meaningOf(key)))
+        if (keys.length === 0) return null
+        return (
+          <div
+            key={row.map(({ id }) => id).join()}
+            className={classes('till-pad__row', isActions && 'till-pad__row--actions')}
+          >
+            {keys}
+          </div>
+        )
+      })}
+    </div>
+  )
+}
+
+interface KeyProps {
+  onPress: () => void
+  onHold?: () => void
+  isInstant?: boolean
+  pauseMs?: number
+  className?: string
+  name?: string
+  hint?: string
+  children: ReactNode
+}
+
+function Key({ className, name, hint, children, ...press }: KeyProps) {
+  return (
+    <button
+      type="button"
+      className={classes('till-key', className)}
+      aria-label={name}
+      title={hint ?? name}
+      {...usePress(press)}
+    >
+      {children}
+    </button>
+  )
+}
+
+function CharacterKey({ till, character }: { till: Till; character: string }) {
+  const isCommand = /[+%-]/.test(character)
+  const isPercent = character === '%'
+  return (
+    <Key
+      className={isCommand ? 'till-key--command' : undefined}
+      isInstant
+      onPress={() => handleKeyboardInput(till, character)}
+      onHold={isPercent ? () => handleKeyboardInput(till, '@') : undefined}
+      hint={isPercent ? 'Click: % | Long Press: @' : undefined}
+    >
+      {character === '-' ? '−' : character}
+      {isPercent && <small aria-hidden="true">@</small>}
+    </Key>
+  )
+}
+
+export function ActionKey({ id, caption, icon, run, number }: FunctionKey & { number?: string }) {
+  return (
+    <Key
+      className="till-key--action"
+      name={caption}
+      hint={number ? `${caption} (${number})` : caption}
+      onPress={() => run?.()}
+      pauseMs={ACTION_PAUSE_MS}
+    >
+      {number && <b aria-hidden="true">{number}</b>}
+      <Icon of={icon} size={20} />
+      <span data-key={id}>{caption}</span>
+    </Key>
+  )
+}
+
+/** The action keys that do something now, by their ids, each with its number where a keyboard has it. */
+export function useFunctionKeys(till: Till): Map<string, FunctionKey & { number?: string }> {
+  useStore(till, state => `${state.bill.lines.length > 0} ${state.register.isOpen}`)
+  useFullscreen()
+  const hasKeyboard = useMediaQuery(PRECISE_POINTER)
+  const all = functionKeys(till).map((key, index) => ({
+    ...key,
+    number: hasKeyboard ? `F${index + 1}` : undefined,
+  }))
+  return new Map(all.filter(({ run }) => run).map(key => [key.id, key]))
+}
+
+function followFullscreen(listener: () => void) {
+  document.addEventListener('fullscreenchange', listener)
+  return () => document.removeEventListener('fullscreenchange', listener)
+}
+
+const useFullscreen = () => useSyncExternalStore(followFullscreen, () => document.fullscreenElement !== null)
+
+function useCustomButtons(): readonly CustomButton[] {
+  const [buttons, setButtons] = useState<readonly CustomButton[]>([])
+  useEffect(() => {
+    const load = () => void getLocalCustomButtons().then(setButtons)
+    load()
+    return onAppEvent('customButtonsUpdated', load)
+  }, [])
+  return buttons
+}
+
+function useSavedLayout() {
+  const [layout, setLayout] = useState(readSavedLayout)
+  useEffect(() => onAppEvent('keyboardLayoutUpdated', () => setLayout(readSavedLayout())), [])
+  return layout
+}

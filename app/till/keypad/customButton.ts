@@ -1,0 +1,16 @@
+import type { CustomButton } from '../../data/customButtons'
+import { leadingNumber } from '../cart/commands'
+import { handleKeyboardInput } from '../cart/typing'
+import { applyCustomValue } from '../entry/customValue'
+import { openLayer } from '../screen/openLayers'
+import { setSearchText, type Till } from '../screen/tillStore'
+
+/** A person's own key: it types its value, or takes a number off the line or the bill. */
+export function pressCustomButton(till: Till, { value, label, is_shortcut }: CustomButton): void {
+  const text = String(value || label || '')
+  if (is_shortcut && value) {
+    for (const key of text) handleKeyboardInput(till, key)
+  } else if (leadingNumber(text) !== null) void applyCustomValue(till, text)
+  else if (/sf/i.test(text)) openLayer(till, 'customValue')
+  else setSearchText(till, till.getState().entry.searchText + text)
+}

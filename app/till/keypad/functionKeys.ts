@@ -1,0 +1,53 @@
+import { close, drawer, exchange, fullscreen, lock, note, pause, print } from '../../ui/icons'
+import { handleKeyboardClear } from '../cart/typing'
+import { openLayer } from '../screen/openLayers'
+import type { Till } from '../screen/tillStore'
+
+export interface FunctionKey {
+  id: string
+  caption: string
+  icon: string
+  /** Missing: the till cannot do it yet, and the key keeps its number. */
+  run?: () => void
+}
+
+/** Hands on a keyboard, beside a mouse: there the keys F1 to F8 do what the buttons say. */
+export const PRECISE_POINTER = '(hover: hover) and (pointer: fine)'
+export const hasFunctionKeys = () => matchMedia(PRECISE_POINTER).matches
+
+/** The action keys in the order of their numbers. Two of them are there while a register is open. */
+export function functionKeys(till: Till): FunctionKey[] {
+  const { bill, register } = till.getState()
+  const hasLines = bill.lines.length > 0
+  const withRegister: FunctionKey[] = [
+    { id: 'open-tokens', caption: hasLines ? 'Tokens' : 'All bills', icon: exchange },
+    {
+      id: 'close-register',
+      caption: 'Close register',
+      icon: lock,
+      run: () => openLayer(till, 'cashRegister', { mode: 'close' }),
+    },
+  ]
+  return [
+    { id: 'cash-drawer', caption: 'Open drawer', icon: drawer },
+    { id: 'print-last', caption: 'Print last bill', icon: print },
+    { id: 'hold-bill', caption: hasLines ? 'Hold bill' : 'Held bills', icon: pause },
+    ...(register.isOpen ? withRegister : []),
+    { id: 'bill-history', caption: 'Bill history', icon: note },
+    {
+      id: 'fullscreen',
+      caption: document.fullscreenElement ? 'Exit fullscreen' : 'Fullscreen',
+      icon: fullscreen,
+      // Phones have none.
+      run: document.fullscreenEnabled ? toggleFullscreen : undefined,
+    },
+    { id: 'clear', caption: 'Clear cart / search', icon: close, run: () => void handleKeyboardClear(till) },
+  ]
+}
+
+function toggleFullscreen(): void {
+  const change = document.fullscreenElement
+    ? document.exitFullscreen()
+    : document.documentElement.requestFullscreen()
+  change.catch(error => console.error('[POS] Fullscreen toggle failed:', error))
+}

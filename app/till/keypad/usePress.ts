@@ -1,0 +1,51 @@
+import { type MouseEvent, type PointerEvent, useRef } from 'react'
+
+const HOLD_MS = 500
+
+interface Press {
+  onPress: () => void
+  onHold?: () => void
+  /** Acts as soon as the finger is down: for keys that are typed fast and do no harm. */
+  isInstant?: boolean
+  /** A second press within this time is a slip. */
+  pauseMs?: number
+}
+
+/** The handlers of a key that knows a short and perhaps a long press, by finger, mouse or keyboard. */
+export function usePress({ onPress, onHold, isInstant = false, pauseMs = 0 }: Press) {
+  const state = useRef({ timer: 0, isDown: false, pressedAt: Number.NEGATIVE_INFINITY })
+
+  function press(at: number) {
+    if (at - state.current.pressedAt < pauseMs) return
+    state.current.pressedAt = at
+    onPress()
+  }
+
+  function end() {
+    clearTimeout(state.current.timer)
+    state.current.isDown = false
+  }
+
+  return {
+    onPointerDown({ button, timeStamp }: PointerEvent) {
+      if (button !== 0) return
+      if (isInstant && !onHold) return press(timeStamp)
+      state.current.isDown = true
+      if (!onHold) return
+      state.current.timer = window.setTimeout(() => {
+        state.current.isDown = false
+        onHold()
+      }, HOLD_MS)
+    },
+    onPointerUp({ timeStamp }: PointerEvent) {
+      if (state.current.isDown) press(timeStamp)
+      end()
+    },
+    onPointerLeave: end,
+    onPointerCancel: end,
+    /** A click without a pointer comes from the keyboard or an aid. */
+    onClick({ detail, timeStamp }: MouseEvent) {
+      if (detail === 0) press(timeStamp)
+    },
+  }
+}

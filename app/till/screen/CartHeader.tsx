@@ -1,0 +1,173 @@
+import './billHead.css'
+import { useStore } from 'zustand'
+import { formatAmount, toRupees } from '../../../common/money'
+import { Icon } from '../../ui/Icon'
+import { IconButton } from '../../ui/IconButton'
+import { close, edit, user } from '../../ui/icons'
+import { Kbd } from '../../ui/Kbd'
+import { useMediaQuery } from '../../ui/useMediaQuery'
+import { computeBillTotals } from '../cart/bill'
+import { clearCartDraftStorage } from '../cart/draft'
+import { resetBill, selectLine } from '../cart/operations'
+import { PRECISE_POINTER } from '../keypad/functionKeys'
+import { showTillToast } from './feedback'
+import { LastBillLine } from './LastBillLine'
+import { openLayer } from './openLayers'
+import { changeBill, type Till } from './tillStore'
+
+const money = (cents: number) => formatAmount(toRupees(cents))
+
+/** What the customer pays, how it comes about, and what can be done with the whole bill. */
+export function CartHeader({ till }: { till: Till }) {
+  const bill = useStore(till, state => state.bill)
+  const hasLines = bill.lines.length > 0
+  return (
+    <header className="till-head">
+      {bill.editingSale?.sale_number && (
+        <EditingSale till={till} number={String(bill.editingSale.sale_number)} />
+      )}
+      <div className="till-sum">
+        {hasLines ? <Totals till={till} /> : <LastBillLine till={till} />}
+        {bill.customer && <Customer till={till} name={bill.customer.customer_name || 'Unnamed Customer'} />}
+      </div>
+      {hasLines && <BillActions till={till} />}
+    </header>
+  )
+}
+
+function Totals({ till }: { till: Till }) {
+  const bill = useStore(till, state => state.bill)
+  const newDiscount = useStore(till, state => state.marks.bill?.at)
+  const totals = computeBillTotals(bill)
+  const { totalCents, subtotalCents, lineDiscountsCents, paidCents, remainingCents } = totals
+  const hasDiscount = bill.discountCents > 0
+  function removeDiscount() {
+    changeBill(till, latest => ({ ...latest, discountCents: 0, approvedDiscountPct: 0 }))
+    showTillToast('Discount removed')
+  }
+  return (
+    <>
+      {/* Pressed, it frees the selected line: the next command is for the whole bill. */}
+      <button
+        type="button"
+        className="till-total"
+        title="Click to deselect items"
+        onClick={() => selectLine(till, null)}
+      >
+        <span className="sr-only">TOTAL: </span>
+        <small>Rs. </small>
+        {money(totalCents)}
+      </button>
+      {subtotalCents !== totalCents && <Fact name="Sub" value={money(subtotalCents)} />}
+      {lineDiscountsCents > 0 && <Fact name="Item disc" value={`−${money(lineDiscountsCents)}`} />}
+      {hasDiscount && (
+        <Fact
+          key={newDiscount}
+          name="Disc"
+          value={`−${money(bill.discountCents)}`}
+          hint="Click to remove discount"
+          onPress={removeDiscount}
+        />
+      )}
+      {bill.taxCents > 0 && (
+        <Fact
+          name="Tax"
+          value={money(bill.taxCents)}
+          hint="Click to set tax and charges"
+          onPress={() => openLayer(till, 'charges', { field: 'tax' })}
+        />
+      )}
+      {bill.partialPayments.length > 0 && (
+        <>
+          <Fact name="Paid" value={money(paidCents)} />
+          <Fact name="Rem" value={money(remainingCents)} tone={remainingCents > 0 ? 'warn' : 'good'} />
+        </>
+      )}
+      <Fact name="Items" value={formatAmount(bill.lines.length)} />
+    </>
+  )
+}
+
+interface FactProps {
+  name: string
+  value: string
+  tone?: 'warn' | 'good'
+  hint?: string
+  onPress?: () => void
+}
+
+function Fact({ name, value, tone, hint, onPress }: FactProps) {
+  const content = (
+    <>
+      <span>{name}</span> <b>{value}</b>
+    </>
+  )
+  if (!onPress)
+    return (
+      <div className="till-fact" data-tone={tone}>
+        {content}
+      </div>
+    )
+  return (
+    <button type="button" className="till-fact" title={hint} onClick={onPress}>
+      {content}
+    </button>
+  )
+}
+
+function BillActions({ till }: { till: Till }) {
+  const hasKeyboard = useMediaQuery(PRECISE_POINTER)
+  return (
+    <div className="till-acts">
+      <button
+        type="button"
+        title="Add discount to the bill (%)"
+        onClick={() => openLayer(till, 'billDiscount')}
+      >
+        Discount {hasKeyboard && <Kbd>%</Kbd>}
+      </button>
+      <button
+        type="button"
+        title="Add charges (delivery, packing, etc.)"
+        onClick={() => openLayer(till, 'charges', { field: 'name' })}
+      >
+        Charges
+      </button>
+    </div>
+  )
+}
+
+function Customer({ till, name }: { till: Till; name: string }) {
+  function remove() {
+    changeBill(till, bill => ({ ...bill, customer: null }))
+    clearCartDraftStorage(till, { clearCustomer: true })
+    showTillToast('Customer removed')
+  }
+  return (
+    <div className="till-customer">
+      <Icon of={user} size={16} />
+      <span>{name}</span>
+      <IconButton name="Remove customer" icon={close} iconSize={16} size="sm" onClick={remove} />
+    </div>
+  )
+}
+
+function EditingSale({ till, number }: { till: Till; number: string }) {
+  function cancel() {
+    resetBill(till)
+    clearCartDraftStorage(till, { clearCustomer: true })
+    showTillToast('Edit cancelled')
+  }
+  return (
+    <div
+      className="till-editing"
+      title="Completing payment will update this sale instead of creating a new one"
+    >
+      <Icon of={edit} size={16} />
+      <span>Editing sale #{number}</span>
+      <button type="button" title="Cancel edit and clear cart" onClick={cancel}>
+        Cancel
+      </button>
+    </div>
+  )
+}

@@ -1,0 +1,52 @@
+import './billRows.css'
+import { useSyncExternalStore } from 'react'
+import { useStore } from 'zustand'
+import { readNumber } from '../../../common/numbers'
+import { catalogue } from '../catalogue/catalogue'
+import { CartRow } from './CartRow'
+import type { Till } from './tillStore'
+
+/** The lines of the bill, the newest first. A row is drawn again only when it changed itself. */
+export function CartTable({ till }: { till: Till }) {
+  const lines = useStore(till, state => state.bill.lines)
+  const selectedLine = useStore(till, state => state.bill.selectedLine)
+  const marks = useStore(till, state => state.marks)
+  useSyncExternalStore(catalogue.subscribe, catalogue.version)
+  const hasDiscounts = lines.some(line => line.discount_amount > 0)
+
+  return (
+    <div className="till-rows">
+      <table aria-label="Bill" data-discounts={hasDiscounts}>
+        <thead>
+          <tr>
+            <th>#</th>
+            <th>Item Name</th>
+            <th>Code</th>
+            <th>Price</th>
+            <th>Qty</th>
+            {hasDiscounts && <th>Discount</th>}
+            <th>Total</th>
+          </tr>
+        </thead>
+        <tbody>
+          {lines.map(line => {
+            const product = catalogue.byId(line.product_id)
+            return (
+              <CartRow
+                key={line.cart_item_id}
+                till={till}
+                line={line}
+                mark={marks[line.cart_item_id]}
+                isSelected={line.cart_item_id === selectedLine}
+                hasDiscounts={hasDiscounts}
+                stock={product ? (readNumber(product.stock) ?? 0) : null}
+                isSoldBeyondStock={Boolean(product?.allow_sale_out_of_stock)}
+                unitCost={line.cost_price || readNumber(product?.average_cost ?? product?.cost_price)}
+              />
+            )
+          })}
+        </tbody>
+      </table>
+    </div>
+  )
+}

@@ -1,0 +1,93 @@
+import { type PointerEvent, type ReactNode, useEffect, useRef, useState } from 'react'
+import { createPortal } from 'react-dom'
+import { classes } from '../../ui/classes'
+
+const LEAVING_MS = 260
+const SWIPED_AT = -8
+const DISMISSED_AT = -48
+
+interface NoticeProps {
+  /** In milliseconds; 0 keeps it. */
+  duration: number
+  tone: 'good' | 'plain' | 'warn'
+  /** What the notice offers. `run` follows once the notice is gone. */
+  action?: { label: string; hint?: string; run: () => void } | null
+  onGone: () => void
+  children: ReactNode
+}
+
+/** One line over the till. A tap or a swipe to the left takes it away before its time. */
+export function Notice({ duration, tone, action, onGone, children }: NoticeProps) {
+  const [isLeaving, setLeaving] = useState(false)
+  const [offset, setOffset] = useState(0)
+  const drag = useRef<{ startX: number; isMoved: boolean } | null>(null)
+  const follow = useRef<(() => void) | null>(null)
+  const gone = useRef(onGone)
+  gone.current = onGone
+
+  useEffect(() => {
+    if (duration <= 0) return
+    const timer = setTimeout(setLeaving, duration, true)
+    return () => clearTimeout(timer)
+  }, [duration])
+  useEffect(() => {
+    if (!isLeaving) return
+    const timer = setTimeout(() => {
+      gone.current()
+      follow.current?.()
+    }, LEAVING_MS)
+    return () => clearTimeout(timer)
+  }, [isLeaving])
+
+  function dismiss(next?: () => void) {
+    if (isLeaving) return
+    follow.current = next ?? null
+    setOffset(0)
+    setLeaving(true)
+  }
+
+  function move({ clientX }: PointerEvent) {
+    if (!drag.current) return
+    const next = Math.min(0, clientX - drag.current.startX)
+    drag.current.isMoved ||= next < SWIPED_AT
+    setOffset(next)
+  }
+
+  function release() {
+    const isMeant = drag.current && (!drag.current.isMoved || offset <= DISMISSED_AT)
+    drag.current = null
+    if (isMeant) dismiss()
+    else setOffset(0)
+  }
+
+  return createPortal(
+    <div
+      role="status"
+      className={classes('till-notice', `till-notice--${tone}`, isLeaving && 'till-notice--leaving')}
+      style={{ translate: `${offset}px`, ...placeOverCart() }}
+      onPointerDown={event => {
+        if (event.target instanceof Element && event.target.closest('button')) return
+        drag.current = { startX: event.clientX, isMoved: false }
+        event.currentTarget.setPointerCapture(event.pointerId)
+      }}
+      onPointerMove={move}
+      onPointerUp={release}
+      onPointerCancel={release}
+    >
+      <span className="till-notice__text">{children}</span>
+      {action && (
+        <button type="button" data-notice-action title={action.hint} onClick={() => dismiss(action.run)}>
+          {action.label}
+        </button>
+      )}
+    </div>,
+    document.body,
+  )
+}
+
+/** At the lower edge of the cart, whose newest lines stand above, and clear of the keys. */
+function placeOverCart() {
+  const cart = document.querySelector('.till-cart')?.getBoundingClientRect()
+  if (!cart?.width) return {}
+  return { left: cart.left + 12, width: cart.width - 24, bottom: innerHeight - cart.bottom + 12 }
+}

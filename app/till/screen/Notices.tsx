@@ -1,0 +1,88 @@
+import { useEffect, useState } from 'react'
+import { hideOutOfStockBanner, type OutOfStockRequest, type ToastRequest } from './feedback'
+import { Notice } from './Notice'
+import { openLayer } from './openLayers'
+import type { Till } from './tillStore'
+
+const TOAST_MS = 3000
+const WITH_KEY_MS = 6000
+const BANNER_MS = 3000
+
+/** The newest request of a window event, until another event or the notice itself takes it away. */
+function useNewest<Request>(name: string, isWanted: (request: Request) => unknown) {
+  const [shown, setShown] = useState<{ id: number; request: Request } | null>(null)
+  useEffect(() => {
+    let id = 0
+    const show = ({ detail }: CustomEventInit<Request>) =>
+      setShown(detail && isWanted(detail) ? { id: ++id, request: detail } : null)
+    const hide = () => setShown(null)
+    window.addEventListener(`${name}:show`, show as EventListener)
+    window.addEventListener(`${name}:hide`, hide)
+    return () => {
+      window.removeEventListener(`${name}:show`, show as EventListener)
+      window.removeEventListener(`${name}:hide`, hide)
+    }
+  }, [name, isWanted])
+  return [shown, () => setShown(null)] as const
+}
+
+const hasMessage = ({ message }: ToastRequest) => message
+
+/** The one line in which the till says what came of something. */
+export function TillToast({ till }: { till: Till }) {
+  const [toast, remove] = useNewest('posToast', hasMessage)
+  if (!toast) return null
+  const { message, barcode, duration = TOAST_MS } = toast.request
+  const addNewItem = () => openLayer(till, 'newItem', { barcode: barcode ?? '', add_to_inventory: true })
+  return (
+    <Notice
+      key={toast.id}
+      tone={message.startsWith('Added:') ? 'good' : 'plain'}
+      duration={barcode && duration > 0 ? Math.max(WITH_KEY_MS, duration) : duration}
+      action={barcode ? { label: 'Add New Item', run: addNewItem } : null}
+      onGone={remove}
+    >
+      {message}
+    </Notice>
+  )
+}
+
+const hasProduct = ({ product }: OutOfStockRequest) => product
+
+let isShown = false
+export const isOutOfStockBannerVisible = () => isShown
+
+/** Offers to sell what the stock says is not there. */
+export function OutOfStockBanner() {
+  const [banner, remove] = useNewest('posOutOfStock', hasProduct)
+  useEffect(() => {
+    isShown = banner !== null
+    // Nothing else speaks beside it.
+    if (banner) window.dispatchEvent(new CustomEvent('posToast:hide'))
+    return () => {
+      isShown = false
+    }
+  }, [banner])
+  if (!banner) return null
+  const { product, onEnable } = banner.request
+  return (
+    <Notice
+      key={banner.id}
+      tone="warn"
+      duration={BANNER_MS}
+      action={{
+        label: 'Enable & Add',
+        hint: 'Enable sale out of stock and add to cart',
+        run: () => {
+          hideOutOfStockBanner()
+          Promise.resolve()
+            .then(onEnable)
+            .catch(error => console.error('[PosOutOfStockBanner] onEnable failed:', error))
+        },
+      }}
+      onGone={remove}
+    >
+      {product.product_name || 'Item'} is out of stock
+    </Notice>
+  )
+}

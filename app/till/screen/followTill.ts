@@ -1,0 +1,85 @@
+import { getCurrentSession } from '../../data/registers/currentSession'
+import { getRecentLocalSales } from '../../data/sales/recentSales'
+import { emitAppEvent, onAppEvent } from '../../foundation/events'
+import { setUiBusy } from '../../storage/busy'
+import { keepDraft } from '../cart/draft'
+import { catalogue } from '../catalogue/catalogue'
+import { followSearch } from '../search/followSearch'
+import { listenToKeys } from './keys'
+import type { Till } from './tillStore'
+
+/** Everything that runs beside a mounted till, until the returned function is called. */
+export function followTill(till: Till): () => void {
+  const stops = [
+    announceSale(till),
+    keepDraft(till),
+    catalogue.start(till.scope),
+    followSearch(till),
+    listenToKeys(till),
+    followRegister(till),
+  ]
+  return () => {
+    for (const stop of stops) stop()
+  }
+}
+
+/** While a bill is open, no work in the background takes the device's time and no update reloads the page. */
+function announceSale(till: Till): () => void {
+  let isActive = false
+  const tell = (active: boolean) => {
+    if (active === isActive) return
+    isActive = active
+    setUiBusy(active)
+    emitAppEvent('saleInProgressChanged', { active })
+  }
+  const stop = till.subscribe(({ bill }) => tell(bill.lines.length > 0))
+  return () => {
+    stop()
+    tell(false)
+  }
+}
+
+const REGISTERS = /^cash_registers?$/
+const SALES = /^(pos_v3_)?sales?$/
+
+/** The open register of whoever sells here, and its last bill. Several changes at once are one look. */
+function followRegister(till: Till): () => void {
+  let isLooking = false
+  let isOutdated = false
+
+  async function look() {
+    const session = await getCurrentSession()
+    till.setState({ register: { isOpen: session !== null, session } })
+    const cashRegisterId = session?.register_number
+    const [lastBill = null] = cashRegisterId
+      ? await getRecentLocalSales({ cashRegisterId, session, limit: 1, itemMode: 'embedded' })
+      : []
+    till.setState(({ feeds }) => ({ feeds: { ...feeds, lastBill } }))
+  }
+
+  async function update() {
+    isOutdated = true
+    if (isLooking) return
+    isLooking = true
+    while (isOutdated && till.isAlive()) {
+      isOutdated = false
+      await look().catch(error => console.error('The register could not be read:', error))
+    }
+    isLooking = false
+  }
+
+  void update()
+  const stops = [
+    onAppEvent('cashRegisterChanged', update),
+    onAppEvent('selectedCashierChanged', update),
+    onAppEvent('billsUpdated', update),
+    onAppEvent('postInitialSyncRefresh', update),
+    onAppEvent('dataUpdated', ({ entity = '', entities = [], affectedEntityGroups = [] }) => {
+      const names = [entity, ...entities, ...affectedEntityGroups]
+      if (names.some(name => REGISTERS.test(name) || SALES.test(name))) void update()
+    }),
+  ]
+  return () => {
+    for (const stop of stops) stop()
+  }
+}

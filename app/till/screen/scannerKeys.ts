@@ -1,0 +1,29 @@
+/** A scanner waits less than this between two characters; no hand types a whole code that fast. */
+export const SCANNER_GAP_MS = 50
+const SHORTEST_CODE = 4
+
+/**
+ * Tells the codes of a scanner from what a hand types, by the times at which the keys went down. What stood in the
+ * search bar before a scan is no part of its code.
+ */
+export function createScannerKeys() {
+  let run = ''
+  let lastAt = Number.NEGATIVE_INFINITY
+
+  return {
+    /** A character went down. */
+    add(key: string, at: number): void {
+      run = at - lastAt < SCANNER_GAP_MS ? run + key : key
+      lastAt = at
+    },
+    /** Enter went down: the scanned code that it ends, or null after a hand's typing. */
+    end(at: number): string | null {
+      const code = at - lastAt < SCANNER_GAP_MS && run.length >= SHORTEST_CODE ? run : null
+      run = ''
+      lastAt = at
+      return code
+    },
+    /** Whether a key at this time belongs to the same run as the last one. */
+    goesOn: (at: number) => at - lastAt < SCANNER_GAP_MS,
+  }
+}

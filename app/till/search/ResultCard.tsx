@@ -1,0 +1,92 @@
+import { memo, useState } from 'react'
+import { formatRupeesCompact } from '../../../common/money'
+import { readNumber } from '../../../common/numbers'
+import type { Product } from '../../data/products/product'
+import { Icon } from '../../ui/Icon'
+import { box, plus } from '../../ui/icons'
+import { pictureOf } from '../cart/newLines'
+import { wouldExceedStock } from '../cart/outOfStock'
+import { usePress } from '../keypad/usePress'
+
+export type CardAction = 'select' | 'pictures' | 'quickAdd' | 'quickRemove'
+
+interface ResultCardProps {
+  product: Product
+  /** How many of it are on the bill. */
+  quantity: number
+  isFocused: boolean
+  onAction: (product: Product, action: CardAction) => void
+}
+
+const LOW_STOCK = 10
+
+export const ResultCard = memo(function ResultCard({
+  product,
+  quantity,
+  isFocused,
+  onAction,
+}: ResultCardProps) {
+  const isOut = wouldExceedStock(product, 1)
+  const stock = readNumber(product.stock) ?? 0
+  const name = product.product_name || 'Unnamed Product'
+  return (
+    <li className="till-card" data-focused={isFocused || undefined} data-out={isOut || undefined}>
+      <button type="button" className="till-card__main" onClick={() => onAction(product, 'select')}>
+        <span className="till-card__name">{name}</span>
+        {product.variant_name && <span>{product.variant_name}</span>}
+        <span className="till-card__code">
+          {product.item_code || 'N/A'}
+          {product.barcode && ` · ${product.barcode}`}
+        </span>
+        <b>{formatRupeesCompact(product.selling_price || product.unit_price)}</b>
+        <span data-tone={stock <= LOW_STOCK ? 'warn' : undefined}>Stock: {stock}</span>
+      </button>
+      <Picture address={pictureOf(product)} name={name} onPress={() => onAction(product, 'pictures')} />
+      {quantity > 0 && <span className="till-card__quantity">{quantity}</span>}
+      {!isOut && <QuickButton quantity={quantity} onAction={action => onAction(product, action)} />}
+    </li>
+  )
+})
+
+function Picture({ address, name, onPress }: { address: string | null; name: string; onPress: () => void }) {
+  const [isBroken, setBroken] = useState(false)
+  return (
+    <button
+      type="button"
+      tabIndex={-1}
+      className="till-card__picture"
+      aria-label={`Pictures of ${name}`}
+      onClick={onPress}
+    >
+      {address && !isBroken ? (
+        <img src={address} alt={name} loading="lazy" decoding="async" onError={() => setBroken(true)} />
+      ) : (
+        <Icon of={box} size={28} />
+      )}
+    </button>
+  )
+}
+
+/** Adds one more and leaves the results open; held, it takes one off. */
+function QuickButton({ quantity, onAction }: { quantity: number; onAction: (action: CardAction) => void }) {
+  const press = usePress({
+    onPress: () => onAction('quickAdd'),
+    onHold: quantity > 0 ? () => onAction('quickRemove') : undefined,
+  })
+  const hint = quantity > 0 ? 'Tap to add, long-press to remove' : 'Add to cart'
+  return (
+    <button
+      type="button"
+      className="till-card__quick"
+      aria-label={hint}
+      title={hint}
+      {...press}
+      onContextMenu={event => {
+        event.preventDefault()
+        if (quantity > 0 && event.button === 2) onAction('quickRemove')
+      }}
+    >
+      <Icon of={plus} size={20} />
+    </button>
+  )
+}

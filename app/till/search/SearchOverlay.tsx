@@ -1,0 +1,79 @@
+import { useCallback } from 'react'
+import { useStore } from 'zustand'
+import { type Product, productIds } from '../../data/products/product'
+import { Icon } from '../../ui/Icon'
+import { plus } from '../../ui/icons'
+import { findProductLine } from '../cart/bill'
+import { picturesOf } from '../cart/newLines'
+import { addToCart, removeFromCart, updateCartQuantity } from '../cart/operations'
+import { playRemoveBeep } from '../screen/feedback'
+import { openLayer } from '../screen/openLayers'
+import type { Till } from '../screen/tillStore'
+import { takeResult } from './enter'
+import { type CardAction, ResultCard } from './ResultCard'
+import { SearchHistory } from './SearchHistory'
+
+/** What the typed text finds, over the cart: the keypad and the payment keys stay in reach. */
+export function SearchOverlay({ till }: { till: Till }) {
+  const hasResults = useStore(till, ({ layers }) => layers.some(({ name }) => name === 'searchResults'))
+  const hasHistory = useStore(till, ({ layers }) => layers.some(({ name }) => name === 'searchHistory'))
+  const searchText = useStore(till, state => state.entry.searchText)
+  if (!hasResults && !hasHistory) return null
+  return (
+    <div className="till-results" data-full={hasResults}>
+      <SearchHistory till={till} typed={searchText} />
+      {hasResults && <Results till={till} typed={searchText.trim()} />}
+    </div>
+  )
+}
+
+function Results({ till, typed }: { till: Till; typed: string }) {
+  const results = useStore(till, state => state.entry.results)
+  const resultFocus = useStore(till, state => state.entry.resultFocus)
+  const bill = useStore(till, state => state.bill)
+  const canAddItems = useStore(
+    till,
+    ({ rights }) => rights.isOwnerOrAdmin || rights.hasPermission('pos', 'add_items'),
+  )
+  // One function for all cards, so that a card is drawn again only when it changed.
+  const onAction = useCallback((product: Product, action: CardAction) => act(till, product, action), [till])
+
+  return (
+    <ul className="till-results__grid">
+      {results.map((product, position) => {
+        const ids = productIds(product)
+        return (
+          <ResultCard
+            key={ids[0]}
+            product={product}
+            quantity={findProductLine(bill, ids)?.quantity ?? 0}
+            isFocused={position === resultFocus}
+            onAction={onAction}
+          />
+        )
+      })}
+      {canAddItems && (
+        <li className="till-card till-card--new" data-focused={resultFocus === results.length || undefined}>
+          <button type="button" className="till-card__main" onClick={() => takeResult(till, results.length)}>
+            <Icon of={plus} size={28} />
+            <b>Add New Item</b>
+            <span>“{typed}”</span>
+          </button>
+        </li>
+      )}
+    </ul>
+  )
+}
+
+function act(till: Till, product: Product, action: CardAction): void {
+  const images = picturesOf(product)
+  if (action === 'pictures' && images.length > 0) {
+    openLayer(till, 'pictures', { images, currentIndex: 0 })
+  } else if (action === 'quickRemove') {
+    const line = findProductLine(till.getState().bill, productIds(product))
+    if (line && line.quantity > 1) {
+      playRemoveBeep()
+      updateCartQuantity(till, line.cart_item_id, line.quantity - 1)
+    } else if (line) removeFromCart(till, line.cart_item_id)
+  } else addToCart(till, product, { keepSearch: action === 'quickAdd' })
+}

@@ -1,0 +1,126 @@
+import { discountBill } from '../cart/discounts'
+import { type LookUp, readEnteredText } from '../cart/enteredText'
+import { addToCart } from '../cart/operations'
+import { catalogue } from '../catalogue/catalogue'
+import { startPayment } from '../payment/shortcuts'
+import { playErrorBeep, showTillToast } from '../screen/feedback'
+import { clearSearch, closeLayer, openLayer } from '../screen/openLayers'
+import { followBill, setSearchText, type Till } from '../screen/tillStore'
+import { recordSearchHistory } from './searchHistory'
+
+const NOT_FOUND_MS = 6000
+
+/** The Enter key, on the keypad or the keyboard: confirms the figure being entered, or does what the text says. */
+export function handleKeyboardEnter(till: Till): void {
+  const { keypadTarget, searchText } = till.getState().entry
+  if (keypadTarget) keypadTarget.submit?.()
+  else enterText(till, searchText)
+}
+
+/** A code that arrived whole, from a scanner or a camera. */
+export function handleBarcodeScan(till: Till, code: string): void {
+  enterText(till, code, true)
+}
+
+function enterText(till: Till, typed: string, isScanned = false): void {
+  const { bill, entry, layers } = till.getState()
+  const hasResults = layers.some(({ name }) => name === 'searchResults')
+  const meaning = readEnteredText(typed, {
+    hasLines: bill.lines.length > 0,
+    hasCustomer: bill.customer !== null,
+    isScanned,
+    hasFocusedResult: hasResults && entry.resultFocus >= 0,
+  })
+  if (typed.trim()) closeLayer(till, 'saleComplete')
+  if (!isScanned) recordSearchHistory(till.scope, typed)
+
+  switch (meaning.kind) {
+    case 'nothing':
+      return
+    case 'pay':
+      pay(till)
+      break
+    case 'accountPayment':
+      showTillToast('Tap a payment method below to record payment')
+      break
+    case 'billDiscount':
+      void discountBill(till, meaning.discount).then(isApplied => isApplied && clearSearch(till, typed))
+      break
+    case 'focusedResult':
+      takeResult(till, entry.resultFocus)
+      break
+    case 'employeeCard':
+    case 'employee':
+      clearSearch(till)
+      playErrorBeep()
+      showTillToast('No employee found')
+      break
+    case 'code':
+      // The next code may be on its way: the bar is free from now on.
+      clearSearch(till)
+      void lookUpCode(till, meaning.code, meaning.lookUps)
+  }
+}
+
+function pay(till: Till): void {
+  if (till.getState().register.isOpen === false) {
+    showTillToast('Please open or select a register before billing.')
+    openLayer(till, 'cashRegister', { mode: 'open' })
+  } else startPayment(till)
+}
+
+/** Sells the product of a card, or begins a new item with the typed name on the card after the last. */
+export function takeResult(till: Till, position: number): void {
+  const { results, searchText } = till.getState().entry
+  const product = results[position]
+  clearSearch(till)
+  if (product) addToCart(till, product)
+  else openLayer(till, 'newItem', { product_name: searchText.trim() })
+}
+
+/** Where codes are looked for. Each says whether the code was its own; those that are missing here know none yet. */
+const PLACES: { [Place in LookUp]?: (till: Till, code: string) => Promise<boolean> } = {
+  product: sellByCode,
+}
+
+async function lookUpCode(till: Till, code: string, places: readonly LookUp[]): Promise<void> {
+  try {
+    for (const place of places) if (await PLACES[place]?.(till, code)) return
+  } catch (error) {
+    console.error('Error handling barcode scan:', error)
+    playErrorBeep()
+    showTillToast('Error processing barcode. Please try again.')
+    return
+  }
+  const { isOwnerOrAdmin, hasPermission } = till.getState().rights
+  const canAddItems = isOwnerOrAdmin || hasPermission('pos', 'add_items')
+  playErrorBeep()
+  showTillToast('Item not found', NOT_FOUND_MS, { barcode: canAddItems ? code : null })
+}
+
+async function sellByCode(till: Till, code: string): Promise<boolean> {
+  const isSameBill = followBill(till)
+  // What is in memory is sold before the next event.
+  const known = catalogue.byCode(code)
+  const { matches } = known.matches.length > 0 ? known : await catalogue.resolveExactProductMatches(code)
+  const [product, ...others] = matches
+  if (!product) return false
+  if (!isSameBill()) {
+    playErrorBeep()
+    showTillToast(`The bill was finished before ${code} was found. Scan it again.`)
+  } else if (others.length > 0) {
+    playErrorBeep()
+    setSearchText(till, code)
+    showTillToast('Several products have this code. Choose one.')
+  } else addToCart(till, product, { keepSearch: true })
+  return true
+}
+
+/** A text searched for before: sells the product whose code it is, or searches for it again. */
+export function pickFromHistory(till: Till, text: string): void {
+  recordSearchHistory(till.scope, text)
+  closeLayer(till, 'searchHistory')
+  const [product, ...others] = catalogue.byCode(text).matches
+  if (product && others.length === 0) addToCart(till, product)
+  else setSearchText(till, text)
+}

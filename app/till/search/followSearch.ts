@@ -1,0 +1,37 @@
+import { isLowEndDevice } from '../../foundation/performance'
+import { catalogue } from '../catalogue/catalogue'
+import { closeLayer, openLayer } from '../screen/openLayers'
+import type { Till } from '../screen/tillStore'
+
+/** Longer than a scanner waits between two characters, so that nothing is searched for half a code. */
+const searchAfterMs = () => (isLowEndDevice() ? 100 : 60)
+const OPEN_AFTER_MS = 120
+
+/** Finds products for what is typed, and shows them once the typing pauses. */
+export function followSearch(till: Till): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined
+
+  function search() {
+    const { searchText } = till.getState().entry
+    till.setState(({ entry }) => ({ entry: { ...entry, results: catalogue.search(searchText) } }))
+    timer = setTimeout(openLayer, OPEN_AFTER_MS, till, 'searchResults')
+  }
+
+  const stopText = till.subscribe(({ entry }, former) => {
+    if (entry.searchText === former.entry.searchText) return
+    clearTimeout(timer)
+    if (/^\s*([@&]|$)/.test(entry.searchText)) closeLayer(till, 'searchResults')
+    else timer = setTimeout(search, searchAfterMs())
+  })
+  // A product that arrives or sells out while its card is on the screen.
+  const stopCatalogue = catalogue.subscribe(() => {
+    const { entry, layers } = till.getState()
+    if (!layers.some(({ name }) => name === 'searchResults')) return
+    till.setState({ entry: { ...entry, results: catalogue.search(entry.searchText) } })
+  })
+  return () => {
+    clearTimeout(timer)
+    stopText()
+    stopCatalogue()
+  }
+}
