@@ -34,3 +34,10 @@ export function formatAmount(rupees: unknown): string {
 export function formatRupeesCompact(rupees: unknown): string {
   return `Rs. ${formatAmount(rupees)}`
 }
+
+const fullMoney = new Intl.NumberFormat(undefined, { minimumFractionDigits: 2, maximumFractionDigits: 2 })
+
+/** Money that is counted or compared: "Rs.1,500.00". */
+export function formatRupees(rupees: unknown): string {
+  return `Rs.${fullMoney.format(readNumber(rupees) ?? 0)}`
+}

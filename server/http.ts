@@ -15,6 +15,7 @@ import { healthRoutes } from './health'
 import { logRoutes } from './logs/routes'
 import { presenceRoutes } from './presence/routes'
 import { Refusal } from './refusal'
+import { registerRoutes } from './registers/routes'
 import { releaseRoutes } from './releases/routes'
 import { salesRoutes } from './sales/routes'
 import { storable } from './storable'
@@ -65,7 +66,7 @@ export async function createServer(ground: Ground): Promise<FastifyInstance> {
     for (const routes of [healthRoutes, releaseRoutes, logRoutes, applicationFiles])
       await open.register(routes, ground)
   })
-  for (const routes of [accountRoutes, presenceRoutes, salesRoutes, syncRoutes])
+  for (const routes of [accountRoutes, presenceRoutes, salesRoutes, syncRoutes, registerRoutes])
     await app.register(routes, ground)
   return app
 }

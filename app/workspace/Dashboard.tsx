@@ -17,9 +17,12 @@ import { Drawer } from './Drawer'
 import { FooterNav } from './FooterNav'
 import { Header } from './Header'
 import { HomePage } from './HomePage'
-import { findPage } from './pages'
+import { maySeeSales } from './maySeeSales'
+import { findPage, isPage } from './pages'
 import { TillHost } from './TillHost'
 import { fillScreenForTill } from './tillEntry'
+import { TodaySalesBanner } from './todaySales/TodaySalesBanner'
+import { useTodaySales } from './todaySales/useTodaySales'
 import { useHeaderClearance } from './useHeaderClearance'
 import { useNavigation } from './useNavigation'
 import { usePageTransition } from './usePageTransition'
@@ -73,6 +76,21 @@ function Frame({ user }: { user: SessionUser }) {
     setHeading: next => setHeadingOfPage({ page: place.page, heading: next }),
   }
 
+  const seesSales = maySeeSales(viewer)
+  const todaySales = useTodaySales({
+    user,
+    page: place.page,
+    isAllowed: seesSales,
+    isPlatformOwner: viewer.isPlatformOwner,
+  })
+  const salesCard = todaySales.banner && (
+    <TodaySalesBanner
+      banner={todaySales.banner}
+      onTap={isPage('reports') ? () => open('reports') : undefined}
+      onDismiss={todaySales.dismiss}
+    />
+  )
+
   const till = findPage('pos')
   const page = findPage(place.page)
   const isTill = place.page === 'pos'
@@ -92,6 +110,7 @@ function Frame({ user }: { user: SessionUser }) {
           <Header
             ref={headerRef}
             user={user}
+            viewer={viewer}
             title={page ? { text: heading?.title ?? page.title, subtitle: heading?.subtitle, back } : null}
             isMenuOpen={isDrawerOpen}
             onOpenMenu={openDrawer}
@@ -125,10 +144,22 @@ function Frame({ user }: { user: SessionUser }) {
         <main className="dashboard-main" data-width={page?.width} key={place.page}>
           <ErrorBoundary>
             <Suspense fallback={<LoadingArea />}>
-              {page ? page.draw(workspace) : <HomePage viewer={viewer} openPage={open} />}
+              {page ? (
+                page.draw(workspace)
+              ) : (
+                <>
+                  {seesSales && <div className="today-sales-place">{salesCard}</div>}
+                  <HomePage viewer={viewer} openPage={open} />
+                </>
+              )}
             </Suspense>
           </ErrorBoundary>
         </main>
+      )}
+      {!fillsWindow && page && salesCard && (
+        <div className="today-sales-place" data-floating="true">
+          {salesCard}
+        </div>
       )}
       {!fillsWindow && (
         <ErrorBoundary small>

@@ -15,6 +15,7 @@ import { type DrawerPage, drawerPagesFor } from './drawerPages'
 import { initialOf } from './Header'
 import * as maintenance from './maintenance'
 import { useTheme } from './useTheme'
+import { VersionBadge } from './version/VersionBadge'
 import type { Viewer } from './workspace'
 
 const AppearanceDialog = lazy(async () => ({
@@ -44,6 +45,7 @@ export function Drawer({ user, viewer, page, isOpen, onOpen, onClose, onOpenPage
   const [isHovered, setHovered] = useState(false)
   const [isToolsOpen, setToolsOpen] = useState(false)
   const [isLookOpen, setLookOpen] = useState(false)
+  const [isAboutOpen, setAboutOpen] = useState(false)
   const appearance = useAppearance(user.id)
   const { setTheme } = useTheme()
   const otherTheme = appearance.theme === 'light' ? 'dark' : 'light'
@@ -58,7 +60,7 @@ export function Drawer({ user, viewer, page, isOpen, onOpen, onClose, onOpenPage
     return true
   }
   useManagementDialog(isOpen && !isRail ? ID : null, leave, { onBack: closeOnBack })
-  useRailClosing(isOpen && isRail && !isLookOpen, drawer, leave)
+  useRailClosing(isOpen && isRail && !isLookOpen && !isAboutOpen, drawer, leave)
 
   function notePress(event: PointerEvent) {
     isFirstTap.current = isRail && !isOpen && event.pointerType !== 'mouse'
@@ -155,10 +157,16 @@ export function Drawer({ user, viewer, page, isOpen, onOpen, onClose, onOpenPage
             </div>
           )}
           {afterTools.map(toEntry)}
+          <Entry label="About" icon="about" opensDialog onChoose={() => setAboutOpen(true)} />
           <Entry label="Logout" icon="logout" isDanger onChoose={() => choose(maintenance.signOut)} />
         </div>
         <div className="drawer__foot">
           <DeviceMode />
+          <VersionBadge
+            isOpen={isAboutOpen}
+            onOpen={() => setAboutOpen(true)}
+            onClose={() => setAboutOpen(false)}
+          />
         </div>
       </nav>
       {isLookOpen && (

@@ -6,11 +6,12 @@ import { SyncStatusControl } from '../sync/status/SyncStatusControl'
 import { Icon } from '../ui/Icon'
 import { menu } from '../ui/icons'
 import { ManagementActionIcon } from '../ui/ManagementActionIcon'
-import { BranchButton } from './BranchButton'
-import type { BackButton } from './workspace'
+import { BranchSelector } from './branches/BranchSelector'
+import type { BackButton, Viewer } from './workspace'
 
 interface HeaderProps {
   user: SessionUser
+  viewer: Viewer
   /** Null on the home page, which shows the branch instead. */
   title: { text: string; subtitle?: string | null; back: BackButton } | null
   isMenuOpen: boolean
@@ -21,7 +22,7 @@ interface HeaderProps {
 }
 
 /** Floats over every page but the till and the customer display. */
-export function Header({ user, title, isMenuOpen, onOpenMenu, actionsRef, ref }: HeaderProps) {
+export function Header({ user, viewer, title, isMenuOpen, onOpenMenu, actionsRef, ref }: HeaderProps) {
   return (
     <header ref={ref} className="workspace-header">
       <div className="workspace-header__row">
@@ -54,7 +55,7 @@ export function Header({ user, title, isMenuOpen, onOpenMenu, actionsRef, ref }:
               {title.subtitle && <p>{title.subtitle}</p>}
             </div>
           ) : (
-            <BranchButton user={user} />
+            <BranchSelector user={user} viewer={viewer} />
           )}
         </ErrorBoundary>
 

@@ -173,7 +173,7 @@ export class RecordWriter implements Queries {
       `insert into records (kind, business_id, id, branch_id, local_id, created_at, updated_at, created_no, change_no,
                             changed_at, data, fingerprint)
        select kind, business_id, id, branch_id, local_id, created_at, $2, change_no, change_no, $2, data, fingerprint
-         from json_to_recordset($1) as new (kind text, business_id bigint, id bigint, branch_id bigint, local_id text,
+         from jsonb_to_recordset($1) as new (kind text, business_id bigint, id bigint, branch_id bigint, local_id text,
                                             created_at timestamptz, change_no bigint, data jsonb, fingerprint text)`,
       [JSON.stringify(written), this.time],
     )
@@ -241,7 +241,7 @@ export class RecordWriter implements Queries {
          change_no = new.change_no,
          changed_at = $2,
          fingerprint = new.fingerprint
-       from json_to_recordset($1) as new (id bigint, business_id bigint, branch_id bigint, deleted_at timestamptz,
+       from jsonb_to_recordset($1) as new (id bigint, business_id bigint, branch_id bigint, deleted_at timestamptz,
                                           updated_at timestamptz, change_no bigint, fingerprint text, data jsonb)
        where stored.business_id = new.business_id and stored.id = new.id`,
       [JSON.stringify(rows), this.time],

@@ -17,6 +17,8 @@ export interface PushChange {
   data: Data
   timestamp: string
   client_timestamp: string
+  /** The server stores changes of one batch together or not at all. */
+  ledger_batch_id?: string
 }
 
 export function toPushChange(entry: OutboxEntry): PushChange {
@@ -31,6 +33,7 @@ export function toPushChange(entry: OutboxEntry): PushChange {
     data: (kind && WIRE_FORMS[kind]?.(entry.data, action)) ?? entry.data,
     timestamp,
     client_timestamp: entry.client_timestamp ?? timestamp,
+    ...(entry.ledger_batch_id && { ledger_batch_id: entry.ledger_batch_id }),
   }
 }
 

@@ -1,5 +1,18 @@
-/** What is known of the sale that was just paid. */
+import type { CompletedSale, PrintResult } from './printing'
+
+/** What the dialog after a payment shows. It opens before anything is stored, and learns the rest later. */
 export interface SaleOffer {
-  /** Missing while the bill is still being saved. */
-  commitId?: string
+  /** Of the bill that was paid: one dialog for each. */
+  billId: string
+  itemCount: number
+  discountCents: number
+  totalCents: number
+  paidCents: number
+  changeCents: number
+  /** Once it is saved. */
+  sale?: CompletedSale
+  /** The receipt that came by itself, and where it is now. */
+  printing?: Promise<PrintResult>
+  /** The sale is not saved yet, or not at all: what happens next. */
+  saveError?: string
 }

@@ -1,10 +1,18 @@
+import { useEffect, useRef, useState } from 'react'
+import { usePermissions } from '../../auth/permissions'
+import type { ClosedRegister } from '../../data/registers/closeRegister'
+import { getCurrentSession } from '../../data/registers/currentSession'
 import type { RegisterSession } from '../../data/registers/session'
+import { ClosedRegisterDialog } from './ClosedRegisterDialog'
+import { CloseRegisterDialog } from './CloseRegisterDialog'
+import { OpenRegisterDialog } from './OpenRegisterDialog'
+import { releaseRegisterPromptHold } from './promptHold'
 
 export interface CashRegisterModalProps {
   mode: 'open' | 'close'
   /** Without a register when one was open already. */
-  onComplete(register?: RegisterSession): void
-  /** The register is closed and its report was read. */
+  onComplete(register?: RegisterSession): unknown
+  /** The register is closed and the result was read. */
   onDone?(): void
   onCancel?(): void
   /** Also when a register is open: somebody opens another one. */
@@ -12,6 +20,45 @@ export interface CashRegisterModalProps {
 }
 
 /** Opens a register with a counted float, or closes the current one with what is in the drawer. */
-export function CashRegisterModal(_props: CashRegisterModalProps) {
-  return null
+export function CashRegisterModal(props: CashRegisterModalProps) {
+  const { mode, onComplete, onDone, onCancel, forceShowOpenForm = false } = props
+  const { loading, isOwnerOrAdmin, hasPermission } = usePermissions()
+  const [closed, setClosed] = useState<ClosedRegister | null>(null)
+  const isNeeded = useIsNeeded(mode === 'close' || forceShowOpenForm, onComplete)
+  useEffect(() => releaseRegisterPromptHold, [])
+
+  if (closed) {
+    const finish = () => {
+      releaseRegisterPromptHold()
+      if (onDone) onDone()
+      else onComplete()
+    }
+    return <ClosedRegisterDialog closed={closed} onDone={finish} />
+  }
+  if (loading || !isNeeded) return null
+  if (mode === 'open') return <OpenRegisterDialog {...{ isOwnerOrAdmin, onCancel }} onOpened={onComplete} />
+  const seesSummary = hasPermission('cash_registry', 'view_sales_summary')
+  return <CloseRegisterDialog {...{ seesSummary, onCancel }} onClosed={setClosed} />
+}
+
+/** Somebody whose register is open already is not asked to count it again. */
+function useIsNeeded(isAskedFor: boolean, onComplete: () => unknown): boolean {
+  const [isNeeded, setNeeded] = useState(isAskedFor)
+  const latest = useRef(onComplete)
+  latest.current = onComplete
+  useEffect(() => {
+    if (isAskedFor) return
+    let isShown = true
+    getCurrentSession()
+      .catch(error => console.error('Error loading session:', error))
+      .then(register => {
+        if (!isShown) return
+        if (register) latest.current()
+        else setNeeded(true)
+      })
+    return () => {
+      isShown = false
+    }
+  }, [isAskedFor])
+  return isNeeded || isAskedFor
 }

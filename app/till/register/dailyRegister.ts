@@ -1,4 +1,17 @@
+import { getCurrentUserContext } from '../../auth/scope'
+import { closeRegisterAtExpectedBalance } from '../../data/registers/closeRegister'
+import { getAllOpenRegisters, isOwnerOrAdmin, oldestFirst } from '../../data/registers/currentSession'
+import { isOfDay, localDayKey, sessionLocalDayKey } from '../../data/registers/days'
+import { openRegister, stampRegisterOpenedDeviceIfMissing } from '../../data/registers/openRegister'
 import type { RegisterSession } from '../../data/registers/session'
+import { getSessionSummary } from '../../data/registers/summary'
+import { setSelectedCashierFromSession } from '../../data/selectedCashier'
+import { isSameScope, type PosScope } from '../../data/tillScope'
+import { canUseRegisterOnThisDevice } from '../../foundation/device'
+import { getGeneralSettings } from '../../foundation/generalSettings'
+import { readSetting } from '../../foundation/settingsStore'
+import { lsColon } from '../../foundation/slot'
+import { describeRegisterError } from './describeRegisterError'
 
 export interface DailyRegister {
   ok: boolean
@@ -13,7 +26,146 @@ export interface DailyRegister {
   message?: string
 }
 
-/** Keeps one register per branch and day open where the branch wishes no counting. */
+/** By this the registers are known that nobody opened by hand. */
+const MARK = 'skip cash registry'
+
+export const isSkipCashRegistryEnabled = () => getGeneralSettings().skipCashRegistry === true
+
+let run: Promise<DailyRegister> | null = null
+
+/**
+ * Keeps one register per branch and day open where the branch wishes no counting: today's, opened here if there is
+ * none. Those of earlier days are closed at what they should hold.
+ */
 export async function ensureSkipCashRegistryDay(): Promise<DailyRegister> {
-  throw new Error('not built yet')
+  if (!isSkipCashRegistryEnabled()) return { ok: false, skipped: true }
+  run ??= keepTodayOpen()
+    .catch(error => {
+      if (error instanceof ScopeChange) return { ok: false, skipped: true, scopeChanged: true }
+      return blocked(error, 'open today’s automatic cash register')
+    })
+    .finally(() => {
+      run = null
+    })
+  return run
+}
+
+const blocked = (error: unknown, action: string): DailyRegister => ({
+  ok: false,
+  blocked: true,
+  message: describeRegisterError(error, action),
+})
+
+class ScopeChange extends Error {}
+
+async function readScope(): Promise<PosScope> {
+  const { user_id: id, business_id, branch_id } = await getCurrentUserContext()
+  return { id, business_id, branch_id }
+}
+
+async function keepTodayOpen(): Promise<DailyRegister> {
+  const scope = await readScope()
+  const branchId = scope.branch_id
+  /** Nothing is opened or closed for a branch that somebody has left meanwhile. */
+  const stay = async () => {
+    if (!isSameScope(scope, await readScope())) throw new ScopeChange()
+  }
+  const today = localDayKey()
+  if (wasSkipRegistryManuallyClosedToday(branchId, today)) {
+    return { ok: false, skipped: true, manuallyClosed: true }
+  }
+
+  const open = oldestFirst(await getAllOpenRegisters())
+  const [kept, ...extras] = open.filter(register => isOfDay(register, today))
+  if (kept) {
+    for (const extra of extras) {
+      await stay()
+      await closeIfUnused(extra)
+    }
+    await stay()
+    return adopt(kept)
+  }
+
+  for (const register of open) {
+    await stay()
+    const day = sessionLocalDayKey(register) ?? 'previous day'
+    try {
+      await closeRegisterAtExpectedBalance(register, `Auto-closed at end of local day ${day} (${MARK})`)
+    } catch (error) {
+      console.warn('[SkipCashRegistry] Could not auto-close previous day register:', error)
+      return { ...blocked(error, 'close the previous day’s automatic cash register'), session: register }
+    }
+  }
+  await stay()
+  clearSkipRegistryManuallyClosed(branchId)
+  const session = await openRegister({
+    openingCash: 0,
+    notes: `Auto-opened for local day ${today} (${MARK})`,
+  })
+  return { ok: true, action: open.length > 0 ? 'rolled' : 'opened', session }
+}
+
+async function adopt(register: RegisterSession): Promise<DailyRegister> {
+  const use = canUseRegisterOnThisDevice(register, { isOwnerOrAdmin: await isOwnerOrAdmin() })
+  if (!use.ok) return { ok: false, blocked: true, message: use.message, session: register }
+  const session = await stampRegisterOpenedDeviceIfMissing(register)
+  setSelectedCashierFromSession(session)
+  return { ok: true, action: 'reuse', session }
+}
+
+/** Two tills may have opened one each before they heard of each other. The one that holds nothing goes. */
+async function closeIfUnused(register: RegisterSession): Promise<void> {
+  try {
+    const isAutomatic = `${register.notes} ${register.opening_notes}`.toLowerCase().includes(MARK)
+    if (!isAutomatic || (await isUsed(register))) return
+    await closeRegisterAtExpectedBalance(
+      register,
+      'Auto-closed unused extra register (this branch already had an open till)',
+    )
+  } catch (error) {
+    console.warn('[SkipCashRegistry] Could not close extra register:', error)
+  }
+}
+
+async function isUsed(register: RegisterSession): Promise<boolean> {
+  const summary = await getSessionSummary(register)
+  if (!summary) return true
+  const { grossSalesAmount, refundCount, exchangeCount, cashInEntries, cashOutEntries } = summary
+  const counts = [
+    summary.totalSalesCount,
+    grossSalesAmount,
+    refundCount,
+    exchangeCount,
+    summary.totalExpenses,
+  ]
+  return (
+    [...counts, summary.customerCashPaymentsTotal].some(count => count !== 0) ||
+    cashInEntries.length + cashOutEntries.length > 0
+  )
+}
+
+type BranchId = PosScope['branch_id']
+
+const closedByHandKey = (branchId: BranchId) => lsColon(`skipRegistryManualClose:${branchId}`)
+
+/** Somebody closed today's register by hand: it is not opened again behind his back. */
+export function markSkipRegistryManuallyClosed(branchId: BranchId, day = localDayKey()): void {
+  if (!branchId || !day) return
+  try {
+    localStorage.setItem(closedByHandKey(branchId), day)
+  } catch {
+    // Then the next register opens by itself.
+  }
+}
+
+export function wasSkipRegistryManuallyClosedToday(branchId: BranchId, day = localDayKey()): boolean {
+  return Boolean(branchId && day) && readSetting(closedByHandKey(branchId)) === day
+}
+
+export function clearSkipRegistryManuallyClosed(branchId: BranchId): void {
+  try {
+    if (branchId) localStorage.removeItem(closedByHandKey(branchId))
+  } catch {
+    // Then nothing was stored either.
+  }
 }

@@ -9,8 +9,8 @@ import { cashRegisters } from './registers'
 import { createRefundItems, exchangeTokens, findSaleLine } from './returns'
 import { bookSales } from './sales'
 import { categories, knownBy, paymentMethods, stickerSettings, suppliers } from './settings'
-import { afterExpenseChange, employees, timecards } from './staff'
-import { findSameMovement, moveStocks } from './stock'
+import { employees, expenses, timecards } from './staff'
+import { correctMovement, findSameMovement, moveStocks } from './stock'
 
 /** What the server does with each kind beside storing it. Gift vouchers and payroll will have their place here too. */
 export const EFFECTS: Partial<Record<Kind, Effects>> = {
@@ -32,13 +32,13 @@ export const EFFECTS: Partial<Record<Kind, Effects>> = {
   cash_registers: cashRegisters,
 
   products: { create: createProducts, change: changeProduct },
-  stock_movements: { create: moveStocks, findTwin: findSameMovement },
+  stock_movements: { create: moveStocks, findTwin: findSameMovement, change: correctMovement },
   categories,
   suppliers,
   customers: balanceHolder,
   accounts: balanceHolder,
   transactions: { create: createTransactions, afterChange: afterTransactionChange },
-  expenses: { afterChange: afterExpenseChange },
+  expenses,
 
   employees,
   timecards,

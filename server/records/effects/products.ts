@@ -58,8 +58,27 @@ async function nextItemCodes(records: RecordWriter, rows: NewRow[]): Promise<num
 }
 
 /** Stock changes by movements only. A corrected average cost is as new as stock that moved. */
-export function changeProduct(records: RecordWriter, _product: ShopRecord, changes: Fields): Fields {
+export async function changeProduct(
+  records: RecordWriter,
+  product: ShopRecord,
+  changes: Fields,
+): Promise<Fields> {
   const { stock, item_code, initial_stock, ...others } = changes
-  const isCosted = others.average_cost !== undefined
-  return { ...others, ...(isCosted && { _stock_updated_at: records.time.toISOString() }) }
+  const code = String(item_code ?? '').trim()
+  if (code) await skipItemCode(records, product, code)
+  return {
+    ...others,
+    ...(code && { item_code: code }),
+    ...(others.average_cost !== undefined && { _stock_updated_at: records.time.toISOString() }),
+  }
+}
+
+/** A code that staff chose is not given to another product later. */
+async function skipItemCode(records: RecordWriter, product: ShopRecord, code: string): Promise<void> {
+  if (!/^[1-9]\d{0,14}$/.test(code)) return
+  await records.query(
+    `insert into item_codes values ($1, $2, $3)
+     on conflict (business_id, branch_id) do update set last_code = greatest(item_codes.last_code, $3)`,
+    [product.business_id, product.branch_id ?? 0, Number(code)],
+  )
 }

@@ -1,4 +1,3 @@
-import type { ShopRecord } from '../../../common/kinds'
 import { findMembership } from '../../accounts/people'
 import { Refusal } from '../../refusal'
 import { findRecord } from '../read'
@@ -47,10 +46,16 @@ export const timecards: Effects = {
   },
 }
 
-/** An expense that paid a salary takes the payment along when it is deleted. */
-export async function afterExpenseChange(records: RecordWriter, before: ShopRecord, after: ShopRecord) {
-  const paymentId = Number(after.salary_payment_server_id ?? after.salary_payment_ref)
-  if (before.deleted_at || !after.deleted_at || !paymentId) return
-  const payment = await findRecord(records, 'salary_payments', after.business_id, paymentId)
-  if (payment && !payment.deleted_at) await records.delete('salary_payments', payment)
+/** Registers find their expenses by any of these names. One that paid a salary takes the payment along when deleted. */
+export const expenses: Effects = {
+  create: (records, rows) =>
+    records.createAll(
+      rows.map(row => ({ ...row, register_id: row.cash_register_id, register_number: row.cash_register_id })),
+    ),
+  async afterChange(records, before, after) {
+    const paymentId = Number(after.salary_payment_server_id ?? after.salary_payment_ref)
+    if (before.deleted_at || !after.deleted_at || !paymentId) return
+    const payment = await findRecord(records, 'salary_payments', after.business_id, paymentId)
+    if (payment && !payment.deleted_at) await records.delete('salary_payments', payment)
+  },
 }

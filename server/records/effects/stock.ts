@@ -134,3 +134,9 @@ export async function findSameMovement(
   )
   return opening && toRecord<'stock_movements'>(opening)
 }
+
+/** Cost, supplier and bill can be corrected. What moved has moved. */
+export function correctMovement(_records: RecordWriter, _movement: ShopRecord, changes: Fields): Fields {
+  const { product_id, quantity, movement_type, stock_before, stock_after, total_cost, ...others } = changes
+  return others
+}

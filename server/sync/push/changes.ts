@@ -18,6 +18,8 @@ export interface Change {
   fields: Fields
   /** When staff made it, by the device's clock. */
   madeAt: string | null
+  /** Changes of one batch are stored together or not at all. */
+  batch: string | null
 }
 
 export type SentChange = Fields
@@ -44,6 +46,7 @@ export function readChange(sent: SentChange, session: Session): Change {
     localId: isText(localId) ? localId.replace(/^temp-(?=.)/, '') : null,
     fields: ownFields(kind, data),
     madeAt: timeOf(sent.client_timestamp ?? sent.timestamp),
+    batch: isText(sent.ledger_batch_id) ? sent.ledger_batch_id : null,
   }
 }
 

@@ -1,16 +1,17 @@
+import { createHash } from 'node:crypto'
 import { isDeepStrictEqual } from 'node:util'
 import type { Kind, ShopRecord } from '../../../common/kinds'
 import type { Fields } from '../../records/effects/effects'
 import type { RecordWriter } from '../../records/write'
 import type { Change } from './changes'
 
-/** Who set a field last: when it arrived here, from which device, and when staff had made the change there. */
-interface Edit {
-  at: string
-  by: string | null
-  made: string | null
+/** What was changed on one record lately. */
+export interface History {
+  /** Which device changed a field last, and when that arrived here. */
+  edits: Record<string, { at: string; by: string | null }>
+  /** The changes themselves, each by its key. */
+  applied: string[]
 }
-export type Edits = Record<string, Edit>
 
 /** Their fields belong together or follow rules of their own, so that the last one to arrive always counts. */
 const WITHOUT_CONFLICTS: readonly Kind[] = [
@@ -26,47 +27,42 @@ const WITHOUT_CONFLICTS: readonly Kind[] = [
   'timecards',
 ]
 
-export async function readEdits(records: RecordWriter, record: ShopRecord): Promise<Edits> {
-  const [row] = await records.query<{ edits: Edits }>(
-    'select edits from field_edits where business_id = $1 and id = $2',
+/** Two changes with one key were made at the same moment, on the same device, and say the same. */
+export function keyOf({ madeAt, fields, action }: Change, device: string | null): string {
+  const text = JSON.stringify([device, madeAt, action, fields])
+  return createHash('sha256').update(text).digest('base64').slice(0, 20)
+}
+
+export async function readHistory(records: RecordWriter, record: ShopRecord): Promise<History> {
+  const [row] = await records.query<History>(
+    'select edits, applied from field_edits where business_id = $1 and id = $2',
     [record.business_id, record.id],
   )
-  return row?.edits ?? {}
+  return row ?? { edits: {}, applied: [] }
 }
 
-export async function storeEdits(
+export async function rememberChange(
   records: RecordWriter,
   record: ShopRecord,
-  change: Change,
-  by: string | null,
+  { key, names, by }: { key: string; names: string[]; by: string | null },
 ): Promise<void> {
-  const edit: Edit = { at: records.time.toISOString(), by, made: change.madeAt }
-  const edits = Object.fromEntries(Object.keys(change.fields).map(name => [name, edit]))
+  const edit = { at: records.time.toISOString(), by }
   await records.query(
-    `insert into field_edits values ($1, $2, $3)
-     on conflict (business_id, id) do update set edits = field_edits.edits || excluded.edits`,
-    [record.business_id, record.id, JSON.stringify(edits)],
-  )
-}
-
-/** Whether this very change was applied before: then it does nothing, even if others have changed the record since. */
-export function isRepeated(edits: Edits, change: Change, by: string | null): boolean {
-  const names = Object.keys(change.fields)
-  return (
-    change.madeAt !== null &&
-    names.length > 0 &&
-    names.every(name => edits[name]?.made === change.madeAt && edits[name]?.by === by)
+    `insert into field_edits (business_id, id, edits, applied) values ($1, $2, $3, array[$4])
+     on conflict (business_id, id) do update set
+       edits = field_edits.edits || excluded.edits,
+       applied = (excluded.applied || field_edits.applied)[:50]`,
+    [record.business_id, record.id, JSON.stringify(Object.fromEntries(names.map(name => [name, edit]))), key],
   )
 }
 
 /** The fields that another device has changed here after staff made this change, each to something else. */
 export function conflictingFields(
-  edits: Edits,
+  { edits }: History,
   record: ShopRecord,
-  change: Change,
+  { madeAt, fields, kind }: Change,
   by: string | null,
 ): string[] {
-  const { madeAt, fields, kind } = change
   if (madeAt === null || WITHOUT_CONFLICTS.includes(kind)) return []
   return Object.keys(fields).filter(name => {
     const edit = edits[name]

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { blockDevice } from '../../accounts/devices'
 import { hire, newShop } from '../../accounts/testing'
 import { unique } from '../../testing'
 import { pushingShop, type Sent, sale } from './testing'
@@ -202,6 +203,22 @@ test('strangers, branches of others and missing rights: refused alone, the rest 
   const theirs = { business_id: stranger.businessId, branch_id: stranger.branchId }
   await push([{ ...edit, data: { ...edit.data, ...theirs } }, edit], { by: stranger.owner })
   expect(await stored('products')).toMatchObject([{ selling_price: 150 }])
+})
+
+test('a person who is blocked on a device sends nothing from there', async () => {
+  const { owner, server, businessId, place, stored } = await pushingShop()
+  await blockDevice(server.database, {
+    businessId,
+    personId: owner.person.id,
+    deviceId: 'stolen-tablet',
+    deviceLabel: null,
+    blockedBy: owner.person.id,
+  })
+  const data = { ...place, customer_name: 'Nimal' }
+  const changes = [{ entity: 'customer', action: 'create', local_id: 'c1', data }]
+  const body = { changes, origin_device_id: 'stolen-tablet' }
+  expect((await owner.call('POST', '/api/v1/sync/push', body)).status).toBe(401)
+  expect(await stored('customers')).toEqual([])
 })
 
 test('an edit made offline does not undo what another device changed since', async () => {

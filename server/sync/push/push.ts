@@ -47,13 +47,12 @@ export async function applyChanges(
 
 /** Neighbours that can share a transaction. */
 function portionsOf(changes: Change[]): Change[][] {
-  return gather(changes, ([first, ...others], change) =>
-    others.length + 1 < PORTION || isOneBatch(first, change)
-      ? first.place.business_id === change.place.business_id &&
-        !isPersonal(first.kind) &&
-        !isPersonal(change.kind)
-      : false,
-  )
+  return gather(changes, (portion, change) => {
+    const [first] = portion
+    const hasRoom = portion.length < PORTION || isOneBatch(first, change)
+    const isSamePlace = first.place.business_id === change.place.business_id
+    return hasRoom && isSamePlace && !isPersonal(first.kind) && !isPersonal(change.kind)
+  })
 }
 
 function gather(
@@ -120,15 +119,12 @@ function groupsOf(changes: Change[]): Change[][] {
     const [first] = group
     if (isOneBatch(first, change)) return true
     const areNew = first.action === 'create' && change.action === 'create' && first.kind === change.kind
-    const isAlone = !change.localId || group.some(other => other.localId === change.localId)
-    return areNew && !isAlone && !EFFECTS[first.kind]?.findTwin && !first.fields.ledger_batch_id
+    const isTwice = group.some(other => other.localId === change.localId)
+    return areNew && !isTwice && !EFFECTS[first.kind]?.findTwin && first.batch === change.batch
   })
 }
 
-function isOneBatch(first: Change, change: Change): boolean {
-  const { ledger_batch_id: batch } = first.fields
-  return Boolean(batch) && batch === change.fields.ledger_batch_id
-}
+const isOneBatch = (first: Change, change: Change) => first.batch !== null && first.batch === change.batch
 
 async function applyGroup(work: Work, group: Change[]): Promise<Outcome[]> {
   const { records, created } = work

@@ -56,11 +56,36 @@ test.each(lateChanges)('%s', async (_name, entity, kind, created, changes, expec
   const local_id = unique(entity)
   const { new_ids, errors } = await push([{ entity, action: 'create', local_id, data: created }])
   expect(errors).toEqual([])
-  const update = (data: Data): Sent => ({ entity, action: 'update', entity_id: new_ids[local_id], data })
-  expect((await push(changes.map(update))).errors).toEqual([])
+  const edits = changes.map(
+    (data, index): Sent => ({
+      entity,
+      action: 'update',
+      entity_id: new_ids[local_id],
+      client_timestamp: new Date(Date.now() - 1000 + index).toISOString(),
+      data,
+    }),
+  )
+  expect((await push(edits)).errors).toEqual([])
   const [record] = await stored(kind)
   expect(record).toMatchObject(expected)
   expect(record).not.toHaveProperty('pos_cashier_pin')
+  expect((await push(edits)).errors).toEqual([])
+  expect(await stored(kind)).toEqual([record])
+})
+
+test('a batch of the ledger is stored whole or not at all', async () => {
+  const { push, stored } = await pushingShop()
+  const payment = (data: Data): Sent => ({
+    entity: 'transaction',
+    action: 'create',
+    local_id: unique('transaction'),
+    ledger_batch_id: 'rent',
+    data,
+  })
+  const good = payment({ type: 'Payment', amount: 500 })
+  expect((await push([good, payment({})])).errors).toHaveLength(2)
+  expect(await stored('transactions')).toEqual([])
+  expect((await push([good, payment({ type: 'Payment', amount: 300 })])).applied_count).toBe(2)
 })
 
 test('a held bill is closed for good, whoever changes it later', async () => {

@@ -11,6 +11,7 @@ export interface Sent {
   entity_id?: number | string | null
   data?: Record<string, unknown>
   client_timestamp?: string
+  ledger_batch_id?: string
 }
 
 /** A shop whose devices push, and a look at what is stored of it. */

@@ -6,7 +6,7 @@ import { findRecord } from '../../records/read'
 import { Refusal } from '../../refusal'
 import type { Change } from './changes'
 import { createRecords } from './create'
-import { conflictingFields, isRepeated, pick, readEdits, storeEdits } from './fieldEdits'
+import { conflictingFields, keyOf, pick, readHistory, rememberChange } from './fieldEdits'
 import { applied, type Outcome } from './outcome'
 import { requireBranch, requireWriter, type Work } from './work'
 
@@ -17,33 +17,47 @@ export async function updateRecord(work: Work, sent: Change): Promise<Outcome[]>
   const record = await findTarget(work, sent)
   if (!record) return EFFECTS[kind]?.isWhole?.(sent.fields) ? createRecords(work, [sent]) : [missing(sent)]
   const change = { ...sent, fields: editedFields(sent, records.time) }
-  requireBranch(work, record)
-  // Any till gives an employee the code that his card still lacks.
-  const isFirstCode =
-    kind === 'employees' && !record.qr_code && Object.keys(change.fields).join() === 'qr_code'
-  if (!isFirstCode) requireWriter(work, kind, 'edit')
+  requireEditor(work, record, change)
 
   const done = applied(sent.sent, sent.serverId === null ? { newId: record.id } : {})
-  const edits = await readEdits(records, record)
-  if (isRepeated(edits, change, deviceId)) return [done]
-  if (record.deleted_at && change.fields.deleted_at !== null) {
-    if (change.fields.deleted_at) return [done]
-    if (kind === 'products') return [missing(sent)]
-    return [await keepStored(work, record, change, Object.keys(change.fields))]
-  }
+  const key = keyOf(sent, deviceId)
+  const history = await readHistory(records, record)
+  if (sent.madeAt && history.applied.includes(key)) return [done]
+  if (record.deleted_at && change.fields.deleted_at) return [done]
+  if (record.deleted_at && kind === 'products') return [missing(sent)]
 
-  const kept = conflictingFields(edits, record, change, deviceId)
+  const kept = conflictingFields(history, record, change, deviceId)
   const wanted = Object.fromEntries(Object.entries(change.fields).filter(([name]) => !kept.includes(name)))
-  await resolveReferences(records, record.business_id, [{ kind, fields: wanted }])
-  const changes = EFFECTS[kind]?.change ? await EFFECTS[kind].change(records, record, wanted) : wanted
-  if (changes === null) return [await keepStored(work, record, change, Object.keys(change.fields))]
-
-  // Also where nothing differs: the device's own copy has a time of its own until the record comes back to it.
-  const [after = record] = await records.updateAll(kind as 'sales', [{ record, changes }])
-  await EFFECTS[kind]?.afterChange?.(records, record, after)
+  const changes = await changesOf(work, record, { ...change, fields: wanted })
+  // Also where nothing changes: the device's own copy is wrong, or has a time of its own, until this one comes to it.
+  const [after = record] = await records.updateAll(kind as 'sales', [{ record, changes: changes ?? {} }])
+  if (changes) await EFFECTS[kind]?.afterChange?.(records, record, after)
   await awaitReferences(records, [{ kind, record: after }])
-  await storeEdits(records, record, { ...change, fields: wanted }, deviceId)
-  return [kept.length > 0 ? { ...done, conflict: conflictOf(record, change, kept) } : done]
+  await rememberChange(records, record, { key, names: Object.keys(changes ?? {}), by: deviceId })
+
+  const refused = changes ? kept : Object.keys(change.fields)
+  if (refused.length === 0) return [done]
+  const conflict = {
+    stored: pick(record, refused),
+    wanted: pick(change.fields, refused),
+    storedAt: record.updated_at,
+  }
+  return [{ ...done, conflict }]
+}
+
+function requireEditor(work: Work, record: ShopRecord, { kind, fields }: Change): void {
+  requireBranch(work, record)
+  // Any till gives an employee the code that his card still lacks.
+  const isFirstCode = kind === 'employees' && !record.qr_code && Object.keys(fields).join() === 'qr_code'
+  if (!isFirstCode) requireWriter(work, kind, 'edit')
+}
+
+/** What is to be stored; null when what is stored stands against it. */
+async function changesOf(work: Work, record: ShopRecord, { kind, fields }: Change): Promise<Fields | null> {
+  if (record.deleted_at && fields.deleted_at !== null) return null
+  await resolveReferences(work.records, record.business_id, [{ kind, fields }])
+  const change = EFFECTS[kind]?.change
+  return change ? change(work.records, record, fields) : fields
 }
 
 async function findTarget(work: Work, change: Change): Promise<ShopRecord | undefined> {
@@ -61,19 +75,6 @@ function editedFields({ kind, action, fields }: Change, now: Date): Fields {
   if (action === 'delete' || deleted_at) return { ...others, deleted_at: now.toISOString() }
   return deleted_at === null && kind === 'bank_account_profiles' ? { ...others, deleted_at } : others
 }
-
-/** The device is told, and gets the record again as it is here. */
-async function keepStored(work: Work, record: ShopRecord, change: Change, names: string[]): Promise<Outcome> {
-  await work.records.updateAll(change.kind as 'sales', [{ record, changes: {} }])
-  await storeEdits(work.records, record, change, work.deviceId)
-  return applied(change.sent, { conflict: conflictOf(record, change, names) })
-}
-
-const conflictOf = (record: ShopRecord, { fields }: Change, names: string[]) => ({
-  stored: pick(record, names),
-  wanted: pick(fields, names),
-  storedAt: record.updated_at,
-})
 
 /** Devices put these back by themselves, because the record may still be on its way. */
 const MAY_STILL_COME: readonly Kind[] = ['sales', 'exchange_tokens', 'pos_v3_printers']

@@ -1,0 +1,5 @@
+/** What came of a print job. A failure always carries the sentence to show; no job throws. */
+export interface PrintResult {
+  success: boolean
+  message: string
+}

@@ -1,0 +1,123 @@
+import { useEffect, useState } from 'react'
+import { type ClosedRegister, closeRegister } from '../../data/registers/closeRegister'
+import { getSessionSummary, type RegisterSessionSummary } from '../../data/registers/summary'
+import { Button } from '../../ui/Button'
+import { confirmDialog } from '../../ui/confirmDialog'
+import { Dialog } from '../../ui/Dialog'
+import { LoadingArea } from '../../ui/Spinner'
+import { CloseSummary } from './CloseSummary'
+import { CountForm } from './CountForm'
+import {
+  countedNotes,
+  forgetSavedCount,
+  isCounted,
+  readSavedCount,
+  type SavedCount,
+  saveCount,
+  totalOf,
+} from './cashCount'
+import { describeRegisterError } from './describeRegisterError'
+import { Fault } from './Fault'
+import { holdRegisterPrompt, releaseRegisterPromptHold } from './promptHold'
+
+interface CloseRegisterDialogProps {
+  /** Others count blind: nobody tells them what the drawer should hold. */
+  seesSummary: boolean
+  onClosed: (closed: ClosedRegister) => void
+  onCancel?: () => void
+}
+
+const QUESTION = {
+  title: 'Close Cash Register',
+  text: 'Are you sure you want to close the cash register? This will end the current session.',
+  confirm: 'Close Register',
+}
+
+export function CloseRegisterDialog({ seesSummary, onClosed, onCancel }: CloseRegisterDialogProps) {
+  /** Undefined while it is being read, null without an open register. */
+  const [summary, setSummary] = useState<RegisterSessionSummary | null>()
+  const [form, setForm] = useState<SavedCount>({ count: {}, notes: '' })
+  const [fault, setFault] = useState('')
+  const [isBusy, setBusy] = useState(false)
+  const register = summary?.session
+
+  useEffect(() => {
+    let isShown = true
+    getSessionSummary().then(
+      read => {
+        if (!isShown) return
+        setSummary(read)
+        if (read) setForm(readSavedCount(read.session.register_number))
+        else setFault('No open register session to close.')
+      },
+      error => {
+        console.error('Error loading session summary:', error)
+        if (isShown) setFault('Failed to load session summary')
+      },
+    )
+    return () => {
+      isShown = false
+    }
+  }, [])
+
+  async function close() {
+    if (!register) return
+    if (!isCounted(form.count)) {
+      setFault('Please count and enter actual cash in drawer')
+      return
+    }
+    setFault('')
+    if (!(await confirmDialog(QUESTION))) return
+    setBusy(true)
+    holdRegisterPrompt()
+    try {
+      const { count, notes } = form
+      const counted = { countedCash: totalOf(count), notes, count: countedNotes(count) }
+      const closed = await closeRegister({ register, ...counted })
+      forgetSavedCount()
+      onClosed(closed)
+    } catch (error) {
+      releaseRegisterPromptHold()
+      setFault(describeRegisterError(error, 'close the cash register'))
+      setBusy(false)
+    }
+  }
+
+  return (
+    <Dialog
+      title="Close Cash Register"
+      size={seesSummary ? 'lg' : 'md'}
+      busy={isBusy}
+      keepOpen
+      onClose={() => onCancel?.()}
+      footer={
+        <>
+          <Button variant="quiet" size="lg" disabled={isBusy} onClick={onCancel}>
+            Cancel
+          </Button>
+          <Button size="lg" busy={isBusy} disabled={!register} onClick={close}>
+            {isBusy ? 'Saving…' : 'Close Register'}
+          </Button>
+        </>
+      }
+    >
+      <Fault>{fault}</Fault>
+      {summary === undefined && !fault && <LoadingArea />}
+      {summary && (
+        <div className={seesSummary ? 'grid gap-6 md:grid-cols-2' : undefined}>
+          <CountForm
+            {...form}
+            disabled={isBusy}
+            onChange={next => {
+              setForm(next)
+              saveCount(register?.register_number, next)
+            }}
+          />
+          {seesSummary && (
+            <CloseSummary summary={summary} counted={isCounted(form.count) ? totalOf(form.count) : null} />
+          )}
+        </div>
+      )}
+    </Dialog>
+  )
+}

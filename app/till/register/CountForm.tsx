@@ -1,0 +1,75 @@
+import type { KeyboardEvent } from 'react'
+import { formatRupees } from '../../../common/money'
+import { NumberField } from '../../ui/NumberField'
+import { TextArea } from '../../ui/TextArea'
+import { type Count, DENOMINATIONS, type SavedCount, totalOf } from './cashCount'
+
+interface CountFormProps extends SavedCount {
+  onChange: (saved: SavedCount) => void
+  disabled: boolean
+}
+
+/** Enter and the arrows lead from note to note, and from the last one to the button: no mouse, no Tab. */
+function moveOn(event: KeyboardEvent<HTMLElement>) {
+  const steps: Record<string, number> = { Enter: 1, ArrowDown: 1, ArrowUp: -1 }
+  const step = steps[event.key]
+  const field = event.target
+  if (!step || !(field instanceof HTMLInputElement)) return
+  event.preventDefault()
+  const fields = [...event.currentTarget.querySelectorAll('input')]
+  const next = fields[fields.indexOf(field) + step]
+  if (next) next.focus()
+  else if (event.key === 'Enter') {
+    field.closest('[role=dialog]')?.querySelector<HTMLElement>('footer .ui-btn--primary')?.focus()
+  }
+}
+
+/** The drawer by notes and coins. It adds up while somebody types. */
+export function CountForm({ count, notes, onChange, disabled }: CountFormProps) {
+  const change = (value: number, next: number | null) => {
+    const changed: Count = { ...count, [value]: next }
+    onChange({ count: changed, notes })
+  }
+  return (
+    <section className="flex min-w-0 flex-col gap-3">
+      <h3 className="font-medium text-muted text-sm">Cash count</h3>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: it hears the keys of its fields */}
+      <div className="flex flex-col gap-1" onKeyDown={moveOn}>
+        {DENOMINATIONS.map((value, index) => (
+          <div key={value} className="grid grid-cols-[4.5rem_5.5rem_minmax(0,1fr)] items-center gap-3">
+            <span className="text-right tabular-nums" aria-hidden="true">
+              Rs. {value.toLocaleString()}
+            </span>
+            <NumberField
+              hideLabel
+              label={`Rs. ${value.toLocaleString()}`}
+              kind="whole"
+              placeholder="0"
+              maxLength={6}
+              autoFocus={index === 0}
+              disabled={disabled}
+              value={count[value] ?? null}
+              onChange={next => change(value, next)}
+            />
+            <span className="truncate text-right text-muted tabular-nums">
+              {count[value] ? formatRupees(value * count[value]) : ''}
+            </span>
+          </div>
+        ))}
+      </div>
+      <p className="flex items-baseline justify-between gap-3 border-line border-t pt-3">
+        <span className="font-medium">Total counted</span>
+        <output className="font-semibold text-xl tabular-nums">{formatRupees(totalOf(count))}</output>
+      </p>
+      <TextArea
+        label="Notes (Optional)"
+        placeholder="Any notes..."
+        rows={2}
+        maxLength={1000}
+        disabled={disabled}
+        value={notes}
+        onChange={next => onChange({ count, notes: next })}
+      />
+    </section>
+  )
+}

@@ -1,0 +1,88 @@
+import { useEffect, useState } from 'react'
+import { openRegister } from '../../data/registers/openRegister'
+import { type RegisterSession, readTillCashier } from '../../data/registers/session'
+import { Button } from '../../ui/Button'
+import { Dialog } from '../../ui/Dialog'
+import { Select } from '../../ui/Select'
+import { CountForm } from './CountForm'
+import { countedNotes, isCounted, type SavedCount, totalOf } from './cashCount'
+import { describeRegisterError } from './describeRegisterError'
+import { readDrawerChoice } from './drawerHolders'
+import { Fault } from './Fault'
+
+interface OpenRegisterDialogProps {
+  isOwnerOrAdmin: boolean
+  onOpened: (register: RegisterSession) => unknown
+  onCancel?: () => void
+}
+
+type Drawers = Awaited<ReturnType<typeof readDrawerChoice>>
+
+export function OpenRegisterDialog({ isOwnerOrAdmin, onOpened, onCancel }: OpenRegisterDialogProps) {
+  const [form, setForm] = useState<SavedCount>({ count: {}, notes: '' })
+  const [drawers, setDrawers] = useState<Drawers>({ options: [], preset: null })
+  const [chosen, setChosen] = useState<number | null>(null)
+  const [fault, setFault] = useState('')
+  const [isBusy, setBusy] = useState(false)
+  const cashier = readTillCashier()?.name
+  const cashierId = chosen ?? drawers.preset
+
+  useEffect(() => {
+    if (!isOwnerOrAdmin) return
+    readDrawerChoice().then(setDrawers, error => console.error('Error loading session:', error))
+  }, [isOwnerOrAdmin])
+
+  async function open() {
+    if (!isCounted(form.count)) {
+      setFault('Please count drawer cash using the denomination fields')
+      return
+    }
+    setFault('')
+    setBusy(true)
+    try {
+      const { notes, count } = form
+      const opening = { openingCash: totalOf(count), notes, count: countedNotes(count) }
+      await onOpened(await openRegister({ ...opening, cashierId: isOwnerOrAdmin ? cashierId : null }))
+    } catch (error) {
+      setFault(describeRegisterError(error, 'open the cash register'))
+    }
+    setBusy(false)
+  }
+
+  return (
+    <Dialog
+      title="Open Cash Register"
+      busy={isBusy}
+      keepOpen
+      onClose={() => onCancel?.()}
+      footer={
+        <>
+          {onCancel && (
+            <Button variant="quiet" size="lg" disabled={isBusy} onClick={onCancel}>
+              Cancel
+            </Button>
+          )}
+          <Button size="lg" busy={isBusy} onClick={open}>
+            {isBusy ? 'Opening...' : 'Open Register'}
+          </Button>
+        </>
+      }
+    >
+      <p className="text-muted">{cashier ? `${cashier}, count` : 'Count'} the starting cash in your drawer</p>
+      <Fault>{fault}</Fault>
+      {drawers.options.length > 1 && (
+        <Select
+          label="Select Cashier Drawer"
+          options={drawers.options}
+          value={cashierId}
+          disabled={isBusy}
+          onChange={id => {
+            setChosen(id)
+            setFault('')
+          }}
+        />
+      )}
+      <CountForm {...form} disabled={isBusy} onChange={setForm} />
+    </Dialog>
+  )
+}

@@ -1,0 +1,82 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { shop, signIn } from '../../data/products/testing'
+import { cashOut } from '../../data/registers/cashMovements'
+import { getAllOpenRegisters } from '../../data/registers/currentSession'
+import { openRegister } from '../../data/registers/openRegister'
+import { contents, fill, row } from '../../storage/commits/testing'
+import { withoutOfflineDB } from '../../storage/testing'
+import { show } from '../../ui/testing'
+import { CashRegisterModal } from './CashRegisterModal'
+import { isRegisterPromptHeld } from './promptHold'
+
+const calls = { onComplete: vi.fn(), onDone: vi.fn(), onCancel: vi.fn() }
+
+beforeEach(async () => {
+  vi.clearAllMocks()
+  localStorage.clear()
+  await withoutOfflineDB()
+  signIn()
+})
+
+test('a register is opened with the keyboard alone', async () => {
+  show(<CashRegisterModal mode="open" {...calls} />)
+  await expect.element(page.getByLabelText('Rs. 5,000')).toHaveFocus()
+  await page.getByRole('button', { name: 'Open Register' }).click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Please count drawer cash')
+  await page.getByLabelText('Rs. 5,000').click()
+  await userEvent.keyboard('2{Enter}{Enter}3{Enter}')
+  await expect.element(page.getByText('Rs.13,000.00')).toBeVisible()
+  await userEvent.keyboard('{Enter}'.repeat(8))
+  await expect.element(page.getByRole('button', { name: 'Open Register' })).toHaveFocus()
+  await userEvent.keyboard('{Enter}')
+  const opened = { opening_balance: 13_000, opening_notes_breakdown: { 5000: 2, 1000: 3 } }
+  await expect.poll(() => calls.onComplete.mock.calls, { timeout: 10_000 }).toMatchObject([[opened]])
+})
+
+test('a count survives a cancelled close, and the result stands until it was read', async () => {
+  const { register_number: cash_register_id } = await openRegister({ openingCash: 1000 })
+  const sale = {
+    cash_register_id,
+    total_amount: 500,
+    payment_method: 'cash',
+    created_at: new Date().toISOString(),
+  }
+  await fill({ tables: [row('sales', 1, { ...sale, ...shop })] })
+  await cashOut({ amount: 100, reason: 'Tea' })
+  const draw = show(<CashRegisterModal mode="close" {...calls} />)
+  await page.getByLabelText('Rs. 1,000').fill('1')
+  await expect.element(page.getByText('Short')).toBeVisible()
+  draw(null)
+  draw(<CashRegisterModal mode="close" {...calls} />)
+  await expect.element(page.getByLabelText('Rs. 1,000')).toHaveValue('1')
+  await page.getByLabelText('Rs. 500').fill('1')
+  await page.getByRole('button', { name: 'Close Register' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Close Register' }).click()
+  await expect.element(page.getByText('Register closed')).toBeVisible()
+  await expect.element(page.getByText('Rs.100.00')).toBeVisible()
+  expect(isRegisterPromptHeld()).toBe(true)
+  expect(await getAllOpenRegisters()).toEqual([])
+  await page.getByRole('button', { name: 'Done' }).click()
+  expect(calls.onDone).toHaveBeenCalledOnce()
+  expect(isRegisterPromptHeld()).toBe(false)
+  expect(localStorage.getItem('tavro_test_last_cash_count')).toBeNull()
+})
+
+test('whoever may not see the sales counts blind', async () => {
+  signIn({ role: 'cashier', is_owner: false })
+  const rights = { module: 'cash_registry', action: 'view_sales_summary', is_granted: false }
+  await fill({
+    tables: [
+      row('business_users', 40, { user_id: 7, role: 'cashier', is_active: true }),
+      row('user_permissions', 41, { business_user_id: 40, ...rights }),
+    ],
+  })
+  dispatchEvent(new CustomEvent('dataUpdated', { detail: { entity: 'user_permissions' } }))
+  await openRegister({ openingCash: 1000 })
+  show(<CashRegisterModal mode="close" {...calls} />)
+  await page.getByLabelText('Rs. 1,000').fill('3')
+  await expect.element(page.getByText('Rs.3,000.00').first()).toBeVisible()
+  expect(document.body.textContent).not.toMatch(/Excess|Total Sales/)
+  expect((await contents()).tables.some(({ status }) => status === 'open')).toBe(true)
+})

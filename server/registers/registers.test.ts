@@ -1,0 +1,105 @@
+import { expect, test } from 'vitest'
+import { summarizeRegister } from '../../common/registerSummary'
+import { hire } from '../accounts/testing'
+import { pushingShop, sale } from '../sync/push/testing'
+
+const opened_at = '2026-03-01T04:00:00.000Z'
+const opening = {
+  register_number: 'REG-1',
+  opened_at,
+  status: 'open',
+  opening_balance: 100,
+  expected_balance: 100,
+}
+const out = (local_id: string, amount: number) => ({ local_id, amount })
+
+async function openDrawer() {
+  const shop = await pushingShop()
+  const create = { entity: 'cash_registers', action: 'create', local_id: 'reg', data: opening } as const
+  const { new_ids } = await shop.push([create])
+  const entity_id = new_ids.reg as number
+  const update = (device: string, data: object) =>
+    shop.push([{ entity: 'cash_registers', action: 'update', entity_id, data: { ...data } }], { device })
+  const register = async () => (await shop.stored('cash_registers'))[0]
+  return { ...shop, id: entity_id, update, register }
+}
+
+test('two tills at one drawer: the server expects what both of them left in it', async () => {
+  const { push, update, register, addProduct, stored } = await openDrawer()
+  const soap = await addProduct()
+  // Each of them was offline and knows only what it did itself.
+  await push([sale(soap, 2, { cash_register_id: 'REG-1', payment_method: 'cash' })], { device: 'a' })
+  await update('a', { cash_outs: [out('a', 30.1)], expected_balance: 69.9 })
+  await push([sale(soap, 1, { cash_register_id: 'REG-1', payment_method: 'cash' })], { device: 'b' })
+  await update('b', { cash_ins: [out('b', 5)], expected_balance: 105 })
+  await update('b', { expected_balance: 85, expected_balance_change: -20 })
+  await update('a', { cash_outs: [out('a', 30.1), out('c', 0.2)], expected_balance: 69.7 })
+
+  const drawer = await register()
+  expect(drawer).toMatchObject({ expected_balance: 54.7 })
+  expect(drawer).not.toHaveProperty('expected_balance_change')
+  const sales = await stored('sales')
+  expect(summarizeRegister({ ...drawer }, { sales }).expectedBalance).toBe(524.7)
+})
+
+test('what was moved before the close and arrives after it is kept, and the count stands', async () => {
+  const { update, register } = await openDrawer()
+  const closed_at = '2026-03-01T12:00:00.000Z'
+  await update('a', { status: 'closed', closed_at, closing_cash: 90, expected_balance: 100 })
+  const late = await update('b', {
+    cash_outs: [out('b', 10)],
+    expected_balance: 90,
+    expected_balance_change: -1,
+  })
+  expect(late.errors).toEqual([])
+  expect(await register()).toMatchObject({
+    closing_cash: 90,
+    expected_balance: 100,
+    cash_outs: [out('b', 10)],
+  })
+})
+
+test('a closed register is taken up again, corrected and closed', async () => {
+  const { owner, id, update, register, businessId, branchId, server } = await openDrawer()
+  const confirm = () => owner.call('GET', '/api/v1/sync/cash_registers/pos_confirm?cashier_id=9')
+  expect((await confirm()).body).toMatchObject({
+    cashier_session: null,
+    registers: [{ id, opening_balance: 100 }],
+  })
+  await update('a', {
+    ...{ status: 'closed', closed_at: '2026-03-01T12:00:00.000Z' },
+    ...{ closing_cash: 6650, expected_balance: 6700 },
+  })
+  expect((await confirm()).body.registers).toEqual([])
+
+  const path = `/api/v1/cash-registry/${id}`
+  const recall = { cash_count: 6600, note: ' Again ', opened_device_id: 'a', opened_device_name: 'Till' }
+  const cashier = await hire(server, businessId, branchId, 'cashier')
+  await server.database.query(
+    `update user_permissions set data = data || '{"items": []}' where business_id = $1`,
+    [businessId],
+  )
+  expect(await cashier.call('POST', `${path}/recall`, recall)).toMatchObject({ status: 403 })
+  for (const _time of [1, 2]) {
+    const { body } = await owner.call('POST', `${path}/recall`, recall)
+    expect(body.register).toMatchObject({
+      status: 'open',
+      recall_cash_adjustment: -100,
+      expected_balance: 6600,
+    })
+  }
+  expect(await owner.call('PATCH', path, recall)).toMatchObject({ status: 409 })
+  await owner.call('PATCH', `${path}/recalled-cash`, { cash_count: 6620 })
+  expect(await register()).toMatchObject({ recall_cash_adjustment: -80, expected_balance: 6620 })
+
+  await update('a', { status: 'closed', closed_at: '2026-03-01T15:00:00.000Z', expected_balance: 6620 })
+  const edited = await owner.call('PATCH', path, { cash_count: 6600.5, note: 'Found' })
+  expect(edited.body.register).toMatchObject({
+    difference: -19.5,
+    cash_in_hand: 6500.5,
+    closing_notes: 'Found',
+  })
+  expect((await register())?.count_changes).toHaveLength(3)
+  const missing = await owner.call('PATCH', '/api/v1/cash-registry/999999', { cash_count: 1 })
+  expect(missing).toMatchObject({ status: 404, body: { detail: 'Cash register not found' } })
+})

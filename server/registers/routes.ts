@@ -1,0 +1,137 @@
+import type { FastifyInstance } from 'fastify'
+import { z } from 'zod'
+import type { ShopRecord } from '../../common/kinds'
+import { readCents, toRupees } from '../../common/money'
+import { idParams } from '../accounts/forms'
+import { requireSession } from '../accounts/gate'
+import { requireMember, requireRight } from '../accounts/rights'
+import type { Ground } from '../ground'
+import { isClosed } from '../records/effects/registers'
+import { findRecord, type RecordRow, toRecord } from '../records/read'
+import { writeRecords } from '../records/write'
+import { Refusal } from '../refusal'
+import { askedPlace } from '../sync/reads'
+
+const countForm = z.object({
+  cash_count: z.coerce
+    .number()
+    .min(0, 'The counted cash cannot be below zero.')
+    .refine(
+      count => toRupees(readCents(count)) === count,
+      'Please enter the cash with at most two decimals.',
+    ),
+  note: z.string().trim().max(1000, 'This note is too long.').default(''),
+})
+const recallForm = countForm.extend({
+  opened_device_id: z.string().max(200).nullish(),
+  opened_device_name: z.string().max(300).nullish(),
+})
+type Recall = z.infer<typeof recallForm>
+
+/** What tills ask about registers, and what the shop's office changes in those of past days. */
+export async function registerRoutes(app: FastifyInstance, { database }: Ground): Promise<void> {
+  app.get('/api/v1/sync/cash_registers/pos_confirm', async request => {
+    const { businessId, branchId } = askedPlace(request)
+    const { cashier_id } = z
+      .object({ cashier_id: z.coerce.number().int().optional().catch(undefined) })
+      .parse(request.query)
+    const rows = await database.query<RecordRow>(
+      `select * from cash_registers
+        where business_id = $1 and branch_id = $2 and data->>'status' = 'open' and deleted_at is null
+        order by id desc`,
+      [businessId, branchId],
+    )
+    const registers = rows.map(row => toRecord<'cash_registers'>(row))
+    const cashierId = cashier_id ?? requireSession(request).person.id
+    const cashier_session = registers.find(register => Number(register.cashier_id) === cashierId) ?? null
+    return { confirmed_at: new Date().toISOString(), cashier_session, registers }
+  })
+
+  const changes = [
+    { method: 'POST', path: '/recall', right: 'recall', change: recall },
+    { method: 'PATCH', path: '', right: 'edit', change: correctCount },
+    { method: 'PATCH', path: '/recalled-cash', right: 'edit', change: correctRecalledCash },
+  ] as const
+  for (const { method, path, right, change } of changes)
+    app.route({
+      method,
+      url: `/api/v1/cash-registry/:id${path}`,
+      async handler(request) {
+        const { id } = idParams.parse(request.params)
+        const form = recallForm.parse(request.body)
+        const session = requireSession(request)
+        const register = await writeRecords(database, askedPlace(request).businessId, async records => {
+          const stored = await findRecord(records, 'cash_registers', askedPlace(request).businessId, id)
+          if (!stored || stored.deleted_at) throw new Refusal(404, 'Cash register not found')
+          const member = await requireMember(records, session, stored.business_id, stored.branch_id)
+          requireRight(member, 'cash_registry', right)
+          const fields = change(stored, form, records.time.toISOString())
+          if (!fields) return stored
+          const made = { at: records.time.toISOString(), by: session.person.id, right, ...form }
+          const before = Object.fromEntries(Object.keys(fields).map(name => [name, stored[name] ?? null]))
+          const earlier = Array.isArray(stored.count_changes) ? stored.count_changes : []
+          return records.update('cash_registers', stored, {
+            ...fields,
+            // The counts of the cashier stay readable, whatever the office makes of them.
+            count_changes: [...earlier, { ...made, before }],
+          })
+        })
+        return { register }
+      },
+    })
+}
+
+type Change = (register: ShopRecord, form: Recall, now: string) => Record<string, unknown> | null
+
+const difference = (a: unknown, b: unknown) => toRupees(readCents(a) - readCents(b))
+const sum = (a: unknown, b: unknown) => toRupees(readCents(a) + readCents(b))
+
+/** Takes a closed register up again with what is in its drawer now. Asked for twice, it happens once. */
+const recall: Change = (register, { cash_count, opened_device_id, opened_device_name }, now) => {
+  const isSame =
+    register.recalled_at &&
+    register.recall_counted_cash === cash_count &&
+    register.opened_device_id === opened_device_id
+  if (!isClosed(register) && isSame) return null
+  if (!isClosed(register)) throw new Refusal(409, 'This cash register is open already.')
+  return {
+    status: 'open',
+    closed_at: null,
+    recalled_at: now,
+    recall_counted_cash: cash_count,
+    // From now on the drawer is expected to hold what was counted, whatever was missing at the close.
+    recall_cash_adjustment: sum(
+      register.recall_cash_adjustment,
+      difference(cash_count, register.expected_balance),
+    ),
+    expected_balance: cash_count,
+    opened_device_id,
+    opened_device_name,
+  }
+}
+
+const correctRecalledCash: Change = (register, { cash_count }) => {
+  if (isClosed(register) || !register.recalled_at)
+    throw new Refusal(409, 'Only a register that was taken up again has such a count.')
+  const change = difference(cash_count, register.recall_counted_cash)
+  return {
+    recall_counted_cash: cash_count,
+    recall_cash_adjustment: sum(register.recall_cash_adjustment, change),
+    expected_balance: sum(register.expected_balance, change),
+  }
+}
+
+const correctCount: Change = (register, { cash_count, note }) => {
+  if (!isClosed(register)) throw new Refusal(409, 'This cash register is still open.')
+  const missing = difference(cash_count, register.expected_balance)
+  return {
+    actual_balance: cash_count,
+    actual_cash: cash_count,
+    closing_cash: cash_count,
+    closing_balance: cash_count,
+    difference: missing,
+    cash_difference: missing,
+    cash_in_hand: difference(cash_count, register.opening_balance),
+    closing_notes: note,
+  }
+}
