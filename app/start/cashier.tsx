@@ -4,6 +4,7 @@ import { authService } from '../auth/authService'
 import { signedInGoogleAccount } from '../auth/google'
 import { getCurrentUserContext } from '../auth/scope'
 import { setProductRepair } from '../data/products/productRepairs'
+import { installApiFetchLogger, isApiDebugEnabled } from '../foundation/apiDebug'
 import { installDebugErrorLogger } from '../foundation/errors/debugLog'
 import { installErrorCapture } from '../foundation/errors/report'
 import { clearStaleChunkBurst } from '../foundation/errors/staleFiles'
@@ -50,6 +51,7 @@ function connectFloors(): void {
 
 function watchHealth(): void {
   silenceConsole()
+  installApiFetchLogger()
   logger.start()
   installDebugErrorLogger()
   installErrorCapture()
@@ -68,7 +70,10 @@ function watchHealth(): void {
 
 /** Errors are always printed. The rest costs a weak till time, and is there for whoever asks for it. */
 function silenceConsole(): void {
-  const isWanted = localStorage.getItem(lsUnderscore('enable_console')) === '1' || isRuntimePerfDebugEnabled()
+  const isWanted =
+    localStorage.getItem(lsUnderscore('enable_console')) === '1' ||
+    isRuntimePerfDebugEnabled() ||
+    isApiDebugEnabled()
   if (import.meta.env.DEV || isWanted) return
   const nothing = () => {}
   Object.assign(console, { log: nothing, info: nothing, debug: nothing, warn: nothing })

@@ -14,14 +14,15 @@ let stream: BranchStream | null = null
 
 function start(user: StreamUser): void {
   stream?.stop('sync_v3_reconnecting')
-  stream = new BranchStream(user, () => void downloadAgain(user))
+  stream = new BranchStream(user, () => void startAgain(user, clearForResync))
 }
 
-/** Everything is loaded anew; what this device has stays until then, and what it has not sent stays anyway. */
-async function downloadAgain(user: StreamUser): Promise<void> {
-  stream?.stop()
-  await clearForResync(user)
-  start(user)
+/** Begins anew from another stored state, unless somebody else has taken over or signed out meanwhile. */
+async function startAgain(user: StreamUser, change: (user: StreamUser) => Promise<void>): Promise<void> {
+  const former = stream
+  former?.stop('sync_v3_reconnecting')
+  await change(user)
+  if (stream === former) start(user)
 }
 
 /** This device's end of the change stream. One runs at a time, for whoever is signed in where. */
@@ -76,17 +77,13 @@ export const syncV3Client = {
     user: StreamUser,
     target: ChangesPosition,
   ): Promise<{ ok: boolean; wait: ApplyIdleResult } & ChangesPosition> {
-    stream?.stop('sync_v3_reconnecting')
-    await rewindChangesWm(user, target)
-    start(user)
+    await startAgain(user, () => rewindChangesWm(user, target))
     const wait = await syncV3Client.waitUntilCatchupQuiet()
     return { ok: wait.idle, wait, ...target }
   },
 
-  /** Downloads the whole business again, as the user asks for it. */
-  async restartInitial(user: StreamUser): Promise<void> {
-    await downloadAgain(user)
-  },
+  /** Loads everything anew. What this device has stays until then, and what it has not sent stays anyway. */
+  restartInitial: (user: StreamUser): Promise<void> => startAgain(user, clearForResync),
 
   /** Tells the other devices of the business at once. False when they cannot be reached this way. */
   sendRelayChange(change: RelayedChange): boolean {

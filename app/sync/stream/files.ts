@@ -77,14 +77,20 @@ export async function downloadFrames(file: FramedFile, token: string, signal: Ab
   return body
 }
 
-/** The rows of a file, checked once more: it may have lain on the device for days. */
-export async function readFrames(file: FramedFile, body: Blob): Promise<SnapshotFrame[]> {
-  const frames: SnapshotFrame[] = []
+/** What a device can hold in memory beside the till, whatever the size of the business. */
+const FRAMES_AT_ONCE = 10
+
+/** The rows of a file in portions, checked once more: it may have lain on the device for days. */
+export async function* readFrames(file: FramedFile, body: Blob): AsyncGenerator<SnapshotFrame[]> {
   const decoder = new TextDecoder()
+  let frames: SnapshotFrame[] = []
+  let left = file.frames
   for await (const bytes of framesOf(file, body)) {
-    if (frames.length < file.frames) frames.push(JSON.parse(decoder.decode(bytes)))
+    if (left-- > 0) frames.push(JSON.parse(decoder.decode(bytes)))
+    if (frames.length < FRAMES_AT_ONCE && left > 0) continue
+    if (frames.length > 0) yield frames
+    frames = []
   }
-  return frames
 }
 
 const LONGEST_HEADER = 200

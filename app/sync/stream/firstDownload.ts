@@ -4,7 +4,7 @@ import { deleteByPk, getStoreCount, startingWith } from '../../storage/queries'
 import type { MetaEntry } from '../../storage/schema'
 import { writeTogether } from '../../storage/writeTogether'
 import { importSnapshotFrames, type SnapshotFrame } from '../apply/importSnapshot'
-import { downloadFrames, type FramedFile, readFrames } from './files'
+import { downloadFrames, type FramedFile, readFrames, UnusableFileError } from './files'
 import { endProgress, showProgress } from './progress'
 import { type StreamUser, stageCacheKey } from './streamKeys'
 import type { StreamMessage, StreamSocket } from './streamSocket'
@@ -154,18 +154,17 @@ export class FirstDownload {
   private async storeStage({ stage, body }: LoadedStage): Promise<void> {
     const { user } = this.owner
     const { epoch, total_rows, tables_done, snap_wm } = stage
-    const frames = await readFrames(stage, body).catch(async error => {
-      // It is loaded once more.
-      await deleteByPk('meta', keyOf(user, stage))
-      this.loading.delete(stage.stage)
-      throw error
-    })
     if (stage.stage === 1) {
       // Counting is quick; looking for leftovers of an earlier download reads every row.
       this.hasOldRows = (await getStoreCount('products')) + (await getStoreCount('tables')) > 0
       showProgress('initial', 0, total_rows)
     }
-    await this.import(frames, epoch, total_rows)
+    try {
+      for await (const frames of readFrames(stage, body)) await this.import(frames, epoch, total_rows)
+    } catch (error) {
+      if (error instanceof UnusableFileError) await this.forget(stage)
+      throw error
+    }
     if (epoch !== this.epoch) throw new Error('The server has begun a new download')
     if (stage.stage < STAGES) await writeSnapWm(user, snap_wm)
     else await this.complete({ epoch, tables_done, changes_wm0: snap_wm.changes_wm0 })
@@ -175,6 +174,12 @@ export class FirstDownload {
       endProgress()
       emitAppEvent('initialSyncReady', { epoch, background: true })
     }
+  }
+
+  /** What was loaded is no longer what the server sent: it is loaded once more. */
+  private async forget(stage: Stage): Promise<void> {
+    await deleteByPk('meta', keyOf(this.owner.user, stage))
+    this.loading.delete(stage.stage)
   }
 
   private async import(frames: SnapshotFrame[], epoch: number, total: number): Promise<void> {

@@ -90,7 +90,7 @@ export const probeNetworkTier = () => rateNetworkTier(readNetworkInfo(), readDev
 const STEPS = [500, 1_000, 1_500, 2_000, 2_500, 3_000, 4_000, 5_000, 7_500, 10_000]
 const clamp = (size: number, max = 10_000) => Math.min(max, Math.max(500, size))
 
-/** The next batch size, after a batch of `rowCount` rows took the device `applyMs`: down at once, up carefully. */
+/** The next batch size, after a batch of `rowCount` rows took the device `applyMs`. */
 export function adaptBatchSize(
   current: number,
   { applyMs, rowCount, tierMax }: { applyMs: number; rowCount: number; tierMax?: number },

@@ -1,4 +1,5 @@
 import { getAPIConfig } from '../../foundation/api'
+import { traceApi } from '../../foundation/apiDebug'
 import type { StreamUser } from './streamKeys'
 
 /** One message of the change stream, in either direction. */
@@ -31,6 +32,7 @@ export class StreamSocket {
     this.socket.onmessage = ({ data }) => {
       this.waitsSince = null
       const message = parse(data)
+      traceApi('WS ←', message?.type)
       if (message && this.isOpen) hear(message, this)
     }
     const beat = setInterval(() => this.beat(), PING_EVERY_MS)
@@ -68,6 +70,7 @@ export class StreamSocket {
   /** False when the connection has ended. */
   send(message: StreamMessage): boolean {
     if (!this.isOpen) return false
+    traceApi('WS →', message.type)
     this.socket.send(JSON.stringify(message))
     return true
   }

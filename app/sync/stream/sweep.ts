@@ -1,11 +1,9 @@
 import { toEpochMs } from '../../../common/time'
 import { branchScopeId } from '../../auth/scope'
 import { isRowInBranchScope, sameNumericId } from '../../data/sync/rowScope'
-import { getProductsInPages } from '../../storage/pages'
-import { bulkDeleteByPk } from '../../storage/queries'
+import { bulkDeleteByPk, forEachByIndexRange } from '../../storage/queries'
 import { matchesSnapshotReceipt } from '../../storage/receipts'
 import { storeOfTable } from '../../storage/records'
-import { getAllFromTablesByTable } from '../../storage/rows'
 import type { TableRow } from '../../storage/schema'
 import type { StreamUser } from './streamKeys'
 
@@ -38,25 +36,23 @@ export async function sweepStaleEpoch(
 }
 
 async function sweepTable(table: string, { epoch, cut }: Snapshot, user: StreamUser): Promise<void> {
-  const stored: TableRow[] =
-    table === 'products' ? await getProductsInPages() : await getAllFromTablesByTable(table)
-  const rows = stored.filter(
-    row =>
+  let freshCount = 0
+  const stale: string[] = []
+  const judge = (row: TableRow) => {
+    const isOurs =
       row.snapshot_epoch != null &&
       sameNumericId(row.business_id, user.business_id) &&
-      isRowInBranchScope(table, row, branchScopeId(user)),
-  )
-  const isFresh = (row: TableRow) =>
-    Number(row.snapshot_epoch) >= epoch || matchesSnapshotReceipt(row, table, epoch)
-  const fresh = rows.filter(isFresh)
-  const stale = rows.filter(row => !isFresh(row) && !(toEpochMs(row.updated_at) > toEpochMs(cut)))
-  if (fresh.length === 0 || stale.length === 0) return
-  if (!isSafeEpochSweep(fresh.length, stale.length)) {
-    console.warn(`[SyncV3] epoch sweep ${table} skipped — ${stale.length} stale vs ${fresh.length} fresh`)
-    return
+      isRowInBranchScope(table, row, branchScopeId(user))
+    if (!isOurs) return
+    const isFresh = Number(row.snapshot_epoch) >= epoch || matchesSnapshotReceipt(row, table, epoch)
+    if (isFresh) freshCount++
+    else if (!(toEpochMs(row.updated_at) > toEpochMs(cut))) stale.push(row.pk)
   }
-  await bulkDeleteByPk(
-    storeOfTable(table),
-    stale.map(row => row.pk),
-  )
+  // Row by row: a table with years of sales does not fit into the memory of a tablet.
+  if (table === 'products') await forEachByIndexRange('products', 'updated_at', null, 'next', judge)
+  else await forEachByIndexRange('tables', 'table', IDBKeyRange.only(table), 'next', judge)
+
+  if (freshCount === 0 || stale.length === 0) return
+  if (isSafeEpochSweep(freshCount, stale.length)) await bulkDeleteByPk(storeOfTable(table), stale)
+  else console.warn(`[SyncV3] epoch sweep ${table} skipped — ${stale.length} stale vs ${freshCount} fresh`)
 }

@@ -1,0 +1,241 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { authService } from '../../auth/authService'
+import { newToken, person } from '../../auth/testing'
+import { onAppEvent } from '../../foundation/events'
+import { setUiBusy } from '../../storage/busy'
+import { getById } from '../../storage/queries'
+import { withoutOfflineDB } from '../../storage/testing'
+import { syncV3Client } from './client'
+import { queueKey } from './streamKeys'
+import type { StreamMessage } from './streamSocket'
+
+/** The server's side of one connection. */
+class ServerSocket {
+  static readonly OPEN = 1
+  readyState = 0
+  readonly received: StreamMessage[] = []
+  onopen = () => {}
+  onclose = () => {}
+  onmessage = (_event: { data: string }) => {}
+
+  constructor(readonly address: string) {
+    sockets.push(this)
+    setTimeout(() => {
+      this.readyState = 1
+      this.onopen()
+    })
+  }
+
+  send(text: string): void {
+    this.received.push(JSON.parse(text))
+  }
+
+  close(): void {
+    if (this.readyState === 3) return
+    this.readyState = 3
+    queueMicrotask(() => this.onclose())
+  }
+
+  say(message: object): void {
+    this.onmessage({ data: JSON.stringify(message) })
+  }
+
+  async heard(type: string): Promise<StreamMessage> {
+    return vi.waitFor(() => {
+      const message = this.received.find(message => message.type === type)
+      if (!message) throw new Error(`The device has not sent ${type}`)
+      return message
+    }, WAIT)
+  }
+}
+
+const WAIT = { timeout: 10_000 }
+let sockets: ServerSocket[] = []
+const connection = (index: number) =>
+  vi.waitFor(() => {
+    const socket = sockets[index]
+    if (!socket) throw new Error('The device has not connected')
+    return socket
+  }, WAIT)
+
+const shop = person({ id: 6, business_id: 1, branch_id: 2 })
+const cut = '2026-03-01T10:00:00.000'
+const soap = { id: 7, business_id: 1, branch_id: 2, product_name: 'Soap', selling_price: 150, stock: 5 }
+const product = () => getById('products', 'product:7')
+
+const rowsOverSocket = { type: 'initial_batch', table: 'products', rows: [soap], epoch: 9, total_rows: 1 }
+const position = (no: number) => ({
+  phase: 'changes',
+  since: cut,
+  next_since: `2026-03-01T10:00:0${no}.000`,
+  next_cursor_id: no,
+})
+const batch = (no: number, selling_price?: number) => ({
+  type: 'changes_batch',
+  rows: selling_price
+    ? [
+        {
+          entity: 'products',
+          entity_id: 7,
+          action: 'update',
+          timestamp: `2026-03-01T10:00:0${no}.000Z`,
+          data: { ...soap, selling_price, updated_at: `2026-03-01T10:00:0${no}.000Z` },
+        },
+      ]
+    : [],
+  live: true,
+  catchup_sent: 0,
+  catchup_total: 0,
+  wm: position(no),
+})
+
+beforeEach(async () => {
+  await withoutOfflineDB()
+  sockets = []
+  vi.stubGlobal('WebSocket', ServerSocket)
+  await authService.signIn({ token: newToken(), user: shop })
+})
+afterEach(() => {
+  syncV3Client.stop()
+  vi.unstubAllGlobals()
+})
+
+/** A device that has everything and follows the changes. */
+async function followingDevice(): Promise<ServerSocket> {
+  await syncV3Client.ensureRunning(shop)
+  const socket = await connection(0)
+  expect(await socket.heard('hello')).toMatchObject({ initial_done: false, branch_id: 2, last_ack_wm: null })
+  socket.say({ type: 'session_ready', changes_wm0: cut, features: [] })
+  await socket.heard('start_initial')
+  const snap_wm = { phase: 'initial', epoch: 9, step: 11 }
+  socket.say({ ...rowsOverSocket, snap_wm })
+  expect(await socket.heard('ack')).toEqual({ type: 'ack', wm: snap_wm })
+  socket.say({ type: 'initial_done', epoch: 9, changes_wm0: cut, tables_done: ['products'] })
+  socket.say(batch(1))
+  await vi.waitUntil(syncV3Client.isCatchupComplete, WAIT)
+  return socket
+}
+
+test('the first rows, then every change, and after a break what is missing', async () => {
+  const socket = await followingDevice()
+  expect(await product()).toMatchObject({ product_name: 'Soap', selling_price: 150 })
+  socket.say(batch(2, 160))
+  await vi.waitFor(async () => expect(await product()).toMatchObject({ selling_price: 160 }), WAIT)
+  await vi.waitUntil(() => !syncV3Client.isChangesApplyBusy(), WAIT)
+
+  socket.close()
+  const next = await connection(1)
+  expect(await next.heard('hello')).toMatchObject({
+    initial_done: true,
+    since: position(2).next_since,
+    next_cursor_id: 2,
+  })
+})
+
+test('a change that was received is kept when the page is closed before it is applied', async () => {
+  const socket = await followingDevice()
+  let release = () => {}
+  // Another window of this device is just storing changes.
+  await new Promise<void>(locked => {
+    void navigator.locks.request(queueKey(shop), () => {
+      locked()
+      return new Promise<void>(resolve => {
+        release = resolve
+      })
+    })
+  })
+  socket.say(batch(2, 160))
+  await vi.waitFor(() => {
+    expect(socket.received.at(-1)).toEqual({ type: 'changes_received', wm: position(2) })
+  }, WAIT)
+  syncV3Client.stop()
+  release()
+  expect(await product()).toMatchObject({ selling_price: 150 })
+
+  await syncV3Client.ensureRunning(shop)
+  expect(await (await connection(1)).heard('hello')).toMatchObject({ next_cursor_id: 2 })
+  await vi.waitFor(async () => expect(await product()).toMatchObject({ selling_price: 160 }), WAIT)
+})
+
+test('what was still on its way for another branch changes nothing', async () => {
+  const socket = await followingDevice()
+  const former = socket.received.length
+  socket.say(batch(2, 999))
+  await syncV3Client.ensureRunning({ ...shop, branch_id: 3 })
+  expect(socket.readyState).toBe(3)
+  const next = await connection(1)
+  expect(await next.heard('hello')).toMatchObject({ initial_done: false, branch_id: 3, next_cursor_id: 0 })
+  expect(socket.received).toHaveLength(former)
+  expect(await product()).toMatchObject({ selling_price: 150 })
+})
+
+test('what another till tells is shown at once and stored when nobody is at work here', async () => {
+  const socket = await followingDevice()
+  const shown = vi.fn()
+  const stop = onAppEvent('dataUpdated', shown)
+  setUiBusy(true)
+  const data = { local_id: 'nimal', customer_name: 'Nimal', business_id: 1 }
+  socket.say({
+    type: 'relay_change',
+    entity: 'customer',
+    action: 'create',
+    entity_id: 'nimal',
+    data,
+    relay_id: 'r1',
+  })
+  expect(shown).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ entity: 'customer', data }))
+  const customer = () => getById('tables', 'customers:local:nimal')
+  await new Promise(resolve => setTimeout(resolve, 50))
+  expect(await customer()).toBeNull()
+  setUiBusy(false)
+  await vi.waitFor(async () => expect(await customer()).toMatchObject({ customer_name: 'Nimal' }), WAIT)
+  stop()
+})
+
+test('a server that was restored from a backup sends everything again', async () => {
+  const socket = await followingDevice()
+  socket.say({ type: 'resync_required', reason: 'position_expired' })
+  const next = await connection(1)
+  expect(await next.heard('hello')).toMatchObject({ initial_done: false, last_ack_wm: null, epoch: 9 })
+  expect(await product()).toMatchObject({ selling_price: 150 })
+})
+
+test('a person whom the server has in another branch is moved there once, then somebody has to look', async () => {
+  const move = vi.spyOn(authService, 'switchBranch').mockRejectedValue(new Error('not allowed'))
+  const paused = vi.fn()
+  const stop = onAppEvent('syncV3ScopeMismatch', paused)
+  await syncV3Client.ensureRunning(shop)
+  for (const index of [0, 1]) {
+    const socket = await connection(index)
+    await socket.heard('hello')
+    socket.say({ type: 'session_ready', scope: { mismatch: true, branch_id: 5 } })
+  }
+  await vi.waitFor(
+    () => expect(paused).toHaveBeenCalledWith({ client_branch_id: 2, server_branch_id: 5 }),
+    WAIT,
+  )
+  expect(move).toHaveBeenCalledExactlyOnceWith(2, 1)
+  expect(syncV3Client.isActive()).toBe(false)
+  stop()
+})
+
+test('a connection that says nothing any more is given up', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
+  const socket = await followingDevice()
+  vi.advanceTimersByTime(70_000)
+  expect(socket.readyState).toBe(1)
+  vi.advanceTimersByTime(20_000)
+  expect(socket.readyState).toBe(3)
+  vi.useRealTimers()
+})
+
+test('where files cannot be loaded, everything comes over the socket', async () => {
+  await syncV3Client.ensureRunning(shop)
+  const socket = await connection(0)
+  expect((await socket.heard('hello')).features).toContain('initial_brotli_staged_v1')
+  vi.stubGlobal('fetch', async () => new Response('', { status: 403 }))
+  socket.say({ type: 'session_ready', changes_wm0: cut, features: [] })
+  socket.say({ type: 'initial_stage_download', stage: 1, epoch: 9, download_id: 'x', snap_wm: {} })
+  const next = await connection(1)
+  expect((await next.heard('hello')).features).not.toContain('initial_brotli_staged_v1')
+})
