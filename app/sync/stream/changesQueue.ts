@@ -152,9 +152,9 @@ export class ChangesQueue {
       const { position } = await readV3State(user)
       const isAhead = !position || end.cursor_id > position.cursor_id
       if (isAhead) await apply(batch.rows)
-      await writeTogether(['meta'], async tx => {
+      await writeTogether(['meta'], tx => {
         signal.throwIfAborted()
-        if (isAhead) await putPosition(tx, user, end)
+        if (isAhead) putPosition(tx, user, end)
         putMetas(tx, [[v3Keys(user).lastPullAt, nowIsoUtc()]])
         if (key) tx.delete('meta', key)
       })

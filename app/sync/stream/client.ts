@@ -5,7 +5,7 @@ import { isRelayEnabled, isSyncV3Enabled } from '../switches'
 import { BranchStream } from './branchStream'
 import { type RelayedChange, relayMessage } from './relay'
 import { businessScopeKey, type StreamUser } from './streamKeys'
-import { type ChangesPosition, clearForResync, rewindChangesWm } from './streamState'
+import { clearForResync } from './streamState'
 
 const scopeOf = (user: StreamUser) => `${user.id}:${businessScopeKey(user)}`
 const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
@@ -14,14 +14,14 @@ let stream: BranchStream | null = null
 
 function start(user: StreamUser): void {
   stream?.stop('sync_v3_reconnecting')
-  stream = new BranchStream(user, () => void startAgain(user, clearForResync))
+  stream = new BranchStream(user, () => void startAgain(user))
 }
 
-/** Begins anew from another stored state, unless somebody else has taken over or signed out meanwhile. */
-async function startAgain(user: StreamUser, change: (user: StreamUser) => Promise<void>): Promise<void> {
+/** Loads everything anew, unless somebody else has taken over or signed out meanwhile. */
+async function startAgain(user: StreamUser): Promise<void> {
   const former = stream
   former?.stop('sync_v3_reconnecting')
-  await change(user)
+  await clearForResync(user)
   if (stream === former) start(user)
 }
 
@@ -72,18 +72,8 @@ export const syncV3Client = {
     return result(!!stream && !stream.isBusy, true)
   },
 
-  /** Lets the changes after an earlier position come once more, and waits for them. */
-  async rewindAndCatchup(
-    user: StreamUser,
-    target: ChangesPosition,
-  ): Promise<{ ok: boolean; wait: ApplyIdleResult } & ChangesPosition> {
-    await startAgain(user, () => rewindChangesWm(user, target))
-    const wait = await syncV3Client.waitUntilCatchupQuiet()
-    return { ok: wait.idle, wait, ...target }
-  },
-
   /** Loads everything anew. What this device has stays until then, and what it has not sent stays anyway. */
-  restartInitial: (user: StreamUser): Promise<void> => startAgain(user, clearForResync),
+  restartInitial: startAgain,
 
   /** Tells the other devices of the business at once. False when they cannot be reached this way. */
   sendRelayChange(change: RelayedChange): boolean {

@@ -18,7 +18,6 @@ export function v3Keys(user: StreamUser) {
     snapWm: key('snap_wm'),
     changesWm: key('changes_wm'),
     changesCursorId: key('changes_cursor_id'),
-    changesWmHistory: key('changes_wm_history'),
     epoch: key('epoch'),
     streamVer: key('stream_ver'),
     /** When this device last heard of the server's data. */

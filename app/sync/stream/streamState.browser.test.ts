@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { getMeta, setMetas } from '../../storage/meta'
 import { withoutOfflineDB } from '../../storage/testing'
 import { v3Keys } from './streamKeys'
-import { ensureStreamVersion, readChangesWmHistory } from './streamState'
+import { ensureStreamVersion } from './streamState'
 
 const user = { id: 17, business_id: 4, branch_id: 9 }
 const keys = v3Keys(user)
@@ -25,10 +25,4 @@ test.each([
   expect(await ensureStreamVersion(user)).toBe(isChanged)
   expect(await getMeta(keys.initialDone)).toBe(isInitialDone)
   expect(await getMeta(keys.streamVer)).toBe(10)
-})
-
-test('unreadable entries of the history are left out', async () => {
-  const since = '2026-01-01T00:00:00.000'
-  await setMetas([[keys.changesWmHistory, [{ since, cursor_id: '7' }, { since: 42 }, null]]])
-  expect(await readChangesWmHistory(user)).toEqual([{ since, cursor_id: 7, saved_at: null }])
 })

@@ -3,22 +3,15 @@ import { nowIsoUtc } from '../../../common/time'
 import { getMeta, setMetas } from '../../storage/meta'
 import { isRecord } from '../../storage/payloadTimes'
 import { startingWith } from '../../storage/queries'
-import type { MetaEntry } from '../../storage/schema'
 import { type WriteTransaction, writeTogether } from '../../storage/writeTogether'
 import { queueKey, type StreamUser, stageCacheKey, v3Keys } from './streamKeys'
 
 export const SYNC_V3_STREAM_VERSION = 10
-export const CHANGES_WM_HISTORY_MAX = 5
 
 /** A place in the change feed: everything up to it is here. */
 export interface ChangesPosition {
   since: string
   cursor_id: number
-}
-
-/** A position that was reached, newest first in the history. */
-export interface ReachedPosition extends ChangesPosition {
-  saved_at: string | null
 }
 
 /** How far an unfinished first download has come, as the server said it. It gets it back unchanged. */
@@ -49,9 +42,6 @@ export function toPosition(since: unknown, cursorId: unknown): ChangesPosition |
   return normalized === null ? null : { since: normalized, cursor_id: toCursorId(cursorId) }
 }
 
-export const isSamePosition = (a: ChangesPosition | null, b: ChangesPosition | null) =>
-  a?.since === b?.since && a?.cursor_id === b?.cursor_id
-
 /** An unreadable state fails: taken for none, it would cost a full download. */
 export async function readV3State(user: StreamUser): Promise<V3State> {
   const keys = v3Keys(user)
@@ -79,47 +69,12 @@ export async function readLastPullAt(user: StreamUser): Promise<string | null> {
   return typeof time === 'string' ? time : null
 }
 
-export async function readChangesWmHistory(user: StreamUser): Promise<ReachedPosition[]> {
-  return toHistory(await getMeta(v3Keys(user).changesWmHistory))
-}
-
-function toHistory(stored: unknown): ReachedPosition[] {
-  if (!Array.isArray(stored)) return []
-  const positions = stored.filter(isRecord).flatMap(({ since, cursor_id, saved_at }) => {
-    const position = toPosition(since, cursor_id)
-    return position ? [{ ...position, saved_at: saved_at ? String(saved_at) : null }] : []
-  })
-  return positions.slice(0, CHANGES_WM_HISTORY_MAX)
-}
-
-/** Where a check may let the changes run again from: the present position, and the oldest one still known. */
-export async function getCatchupRewindTargets(user: StreamUser): Promise<{
-  current: ChangesPosition | null
-  oldest: ChangesPosition | null
-  history: ReachedPosition[]
-}> {
-  const { position } = await readV3State(user)
-  const history = await readChangesWmHistory(user)
-  const current = position ?? history[0] ?? null
-  const oldest = history.at(-1) ?? null
-  return { current, oldest: isSamePosition(oldest, current) ? null : oldest, history }
-}
-
 /** Stored with the last change before it, so that no change is ever left out. */
-export async function putPosition(
-  tx: WriteTransaction,
-  user: StreamUser,
-  position: ChangesPosition,
-): Promise<void> {
+export function putPosition(tx: WriteTransaction, user: StreamUser, position: ChangesPosition): void {
   const keys = v3Keys(user)
-  const stored = await tx.get<MetaEntry>('meta', keys.changesWmHistory)
-  const saved_at = nowIsoUtc()
-  const former = toHistory(stored?.value).filter(reached => !isSamePosition(reached, position))
-  const history = [{ ...position, saved_at }, ...former].slice(0, CHANGES_WM_HISTORY_MAX)
   putMetas(tx, [
     [keys.changesWm, position.since],
     [keys.changesCursorId, position.cursor_id],
-    [keys.changesWmHistory, history],
   ])
 }
 
@@ -147,8 +102,8 @@ export async function markInitialDone(
 ): Promise<string> {
   const keys = v3Keys(user)
   const finishedAt = nowIsoUtc()
-  await writeTogether(['meta'], async tx => {
-    await putPosition(tx, user, position)
+  await writeTogether(['meta'], tx => {
+    putPosition(tx, user, position)
     putMetas(tx, [
       [keys.initialDone, true],
       [keys.finishedAt, finishedAt],
@@ -172,21 +127,6 @@ export async function clearForResync(user: StreamUser): Promise<void> {
       [keys.snapWm, null],
       [keys.changesWm, null],
       [keys.changesCursorId, 0],
-    ])
-  })
-}
-
-/** Lets the changes after this position come once more. */
-export async function rewindChangesWm(
-  user: StreamUser,
-  { since, cursor_id }: ChangesPosition,
-): Promise<void> {
-  const keys = v3Keys(user)
-  await writeTogether(['meta'], tx => {
-    deleteReceived(tx, user)
-    putMetas(tx, [
-      [keys.changesWm, since],
-      [keys.changesCursorId, cursor_id],
     ])
   })
 }
