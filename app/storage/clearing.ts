@@ -5,7 +5,14 @@ import { APP_VERSION } from '../foundation/version'
 import { abandonConnection, openOfflineTransaction } from './connection'
 import { clearSnapshotReceiptCache } from './receiptCache'
 import { allOrNothing, answer, walk, withTimeLimit } from './requests'
-import { freshMarker, OFFLINE_STORES, type OutboxEntry, type StoreName, type TableRow } from './schema'
+import {
+  freshMarker,
+  OFFLINE_STORES,
+  type OutboxEntry,
+  PENDING_SALES,
+  type StoreName,
+  type TableRow,
+} from './schema'
 
 const ALL_STORES = Object.values(OFFLINE_STORES)
 const STORES_WITH_LOCAL_ROWS: StoreName[] = ['tables', 'products', 'stock_movements']
@@ -37,12 +44,10 @@ export async function refuseUnsent(transaction: IDBTransaction): Promise<void> {
     if (isLocal(sale)) throw new UnsentWorkError(LOCAL_BILL)
   }
   await walk(transaction.objectStore('sales'), null, 'next', refuseLocalBill)
-  await walk(
-    transaction.objectStore('tables').index('table'),
-    IDBKeyRange.only('sales'),
-    'next',
-    refuseLocalBill,
-  )
+  for (const table of ['sales', PENDING_SALES]) {
+    const ofTable = transaction.objectStore('tables').index('table')
+    await walk(ofTable, IDBKeyRange.only(table), 'next', refuseLocalBill)
+  }
 }
 
 /** The waiting changes, and the records that only this device knows. */

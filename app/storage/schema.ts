@@ -16,6 +16,9 @@ export type StoreName = keyof typeof OFFLINE_STORES
 
 export const OFFLINE_DB_VERSION = 14
 
+/** Bills that customers have paid and that are no sales yet. Only this device has them. */
+export const PENDING_SALES = 'pending_sale_commits'
+
 /** What every record of `tables`, `products`, `stock_movements` and `stock_layers` carries beside its own fields. */
 export interface TableRow {
   /** Made by `makePk`. */

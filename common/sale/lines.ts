@@ -33,13 +33,12 @@ export function toBillLine(given: SalePayloadItem): BillLine {
   const discountCents = readCents(given.discount_amount)
   const cents = readCents(given.line_total) || toCents(quantity * unitPrice) - discountCents
   const givesBack = isExchangeReturn(given) || isRefundLine(given)
-  const hasFixedSign = givesBack || isCharge(given)
   return {
     given,
     quantity,
     unitPrice,
-    totalCents: hasFixedSign ? Math.abs(cents) * (givesBack ? -1 : 1) : cents,
-    discountCents: hasFixedSign ? 0 : discountCents,
+    totalCents: givesBack ? -Math.abs(cents) : cents,
+    discountCents: givesBack ? 0 : discountCents,
     unitCost: readNumber(given.cost_price) ?? 0,
   }
 }

@@ -24,7 +24,7 @@ function build(bill: SalePayload) {
 }
 
 const soap = { product_id: 7, quantity: 3, unit_price: 33.335, cost_price: 20.1 }
-const charge = { item_code: 'CHARGE', quantity: 1, unit_price: -50, discount_amount: 5 }
+const charge = { item_code: 'CHARGE', quantity: 1, unit_price: -50 }
 const back = { item_code: 'EXCH-RETURN', quantity: 1, unit_price: 40, line_total: 40, cost_price: 30 }
 
 test.each<[string, SalePayload, object]>([
@@ -34,9 +34,9 @@ test.each<[string, SalePayload, object]>([
     { subtotal: 200.02, discount_amount: 0.01, tax_amount: 1.1, total_amount: 201.11, gross_profit: 79.42 },
   ],
   [
-    'a charge is added whatever its sign, and costs nothing',
-    { items: [charge] },
-    { subtotal: 55, discount_amount: 0, total_profit: 55, total_cost: 0 },
+    'a charge counts as the customer saw it, also below zero, and costs nothing',
+    { items: [charge, { ...charge, unit_price: 20, discount_amount: 5 }] },
+    { subtotal: -35, discount_amount: 5, total_profit: -35, total_cost: 0 },
   ],
   [
     'returned goods lower the bill and bring their cost back',

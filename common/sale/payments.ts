@@ -11,6 +11,22 @@ export function tenderedCents(payments: readonly SalePayment[]): number {
   return sumOf(payments, payment => readCents(payment.amount ?? payment.amount_applied))
 }
 
+/**
+ * Says of each payment how much of the bill it settles, also after the bill has changed. Change is given from cash, so
+ * everything else settles first.
+ */
+export function applyPayments(payments: readonly SalePayment[], totalCents: number): SalePayment[] {
+  const applied = new Map<SalePayment, number>()
+  let left = Math.max(0, totalCents)
+  const isCash = (payment: SalePayment) => methodOf(payment) === 'cash'
+  for (const payment of [...payments].sort((a, b) => Number(isCash(a)) - Number(isCash(b)))) {
+    const cents = Math.min(readCents(payment.amount), left)
+    applied.set(payment, cents)
+    left -= cents
+  }
+  return payments.map(payment => ({ ...payment, amount_applied: toRupees(applied.get(payment) ?? 0) }))
+}
+
 /** The method that paid the bill, or for a split bill the JSON text of what each method paid, in rupees. */
 export function paymentMethodOf(payments: readonly SalePayment[]): string {
   const [first, ...others] = payments

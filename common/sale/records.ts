@@ -93,6 +93,8 @@ export interface SalePayload {
   /** Made when the customer paid. Handing the same sale over again books nothing twice. */
   _local_id?: string | null
   _commit_id?: string | null
+  /** When the customer paid, for a sale that is booked later than that. */
+  _paid_at?: string | null
   sale_number?: string | null
   items?: readonly SalePayloadItem[]
   payment_method?: string | null

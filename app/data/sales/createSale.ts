@@ -38,7 +38,7 @@ export async function prepareSale(bill: SalePayload): Promise<PreparedSale> {
     costLines((bill.items ?? []).map(toBillLine)),
   ])
   const localId = bill._local_id || newLocalId()
-  const now = new Date().toISOString()
+  const now = bill._paid_at || new Date().toISOString()
   const { sale, items, payload } = buildSale(bill, lines, { ...seller, business_id, branch_id, localId, now })
   const change = { entity: 'sales', action: 'create', entity_id: null, local_id: localId } as const
   return { sale, items, change: { ...change, data: { ...payload } }, payload }
@@ -51,7 +51,7 @@ export async function prepareSale(bill: SalePayload): Promise<PreparedSale> {
 export async function createSale(bill: SalePayload): Promise<CreatedSale> {
   const { payload, change, ...records } = await prepareSale(bill)
   const isHeld = Boolean(records.sale._server_sync_hold)
-  const { sale, items, products, replay } = await commitLocalSale({
+  const { sale, items, products, replay, isReleased } = await commitLocalSale({
     ...records,
     change: isHeld ? null : change,
   })
@@ -59,10 +59,8 @@ export async function createSale(bill: SalePayload): Promise<CreatedSale> {
   announceStock(products)
   const { local_id, sale_number } = payload
   if (!replay) {
-    // A held sale that is released keeps its first time. Its vouchers were told of then.
-    const isFirst = sale.created_at === payload.created_at
     const { gift_voucher_sales: sold = [], gift_vouchers: redeemed = [] } = payload
-    if (isFirst && sold.length + redeemed.length > 0) emitAppEvent('vouchersUsed', { sold, redeemed })
+    if (!isReleased && sold.length + redeemed.length > 0) emitAppEvent('vouchersUsed', { sold, redeemed })
     const sent = payload.items.map((line, index) => ({
       ...line,
       stock_before: items[index]?.stock_before ?? null,

@@ -22,6 +22,8 @@ export interface CommittedSale {
   products: TableRow[]
   /** The sale was there already: nothing was booked again. */
   replay: boolean
+  /** It was there, but held back from the server until now. */
+  isReleased: boolean
 }
 
 /**
@@ -53,8 +55,12 @@ export async function commitLocalSale({ sale, items, change = null }: LocalSale)
       const replay = Boolean(stored) && !isReleased
       const result: CommittedSale =
         stored && replay
-          ? { sale: stored, items: inOrderOf(items, storedLines), products: [], replay }
-          : { ...(await bookSale(tx, { sale, items, products, stored, storedLines }, now)), replay }
+          ? { sale: stored, items: inOrderOf(items, storedLines), products: [], replay, isReleased }
+          : {
+              ...(await bookSale(tx, { sale, items, products, stored, storedLines }, now)),
+              replay,
+              isReleased,
+            }
 
       const isQueued = change !== null && queued.length === 0 && !result.sale.server_id
       if (isQueued) {

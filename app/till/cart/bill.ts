@@ -38,6 +38,8 @@ export interface Bill {
   selectedLine: string | null
   /** The highest discount percent on the whole bill that was approved. */
   approvedDiscountPct: number
+  /** An earlier bill that is not done, such as one that could not be saved. It comes back after this one. */
+  waitingBill: Bill | null
 }
 
 export function emptyBill(): Bill {
@@ -52,6 +54,7 @@ export function emptyBill(): Bill {
     editingSale: null,
     selectedLine: null,
     approvedDiscountPct: 0,
+    waitingBill: null,
   }
 }
 

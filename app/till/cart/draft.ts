@@ -17,11 +17,12 @@ interface KeptFields extends Record<string, unknown> {
   billId: string
   editingSale: StoredSale | null
   partialPayments: readonly SalePayment[]
+  waitingBill: Bill | null
 }
 
 function toDraft({ billId, lines, discountCents, taxCents, notes, customer, ...bill }: Bill) {
-  const { editingSale, partialPayments } = bill
-  const kept: KeptFields = { billId, editingSale, partialPayments }
+  const { editingSale, partialPayments, waitingBill } = bill
+  const kept: KeptFields = { billId, editingSale, partialPayments, waitingBill }
   return {
     cart: lines,
     discountAmount: toRupees(discountCents),
@@ -70,6 +71,13 @@ export function holdDraft(till: Till): () => void {
   return () => till.setState({ isDraftHeld: false })
 }
 
+/** Never over another bill that somebody has begun. */
+export function bringBack(till: Till, bill: Bill): void {
+  till.setState(({ bill: latest }) => ({
+    bill: latest.lines.length === 0 ? bill : { ...latest, waitingBill: { ...bill, waitingBill: null } },
+  }))
+}
+
 /**
  * Brings back the bill that was left, then writes every change of it. Returns the function that ends this and writes
  * the last one. `isPaid` knows bills whose sale was stored in the moment before the page went away.
@@ -77,7 +85,7 @@ export function holdDraft(till: Till): () => void {
 export function keepDraft(till: Till, isPaid: (billId: string) => boolean = () => false): () => void {
   const draft = readPosDraft<StoredLine, BillCustomer>(till.scope)
   const left = draft ? fromDraft(draft) : withLines(emptyBill(), takeFormerCart(till))
-  till.setState({ bill: isPaid(left.billId) ? emptyBill() : left })
+  if (!isPaid(left.billId)) bringBack(till, left)
 
   let timer: ReturnType<typeof setTimeout> | undefined
   const save = () => {

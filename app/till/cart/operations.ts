@@ -140,7 +140,7 @@ export function stepSelectedLine(till: Till, step: 1 | -1): void {
 /** Ends the bill, whether paid, held or thrown away. The next one has an identity of its own. */
 export function resetBill(till: Till, { keepCustomer = false } = {}): void {
   till.setState(({ bill }) => ({
-    bill: { ...emptyBill(), customer: keepCustomer ? bill.customer : null },
+    bill: bill.waitingBill ?? { ...emptyBill(), customer: keepCustomer ? bill.customer : null },
     marks: {},
   }))
 }

@@ -1,16 +1,9 @@
 import { expect, test } from 'vitest'
-import {
-  customerPaymentTypeFor,
-  DEFAULT_PAYMENT_METHODS,
-  matchPaymentShortcut,
-  shortcutKeyLabel,
-} from './paymentKeys'
+import { FALLBACK_METHODS } from '../../data/registers/methodRules'
+import { customerPaymentTypeFor, matchPaymentShortcut, shortcutKeyLabel } from './paymentKeys'
 
-const methods = [
-  ...DEFAULT_PAYMENT_METHODS,
-  { method_code: 'closed', display_order: -1, shortcut: '/', is_active: '0' },
-  { method_code: 'wallet', display_order: 4, shortcut: ' b. ' },
-]
+const wallet = { method_code: 'wallet', method_name: 'Wallet', method_icon: '📱', display_order: 4 }
+const methods = [...FALLBACK_METHODS, { ...wallet, is_active: true, shortcut: ' b. ' }]
 
 test.each([
   ['', '.', 'cash', ''],
@@ -25,6 +18,8 @@ test.each([
   ['abc', '.', undefined, undefined],
   ['-5', '.', undefined, undefined],
   ['1.000,50', '.', undefined, undefined],
+  ['0771234567', '.', undefined, undefined],
+  ['12,500,000', '.', 'cash', '12500000'],
 ])('%j and the key %s pay by %s: %j', (buffer, key, methodCode, tender) => {
   const match = matchPaymentShortcut(buffer, key, methods, true)
   expect([match?.methodCode, match?.tenderOverride]).toEqual([methodCode, tender])

@@ -1,25 +1,6 @@
-/** How a customer can pay, as the shop set it up. */
-export interface PaymentMethod {
-  method_code?: string | null
-  method_name?: string | null
-  method_icon?: string | null
-  display_order?: number | string | null
-  is_active?: boolean | number | string | null
-  /** Typed after an amount, or alone for the rest of the bill. */
-  shortcut?: string | null
-  [field: string]: unknown
-}
-
-/** Offered until the shop has methods of its own. */
-export const DEFAULT_PAYMENT_METHODS: readonly PaymentMethod[] = [
-  { method_code: 'cash', method_name: 'Cash', method_icon: '💵', display_order: 0, shortcut: '.' },
-  { method_code: 'card', method_name: 'Card', method_icon: '💳', display_order: 1, shortcut: '/' },
-  { method_code: 'credit_sale', method_name: 'Credit Sale', method_icon: '📝', display_order: 2 },
-  { method_code: 'bank_transfer', method_name: 'Bank', method_icon: '🏦', display_order: 3 },
-]
+import type { PaymentMethod } from '../../data/registers/methodRules'
 
 const trimmed = (text: unknown) => String(text ?? '').trim()
-const isInUse = ({ is_active }: PaymentMethod) => ![false, 0, '0'].includes(is_active as never)
 
 export interface ShortcutMatch {
   method: PaymentMethod
@@ -40,10 +21,9 @@ export function matchPaymentShortcut(
 ): ShortcutMatch | null {
   if (!canPay) return null
   const typed = buffer + key
-  const inOrder = [...methods].sort((a, b) => (Number(a.display_order) || 0) - (Number(b.display_order) || 0))
-  for (const method of inOrder) {
+  for (const method of methods) {
     const [shortcut, methodCode] = [trimmed(method.shortcut), trimmed(method.method_code)]
-    if (!isInUse(method) || !shortcut || !methodCode || !typed.endsWith(shortcut)) continue
+    if (!shortcut || !methodCode || !typed.endsWith(shortcut)) continue
     const tenderOverride = readTender(typed.slice(0, -shortcut.length))
     if (tenderOverride !== null) return { method, methodCode, tenderOverride }
   }
@@ -52,11 +32,13 @@ export function matchPaymentShortcut(
 
 /**
  * The amount as it is typed at the till, with a point for its decimals; null when the text is no amount. A comma
- * before exactly three digits groups thousands: 1,000 is a thousand and not one.
+ * before exactly three digits groups thousands: 1,000 is a thousand and not one. Eight digits in a row are a barcode or
+ * a phone number.
  */
 export function readTender(text: string): string | null {
   const typed = text.trim()
   if (typed === '') return ''
+  if (/^\d{8}/.test(typed)) return null
   const isGrouped = /^\d{1,3}(,\d{3})+(\.\d+)?$/.test(typed)
   const amount = isGrouped ? typed.replaceAll(',', '') : typed.replace(',', '.')
   return /^\d+(\.\d+)?$/.test(amount) && Number(amount) > 0 ? amount : null
@@ -79,7 +61,7 @@ const ACCOUNT_PAYMENTS: [type: string, codes: string[], words: string[]][] = [
 ]
 
 /** How a payment on a customer's account is recorded; null for a credit sale, which pays nothing. */
-export function customerPaymentTypeFor(method: PaymentMethod): string | null {
+export function customerPaymentTypeFor(method: Partial<PaymentMethod>): string | null {
   const code = String(method.method_code ?? '').toLowerCase()
   const name = String(method.method_name ?? '').toLowerCase()
   if (code === 'credit_sale') return null

@@ -2,6 +2,7 @@ import { createStore, type StoreApi } from 'zustand/vanilla'
 import type { Id, SaleRegisterSession, StoredSale } from '../../../common/sale/records'
 import type { usePermissions } from '../../auth/permissions'
 import type { Product } from '../../data/products/product'
+import type { PaymentMethod } from '../../data/registers/methodRules'
 import { type Bill, emptyBill } from '../cart/bill'
 import type { OpenLayer } from './layerNames'
 
@@ -58,6 +59,10 @@ export interface TillState {
   feeds: { recentBills: readonly StoredSale[]; lastBill: StoredSale | null }
   /** `isOpen` is null until it is known. */
   register: { isOpen: boolean | null; session: SaleRegisterSession | null }
+  /** How a bill can be paid here, in the order of the keys. */
+  paymentMethods: readonly PaymentMethod[]
+  /** From the press of a payment key until the payment cannot be lost any more. */
+  isPaying: boolean
   /** Null: the signed-in person sells. */
   cashier: TillCashier | null
   /** Without one in the shop nobody could approve anything, and nothing needs approval. */
@@ -85,6 +90,8 @@ export function createTillStore(scope: TillScope): Till {
     layers: [],
     feeds: { recentBills: [], lastBill: null },
     register: { isOpen: null, session: null },
+    paymentMethods: [],
+    isPaying: false,
     cashier: null,
     hasCashierAdmin: false,
     rights: { isOwnerOrAdmin: false, hasPermission: () => false },

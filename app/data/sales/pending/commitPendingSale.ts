@@ -1,0 +1,65 @@
+import { isServerId } from '../../../../common/ids'
+import { Refusal } from '../../../../common/refusal'
+import { shouldHoldSaleSync } from '../../../../common/sale/lineKinds'
+import type { SalePayload, SalePayloadItem } from '../../../../common/sale/records'
+import { getCurrentUserContext } from '../../../auth/scope'
+import { IDB_NAMES } from '../../../foundation/slot'
+import { findProductRow } from '../../products/productLookups'
+import { isSameScope, type PosScope } from '../../tillScope'
+import { type CreatedSale, createSale } from '../createSale'
+import { type UpdatedSale, updateSale } from '../updateSale'
+import { changePendingSale, forgetPendingSale, type PendingSale } from './records'
+
+export type CommittedSale = CreatedSale | UpdatedSale
+
+/**
+ * Makes a sale of a paid bill. Called again for the same bill it books nothing twice. Null while the sale still waits
+ * for the ids of its products. A refusal is noted for the staff, anything else may pass by itself: both are thrown.
+ */
+export async function commitPendingSale(pending: PendingSale): Promise<CommittedSale | null> {
+  const { commit_id, sale_id, kind, hold } = pending
+  const saleData = await withProductIds(pending.saleData)
+  if (hold && shouldHoldSaleSync(saleData.items)) return null
+  let sale: CommittedSale
+  try {
+    sale = kind === 'update' ? await updateSale(sale_id, saleData) : await createSale(saleData)
+  } catch (error) {
+    // Whoever has just switched the branch switches back: then it goes through.
+    if (error instanceof Refusal && (await isScopeOfUser(saleData._scope))) {
+      await changePendingSale(commit_id, latest => ({ ...latest, refusal: error.message }))
+    }
+    throw error
+  }
+  const settle = sale._server_sync_held
+    ? changePendingSale(commit_id, latest => ({ ...latest, hold: true, refusal: undefined }))
+    : forgetPendingSale(commit_id)
+  // The sale is there. A record that stays is committed once more, which changes nothing.
+  await settle.catch(error => console.warn('[pending sale] The record stays for now:', error))
+  return sale
+}
+
+export async function isScopeOfUser(scope: PosScope | null | undefined): Promise<boolean> {
+  const { user_id: id, ...shop } = await getCurrentUserContext()
+  return isSameScope({ id, ...shop }, scope)
+}
+
+/** Products that were made at this till get their ids from the server later than the sale is made. */
+async function withProductIds(sale: SalePayload): Promise<SalePayload> {
+  const items = sale.items ?? []
+  if (!items.some(line => line._local_product_unresolved)) return sale
+  return { ...sale, items: await Promise.all(items.map(withProductId)) }
+}
+
+async function withProductId(line: SalePayloadItem): Promise<SalePayloadItem> {
+  if (!line._local_product_unresolved) return line
+  const product = await findProductRow(line.source_product_id).catch(() => null)
+  const id = product?.server_id
+  return isServerId(id) ? { ...line, product_id: id, _local_product_unresolved: false } : line
+}
+
+/** One window at a time commits a sale. Without `wait` the answer is null when another one is at it. */
+export function whileAlone<T>(commitId: string, work: () => Promise<T>, wait: boolean): Promise<T | null> {
+  if (!navigator.locks) return work()
+  const name = `pending-sale:${IDB_NAMES.offline}:${commitId}`
+  return navigator.locks.request(name, { ifAvailable: !wait }, lock => (lock ? work() : null))
+}

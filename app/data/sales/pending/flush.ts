@@ -1,0 +1,83 @@
+import { Refusal } from '../../../../common/refusal'
+import { getCurrentUserContext } from '../../../auth/scope'
+import { onAppEvent } from '../../../foundation/events'
+import { isSameScope } from '../../tillScope'
+import { commitPendingSale, whileAlone } from './commitPendingSale'
+import { changePendingSale, listPendingSales, type PendingSale, takeFormerRecords } from './records'
+
+const FIRST_WAIT_MS = 400
+const LONGEST_WAIT_MS = 30_000
+
+let attempts = 0
+let timer: ReturnType<typeof setTimeout> | undefined
+let running: Promise<void> | null = null
+
+/** Finishes the sales that are paid and not through. Each failure waits longer, up to half a minute. */
+export function schedulePendingSaleFlush(): void {
+  if (timer !== undefined) return
+  const waitMs = Math.min(LONGEST_WAIT_MS, FIRST_WAIT_MS * 2 ** attempts++)
+  timer = setTimeout(() => {
+    timer = undefined
+    void flushPendingSales()
+  }, waitMs)
+}
+
+export function flushPendingSales(): Promise<void> {
+  running ??= flush()
+    .then(isDone => {
+      if (isDone) attempts = 0
+      else schedulePendingSaleFlush()
+    })
+    .finally(() => {
+      running = null
+    })
+  return running
+}
+
+/** True when nothing is left that would go through by itself. */
+async function flush(): Promise<boolean> {
+  try {
+    const { user_id: id, ...shop } = await getCurrentUserContext()
+    const due = (await listPendingSales()).filter(
+      ({ refusal, saleData }) => !refusal && isSameScope({ id, ...shop }, saleData._scope),
+    )
+    let isDone = true
+    for (const pending of due) if (!(await attempt(pending))) isDone = false
+    return isDone
+  } catch (error) {
+    console.warn('[pending sale] flush failed:', error)
+    return false
+  }
+}
+
+async function attempt(pending: PendingSale): Promise<boolean> {
+  try {
+    const sale = await whileAlone(pending.commit_id, () => commitPendingSale(pending), false)
+    return sale !== null && !sale._server_sync_held
+  } catch (error) {
+    console.warn('[pending sale] retry failed:', pending.saleData.sale_number, error)
+    return error instanceof Refusal
+  }
+}
+
+/** For the staff, who have removed the reason of a refusal. */
+export async function retryRefusedSale(commitId: string): Promise<void> {
+  await changePendingSale(commitId, pending => ({ ...pending, refusal: undefined }))
+  await running
+  await flushPendingSales()
+}
+
+/** Runs while somebody is signed in: what an earlier run of the page left is finished at once. */
+export function startPendingSales(): () => void {
+  attempts = 0
+  void takeFormerRecords().then(flushPendingSales)
+  const stop = onAppEvent('itemCodeAssigned', () => {
+    attempts = 0
+    schedulePendingSaleFlush()
+  })
+  return () => {
+    stop()
+    clearTimeout(timer)
+    timer = undefined
+  }
+}

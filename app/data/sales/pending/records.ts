@@ -1,0 +1,115 @@
+import type { Id, SalePayload } from '../../../../common/sale/records'
+import { emitAppEvent } from '../../../foundation/events'
+import { readSetting } from '../../../foundation/settingsStore'
+import { lsUnderscore } from '../../../foundation/slot'
+import { getAllByIndex, getById } from '../../../storage/queries'
+import { getAllFromTablesByTable } from '../../../storage/rows'
+import { makePk, PENDING_SALES, type TableRow } from '../../../storage/schema'
+import { writeTogether } from '../../../storage/writeTogether'
+
+/** A bill that the customer has paid and that is not a sale of this device yet, or one held back from the server. */
+export interface PendingSale {
+  /** The sale's `_commit_id`. */
+  commit_id: string
+  kind: 'create' | 'update'
+  /** The sale that an edit changes. */
+  sale_id?: Id | null
+  saleData: SalePayload
+  savedAt: string
+  /** It is a sale of this device; the server may know it once it knows all of its products. */
+  hold?: boolean
+  /** Why it can't become a sale as it is. A person has to decide. */
+  refusal?: string
+}
+
+const keyOf = (commitId: string) => makePk(PENDING_SALES, null, commitId)
+
+/** Survives a power cut once it resolves: the customer is told that he has paid because of it. */
+export async function rememberPendingSale(pending: PendingSale): Promise<void> {
+  const { business_id, branch_id } = pending.saleData._scope ?? {}
+  const row = {
+    ...pending,
+    pk: keyOf(pending.commit_id),
+    table: PENDING_SALES,
+    local_id: pending.commit_id,
+    business_id: Number(business_id),
+    branch_id: Number(branch_id),
+  }
+  await writeTogether(['tables'], tx => tx.put('tables', row), { durability: 'strict' })
+  announce()
+}
+
+export async function forgetPendingSale(commitId: string): Promise<void> {
+  await writeTogether(['tables'], tx => tx.delete('tables', keyOf(commitId)), { durability: 'strict' })
+  announce()
+}
+
+/** Changes a record that is still there. False when its sale is through. */
+export async function changePendingSale(
+  commitId: string,
+  change: (pending: PendingSale) => PendingSale,
+): Promise<boolean> {
+  const isThere = await writeTogether(
+    ['tables'],
+    async tx => {
+      const stored = await tx.get<PendingSale & TableRow>('tables', keyOf(commitId))
+      if (stored) tx.put('tables', change(stored))
+      return stored !== null
+    },
+    { durability: 'strict' },
+  )
+  if (isThere) announce()
+  return isThere
+}
+
+/** The customer that was attached after the payment belongs to the sale however late it is booked. */
+export function patchPendingSaleCustomer(
+  commitId: string,
+  customer: Pick<SalePayload, 'customer_id' | 'customer_local_id' | 'customer_name' | 'customer_phone'>,
+): Promise<boolean> {
+  return changePendingSale(commitId, pending => ({
+    ...pending,
+    saleData: { ...pending.saleData, ...customer },
+  }))
+}
+
+/** Oldest first, of every person and branch. */
+export async function listPendingSales(): Promise<PendingSale[]> {
+  const rows = await getAllFromTablesByTable<PendingSale>(PENDING_SALES)
+  return rows.sort((a, b) => (a.savedAt < b.savedAt ? -1 : 1))
+}
+
+/**
+ * Whether a bill was paid for good, by the id under which it was paid. A cart that is still there although it was paid
+ * belongs to nobody: the page went away in the moment between the two.
+ */
+export async function isPaidBill(billId: string, editedSale?: { pk?: string } | null): Promise<boolean> {
+  if (await getById('tables', keyOf(billId))) return true
+  const sales = await getAllByIndex('tables', 'table_local_id', ['sales', billId])
+  if (sales.length > 0) return true
+  const edited = editedSale?.pk ? await getById('tables', editedSale.pk) : null
+  return edited?._commit_id === billId
+}
+
+const announce = () => emitAppEvent('dataUpdated', { entity: PENDING_SALES, source: 'local' })
+
+const FORMER_KEY = lsUnderscore('pending_sale_commits')
+
+/** Earlier versions kept the records in the device's settings. What can't be read is set aside, never dropped. */
+export async function takeFormerRecords(): Promise<void> {
+  const text = readSetting(FORMER_KEY)
+  if (!text) return
+  try {
+    const records = JSON.parse(text) as (PendingSale & { local_saved?: boolean })[] // written by earlier versions
+    for (const { commit_id, kind, sale_id, saleData, savedAt, hold, local_saved } of records) {
+      const _paid_at = saleData._paid_at ?? savedAt
+      const isHeld = Boolean(hold && local_saved)
+      const pending = { commit_id, kind, sale_id, savedAt, saleData: { ...saleData, _paid_at }, hold: isHeld }
+      await rememberPendingSale(pending)
+    }
+  } catch (error) {
+    console.error('[pending sale] Former records could not be read:', error)
+    localStorage.setItem(`${FORMER_KEY}_unreadable`, text)
+  }
+  localStorage.removeItem(FORMER_KEY)
+}

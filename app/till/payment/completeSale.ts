@@ -1,0 +1,183 @@
+import { readCents, sumOf } from '../../../common/money'
+import { Refusal } from '../../../common/refusal'
+import { settle } from '../../../common/sale/newSale'
+import type { SalePayment } from '../../../common/sale/records'
+import { normalizeSaleNumberKey } from '../../../common/sale/saleNumber'
+import type { CommittedSale } from '../../data/sales/pending/commitPendingSale'
+import { schedulePendingSaleFlush } from '../../data/sales/pending/flush'
+import type { PendingSale } from '../../data/sales/pending/records'
+import { emitAppEvent } from '../../foundation/events'
+import { getGeneralSettings } from '../../foundation/generalSettings'
+import { type Bill, computeBillTotals } from '../cart/bill'
+import { bringBack, holdDraft } from '../cart/draft'
+import { type CartLine, isProductLine } from '../cart/line'
+import { resetBill } from '../cart/operations'
+import { catalogue } from '../catalogue/catalogue'
+import { showTillToast } from '../screen/feedback'
+import { closeLayer, openLayer } from '../screen/openLayers'
+import type { Till } from '../screen/tillStore'
+import type { CompletedSale } from './printing'
+import { takeSaleNumber } from './saleNumbers'
+import type { SaleOffer } from './saleOffer'
+import { toSalePayload } from './salePayload'
+import type { SalePorts } from './salePorts'
+
+const MOST_RECENT_BILLS = 20
+
+/** The payments under way before they are stored: a till that opens meanwhile must not bring their bills back. */
+let storing: Promise<unknown> = Promise.resolve()
+export const paymentsAreStored = () => storing
+
+/**
+ * Takes a bill that is paid in full off the screen, first of all showing the change, and stores the payment. Resolves
+ * as soon as the sale cannot be lost any more: the next customer can be served while it is booked and printed. If it
+ * can't be stored, the bill is back as it was before this payment, and the answer is false.
+ */
+export async function completeSale(
+  till: Till,
+  payments: readonly SalePayment[],
+  withReceipt: boolean,
+  ports: SalePorts,
+): Promise<boolean> {
+  const { bill } = till.getState()
+  const releaseDraft = holdDraft(till)
+  openLayer(till, 'saleComplete', toOffer(bill, payments))
+  resetBill(till)
+  const work = storePayment(till, bill, payments, ports)
+  storing = work.catch(() => {})
+  try {
+    const pending = await work
+    if (pending) void bookSale(till, pending, withReceipt, ports)
+    return pending !== null
+  } catch (error) {
+    console.error('Failed to create sale:', error)
+    changeOffer(till, bill.billId, {
+      saveError: 'The bill could not be saved. Close this window to try again.',
+    })
+    giveBack(till, bill, 'Failed to create bill. Please try again.')
+    return false
+  } finally {
+    releaseDraft()
+  }
+}
+
+/** Null when nothing could be sold here and the cashier knows why. */
+async function storePayment(
+  till: Till,
+  bill: Bill,
+  payments: readonly SalePayment[],
+  ports: SalePorts,
+): Promise<PendingSale | null> {
+  const { scope } = till
+  const register = await ports.readRegister()
+  if (!(await ports.isStillHere(scope))) throw new Refusal('The business or branch changed.')
+  if (!register) {
+    closeLayer(till, 'saleComplete')
+    giveBack(till, bill, 'Please open or select a register before billing!')
+    openLayer(till, 'cashRegister', { mode: 'open' })
+    return null
+  }
+  const { editingSale } = bill
+  const saleNumber = editingSale ? String(editingSale.sale_number) : takeSaleNumber(till)
+  const paidAt = ports.now()
+  const saleData = toSalePayload({ bill, payments, scope, register, saleNumber, paidAt }, findProduct)
+  const pending: PendingSale = {
+    commit_id: bill.billId,
+    kind: editingSale ? 'update' : 'create',
+    sale_id: editingSale && (editingSale.server_id ?? editingSale.id ?? editingSale.local_id),
+    saleData,
+    savedAt: paidAt,
+  }
+  await ports.remember(pending)
+  return pending
+}
+
+/** A line that came back from an old bill may know its product by name and price only. */
+function findProduct(line: CartLine) {
+  const isSame = (name: unknown, price: unknown) =>
+    name === line.product_name && readCents(price) === readCents(line.unit_price)
+  const known = catalogue.byId(line.product_id)
+  if (known || !isProductLine(line)) return known
+  return catalogue.all().find(product => isSame(product.product_name, product.selling_price))
+}
+
+/** Never over the next bill, if somebody was quick enough to begin one. */
+function giveBack(till: Till, bill: Bill, reason: string): void {
+  const isFree = till.getState().bill.lines.length === 0
+  bringBack(till, bill)
+  showTillToast(isFree ? reason : `${reason} The bill comes back after this one.`, 5000)
+}
+
+async function bookSale(
+  till: Till,
+  pending: PendingSale,
+  withReceipt: boolean,
+  ports: SalePorts,
+): Promise<void> {
+  let committed: CommittedSale | null
+  try {
+    committed = await ports.commit(pending)
+  } catch (error) {
+    console.error('Failed to create sale:', error)
+    // Somebody else works here now. The sale is finished when this person is back.
+    if (!(await ports.isStillHere(till.scope))) return
+    const isRefused = error instanceof Refusal
+    if (!isRefused) schedulePendingSaleFlush()
+    const saveError = isRefused
+      ? `The payment is kept, but the bill could not be saved: ${error.message}`
+      : 'The bill is queued to finish saving on this device.'
+    changeOffer(till, pending.commit_id, { saveError })
+    showTillToast(isRefused ? saveError : 'Sale is stored on this device and will finish saving.', 4000)
+    return
+  }
+  if (!committed) return
+  if (committed._server_sync_held) schedulePendingSaleFlush()
+  if (!(await ports.isStillHere(till.scope))) return
+
+  const sale = toCompletedSale(committed)
+  const isPrinting = withReceipt && getGeneralSettings().saleReceiptMethod === 'print'
+  const printing = isPrinting ? ports.print(sale, { isNew: true }) : undefined
+  changeOffer(till, pending.commit_id, { sale, printing })
+  showAmongBills(till, sale)
+  if (pending.kind === 'update') showTillToast(`Sale ${sale.sale_number} updated successfully!`)
+  emitAppEvent('billsUpdated', { sale_number: sale.sale_number, action: 'create', bill: sale })
+}
+
+function toCompletedSale({ items = [], ...sale }: CommittedSale): CompletedSale {
+  const id = sale.server_id ?? sale.id ?? sale.local_id
+  return { ...sale, id, items: items.map(line => ({ ...line, sale_id: id })) }
+}
+
+function showAmongBills(till: Till, sale: CompletedSale): void {
+  const number = normalizeSaleNumberKey(sale.sale_number)
+  till.setState(({ feeds }) => {
+    const others = feeds.recentBills.filter(bill => normalizeSaleNumberKey(bill.sale_number) !== number)
+    return {
+      feeds: { ...feeds, lastBill: sale, recentBills: [sale, ...others].slice(0, MOST_RECENT_BILLS) },
+    }
+  })
+}
+
+function toOffer(bill: Bill, payments: readonly SalePayment[]): SaleOffer {
+  const { totalCents, lineDiscountsCents } = computeBillTotals(bill)
+  const { paid_amount, change_amount } = settle({ payments }, totalCents)
+  return {
+    billId: bill.billId,
+    itemCount: sumOf(bill.lines, line => line.quantity),
+    discountCents: lineDiscountsCents + bill.discountCents,
+    totalCents,
+    paidCents: readCents(paid_amount),
+    changeCents: readCents(change_amount),
+  }
+}
+
+/** Only while this very bill is on the screen: its dialog may be closed, or show the next one. */
+function changeOffer(till: Till, billId: string, news: Partial<SaleOffer>): void {
+  till.setState(({ layers }) => ({
+    layers: layers.map(layer =>
+      layer.name === 'saleComplete' && layer.data.billId === billId
+        ? { ...layer, data: { ...layer.data, ...news } }
+        : layer,
+    ),
+  }))
+}

@@ -1,0 +1,54 @@
+import { formatRupeesCompact, toCents, toRupees } from '../../../common/money'
+import { applyPayments } from '../../../common/sale/payments'
+import type { PaymentMethod } from '../../data/registers/methodRules'
+import { computeBillTotals } from '../cart/bill'
+import { ensureCartDiscountsPreApproved } from '../cart/discounts'
+import { showTillToast } from '../screen/feedback'
+import { clearSearch } from '../screen/openLayers'
+import { changeBill, setSearchText, type Till } from '../screen/tillStore'
+import { completeSale } from './completeSale'
+import { readTender } from './paymentKeys'
+import { type SalePorts, salePorts } from './salePorts'
+
+export interface Tender {
+  method: PaymentMethod
+  /** What is handed over, as it was typed; without an amount it is exactly what is left to pay. */
+  typed?: string
+  withReceipt: boolean
+}
+
+/** Takes a payment. Once nothing is left to pay, the bill becomes a sale. Only one payment is taken at a time. */
+export async function payBill(till: Till, tender: Tender, ports: SalePorts = salePorts): Promise<void> {
+  const { isPaying, bill } = till.getState()
+  if (isPaying) return
+  if (bill.lines.length === 0) return showTillToast('Cart is empty. Please add items first.')
+  till.setState({ isPaying: true })
+  try {
+    // What a discount asks for may take a while, and the bill may be another one by then.
+    if (await ensureCartDiscountsPreApproved(till)) await takePayment(till, tender, ports)
+  } finally {
+    till.setState({ isPaying: false })
+  }
+}
+
+async function takePayment(till: Till, { method, typed = '', withReceipt }: Tender, ports: SalePorts) {
+  const { bill } = till.getState()
+  const { totalCents, remainingCents } = computeBillTotals(bill)
+  const givenCents = toCents(Number(readTender(typed))) || remainingCents
+  const isCash = method.method_code === 'cash'
+  // Only cash gives change. Of a card no more is taken than what is due.
+  const cents = isCash ? givenCents : Math.min(givenCents, remainingCents)
+  const payment = { method: method.method_code, amount: toRupees(cents) }
+  const payments = applyPayments([...bill.partialPayments, payment], totalCents)
+  clearSearch(till, typed)
+
+  const leftCents = Math.max(0, remainingCents - cents)
+  if (leftCents === 0) {
+    const isTaken = await completeSale(till, payments, withReceipt, ports)
+    if (!isTaken && !till.getState().entry.searchText) setSearchText(till, typed)
+    return
+  }
+  changeBill(till, latest => ({ ...latest, partialPayments: payments }))
+  const [given, left] = [cents, leftCents].map(amount => formatRupeesCompact(toRupees(amount)))
+  showTillToast(`${method.method_name}: ${given} | Remaining: ${left}`, 4000)
+}
