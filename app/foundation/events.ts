@@ -130,6 +130,8 @@ export type AppEvents = {
   /** The customer has said at the display who he is. */
   customerDisplaySelectCustomer: { customer_id: unknown; customer_name: unknown }
   paymentMethodsUpdated: unknown
+  /** In percent. */
+  paymentKeyHeightUpdated: number
   customButtonsUpdated: unknown
   /** Somebody arranged the till's keypad. */
   keyboardLayoutUpdated: None

@@ -1,6 +1,13 @@
 import { deleteAndRecreateDB } from './clearing'
+import { abandonConnection } from './connection'
 
 /** For tests: the next operation creates the offline database anew. */
 export async function withoutOfflineDB(): Promise<void> {
-  await deleteAndRecreateDB({ acceptLoss: true })
+  // What an earlier test left running may open the database once more, and would hold up its deletion.
+  const timer = setInterval(abandonConnection, 100, new Error('The test is over'))
+  try {
+    await deleteAndRecreateDB({ acceptLoss: true })
+  } finally {
+    clearInterval(timer)
+  }
 }

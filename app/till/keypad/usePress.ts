@@ -5,6 +5,8 @@ const HOLD_MS = 500
 interface Press {
   onPress: () => void
   onHold?: () => void
+  /** Already when the finger is down, whatever comes of the press. */
+  onDown?: () => void
   /** Acts as soon as the finger is down: for keys that are typed fast and do no harm. */
   isInstant?: boolean
   /** A second press within this time is a slip. */
@@ -12,7 +14,7 @@ interface Press {
 }
 
 /** The handlers of a key that knows a short and perhaps a long press, by finger, mouse or keyboard. */
-export function usePress({ onPress, onHold, isInstant = false, pauseMs = 0 }: Press) {
+export function usePress({ onPress, onHold, onDown, isInstant = false, pauseMs = 0 }: Press) {
   const state = useRef({ timer: 0, isDown: false, pressedAt: Number.NEGATIVE_INFINITY })
 
   function press(at: number) {
@@ -31,6 +33,7 @@ export function usePress({ onPress, onHold, isInstant = false, pauseMs = 0 }: Pr
       if (button !== 0) return
       if (isInstant && !onHold) return press(timeStamp)
       state.current.isDown = true
+      onDown?.()
       if (!onHold) return
       state.current.timer = window.setTimeout(() => {
         state.current.isDown = false
@@ -45,7 +48,9 @@ export function usePress({ onPress, onHold, isInstant = false, pauseMs = 0 }: Pr
     onPointerCancel: end,
     /** A click without a pointer comes from the keyboard or an aid. */
     onClick({ detail, timeStamp }: MouseEvent) {
-      if (detail === 0) press(timeStamp)
+      if (detail !== 0) return
+      onDown?.()
+      press(timeStamp)
     },
   }
 }

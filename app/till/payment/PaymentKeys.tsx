@@ -1,6 +1,84 @@
+import './payment.css'
+import { type CSSProperties, useEffect, useState } from 'react'
+import { useStore } from 'zustand'
+import type { PaymentMethod } from '../../data/registers/methodRules'
+import { onAppEvent } from '../../foundation/events'
+import { Icon } from '../../ui/Icon'
+import { bank, card, cash } from '../../ui/icons'
+import { Kbd } from '../../ui/Kbd'
+import { useMediaQuery } from '../../ui/useMediaQuery'
+import { PRECISE_POINTER } from '../keypad/functionKeys'
+import { usePress } from '../keypad/usePress'
 import type { Till } from '../screen/tillStore'
+import { getPaymentKeyHeight } from './keyHeight'
+import { PaymentGuide } from './PaymentGuide'
+import { payBill } from './payBill'
+import { shortcutKeyLabel } from './paymentKeys'
+import { openCashDrawer } from './printing'
 
 /** One key for each way to pay. Tapped it pays and prints, held it pays without paper. */
-export function PaymentKeys(_props: { till: Till }) {
-  return null
+export function PaymentKeys({ till }: { till: Till }) {
+  const methods = useStore(till, state => state.paymentMethods)
+  const height = usePaymentKeyHeight()
+  return (
+    // React's type of a style knows no variables.
+    <div className="till-pay" style={{ '--pay-height': height / 100 } as CSSProperties}>
+      <PaymentGuide till={till} />
+      <div className="till-pay__keys">
+        {methods.map((method, position) => (
+          <MethodKey key={method.method_code} till={till} method={method} isFirst={position === 0} />
+        ))}
+      </div>
+      <div className="till-pay__hint">
+        <span>Tap: pay and print</span>
+        <span>Hold: pay without paper</span>
+      </div>
+    </div>
+  )
+}
+
+function MethodKey({ till, method, isFirst }: { till: Till; method: PaymentMethod; isFirst: boolean }) {
+  const canPay = useStore(till, ({ bill, isPaying }) => bill.lines.length > 0 && !isPaying)
+  const hasKeyboard = useMediaQuery(PRECISE_POINTER)
+  const shortcut = shortcutKeyLabel(method.shortcut)
+  const pay = (withReceipt: boolean) => {
+    const typed = till.getState().entry.searchText
+    void payBill(till, { method, typed, withReceipt })
+  }
+  const press = usePress({
+    onDown: () => void openCashDrawer({ isQuiet: true }),
+    // The end of a touch clicks whatever lies there by then, so the dialog comes after it.
+    onPress: () => setTimeout(pay, 0, true),
+    onHold: () => pay(false),
+  })
+  return (
+    <button
+      type="button"
+      className={isFirst ? 'till-pay__key till-pay__key--first' : 'till-pay__key'}
+      disabled={!canPay}
+      {...press}
+    >
+      <MethodIcon method={method} />
+      <span className="till-pay__name">{method.method_name || method.method_code}</span>
+      {hasKeyboard && shortcut && (
+        <span title={`Keyboard: optional tender in search, then ${shortcut}`}>
+          <Kbd>{shortcut}</Kbd>
+        </span>
+      )}
+    </button>
+  )
+}
+
+/** The usual methods have icons of the till's own family, unless the shop chose another one. */
+const ICONS: Partial<Record<string, string>> = { '💵': cash, '💳': card, '🏦': bank }
+
+function MethodIcon({ method }: { method: PaymentMethod }) {
+  const drawing = ICONS[method.method_icon]
+  return drawing ? <Icon of={drawing} size={22} /> : <span aria-hidden="true">{method.method_icon}</span>
+}
+
+function usePaymentKeyHeight(): number {
+  const [height, setHeight] = useState(getPaymentKeyHeight)
+  useEffect(() => onAppEvent('paymentKeyHeightUpdated', setHeight), [])
+  return height
 }

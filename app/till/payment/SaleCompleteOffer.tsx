@@ -1,7 +1,107 @@
+import './payment.css'
+import { useEffect, useEffectEvent, useState } from 'react'
+import { formatRupeesCompact, toRupees } from '../../../common/money'
+import type { PrintResult } from '../../printing/dispatch/printResult'
+import { Button } from '../../ui/Button'
+import { Dialog } from '../../ui/Dialog'
+import { closeLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
+import { printReceipt } from './printing'
 import type { SaleOffer } from './saleOffer'
 
+const SALE_COMPLETE_AUTO_CLOSE_MS = 10_000
+
+interface SaleCompleteOfferProps {
+  till: Till
+  data: SaleOffer
+}
+
 /** What came of the payment: the change, and how the customer gets the receipt. The next scan closes it. */
-export function SaleCompleteOffer(_props: { till: Till; data: SaleOffer }) {
-  return null
+export function SaleCompleteOffer(props: SaleCompleteOfferProps) {
+  return <OfferOfBill key={props.data.billId} {...props} />
+}
+
+function OfferOfBill({ till, data }: SaleCompleteOfferProps) {
+  const { sale, saveError, printing } = data
+  const [isPrinting, setIsPrinting] = useState(false)
+  const [note, setNote] = useState('')
+  const close = () => closeLayer(till, 'saleComplete')
+
+  async function follow(print: Promise<PrintResult>) {
+    setIsPrinting(true)
+    const { success, message } = await print
+    setNote(success ? 'Receipt sent to the printer.' : message)
+    setIsPrinting(false)
+  }
+  const onPrinting = useEffectEvent(follow)
+  useEffect(() => {
+    if (printing) void onPrinting(printing)
+  }, [printing])
+
+  const onIdle = useEffectEvent(close)
+  const isIdle = sale !== undefined && !isPrinting
+  useEffect(() => {
+    if (!isIdle) return
+    const timer = setTimeout(() => onIdle(), SALE_COMPLETE_AUTO_CLOSE_MS)
+    return () => clearTimeout(timer)
+  }, [isIdle])
+
+  return (
+    <Dialog
+      size="sm"
+      title={saveError ? 'Bill status' : sale ? '✓ Payment Complete' : 'Saving bill…'}
+      onClose={close}
+      footer={
+        <>
+          {sale && (
+            <Button
+              variant="quiet"
+              size="lg"
+              busy={isPrinting}
+              onClick={() => void follow(printReceipt(sale, { isAsked: true }))}
+            >
+              {isPrinting ? 'Printing…' : 'Print'}
+            </Button>
+          )}
+          <Button size="lg" autoFocus onClick={close}>
+            Close
+          </Button>
+        </>
+      }
+    >
+      <div className="till-paid">
+        <Figures offer={data} />
+        <p className="till-paid__note" role="status">
+          {saveError || note || (sale ? `Bill #${sale.sale_number}` : '\u00a0')}
+        </p>
+      </div>
+    </Dialog>
+  )
+}
+
+const money = (cents: number) => formatRupeesCompact(toRupees(cents))
+
+function Figures({ offer }: { offer: SaleOffer }) {
+  const { itemCount, discountCents, totalCents, paidCents, changeCents } = offer
+  const rows: [string, string | number][] = [['Items (qty)', Number(itemCount.toFixed(3))]]
+  if (discountCents > 0) rows.push(['Discount', money(discountCents)])
+  rows.push(['Total', money(totalCents)])
+  if (changeCents > 0) rows.push(['Paid', money(paidCents)])
+  return (
+    <>
+      {changeCents > 0 && (
+        <div className="till-paid__change">
+          Change <strong>{money(changeCents)}</strong>
+        </div>
+      )}
+      <dl className="till-paid__rows">
+        {rows.map(([name, value]) => (
+          <div key={name} className="contents">
+            <dt>{name}</dt>
+            <dd>{value}</dd>
+          </div>
+        ))}
+      </dl>
+    </>
+  )
 }

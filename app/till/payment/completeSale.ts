@@ -6,6 +6,7 @@ import { normalizeSaleNumberKey } from '../../../common/sale/saleNumber'
 import type { CommittedSale } from '../../data/sales/pending/commitPendingSale'
 import { schedulePendingSaleFlush } from '../../data/sales/pending/flush'
 import type { PendingSale } from '../../data/sales/pending/records'
+import type { SaleWithItems } from '../../data/sales/saleLines'
 import { emitAppEvent } from '../../foundation/events'
 import { getGeneralSettings } from '../../foundation/generalSettings'
 import { type Bill, computeBillTotals } from '../cart/bill'
@@ -16,7 +17,6 @@ import { catalogue } from '../catalogue/catalogue'
 import { showTillToast } from '../screen/feedback'
 import { closeLayer, openLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
-import type { CompletedSale } from './printing'
 import { takeSaleNumber } from './saleNumbers'
 import type { SaleOffer } from './saleOffer'
 import { toSalePayload } from './salePayload'
@@ -24,9 +24,13 @@ import type { SalePorts } from './salePorts'
 
 const MOST_RECENT_BILLS = 20
 
-/** The payments under way before they are stored: a till that opens meanwhile must not bring their bills back. */
+const LONGEST_WAIT_MS = 1000
+
 let storing: Promise<unknown> = Promise.resolve()
-export const paymentsAreStored = () => storing
+
+/** A till that opens while a payment is being stored must not bring its bill back: it waits a moment. */
+export const paymentsAreStored = () =>
+  Promise.race([storing, new Promise(resolve => setTimeout(resolve, LONGEST_WAIT_MS))])
 
 /**
  * Takes a bill that is paid in full off the screen, first of all showing the change, and stores the payment. Resolves
@@ -136,19 +140,19 @@ async function bookSale(
 
   const sale = toCompletedSale(committed)
   const isPrinting = withReceipt && getGeneralSettings().saleReceiptMethod === 'print'
-  const printing = isPrinting ? ports.print(sale, { isNew: true }) : undefined
+  const printing = isPrinting ? ports.print(sale) : undefined
   changeOffer(till, pending.commit_id, { sale, printing })
   showAmongBills(till, sale)
   if (pending.kind === 'update') showTillToast(`Sale ${sale.sale_number} updated successfully!`)
   emitAppEvent('billsUpdated', { sale_number: sale.sale_number, action: 'create', bill: sale })
 }
 
-function toCompletedSale({ items = [], ...sale }: CommittedSale): CompletedSale {
+function toCompletedSale({ items = [], ...sale }: CommittedSale): SaleWithItems {
   const id = sale.server_id ?? sale.id ?? sale.local_id
   return { ...sale, id, items: items.map(line => ({ ...line, sale_id: id })) }
 }
 
-function showAmongBills(till: Till, sale: CompletedSale): void {
+function showAmongBills(till: Till, sale: SaleWithItems): void {
   const number = normalizeSaleNumberKey(sale.sale_number)
   till.setState(({ feeds }) => {
     const others = feeds.recentBills.filter(bill => normalizeSaleNumberKey(bill.sale_number) !== number)

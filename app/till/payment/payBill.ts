@@ -12,8 +12,10 @@ import { type SalePorts, salePorts } from './salePorts'
 
 export interface Tender {
   method: PaymentMethod
-  /** What is handed over, as it was typed; without an amount it is exactly what is left to pay. */
+  /** What is handed over, as it stands in the search bar. Without an amount it is exactly what is left to pay. */
   typed?: string
+  /** The same, from elsewhere. */
+  tenderCents?: number
   withReceipt: boolean
 }
 
@@ -31,10 +33,11 @@ export async function payBill(till: Till, tender: Tender, ports: SalePorts = sal
   }
 }
 
-async function takePayment(till: Till, { method, typed = '', withReceipt }: Tender, ports: SalePorts) {
+async function takePayment(till: Till, tender: Tender, ports: SalePorts): Promise<void> {
+  const { method, typed = '', tenderCents, withReceipt } = tender
   const { bill } = till.getState()
   const { totalCents, remainingCents } = computeBillTotals(bill)
-  const givenCents = toCents(Number(readTender(typed))) || remainingCents
+  const givenCents = tenderCents ?? (toCents(Number(readTender(typed))) || remainingCents)
   const isCash = method.method_code === 'cash'
   // Only cash gives change. Of a card no more is taken than what is due.
   const cents = isCash ? givenCents : Math.min(givenCents, remainingCents)

@@ -1,60 +1,43 @@
-import type { StoredSale, StoredSaleLine } from '../../../common/sale/records'
+import type { SaleWithItems } from '../../data/sales/saleLines'
+import { getLocalSaleById } from '../../data/sales/saleLines'
+import { type PrintBillOptions, printBillReceipt } from '../../printing/dispatch/printBillReceipt'
+import type { PrintResult } from '../../printing/dispatch/printResult'
+import { sendCashOpen } from '../../printing/dispatch/sendCashOpen'
+import { showTillToast } from '../screen/feedback'
+import type { Till } from '../screen/tillStore'
 
-/** A sale as it was committed: the record with its lines. */
-export type CompletedSale = StoredSale & { items: readonly StoredSaleLine[] }
+export type PrintReceipt = (sale: SaleWithItems, options?: PrintBillOptions) => Promise<PrintResult>
 
-/** What became of a print. The message says in one sentence what the cashier can do. */
-export interface PrintResult {
-  success: boolean
-  message?: string
-}
+const messageOf = (error: unknown, otherwise: string) =>
+  (error instanceof Error && error.message) || otherwise
 
-export interface ReceiptOptions {
-  /** The sale has just been paid; false for a later copy. */
-  isNew: boolean
-}
-
-export type PrintReceipt = (sale: CompletedSale, options: ReceiptOptions) => Promise<PrintResult>
-
-/** What the till needs of printers. Nothing of it delays a sale: each operation runs beside it. */
-export interface TillPrinting {
-  printReceipt: PrintReceipt
-  openDrawer(): Promise<PrintResult>
-  /** Goods are in the cart: printer, template and code should be at hand when the customer pays. */
-  prepare(): void
-}
-
-const noPrinter = async () => ({ success: false, message: 'No printer is set up on this device.' })
-
-const printing: TillPrinting = { printReceipt: noPrinter, openDrawer: noPrinter, prepare: () => {} }
-
-/** Printers are connected by the start-up. */
-export function setTillPrinting(connected: Partial<TillPrinting>): void {
-  Object.assign(printing, connected)
-}
-
-export const preparePrinting = () => printing.prepare()
-
-/** Never fails: a printer that is missing, busy or broken is an answer. */
-export async function printReceipt(sale: CompletedSale, options: ReceiptOptions): Promise<PrintResult> {
+/** No fault of a printer may reach the sale that it prints. */
+export const printReceipt: PrintReceipt = async (sale, options) => {
   try {
-    const result = await printing.printReceipt(sale, options)
-    return result.success
-      ? result
-      : { success: false, message: result.message || 'Could not print the bill.' }
+    const { success, message } = await printBillReceipt(sale, options)
+    return { success, message: message || (success ? '' : 'Could not print the bill.') }
   } catch (error) {
-    return { success: false, message: messageOf(error) || 'Could not print the bill.' }
+    return { success: false, message: messageOf(error, 'Could not print the bill.') }
   }
 }
 
-/** The drawer opens while the payment goes on. `null` when it did, else what the cashier reads. */
-export async function pulseDrawer(): Promise<string | null> {
-  try {
-    const { success, message } = await printing.openDrawer()
-    return success ? null : message || 'Failed to open cash drawer'
-  } catch (error) {
-    return `Failed to open cash drawer: ${messageOf(error) || 'Error'}`
-  }
+/** Opens beside whatever else happens. `isQuiet`: the payment that it belongs to has more important things to say. */
+export async function openCashDrawer({ isQuiet = false } = {}): Promise<void> {
+  const fault = await sendCashOpen().then(
+    ({ success, message }) => (success ? null : message || 'Failed to open cash drawer'),
+    error => `Failed to open cash drawer: ${messageOf(error, 'Error')}`,
+  )
+  if (fault && !isQuiet) showTillToast(fault)
 }
 
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : '')
+export async function printLastBill(till: Till): Promise<void> {
+  const { lastBill, recentBills } = till.getState().feeds
+  const bill = lastBill ?? recentBills[0]
+  if (!bill) return showTillToast('No recent bills found. Please complete a sale first.')
+  const sale = await getLocalSaleById(bill.server_id ?? bill.local_id ?? bill.sale_number).catch(() => null)
+  if (!sale?.items.length) {
+    return showTillToast('Could not find items for the last bill. The bill may be incomplete.')
+  }
+  const { success, message } = await printReceipt(sale, { isAsked: true })
+  if (!success) showTillToast(message)
+}

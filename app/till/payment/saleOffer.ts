@@ -1,4 +1,5 @@
-import type { CompletedSale, PrintResult } from './printing'
+import type { SaleWithItems } from '../../data/sales/saleLines'
+import type { PrintResult } from '../../printing/dispatch/printResult'
 
 /** What the dialog after a payment shows. It opens before anything is stored, and learns the rest later. */
 export interface SaleOffer {
@@ -10,8 +11,8 @@ export interface SaleOffer {
   paidCents: number
   changeCents: number
   /** Once it is saved. */
-  sale?: CompletedSale
-  /** The receipt that came by itself, and where it is now. */
+  sale?: SaleWithItems
+  /** The receipt that comes by itself. */
   printing?: Promise<PrintResult>
   /** The sale is not saved yet, or not at all: what happens next. */
   saveError?: string

@@ -2,8 +2,9 @@ import { getCurrentSession } from '../../data/registers/currentSession'
 import { getRecentLocalSales } from '../../data/sales/recentSales'
 import { emitAppEvent, onAppEvent } from '../../foundation/events'
 import { setUiBusy } from '../../storage/busy'
-import { keepDraft } from '../cart/draft'
 import { catalogue } from '../catalogue/catalogue'
+import { followPaymentMethods } from '../payment/followPaymentMethods'
+import { openDraft } from '../payment/openDraft'
 import { followSearch } from '../search/followSearch'
 import { listenToKeys } from './keys'
 import type { Till } from './tillStore'
@@ -12,7 +13,8 @@ import type { Till } from './tillStore'
 export function followTill(till: Till): () => void {
   const stops = [
     announceSale(till),
-    keepDraft(till),
+    openDraft(till),
+    followPaymentMethods(till),
     catalogue.start(till.scope),
     followSearch(till),
     listenToKeys(till),

@@ -1,0 +1,40 @@
+import { useEffect, useState } from 'react'
+import { useStore } from 'zustand'
+import { readSetting } from '../../foundation/settingsStore'
+import { lsUnderscore } from '../../foundation/slot'
+import { IconButton } from '../../ui/IconButton'
+import { close } from '../../ui/icons'
+import type { Till } from '../screen/tillStore'
+
+const DISMISSED = lsUnderscore('payment_guide_dismissed')
+const SHOWN_MS = 5000
+
+/** How the keys work, for the first bill. Closed by hand it never comes back on this device. */
+export function PaymentGuide({ till }: { till: Till }) {
+  const hasLines = useStore(till, ({ bill }) => bill.lines.length > 0)
+  const [isOpen, setIsOpen] = useState(() => readSetting(DISMISSED) !== 'true')
+  const isShown = hasLines && isOpen
+  useEffect(() => {
+    if (!isShown) return
+    const timer = setTimeout(setIsOpen, SHOWN_MS, false)
+    return () => clearTimeout(timer)
+  }, [isShown])
+  if (!isShown) return null
+  return (
+    <div className="till-pay__guide" role="note">
+      <span aria-hidden="true">💡</span>
+      <div>
+        <div>• Double tap to complete sale</div>
+        <div>• Choose how to give the bill after payment</div>
+      </div>
+      <IconButton
+        name="Close guide"
+        icon={close}
+        onClick={() => {
+          localStorage.setItem(DISMISSED, 'true')
+          setIsOpen(false)
+        }}
+      />
+    </div>
+  )
+}

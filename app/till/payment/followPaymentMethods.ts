@@ -1,0 +1,24 @@
+import { getLocalPaymentMethods } from '../../data/registers/paymentMethods'
+import { onAppEvent } from '../../foundation/events'
+import type { Till } from '../screen/tillStore'
+
+/** What these ask for, a customer with an account or a voucher, the till cannot take yet. */
+const WITHOUT_KEY = ['credit_sale', 'gift_voucher']
+
+/** The ways to pay, as the shop has set them up, until the returned function is called. */
+export function followPaymentMethods(till: Till): () => void {
+  const read = async () => {
+    const methods = await getLocalPaymentMethods()
+    till.setState({ paymentMethods: methods.filter(({ method_code }) => !WITHOUT_KEY.includes(method_code)) })
+  }
+  void read()
+  const stops = [
+    onAppEvent('paymentMethodsUpdated', read),
+    onAppEvent('dataUpdated', ({ entity = '', entities = [] }) => {
+      if ([entity, ...entities].some(name => name.includes('payment_method'))) void read()
+    }),
+  ]
+  return () => {
+    for (const stop of stops) stop()
+  }
+}

@@ -1,0 +1,227 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { SaleRegisterSession } from '../../../common/sale/records'
+import { invalidateProductsCache } from '../../data/products/productCache'
+import { productRow, shop, signIn } from '../../data/products/testing'
+import { FALLBACK_METHODS } from '../../data/registers/methodRules'
+import { flushPendingSales } from '../../data/sales/pending/flush'
+import { listPendingSales } from '../../data/sales/pending/records'
+import { bulkUpsert } from '../../storage/bulk'
+import { contents } from '../../storage/commits/testing'
+import { withoutOfflineDB } from '../../storage/testing'
+import { computeBillTotals, putOnTop } from '../cart/bill'
+import { discountBill, discountLine } from '../cart/discounts'
+import { buildChargeLine, buildQuickItemLine, productLine } from '../cart/newLines'
+import { addToCart, updateCartQuantity } from '../cart/operations'
+import { changeBill, createTillStore, setSearchText, type Till } from '../screen/tillStore'
+import { openDraft } from './openDraft'
+import { payBill } from './payBill'
+import { type SalePorts, salePorts } from './salePorts'
+
+const scope = { id: 7, ...shop }
+const register: SaleRegisterSession = {
+  ...shop,
+  cashier_id: 7,
+  register_number: 'REG-1',
+  employee_name: 'Amal',
+}
+const [cash, card] = FALLBACK_METHODS
+if (!cash || !card) throw new Error('The usual methods are missing.')
+
+const soap = productRow(1, { product_name: 'Soap', selling_price: 100, stock: 10 })
+const tea = productRow(2, { product_name: 'Tea', selling_price: 33.335, stock: 10 })
+
+let till: Till
+let close = () => {}
+let ports: SalePorts
+let toast = ''
+window.addEventListener('posToast:show', event => (toast = (event as CustomEvent).detail.message))
+
+/** A till as it stands there after a start of the page. */
+async function openTill(): Promise<void> {
+  till = createTillStore(scope)
+  till.setState({ rights: { isOwnerOrAdmin: true, hasPermission: () => true } })
+  const listens = vi.spyOn(window, 'addEventListener')
+  close = openDraft(till)
+  const isKept = () => expect(listens).toHaveBeenCalledWith('pagehide', expect.anything())
+  await vi.waitFor(isKept, { timeout: 10_000 })
+  listens.mockRestore()
+}
+
+const bill = () => till.getState().bill
+const offer = () => {
+  const layer = till.getState().layers.find(({ name }) => name === 'saleComplete')
+  return layer?.name === 'saleComplete' ? layer.data : undefined
+}
+const sales = async () => (await contents()).tables.filter(row => row.table === 'sales')
+const isSaved = () => expect.poll(() => offer()?.sale, { timeout: 10_000 }).toBeTruthy()
+const pay = (method = cash, typed = '', withReceipt = true) =>
+  payBill(till, { method, typed, withReceipt }, ports)
+const fillCart = () => changeBill(till, latest => putOnTop(latest, productLine(soap, null)))
+
+beforeEach(async () => {
+  vi.restoreAllMocks()
+  close()
+  localStorage.clear()
+  await withoutOfflineDB()
+  signIn()
+  invalidateProductsCache()
+  await bulkUpsert('products', [soap, tea])
+  ports = {
+    ...salePorts,
+    readRegister: async () => register,
+    print: vi.fn(async () => ({ success: true, message: '' })),
+  }
+  toast = ''
+  await openTill()
+})
+
+test('what the customer pays is to the cent what the sale, its lines and the server know', async () => {
+  addToCart(till, tea)
+  const key = bill().lines[0]?.cart_item_id ?? ''
+  updateCartQuantity(till, key, 1.5)
+  await discountLine(till, key, { percent: 10 })
+  changeBill(till, latest => putOnTop(latest, buildChargeLine('Delivery', 20)))
+  changeBill(till, latest => putOnTop(latest, buildQuickItemLine('Bag', 3.35)))
+  await discountBill(till, { cents: 333 })
+  const { totalCents } = computeBillTotals(bill())
+  expect(totalCents).toBe(4500 + 2000 + 335 - 333)
+
+  await pay(card, '20.01')
+  expect(toast).toBe('Card: Rs. 20.01 | Remaining: Rs. 45.01')
+  expect(computeBillTotals(bill()).remainingCents).toBe(4501)
+  setSearchText(till, '50')
+  await pay(cash, '50')
+  expect([bill().lines, till.getState().entry.searchText]).toEqual([[], ''])
+  expect(offer()).toMatchObject({ totalCents, paidCents: 7001, changeCents: 499, itemCount: 3.5 })
+  await isSaved()
+
+  const { tables, outbox } = await contents()
+  const sale = tables.find(row => row.table === 'sales')
+  const sums = { total_amount: 65.02, discount_amount: 8.33, paid_amount: 70.01, change_amount: 4.99 }
+  expect(sale).toMatchObject({
+    ...sums,
+    payment_method: '{"card":20.01,"cash":45.01}',
+    register_number: 'REG-1',
+  })
+  expect(outbox[0]?.data).toMatchObject({
+    ...sums,
+    payments: [
+      { method: 'card', amount: 20.01 },
+      { method: 'cash', amount: 45.01 },
+    ],
+  })
+  const lines = tables.filter(row => row.table === 'sale_items')
+  const cents = lines.reduce((sum, line) => sum + Math.round(Number(line.line_total) * 100), 0)
+  expect(cents - 333).toBe(totalCents)
+})
+
+/** Every call that a payment makes, with the page gone before it or after it. */
+const moments = (['readRegister', 'isStillHere', 'remember', 'commit', 'print'] as const).flatMap(port => [
+  [port, 'before'] as const,
+  [port, 'after'] as const,
+])
+
+test.each(moments)(
+  'the page dies at %s, %s it: the sale exists once, or the cart is there',
+  async (port, when) => {
+    fillCart()
+    window.dispatchEvent(new Event('pagehide'))
+    const { billId } = bill()
+    const real = ports[port] as (...args: unknown[]) => Promise<unknown>
+    const reached = vi.fn()
+    const dies = async (...args: unknown[]) => {
+      if (when === 'after') await real(...args)
+      reached()
+      return new Promise(() => {})
+    }
+    ports = { ...ports, [port]: dies }
+    void pay()
+    await vi.waitFor(() => expect(reached).toHaveBeenCalled(), { timeout: 10_000 })
+
+    // Nothing of the former page runs any more; the next one finds what was stored.
+    till.end()
+    const stored = { ...localStorage }
+    close()
+    Object.assign(localStorage, stored)
+    ports = {
+      ...salePorts,
+      readRegister: async () => register,
+      print: async () => ({ success: true, message: '' }),
+    }
+    await openTill()
+    await flushPendingSales()
+    const hasCart = bill().lines.length > 0
+    expect([hasCart, (await sales()).length]).toEqual(hasCart ? [true, 0] : [false, 1])
+    expect(hasCart).toBe(
+      port === 'readRegister' || port === 'isStillHere' || (port === 'remember' && when === 'before'),
+    )
+    if (hasCart) {
+      await pay()
+      await isSaved()
+    }
+    const { tables, products } = await contents()
+    expect(tables.filter(row => row.table === 'sales').map(sale => sale.local_id)).toEqual([billId])
+    expect(products.find(({ id }) => id === 1)?.stock).toBe(9)
+    expect(await listPendingSales()).toEqual([])
+  },
+)
+
+test.each([
+  [
+    'no register is open',
+    { readRegister: async () => null },
+    'Please open or select a register before billing!',
+  ],
+  [
+    'the device cannot store it',
+    { remember: () => Promise.reject(new Error('disk full')) },
+    'Failed to create bill. Please try again.',
+  ],
+])('%s: bill, tender and customer are as they were', async (_, broken, message) => {
+  fillCart()
+  changeBill(till, latest => ({ ...latest, customer: { id: 3, customer_name: 'Nimal' }, notes: 'gift' }))
+  await pay(card, '40')
+  const before = bill()
+  ports = { ...ports, ...broken }
+  await pay(cash, '500')
+  expect(bill()).toEqual(before)
+  expect([till.getState().entry.searchText, till.getState().isPaying, toast]).toEqual(['500', false, message])
+})
+
+test('a bill that could not be saved comes back after the one that was begun meanwhile', async () => {
+  fillCart()
+  const first = bill()
+  ports.remember = async () => {
+    changeBill(till, latest => putOnTop(latest, buildQuickItemLine('Next', 5)))
+    throw new Error('disk full')
+  }
+  await pay()
+  expect(bill().lines[0]?.product_name).toBe('Next')
+  ports.remember = salePorts.remember
+  await pay()
+  await isSaved()
+  expect(bill()).toEqual(first)
+})
+
+test('two presses make one sale, and a refused or failed booking is finished later', async () => {
+  fillCart()
+  ports.commit = () => Promise.reject(new Error('The database is busy'))
+  await Promise.all([pay(), pay()])
+  await expect.poll(() => offer()?.saveError).toBe('The bill is queued to finish saving on this device.')
+  expect(bill().lines).toEqual([])
+  await expect.poll(async () => (await sales()).length, { timeout: 10_000 }).toBe(1)
+  expect(ports.print).not.toHaveBeenCalled()
+})
+
+test('without paper nothing is printed, and a broken printer costs no sale', async () => {
+  fillCart()
+  await pay(cash, '', false)
+  await isSaved()
+  expect(ports.print).not.toHaveBeenCalled()
+  fillCart()
+  ports.print = vi.fn(async () => ({ success: false, message: 'Out of paper' }))
+  await pay()
+  await isSaved()
+  expect(await offer()?.printing).toEqual({ success: false, message: 'Out of paper' })
+  expect(await sales()).toHaveLength(2)
+})
