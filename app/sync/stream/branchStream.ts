@@ -101,9 +101,10 @@ export class BranchStream {
     return this.socket?.send(message) ?? false
   }
 
-  /** Tries at once instead of after a pause. */
+  /** Tries at once instead of after a pause, and looks whether an open connection still lives. */
   connectNow(): void {
     this.endPause()
+    if (this.isConnected) this.socket?.check()
   }
 
   stop(reason = 'sync_v3_stopped'): void {

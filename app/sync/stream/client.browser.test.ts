@@ -222,11 +222,16 @@ test('a person whom the server has in another branch is moved there once, then s
 test('a connection that says nothing any more is given up', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
   const socket = await followingDevice()
-  vi.advanceTimersByTime(70_000)
+  vi.advanceTimersByTime(60_000)
   expect(socket.readyState).toBe(1)
-  vi.advanceTimersByTime(20_000)
+  vi.advanceTimersByTime(40_000)
   expect(socket.readyState).toBe(3)
   vi.useRealTimers()
+
+  const next = await connection(1)
+  await next.heard('hello')
+  await syncV3Client.ensureRunning(shop)
+  await vi.waitFor(() => expect(next.readyState).toBe(3), WAIT)
 })
 
 test('where files cannot be loaded, everything comes over the socket', async () => {

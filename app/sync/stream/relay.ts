@@ -41,7 +41,7 @@ export class PeerChanges {
 
   constructor(
     private readonly user: StreamUser,
-    signal: AbortSignal,
+    private readonly signal: AbortSignal,
   ) {
     signal.addEventListener('abort', () => {
       clearTimeout(this.timer)
@@ -87,7 +87,10 @@ export class PeerChanges {
     this.isStoring = true
     while (this.waiting.length > 0 && !isUiBusy() && !isUiRecentlyActive()) {
       try {
-        await applyServerRows(this.waiting.splice(0, MAX_AT_ONCE), { road: 'relay' })
+        await applyServerRows(this.waiting.splice(0, MAX_AT_ONCE), {
+          road: 'relay',
+          isCurrent: () => !this.signal.aborted,
+        })
       } catch (error) {
         console.warn('[SyncV3] relay batch flush failed', error)
       }

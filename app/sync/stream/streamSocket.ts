@@ -13,7 +13,8 @@ export interface StreamMessage {
 const OPEN_LIMIT_MS = 15_000
 const PING_EVERY_MS = 20_000
 /** A connection that broke somewhere on the way says nothing, and the till would take old stock for the present. */
-const LONGEST_SILENCE_MS = 60_000
+const LONGEST_SILENCE_MS = 80_000
+const ANSWER_LIMIT_MS = 5_000
 
 /** One connection to the change stream, from opening to closing. */
 export class StreamSocket {
@@ -21,8 +22,7 @@ export class StreamSocket {
   readonly closed: Promise<void>
   private readonly socket: WebSocket
   private readonly ended = new AbortController()
-  /** Since when a ping waits for any answer. */
-  private waitsSince: number | null = null
+  private heardAt = Date.now()
 
   /** The address carries the token, so it must never be logged. */
   constructor(token: string, user: StreamUser, hear: (message: StreamMessage, socket: StreamSocket) => void) {
@@ -30,7 +30,7 @@ export class StreamSocket {
     this.closed = new Promise(resolve => this.signal.addEventListener('abort', () => resolve()))
     this.socket.onclose = () => this.close()
     this.socket.onmessage = ({ data }) => {
-      this.waitsSince = null
+      this.heardAt = Date.now()
       const message = parse(data)
       traceApi('WS ←', message?.type)
       if (message && this.isOpen) hear(message, this)
@@ -80,11 +80,19 @@ export class StreamSocket {
     this.socket.close()
   }
 
+  /** After a change of the network: a connection that is dead is given up at once. */
+  check(): void {
+    const askedAt = Date.now()
+    this.send({ type: 'ping' })
+    const timer = setTimeout(() => this.heardAt < askedAt && this.close(), ANSWER_LIMIT_MS)
+    this.signal.addEventListener('abort', () => clearTimeout(timer))
+  }
+
   private beat(): void {
-    const silence = Date.now() - (this.waitsSince ?? Date.now())
+    const silence = Date.now() - this.heardAt
     // The timers of a hidden page hardly run, so that silence means nothing there.
     if (silence >= LONGEST_SILENCE_MS && !document.hidden) this.close()
-    else if (this.send({ type: 'ping' })) this.waitsSince ??= Date.now()
+    else this.send({ type: 'ping' })
   }
 }
 
