@@ -39,5 +39,6 @@ const fullMoney = new Intl.NumberFormat(undefined, { minimumFractionDigits: 2, m
 
 /** Money that is counted or compared: "Rs.1,500.00". */
 export function formatRupees(rupees: unknown): string {
-  return `Rs.${fullMoney.format(readNumber(rupees) ?? 0)}`
+  const amount = readNumber(rupees) ?? 0
+  return `${amount < 0 ? '−' : ''}Rs.${fullMoney.format(Math.abs(amount))}`
 }

@@ -3,7 +3,13 @@ import { serverIdOf } from '../storage/records'
 import { setScopeSource } from '../storage/scope'
 import { findProductRow } from './products/productLookups'
 import { createProduct } from './products/productWrites'
+import { cashOut } from './registers/cashMovements'
+import { closeRegister } from './registers/closeRegister'
+import { getCurrentSession } from './registers/currentSession'
+import { openRegister } from './registers/openRegister'
+import { getSessionSummary } from './registers/summary'
 import { createSale } from './sales/createSale'
+import { setTillSession } from './sales/tillSession'
 
 /**
  * What journeys do at a till without its screen. They load this beside the application, which hears of the changes as
@@ -33,9 +39,28 @@ const services = {
     const { local_id } = await createSale({ items, payments: [{ method: 'cash', amount: 100 * quantity }] })
     return String(local_id)
   },
+
+  async openRegister(openingCash: number): Promise<unknown> {
+    return (await openRegister({ openingCash })).register_number
+  },
+
+  async takeCash(amount: number): Promise<void> {
+    await cashOut({ amount, reason: 'Bank' })
+  },
+
+  /** What should be in the open drawer; null where none is open. */
+  async expectedCash(): Promise<number | null> {
+    return (await getSessionSummary())?.expectedBalance ?? null
+  },
+
+  async closeRegister(countedCash: number): Promise<void> {
+    const register = await getCurrentSession()
+    if (register) await closeRegister({ register, countedCash })
+  },
 }
 
 export type JourneyServices = typeof services
 
 setScopeSource(getCurrentUserContext)
+setTillSession({ getRegisterSession: getCurrentSession, getCashierName: () => null })
 Reflect.set(window, 'journeyServices', services)

@@ -3,7 +3,15 @@ import type { Page } from '@playwright/test'
 import { build, type Rollup } from 'vite'
 import { expect } from './test'
 
-type Service = 'addProduct' | 'productId' | 'stockOf' | 'sell'
+type Service =
+  | 'addProduct'
+  | 'productId'
+  | 'stockOf'
+  | 'sell'
+  | 'openRegister'
+  | 'takeCash'
+  | 'expectedCash'
+  | 'closeRegister'
 
 let script: Promise<string> | undefined
 
@@ -48,6 +56,14 @@ export const sell = (page: Page, productId: number, quantity = 1) =>
   use<string>(page, 'sell', productId, quantity)
 
 export const localStock = (page: Page, productId: number) => use<number>(page, 'stockOf', productId)
+
+/** The drawer that is open at this window. */
+export const registerOf = (page: Page) => ({
+  open: (cash: number) => use<string>(page, 'openRegister', cash),
+  takeCash: (amount: number) => use<void>(page, 'takeCash', amount),
+  expected: () => use<number | null>(page, 'expectedCash'),
+  close: (counted: number) => use<void>(page, 'closeRegister', counted),
+})
 
 interface Change {
   entity: string

@@ -6,7 +6,7 @@ import { confirmDialog } from '../../ui/confirmDialog'
 import { Dialog } from '../../ui/Dialog'
 import { LoadingArea } from '../../ui/Spinner'
 import { CloseSummary } from './CloseSummary'
-import { CountForm } from './CountForm'
+import { CountForm, TotalCounted } from './CountForm'
 import {
   countedNotes,
   forgetSavedCount,
@@ -86,12 +86,13 @@ export function CloseRegisterDialog({ seesSummary, onClosed, onCancel }: CloseRe
   return (
     <Dialog
       title="Close Cash Register"
-      size={seesSummary ? 'lg' : 'md'}
+      size="lg"
       busy={isBusy}
       keepOpen
       onClose={() => onCancel?.()}
       footer={
         <>
+          <TotalCounted count={form.count} />
           <Button variant="quiet" size="lg" disabled={isBusy} onClick={onCancel}>
             Cancel
           </Button>
@@ -104,9 +105,10 @@ export function CloseRegisterDialog({ seesSummary, onClosed, onCancel }: CloseRe
       <Fault>{fault}</Fault>
       {summary === undefined && !fault && <LoadingArea />}
       {summary && (
-        <div className={seesSummary ? 'grid gap-6 md:grid-cols-2' : undefined}>
+        <div className={seesSummary ? 'grid gap-8 sm:grid-cols-2' : undefined}>
           <CountForm
             {...form}
+            isNarrow={seesSummary}
             disabled={isBusy}
             onChange={next => {
               setForm(next)

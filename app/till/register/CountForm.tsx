@@ -1,5 +1,6 @@
 import type { KeyboardEvent } from 'react'
 import { formatRupees } from '../../../common/money'
+import { classes } from '../../ui/classes'
 import { NumberField } from '../../ui/NumberField'
 import { TextArea } from '../../ui/TextArea'
 import { type Count, DENOMINATIONS, type SavedCount, totalOf } from './cashCount'
@@ -7,6 +8,8 @@ import { type Count, DENOMINATIONS, type SavedCount, totalOf } from './cashCount
 interface CountFormProps extends SavedCount {
   onChange: (saved: SavedCount) => void
   disabled: boolean
+  /** Something else stands beside it. */
+  isNarrow?: boolean
 }
 
 /** Enter and the arrows lead from note to note, and from the last one to the button: no mouse, no Tab. */
@@ -25,7 +28,7 @@ function moveOn(event: KeyboardEvent<HTMLElement>) {
 }
 
 /** The drawer by notes and coins. It adds up while somebody types. */
-export function CountForm({ count, notes, onChange, disabled }: CountFormProps) {
+export function CountForm({ count, notes, onChange, disabled, isNarrow }: CountFormProps) {
   const change = (value: number, next: number | null) => {
     const changed: Count = { ...count, [value]: next }
     onChange({ count: changed, notes })
@@ -34,7 +37,13 @@ export function CountForm({ count, notes, onChange, disabled }: CountFormProps) 
     <section className="flex min-w-0 flex-col gap-3">
       <h3 className="font-medium text-muted text-sm">Cash count</h3>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: it hears the keys of its fields */}
-      <div className="flex flex-col gap-1" onKeyDown={moveOn}>
+      <div
+        className={classes(
+          'grid gap-x-8 gap-y-1',
+          !isNarrow && 'sm:grid-flow-col sm:grid-cols-2 sm:grid-rows-6',
+        )}
+        onKeyDown={moveOn}
+      >
         {DENOMINATIONS.map((value, index) => (
           <div key={value} className="grid grid-cols-[4.5rem_5.5rem_minmax(0,1fr)] items-center gap-3">
             <span className="text-right tabular-nums" aria-hidden="true">
@@ -57,10 +66,6 @@ export function CountForm({ count, notes, onChange, disabled }: CountFormProps) 
           </div>
         ))}
       </div>
-      <p className="flex items-baseline justify-between gap-3 border-line border-t pt-3">
-        <span className="font-medium">Total counted</span>
-        <output className="font-semibold text-xl tabular-nums">{formatRupees(totalOf(count))}</output>
-      </p>
       <TextArea
         label="Notes (Optional)"
         placeholder="Any notes..."
@@ -71,5 +76,15 @@ export function CountForm({ count, notes, onChange, disabled }: CountFormProps) 
         onChange={next => onChange({ count, notes: next })}
       />
     </section>
+  )
+}
+
+/** Stands beside the buttons, where it is in sight while somebody counts. */
+export function TotalCounted({ count }: { count: Count }) {
+  return (
+    <p className="mr-auto flex items-baseline gap-3 self-center max-sm:w-full max-sm:justify-between">
+      <span className="text-muted">Total counted</span>
+      <output className="font-semibold text-xl tabular-nums">{formatRupees(totalOf(count))}</output>
+    </p>
   )
 }

@@ -4,7 +4,7 @@ import { type RegisterSession, readTillCashier } from '../../data/registers/sess
 import { Button } from '../../ui/Button'
 import { Dialog } from '../../ui/Dialog'
 import { Select } from '../../ui/Select'
-import { CountForm } from './CountForm'
+import { CountForm, TotalCounted } from './CountForm'
 import { countedNotes, isCounted, type SavedCount, totalOf } from './cashCount'
 import { describeRegisterError } from './describeRegisterError'
 import { readDrawerChoice } from './drawerHolders'
@@ -52,11 +52,13 @@ export function OpenRegisterDialog({ isOwnerOrAdmin, onOpened, onCancel }: OpenR
   return (
     <Dialog
       title="Open Cash Register"
+      size="lg"
       busy={isBusy}
       keepOpen
       onClose={() => onCancel?.()}
       footer={
         <>
+          <TotalCounted count={form.count} />
           {onCancel && (
             <Button variant="quiet" size="lg" disabled={isBusy} onClick={onCancel}>
               Cancel

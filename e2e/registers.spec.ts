@@ -1,0 +1,34 @@
+import { openShop, signIn } from './support/shop'
+import { expect, test } from './support/test'
+import { registerOf, sell, serverRecords, stockProduct } from './support/till'
+
+test('two tills sell into one drawer without a network, and agree to the cent afterwards', async ({
+  newDevice,
+}) => {
+  const [till, other] = [await newDevice(), await newDevice()]
+  const shop = await openShop(till)
+  const soap = await stockProduct(till.page, 'Soap', 50)
+  const [drawer, sameDrawer] = [registerOf(till.page), registerOf(other.page)]
+  const number = await drawer.open(1000)
+  await signIn(other, shop)
+  await expect(other.page.getByText(shop.branch)).toBeVisible()
+  await expect.poll(() => sameDrawer.expected(), { timeout: 20_000 }).toBe(1000)
+
+  for (const device of [till, other]) device.network.cut()
+  await sell(till.page, soap, 3)
+  await drawer.takeCash(100.1)
+  await sell(other.page, soap, 2)
+  await sameDrawer.takeCash(0.2)
+  expect([await drawer.expected(), await sameDrawer.expected()]).toEqual([1199.9, 1199.8])
+
+  for (const device of [till, other]) device.network.restore()
+  for (const one of [drawer, sameDrawer]) {
+    await expect.poll(() => one.expected(), { timeout: 40_000 }).toBe(1399.7)
+  }
+  await drawer.close(1399.7)
+  await expect.poll(() => sameDrawer.expected(), { timeout: 20_000 }).toBeNull()
+  const figures = { status: 'closed', expected_balance: 1399.7, difference: 0, sales_count: 2 }
+  await expect
+    .poll(() => serverRecords(other.page, 'cash_registers'))
+    .toMatchObject([{ register_number: number, ...figures, cash_outs: [{}, {}] }])
+})
