@@ -4,6 +4,9 @@ import { authService } from '../auth/authService'
 import { signedInGoogleAccount } from '../auth/google'
 import { getCurrentUserContext } from '../auth/scope'
 import { setProductRepair } from '../data/products/productRepairs'
+import { getCurrentSession } from '../data/registers/currentSession'
+import { readTillCashier } from '../data/registers/session'
+import { setTillSession } from '../data/sales/tillSession'
 import { installApiFetchLogger, isApiDebugEnabled } from '../foundation/apiDebug'
 import { installDebugErrorLogger } from '../foundation/errors/debugLog'
 import { installErrorCapture } from '../foundation/errors/report'
@@ -41,6 +44,10 @@ function preparePage(): void {
 /** Lower floors cannot import who is signed in, so they are told here where to ask. */
 function connectFloors(): void {
   setScopeSource(getCurrentUserContext)
+  setTillSession({
+    getRegisterSession: getCurrentSession,
+    getCashierName: () => readTillCashier()?.name ?? null,
+  })
   setCloudAccountSource(signedInGoogleAccount)
   setProductRepair(ids => repairRowsByIds('products', ids, { source: 'product_stream_guard' }))
   setAlertSessionSource(async () => {

@@ -1,7 +1,10 @@
+import { kindNamed } from '../../../common/kinds'
 import { getCurrentUserRole } from '../../auth/permissions'
 import { getCurrentUserContext, type UserContext } from '../../auth/scope'
 import { canUseRegisterOnThisDevice } from '../../foundation/device'
+import { onAppEvent } from '../../foundation/events'
 import { getGeneralSettings } from '../../foundation/generalSettings'
+import { getAllKeysByIndex, getByIds } from '../../storage/queries'
 import { getAllFromTablesByTable } from '../../storage/rows'
 import type { TableRow } from '../../storage/schema'
 import {
@@ -15,6 +18,7 @@ import {
   findRegisterOfCashier,
   findRegisterOfEmployee,
   findRegisterOfUser,
+  isOpenRegister,
   openRegistersOf,
 } from './openRegisters'
 import { type RegisterSession, readTillCashier, type TillCashier } from './session'
@@ -22,7 +26,7 @@ import { type RegisterSession, readTillCashier, type TillCashier } from './sessi
 /** The open register of whoever sells at this till; null when there is none that he may use here. */
 export async function getCurrentSession(): Promise<RegisterSession | null> {
   const context = await getCurrentUserContext()
-  const registers = openRegistersOf(await readRegisters(context), context)
+  const registers = await readOpenRegisters(context)
   const register = await findCurrent(registers, context)
   const now = await getCurrentUserContext()
   // Somebody switched the branch meanwhile.
@@ -78,8 +82,36 @@ export async function isOwnerOrAdmin(): Promise<boolean> {
 
 /** The open registers of the branch, whoever's they are. */
 export async function getAllOpenRegisters(): Promise<RegisterSession[]> {
-  const context = await getCurrentUserContext()
-  return openRegistersOf(await readRegisters(context), context)
+  return readOpenRegisters(await getCurrentUserContext())
+}
+
+/** Keys of registers that were closed when they were last read. */
+let closed = new Set<IDBValidKey>()
+let isListening = false
+
+function forgetWhenRegistersChange(): void {
+  if (isListening) return
+  isListening = true
+  onAppEvent('dataUpdated', ({ entity = '', entities = [] }) => {
+    if ([entity, ...entities].some(name => kindNamed(name) === 'cash_registers')) closed = new Set()
+  })
+}
+
+/** The till asks after every bill. Closed registers pile up over the years, so each is read once and then left alone. */
+async function readOpenRegisters(context: UserContext): Promise<RegisterSession[]> {
+  if (context.branch_id === null) return []
+  forgetWhenRegistersChange()
+  // What is learned now must not count after a change that comes in between.
+  const known = closed
+  const keys = await getAllKeysByIndex('tables', 'table_branch', ['cash_registers', context.branch_id])
+  const found = await getByIds<RegisterSession & TableRow>(
+    'tables',
+    keys.filter(key => !known.has(key)),
+    { bulkRead: true },
+  )
+  const registers = [...found.values()]
+  for (const register of registers) if (!isOpenRegister(register)) known.add(register.pk)
+  return openRegistersOf(registers, context)
 }
 
 /** The cashier's register among open ones of one branch. */
@@ -97,15 +129,8 @@ export function findOpenRegisterForPosCashierSession(
 /** The registers of the branch, open and closed, newest first. */
 export async function getRegisterHistory(limit = 30): Promise<RegisterSession[]> {
   const context = await getCurrentUserContext()
-  const registers = (await readRegisters(context)).filter(
-    register => !register.deleted_at && belongsToScope(register, context),
-  )
-  return oldestFirst(registers).reverse().slice(0, limit)
-}
-
-/** Every register that this device has of the branch. */
-export async function readRegisters({
-  branch_id,
-}: Pick<UserContext, 'branch_id'>): Promise<(RegisterSession & TableRow)[]> {
-  return branch_id === null ? [] : getAllFromTablesByTable('cash_registers', branch_id)
+  if (context.branch_id === null) return []
+  const registers = await getAllFromTablesByTable<RegisterSession>('cash_registers', context.branch_id)
+  const own = registers.filter(register => !register.deleted_at && belongsToScope(register, context))
+  return oldestFirst(own).reverse().slice(0, limit)
 }

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { emitAppEvent } from '../../foundation/events'
+import { onAppEvent } from '../../foundation/events'
 import { setGeneralSettings } from '../../foundation/generalSettings'
 import { contents, fill, row, shop } from '../../storage/commits/testing'
 import { withoutOfflineDB } from '../../storage/testing'
@@ -122,11 +122,9 @@ test('where nobody counts, the first drawer of the day is everybody’s', async 
   const today = new Date().toISOString()
   await fill({ tables: [opened(1, '2026-01-01T09:00:00.000Z'), opened(2, today), opened(3, `${today}9`)] })
   let changes = 0
-  const stop = () => changes++
-  window.addEventListener('selectedCashierChanged', stop)
+  const stop = onAppEvent('selectedCashierChanged', () => changes++)
   expect(await getCurrentSession()).toMatchObject({ register_number: 'REG-2' })
   expect(await getCurrentSession()).toMatchObject({ register_number: 'REG-2' })
-  window.removeEventListener('selectedCashierChanged', stop)
+  stop()
   expect(changes).toBeLessThan(3)
-  emitAppEvent('sessionEnded')
 })
