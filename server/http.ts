@@ -10,6 +10,7 @@ import { guardRoutes, openToAll } from './accounts/gate'
 import { accountRoutes } from './accounts/routes'
 import { applicationFiles } from './applicationFiles'
 import { isUnreachable } from './database/database'
+import { employeeRoutes } from './employees/routes'
 import type { Ground } from './ground'
 import { healthRoutes } from './health'
 import { logRoutes } from './logs/routes'
@@ -66,7 +67,14 @@ export async function createServer(ground: Ground): Promise<FastifyInstance> {
     for (const routes of [healthRoutes, releaseRoutes, logRoutes, applicationFiles])
       await open.register(routes, ground)
   })
-  for (const routes of [accountRoutes, presenceRoutes, salesRoutes, syncRoutes, registerRoutes])
+  for (const routes of [
+    accountRoutes,
+    presenceRoutes,
+    salesRoutes,
+    syncRoutes,
+    registerRoutes,
+    employeeRoutes,
+  ])
     await app.register(routes, ground)
   return app
 }

@@ -125,6 +125,10 @@ export type AppEvents = {
   vouchersUsed: { sold: VoucherSale[]; redeemed: { code: string; amount: number }[] }
   billsUpdated: { sale_number?: Id; action?: string; bill?: unknown } | None
   cashRegisterChanged: { action: string; entity_id: Id; at: string }
+  /** Somebody signed in at the till with a PIN, locked it, or left. */
+  posCashierSessionChanged: None
+  /** Somebody wants to sell into another register. */
+  openDrawerSelectionRequested: None
   selectedCashierChanged: { cashierId: Id; branchId: Id }
   customerDisplayStatusChanged: { connected: boolean }
   /** The customer has said at the display who he is. */

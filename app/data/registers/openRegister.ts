@@ -1,3 +1,4 @@
+import { getEmployeeDisplayName } from '../../../common/employees'
 import { readCents, toRupees } from '../../../common/money'
 import { readNumber } from '../../../common/numbers'
 import { Refusal } from '../../../common/refusal'
@@ -43,7 +44,7 @@ export async function openRegister(opening: Opening): Promise<RegisterSession> {
           : Number(cashier_id) === holder.cashierId,
       )
       if (own) return { ...(await takeOver(tx, own, holder.isPrivileged)), action: 'update' as const }
-      if (holder.isPrivileged && holder.cashierId === context.user_id) {
+      if (holder.isPrivileged && !holder.signedInEmployee && holder.cashierId === context.user_id) {
         const ofUser = open.filter(({ opened_by }) => Number(opened_by) === context.user_id)
         if (ofUser.length >= MOST_OWN_REGISTERS) {
           throw new Refusal('You already have 2 open registers for this branch. Please close one first.')
@@ -100,7 +101,7 @@ interface Holder {
 async function readHolder(given: number | null, context: UserContext): Promise<Holder> {
   const isPrivileged = await isOwnerOrAdmin()
   const cashier = readTillCashier()
-  const signedInEmployee = isPrivileged ? null : readNumber(cashier?.employee_id)
+  const signedInEmployee = readNumber(cashier?.employee_id)
   const chosen = signedInEmployee
     ? readNumber(cashier?.linked_user_id)
     : readNumber(getSelectedCashierId(context.branch_id))
@@ -122,9 +123,7 @@ async function findEmployee(userId: number | null, context: UserContext) {
   const employees = await readShopRows('employees', context)
   const [employee, another] = employees.filter(row => Number(row.linked_user_id) === userId)
   if (!employee || another) return null
-  const { name, full_name, employee_id, employee_code } = employee
-  const label = String(name || full_name || employee_id || employee_code || 'Cashier').trim()
-  return { id: serverIdOf(employee) || null, name: label }
+  return { id: serverIdOf(employee) || null, name: getEmployeeDisplayName(employee) }
 }
 
 async function readUserName(): Promise<string | null> {

@@ -2,9 +2,6 @@ import { showTillToast } from '../screen/feedback'
 import type { Till } from '../screen/tillStore'
 import { isApproved } from './bill'
 
-/** What a cashier may give without a limit of his own. */
-export const DEFAULT_POS_MAX_DISCOUNT_PERCENT = 15
-
 /** Whether this person may give a discount of so many percent. */
 export async function checkDiscountAllowed(till: Till, percent: number): Promise<boolean> {
   const { cashier, rights, hasCashierAdmin } = till.getState()

@@ -1,3 +1,4 @@
+import { DEFAULT_POS_MAX_DISCOUNT_PERCENT } from '../../../common/employees'
 import { toCents } from '../../../common/money'
 import { isCharge, isExchangeReturn } from '../../../common/sale/lineKinds'
 import { type Product, productIds } from '../../data/products/product'
@@ -8,7 +9,6 @@ import { playAddBeep, playErrorBeep, playRemoveBeep, showTillToast } from '../sc
 import { clearSearch } from '../screen/openLayers'
 import { changeBill, type Till } from '../screen/tillStore'
 import { changeLine, emptyBill, findLine, findProductLine, putOnTop, removeLine } from './bill'
-import { DEFAULT_POS_MAX_DISCOUNT_PERCENT } from './discountLimit'
 import {
   type CartLine,
   discountPercent,

@@ -11,7 +11,11 @@ export interface LayerData {
   customValue: undefined
   payment: undefined
   saleComplete: SaleOffer
-  cashRegister: { mode: 'open' | 'close' }
+  /** `isNew`: somebody wants a register of his own, whatever else is open. */
+  cashRegister: { mode: 'open' | 'close'; isNew?: boolean }
+  /** Who locked the till, if it is locked; `message` says why somebody has to sign in again. */
+  cashierSignIn: { lockedEmployeeId: number | null; message?: string }
+  drawerSelection: undefined
 }
 
 export type LayerName = keyof LayerData

@@ -63,6 +63,8 @@ export interface TillState {
   paymentMethods: readonly PaymentMethod[]
   /** From the press of a payment key until the payment cannot be lost any more. */
   isPaying: boolean
+  /** Somebody is going over to another register, and signs in or chooses a drawer for it. */
+  registerChange: 'signIn' | 'drawer' | null
   /** Null: the signed-in person sells. */
   cashier: TillCashier | null
   /** Without one in the shop nobody could approve anything, and nothing needs approval. */
@@ -76,11 +78,13 @@ export interface Till extends Omit<StoreApi<TillState>, 'setState'> {
   readonly scope: TillScope
   setState(change: Partial<TillState> | ((state: TillState) => Partial<TillState>)): void
   isAlive(): boolean
+  /** Shows the page before the till. */
+  leave(): void
   /** Called when the page goes away: whatever comes later changes nothing. */
   end(): void
 }
 
-export function createTillStore(scope: TillScope): Till {
+export function createTillStore(scope: TillScope, leave: () => void = () => {}): Till {
   let isAlive = true
   const store = createStore<TillState>(() => ({
     bill: emptyBill(),
@@ -92,6 +96,7 @@ export function createTillStore(scope: TillScope): Till {
     register: { isOpen: null, session: null },
     paymentMethods: [],
     isPaying: false,
+    registerChange: null,
     cashier: null,
     hasCashierAdmin: false,
     rights: { isOwnerOrAdmin: false, hasPermission: () => false },
@@ -103,6 +108,7 @@ export function createTillStore(scope: TillScope): Till {
       if (isAlive) store.setState(change)
     },
     isAlive: () => isAlive,
+    leave,
     end: () => {
       isAlive = false
     },

@@ -1,0 +1,29 @@
+import {
+  getEmployeeDisplayName,
+  isActiveEmployee,
+  isCashierAdminEmployee,
+  isPosCashierEmployee,
+} from '../../../common/employees'
+import { listShopRows } from '../../data/shopRows'
+import { serverIdOf } from '../../storage/records'
+import type { TableRow } from '../../storage/schema'
+
+/** An employee as stored; whoever reads a field checks it. */
+export type Employee = TableRow
+
+/** The server's id; null until the server knows him, and nobody can sell under his name before that. */
+export const getEmployeeRowId = (employee: Employee): number | null => serverIdOf(employee) || null
+
+/** Those who may sell in this branch with a PIN. */
+export async function getActivePosCashierEmployees(): Promise<Employee[]> {
+  const employees = await listShopRows('employees')
+  return employees.filter(employee => isActiveEmployee(employee) && isPosCashierEmployee(employee))
+}
+
+/** As the sign-in shows them: cashier admins first, each group by name. */
+export async function getVisiblePosCashiersForLogin(): Promise<Employee[]> {
+  const rank = (employee: Employee) => (isCashierAdminEmployee(employee) ? 0 : 1)
+  return (await getActivePosCashierEmployees()).sort(
+    (a, b) => rank(a) - rank(b) || getEmployeeDisplayName(a).localeCompare(getEmployeeDisplayName(b)),
+  )
+}

@@ -1,0 +1,96 @@
+import { isCashierAdminEmployee, maxDiscountPercentOf } from '../../../common/employees'
+import { readNumber } from '../../../common/numbers'
+import { msUntilNextLocalMidnight } from '../../data/registers/days'
+import { onAppEvent } from '../../foundation/events'
+import { isPosInBackground, watchPosActivity } from '../../foundation/performance'
+import { isSkipCashRegistryEnabled } from '../register/dailyRegister'
+import { showTillToast } from '../screen/feedback'
+import { changeBill, type Till } from '../screen/tillStore'
+import { readPosCashierSession } from './cashierSession'
+import { getActivePosCashierEmployees, getEmployeeRowId } from './cashiers'
+import { startChangeRegisterFlow, tellFailure } from './registerFlows'
+import { lookAgain } from './runGate'
+
+/** Keeps it settled who sells at this till and into which register, until the returned function is called. */
+export function followAccess(till: Till): () => void {
+  // Behind another page nobody is asked for a PIN.
+  const look = () => {
+    if (!isPosInBackground()) void lookAgain(till)
+  }
+  look()
+  const stops = [
+    watchPosActivity(look),
+    onAppEvent('generalSettingsChanged', look),
+    atMidnight(() => {
+      if (isSkipCashRegistryEnabled()) look()
+    }),
+    onAppEvent('openDrawerSelectionRequested', () => void startChangeRegisterFlow(till).catch(tellFailure)),
+    askWhenRegisterIsGone(till),
+    followCashier(till),
+    takeCustomerOfDisplay(till),
+  ]
+  return () => {
+    for (const stop of stops) stop()
+  }
+}
+
+function atMidnight(run: () => void): () => void {
+  let timer: ReturnType<typeof setTimeout>
+  const wait = () => {
+    timer = setTimeout(() => {
+      run()
+      wait()
+    }, msUntilNextLocalMidnight())
+  }
+  wait()
+  return () => clearTimeout(timer)
+}
+
+/** The register was closed at another till, or in the office. */
+function askWhenRegisterIsGone(till: Till): () => void {
+  return till.subscribe(({ register, layers }, former) => {
+    const isGone = former.register.isOpen === true && register.isOpen === false
+    // A dialog of ours that is open has to do with it already.
+    if (isGone && layers.length === 0) void lookAgain(till)
+  })
+}
+
+/** What the bill asks about its cashier. */
+function followCashier(till: Till): () => void {
+  async function read() {
+    const employees = await getActivePosCashierEmployees()
+    const session = readPosCashierSession()
+    const employee = employees.find(row => getEmployeeRowId(row) === session?.employee_id)
+    till.setState({
+      hasCashierAdmin: employees.some(isCashierAdminEmployee),
+      cashier: session && {
+        employee_id: session.employee_id,
+        name: session.name,
+        is_cashier_admin: session.is_cashier_admin,
+        maxDiscountPercent: employee ? maxDiscountPercentOf(employee) : null,
+      },
+    })
+  }
+  const update = () => void read().catch(error => console.error('The cashier could not be read:', error))
+  update()
+  const stops = [
+    onAppEvent('posCashierSessionChanged', update),
+    onAppEvent('dataUpdated', ({ entity = '', entities = [] }) => {
+      if ([entity, ...entities].some(name => /employee/i.test(name))) update()
+    }),
+  ]
+  return () => {
+    for (const stop of stops) stop()
+  }
+}
+
+function takeCustomerOfDisplay(till: Till): () => void {
+  return onAppEvent('customerDisplaySelectCustomer', ({ customer_id, customer_name }) => {
+    const id = String(customer_id ?? '')
+    if (!id || !customer_name) return
+    const name = String(customer_name)
+    const customer = { id, server_id: readNumber(id), local_id: id, customer_name: name }
+    changeBill(till, bill => ({ ...bill, customer }))
+    showTillToast(`Customer selected from display: ${name}`)
+  })
+}

@@ -1,0 +1,61 @@
+import {
+  findOpenRegisterForPosCashierSession,
+  getAllOpenRegisters,
+  getCurrentSession,
+  isOwnerOrAdmin as readOwnerOrAdmin,
+} from '../../data/registers/currentSession'
+import { findRegisterOfCashier } from '../../data/registers/openRegisters'
+import type { RegisterSession } from '../../data/registers/session'
+import { getSelectedCashierId, getSelectedCashRegisterNumber } from '../../data/selectedCashier'
+import { canUseRegisterOnThisDevice } from '../../foundation/device'
+import { ensureSkipCashRegistryDay, isSkipCashRegistryEnabled } from '../register/dailyRegister'
+import type { Till } from '../screen/tillStore'
+import { readPosCashierLock, readPosCashierSession, requiresPosCashierLogin } from './cashierSession'
+import { getActivePosCashierEmployees } from './cashiers'
+import type { GateFacts, GateIntent } from './gate'
+
+/** Read anew for each decision: nothing is decided on what was true a moment ago. */
+export async function collectPosGateFacts(till: Till, intent: GateIntent): Promise<GateFacts> {
+  const daily = isSkipCashRegistryEnabled() ? await ensureSkipCashRegistryDay() : null
+  const [isOwnerOrAdmin, cashiers, registers, currentSession] = await Promise.all([
+    readOwnerOrAdmin(),
+    getActivePosCashierEmployees(),
+    getAllOpenRegisters(),
+    getCurrentSession(),
+  ])
+  const needsCashierLogin = await requiresPosCashierLogin(cashiers)
+  const cashier = readPosCashierSession()
+  const openRegisters = registersFor(registers, cashier)
+  const ownRegister = findOpenRegisterForPosCashierSession(openRegisters, cashier)
+  const use = ownRegister && canUseRegisterOnThisDevice(ownRegister, { isOwnerOrAdmin })
+  return {
+    intent,
+    isOwnerOrAdmin,
+    lockedEmployeeId: readPosCashierLock()?.employee_id ?? null,
+    needsCashierLogin,
+    hasCashiers: cashiers.length > 0,
+    cashier,
+    ownRegister,
+    ownRegisterFault: use?.ok === false ? use.message : null,
+    selectedRegister: findSelected(openRegisters, till.scope.branch_id),
+    currentSession,
+    openRegisters,
+    daily,
+  }
+}
+
+/** Whoever signed in with a PIN sells into a drawer of his own; an owner may take any. */
+export function registersFor(
+  registers: readonly RegisterSession[],
+  cashier: ReturnType<typeof readPosCashierSession>,
+): RegisterSession[] {
+  return registers.filter(register => !cashier || findRegisterOfCashier([register], cashier, null))
+}
+
+function findSelected(registers: readonly RegisterSession[], branchId: Till['scope']['branch_id']) {
+  const cashierId = getSelectedCashierId(branchId)
+  const number = getSelectedCashRegisterNumber(branchId)
+  const isSelected = ({ cashier_id, register_number }: RegisterSession) =>
+    String(cashier_id) === cashierId && (!number || register_number === number)
+  return registers.find(isSelected) ?? null
+}

@@ -1,0 +1,101 @@
+import { getCurrentSession } from '../../data/registers/currentSession'
+import type { RegisterSession } from '../../data/registers/session'
+import { clearSelectedCashier, setSelectedCashierFromSession } from '../../data/selectedCashier'
+import { clearSkipRegistryManuallyClosed, markSkipRegistryManuallyClosed } from '../register/dailyRegister'
+import { describeRegisterError } from '../register/describeRegisterError'
+import { showTillToast } from '../screen/feedback'
+import { closeLayer, openLayer } from '../screen/openLayers'
+import type { Till } from '../screen/tillStore'
+import { clearPosCashier } from './cashierSession'
+import { runPosSessionGate } from './runGate'
+
+// What the till does with the outcome of its dialogs about cashier and register.
+
+/** The sign-in stays on the screen until it is known what comes next. A lock that was taken away keeps its register. */
+export async function enterAsCashier(till: Till, wasLocked: boolean): Promise<void> {
+  const isChanging = till.getState().registerChange !== null
+  if (!wasLocked && !isChanging) clearSelectedCashier()
+  await runPosSessionGate(till, isChanging ? 'change' : 'enter')
+}
+
+/** Without a cashier nobody sells here, so the till is left. */
+export function cancelSignIn(till: Till): void {
+  closeLayer(till, 'cashierSignIn')
+  leaveTill(till)
+}
+
+function leaveTill(till: Till): void {
+  till.setState({ registerChange: null })
+  till.leave()
+}
+
+/** A drawer was chosen among the open ones. */
+export async function useDrawer(till: Till, register: RegisterSession): Promise<void> {
+  setSelectedCashierFromSession(register, till.scope.branch_id)
+  const current = await getCurrentSession()
+  closeLayer(till, 'drawerSelection')
+  if (current && current.register_number === register.register_number)
+    return sellInto(till, current, 'Drawer selected successfully!')
+  showTillToast('Register not found. Please open a register first.')
+  openNewRegister(till)
+}
+
+export function openNewRegister(till: Till): void {
+  closeLayer(till, 'drawerSelection')
+  till.setState({ registerChange: null, register: { isOpen: false, session: null } })
+  openLayer(till, 'cashRegister', { mode: 'open', isNew: true })
+}
+
+/** Whoever only wanted another register goes on with the one that he had. */
+export async function cancelDrawerChoice(till: Till): Promise<void> {
+  const current = till.getState().registerChange ? await getCurrentSession() : null
+  closeLayer(till, 'drawerSelection')
+  if (current) till.setState({ registerChange: null, register: { isOpen: true, session: current } })
+  else leaveTill(till)
+}
+
+/** The dialog has opened a register, or found one open. */
+export async function completeRegisterOpen(till: Till, opened?: RegisterSession): Promise<void> {
+  const register = opened ?? (await getCurrentSession())
+  if (!register) return showTillToast('Failed to open register. Please try again.')
+  closeLayer(till, 'cashRegister')
+  sellInto(till, register, 'Register opened successfully!')
+}
+
+function sellInto(till: Till, register: RegisterSession, news: string): void {
+  // Somebody wants to sell today, so that the register may open by itself again.
+  clearSkipRegistryManuallyClosed(till.scope.branch_id)
+  till.setState({ registerChange: null, register: { isOpen: true, session: register } })
+  showTillToast(news)
+}
+
+export function cancelRegisterDialog(till: Till, mode: 'open' | 'close'): void {
+  closeLayer(till, 'cashRegister')
+  if (mode === 'open' && !till.getState().register.isOpen) leaveTill(till)
+}
+
+/** The next one at this till starts clean. */
+export async function handleAfterRegisterClosed(till: Till): Promise<void> {
+  markSkipRegistryManuallyClosed(till.scope.branch_id)
+  forgetCashierAndRegister(till)
+  await runPosSessionGate(till, 'afterClose')
+}
+
+/** Somebody wants to sell into another register: he signs in for it, and the drawer is chosen anew. */
+export async function startChangeRegisterFlow(till: Till): Promise<void> {
+  forgetCashierAndRegister(till)
+  till.setState({ registerChange: 'drawer' })
+  await runPosSessionGate(till, 'change')
+}
+
+function forgetCashierAndRegister(till: Till): void {
+  closeLayer(till, 'cashRegister')
+  clearSelectedCashier()
+  clearPosCashier()
+}
+
+/** Whatever fails here is said, and the till asks again when it is next looked at. */
+export function tellFailure(error: unknown): void {
+  console.error('Error checking cash register:', error)
+  showTillToast(describeRegisterError(error), 8000)
+}

@@ -1,0 +1,114 @@
+import { stampRegisterOpenedDeviceIfMissing } from '../../data/registers/openRegister'
+import type { RegisterSession } from '../../data/registers/session'
+import { clearSelectedCashier, setSelectedCashierFromSession } from '../../data/selectedCashier'
+import { isSkipCashRegistryEnabled } from '../register/dailyRegister'
+import { describeRegisterError } from '../register/describeRegisterError'
+import { isRegisterPromptHeld } from '../register/promptHold'
+import { showTillToast } from '../screen/feedback'
+import type { OpenLayer } from '../screen/layerNames'
+import type { Till } from '../screen/tillStore'
+import { decidePosGateStep, type GateDecision, type GateIntent } from './gate'
+import { collectPosGateFacts } from './gateFacts'
+
+const MESSAGE_MS = 8000
+
+/** The newest run of each till; what an older one finds out is out of date. */
+const runs = new WeakMap<Till, { isAutomatic: boolean }>()
+
+/**
+ * Settles who sells and into which register: opens the dialog in which that is said, or lets the till bill. Null when
+ * nothing was decided, because something newer goes on.
+ */
+export async function runPosSessionGate(
+  till: Till,
+  intent: GateIntent,
+  isAutomatic = false,
+): Promise<GateDecision | null> {
+  // The result of a close is being read.
+  if (isRegisterPromptHeld() && intent !== 'afterClose') return null
+  const run = { isAutomatic }
+  runs.set(till, run)
+  const isNewest = () => till.isAlive() && runs.get(till) === run
+  try {
+    const facts = await collectPosGateFacts(till, intent)
+    if (!isNewest()) return null
+    const decision = decidePosGateStep(facts)
+    const isChanging = intent === 'change' && ['login', 'pickDrawer'].includes(decision.step)
+    till.setState({ registerChange: isChanging ? (decision.step === 'login' ? 'signIn' : 'drawer') : null })
+    if (decision.step === 'openRegister' && facts.cashier) clearSelectedCashier()
+    if (decision.step === 'ready') decision.register = await activate(till, decision.register)
+    // Whoever counts his drawer is not interrupted by what happens elsewhere.
+    if (!isNewest() || (isAutomatic && isClosingRegister(till))) return null
+    applyPosGateStep(till, decision)
+    return decision
+  } finally {
+    if (runs.get(till) === run) runs.delete(till)
+  }
+}
+
+const isClosingRegister = (till: Till) =>
+  till.getState().layers.some(layer => layer.name === 'cashRegister' && layer.data.mode === 'close')
+
+/** Looks again because something may have changed by itself. What somebody is doing right now is left alone. */
+export async function lookAgain(till: Till): Promise<void> {
+  const current = runs.get(till)
+  if (till.getState().registerChange || (current && !current.isAutomatic)) return
+  const run = () => runPosSessionGate(till, 'enter', true)
+  try {
+    await run().catch(run)
+  } catch (error) {
+    console.error('Error checking cash register:', error)
+    if (!till.isAlive()) return
+    showTillToast(describeRegisterError(error), MESSAGE_MS)
+    applyPosGateStep(till, { step: isSkipCashRegistryEnabled() ? 'blocked' : 'openRegister' })
+  }
+}
+
+/** Somebody wants to sell, and there is no register. */
+export async function openRegisterSelectionFlow(till: Till): Promise<void> {
+  await runPosSessionGate(till, 'noSession')
+}
+
+async function activate(till: Till, register: RegisterSession): Promise<RegisterSession> {
+  const stamped = await stampRegisterOpenedDeviceIfMissing(register).catch(error => {
+    console.warn('The register could not be marked with this device:', error)
+    return register
+  })
+  setSelectedCashierFromSession(stamped, till.scope.branch_id)
+  return stamped
+}
+
+const DAILY_NEWS: Partial<Record<string, string>> = {
+  opened: 'Today’s register opened automatically',
+  rolled: 'Previous day closed — today’s register is ready',
+}
+
+const DIALOGS = ['cashierSignIn', 'drawerSelection', 'cashRegister']
+
+/** Shows one dialog at most. One that is open already stays as it is, with what was typed into it. */
+function applyPosGateStep(till: Till, decision: GateDecision): void {
+  const session = decision.step === 'ready' ? decision.register : null
+  const dialog = dialogOf(decision)
+  till.setState(({ layers }) => {
+    const others = layers.filter(({ name }) => !DIALOGS.includes(name))
+    return { register: { isOpen: session !== null, session }, layers: dialog ? [...others, dialog] : others }
+  })
+  if (decision.step === 'blocked' && decision.message) showTillToast(decision.message, MESSAGE_MS)
+  const news = decision.step === 'ready' && decision.dailyAction && DAILY_NEWS[decision.dailyAction]
+  if (news) showTillToast(news)
+}
+
+function dialogOf(decision: GateDecision): OpenLayer | null {
+  switch (decision.step) {
+    case 'login': {
+      const { lockedEmployeeId, message } = decision
+      return { name: 'cashierSignIn', data: { lockedEmployeeId, message } }
+    }
+    case 'pickDrawer':
+      return { name: 'drawerSelection', data: undefined }
+    case 'openRegister':
+      return { name: 'cashRegister', data: { mode: 'open', isNew: true } }
+    default:
+      return null
+  }
+}

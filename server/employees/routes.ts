@@ -1,0 +1,68 @@
+import type { FastifyInstance } from 'fastify'
+import { z } from 'zod'
+import {
+  employeeHasPosAction,
+  getEmployeeDisplayName,
+  isActiveEmployee,
+  isGranted,
+  isPosCashierEmployee,
+} from '../../common/employees'
+import type { ShopRecord } from '../../common/kinds'
+import { requireSession } from '../accounts/gate'
+import { matchesSecret } from '../accounts/passwords'
+import { requireMember } from '../accounts/rights'
+import type { Queries } from '../database/database'
+import type { Ground } from '../ground'
+import { findRecord } from '../records/read'
+import { Refusal } from '../refusal'
+import { askedPlace } from '../sync/reads'
+
+const MAX_MISSES = 10
+
+const pinForm = z.object({
+  employee_id: z.coerce.number().int().positive(),
+  pin: z.string().regex(/^\d{4}$/, 'A PIN has four digits.'),
+  /** What the PIN shall allow; without it, to sell. */
+  required_action: z.string().max(50).nullish(),
+})
+
+/** For tills that do not have the PIN's hash, or an older one. */
+export async function employeeRoutes(app: FastifyInstance, { database }: Ground): Promise<void> {
+  app.post('/api/v1/employees/verify-cashier-pin', async request => {
+    const { employee_id, pin, required_action } = pinForm.parse(request.body)
+    const { businessId, branchId } = askedPlace(request)
+    await requireMember(database, requireSession(request), businessId, branchId)
+    const employee = await findRecord(database, 'employees', businessId, employee_id)
+    if (!employee || !isActiveEmployee(employee) || ![null, branchId].includes(employee.branch_id))
+      throw new Refusal(404, 'This employee does not work in this branch.')
+    // 403: 401 would end the session of the device.
+    if (!mayDo(employee, required_action)) throw new Refusal(403, 'This employee may not do this.')
+    if (!(await isPinOf(database, employee, pin))) throw new Refusal(403, 'Invalid PIN')
+    const { linked_user_id = null } = employee
+    return { success: true, employee_id, linked_user_id, name: getEmployeeDisplayName(employee) }
+  })
+}
+
+function mayDo(employee: ShopRecord, action: string | null | undefined): boolean {
+  if (action === 'employees_admin') return isGranted(employee.is_employees_admin)
+  return isPosCashierEmployee(employee) && (!action || employeeHasPosAction(employee, action))
+}
+
+/** Each try counts before it is looked at, so that many at once gain nothing. */
+async function isPinOf(queries: Queries, employee: ShopRecord, pin: string): Promise<boolean> {
+  const key = [employee.business_id, employee.id]
+  const [tries] = await queries.query<{ misses: number }>(
+    `insert into pin_tries as old (business_id, employee_id) values ($1, $2)
+     on conflict (business_id, employee_id) do update set
+       misses = case when old.first_miss_at < now() - interval '10 minutes' then 1 else old.misses + 1 end,
+       first_miss_at = case when old.first_miss_at < now() - interval '10 minutes' then now() else old.first_miss_at end
+     returning misses`,
+    key,
+  )
+  if (tries && tries.misses > MAX_MISSES)
+    throw new Refusal(429, 'Too many wrong PINs. Please wait ten minutes and try again.')
+  const hash = employee.pos_cashier_pin_hash
+  if (typeof hash !== 'string' || !(await matchesSecret(pin, hash))) return false
+  await queries.query('delete from pin_tries where business_id = $1 and employee_id = $2', key)
+  return true
+}
