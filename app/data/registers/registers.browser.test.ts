@@ -4,6 +4,7 @@ import { setGeneralSettings } from '../../foundation/generalSettings'
 import { contents, fill, row, shop } from '../../storage/commits/testing'
 import { withoutOfflineDB } from '../../storage/testing'
 import { signIn } from '../products/testing'
+import { clearSelectedCashier } from '../selectedCashier'
 import { cashIn, cashOut } from './cashMovements'
 import { closeRegister, closeRegisterAtExpectedBalance } from './closeRegister'
 import { getAllOpenRegisters, getCurrentSession, getRegisterHistory } from './currentSession'
@@ -113,6 +114,21 @@ test('a cashier sells into the drawer of his own, where it was opened', async ()
   setTillCashierSource(() => ({ ...cashier, employee_id: 32, linked_user_id: null }))
   expect(await getCurrentSession()).toBeNull()
   expect(await openRegister({ openingCash: 0 })).toMatchObject({ employee_id: 32, employee_name: 'Amal' })
+})
+
+test('cashiers who share the device of the owner have a drawer each', async () => {
+  const numbers = new Set<unknown>()
+  for (const employee_id of [31, 32, 33]) {
+    setTillCashierSource(() => ({ employee_id, name: 'Amal' }))
+    clearSelectedCashier()
+    const register = await openRegister({ openingCash: 0, cashierId: 7 })
+    expect(await getCurrentSession()).toMatchObject({
+      employee_id,
+      register_number: register.register_number,
+    })
+    numbers.add(register.register_number)
+  }
+  expect(numbers.size).toBe(3)
 })
 
 test('where nobody counts, the first drawer of the day is everybody’s', async () => {
