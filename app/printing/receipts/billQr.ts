@@ -1,0 +1,37 @@
+import { create } from 'qrcode'
+import { getAPIConfig } from '../../foundation/api'
+
+/** Where anybody can see the bill; empty without a number. */
+export function getBillPublicShortUrl(saleNumber: unknown): string {
+  const number = String(saleNumber ?? '')
+    .trim()
+    .replace(/^#+/, '')
+    .trim()
+  if (!number) return ''
+  const escaped = encodeURIComponent(number).replace(
+    /[!'()*]/g,
+    sign => `%${sign.charCodeAt(0).toString(16).toUpperCase()}`,
+  )
+  return new URL(`/b/${escaped}`, getAPIConfig().baseURL).href
+}
+
+/** A code as rows of squares, true for black. Crumpled paper can still be read. */
+export function qrRows(text: string): boolean[][] {
+  const { size, data } = create(text, { errorCorrectionLevel: 'H' }).modules
+  return Array.from({ length: size }, (_, row) =>
+    Array.from({ length: size }, (_, column) => Boolean(data[row * size + column])),
+  )
+}
+
+/** For pages, as a drawing that stays sharp at every size. */
+export function qrSvg(text: string, width: string, quietSquares: number): string {
+  const rows = qrRows(text)
+  const side = rows.length + 2 * quietSquares
+  const squares = rows.flatMap((row, y) =>
+    row.flatMap((isBlack, x) => (isBlack ? [`M${x + quietSquares} ${y + quietSquares}h1v1h-1z`] : [])),
+  )
+  return (
+    `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 ${side} ${side}" shape-rendering="crispEdges" ` +
+    `style="display:block;width:${width};height:auto;background:#fff"><path d="${squares.join('')}"/></svg>`
+  )
+}

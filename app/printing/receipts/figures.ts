@@ -1,0 +1,52 @@
+import { readCents, sumOf, toRupees } from '../../../common/money'
+import { type PaymentRow, parsePaymentMethods } from './payload/payments'
+import type { ReceiptPayload } from './payload/receiptPayload'
+import type { ReceiptSettings } from './settings/receiptSettings'
+
+export interface AccountFigures {
+  /** Null when nobody knows it. */
+  dueBefore: number | null
+  credit: number
+  dueAfter: number | null
+}
+
+const isSome = (rupees: number | null) => rupees !== null && readCents(rupees) > 0
+
+/** Discounts of the lines. A refund shows what was paid back; the discounts of its lines are in that. */
+export function itemDiscount({ items, is_refund }: ReceiptPayload): number {
+  return is_refund
+    ? 0
+    : toRupees(
+        sumOf(
+          items.map(item => item.discount),
+          readCents,
+        ),
+      )
+}
+
+/** How the bill was paid, with the change, as far as the shop's template shows it. */
+export function paymentFigures(receipt: ReceiptPayload, settings: ReceiptSettings): PaymentRow[] {
+  const { paidAmount, onAccountCredit, change } = receipt
+  const { show_payment_method, show_paid_amount } = settings
+  const rows = show_payment_method ? parsePaymentMethods(receipt.paymentMethod, paidAmount) : []
+  if (isSome(onAccountCredit) && (show_payment_method || show_paid_amount)) {
+    rows.splice(
+      0,
+      rows.length,
+      { method: 'At register', amount: receipt.paidAtRegister },
+      { method: 'On account', amount: onAccountCredit },
+    )
+  } else if (rows.length === 0 && show_paid_amount && paidAmount > 0) {
+    rows.push({ method: 'Paid', amount: paidAmount })
+  }
+  if (settings.show_change && change > 0) rows.push({ method: 'Change', amount: change })
+  return rows
+}
+
+/** What the customer owes; null when that is nothing. */
+export function accountFigures(receipt: ReceiptPayload): AccountFigures | null {
+  const { customerCreditAdded: credit, customerDueBefore: dueBefore } = receipt
+  if (!isSome(credit) && !isSome(dueBefore)) return null
+  const dueAfter = dueBefore === null ? null : toRupees(readCents(dueBefore) + readCents(credit))
+  return { dueBefore, credit: isSome(credit) ? credit : 0, dueAfter }
+}

@@ -1,0 +1,76 @@
+import { readCents, sumOf, toRupees } from '../../../../common/money'
+import { readNumber } from '../../../../common/numbers'
+import { readPaymentSplit } from '../../../../common/sale/classification'
+import type { StoredSale } from '../../../../common/sale/records'
+
+/** What one method paid, as the receipt lists it. */
+export interface PaymentRow {
+  method: string
+  amount: number
+}
+
+/** "credit_sale" is "Credit sale" on paper. */
+export function methodName(method: unknown): string {
+  const words = String(method || 'cash')
+    .trim()
+    .replaceAll('_', ' ')
+  return words.charAt(0).toUpperCase() + words.slice(1)
+}
+
+const isCredit = ({ method }: PaymentRow) => /credit[ _]?sale/i.test(method)
+
+/** Stored lists and records of payments, of any age; text may hold either as JSON. */
+function readRows(stored: unknown): PaymentRow[] {
+  let value = stored
+  if (typeof stored === 'string') {
+    if (!/^\s*[[{]/.test(stored)) return []
+    try {
+      value = JSON.parse(stored)
+    } catch {
+      return []
+    }
+  }
+  const rows = Array.isArray(value)
+    ? value.map(row => ({
+        method: String(row?.method ?? row?.type ?? 'cash'),
+        amount: readNumber(row?.amount ?? row?.amount_applied ?? row?.value) ?? 0,
+      }))
+    : Object.entries(readPaymentSplit(value)).map(([method, part]) => ({
+        method,
+        amount: readNumber(part) ?? 0,
+      }))
+  return rows.filter(row => row.amount > 0)
+}
+
+/** How a stored sale was paid, with what was handed over; older records keep it in other places. */
+export function paymentRows(sale: StoredSale, paid: number): PaymentRow[] {
+  for (const stored of [sale.partial_payments, sale.payments, sale.payments_data, sale.payment_method]) {
+    const rows = readRows(stored)
+    if (rows.length > 0) return rows
+  }
+  const method = typeof sale.payment_method === 'string' ? sale.payment_method : ''
+  return /^\s*[[{]/.test(method) ? [] : [{ method: method || 'cash', amount: paid }]
+}
+
+/** The part of the bill that the customer still owes. */
+export function creditOf(sale: StoredSale, rows: readonly PaymentRow[]): number {
+  const added = readNumber(sale.customer_credit_added)
+  return added || toRupees(sumOf(rows.filter(isCredit), row => readCents(row.amount)))
+}
+
+export function paidAtRegister(rows: readonly PaymentRow[]): number {
+  return toRupees(
+    sumOf(
+      rows.filter(row => !isCredit(row)),
+      row => readCents(row.amount),
+    ),
+  )
+}
+
+/** The payments of a payload; one method without an amount is what an older sale knows. */
+export function parsePaymentMethods(paymentMethod: string, paidAmount: number): PaymentRow[] {
+  const rows = readRows(paymentMethod)
+  const isPlain = !/^\s*[[{]/.test(paymentMethod)
+  const listed = rows.length > 0 || !isPlain ? rows : [{ method: paymentMethod, amount: paidAmount }]
+  return listed.map(row => ({ ...row, method: methodName(row.method) })).filter(row => row.amount > 0)
+}
