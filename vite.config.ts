@@ -60,6 +60,12 @@ export default defineConfig({
           })),
     },
   ],
+  // jsPDF names these for turning pages into PDFs, which it does not do here: every till would keep them offline.
+  resolve: {
+    alias: Object.fromEntries(
+      ['html2canvas', 'canvg', 'dompurify'].map(name => [name, `${import.meta.dirname}/scripts/unused.js`]),
+    ),
+  },
   // Files of earlier builds stay for tills that are still open; scripts/build.js removes them after a month.
   build: { outDir: 'dist/app', emptyOutDir: false, target: 'es2022', chunkSizeWarningLimit: 800 },
   worker: { format: 'es' },

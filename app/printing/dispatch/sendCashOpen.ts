@@ -1,6 +1,13 @@
+import { chosenReceiptPrinter } from '../printers/receiptPrinter'
 import type { PrintResult } from './printResult'
+import { NO_PRINTER } from './sendReceipt'
+import { transportTo } from './transports/transportTo'
 
 /** Opens the cash drawer, which hangs on the receipt printer. */
 export async function sendCashOpen(): Promise<PrintResult> {
-  throw new Error('not built yet')
+  const printer = await chosenReceiptPrinter()
+  if (!printer) return { success: false, message: NO_PRINTER }
+  const transport = transportTo(printer)
+  if (transport) return transport.openDrawer()
+  return { success: false, message: 'The print dialog cannot open a drawer. Open it with its key.' }
 }

@@ -1,11 +1,36 @@
 import type { PaperWidth } from '../receipts/paper'
 
+interface UsbPrinter {
+  transport: 'usb'
+  /** As `formatUsbPrinterId` writes it. */
+  usbId: string
+}
+
+interface ServicePrinter {
+  transport: 'localService'
+  /** Host and port of the print service. */
+  address: string
+}
+
+interface ShellPrinterChoice {
+  transport: 'shell'
+  /** The shell's own id of the printer. */
+  id: string
+  /** By this name Windows knows an installed printer; only those print sheets without a dialog. */
+  windowsName?: string
+}
+
+/** The system's print dialog, for every printer that the computer itself can print on. */
+interface DialogPrinter {
+  transport: 'dialog'
+}
+
 /** A printer for receipts, as far as printing needs to know it: the road to it and where that road ends. */
 export type ReceiptPrinter = { name: string; paperWidth?: PaperWidth } & (
-  | { transport: 'usb' /** As `formatUsbPrinterId` writes it. */; usbId: string }
-  | { transport: 'localService' /** Host and port. */; address: string }
-  | { transport: 'shell' /** The shell's own id of the printer. */; id: string }
-  | { transport: 'dialog' }
+  | UsbPrinter
+  | ServicePrinter
+  | ShellPrinterChoice
+  | DialogPrinter
 )
 
 /** The printer that this device prints its receipts on; null until somebody chose one. */

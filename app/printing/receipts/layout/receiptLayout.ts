@@ -2,6 +2,7 @@ import { stripControlChars } from '../../../../common/cleanText'
 import { toRupees } from '../../../../common/money'
 import { formatCurrency, formatDeduction, formatReceiptAmount } from '../amounts'
 import { getBillPublicShortUrl } from '../billQr'
+import { CREDIT_LINE } from '../creditLine'
 import { accountFigures, itemDiscount, paymentFigures } from '../figures'
 import type { ReceiptItem, ReceiptPayload } from '../payload/receiptPayload'
 import { grossCents } from '../payload/totals'
@@ -11,9 +12,6 @@ import type { ReceiptElement } from './elements'
 const rule: ReceiptElement = { kind: 'rule' }
 const solidRule: ReceiptElement = { kind: 'rule', isSolid: true }
 const gap: ReceiptElement = { kind: 'gap' }
-
-/** Shown under every receipt; each installation sets its own. */
-const CREDIT_LINE: string = import.meta.env.VITE_RECEIPT_CREDIT_LINE ?? ''
 
 /** The receipt of a sale on a roll of paper. */
 export function receiptLayout(receipt: ReceiptPayload, settings: ReceiptSettings): ReceiptElement[] {

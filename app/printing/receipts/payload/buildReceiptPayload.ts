@@ -2,9 +2,9 @@ import { formatApiDateTime } from '../../../../common/dateDisplay'
 import { type ReturnedProduct, readReturnedProducts } from '../../../../common/exchangeLines'
 import { readCents, sumOf, toRupees } from '../../../../common/money'
 import { readNumber } from '../../../../common/numbers'
+import type { StoredSale, StoredSaleLine } from '../../../../common/sale/records'
 import { authService } from '../../../auth/authService'
 import { localBranches, localBusinesses } from '../../../auth/businessList'
-import type { SaleWithItems } from '../../../data/sales/saleLines'
 import { getTableRowsByCompoundIndex } from '../../../storage/rows'
 import type { TableRow } from '../../../storage/schema'
 import { normalizeReceiptSettings, type StoredReceiptSettings } from '../settings/receiptSettings'
@@ -12,6 +12,8 @@ import { toReceiptItem } from './items'
 import { creditOf, paidAtRegister, paymentRows } from './payments'
 import type { ReceiptExchangeDetail, ReceiptPayload } from './receiptPayload'
 import { receiptTotals } from './totals'
+
+type SaleWithLines = StoredSale & { items: readonly StoredSaleLine[] }
 
 /** Below this a sum of money is only what rounding left. */
 const NOTHING = 0.005
@@ -22,7 +24,7 @@ const firstText = (...values: unknown[]) => values.map(textOf).find(Boolean) ?? 
 
 /** Everything that a receipt of this sale can show, from what this device knows: it asks no server. */
 export async function buildReceiptPayloadFromSale(
-  sale: SaleWithItems,
+  sale: SaleWithLines,
   template: StoredReceiptSettings | null,
 ): Promise<ReceiptPayload> {
   const user = await authService.getUser()
@@ -80,14 +82,14 @@ async function findRow(tables: string[], index: string, id: unknown): Promise<Ta
   return rows.find(row => !row.deleted_at)
 }
 
-async function readCashier(sale: SaleWithItems): Promise<string> {
+async function readCashier(sale: SaleWithLines): Promise<string> {
   const named = textOf(sale.cashier_name)
   if (named) return named
   const person = await findRow(['users', 'user'], 'table_server_id', sale.created_by)
   return firstText(person?.full_name, person?.username, person?.email, sale.created_by)
 }
 
-async function readCustomerName(sale: SaleWithItems): Promise<string> {
+async function readCustomerName(sale: SaleWithLines): Promise<string> {
   const named = textOf(sale.customer_name)
   if (named) return named
   const tables = ['customers', 'customer']
@@ -97,7 +99,7 @@ async function readCustomerName(sale: SaleWithItems): Promise<string> {
   return textOf(customer?.customer_name)
 }
 
-async function readExchangeDetails(sale: SaleWithItems): Promise<ReceiptExchangeDetail[] | null> {
+async function readExchangeDetails(sale: SaleWithLines): Promise<ReceiptExchangeDetail[] | null> {
   const ids = [...new Set(sale.items.map(line => line.exchange_token_id).filter(isId))]
   const tokens = await Promise.all(
     ids.map(id => findRow(['exchange_tokens', 'exchange_token'], 'table_token_id', id)),

@@ -1,0 +1,19 @@
+import type { ReceiptPrinter } from '../../printers/receiptPrinter'
+import { localServiceTransport } from './localPrintService'
+import { shellTransport } from './shellPrinters'
+import type { Transport } from './transport'
+import { usbTransport } from './usb'
+
+/** How bytes reach this printer; null for the print dialog, which takes pages. */
+export function transportTo(printer: ReceiptPrinter): Transport | null {
+  switch (printer.transport) {
+    case 'usb':
+      return usbTransport(printer)
+    case 'localService':
+      return localServiceTransport(printer)
+    case 'shell':
+      return shellTransport(printer)
+    case 'dialog':
+      return null
+  }
+}

@@ -1,0 +1,81 @@
+import { withTimeLimit } from '../../../storage/requests'
+import { parseUsbPrinterId } from '../../printers/usbPrinterId'
+import { DRAWER_PULSE } from '../../receipts/escpos/commands'
+import type { PrintResult } from '../printResult'
+import type { PrinterOn, PrintOptions, Transport } from './transport'
+import { type UsbDevice, webUsb } from './webUsb'
+
+const BYTES_AT_ONCE = 16_384
+/** A printer without paper takes nothing and says nothing. */
+const PATIENCE_MS = 8_000
+
+const NOT_CONNECTED = 'Printer not connected. Please connect in Printer Settings.'
+const NOT_TAKING = 'The printer does not take the job. Check its paper, cover and power, then print again.'
+const HELD =
+  'Another program holds this printer. Choose the print helper or the print dialog in Printer Settings.'
+
+/** Jobs go to USB printers one after another: two at once would mix on the paper. */
+let lastJob: Promise<unknown> = Promise.resolve()
+
+function inTurn<T>(job: () => Promise<T>): Promise<T> {
+  const mine = lastJob.then(job, job)
+  lastJob = mine.catch(() => {})
+  return mine
+}
+
+/** The device of a printer; asks for it only where somebody has pressed a button. */
+async function findDevice(usbId: string, { isAsked }: PrintOptions): Promise<UsbDevice | null> {
+  const usb = webUsb()
+  const wanted = parseUsbPrinterId(usbId)
+  if (!usb || !wanted) return null
+  const isWanted = (device: UsbDevice) =>
+    device.vendorId === wanted.vendorId && device.productId === wanted.productId
+  const known = (await usb.getDevices()).find(isWanted)
+  if (known || !isAsked) return known ?? null
+  return usb.requestDevice({ filters: [wanted] }).catch(() => null)
+}
+
+async function write(device: UsbDevice, bytes: Uint8Array): Promise<void> {
+  await device.open()
+  try {
+    if (!device.configuration) await device.selectConfiguration(1)
+    const isOut = ({ direction }: { direction: string }) => direction === 'out'
+    const target = device.configuration?.interfaces.find(({ alternate }) => alternate.endpoints.some(isOut))
+    const endpoint = target?.alternate.endpoints.find(isOut)
+    if (!target || !endpoint) throw new Error('No output endpoint found')
+    await device.claimInterface(target.interfaceNumber)
+    for (let start = 0; start < bytes.length; start += BYTES_AT_ONCE) {
+      const piece = new Uint8Array(bytes.slice(start, start + BYTES_AT_ONCE))
+      const transfer = device.transferOut(endpoint.endpointNumber, piece)
+      const { status } = await withTimeLimit(transfer, PATIENCE_MS, NOT_TAKING)
+      if (status !== 'ok') throw new Error(NOT_TAKING)
+    }
+  } finally {
+    // Closing also gives the device back and ends a transfer that hangs.
+    await withTimeLimit(device.close(), PATIENCE_MS, NOT_TAKING).catch(() => {})
+  }
+}
+
+async function send(
+  printer: PrinterOn<'usb'>,
+  bytes: Uint8Array,
+  options: PrintOptions,
+  done: string,
+): Promise<PrintResult> {
+  const device = await findDevice(printer.usbId, options)
+  if (!device) return { success: false, message: NOT_CONNECTED }
+  try {
+    await inTurn(() => write(device, bytes))
+    return { success: true, message: done }
+  } catch (error) {
+    const { name, message } = error as Error // browsers and this file throw nothing else
+    if (name === 'SecurityError') return { success: false, message: HELD }
+    if (name === 'NotFoundError') return { success: false, message: NOT_CONNECTED }
+    return { success: false, message: name === 'NetworkError' ? NOT_TAKING : message }
+  }
+}
+
+export const usbTransport = (printer: PrinterOn<'usb'>): Transport => ({
+  print: (bytes, options) => send(printer, bytes, options, 'Printed via USB'),
+  openDrawer: () => send(printer, DRAWER_PULSE, { isAsked: false }, 'Cash drawer opened via USB'),
+})

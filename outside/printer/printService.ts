@@ -1,0 +1,37 @@
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { type Printed, readEscPos } from './readEscPos'
+
+/** Stands in for the print program on a shop's computer, and keeps what it was sent. */
+export async function startPrintService(port = 0) {
+  const service = {
+    address: '',
+    /** In place of printing it answers this, such as "Out of paper". */
+    fault: '',
+    jobs: [] as Printed[],
+    close: () => server.close(),
+  }
+  const take = ({ type, content, command }: Record<string, string | undefined>) => {
+    const bytes = type === 'cash_drawer' ? Buffer.from(command ?? '', 'base64') : Buffer.from(content ?? '', 'latin1')
+    service.jobs.push(readEscPos(bytes))
+  }
+  const server = createServer(async (request, response) => {
+    response.setHeader('Access-Control-Allow-Origin', request.headers.origin ?? '*')
+    response.setHeader('Access-Control-Allow-Headers', 'content-type')
+    response.setHeader('Access-Control-Allow-Private-Network', 'true')
+    if (request.method === 'OPTIONS') return response.writeHead(204).end()
+    if (request.url === '/status') {
+      return response.end(JSON.stringify({ status: 'online', pos_printer: true, barcode_printer: false }))
+    }
+    const parts: Buffer[] = []
+    for await (const part of request) parts.push(part)
+    const { fault } = service
+    if (!fault) take(JSON.parse(Buffer.concat(parts).toString()))
+    response.end(
+      JSON.stringify(fault ? { ok: false, message: fault } : { ok: true, status: 'success', message: 'Printed' }),
+    )
+  })
+  await new Promise<void>(resolve => server.listen(port, '127.0.0.1', resolve))
+  service.address = `127.0.0.1:${(server.address() as AddressInfo).port}`
+  return service
+}

@@ -1,0 +1,66 @@
+/** What came out of a receipt printer, up to a cut. */
+export interface Slip {
+  /** Pictures that follow each other on the paper, as one. */
+  dots: { width: number; rows: Uint8Array[] }
+  /** What it printed in its own letters. */
+  text: string
+  isCut: boolean
+}
+
+export interface Printed {
+  slips: Slip[]
+  /** How often the cash drawer was opened. */
+  drawerPulses: number
+  /** Commands that this printer doesn't know; a real one would print rubbish. */
+  unknown: string[]
+}
+
+/** Lengths of the commands with fixed parameters, by their first two bytes. */
+const LENGTHS: Record<string, number> = { '1b40': 2, '1b61': 3, '1b21': 3, '1b64': 3, '1b32': 2, '1b33': 3, '1b4d': 3 }
+
+const emptySlip = (): Slip => ({ dots: { width: 0, rows: [] }, text: '', isCut: false })
+
+/** Does with bytes what a receipt printer does, and keeps the paper. */
+export function readEscPos(bytes: Uint8Array): Printed {
+  const printed: Printed = { slips: [], drawerPulses: 0, unknown: [] }
+  let slip = emptySlip()
+  const at = (index: number) => bytes[index] ?? 0
+  const pair = (index: number) => at(index) + at(index + 1) * 256
+
+  let index = 0
+  while (index < bytes.length) {
+    const byte = at(index)
+    if (byte !== 0x1b && byte !== 0x1d) {
+      slip.text += String.fromCharCode(byte)
+      index += 1
+      continue
+    }
+    const name = byte.toString(16) + at(index + 1).toString(16).padStart(2, '0')
+    const length = LENGTHS[name]
+    if (length) {
+      index += length
+    } else if (name === '1b70') {
+      printed.drawerPulses += 1
+      index += 5
+    } else if (name === '1d76') {
+      const [bytesPerRow, rows] = [pair(index + 4), pair(index + 6)]
+      for (let row = 0; row < rows; row++) {
+        const start = index + 8 + row * bytesPerRow
+        slip.dots.rows.push(bytes.slice(start, start + bytesPerRow))
+      }
+      slip.dots.width = Math.max(slip.dots.width, bytesPerRow * 8)
+      index += 8 + bytesPerRow * rows
+    } else if (name === '1d28') {
+      index += 5 + pair(index + 3)
+    } else if (name === '1d56') {
+      printed.slips.push({ ...slip, isCut: true })
+      slip = emptySlip()
+      index += 4
+    } else {
+      printed.unknown.push(name)
+      index += 2
+    }
+  }
+  if (slip.text.trim() || slip.dots.rows.length > 0) printed.slips.push(slip)
+  return printed
+}
