@@ -15,6 +15,7 @@ import type { Ground } from './ground'
 import { healthRoutes } from './health'
 import { logRoutes } from './logs/routes'
 import { presenceRoutes } from './presence/routes'
+import { receiptRoutes } from './receipts/routes'
 import { Refusal } from './refusal'
 import { registerRoutes } from './registers/routes'
 import { releaseRoutes } from './releases/routes'
@@ -74,6 +75,7 @@ export async function createServer(ground: Ground): Promise<FastifyInstance> {
     syncRoutes,
     registerRoutes,
     employeeRoutes,
+    receiptRoutes,
   ])
     await app.register(routes, ground)
   return app

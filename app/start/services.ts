@@ -2,8 +2,10 @@ import { setRealtimeStatusSource, startOnlinePresencePolling } from '../auth/pre
 import { startPendingSales } from '../data/sales/pending/flush'
 import { refreshNativeBusinessAlerts, renewNativeBusinessAlerts } from '../foundation/shells/businessAlerts'
 import { supportsBusinessAlerts } from '../foundation/shells/nativeDevice'
+import { startReceiptTemplateOfflineSync } from '../printing/receipts/settings/businessReceiptSettings'
 import { startRealtime, webSocketService } from '../sync/realtime/webSocketService'
 import { startAutoSync } from '../sync/service/autoSync'
+import './tillPrinting'
 import { startDowntimeMonitor, stopDowntimeMonitor } from './downtimeMonitor'
 import type { Service } from './serviceRunner'
 
@@ -23,6 +25,7 @@ export const services: Service[] = [
   { follows: ['id'], start: startRealtime },
   { follows: ['id', 'business_id', 'branch_id'], start: startAutoSync },
   { follows: ['id', 'business_id', 'branch_id'], start: startPendingSales },
+  { follows: ['id', 'business_id'], start: startReceiptTemplateOfflineSync },
   { follows: ['id', 'business_id'], start: keepBusinessAlerts },
   { follows: ['id', 'business_id'], start: startOnlinePresencePolling },
 ]

@@ -12,7 +12,8 @@ export async function startPrintService(port = 0) {
     close: () => server.close(),
   }
   const take = ({ type, content, command }: Record<string, string | undefined>) => {
-    const bytes = type === 'cash_drawer' ? Buffer.from(command ?? '', 'base64') : Buffer.from(content ?? '', 'latin1')
+    const bytes =
+      type === 'cash_drawer' ? Buffer.from(command ?? '', 'base64') : Buffer.from(content ?? '', 'latin1')
     service.jobs.push(readEscPos(bytes))
   }
   const server = createServer(async (request, response) => {
@@ -28,7 +29,9 @@ export async function startPrintService(port = 0) {
     const { fault } = service
     if (!fault) take(JSON.parse(Buffer.concat(parts).toString()))
     response.end(
-      JSON.stringify(fault ? { ok: false, message: fault } : { ok: true, status: 'success', message: 'Printed' }),
+      JSON.stringify(
+        fault ? { ok: false, message: fault } : { ok: true, status: 'success', message: 'Printed' },
+      ),
     )
   })
   await new Promise<void>(resolve => server.listen(port, '127.0.0.1', resolve))

@@ -16,7 +16,15 @@ export interface Printed {
 }
 
 /** Lengths of the commands with fixed parameters, by their first two bytes. */
-const LENGTHS: Record<string, number> = { '1b40': 2, '1b61': 3, '1b21': 3, '1b64': 3, '1b32': 2, '1b33': 3, '1b4d': 3 }
+const LENGTHS: Record<string, number> = {
+  '1b40': 2,
+  '1b61': 3,
+  '1b21': 3,
+  '1b64': 3,
+  '1b32': 2,
+  '1b33': 3,
+  '1b4d': 3,
+}
 
 const emptySlip = (): Slip => ({ dots: { width: 0, rows: [] }, text: '', isCut: false })
 
@@ -35,7 +43,11 @@ export function readEscPos(bytes: Uint8Array): Printed {
       index += 1
       continue
     }
-    const name = byte.toString(16) + at(index + 1).toString(16).padStart(2, '0')
+    const name =
+      byte.toString(16) +
+      at(index + 1)
+        .toString(16)
+        .padStart(2, '0')
     const length = LENGTHS[name]
     if (length) {
       index += length

@@ -16,12 +16,15 @@ function modeOf(size: TextSize | undefined, isBold: boolean | undefined, paper: 
   return isBold ? BOLD : NORMAL
 }
 
+/** Which other signs a printer has depends on its model. */
+const plain = (text: string) => text.replaceAll('·', '-').replace(/[^ -~]/g, '?')
+
 /** The receipt in the printer's own letters, for where nothing can be drawn. */
 export function receiptInColumns(elements: readonly ReceiptElement[], paper: PaperWidth): string {
   const columns = COLUMNS[paper]
 
   const pair = ({ left, right, indent = 0 }: PairElement) => {
-    const start = ' '.repeat(indent) + left
+    const start = ' '.repeat(indent) + plain(left)
     const isOneLine = start.length + right.length < columns
     return isOneLine ? start + right.padStart(columns - start.length) : `${start}\n${right.padStart(columns)}`
   }
@@ -37,7 +40,7 @@ export function receiptInColumns(elements: readonly ReceiptElement[], paper: Pap
     if (element.kind === 'pair') return `${mode}${pair(element)}\n${NORMAL}`
     const indent = ' '.repeat(element.indent ?? 0)
     const room = (mode === LARGE ? columns / 2 : columns) - indent.length
-    const lines = wrapText(element.text, line => line.length <= room)
+    const lines = wrapText(plain(element.text), line => line.length <= room)
     const text = lines.map(line => `${indent}${line}\n`).join('')
     return `${element.isCentred ? CENTRE : LEFT}${mode}${text}${NORMAL}${LEFT}`
   }

@@ -8,10 +8,7 @@ export const FEED_AND_CUT = '\x1dVA\x03'
 /** Pulse on pin 2 of the drawer socket: 50 ms on, 500 ms off. */
 export const DRAWER_PULSE = Uint8Array.of(0x1b, 0x70, 0x00, 0x19, 0xfa)
 
-/** Printers know no Unicode: what they cannot print becomes a question mark, never a stray command. */
-export function toBytes(text: string): Uint8Array {
-  return Uint8Array.from(text, letter => (letter.charCodeAt(0) < 0x100 ? letter.charCodeAt(0) : 0x3f))
-}
+export const toBytes = (text: string) => Uint8Array.from(text, letter => letter.charCodeAt(0))
 
 export function joinBytes(parts: readonly Uint8Array[]): Uint8Array {
   const joined = new Uint8Array(parts.reduce((length, part) => length + part.length, 0))

@@ -167,7 +167,7 @@ function account(receipt: ReceiptPayload): ReceiptElement[] {
         amount(dueAfter ?? credit),
       ]
     : [centred('Amount due'), amount(dueBefore)]
-  return [gap, solidRule, centred('ACCOUNT', 'account'), ...rows, solidRule]
+  return [gap, solidRule, centred('ACCOUNT', 'account'), ...rows]
 }
 
 function foot(receipt: ReceiptPayload, settings: ReceiptSettings): ReceiptElement[] {

@@ -98,7 +98,7 @@ function items(all: readonly ReceiptItem[], settings: ReceiptSettings): string {
     ...(showsCode ? [['Code', 82, false]] : []),
     ['Item', 0, false],
     ['Qty', 48, true],
-    ['Price', 78, true],
+    ['Price', 88, true],
     ['Disc', 72, true],
     ['Amount', 96, true],
   ] as const

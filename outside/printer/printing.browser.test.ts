@@ -1,0 +1,119 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { fakeServer } from '../../app/auth/testing'
+import { createSale } from '../../app/data/sales/createSale'
+import { openShop } from '../../app/data/sales/testing'
+import { printBillReceipt } from '../../app/printing/dispatch/printBillReceipt'
+import { NO_PRINTER, sendReceipt } from '../../app/printing/dispatch/sendReceipt'
+import { transportTo } from '../../app/printing/dispatch/transports/transportTo'
+import type { ReceiptPrinter } from '../../app/printing/printers/receiptPrinter'
+import { buildReceiptPayloadFromSale } from '../../app/printing/receipts/payload/buildReceiptPayload'
+import { sampleItem, sampleReceipt } from '../../app/printing/receipts/samples'
+import { readEscPos } from './readEscPos'
+import { installUsbPrinter } from './usbPrinter'
+
+const usb: ReceiptPrinter = { name: 'Counter', transport: 'usb', usbId: 'USB-04B8-0202' }
+const service: ReceiptPrinter = { name: 'Helper', transport: 'localService', address: ':9000' }
+const isAsked = false
+const printedByUsb = () => window.usbPrinter.jobs.map(job => readEscPos(Uint8Array.from(job)))
+
+beforeEach(() => installUsbPrinter())
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
+
+test('a long receipt arrives whole, in pictures that small printers can hold', async () => {
+  const items = Array.from({ length: 80 }, (_, index) => sampleItem({ name: `අයිතමය ${index}` }))
+  const receipt = sampleReceipt({ items })
+  const jobs = [58, 80].map(paper_width => sendReceipt(receipt, { paper_width }, { printer: usb, isAsked }))
+  expect(await Promise.all(jobs)).toMatchObject([{ success: true }, { success: true }])
+  const [narrow, wide] = printedByUsb()
+  expect(narrow).toMatchObject({ unknown: [], slips: [{ isCut: true, text: '', dots: { width: 384 } }] })
+  expect(wide).toMatchObject({ unknown: [], slips: [{ isCut: true, text: '', dots: { width: 576 } }] })
+  expect(wide?.slips[0]?.dots.rows.length).toBeGreaterThan(4_000)
+})
+
+test('a printer without paper, or one that is taken or gone, is one sentence and holds up nothing', async () => {
+  const print = () => sendReceipt(sampleReceipt(), null, { printer: usb, isAsked })
+  window.usbPrinter.fault = 'held'
+  expect(await print()).toMatchObject({ success: false, message: expect.stringContaining('Another program') })
+
+  window.usbPrinter.fault = 'noPaper'
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+  const stuck = print()
+  await vi.waitFor(async () => {
+    await vi.advanceTimersByTimeAsync(10_000)
+    expect(await Promise.race([stuck, null])).toMatchObject({
+      success: false,
+      message: expect.stringContaining('Check its paper'),
+    })
+  })
+  vi.useRealTimers()
+  window.usbPrinter.fault = ''
+  expect(await print()).toMatchObject({ success: true })
+
+  installUsbPrinter({ productId: 9 })
+  expect(await print()).toMatchObject({ success: false, message: expect.stringContaining('not connected') })
+})
+
+test('the drawer opens by the same five bytes on every road', async () => {
+  await transportTo(usb)?.openDrawer()
+  expect(window.usbPrinter.jobs).toEqual([[0x1b, 0x70, 0x00, 0x19, 0xfa]])
+  const fetch = vi.spyOn(window, 'fetch').mockResolvedValue(new Response('{}'))
+  await transportTo(service)?.openDrawer()
+  expect(fetch).toHaveBeenCalledWith(
+    'http://127.0.0.1:9000/print',
+    expect.objectContaining({ body: JSON.stringify({ type: 'cash_drawer', command: 'G3AAGfo=' }) }),
+  )
+})
+
+test.each([
+  [200, '{"ok":true}', true, 'Printed'],
+  [200, '', true, 'Printed'],
+  [200, '{"ok":false,"message":"Out of paper"}', false, 'Out of paper'],
+  [500, '{"status":"success"}', false, 'Print failed'],
+])('the print service answers %i %s', async (status, body, success, message) => {
+  vi.spyOn(window, 'fetch').mockResolvedValue(new Response(body, { status }))
+  expect(await transportTo(service)?.print(Uint8Array.of(1), { isAsked })).toEqual({ success, message })
+})
+
+test('a sale is printed with the cents it was stored with, and a till without printer only says so', async () => {
+  await openShop()
+  fakeServer().isOnline = false
+  const sale = await createSale({
+    items: [
+      {
+        item_code: 'QUICK-ITEM',
+        product_name: 'Cloth',
+        quantity: 3,
+        unit_price: 33.335,
+        discount_amount: 0.1,
+      },
+      {
+        item_code: 'QUICK-ITEM',
+        product_name: 'Cloth',
+        quantity: 3,
+        unit_price: 33.335,
+        discount_amount: 0.1,
+      },
+    ],
+    discount_amount: 10,
+    tax_amount: 1.25,
+    payments: [
+      { method: 'cash', amount: 100, amount_applied: 100 },
+      { method: 'card', amount: 91.06, amount_applied: 91.06 },
+    ],
+  })
+  const receipt = await buildReceiptPayloadFromSale(sale, null)
+  expect(receipt).toMatchObject({
+    subtotal: 200.02,
+    discount: 10,
+    tax: 1.25,
+    total: sale.total_amount,
+    change: 0,
+  })
+  expect(receipt.total).toBe(191.07)
+  expect(receipt.items.map(({ total }) => total)).toEqual([99.91, 99.91])
+
+  expect(await printBillReceipt(sale, { isNew: true })).toEqual({ success: false, message: NO_PRINTER })
+})

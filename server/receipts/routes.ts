@@ -1,0 +1,47 @@
+import type { FastifyInstance } from 'fastify'
+import { z } from 'zod'
+import { requireSession } from '../accounts/gate'
+import { requireFullRole, requireMember } from '../accounts/rights'
+import type { Queries } from '../database/database'
+import type { Ground } from '../ground'
+import { type RecordRow, toRecord } from '../records/read'
+import { writeRecords } from '../records/write'
+import { askedPlace } from '../sync/reads'
+
+const PATH = '/api/v1/receipt-settings'
+
+/** Pages show the logos on every device, so nothing but a picture may stand there. */
+const picture = z
+  .string()
+  .regex(/^(data:image\/|$)/, 'Please choose a picture for the logo.')
+  .nullish()
+
+const templateForm = z.looseObject({ logo_preview: picture, logo_original_dataurl: picture })
+
+async function findTemplate(queries: Queries, businessId: number) {
+  const [row] = await queries.query<RecordRow>(
+    'select * from business_receipt_settings where business_id = $1 and deleted_at is null order by id limit 1',
+    [businessId],
+  )
+  return row && toRecord<'business_receipt_settings'>(row)
+}
+
+/** The receipt template of a business. All of its tills print by it. */
+export async function receiptRoutes(app: FastifyInstance, { database }: Ground): Promise<void> {
+  app.get(PATH, async request => {
+    const template = await findTemplate(database, askedPlace(request).businessId)
+    return { settings: template?.settings ?? {} }
+  })
+
+  app.put(PATH, async request => {
+    const { businessId: business_id } = askedPlace(request)
+    const settings = templateForm.parse(request.body)
+    await writeRecords(database, business_id, async records => {
+      requireFullRole(await requireMember(records, requireSession(request), business_id))
+      const stored = await findTemplate(records, business_id)
+      if (stored) await records.update('business_receipt_settings', stored, { settings })
+      else await records.create('business_receipt_settings', { business_id, settings })
+    })
+    return { success: true, settings }
+  })
+}
