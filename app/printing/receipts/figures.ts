@@ -12,32 +12,24 @@ export interface AccountFigures {
 
 const isSome = (rupees: number | null) => rupees !== null && readCents(rupees) > 0
 
-/** Discounts of the lines. A refund shows what was paid back; the discounts of its lines are in that. */
+/** Discounts of the lines. A refund shows what was paid back, and the discounts of its lines are in that. */
 export function itemDiscount({ items, is_refund }: ReceiptPayload): number {
-  return is_refund
-    ? 0
-    : toRupees(
-        sumOf(
-          items.map(item => item.discount),
-          readCents,
-        ),
-      )
+  return is_refund ? 0 : toRupees(sumOf(items, item => readCents(item.discount)))
 }
 
 /** How the bill was paid, with the change, as far as the shop's template shows it. */
 export function paymentFigures(receipt: ReceiptPayload, settings: ReceiptSettings): PaymentRow[] {
   const { paidAmount, onAccountCredit, change } = receipt
   const { show_payment_method, show_paid_amount } = settings
-  const rows = show_payment_method ? parsePaymentMethods(receipt.paymentMethod, paidAmount) : []
+  const rows: PaymentRow[] = []
   if (isSome(onAccountCredit) && (show_payment_method || show_paid_amount)) {
-    rows.splice(
-      0,
-      rows.length,
-      { method: 'At register', amount: receipt.paidAtRegister },
-      { method: 'On account', amount: onAccountCredit },
-    )
-  } else if (rows.length === 0 && show_paid_amount && paidAmount > 0) {
-    rows.push({ method: 'Paid', amount: paidAmount })
+    rows.push({ method: 'At register', amount: receipt.paidAtRegister })
+    rows.push({ method: 'On account', amount: onAccountCredit })
+  } else {
+    if (show_payment_method) rows.push(...parsePaymentMethods(receipt.paymentMethod, paidAmount))
+    if (rows.length === 0 && show_paid_amount && paidAmount > 0) {
+      rows.push({ method: 'Paid', amount: paidAmount })
+    }
   }
   if (settings.show_change && change > 0) rows.push({ method: 'Change', amount: change })
   return rows

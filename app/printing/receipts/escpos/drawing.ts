@@ -18,7 +18,7 @@ const SIZES: Record<PaperWidth, Record<TextSize, number>> = {
   58: { small: 17, body: 18, account: 22, total: 26, title: 34 },
   80: { small: 20, body: 22, account: 30, total: 36, title: 46 },
 }
-/** Fewer squares a dot could not be read from paper. */
+/** Phones cannot read smaller squares from thermal paper. */
 const LEAST_DOTS_PER_SQUARE = 3
 /** Small printers hold no longer pictures at once. */
 const ROWS_AT_ONCE = 1_000

@@ -55,16 +55,11 @@ export function paymentRows(sale: StoredSale, paid: number): PaymentRow[] {
 /** The part of the bill that the customer still owes. */
 export function creditOf(sale: StoredSale, rows: readonly PaymentRow[]): number {
   const added = readNumber(sale.customer_credit_added)
-  return added || toRupees(sumOf(rows.filter(isCredit), row => readCents(row.amount)))
+  return added || toRupees(sumOf(rows, row => (isCredit(row) ? readCents(row.amount) : 0)))
 }
 
 export function paidAtRegister(rows: readonly PaymentRow[]): number {
-  return toRupees(
-    sumOf(
-      rows.filter(row => !isCredit(row)),
-      row => readCents(row.amount),
-    ),
-  )
+  return toRupees(sumOf(rows, row => (isCredit(row) ? 0 : readCents(row.amount))))
 }
 
 /** The payments of a payload; one method without an amount is what an older sale knows. */
