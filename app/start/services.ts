@@ -5,7 +5,6 @@ import { supportsBusinessAlerts } from '../foundation/shells/nativeDevice'
 import { startReceiptTemplateOfflineSync } from '../printing/receipts/settings/businessReceiptSettings'
 import { startRealtime, webSocketService } from '../sync/realtime/webSocketService'
 import { startAutoSync } from '../sync/service/autoSync'
-import './tillPrinting'
 import { startDowntimeMonitor, stopDowntimeMonitor } from './downtimeMonitor'
 import type { Service } from './serviceRunner'
 

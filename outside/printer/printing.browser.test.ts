@@ -3,7 +3,8 @@ import { fakeServer } from '../../app/auth/testing'
 import { createSale } from '../../app/data/sales/createSale'
 import { openShop } from '../../app/data/sales/testing'
 import { printBillReceipt } from '../../app/printing/dispatch/printBillReceipt'
-import { NO_PRINTER, sendReceipt } from '../../app/printing/dispatch/sendReceipt'
+import { NO_PRINTER } from '../../app/printing/dispatch/printResult'
+import { sendReceipt } from '../../app/printing/dispatch/sendReceipt'
 import { transportTo } from '../../app/printing/dispatch/transports/transportTo'
 import type { ReceiptPrinter } from '../../app/printing/printers/receiptPrinter'
 import { buildReceiptPayloadFromSale } from '../../app/printing/receipts/payload/buildReceiptPayload'
@@ -115,5 +116,5 @@ test('a sale is printed with the cents it was stored with, and a till without pr
   expect(receipt.total).toBe(191.07)
   expect(receipt.items.map(({ total }) => total)).toEqual([99.91, 99.91])
 
-  expect(await printBillReceipt(sale, { isNew: true })).toEqual({ success: false, message: NO_PRINTER })
+  expect(await printBillReceipt(sale)).toEqual({ success: false, message: NO_PRINTER })
 })

@@ -1,27 +1,30 @@
 import type { StoredSale, StoredSaleLine } from '../../../common/sale/records'
 import { getLocalSaleById } from '../../data/sales/saleLines'
-import { buildReceiptPayloadFromSale } from '../receipts/payload/buildReceiptPayload'
 import { getBusinessReceiptSettings } from '../receipts/settings/businessReceiptSettings'
 import type { PrintResult } from './printResult'
-import { sendReceipt } from './sendReceipt'
 
 export type PrintableBill = StoredSale & { items?: readonly StoredSaleLine[] }
 
 export interface PrintBillOptions {
-  /** It was paid this moment, and nobody asked for a dialog. Otherwise somebody did ask for the paper. */
-  isNew?: boolean
+  /** Somebody asked for the paper and looks at the screen: a dialog may open. Right after a payment none does. */
+  isAsked?: boolean
 }
+
+/** What draws and sends receipts; the till starts without it. */
+const loadPrinting = () =>
+  Promise.all([import('../receipts/payload/buildReceiptPayload'), import('./sendReceipt')])
 
 /** Prints a paid bill, new or stored, on the chosen receipt printer. */
 export async function printBillReceipt(
   bill: PrintableBill,
-  { isNew = false }: PrintBillOptions = {},
+  { isAsked = false }: PrintBillOptions = {},
 ): Promise<PrintResult> {
-  const [sale, template] = await Promise.all([
+  const [sale, template, [{ buildReceiptPayloadFromSale }, { sendReceipt }]] = await Promise.all([
     withLines(bill),
     getBusinessReceiptSettings({ preferCache: true }),
+    loadPrinting(),
   ])
-  return sendReceipt(await buildReceiptPayloadFromSale(sale, template), template, { isAsked: !isNew })
+  return sendReceipt(await buildReceiptPayloadFromSale(sale, template), template, { isAsked })
 }
 
 /** Lists hold bills without their lines; what the given bill says of itself counts more than the stored copy. */
@@ -35,9 +38,4 @@ async function withLines(bill: PrintableBill) {
   )
   const isSame = !stored || String(stored.business_id) === String(bill.business_id ?? stored.business_id)
   return isSame ? { ...stored, ...bill, items: stored?.items ?? [] } : { ...bill, items: [] }
-}
-
-/** Everything that a receipt needs, fetched while the customer still looks for the money. */
-export function warmUpPrinting(): void {
-  void getBusinessReceiptSettings({ preferCache: true }).catch(() => {})
 }

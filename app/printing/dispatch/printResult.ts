@@ -3,3 +3,5 @@ export interface PrintResult {
   success: boolean
   message: string
 }
+
+export const NO_PRINTER = 'Please select a POS printer in Printer Settings.'

@@ -1,6 +1,5 @@
 import { chosenReceiptPrinter } from '../printers/receiptPrinter'
-import type { PrintResult } from './printResult'
-import { NO_PRINTER } from './sendReceipt'
+import { NO_PRINTER, type PrintResult } from './printResult'
 import { transportTo } from './transports/transportTo'
 
 /** Opens the cash drawer, which hangs on the receipt printer. */

@@ -5,13 +5,11 @@ import { generateA4ReceiptHTML } from '../receipts/page/a4Receipt'
 import { generateThermalPreviewHTML } from '../receipts/page/rollPage'
 import type { ReceiptPayload } from '../receipts/payload/receiptPayload'
 import { normalizeReceiptSettings, type StoredReceiptSettings } from '../receipts/settings/receiptSettings'
-import type { PrintResult } from './printResult'
+import { NO_PRINTER, type PrintResult } from './printResult'
 import { printPage } from './transports/printDialog'
 import { printSheets } from './transports/sheets'
 import type { PrintOptions } from './transports/transport'
 import { transportTo } from './transports/transportTo'
-
-export const NO_PRINTER = 'Please select a POS printer in Printer Settings.'
 
 interface SendOptions extends PrintOptions {
   /** In place of the chosen one, for a test print. */
