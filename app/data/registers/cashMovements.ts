@@ -25,6 +25,8 @@ export interface CashMovement {
 export type NewCashMovement = Pick<CashMovement, 'amount' | 'reason'> &
   Partial<Pick<CashMovement, 'notes' | 'method' | 'cash_breakdown'>>
 
+const NOT_OPEN = 'No open register session. Please open the register first.'
+
 /** Money put into the open drawer of this till. */
 export function cashIn(movement: NewCashMovement): Promise<CashMovement> {
   return moveCash('cash_ins', movement)
@@ -38,7 +40,7 @@ export function cashOut(movement: NewCashMovement): Promise<CashMovement> {
 /** Movements are kept on their register, so that every device which closes it knows them. */
 async function moveCash(list: 'cash_ins' | 'cash_outs', given: NewCashMovement): Promise<CashMovement> {
   const session = await getCurrentSession()
-  if (!session) throw new Refusal('No open register session. Please open the register first.')
+  if (!session) throw new Refusal(NOT_OPEN)
   const { user_id } = await getCurrentUserContext()
   const method = given.method ?? 'cash'
   const movement: CashMovement = {
@@ -55,6 +57,7 @@ async function moveCash(list: 'cash_ins' | 'cash_outs', given: NewCashMovement):
     ['tables', 'outbox'],
     async tx => {
       const stored = await readOpenRegister(tx, session)
+      if (!stored) throw new Refusal(NOT_OPEN)
       const entries = { [list]: mergeCashEntries(stored[list], [movement]) }
       const moved = movedCents({ ...stored, ...entries }) - movedCents(stored)
       const expected_balance = toRupees(readCents(stored.expected_balance) + moved)

@@ -1,4 +1,5 @@
 import { readCents, toRupees } from '../../../common/money'
+import { Refusal } from '../../../common/refusal'
 import type { RegisterFigures } from '../../../common/registerSummary'
 import { registerKeyOf } from '../../../common/registers'
 import { nowIsoUtc } from '../../../common/time'
@@ -58,6 +59,9 @@ async function close(
     ['tables', 'outbox'],
     async tx => {
       const stored = await readOpenRegister(tx, session)
+      if (!stored) {
+        throw new Refusal('The selected register changed. Reopen the close screen before continuing.')
+      }
       const figures = await readFigures(stored, tx)
       const counted = toRupees(readCents(countedCash ?? figures.expectedBalance))
       const changes = {

@@ -12,7 +12,7 @@ import {
   getSelectedCashRegisterNumber,
   setSelectedCashierFromSession,
 } from '../selectedCashier'
-import { belongsToScope, isSameScope } from '../tillScope'
+import { belongsToScope, isSameScope, posScopeKey } from '../tillScope'
 import { isOfDay, localDayKey } from './days'
 import {
   findRegisterOfCashier,
@@ -26,11 +26,12 @@ import { type RegisterSession, readTillCashier, type TillCashier } from './sessi
 /** The open register of whoever sells at this till; null when there is none that he may use here. */
 export async function getCurrentSession(): Promise<RegisterSession | null> {
   const context = await getCurrentUserContext()
+  if (!posScopeKey(scopeOf(context))) return null
   const registers = await readOpenRegisters(context)
   const register = await findCurrent(registers, context)
   const now = await getCurrentUserContext()
   // Somebody switched the branch meanwhile.
-  if (!isSameScope(scopeOf(context), scopeOf(now))) return now.branch_id ? getCurrentSession() : null
+  if (!isSameScope(scopeOf(context), scopeOf(now))) return getCurrentSession()
   return register
 }
 

@@ -82,11 +82,12 @@ export async function stampRegisterOpenedDeviceIfMissing(
   register: RegisterSession,
 ): Promise<RegisterSession> {
   if (register.opened_device_id?.trim()) return register
-  const stamped = await writeTogether(['tables', 'outbox'], async tx =>
-    takeOver(tx, await readOpenRegister(tx, register), true),
-  )
-  if (stamped.data) announceRegister(stamped.register, 'update', stamped.data)
-  return stamped.register
+  const stamped = await writeTogether(['tables', 'outbox'], async tx => {
+    const stored = await readOpenRegister(tx, register)
+    return stored && takeOver(tx, stored, true)
+  })
+  if (stamped?.data) announceRegister(stamped.register, 'update', stamped.data)
+  return stamped?.register ?? register
 }
 
 interface Holder {

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { onAppEvent } from '../../foundation/events'
 import { setGeneralSettings } from '../../foundation/generalSettings'
-import { contents, fill, row, shop } from '../../storage/commits/testing'
+import { contents, expectAllOrNothing, fill, row, shop } from '../../storage/commits/testing'
 import { withoutOfflineDB } from '../../storage/testing'
 import { signIn } from '../products/testing'
 import { clearSelectedCashier } from '../selectedCashier'
@@ -86,6 +86,11 @@ test('a drawer that the server knows is closed by its id, at what it should hold
   const closed = await closeRegisterAtExpectedBalance(register)
   expect(closed.register).toMatchObject({ closing_cash: 10.3, difference: 0 })
   expect(await registerChanges()).toMatchObject([{ action: 'update', entity_id: 12 }])
+})
+
+test('a close is stored whole or not at all', async () => {
+  const register = await openRegister({ openingCash: 10 })
+  await expectAllOrNothing(() => closeRegister({ register, countedCash: 10 }), 5)
 })
 
 test('opening twice opens one drawer, and a third of one’s own is refused', async () => {

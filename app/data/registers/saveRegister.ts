@@ -1,4 +1,3 @@
-import { Refusal } from '../../../common/refusal'
 import { nowIsoUtc } from '../../../common/time'
 import { emitAppEvent } from '../../foundation/events'
 import { serverIdOf } from '../../storage/records'
@@ -11,11 +10,11 @@ import type { RegisterSession } from './session'
 
 export const REGISTER_ENTITIES = ['cash_registers', 'cash_register'] as const
 
-/** The open register as it is stored now; a `Refusal` when it was closed meanwhile. */
+/** The open register as it is stored now; null when it was closed meanwhile. */
 export async function readOpenRegister(
   tx: WriteTransaction,
   { local_id, server_id, id }: RegisterSession,
-): Promise<TableRow & RegisterSession> {
+): Promise<(TableRow & RegisterSession) | null> {
   const serverId = serverIdOf({ server_id, id })
   const read = (index: string, value: string | number) =>
     tx.getAllByIndex<TableRow & RegisterSession>('tables', index, ['cash_registers', value])
@@ -24,10 +23,7 @@ export async function readOpenRegister(
     ...(local_id ? await read('table_local_id', local_id) : []),
     ...(serverId ? await read('table_server_id', serverId) : []),
   ]
-  if (!register || !isOpenRegister(register)) {
-    throw new Refusal('The selected register changed. Reopen the close screen before continuing.')
-  }
-  return register
+  return register && isOpenRegister(register) ? register : null
 }
 
 /** Stores the changes of a register and queues them for the server. Gives the register as it is now. */
