@@ -2,6 +2,7 @@ import { execFileSync } from 'node:child_process'
 import tailwind from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
+import { startPrintService } from './outside/printer/printService.ts'
 import packageJson from './package.json' with { type: 'json' }
 import { offlineAgent } from './scripts/offlineAgent.ts'
 
@@ -46,6 +47,15 @@ export default defineConfig({
       transformIndexHtml: html => html.replace('%BUILD_VERSION%', version),
     },
     offlineAgent(version),
+    {
+      // `TAVRO_PRINTER=9753 npm run dev` gives the shop a print service on that port, which shows its paper there.
+      name: 'printer-stand-in',
+      apply: 'serve',
+      async configureServer() {
+        const port = Number(process.env.TAVRO_PRINTER)
+        if (port) console.log(`Receipts are shown at http://${(await startPrintService(port)).address}/`)
+      },
+    },
     {
       name: 'shell-stand-in',
       apply: 'serve',

@@ -1,8 +1,9 @@
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { type Printed, readEscPos } from './readEscPos'
+import { toPng } from './toPng'
 
-/** Stands in for the print program on a shop's computer, and keeps what it was sent. */
+/** Stands in for the print program on a shop's computer. What it was sent can be looked at under its address. */
 export async function startPrintService(port = 0) {
   const service = {
     address: '',
@@ -24,6 +25,7 @@ export async function startPrintService(port = 0) {
     if (request.url === '/status') {
       return response.end(JSON.stringify({ status: 'online', pos_printer: true, barcode_printer: false }))
     }
+    if (request.method === 'GET') return response.end(showPaper(service.jobs))
     const parts: Buffer[] = []
     for await (const part of request) parts.push(part)
     const { fault } = service
@@ -37,4 +39,16 @@ export async function startPrintService(port = 0) {
   await new Promise<void>(resolve => server.listen(port, '127.0.0.1', resolve))
   service.address = `127.0.0.1:${(server.address() as AddressInfo).port}`
   return service
+}
+
+/** The newest slip first. */
+function showPaper(jobs: readonly Printed[]): string {
+  const slips = jobs.flatMap(job => job.slips).reverse()
+  const pictures = slips.map(
+    slip =>
+      `<img alt="" src="data:image/png;base64,${toPng(slip).toString('base64')}"><pre>${slip.text.trim()}</pre>`,
+  )
+  const pulses = jobs.reduce((sum, job) => sum + job.drawerPulses, 0)
+  return `<!doctype html><meta charset="utf-8"><meta http-equiv="refresh" content="3"><title>Paper</title>
+<body style="background:#ddd;font-family:sans-serif"><p>${slips.length} slips, drawer opened ${pulses} times</p>${pictures.join('')}`
 }

@@ -1,0 +1,38 @@
+import { expect, test, vi } from 'vitest'
+import { sendReceipt } from '../../dispatch/sendReceipt'
+import { sampleItem, sampleReceipt } from '../samples'
+import { normalizeReceiptSettings } from '../settings/receiptSettings'
+import { generateA4ReceiptHTML } from './a4Receipt'
+import { renderA4ReceiptPdf } from './a4ReceiptPdf'
+
+const foreign = '<img src=x onerror=alert(1)>'
+
+test('a long bill becomes a PDF of several sheets', async () => {
+  const items = Array.from({ length: 60 }, (_, index) => sampleItem({ name: `${foreign} & Söhne ${index}` }))
+  const html = generateA4ReceiptHTML(sampleReceipt({ items }), normalizeReceiptSettings(null))
+  const pdf = await renderA4ReceiptPdf(html)
+  expect((await pdf.text()).match(/\/Type \/Page\n/g)).toHaveLength(3)
+  expect(document.querySelector('iframe[sandbox]')).toBeNull()
+})
+
+test.each([
+  [null, 'size: 80mm', 'Bill: #K7P2QX'],
+  [{ use_a4_receipt: true }, 'size: A4', 'Scan to view bill'],
+])(
+  'without a printer of its own the till prints through the dialog, by template %j',
+  async (template, size, text) => {
+    const receipt = sampleReceipt({ customerName: foreign })
+    const result = await sendReceipt(receipt, template, { isAsked: true })
+    expect(result).toEqual({ success: true, message: 'Print dialog opened' })
+
+    const frame = document.querySelector<HTMLIFrameElement>('iframe[title="Receipt print"]')
+    const page = frame?.contentWindow as Window // just opened
+    const print = vi.spyOn(page, 'print').mockImplementation(() => {})
+    expect(page.document.documentElement.innerHTML).toContain(size)
+    expect(page.document.body.textContent).toContain(text)
+    expect(page.document.body.textContent).toContain(foreign)
+    await vi.waitFor(() => expect(print).toHaveBeenCalledOnce())
+    page.dispatchEvent(new Event('afterprint'))
+    await vi.waitFor(() => expect(frame?.isConnected).toBe(false))
+  },
+)

@@ -1,0 +1,39 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { authService } from '../../../auth/authService'
+import { fakeServer, newToken, person } from '../../../auth/testing'
+import { setTokenSource } from '../../../foundation/api'
+import {
+  getBusinessReceiptSettings,
+  invalidateReceiptSettingsCache,
+  setBusinessReceiptSettings,
+} from './businessReceiptSettings'
+
+afterEach(() => vi.restoreAllMocks())
+
+test('the template is kept for prints without a network, changes only with the server, and stays in its business', async () => {
+  const server = fakeServer()
+  const user = vi.spyOn(authService, 'getUser').mockResolvedValue(person())
+  const token = newToken()
+  setTokenSource(() => token)
+  let stored: object = { footer_message: 'Come again' }
+  server.routes['receipt-settings'] = ({ body }) => {
+    if (Object.keys(body).length > 0) stored = body
+    return { body: { settings: stored } }
+  }
+  expect(await getBusinessReceiptSettings()).toEqual({ footer_message: 'Come again' })
+
+  await setBusinessReceiptSettings({ footer_message: 'Thank you' })
+  server.isOnline = false
+  await expect(setBusinessReceiptSettings({ footer_message: 'Lost' })).rejects.toThrow('You are offline.')
+  invalidateReceiptSettingsCache()
+  expect(await getBusinessReceiptSettings()).toEqual({ footer_message: 'Thank you' })
+
+  user.mockResolvedValue(person({ business_id: 2 }))
+  expect(await getBusinessReceiptSettings({ preferCache: true })).toBeNull()
+
+  user.mockResolvedValue(person())
+  server.isOnline = true
+  stored = {}
+  invalidateReceiptSettingsCache()
+  expect(await getBusinessReceiptSettings()).toEqual({ footer_message: 'Thank you' })
+})
