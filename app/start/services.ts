@@ -2,6 +2,7 @@ import { setRealtimeStatusSource, startOnlinePresencePolling } from '../auth/pre
 import { startPendingSales } from '../data/sales/pending/flush'
 import { refreshNativeBusinessAlerts, renewNativeBusinessAlerts } from '../foundation/shells/businessAlerts'
 import { supportsBusinessAlerts } from '../foundation/shells/nativeDevice'
+import { startPrinterDetection } from '../printing/printers/detection'
 import { startReceiptTemplateOfflineSync } from '../printing/receipts/settings/businessReceiptSettings'
 import { startRealtime, webSocketService } from '../sync/realtime/webSocketService'
 import { startAutoSync } from '../sync/service/autoSync'
@@ -27,6 +28,7 @@ export const services: Service[] = [
   { follows: ['id', 'business_id'], start: startReceiptTemplateOfflineSync },
   { follows: ['id', 'business_id'], start: keepBusinessAlerts },
   { follows: ['id', 'business_id'], start: startOnlinePresencePolling },
+  { follows: ['id', 'business_id', 'branch_id'], start: startPrinterDetection },
 ]
 
 function keepBusinessAlerts() {

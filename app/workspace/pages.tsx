@@ -12,6 +12,7 @@ function screen<Name extends string, Props>(
 const BranchSettingsPage = screen(() => import('../auth/business/BranchSettingsPage'), 'BranchSettingsPage')
 const OnlinePresencePage = screen(() => import('../auth/presence/OnlinePresencePage'), 'OnlinePresencePage')
 const PosPage = screen(() => import('../till/screen/PosPage'), 'PosPage')
+const PrinterSettings = screen(() => import('../printing/printers/screen/PrinterSettings'), 'PrinterSettings')
 const ProfilePage = screen(() => import('./ProfilePage'), 'ProfilePage')
 
 /** Drawn by the workspace itself: it offers the other pages. */
@@ -43,6 +44,13 @@ export const PAGES: Page[] = [
     icon: 'onlinePresence',
     width: 'management',
     draw: workspace => <OnlinePresencePage user={workspace.user} />,
+  },
+  {
+    id: 'printerSettings',
+    title: 'Printer Settings',
+    icon: 'printerSettings',
+    width: 'management',
+    draw: () => <PrinterSettings />,
   },
   {
     id: 'profile',

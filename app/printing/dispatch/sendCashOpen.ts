@@ -1,4 +1,4 @@
-import { chosenReceiptPrinter } from '../printers/receiptPrinter'
+import { chosenReceiptPrinter } from '../printers/chosenReceiptPrinter'
 import { NO_PRINTER, type PrintResult } from './printResult'
 import { transportTo } from './transports/transportTo'
 

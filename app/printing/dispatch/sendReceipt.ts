@@ -1,5 +1,6 @@
 import { isWindowsDeviceApp } from '../../foundation/shells/nativeDevice'
-import { chosenReceiptPrinter, type ReceiptPrinter } from '../printers/receiptPrinter'
+import { chosenReceiptPrinter } from '../printers/chosenReceiptPrinter'
+import type { ReceiptPrinter } from '../printers/receiptPrinter'
 import { prepareReceiptBytes } from '../receipts/escpos/prepareReceiptBytes'
 import { generateA4ReceiptHTML } from '../receipts/page/a4Receipt'
 import { generateThermalPreviewHTML } from '../receipts/page/rollPage'

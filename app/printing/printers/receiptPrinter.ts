@@ -32,8 +32,3 @@ export type ReceiptPrinter = { name: string; paperWidth?: PaperWidth } & (
   | ShellPrinterChoice
   | DialogPrinter
 )
-
-/** The printer that this device prints its receipts on; null until somebody chose one. */
-export async function chosenReceiptPrinter(): Promise<ReceiptPrinter | null> {
-  return null
-}

@@ -1,0 +1,57 @@
+import { expect, test } from 'vitest'
+import type { Printer } from '../printer'
+import { printerInUse, printerOptions, type Surroundings } from './printerOptions'
+
+const printer = (name: string, fields: Partial<Printer> = {}): Printer => ({
+  id: name,
+  localId: null,
+  name,
+  type: 'usb',
+  connection: '',
+  role: 'receipt',
+  isDefault: false,
+  status: 'connected',
+  ...fields,
+})
+const around = (fields: Partial<Surroundings>): Surroundings => ({
+  role: 'receipt',
+  choice: null,
+  printers: [],
+  service: null,
+  windowsPrinters: [],
+  ...fields,
+})
+const labels = (given: Surroundings) => printerOptions(given).map(({ label }) => label)
+const online = { online: true, pos_printer: true, barcode_printer: false } as const
+
+test('what can print now is offered first, and what cannot print at all never', () => {
+  const printers = [
+    printer('Unplugged', { status: 'not_connected' }),
+    printer('Old', { type: 'bluetooth', status: undefined }),
+    printer('Counter'),
+    printer('Labels', { role: 'barcode' }),
+  ]
+  expect(labels(around({ printers, service: online }))).toEqual([
+    'Counter (USB) — connected',
+    'Localhost POS (helper online)',
+    'Unplugged (USB) — USB not connected',
+  ])
+  const barcode = around({ role: 'barcode', printers, service: online })
+  expect(labels(barcode)).toEqual(['Labels (USB) — connected'])
+  expect(labels({ ...barcode, choice: 'localhost:barcode' })).toEqual([
+    '— Select —',
+    'Labels (USB) — connected',
+    'Localhost Barcode (helper offline)',
+  ])
+})
+
+test.each([
+  [null, { name: 'Not set' }],
+  ['gone', { name: 'Not set' }],
+  ['Counter', { name: 'Counter (USB)', tone: 'good', note: 'Receipt printer connected' }],
+  ['Unplugged', { tone: 'bad', note: 'Receipt printer not connected' }],
+  ['localhost:pos', { name: 'Localhost POS', tone: 'good' }],
+])('the choice %s is in use as %j', (choice, shown) => {
+  const printers = [printer('Counter'), printer('Unplugged', { status: 'not_connected' })]
+  expect(printerInUse(around({ choice, printers, service: online }))).toMatchObject(shown)
+})

@@ -1,0 +1,45 @@
+import { beforeEach, expect, test } from 'vitest'
+import { signIn } from '../../app/data/products/testing'
+import { chosenReceiptPrinter } from '../../app/printing/printers/chosenReceiptPrinter'
+import { storeChoice } from '../../app/printing/printers/printerChoice'
+import {
+  deletePrinter,
+  getAllLocalPrinters,
+  setDefaultPrinter,
+} from '../../app/printing/printers/printerRegistry'
+import { printerOptions } from '../../app/printing/printers/screen/printerOptions'
+import { withoutOfflineDB } from '../../app/storage/testing'
+import { installWindowsShell } from './windowsShell'
+
+const device = '\\\\office\\HP'
+
+beforeEach(async () => {
+  await withoutOfflineDB()
+  localStorage.clear()
+  signIn()
+  const printers = [{ id: 'windows:1', name: 'HP', transport: 'system', device, status: 'connected' }]
+  installWindowsShell({ capabilities: ['queueStatus', 'physicalPrinterStatus'], printers })
+})
+
+test('receipts go to a printer of Windows, or to the print dialog', async () => {
+  await setDefaultPrinter('windows:1')
+  expect(await chosenReceiptPrinter()).toMatchObject({ transport: 'shell', windowsName: device })
+  storeChoice('receipt', 'web:print-dialog')
+  expect(await chosenReceiptPrinter()).toMatchObject({ transport: 'dialog' })
+  await deletePrinter('windows:1')
+  expect(await getAllLocalPrinters()).toEqual([])
+})
+
+test('the printers of Windows are offered until they are saved', async () => {
+  const windowsPrinters = [
+    { device: 'XP-80', name: 'XP-80', status: 'not_connected' },
+    { device, name: 'HP' },
+  ]
+  const printers = await getAllLocalPrinters()
+  const options = printerOptions({ role: 'receipt', choice: null, printers, service: null, windowsPrinters })
+  expect(options.map(({ label }) => label)).toEqual([
+    'Web print dialog',
+    'XP-80 — Disconnected',
+    'HP (Windows native) — Shared printer available',
+  ])
+})
