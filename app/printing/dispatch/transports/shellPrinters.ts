@@ -18,7 +18,7 @@ const MOST_BYTES = 8 * 1024 * 1024
 
 const isInstalledWindowsPrinter = (id: string) => id.startsWith('windows:')
 
-export async function nativePrinterScope(): Promise<string> {
+async function nativePrinterScope(): Promise<string> {
   const { user_id, business_id, branch_id } = await getCurrentUserContext()
   const ids = [user_id, business_id, branch_id]
   if (!ids.every(id => Number.isInteger(id) && Number(id) > 0)) {
@@ -44,7 +44,7 @@ function readStatus({ transport, status }: ShellPrinter): string | undefined {
 
 type NewPrinter = Omit<Parameters<NativeDevice['addPrinter']>[0], 'scope'>
 
-export async function addShellPrinter(printer: NewPrinter): Promise<ShellPrinter> {
+async function addShellPrinter(printer: NewPrinter): Promise<ShellPrinter> {
   const added = await nativeDevice.addPrinter({ ...printer, scope: await nativePrinterScope() } as Parameters<
     NativeDevice['addPrinter']
   >[0]) // the two together are the whole record
@@ -56,14 +56,7 @@ export async function removeShellPrinter(id: string): Promise<void> {
 }
 
 /** The entry of an installed Windows printer in one role, made when it is missing. */
-export async function selectWindowsPrinter(
-  name: string,
-  barcode: boolean,
-  expectedScope: string,
-): Promise<string> {
-  if ((await nativePrinterScope()) !== expectedScope) {
-    throw new Error('The branch changed. Reopen Printer Settings.')
-  }
+export async function selectWindowsPrinter(name: string, barcode: boolean): Promise<string> {
   const known = (await listShellPrinters()).find(
     printer =>
       printer.transport === 'system' && printer.device === name && Boolean(printer.barcode) === barcode,

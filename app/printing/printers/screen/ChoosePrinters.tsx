@@ -7,7 +7,7 @@ import { Icon } from '../../../ui/Icon'
 import { print } from '../../../ui/icons'
 import { Select } from '../../../ui/Select'
 import { setLocalhostPrintServerUrl } from '../../dispatch/transports/localPrintService'
-import { nativePrinterScope, selectWindowsPrinter } from '../../dispatch/transports/shellPrinters'
+import { selectWindowsPrinter } from '../../dispatch/transports/shellPrinters'
 import { findReceiptPrinter } from '../chosenReceiptPrinter'
 import { autoDetectPrinters } from '../detection'
 import type { PrinterRole } from '../printer'
@@ -41,7 +41,7 @@ export function ChoosePrinters({ jobs, isLoading, onServiceChosen }: ChoosePrint
   async function save(role: PrinterRole, windowsName: string): Promise<string | null> {
     setSaving(true)
     try {
-      const id = await selectWindowsPrinter(windowsName, role === 'barcode', await nativePrinterScope())
+      const id = await selectWindowsPrinter(windowsName, role === 'barcode')
       await autoDetectPrinters()
       return id
     } catch (error) {
