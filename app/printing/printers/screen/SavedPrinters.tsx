@@ -82,7 +82,7 @@ export function SavedPrinters({ printers, hasFailed }: SavedPrintersProps) {
         {printers?.map(printer => (
           <li
             key={printer.id}
-            className="flex items-center gap-1 border-t border-line/55 py-3 first:border-0 first:pt-1"
+            className="flex items-center gap-2 border-t border-line/55 py-3 first:border-0 first:pt-1"
           >
             <PrinterFacts {...printer} />
             {!printer.isDefault && (
