@@ -55,11 +55,17 @@ function OneShop({ from, to, animKey, updatedAt }: TodaySalesBannerState) {
   return (
     <>
       <i className="today-sales__dot" aria-hidden="true" />
-      <span className="today-sales__word">Sales</span>
-      <b key={animKey} className="today-sales__amount">
+      {/* Running figures would be read out one by one. */}
+      <span className="sr-only">
+        Sales Rs. {Math.round(to.total).toLocaleString()}, {to.count} {bills(to.count)}
+      </span>
+      <span className="today-sales__word" aria-hidden="true">
+        Sales
+      </span>
+      <b key={animKey} className="today-sales__amount" aria-hidden="true">
         Rs. {amount.toLocaleString()}
       </b>
-      <span className="today-sales__count">
+      <span className="today-sales__count" aria-hidden="true">
         {count} {bills(to.count)}
       </span>
       {to.lastBillAt && (
