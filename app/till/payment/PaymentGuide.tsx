@@ -23,10 +23,8 @@ export function PaymentGuide({ till }: { till: Till }) {
   return (
     <div className="till-pay__guide" role="note">
       <span aria-hidden="true">💡</span>
-      <div>
-        <div>• Double tap to complete sale</div>
-        <div>• Choose how to give the bill after payment</div>
-      </div>
+      <span>• Double tap to complete sale</span>
+      <span>• Choose how to give the bill after payment</span>
       <IconButton
         name="Close guide"
         icon={close}

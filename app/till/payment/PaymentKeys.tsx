@@ -23,7 +23,6 @@ export function PaymentKeys({ till }: { till: Till }) {
   return (
     // React's type of a style knows no variables.
     <div className="till-pay" style={{ '--pay-height': height / 100 } as CSSProperties}>
-      <PaymentGuide till={till} />
       <div className="till-pay__keys">
         {methods.map((method, position) => (
           <MethodKey key={method.method_code} till={till} method={method} isFirst={position === 0} />
@@ -32,6 +31,7 @@ export function PaymentKeys({ till }: { till: Till }) {
       <div className="till-pay__hint">
         <span>Tap: pay and print</span>
         <span>Hold: pay without paper</span>
+        <PaymentGuide till={till} />
       </div>
     </div>
   )

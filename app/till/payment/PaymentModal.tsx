@@ -65,7 +65,7 @@ export function PaymentModal({ till }: { till: Till }) {
           till={till}
           autoFocus
           label="Paid Amount"
-          placeholder={String(toRupees(dueCents))}
+          placeholder={toRupees(dueCents).toLocaleString('en-US', { minimumFractionDigits: 2 })}
           value={paid}
           onChange={setPaid}
           fault={isShort && 'Paid amount must be greater than or equal to total amount'}

@@ -72,7 +72,9 @@ function OfferOfBill({ till, data }: SaleCompleteOfferProps) {
       <div className="till-paid">
         <Figures offer={data} />
         <p className="till-paid__note" role="status">
-          {saveError || note || (sale ? `Bill #${sale.sale_number}` : '\u00a0')}
+          {sale && `Bill #${sale.sale_number}`}
+          <br />
+          {saveError || note}
         </p>
       </div>
     </Dialog>
@@ -83,17 +85,15 @@ const money = (cents: number) => formatRupeesCompact(toRupees(cents))
 
 function Figures({ offer }: { offer: SaleOffer }) {
   const { itemCount, discountCents, totalCents, paidCents, changeCents } = offer
+  const hasChange = changeCents > 0
   const rows: [string, string | number][] = [['Items (qty)', Number(itemCount.toFixed(3))]]
   if (discountCents > 0) rows.push(['Discount', money(discountCents)])
-  rows.push(['Total', money(totalCents)])
-  if (changeCents > 0) rows.push(['Paid', money(paidCents)])
+  if (hasChange) rows.push(['Total', money(totalCents)], ['Paid', money(paidCents)])
   return (
     <>
-      {changeCents > 0 && (
-        <div className="till-paid__change">
-          Change <strong>{money(changeCents)}</strong>
-        </div>
-      )}
+      <div className="till-paid__change">
+        {hasChange ? 'Change' : 'Total'} <strong>{money(hasChange ? changeCents : totalCents)}</strong>
+      </div>
       <dl className="till-paid__rows">
         {rows.map(([name, value]) => (
           <div key={name} className="contents">

@@ -7,15 +7,17 @@ import { flushPendingSales } from '../../data/sales/pending/flush'
 import { listPendingSales } from '../../data/sales/pending/records'
 import { bulkUpsert } from '../../storage/bulk'
 import { contents } from '../../storage/commits/testing'
+import { deleteByPk } from '../../storage/queries'
 import { withoutOfflineDB } from '../../storage/testing'
 import { computeBillTotals, putOnTop } from '../cart/bill'
 import { discountBill, discountLine } from '../cart/discounts'
 import { buildChargeLine, buildQuickItemLine, productLine } from '../cart/newLines'
-import { addToCart, updateCartQuantity } from '../cart/operations'
+import { addToCart, removeFromCart, updateCartQuantity } from '../cart/operations'
 import { changeBill, createTillStore, setSearchText, type Till } from '../screen/tillStore'
 import { openDraft } from './openDraft'
 import { payBill } from './payBill'
 import { type SalePorts, salePorts } from './salePorts'
+import { listUnsavedSales, takeBackUnsavedSale, totalCentsOf } from './unsavedSales'
 
 const scope = { id: 7, ...shop }
 const register: SaleRegisterSession = {
@@ -203,7 +205,7 @@ test('a bill that could not be saved comes back after the one that was begun mea
   expect(bill()).toEqual(first)
 })
 
-test('two presses make one sale, and a refused or failed booking is finished later', async () => {
+test('two presses make one sale, and a booking that fails is finished later', async () => {
   fillCart()
   ports.commit = () => Promise.reject(new Error('The database is busy'))
   await Promise.all([pay(), pay()])
@@ -224,4 +226,47 @@ test('without paper nothing is printed, and a broken printer costs no sale', asy
   await isSaved()
   expect(await offer()?.printing).toEqual({ success: false, message: 'Out of paper' })
   expect(await sales()).toHaveLength(2)
+})
+
+test('a bill that the device refuses to save waits for somebody, who takes it back to the cart', async () => {
+  fillCart()
+  const gone = productLine({ id: 99, product_name: 'Gone', item_code: 'G', selling_price: 50 }, null)
+  changeBill(till, latest => putOnTop({ ...latest, discountCents: 100 }, gone))
+  await pay(cash, '200')
+  await expect.poll(() => offer()?.saveError, { timeout: 10_000 }).toMatch('Product G is unavailable locally')
+  await flushPendingSales()
+  const [waiting] = await listUnsavedSales(till)
+  if (!waiting) throw new Error('The bill is nowhere.')
+  expect([totalCentsOf(waiting), await sales()]).toEqual([14900, []])
+
+  await takeBackUnsavedSale(till, waiting)
+  expect(await listUnsavedSales(till)).toEqual([])
+  removeFromCart(till, bill().lines[0]?.cart_item_id ?? '')
+  await pay()
+  await isSaved()
+  expect(await sales()).toMatchObject([
+    { local_id: waiting.commit_id, total_amount: 99, paid_amount: 200, change_amount: 101 },
+  ])
+})
+
+test('a product made at this till is sold at once, and the sale goes out when the product has its number', async () => {
+  const { server_id, ...made } = productRow(5, {
+    id: null,
+    local_id: 'made-here',
+    product_name: 'New',
+    stock: 3,
+  })
+  await bulkUpsert('products', [{ ...made, server_id: null, pk: 'product:local:made-here' }])
+  changeBill(till, latest => putOnTop(latest, productLine({ ...made, id: null }, null)))
+  await pay()
+  await isSaved()
+  expect((await contents()).outbox).toEqual([])
+
+  await bulkUpsert('products', [{ ...made, id: 5, server_id: 5, stock: 2 }])
+  await deleteByPk('products', 'product:local:made-here')
+  await flushPendingSales()
+  const { outbox, products } = await contents()
+  expect(outbox).toMatchObject([{ entity: 'sales', data: { items: [{ product_id: 5 }] } }])
+  expect(products.find(({ id }) => id === 5)?.stock).toBe(2)
+  expect([await listPendingSales(), (await sales()).length]).toEqual([[], 1])
 })

@@ -8,6 +8,7 @@ import { Icon } from '../../ui/Icon'
 import { cart } from '../../ui/icons'
 import { Keypad } from '../keypad/Keypad'
 import { PaymentKeys } from '../payment/PaymentKeys'
+import { UnsavedSales } from '../payment/UnsavedSales'
 import { SearchBar } from '../search/SearchBar'
 import { SearchOverlay } from '../search/SearchOverlay'
 import { CartHeader } from './CartHeader'
@@ -61,6 +62,7 @@ export function TillScreen({ till, onBack }: { till: Till; onBack: () => void })
       <div className="till" {...layoutProps}>
         <section className="till-left" aria-label="Bill">
           <SearchBar till={till} onBack={onBack} />
+          <UnsavedSales till={till} />
           <div className="till-cart">
             <CartHeader till={till} />
             <Cart till={till} />
