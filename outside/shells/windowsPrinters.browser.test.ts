@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { signIn } from '../../app/data/products/testing'
+import { selectWindowsPrinter } from '../../app/printing/dispatch/transports/shellPrinters'
 import { chosenReceiptPrinter } from '../../app/printing/printers/chosenReceiptPrinter'
 import { storeChoice } from '../../app/printing/printers/printerChoice'
 import {
@@ -26,8 +27,11 @@ test('receipts go to a printer of Windows, or to the print dialog', async () => 
   expect(await chosenReceiptPrinter()).toMatchObject({ transport: 'shell', windowsName: device })
   storeChoice('receipt', 'web:print-dialog')
   expect(await chosenReceiptPrinter()).toMatchObject({ transport: 'dialog' })
+  expect(await selectWindowsPrinter(device, false)).toBe('windows:1')
+  storeChoice('receipt', await selectWindowsPrinter('XP-80', false))
+  expect(await chosenReceiptPrinter()).toMatchObject({ name: 'XP-80', windowsName: 'XP-80' })
   await deletePrinter('windows:1')
-  expect(await getAllLocalPrinters()).toEqual([])
+  expect(await getAllLocalPrinters()).toMatchObject([{ name: 'XP-80' }])
 })
 
 test('the printers of Windows are offered until they are saved', async () => {
