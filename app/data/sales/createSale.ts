@@ -7,8 +7,8 @@ import { getCurrentUserContext } from '../../auth/scope'
 import { emitAppEvent } from '../../foundation/events'
 import { commitLocalSale, type LocalSale } from '../../storage/commits/sale'
 import type { TableRow } from '../../storage/schema'
-import { patchCachedProducts } from '../products/productCache'
 import { belongsToScope, requirePosWriteScope } from '../tillScope'
+import { announceStock } from './announceStock'
 import { keepReturnsAndCharges } from './keepReturnsAndCharges'
 import { costLines } from './saleCosts'
 import { readSeller } from './seller'
@@ -89,18 +89,4 @@ export async function createSale(bill: SalePayload): Promise<CreatedSale> {
     _server_sync_held: Boolean(sale._server_sync_hold),
     _stock_products: products,
   }
-}
-
-function announceStock(products: TableRow[]): void {
-  if (products.length === 0) return
-  patchCachedProducts(products)
-  const product_ids = products.map(
-    product => product.server_id ?? product.id ?? product.local_id ?? product.pk,
-  )
-  emitAppEvent('dataUpdated', {
-    entity: 'products',
-    action: 'update',
-    source: 'local',
-    data: { product_ids },
-  })
 }

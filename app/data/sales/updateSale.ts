@@ -15,8 +15,11 @@ import { serverIdOf } from '../../storage/records'
 import { makePk, type TableRow } from '../../storage/schema'
 import { type WriteTransaction, writeTogether } from '../../storage/writeTogether'
 import { belongsToScope, requirePosWriteScope } from '../tillScope'
+import { announceStock } from './announceStock'
 import { findSaleRowByAnyId } from './findSale'
 import { linesOfSale } from './mergeSaleLines'
+import { moveEditedStock } from './moveEditedStock'
+import { pendingSaleKey } from './pending/records'
 import { costLines } from './saleCosts'
 import { readLinesToChange } from './saleLines'
 
@@ -33,7 +36,10 @@ export interface SaleUpdate extends SalePayload {
 
 export type UpdatedSale = TableRow & { items?: readonly SalePayloadItem[]; _server_sync_held?: boolean }
 
-/** Changes a stored bill. Its stock is not touched: whoever edits the bill moves what the edit changed. */
+/**
+ * Changes a stored bill. An edit that was paid at the till (it has a `_commit_id`) also moves the stock by what it sells
+ * more or less, and takes its pending payment away: all of it or nothing.
+ */
 export async function updateSale(reference: unknown, update: SaleUpdate): Promise<UpdatedSale> {
   const context = requirePosWriteScope(await getCurrentUserContext(), update._scope)
   const found = await findSaleToEdit(reference, context)
@@ -41,30 +47,38 @@ export async function updateSale(reference: unknown, update: SaleUpdate): Promis
   const lines = items && (await costLines(items.map(toBillLine))).filter(line => line.quantity > 0)
   const isDeferred = Boolean(update._defer_server_sync) || shouldHoldSaleSync(items)
   const now = new Date().toISOString()
+  const commitId = update._commit_id
 
-  const { sale, change } = await writeTogether(
-    ['tables', 'outbox'],
+  const { sale, change, products } = await writeTogether(
+    commitId ? ['tables', 'outbox', 'products', 'stock_movements'] : ['tables', 'outbox'],
     async tx => {
       const stored = await readAgain(tx, found)
+      if (commitId && isUnknownToServer(stored)) {
+        throw new Refusal('This bill waits until the server knows its products. Try again after that.')
+      }
       const changes = changesOf(update, lines, stored)
       const sale: TableRow = {
         ...stored,
         ...changes,
+        ...(commitId && { _commit_id: commitId }),
         updated_at: now,
         _local_updated: true,
         _local_updated_at: now,
       }
       tx.put('tables', sale)
-      const sent = lines && (await replaceLines(tx, sale, lines, now))
+      const former = lines ? await deleteLines(tx, sale, now) : []
+      const current = lines?.map(line => addLine(tx, sale, line, now))
+      const edit = { saleNumber: String(sale.sale_number), former, current: current ?? [], context }
+      const products = commitId && current ? await moveEditedStock(tx, edit) : []
 
       // A sale that waits for its products is not known to the server, so its edits wait too.
-      const isHeld = isDeferred || Boolean(sale._server_sync_hold && !serverIdOf(sale))
-      if (isHeld) return { sale, change: null }
+      if (isDeferred || isUnknownToServer(sale)) return { sale, change: null, products }
+      if (commitId) tx.delete('tables', pendingSaleKey(commitId))
       const { partial_payments, payments, ...fields } = changes
       const data = {
         ...fields,
         ...(payments !== undefined && { payments: paymentsToSend(payments) }),
-        ...(sent && { items: sent }),
+        ...(current && { items: current.map(toSyncItem) }),
         sale_number: sale.sale_number,
       }
       // Without server id the server finds the sale by its local id: its create stands before this in the queue.
@@ -76,10 +90,11 @@ export async function updateSale(reference: unknown, update: SaleUpdate): Promis
         { ...change, data: { ...data, business_id, branch_id, created_by: context.user_id } },
         now,
       )
-      return { sale, change: { ...ids, data } }
+      return { sale, change: { ...ids, data }, products }
     },
     { durability: 'strict', failure: 'Sale edit aborted' },
   )
+  announceStock(products)
   announce(sale, change)
   return {
     ...sale,
@@ -139,29 +154,33 @@ function knownOfBill(stored: TableRow): SalePayload {
   }
 }
 
+const isUnknownToServer = (sale: TableRow) => Boolean(sale._server_sync_hold && !serverIdOf(sale))
+
 /** The former lines stay as deleted ones, so that late news of them finds them deleted. */
-async function replaceLines(tx: WriteTransaction, sale: TableRow, lines: readonly CostedLine[], now: string) {
-  const former = await readLinesToChange(tx, sale)
-  const current = new Set(linesOfSale(sale, former).map(line => line.pk))
-  for (const line of former.filter(({ pk }) => current.has(pk))) {
+async function deleteLines(tx: WriteTransaction, sale: TableRow, now: string): Promise<TableRow[]> {
+  const rows = await readLinesToChange(tx, sale)
+  const current = new Set(linesOfSale(sale, rows).map(line => line.pk))
+  const lines = rows.filter(({ pk }) => current.has(pk))
+  for (const line of lines) {
     tx.put('tables', { ...line, deleted_at: now, _local_deleted: true, _local_updated_at: now })
   }
-  const ownFields = {
+  return lines
+}
+
+function addLine(tx: WriteTransaction, sale: TableRow, line: CostedLine, now: string) {
+  const localId = newLocalId()
+  const record = toLineRecord(line, localId, {
     local_id: String(sale.local_id ?? ''),
     sale_number: String(sale.sale_number ?? ''),
     business_id: Number(sale.business_id),
     branch_id: Number(sale.branch_id),
     updated_at: now,
-  }
-  const sale_id = serverIdOf(sale) || null
-  return lines.map(line => {
-    const localId = newLocalId()
-    const record = toLineRecord(line, localId, ownFields)
-    const times = { created_at: now, updated_at: now }
-    const waiting = { status: 'pending_sync', _pending_server_sync: true }
-    tx.put('tables', { ...record, ...times, ...waiting, pk: makePk('sale_items', null, localId), sale_id })
-    return toSyncItem(record)
   })
+  const sale_id = serverIdOf(sale) || null
+  const waiting = { status: 'pending_sync', _pending_server_sync: true }
+  const pk = makePk('sale_items', null, localId)
+  tx.put('tables', { ...record, ...waiting, created_at: now, updated_at: now, pk, sale_id })
+  return record
 }
 
 function announce(

@@ -22,6 +22,8 @@ export interface MovementRequest {
   bill_id?: number | null
   supplier_bill_local_id?: string | null
   notes?: string | null
+  /** A customer has the goods already, whatever the stock says. */
+  is_sold?: boolean
   /** No price stickers are to be printed for these goods. */
   skip_sticker?: boolean
   stock_remove_category?: string | null
@@ -51,7 +53,8 @@ export function planMovement(
   if (!(quantity > 0)) throw new Refusal('Quantity must be greater than 0')
 
   const stock = readNumber(product.stock) ?? 0
-  if (!isIn && quantity > stock) throw new Refusal('Cannot remove more than available stock')
+  if (!isIn && !request.is_sold && quantity > stock)
+    throw new Refusal('Cannot remove more than available stock')
   const { split, cost, average } = priceOf(product, request, stock, quantity)
   const { business_id, branch_id, user_id } = context
   const now = new Date().toISOString()

@@ -270,3 +270,42 @@ test('a product made at this till is sold at once, and the sale goes out when th
   expect(products.find(({ id }) => id === 5)?.stock).toBe(2)
   expect([await listPendingSales(), (await sales()).length]).toEqual([[], 1])
 })
+
+test('an edited bill keeps its number, and the stock follows it once', async () => {
+  fillCart()
+  changeBill(till, latest => putOnTop(latest, productLine(tea, null)))
+  await pay(card)
+  await isSaved()
+  const [sold] = await sales()
+  const editingSale = offer()?.sale ?? null
+
+  fillCart()
+  updateCartQuantity(till, bill().lines[0]?.cart_item_id ?? '', 4)
+  changeBill(till, latest => ({ ...latest, editingSale, discountCents: 5000 }))
+  await pay(cash, '1000')
+  await isSaved()
+  const { tables, products, stock_movements, outbox } = await contents()
+  expect(tables.filter(row => row.table === 'sales')).toMatchObject([
+    {
+      sale_number: sold?.sale_number,
+      total_amount: 350,
+      discount_amount: 50,
+      change_amount: 650,
+      is_edited_sale: true,
+    },
+  ])
+  expect(products.map(({ stock }) => stock)).toEqual([6, 10])
+  expect(
+    stock_movements.map(({ movement_type, quantity, notes }) => [movement_type, quantity, notes]).sort(),
+  ).toEqual([
+    ['in', 1, `Edited - Bill #${sold?.sale_number} - Tea (removed from sale)`],
+    ['out', 3, `Edited - Bill #${sold?.sale_number} - Soap (added to sale)`],
+  ])
+  expect(outbox.map(({ entity }) => entity).sort()).toEqual([
+    'sales',
+    'sales',
+    'stock_movement',
+    'stock_movement',
+  ])
+  expect(await listPendingSales()).toEqual([])
+})

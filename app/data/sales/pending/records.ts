@@ -22,14 +22,14 @@ export interface PendingSale {
   refusal?: string
 }
 
-const keyOf = (commitId: string) => makePk(PENDING_SALES, null, commitId)
+export const pendingSaleKey = (commitId: string) => makePk(PENDING_SALES, null, commitId)
 
 /** Survives a power cut once it resolves: the customer is told that he has paid because of it. */
 export async function rememberPendingSale(pending: PendingSale): Promise<void> {
   const { business_id, branch_id } = pending.saleData._scope ?? {}
   const row = {
     ...pending,
-    pk: keyOf(pending.commit_id),
+    pk: pendingSaleKey(pending.commit_id),
     table: PENDING_SALES,
     local_id: pending.commit_id,
     business_id: Number(business_id),
@@ -40,7 +40,9 @@ export async function rememberPendingSale(pending: PendingSale): Promise<void> {
 }
 
 export async function forgetPendingSale(commitId: string): Promise<void> {
-  await writeTogether(['tables'], tx => tx.delete('tables', keyOf(commitId)), { durability: 'strict' })
+  await writeTogether(['tables'], tx => tx.delete('tables', pendingSaleKey(commitId)), {
+    durability: 'strict',
+  })
   announce()
 }
 
@@ -52,7 +54,7 @@ export async function changePendingSale(
   const isThere = await writeTogether(
     ['tables'],
     async tx => {
-      const stored = await tx.get<PendingSale & TableRow>('tables', keyOf(commitId))
+      const stored = await tx.get<PendingSale & TableRow>('tables', pendingSaleKey(commitId))
       if (stored) tx.put('tables', change(stored))
       return stored !== null
     },
@@ -84,7 +86,7 @@ export async function listPendingSales(): Promise<PendingSale[]> {
  * belongs to nobody: the page went away in the moment between the two.
  */
 export async function isPaidBill(billId: string, editedSale?: { pk?: string } | null): Promise<boolean> {
-  if (await getById('tables', keyOf(billId))) return true
+  if (await getById('tables', pendingSaleKey(billId))) return true
   const sales = await getAllByIndex('tables', 'table_local_id', ['sales', billId])
   if (sales.length > 0) return true
   const edited = editedSale?.pk ? await getById('tables', editedSale.pk) : null
