@@ -20,7 +20,9 @@ const money = (cents: number) => formatAmount(toRupees(cents))
 /** What the customer pays, how it comes about, and what can be done with the whole bill. */
 export function CartHeader({ till }: { till: Till }) {
   const bill = useStore(till, state => state.bill)
+  const hasLastBill = useStore(till, state => state.feeds.lastBill !== null)
   const hasLines = bill.lines.length > 0
+  if (!hasLines && !hasLastBill && !bill.customer) return null
   return (
     <header className="till-head">
       {bill.editingSale?.sale_number && (
@@ -58,32 +60,34 @@ function Totals({ till }: { till: Till }) {
         <small>Rs. </small>
         {money(totalCents)}
       </button>
-      {subtotalCents !== totalCents && <Fact name="Sub" value={money(subtotalCents)} />}
-      {lineDiscountsCents > 0 && <Fact name="Item disc" value={`−${money(lineDiscountsCents)}`} />}
-      {hasDiscount && (
-        <Fact
-          key={newDiscount}
-          name="Disc"
-          value={`−${money(bill.discountCents)}`}
-          hint="Click to remove discount"
-          onPress={removeDiscount}
-        />
-      )}
-      {bill.taxCents > 0 && (
-        <Fact
-          name="Tax"
-          value={money(bill.taxCents)}
-          hint="Click to set tax and charges"
-          onPress={() => openLayer(till, 'charges', { field: 'tax' })}
-        />
-      )}
-      {bill.partialPayments.length > 0 && (
-        <>
-          <Fact name="Paid" value={money(paidCents)} />
-          <Fact name="Rem" value={money(remainingCents)} tone={remainingCents > 0 ? 'warn' : 'good'} />
-        </>
-      )}
-      <Fact name="Items" value={formatAmount(bill.lines.length)} />
+      <div className="till-facts">
+        {subtotalCents !== totalCents && <Fact name="Sub" value={money(subtotalCents)} isMinor />}
+        {lineDiscountsCents > 0 && <Fact name="Item disc" value={`−${money(lineDiscountsCents)}`} isMinor />}
+        {hasDiscount && (
+          <Fact
+            key={newDiscount}
+            name="Disc"
+            value={`−${money(bill.discountCents)}`}
+            hint="Click to remove discount"
+            onPress={removeDiscount}
+          />
+        )}
+        {bill.taxCents > 0 && (
+          <Fact
+            name="Tax"
+            value={money(bill.taxCents)}
+            hint="Click to set tax and charges"
+            onPress={() => openLayer(till, 'charges', { field: 'tax' })}
+          />
+        )}
+        {bill.partialPayments.length > 0 && (
+          <>
+            <Fact name="Paid" value={money(paidCents)} />
+            <Fact name="Rem" value={money(remainingCents)} tone={remainingCents > 0 ? 'warn' : 'good'} />
+          </>
+        )}
+        <Fact name="Items" value={formatAmount(bill.lines.length)} />
+      </div>
     </>
   )
 }
@@ -92,11 +96,13 @@ interface FactProps {
   name: string
   value: string
   tone?: 'warn' | 'good'
+  /** Left out where there is little room. */
+  isMinor?: boolean
   hint?: string
   onPress?: () => void
 }
 
-function Fact({ name, value, tone, hint, onPress }: FactProps) {
+function Fact({ name, value, tone, isMinor, hint, onPress }: FactProps) {
   const content = (
     <>
       <span>{name}</span> <b>{value}</b>
@@ -104,7 +110,7 @@ function Fact({ name, value, tone, hint, onPress }: FactProps) {
   )
   if (!onPress)
     return (
-      <div className="till-fact" data-tone={tone}>
+      <div className="till-fact" data-tone={tone} data-minor={isMinor}>
         {content}
       </div>
     )

@@ -82,6 +82,11 @@ export const CartRow = memo(function CartRow(props: CartRowProps) {
         )}
         <td>
           <strong>{formatAmount(line.line_total)}</strong>
+          {line.discount_amount > 0 && (
+            <span className="till-row__narrow">
+              <LineDiscount till={till} line={line} />
+            </span>
+          )}
         </td>
       </tr>
       {revealedRow && unitCost && <CostRow line={line} unitCost={unitCost} columns={hasDiscounts ? 7 : 6} />}

@@ -2,16 +2,24 @@ import './billRows.css'
 import { useSyncExternalStore } from 'react'
 import { useStore } from 'zustand'
 import { readNumber } from '../../../common/numbers'
+import { useGrowingWindow } from '../../ui/useGrowingWindow'
 import { catalogue } from '../catalogue/catalogue'
 import { CartRow } from './CartRow'
 import type { Till } from './tillStore'
 
+const ROWS_AT_ONCE = 40
+
 /** The lines of the bill, the newest first. A row is drawn again only when it changed itself. */
 export function CartTable({ till }: { till: Till }) {
   const lines = useStore(till, state => state.bill.lines)
+  const billId = useStore(till, state => state.bill.billId)
   const selectedLine = useStore(till, state => state.bill.selectedLine)
   const marks = useStore(till, state => state.marks)
   useSyncExternalStore(catalogue.subscribe, catalogue.version)
+  // A bill of hundreds of lines costs no more than a short one, as long as nobody scrolls down.
+  const selectedAt = lines.findIndex(line => line.cart_item_id === selectedLine)
+  const initialCount = selectedAt < ROWS_AT_ONCE / 2 ? ROWS_AT_ONCE : selectedAt + ROWS_AT_ONCE
+  const list = useGrowingWindow({ items: lines, initialCount, step: ROWS_AT_ONCE, resetKey: billId })
   const hasDiscounts = lines.some(line => line.discount_amount > 0)
 
   return (
@@ -29,7 +37,7 @@ export function CartTable({ till }: { till: Till }) {
           </tr>
         </thead>
         <tbody>
-          {lines.map(line => {
+          {lines.slice(0, list.shown).map(line => {
             const product = catalogue.byId(line.product_id)
             return (
               <CartRow
@@ -45,6 +53,7 @@ export function CartTable({ till }: { till: Till }) {
               />
             )
           })}
+          {list.hasMore && <tr ref={list.marker} />}
         </tbody>
       </table>
     </div>

@@ -6,11 +6,13 @@ import { catalogue } from '../catalogue/catalogue'
 import { followPaymentMethods } from '../payment/followPaymentMethods'
 import { openDraft } from '../payment/openDraft'
 import { followSearch } from '../search/followSearch'
+import { getAudioContext } from './feedback'
 import { listenToKeys } from './keys'
 import type { Till } from './tillStore'
 
 /** Everything that runs beside a mounted till, until the returned function is called. */
 export function followTill(till: Till): () => void {
+  prepareSound()
   const stops = [
     announceSale(till),
     openDraft(till),
@@ -22,6 +24,15 @@ export function followTill(till: Till): () => void {
   ]
   return () => {
     for (const stop of stops) stop()
+  }
+}
+
+/** The first sound of a device takes a moment to set up, and the first scan should not wait for it. */
+function prepareSound(): void {
+  try {
+    getAudioContext()
+  } catch {
+    // There is none.
   }
 }
 

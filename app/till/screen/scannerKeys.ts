@@ -2,10 +2,7 @@
 export const SCANNER_GAP_MS = 50
 const SHORTEST_CODE = 4
 
-/**
- * Tells the codes of a scanner from what a hand types, by the times at which the keys went down. What stood in the
- * search bar before a scan is no part of its code.
- */
+/** Tells the codes of a scanner from what a hand types, by the times at which the keys went down. */
 export function createScannerKeys() {
   let run = ''
   let lastAt = Number.NEGATIVE_INFINITY
@@ -16,13 +13,15 @@ export function createScannerKeys() {
       run = at - lastAt < SCANNER_GAP_MS ? run + key : key
       lastAt = at
     },
-    /** Enter went down: the scanned code that it ends, or null after a hand's typing. */
+    /** Enter went down: the characters that came at a scanner's speed up to it, if they can be a code. */
     end(at: number): string | null {
       const code = at - lastAt < SCANNER_GAP_MS && run.length >= SHORTEST_CODE ? run : null
       run = ''
       lastAt = at
       return code
     },
+    /** So many keys came so fast that no hand has typed them. */
+    isScanning: () => run.length >= SHORTEST_CODE,
     /** Whether a key at this time belongs to the same run as the last one. */
     goesOn: (at: number) => at - lastAt < SCANNER_GAP_MS,
   }

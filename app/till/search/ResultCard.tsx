@@ -3,7 +3,7 @@ import { formatRupeesCompact } from '../../../common/money'
 import { readNumber } from '../../../common/numbers'
 import type { Product } from '../../data/products/product'
 import { Icon } from '../../ui/Icon'
-import { box, plus } from '../../ui/icons'
+import { plus } from '../../ui/icons'
 import { pictureOf } from '../cart/newLines'
 import { wouldExceedStock } from '../cart/outOfStock'
 import { usePress } from '../keypad/usePress'
@@ -28,6 +28,7 @@ export const ResultCard = memo(function ResultCard({
 }: ResultCardProps) {
   const isOut = wouldExceedStock(product, 1)
   const stock = readNumber(product.stock) ?? 0
+  const picture = pictureOf(product)
   const name = product.product_name || 'Unnamed Product'
   return (
     <li className="till-card" data-focused={isFocused || undefined} data-out={isOut || undefined}>
@@ -41,28 +42,19 @@ export const ResultCard = memo(function ResultCard({
         <b>{formatRupeesCompact(product.selling_price || product.unit_price)}</b>
         <span data-tone={stock <= LOW_STOCK ? 'warn' : undefined}>Stock: {stock}</span>
       </button>
-      <Picture address={pictureOf(product)} name={name} onPress={() => onAction(product, 'pictures')} />
+      {picture && <Picture address={picture} name={name} onPress={() => onAction(product, 'pictures')} />}
       {quantity > 0 && <span className="till-card__quantity">{quantity}</span>}
       {!isOut && <QuickButton quantity={quantity} onAction={action => onAction(product, action)} />}
     </li>
   )
 })
 
-function Picture({ address, name, onPress }: { address: string | null; name: string; onPress: () => void }) {
+function Picture({ address, name, onPress }: { address: string; name: string; onPress: () => void }) {
   const [isBroken, setBroken] = useState(false)
+  if (isBroken) return null
   return (
-    <button
-      type="button"
-      tabIndex={-1}
-      className="till-card__picture"
-      aria-label={`Pictures of ${name}`}
-      onClick={onPress}
-    >
-      {address && !isBroken ? (
-        <img src={address} alt={name} loading="lazy" decoding="async" onError={() => setBroken(true)} />
-      ) : (
-        <Icon of={box} size={28} />
-      )}
+    <button type="button" tabIndex={-1} className="till-card__picture" onClick={onPress}>
+      <img src={address} alt={name} loading="lazy" decoding="async" onError={() => setBroken(true)} />
     </button>
   )
 }

@@ -71,9 +71,14 @@ export function SearchBar({
           if (!relatedTarget?.closest('.till-history')) closeLayer(till, 'searchHistory')
         }}
       />
-      {searchText && (
-        <IconButton name="Clear search" icon={close} size="lg" onClick={() => clearSearch(till)} />
-      )}
+      {/* Hidden by its style while there is nothing to clear: a scan then costs no drawing here. */}
+      <IconButton
+        className="till-search__clear"
+        name="Clear search"
+        icon={close}
+        size="lg"
+        onClick={() => clearSearch(till)}
+      />
       {children}
     </div>
   )
