@@ -5,7 +5,7 @@ import { signedInGoogleAccount } from '../auth/google'
 import { getCurrentUserContext } from '../auth/scope'
 import { setProductRepair } from '../data/products/productRepairs'
 import { getCurrentSession } from '../data/registers/currentSession'
-import { readTillCashier } from '../data/registers/session'
+import { readTillCashier, setTillCashierSource } from '../data/registers/session'
 import { setTillSession } from '../data/sales/tillSession'
 import { installApiFetchLogger, isApiDebugEnabled } from '../foundation/apiDebug'
 import { installDebugErrorLogger } from '../foundation/errors/debugLog'
@@ -23,6 +23,7 @@ import { APP_VERSION } from '../foundation/version'
 import { startOfflineDBUpkeep } from '../storage/maintenance'
 import { setScopeSource } from '../storage/scope'
 import { repairRowsByIds } from '../sync/integrity/repairRows'
+import { readPosCashierSession } from '../till/access/cashierSession'
 import { installContextMenuGuard } from '../ui/contextMenuGuard'
 import { App } from './App'
 import { blockZoom } from './blockZoom'
@@ -49,6 +50,7 @@ function connectFloors(): void {
     getCashierName: () => readTillCashier()?.name ?? null,
   })
   setCloudAccountSource(signedInGoogleAccount)
+  setTillCashierSource(readPosCashierSession)
   setProductRepair(ids => repairRowsByIds('products', ids, { source: 'product_stream_guard' }))
   setAlertSessionSource(async () => {
     const user = await authService.getUser()

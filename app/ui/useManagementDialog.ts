@@ -35,7 +35,12 @@ export function useManagementDialog(
       onEscape: () => onEscape(),
       onBack: takesBack ? () => onBack() : undefined,
     })
-    if (!hasFocus) focusableIn(element)[0]?.focus()
+    if (!hasFocus) {
+      // While it has nothing to focus yet, what is typed must not go into the field behind it.
+      element.tabIndex = -1
+      const first = focusableIn(element)[0] ?? element
+      first.focus()
+    }
     return () => {
       remove()
       unlock()

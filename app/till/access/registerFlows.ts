@@ -6,7 +6,7 @@ import { describeRegisterError } from '../register/describeRegisterError'
 import { showTillToast } from '../screen/feedback'
 import { closeLayer, openLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
-import { clearPosCashier } from './cashierSession'
+import { clearPosCashier, readPosCashierLock, temporaryLogoffPosCashier } from './cashierSession'
 import { runPosSessionGate } from './runGate'
 
 // What the till does with the outcome of its dialogs about cashier and register.
@@ -22,6 +22,12 @@ export async function enterAsCashier(till: Till, wasLocked: boolean): Promise<vo
 export function cancelSignIn(till: Till): void {
   closeLayer(till, 'cashierSignIn')
   leaveTill(till)
+}
+
+/** The cashier goes away for a while; his PIN brings back the till as it was. */
+export function lockTill(till: Till): void {
+  if (!temporaryLogoffPosCashier()) return
+  openLayer(till, 'cashierSignIn', { lockedEmployeeId: readPosCashierLock()?.employee_id ?? null })
 }
 
 function leaveTill(till: Till): void {

@@ -54,19 +54,21 @@ export async function lookAgain(till: Till): Promise<void> {
   const current = runs.get(till)
   if (till.getState().registerChange || (current && !current.isAutomatic)) return
   const run = () => runPosSessionGate(till, 'enter', true)
-  try {
-    await run().catch(run)
-  } catch (error) {
-    console.error('Error checking cash register:', error)
-    if (!till.isAlive()) return
-    showTillToast(describeRegisterError(error), MESSAGE_MS)
-    applyPosGateStep(till, { step: isSkipCashRegistryEnabled() ? 'blocked' : 'openRegister' })
-  }
+  await run()
+    .catch(run)
+    .catch(error => showFailure(till, error))
 }
 
 /** Somebody wants to sell, and there is no register. */
 export async function openRegisterSelectionFlow(till: Till): Promise<void> {
-  await runPosSessionGate(till, 'noSession')
+  await runPosSessionGate(till, 'noSession').catch(error => showFailure(till, error))
+}
+
+function showFailure(till: Till, error: unknown): void {
+  console.error('Error checking cash register:', error)
+  if (!till.isAlive()) return
+  showTillToast(describeRegisterError(error), MESSAGE_MS)
+  applyPosGateStep(till, { step: isSkipCashRegistryEnabled() ? 'blocked' : 'openRegister' })
 }
 
 async function activate(till: Till, register: RegisterSession): Promise<RegisterSession> {

@@ -9,6 +9,7 @@ import type { PendingSale } from '../../data/sales/pending/records'
 import type { SaleWithItems } from '../../data/sales/saleLines'
 import { emitAppEvent } from '../../foundation/events'
 import { getGeneralSettings } from '../../foundation/generalSettings'
+import { openRegisterSelectionFlow } from '../access/runGate'
 import { type Bill, computeBillTotals } from '../cart/bill'
 import { bringBack, holdDraft } from '../cart/draft'
 import { type CartLine, isProductLine } from '../cart/line'
@@ -78,7 +79,7 @@ async function storePayment(
   if (!register) {
     closeLayer(till, 'saleComplete')
     giveBack(till, bill, 'Please open or select a register before billing!')
-    openLayer(till, 'cashRegister', { mode: 'open' })
+    void openRegisterSelectionFlow(till)
     return null
   }
   const { editingSale } = bill

@@ -18,8 +18,6 @@ function dialog<Name extends string, Props>(
   return lazy(async () => ({ default: (await load())[name] }))
 }
 
-const CashRegisterModal = dialog(() => import('../register/CashRegisterModal'), 'CashRegisterModal')
-
 /** The dialog of each layer. A new one is a line here and one in `layerNames`. */
 const DIALOGS: Dialogs = {
   billDiscount: dialog(() => import('../entry/BillDiscountPopup'), 'BillDiscountPopup'),
@@ -34,18 +32,9 @@ const DIALOGS: Dialogs = {
   ),
   payment: dialog(() => import('../payment/PaymentModal'), 'PaymentModal'),
   saleComplete: dialog(() => import('../payment/SaleCompleteOffer'), 'SaleCompleteOffer'),
-  cashRegister: ({ till, data }) => {
-    const close = () => closeLayer(till, 'cashRegister')
-    return (
-      <CashRegisterModal
-        key={data.mode}
-        mode={data.mode}
-        onComplete={close}
-        onDone={close}
-        onCancel={close}
-      />
-    )
-  },
+  cashRegister: dialog(() => import('../access/CashRegisterLayer'), 'CashRegisterLayer'),
+  cashierSignIn: dialog(() => import('../access/CashierEmployeeLoginModal'), 'CashierEmployeeLoginModal'),
+  drawerSelection: dialog(() => import('../access/DrawerSelectionModal'), 'DrawerSelectionModal'),
 }
 
 /** A dialog must open when the network is down, also the first time. */

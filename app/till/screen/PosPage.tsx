@@ -6,6 +6,7 @@ import type { SessionUser } from '../../auth/types'
 import { posScopeKey } from '../../data/tillScope'
 import { Icon } from '../../ui/Icon'
 import { cart } from '../../ui/icons'
+import { CashierLock } from '../access/CashierLock'
 import { Keypad } from '../keypad/Keypad'
 import { PaymentKeys } from '../payment/PaymentKeys'
 import { UnsavedSales } from '../payment/UnsavedSales'
@@ -34,7 +35,7 @@ export function PosPage({ user, onBack }: PosPageProps) {
 function MountedTill({ scope, onBack }: { scope: TillScope; onBack: () => void }) {
   const [till, setTill] = useState<Till | null>(null)
   useEffect(() => {
-    const mounted = createTillStore(scope)
+    const mounted = createTillStore(scope, onBack)
     const stop = followTill(mounted)
     setTill(mounted)
     void loadDialogs()
@@ -90,6 +91,7 @@ function Cart({ till }: { till: Till }) {
       <Icon of={cart} size={44} />
       <strong>Cart is empty</strong>
       <span>Search and add items to get started</span>
+      <CashierLock till={till} />
     </div>
   )
 }

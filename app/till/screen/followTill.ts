@@ -2,6 +2,7 @@ import { getCurrentSession } from '../../data/registers/currentSession'
 import { getRecentLocalSales } from '../../data/sales/recentSales'
 import { emitAppEvent, onAppEvent } from '../../foundation/events'
 import { setUiBusy } from '../../storage/busy'
+import { followAccess } from '../access/followAccess'
 import { catalogue } from '../catalogue/catalogue'
 import { followPaymentMethods } from '../payment/followPaymentMethods'
 import { openDraft } from '../payment/openDraft'
@@ -21,6 +22,7 @@ export function followTill(till: Till): () => void {
     followSearch(till),
     listenToKeys(till),
     followRegister(till),
+    followAccess(till),
   ]
   return () => {
     for (const stop of stops) stop()

@@ -1,0 +1,79 @@
+import { useEffect, useRef, useState } from 'react'
+import { Icon } from '../../ui/Icon'
+import { star, user } from '../../ui/icons'
+import type { CashierChoice } from './signInChoice'
+import { useDialogKeys } from './useDialogKeys'
+
+interface CashierCardsProps {
+  cashiers: readonly CashierChoice[]
+  chosen: CashierChoice
+  /** Marks those whose drawer is open. */
+  showsRegisters: boolean
+  isBusy: boolean
+  onChoose: (cashier: CashierChoice) => void
+  onPress: (cashier: CashierChoice) => void
+}
+
+const STEPS: Readonly<Record<string, number>> = { ArrowUp: -1, ArrowLeft: -1, ArrowDown: 1, ArrowRight: 1 }
+
+/** One card for each cashier. The arrow keys choose, a press or Enter does more where there is more to do. */
+export function CashierCards({ cashiers, chosen, showsRegisters, isBusy, ...on }: CashierCardsProps) {
+  const list = useRef<HTMLDivElement>(null)
+  useDialogKeys(list, key => {
+    const step = STEPS[key]
+    if (!step) return false
+    const next = cashiers[(cashiers.indexOf(chosen) + step + cashiers.length) % cashiers.length]
+    if (next && !isBusy) on.onChoose(next)
+    return true
+  })
+  // Enter is for the chosen one.
+  useEffect(() => {
+    list.current?.querySelector<HTMLElement>('[aria-pressed="true"]')?.focus()
+  }, [chosen, isBusy])
+  return (
+    <div ref={list} className="cashier-cards">
+      {cashiers.map(cashier => {
+        const isOpen = showsRegisters && cashier.register !== null
+        return (
+          <button
+            key={cashier.employee.pk}
+            type="button"
+            className="cashier-card"
+            aria-pressed={cashier === chosen}
+            tabIndex={cashier === chosen ? 0 : -1}
+            data-open={isOpen}
+            disabled={isBusy}
+            onClick={() => on.onPress(cashier)}
+          >
+            <Portrait photo={cashier.photo} />
+            <span className="min-w-0 flex-1 truncate">{cashier.name}</span>
+            {cashier.isAdmin && <AdminMark />}
+            {isOpen && <span className="cashier-card__open" title="Register open" />}
+          </button>
+        )
+      })}
+    </div>
+  )
+}
+
+export function Portrait({ photo }: { photo: string | null }) {
+  const [isBroken, setBroken] = useState(false)
+  return (
+    <span className="cashier-portrait">
+      {photo && !isBroken ? (
+        <img src={photo} alt="" onError={() => setBroken(true)} />
+      ) : (
+        <Icon of={user} size={20} />
+      )}
+    </span>
+  )
+}
+
+export function AdminMark() {
+  return (
+    <span className="flex items-center gap-1 text-accent-ink text-xs" title="Cashier Admin">
+      <Icon of={star} size={14} />
+      Admin
+    </span>
+  )
+}

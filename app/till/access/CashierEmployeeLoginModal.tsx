@@ -1,0 +1,179 @@
+import './access.css'
+import { useEffect, useRef, useState } from 'react'
+import { authService } from '../../auth/authService'
+import { canUseRegisterOnThisDevice } from '../../foundation/device'
+import { Button } from '../../ui/Button'
+import { Dialog } from '../../ui/Dialog'
+import { Icon } from '../../ui/Icon'
+import { lock } from '../../ui/icons'
+import { LoadingArea } from '../../ui/Spinner'
+import type { LayerData } from '../screen/layerNames'
+import type { Till } from '../screen/tillStore'
+import { AdminMark, CashierCards, Portrait } from './CashierCards'
+import { verifyAndStartPosCashierSession } from './cashierPin'
+import { clearPosCashierLock, setPosCashierSession } from './cashierSession'
+import { PIN_LENGTH, PinPad } from './PinPad'
+import { cancelSignIn, enterAsCashier } from './registerFlows'
+import { type CashierChoice, readSignInChoice, type SignInChoice } from './signInChoice'
+import { UnlockForm } from './UnlockForm'
+
+interface CashierEmployeeLoginModalProps {
+  till: Till
+  data: LayerData['cashierSignIn']
+}
+
+/** Asks who sells now. The fourth digit opens the till; an owner opens a drawer that is in use without a PIN. */
+export function CashierEmployeeLoginModal({ till, data }: CashierEmployeeLoginModalProps) {
+  const { lockedEmployeeId, message = '' } = data
+  const isLocked = lockedEmployeeId !== null
+  const [choice, setChoice] = useState<SignInChoice | null>(null)
+  const [chosen, setChosen] = useState<CashierChoice>()
+  const [pin, setPin] = useState('')
+  const [fault, setFault] = useState(message)
+  const [isBusy, setBusy] = useState(false)
+  /** Ends when another cashier is chosen, or with the dialog. */
+  const check = useRef<AbortController | null>(null)
+
+  useEffect(() => setFault(message), [message])
+  useEffect(() => {
+    let isShown = true
+    readSignInChoice(lockedEmployeeId).then(
+      read => {
+        if (!isShown) return
+        setChoice(read)
+        setChosen(read.cashiers[0])
+      },
+      error => {
+        console.error('[CashierLogin] Failed to load cashiers:', error)
+        if (isShown) setChoice({ isOwnerOrAdmin: false, cashiers: [], message: 'Failed to load cashiers' })
+      },
+    )
+    return () => {
+      isShown = false
+      check.current?.abort()
+    }
+  }, [lockedEmployeeId])
+
+  function choose(cashier: CashierChoice) {
+    check.current?.abort()
+    setChosen(cashier)
+    setPin('')
+    setFault('')
+  }
+
+  /** One at a time. What ends too late changes nothing. */
+  async function run(start: (signal: AbortSignal) => Promise<unknown>, otherwise: string) {
+    if (isBusy) return
+    check.current = new AbortController()
+    const { signal } = check.current
+    setBusy(true)
+    setFault('')
+    try {
+      await start(signal)
+      // The dialog stays until it is known what comes next.
+      if (!signal.aborted) await enterAsCashier(till, isLocked)
+    } catch (error) {
+      if (!signal.aborted) setFault((error instanceof Error && error.message) || otherwise)
+    }
+    if (signal.aborted) return
+    setPin('')
+    setBusy(false)
+  }
+
+  function typePin(next: string) {
+    setPin(next)
+    setFault('')
+    if (next.length === PIN_LENGTH && chosen) void run(signal => signIn(chosen, next, signal), WRONG_PIN)
+  }
+
+  async function signIn({ employee, register }: CashierChoice, typed: string, signal: AbortSignal) {
+    const use = register && canUseRegisterOnThisDevice(register, { isOwnerOrAdmin: choice?.isOwnerOrAdmin })
+    if (use?.ok === false) throw new Error(use.message)
+    await verifyAndStartPosCashierSession(employee, typed, { signal })
+    if (isLocked) clearPosCashierLock()
+  }
+
+  const maySkipPin = choice?.isOwnerOrAdmin === true && !isLocked
+  const openFor = (cashier: CashierChoice) =>
+    void run(async () => {
+      const user = await authService.getUser()
+      if (!setPosCashierSession(cashier.employee, user)) throw new Error('Could not start session')
+    }, 'Failed to start session')
+
+  const isSeveral = (choice?.cashiers.length ?? 0) > 1
+  return (
+    <Dialog
+      alert
+      keepOpen
+      // A locked till is not left by Escape or Back either.
+      busy={isBusy || isLocked}
+      size={isSeveral ? 'lg' : 'sm'}
+      title={
+        <span className="flex items-center gap-2">
+          <Icon of={lock} />
+          {isLocked ? 'POS Locked' : 'Cashier Login'}
+        </span>
+      }
+      onClose={() => cancelSignIn(till)}
+      footer={
+        !isLocked && (
+          <Button variant="ghost" className="mr-auto" disabled={isBusy} onClick={() => cancelSignIn(till)}>
+            ← Back to Dashboard
+          </Button>
+        )
+      }
+    >
+      {!choice && <LoadingArea label="Loading…" />}
+      {choice &&
+        !chosen &&
+        (isLocked ? <UnlockForm onUnlocked={() => enterAsCashier(till, false)} /> : <p>{choice.message}</p>)}
+      {choice && chosen && (
+        <>
+          <p>
+            {isLocked
+              ? 'Enter your PIN to resume'
+              : maySkipPin
+                ? 'Select a cashier to open POS'
+                : 'Select cashier and enter PIN'}
+          </p>
+          <div className={isSeveral ? 'cashier-sign-in' : 'grid gap-5'}>
+            {isSeveral ? (
+              <CashierCards
+                cashiers={choice.cashiers}
+                chosen={chosen}
+                showsRegisters={maySkipPin}
+                isBusy={isBusy}
+                onChoose={choose}
+                onPress={cashier => {
+                  if (cashier !== chosen) choose(cashier)
+                  if (maySkipPin && cashier.register) openFor(cashier)
+                }}
+              />
+            ) : (
+              <div className="flex items-center justify-center gap-3 text-ink">
+                <Portrait photo={chosen.photo} />
+                <strong className="truncate font-semibold text-lg">{chosen.name}</strong>
+                {chosen.isAdmin && <AdminMark />}
+              </div>
+            )}
+            {maySkipPin && chosen.register ? (
+              <div className="grid content-center justify-items-center gap-4 text-center text-ink">
+                <p>Register is open</p>
+                <Button size="xl" busy={isBusy} autoFocus={!isSeveral} onClick={() => openFor(chosen)}>
+                  {isBusy ? 'Opening…' : 'Open POS →'}
+                </Button>
+                <p role="alert" className="text-bad text-sm">
+                  {fault}
+                </p>
+              </div>
+            ) : (
+              <PinPad pin={pin} onChange={typePin} isBusy={isBusy} fault={fault} />
+            )}
+          </div>
+        </>
+      )}
+    </Dialog>
+  )
+}
+
+const WRONG_PIN = 'Incorrect PIN. Try again.'

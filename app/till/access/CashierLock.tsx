@@ -1,0 +1,42 @@
+import { useEffect, useState } from 'react'
+import { useStore } from 'zustand'
+import { Button } from '../../ui/Button'
+import { Icon } from '../../ui/Icon'
+import { lock } from '../../ui/icons'
+import type { Till } from '../screen/tillStore'
+import { lockTill } from './registerFlows'
+
+const CONFIRM_MS = 3000
+
+/** Who stands at the till, and the key with which he leaves it for a while. Pressed once by accident, it does nothing. */
+export function CashierLock({ till }: { till: Till }) {
+  const cashier = useStore(till, state => state.cashier)
+  const [isAsking, setAsking] = useState(false)
+  useEffect(() => {
+    if (!isAsking) return
+    const timer = setTimeout(setAsking, CONFIRM_MS, false)
+    return () => clearTimeout(timer)
+  }, [isAsking])
+  if (!cashier) return null
+
+  function press() {
+    setAsking(!isAsking)
+    if (isAsking) lockTill(till)
+  }
+  return (
+    <div className="flex max-w-full items-center gap-3 text-ink">
+      <span className="truncate" title={cashier.name}>
+        {cashier.name}
+      </span>
+      <Button
+        variant={isAsking ? 'accent-soft' : 'quiet'}
+        title={isAsking ? 'Tap again to confirm lock' : 'Lock POS (PIN required to resume)'}
+        aria-label={isAsking ? 'Confirm lock POS' : 'Lock POS'}
+        onClick={press}
+      >
+        <Icon of={lock} size={16} />
+        {isAsking ? 'Confirm?' : 'Lock'}
+      </Button>
+    </div>
+  )
+}

@@ -1,0 +1,145 @@
+import './access.css'
+import { useEffect, useId, useState } from 'react'
+import { formatApiDateTime } from '../../../common/dateDisplay'
+import { formatRupeesCompact } from '../../../common/money'
+import { getSelectedCashRegisterNumber } from '../../data/selectedCashier'
+import { Button } from '../../ui/Button'
+import { Dialog } from '../../ui/Dialog'
+import { Icon } from '../../ui/Icon'
+import { plus } from '../../ui/icons'
+import { LoadingArea } from '../../ui/Spinner'
+import { Fault } from '../register/Fault'
+import type { Till } from '../screen/tillStore'
+import { type Drawer, readDrawers } from './drawers'
+import { cancelDrawerChoice, openNewRegister, tellFailure, useDrawer } from './registerFlows'
+
+/** Which of the open drawers this till sells into, or a new one. */
+export function DrawerSelectionModal({ till }: { till: Till }) {
+  const onCancel = () => void cancelDrawerChoice(till).catch(tellFailure)
+  const form = useId()
+  const [drawers, setDrawers] = useState<Drawer[] | null>(null)
+  const [chosen, setChosen] = useState('')
+  const [fault, setFault] = useState('')
+  const [isBusy, setBusy] = useState(false)
+  const hasDrawers = (drawers?.length ?? 0) > 0
+
+  useEffect(() => {
+    let isShown = true
+    readDrawers().then(
+      read => {
+        if (!isShown) return
+        setDrawers(read)
+        const remembered = getSelectedCashRegisterNumber()
+        const first = read.find(({ number }) => number === remembered) ?? read[0]
+        setChosen(first?.number ?? '')
+      },
+      error => {
+        console.error('Error loading open registers:', error)
+        if (!isShown) return
+        setDrawers([])
+        setFault('Failed to load drawers')
+      },
+    )
+    return () => {
+      isShown = false
+    }
+  }, [])
+
+  async function use(number: string) {
+    const drawer = drawers?.find(one => one.number === number)
+    if (isBusy) return
+    if (!drawer) return setFault('Please select a drawer')
+    setBusy(true)
+    setChosen(number)
+    try {
+      await useDrawer(till, drawer.register)
+    } catch (error) {
+      console.error('Error checking cash register after drawer selection:', error)
+      setFault('Error checking register. Please try again.')
+    }
+    setBusy(false)
+  }
+
+  return (
+    <Dialog
+      keepOpen
+      busy={isBusy}
+      title={!drawers || hasDrawers ? 'Use register or create new' : 'No open register'}
+      onClose={onCancel}
+      footer={
+        <>
+          <Button variant="quiet" size="lg" disabled={isBusy} onClick={onCancel}>
+            Cancel
+          </Button>
+          {hasDrawers && (
+            <Button type="submit" form={form} size="lg" busy={isBusy} disabled={!chosen}>
+              Use selected drawer
+            </Button>
+          )}
+        </>
+      }
+    >
+      {!drawers && <LoadingArea label="Loading drawers…" />}
+      {drawers && (
+        <form
+          id={form}
+          className="grid gap-2"
+          onSubmit={event => {
+            event.preventDefault()
+            void use(chosen)
+          }}
+        >
+          <p className="pb-1 text-muted">
+            {hasDrawers
+              ? 'Select an existing drawer to use, or create a new one. This choice is remembered until you close the app.'
+              : 'No open registers. Create a new one to continue.'}
+          </p>
+          <Fault>{fault}</Fault>
+          {drawers.map(drawer => (
+            <div key={drawer.number} className="drawer-row" data-chosen={drawer.number === chosen}>
+              <input
+                type="radio"
+                className="ui-radio"
+                name={`${form}-drawer`}
+                aria-label={`${drawer.employee ?? drawer.cashier}, ${drawer.number}`}
+                checked={drawer.number === chosen}
+                disabled={isBusy}
+                onChange={() => setChosen(drawer.number)}
+              />
+              <button type="button" tabIndex={-1} disabled={isBusy} onClick={() => use(drawer.number)}>
+                <DrawerText {...drawer} />
+              </button>
+            </div>
+          ))}
+          <button
+            type="button"
+            className="drawer-row"
+            disabled={isBusy}
+            onClick={() => openNewRegister(till)}
+          >
+            <Icon of={plus} size={20} />
+            <span>
+              <strong>Create new register</strong>
+              <small>Open a new cash drawer for this session</small>
+            </span>
+          </button>
+        </form>
+      )}
+    </Dialog>
+  )
+}
+
+function DrawerText({ register, number, cashier, employee }: Drawer) {
+  const { opened_at, opening_balance } = register
+  return (
+    <>
+      <strong>{cashier}</strong>
+      {employee && <span>Employee: {employee}</span>}
+      <small>
+        Opened: {opened_at ? formatApiDateTime(opened_at, { hour12: true }) : 'N/A'} · Balance:{' '}
+        {formatRupeesCompact(opening_balance)}
+      </small>
+      <small className="truncate">{number}</small>
+    </>
+  )
+}

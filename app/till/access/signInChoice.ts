@@ -1,0 +1,58 @@
+import { getEmployeeDisplayName, isCashierAdminEmployee } from '../../../common/employees'
+import { getAllOpenRegisters, isOwnerOrAdmin as readOwnerOrAdmin } from '../../data/registers/currentSession'
+import type { RegisterSession } from '../../data/registers/session'
+import { isRegisterOpenOnThisDevice } from '../../foundation/device'
+import { type Employee, getEmployeeRowId, getVisiblePosCashiersForLogin } from './cashiers'
+
+/** A cashier as the sign-in shows him. */
+export interface CashierChoice {
+  id: number | null
+  employee: Employee
+  name: string
+  isAdmin: boolean
+  /** The address of his photo. */
+  photo: string | null
+  /** His open drawer. */
+  register: RegisterSession | null
+}
+
+export interface SignInChoice {
+  isOwnerOrAdmin: boolean
+  cashiers: CashierChoice[]
+  /** Why there is nobody to choose. */
+  message: string
+}
+
+/** Who can sign in here now. In a locked till that is the one who locked it. */
+export async function readSignInChoice(lockedEmployeeId: number | null): Promise<SignInChoice> {
+  const [isOwnerOrAdmin, registers, employees] = await Promise.all([
+    readOwnerOrAdmin(),
+    getAllOpenRegisters(),
+    getVisiblePosCashiersForLogin(),
+  ])
+  const all = employees.map(employee => toChoice(employee, registers))
+  if (lockedEmployeeId) {
+    return { isOwnerOrAdmin, cashiers: all.filter(({ id }) => id === lockedEmployeeId), message: '' }
+  }
+  const cashiers = isOwnerOrAdmin
+    ? all
+    : all.filter(({ register }) => !register || isRegisterOpenOnThisDevice(register))
+  const message =
+    all.length === 0
+      ? 'No POS cashiers configured'
+      : 'All cashiers already have an open register on another device. Close it there first, or use an owner/admin account.'
+  return { isOwnerOrAdmin, cashiers, message }
+}
+
+function toChoice(employee: Employee, registers: readonly RegisterSession[]): CashierChoice {
+  const id = getEmployeeRowId(employee)
+  const photo = String(employee.employee_photo || employee.photo_url || '')
+  return {
+    id,
+    employee,
+    name: getEmployeeDisplayName(employee),
+    isAdmin: isCashierAdminEmployee(employee),
+    photo: photo || null,
+    register: registers.find(({ employee_id }) => id !== null && Number(employee_id) === id) ?? null,
+  }
+}
