@@ -2,7 +2,6 @@ import { execFileSync } from 'node:child_process'
 import tailwind from '@tailwindcss/vite'
 import react from '@vitejs/plugin-react'
 import { defineConfig } from 'vite'
-import { startPrintService } from './outside/printer/printService.ts'
 import packageJson from './package.json' with { type: 'json' }
 import { offlineAgent } from './scripts/offlineAgent.ts'
 
@@ -51,9 +50,11 @@ export default defineConfig({
       // `TAVRO_PRINTER=9753 npm run dev` gives the shop a print service on that port, which shows its paper there.
       name: 'printer-stand-in',
       apply: 'serve',
-      async configureServer() {
+      async configureServer(server) {
         const port = Number(process.env.TAVRO_PRINTER)
-        if (port) console.log(`Receipts are shown at http://${(await startPrintService(port)).address}/`)
+        if (!port) return
+        const { startPrintService } = await server.ssrLoadModule('/outside/printer/printService.ts')
+        console.log(`Receipts are shown at http://${(await startPrintService(port)).address}/`)
       },
     },
     {
