@@ -20,7 +20,7 @@ test('a receipt adds up, on narrow and on wide paper', () => {
   ]
   const sale = { discount_amount: 150, tax_amount: 10, total_amount: 3041.58 }
   const receipt = sampleReceipt({ items, ...receiptTotals(sale, items) })
-  expect(print(receipt, 58)).toMatchInlineSnapshot(`
+  expect(print(receipt, 58, { show_item_code: true })).toMatchInlineSnapshot(`
     "SAMAN STORES
     Bill: #K7P2QX
     19.12.2026 - 03:45 PM
@@ -53,7 +53,7 @@ test('a receipt adds up, on narrow and on wide paper', () => {
     Thank you!
     "
   `)
-  expect(print(receipt, 80, { show_barcode: false, show_item_code: false })).toMatchInlineSnapshot(`
+  expect(print(receipt, 80, { show_barcode: false })).toMatchInlineSnapshot(`
     "SAMAN STORES
     Bill: #K7P2QX
     19.12.2026 - 03:45 PM

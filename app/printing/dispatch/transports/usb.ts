@@ -6,8 +6,10 @@ import type { PrinterOn, PrintOptions, Transport } from './transport'
 import { type UsbDevice, webUsb } from './webUsb'
 
 const BYTES_AT_ONCE = 16_384
-/** A printer without paper takes nothing and says nothing. */
+/** A printer without paper takes nothing and says nothing. While it does, the next jobs wait less for it. */
 const PATIENCE_MS = 8_000
+const PATIENCE_WHEN_STUCK_MS = 2_000
+let isStuck = false
 
 const NOT_CONNECTED = 'Printer not connected. Please connect in Printer Settings.'
 const NOT_TAKING = 'The printer does not take the job. Check its paper, cover and power, then print again.'
@@ -47,8 +49,11 @@ async function write(device: UsbDevice, bytes: Uint8Array): Promise<void> {
     for (let start = 0; start < bytes.length; start += BYTES_AT_ONCE) {
       const piece = new Uint8Array(bytes.slice(start, start + BYTES_AT_ONCE))
       const transfer = device.transferOut(endpoint.endpointNumber, piece)
-      const { status } = await withTimeLimit(transfer, PATIENCE_MS, NOT_TAKING)
+      const patience = isStuck ? PATIENCE_WHEN_STUCK_MS : PATIENCE_MS
+      isStuck = true
+      const { status } = await withTimeLimit(transfer, patience, NOT_TAKING)
       if (status !== 'ok') throw new Error(NOT_TAKING)
+      isStuck = false
     }
   } finally {
     // Closing also gives the device back and ends a transfer that hangs.

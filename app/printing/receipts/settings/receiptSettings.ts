@@ -32,6 +32,9 @@ const SWITCHES = [
   'show_footer_message',
 ] as const
 
+/** Off in a template that doesn't say, as its form shows it: no owner's address goes to customers unasked. */
+const ONLY_IF_ASKED: readonly string[] = ['show_business_email', 'show_business_tax', 'show_item_code']
+
 /** A receipt template as it is stored and sent. Records of any age may lack fields or hold numbers as text. */
 export type StoredReceiptSettings = Record<string, unknown>
 
@@ -65,10 +68,12 @@ const textOf = (value: unknown) => (typeof value === 'string' ? value.trim() : '
 const within = (value: unknown, lowest: number, highest: number, fallback: number) =>
   Math.min(highest, Math.max(lowest, Math.round(readNumber(value) ?? fallback)))
 
-/** What a template doesn't say is shown; only the logo must be asked for. */
 export function normalizeReceiptSettings(stored: StoredReceiptSettings | null | undefined): ReceiptSettings {
   const given = stored ?? {}
-  const switches = SWITCHES.map(name => [name, !isGiven(given[name]) || isOn(given[name])])
+  const switches = SWITCHES.map(name => [
+    name,
+    isGiven(given[name]) ? isOn(given[name]) : !ONLY_IF_ASKED.includes(name),
+  ])
   const showsLogo = isOn(given.show_logo)
   return {
     ...(Object.fromEntries(switches) as Record<(typeof SWITCHES)[number], boolean>), // one entry for each switch

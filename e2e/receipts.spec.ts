@@ -1,0 +1,63 @@
+import { readEscPos } from '../outside/printer/readEscPos'
+import { toPng } from '../outside/printer/toPng'
+import { installUsbPrinter } from '../outside/printer/usbPrinter'
+import { openShop } from './support/shop'
+import { expect, test } from './support/test'
+import { registerOf, stockProduct } from './support/till'
+
+test('a sale is paid, and its receipt comes by itself; without paper in the printer it comes later', async ({
+  newDevice,
+}, info) => {
+  test.slow()
+  const till = await newDevice()
+  const { page } = till
+  await page.addInitScript(installUsbPrinter, {})
+  await openShop(till)
+  await stockProduct(page, 'Soap', 50)
+  await registerOf(page).open(1000)
+
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
+  await press('Open menu')
+  await press('Printer Settings')
+  await page.getByText('Add USB printer').click()
+  await press('Add USB…')
+  await page.getByLabel('Printer name').fill('Counter')
+  await page.keyboard.press('Enter')
+  await page.getByRole('combobox', { name: 'Receipt printer' }).click()
+  await page.getByRole('option', { name: 'Counter (USB) — connected' }).click()
+  await page.keyboard.press('Escape')
+
+  const paper = async () => {
+    const jobs = await page.evaluate(() => window.usbPrinter.jobs)
+    return readEscPos(Uint8Array.from(jobs.flat()))
+  }
+  const sell = async () => {
+    await page.getByPlaceholder(/Search products/).fill('Soap')
+    await page.getByText(/Stock: \d+/).click()
+    await page.keyboard.type('500', { delay: 150 }) // faster fingers are a scanner
+    await page.getByRole('button', { name: /^Cash/ }).click()
+    await expect(page.getByText('Payment Complete')).toBeVisible()
+    await expect(page.getByText('Rs. 400').last()).toBeVisible()
+  }
+  await page.getByRole('button', { name: /POS/ }).first().click()
+  await sell()
+  await expect(page.getByText('Receipt sent to the printer.')).toBeVisible()
+  const first = await paper()
+  expect(first).toMatchObject({ slips: [{ isCut: true }], drawerPulses: 1, unknown: [] })
+  for (const slip of first.slips)
+    await info.attach('receipt', { body: toPng(slip), contentType: 'image/png' })
+  await page.keyboard.press('Escape')
+
+  await page.evaluate(() => {
+    window.usbPrinter.fault = 'noPaper'
+  })
+  await sell()
+  await expect(page.getByText(/Check its paper/)).toBeVisible({ timeout: 30_000 })
+  await page.evaluate(() => {
+    window.usbPrinter.fault = ''
+  })
+  await press('Print')
+  await expect(page.getByText('Receipt sent to the printer.')).toBeVisible()
+  expect((await paper()).slips).toHaveLength(2)
+  await expect.poll(() => registerOf(page).expected()).toBe(1200)
+})
