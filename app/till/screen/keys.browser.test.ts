@@ -1,0 +1,123 @@
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { invalidateProductsCache } from '../../data/products/productCache'
+import { productRow, shop, signIn } from '../../data/products/testing'
+import { FALLBACK_METHODS } from '../../data/registers/methodRules'
+import { bulkUpsert } from '../../storage/bulk'
+import { withoutOfflineDB } from '../../storage/testing'
+import { catalogue } from '../catalogue/catalogue'
+import * as payBill from '../payment/payBill'
+import { listenToKeys } from './keys'
+import { openLayer } from './openLayers'
+import { createTillStore, type Till } from './tillStore'
+
+vi.mock('../payment/payBill', () => ({ payBill: vi.fn() }))
+
+let till: Till
+const lines = () => till.getState().bill.lines.map(line => [line.product_name, line.quantity])
+const typed = () => till.getState().entry.searchText
+const layers = () => till.getState().layers.map(({ name }) => name)
+const payments = () => vi.mocked(payBill.payBill).mock.calls.map(([, tender]) => tender.typed)
+
+function press(key: string, target: EventTarget = window) {
+  for (const type of ['keydown', 'keyup'])
+    target.dispatchEvent(
+      new KeyboardEvent(type, { key, code: `Key ${key}`, bubbles: true, cancelable: true }),
+    )
+}
+
+/** As fast as nobody types. */
+function scan(code: string, target?: EventTarget) {
+  for (const key of [...code, 'Enter']) press(key, target)
+}
+
+/** Longer than a scanner pauses, so that each key stands alone. */
+const pause = () => new Promise(resolve => setTimeout(resolve, 70))
+
+async function typeByHand(...keys: string[]) {
+  for (const key of keys) {
+    press(key)
+    await pause()
+  }
+}
+
+beforeEach(async () => {
+  vi.clearAllMocks()
+  localStorage.clear()
+  await withoutOfflineDB()
+  signIn()
+  invalidateProductsCache()
+  const codes = ['4791234567890', '100/25', '100.25', '1234-5678', '50%50', '7+7+7']
+  await bulkUpsert(
+    'products',
+    codes.map((barcode, index) => productRow(index + 1, { barcode, product_name: barcode, stock: 500 })),
+  )
+  const stopCatalogue = catalogue.start(shop)
+  await vi.waitFor(() => expect(catalogue.all()).toHaveLength(codes.length), { timeout: 10_000 })
+  till = createTillStore({ id: 7, ...shop })
+  till.setState({ paymentMethods: FALLBACK_METHODS, register: { isOpen: true, session: null } })
+  const stopKeys = listenToKeys(till)
+  onTestFinished(() => {
+    stopKeys()
+    stopCatalogue()
+    till.end()
+  })
+})
+
+test('scans in a row all arrive, whatever characters their codes have, and none is a command or a payment', async () => {
+  const codes = ['4791234567890', '100/25', '100.25', '1234-5678', '50%50', '7+7+7']
+  for (let round = 0; round < 5; round++) for (const code of codes) scan(code)
+  await pause()
+  expect(lines()).toEqual(codes.toReversed().map(code => [code, 5]))
+  expect([typed(), layers(), payments(), till.getState().bill.discountCents]).toEqual(['', [], [], 0])
+})
+
+test('a scan arrives while a button has the focus, and after text that was left in the bar', async () => {
+  const button = document.createElement('button')
+  const click = vi.fn()
+  button.onclick = click
+  document.body.append(button)
+  onTestFinished(() => button.remove())
+  scan('4791234567890', button)
+  await typeByHand('s', 'o')
+  scan('4791234567890')
+  expect(lines()).toEqual([['4791234567890', 2]])
+  expect([typed(), click.mock.calls]).toEqual(['', []])
+})
+
+test('a second Enter of the scanner opens no payment, a later one does', async () => {
+  scan('4791234567890')
+  press('Enter')
+  expect(layers()).toEqual([])
+  await new Promise(resolve => setTimeout(resolve, 250))
+  press('Enter')
+  expect(layers()).toEqual(['payment'])
+})
+
+test('typed by hand, signs act at once and amounts pay', async () => {
+  scan('4791234567890')
+  await typeByHand('3', '+')
+  await vi.waitFor(() => expect([lines(), typed()]).toEqual([[['4791234567890', 4]], '']))
+  await typeByHand('-', '=')
+  expect(lines()).toEqual([['4791234567890', 4]])
+  await typeByHand('5', '0', '0', '.')
+  expect([payments(), typed()]).toEqual([['500'], ''])
+})
+
+test('keys left over from a payment do nothing, and a scan among them is dropped whole', async () => {
+  openLayer(till, 'saleComplete', {} as never) // Its content is nothing to the keys.
+  scan('4791234567890')
+  press('7')
+  await pause()
+  expect([lines(), typed()]).toEqual([[], ''])
+})
+
+test('Escape takes away the top thing only, and never the bill', async () => {
+  scan('4791234567890')
+  await typeByHand('s')
+  openLayer(till, 'saleComplete', {} as never) // Its content is nothing to the keys.
+  press('Escape')
+  expect([layers(), typed()]).toEqual([[], 's'])
+  press('Escape')
+  press('Escape')
+  expect([typed(), lines()]).toEqual(['', [['4791234567890', 1]]])
+})
