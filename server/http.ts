@@ -20,6 +20,7 @@ import { Refusal } from './refusal'
 import { registerRoutes } from './registers/routes'
 import { releaseRoutes } from './releases/routes'
 import { salesRoutes } from './sales/routes'
+import { settingsRoutes } from './settings/routes'
 import { storable } from './storable'
 import { syncRoutes } from './sync/routes'
 
@@ -76,6 +77,7 @@ export async function createServer(ground: Ground): Promise<FastifyInstance> {
     registerRoutes,
     employeeRoutes,
     receiptRoutes,
+    settingsRoutes,
   ])
     await app.register(routes, ground)
   return app

@@ -1,4 +1,5 @@
 import { setRealtimeStatusSource, startOnlinePresencePolling } from '../auth/presence/onlinePresence'
+import { followPosPageSettings } from '../data/posPageSettings'
 import { startPendingSales } from '../data/sales/pending/flush'
 import { refreshNativeBusinessAlerts, renewNativeBusinessAlerts } from '../foundation/shells/businessAlerts'
 import { supportsBusinessAlerts } from '../foundation/shells/nativeDevice'
@@ -25,6 +26,7 @@ export const services: Service[] = [
   { follows: ['id'], start: startRealtime },
   { follows: ['id', 'business_id', 'branch_id'], start: startAutoSync },
   { follows: ['id', 'business_id', 'branch_id'], start: startPendingSales },
+  { follows: ['id', 'business_id', 'branch_id'], start: followPosPageSettings },
   { follows: ['id', 'business_id'], start: startReceiptTemplateOfflineSync },
   { follows: ['id', 'business_id'], start: keepBusinessAlerts },
   { follows: ['id', 'business_id'], start: startOnlinePresencePolling },

@@ -1,0 +1,76 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { authService } from '../auth/authService'
+import { fakeServer, person } from '../auth/testing'
+import { getGeneralSettings } from '../foundation/generalSettings'
+import { fetchPosPageSettings, getSaleReceiptMethod, updatePosPageSettings } from './posPageSettings'
+
+const PATH = 'general-settings/pos-page'
+const shop = { business_id: 1, branch_id: 2 }
+const user = person({ id: 7, ...shop })
+let server: ReturnType<typeof fakeServer>
+let token: string | null
+
+beforeEach(() => {
+  vi.restoreAllMocks()
+  localStorage.clear()
+  server = fakeServer()
+  token = 'token'
+  vi.spyOn(authService, 'getUser').mockImplementation(async () => user)
+  vi.spyOn(authService, 'getToken').mockImplementation(async () => token)
+})
+
+const answer = (pos_page: object, scope: object = shop) => ({ body: { pos_page, ...scope } })
+
+test('the settings of the branch are kept on the device, and those of another one never', async () => {
+  server.routes[PATH] = () => answer({ skip_cash_registry: 'yes', sale_receipt_method: 'whatsapp' })
+  expect(await fetchPosPageSettings(true)).toMatchObject({ skipCashRegistry: true })
+  await fetchPosPageSettings()
+  expect(server.count(PATH)).toBe(1)
+  expect([getGeneralSettings().skipCashRegistry, getSaleReceiptMethod(user)]).toEqual([true, 'whatsapp'])
+  expect(getSaleReceiptMethod(person({ id: 8, ...shop }))).toBe('print')
+
+  for (const reply of [
+    answer({}, { business_id: 1, branch_id: 3 }),
+    answer({}, {}),
+    { status: 500 },
+    'no network' as const,
+  ]) {
+    server.routes[PATH] = () => reply
+    expect(await fetchPosPageSettings(true)).toMatchObject({ skipCashRegistry: true })
+  }
+})
+
+test('a change is sent alone, and a refused one is taken back', async () => {
+  const sent: object[] = []
+  server.routes[PATH] = ({ body }) => {
+    sent.push(body)
+    return answer({ save_discount_locally: true })
+  }
+  await updatePosPageSettings({ saveDiscountLocally: true })
+  expect(sent).toEqual([{ save_discount_locally: true }])
+
+  server.routes[PATH] = () => ({ status: 403, body: { detail: 'Ask the owner.' } })
+  await expect(updatePosPageSettings({ saveDiscountLocally: false })).rejects.toThrow('Ask the owner.')
+  expect(getGeneralSettings().saveDiscountLocally).toBe(true)
+})
+
+test('an answer from before a change undoes nothing, and what was changed signed out is sent later', async () => {
+  let reply = (_: ReturnType<typeof answer>) => {}
+  server.routes[PATH] = () => new Promise(resolve => (reply = resolve))
+  const old = fetchPosPageSettings(true)
+  await vi.waitFor(() => expect(server.count(PATH)).toBe(1))
+  token = null
+  await updatePosPageSettings({ recheckCompletedBill: true })
+  reply(answer({ recheck_completed_bill: false }))
+  expect(await old).toMatchObject({ recheckCompletedBill: true })
+
+  token = 'token'
+  const sent: object[] = []
+  server.routes[PATH] = ({ body }) => {
+    sent.push(body)
+    return answer({ recheck_completed_bill: true })
+  }
+  await fetchPosPageSettings(true)
+  await fetchPosPageSettings(true)
+  expect(sent).toEqual([{ recheck_completed_bill: true }, {}])
+})

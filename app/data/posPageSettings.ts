@@ -1,0 +1,129 @@
+import {
+  isPosPageSettingKey,
+  normalizePosPageSettings,
+  normalizeSaleReceiptMethod,
+  type PosPageSettingKey,
+  type PosPageSettings,
+  posPageToApiBody,
+  type SaleReceiptMethod,
+} from '../../common/posPageSettings'
+import { Refusal } from '../../common/refusal'
+import { authService } from '../auth/authService'
+import { callServer } from '../foundation/api'
+import { onAppEvent } from '../foundation/events'
+import { getGeneralSettings, setGeneralSettings } from '../foundation/generalSettings'
+import { readJsonSetting, readSetting } from '../foundation/settingsStore'
+import { lsColon } from '../foundation/slot'
+import { belongsToScope, isSameScope, type PosScope, posScopeKey } from './tillScope'
+
+// How the till works in a branch. The server keeps it, and the device a copy among its general settings, from which
+// everybody reads: a till without a network works as it did before.
+
+const PATH = '/api/v1/general-settings/pos-page'
+const CACHE_MS = 15_000
+/** A register waits for the answer. The copy on the device is good enough then. */
+const LONGEST_WAIT_MS = 3_000
+
+interface Answer {
+  pos_page?: unknown
+  business_id?: number
+  branch_id?: number
+}
+
+let latest: { user: PosScope | null; at: number; result: Promise<PosPageSettings> } | null = null
+/** Counts the changes: an answer that was asked for before one of them is out of date. */
+let changes = 0
+
+const receiptKey = (user: PosScope | null) => lsColon(`receipt-method:${posScopeKey(user)}`)
+const unsentKey = (user: PosScope | null) => lsColon(`pos-page-unsent:${posScopeKey(user)}`)
+
+/** What happens with the receipt after a sale of this person. */
+export function getSaleReceiptMethod(user: PosScope | null): SaleReceiptMethod {
+  return normalizeSaleReceiptMethod(posScopeKey(user) && readSetting(receiptKey(user)))
+}
+
+const localCopy = (user: PosScope | null) =>
+  normalizePosPageSettings({ ...getGeneralSettings(), saleReceiptMethod: getSaleReceiptMethod(user) })
+
+function store(settings: PosPageSettings, user: PosScope | null): PosPageSettings {
+  try {
+    if (posScopeKey(user)) localStorage.setItem(receiptKey(user), settings.saleReceiptMethod)
+  } catch {
+    // The general settings keep it until somebody else signs in.
+  }
+  setGeneralSettings(settings)
+  return settings
+}
+
+/** Stores what the server says, unless somebody else or another branch is at the device by now. */
+async function takeAnswer(answer: Answer, user: PosScope | null): Promise<PosPageSettings> {
+  const now = await authService.getUser()
+  if (!isSameScope(now, user) || !belongsToScope(answer, user)) return localCopy(now)
+  return store(normalizePosPageSettings(answer.pos_page), user)
+}
+
+/** The settings of the branch, at most 15 seconds old unless forced. Never fails: the device has its copy. */
+export async function fetchPosPageSettings(force = false): Promise<PosPageSettings> {
+  const user = await authService.getUser()
+  const isFresh = latest && isSameScope(latest.user, user) && Date.now() - latest.at < CACHE_MS
+  if (!force && latest && isFresh) return latest.result
+  latest = { user, at: Date.now(), result: read(user) }
+  return latest.result
+}
+
+async function read(user: PosScope | null): Promise<PosPageSettings> {
+  const before = changes
+  if (!(await hasToken())) return localCopy(user)
+  const unsent = readUnsent(user)
+  const answer = await callServer<Answer>(PATH, {
+    ...(unsent.length > 0 && { method: 'PUT', body: posPageToApiBody(localCopy(user), unsent) }),
+    timeoutInMs: LONGEST_WAIT_MS,
+  })
+  if (!answer.ok || before !== changes) return localCopy(user)
+  if (unsent.length > 0) localStorage.removeItem(unsentKey(user))
+  return takeAnswer(answer.data, user)
+}
+
+const hasToken = () => authService.getToken().then(Boolean, () => false)
+
+/** What was changed while nobody could tell the server. */
+function readUnsent(user: PosScope | null): PosPageSettingKey[] {
+  const stored = posScopeKey(user) && readJsonSetting(unsentKey(user))
+  return Array.isArray(stored) ? stored.filter(isPosPageSettingKey) : []
+}
+
+/** Changes some settings, here at once and then for the branch. Throws a `Refusal` when the server takes them not. */
+export async function updatePosPageSettings(change: Partial<PosPageSettings>): Promise<PosPageSettings> {
+  const user = await authService.getUser()
+  const previous = localCopy(user)
+  const next = store(normalizePosPageSettings({ ...previous, ...change }), user)
+  const keys = Object.keys(change).filter(isPosPageSettingKey)
+  changes++
+  latest = null
+  if (!(await hasToken())) {
+    localStorage.setItem(unsentKey(user), JSON.stringify([...new Set([...readUnsent(user), ...keys])]))
+    return next
+  }
+  if (!isSameScope(await authService.getUser(), user)) {
+    throw new Refusal('The selected branch changed. Open its settings again.')
+  }
+  const answer = await callServer<Answer>(PATH, {
+    method: 'PUT',
+    body: posPageToApiBody(next, keys),
+    fallback: 'Failed to save POS page settings',
+  })
+  changes++
+  latest = null
+  if (answer.ok) return takeAnswer(answer.data, user)
+  if (isSameScope(await authService.getUser(), user)) store(previous, user)
+  throw new Refusal(answer.message)
+}
+
+/** Keeps the copy of this device like that of the branch, until the returned function is called. */
+export function followPosPageSettings(): () => void {
+  const refresh = () => void fetchPosPageSettings(true)
+  refresh()
+  return onAppEvent('dataUpdated', ({ entity = '', entities = [] }) => {
+    if ([entity, ...entities].includes('general_settings')) refresh()
+  })
+}

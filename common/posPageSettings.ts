@@ -1,0 +1,69 @@
+/** What happens with the receipt after a sale, in the order in which it is offered. */
+export const SALE_RECEIPT_METHODS = [
+  { value: 'manual', label: 'Choose each time' },
+  { value: 'print', label: 'Print' },
+  { value: 'message', label: 'Message' },
+  { value: 'whatsapp', label: 'WhatsApp' },
+] as const
+export type SaleReceiptMethod = (typeof SALE_RECEIPT_METHODS)[number]['value']
+export const DEFAULT_SALE_RECEIPT_METHOD: SaleReceiptMethod = 'print'
+
+export const DEFAULT_POS_PAGE = {
+  skipCashRegistry: false,
+  saveDiscountLocally: false,
+  openclawBillServerRelay: false,
+  sendBillOnSaleComplete: false,
+}
+
+/** How the till works in a branch. The receipt method alone is each person's own. */
+export interface PosPageSettings extends Record<keyof typeof DEFAULT_POS_PAGE, boolean> {
+  recheckCompletedBill: boolean
+  saleReceiptMethod: SaleReceiptMethod
+}
+export type PosPageSettingKey = keyof PosPageSettings
+
+export const POS_PAGE_SETTING_KEYS = [
+  'skipCashRegistry',
+  'saveDiscountLocally',
+  'openclawBillServerRelay',
+  'recheckCompletedBill',
+  'sendBillOnSaleComplete',
+  'saleReceiptMethod',
+] as const satisfies readonly PosPageSettingKey[]
+
+export const isPosPageSettingKey = (key: unknown): key is PosPageSettingKey =>
+  POS_PAGE_SETTING_KEYS.includes(key as PosPageSettingKey)
+
+/** The name of a setting on the wire: `skip_cash_registry`. */
+export const posPageApiKey = (key: PosPageSettingKey) =>
+  key.replace(/[A-Z]/g, capital => `_${capital.toLowerCase()}`)
+
+export function normalizeSaleReceiptMethod(value: unknown): SaleReceiptMethod {
+  return SALE_RECEIPT_METHODS.find(method => method.value === value)?.value ?? DEFAULT_SALE_RECEIPT_METHOD
+}
+
+/** Yes or no, however a database or an older version wrote it. All switches are off by default. */
+const isOn = (value: unknown) => ['1', 'true', 'yes', 'on'].includes(String(value).trim().toLowerCase())
+
+/** Complete settings of whatever was stored or sent, in either way of naming them. */
+export function normalizePosPageSettings(input: unknown): PosPageSettings {
+  const record: Record<string, unknown> = input !== null && typeof input === 'object' ? { ...input } : {}
+  const value = (key: PosPageSettingKey) => record[key] ?? record[posPageApiKey(key)]
+  return {
+    skipCashRegistry: isOn(value('skipCashRegistry')),
+    saveDiscountLocally: isOn(value('saveDiscountLocally')),
+    openclawBillServerRelay: isOn(value('openclawBillServerRelay')),
+    recheckCompletedBill: isOn(value('recheckCompletedBill')),
+    sendBillOnSaleComplete: isOn(value('sendBillOnSaleComplete')),
+    saleReceiptMethod: normalizeSaleReceiptMethod(value('saleReceiptMethod')),
+  }
+}
+
+/** The settings as they are sent: all of them, or only some. */
+export function posPageToApiBody(
+  input: unknown,
+  keys: readonly PosPageSettingKey[] = POS_PAGE_SETTING_KEYS,
+): Record<string, boolean | string> {
+  const settings = normalizePosPageSettings(input)
+  return Object.fromEntries(keys.map(key => [posPageApiKey(key), settings[key]]))
+}

@@ -1,0 +1,88 @@
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { z } from 'zod'
+import { posPageToApiBody, SALE_RECEIPT_METHODS } from '../../common/posPageSettings'
+import { requireSession } from '../accounts/gate'
+import { requireMember, requireRight } from '../accounts/rights'
+import type { Queries } from '../database/database'
+import type { Ground } from '../ground'
+import { type RecordRow, toRecord } from '../records/read'
+import { writeRecords } from '../records/write'
+import { Refusal } from '../refusal'
+import { askedPlace } from '../sync/reads'
+
+const PATH = '/api/v1/general-settings/pos-page'
+const METHODS = SALE_RECEIPT_METHODS.map(({ value }) => value)
+
+const flag = z.boolean({ error: 'This setting is either on or off.' })
+const settingsForm = z
+  .object({
+    recheck_completed_bill: flag,
+    skip_cash_registry: flag,
+    save_discount_locally: flag,
+    openclaw_bill_server_relay: flag,
+    send_bill_on_sale_complete: flag,
+    sale_receipt_method: z.enum(METHODS, { error: 'Please choose one of the offered receipt methods.' }),
+  })
+  .partial()
+
+/** The settings of a branch in one record; each person's receipt method there in one of his own. */
+const keyOf = (branchId: number, personId?: number) =>
+  ['pos-page', branchId, personId].filter(Boolean).join(':')
+
+async function findSettings(queries: Queries, businessId: number, key: string) {
+  const [row] = await queries.query<RecordRow>(
+    'select * from general_settings where business_id = $1 and local_id = $2',
+    [businessId, key],
+  )
+  return row && toRecord<'general_settings'>(row)
+}
+
+function askedBranch(request: FastifyRequest) {
+  const { businessId, branchId } = askedPlace(request)
+  if (branchId === null) throw new Refusal(403, 'Please choose a branch first.')
+  return { businessId, branchId }
+}
+
+/** How the tills of a branch work. */
+export async function settingsRoutes(app: FastifyInstance, { database }: Ground): Promise<void> {
+  async function answer(businessId: number, branchId: number, personId: number) {
+    const [branch, own] = await Promise.all([
+      findSettings(database, businessId, keyOf(branchId)),
+      findSettings(database, businessId, keyOf(branchId, personId)),
+    ])
+    const pos_page = posPageToApiBody({ ...branch, sale_receipt_method: own?.sale_receipt_method })
+    return { pos_page, business_id: businessId, branch_id: branchId }
+  }
+
+  app.get(PATH, async request => {
+    const { businessId, branchId } = askedBranch(request)
+    return answer(businessId, branchId, requireSession(request).person.id)
+  })
+
+  app.put(PATH, async request => {
+    const { businessId, branchId } = askedBranch(request)
+    const session = requireSession(request)
+    const { sale_receipt_method, ...switches } = settingsForm.parse(request.body)
+    await writeRecords(database, businessId, async records => {
+      // Only what was changed is written: another device may be changing the rest.
+      async function save(local_id: string, fields: object) {
+        const stored = await findSettings(records, businessId, local_id)
+        if (stored) await records.update('general_settings', stored, fields)
+        else
+          await records.create('general_settings', {
+            business_id: businessId,
+            branch_id: branchId,
+            local_id,
+            ...fields,
+          })
+      }
+      if (Object.keys(switches).length > 0) {
+        const member = await requireMember(records, session, businessId, branchId)
+        requireRight(member, 'business_settings', 'edit')
+        await save(keyOf(branchId), switches)
+      }
+      if (sale_receipt_method) await save(keyOf(branchId, session.person.id), { sale_receipt_method })
+    })
+    return answer(businessId, branchId, session.person.id)
+  })
+}
