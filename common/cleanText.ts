@@ -10,3 +10,7 @@ export function sanitizeStringFields<Value>(value: Value): Value {
   const fields = Object.entries(value).map(([name, field]) => [name, stripControlChars(field)])
   return Object.fromEntries(fields) // same fields, and text stays text
 }
+
+/** The first that says something, without blanks around it; empty when none does. */
+export const firstText = (...values: unknown[]) =>
+  values.map(value => String(value ?? '').trim()).find(Boolean) ?? ''

@@ -8,7 +8,7 @@ import { sendReceipt } from '../../app/printing/dispatch/sendReceipt'
 import { transportTo } from '../../app/printing/dispatch/transports/transportTo'
 import type { ReceiptPrinter } from '../../app/printing/printers/receiptPrinter'
 import { buildReceiptPayloadFromSale } from '../../app/printing/receipts/payload/buildReceiptPayload'
-import { sampleItem, sampleReceipt } from '../../app/printing/receipts/samples'
+import { sampleItem, sampleReceipt } from '../../common/receipt/samples'
 import { readEscPos } from './readEscPos'
 import { installUsbPrinter } from './usbPrinter'
 

@@ -1,6 +1,6 @@
+import { toPaperWidth } from '../../../common/receipt/paper'
 import { isWindowsDeviceApp } from '../../foundation/shells/nativeDevice'
 import { getLocalhostPrintServerUrl } from '../dispatch/transports/localPrintService'
-import { toPaperWidth } from '../receipts/paper'
 import { isPrinter, type Printer } from './printer'
 import { PRINT_DIALOG, PRINT_SERVICE, readChoice } from './printerChoice'
 import { getAllLocalPrinters } from './printerRegistry'

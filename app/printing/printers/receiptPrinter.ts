@@ -1,4 +1,4 @@
-import type { PaperWidth } from '../receipts/paper'
+import type { PaperWidth } from '../../../common/receipt/paper'
 
 interface UsbPrinter {
   transport: 'usb'

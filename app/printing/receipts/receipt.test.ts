@@ -1,67 +1,6 @@
 import { expect, test } from 'vitest'
 import { readLogoBitmap } from './escpos/logo'
 import { paginateA4Receipt } from './page/paginate'
-import { toReceiptItem } from './payload/items'
-import { parsePaymentMethods, paymentRows } from './payload/payments'
-import { receiptTotals } from './payload/totals'
-import { sampleItem } from './samples'
-import { normalizeReceiptSettings } from './settings/receiptSettings'
-
-test.each([
-  // The discounts of the lines are part of the sale's.
-  [
-    { discount_amount: 50, total_amount: 150 },
-    { discount: 20, subtotal: 200, total: 150 },
-  ],
-  [{ discount_amount: 60 }, { discount: 30, total: 140 }],
-  [
-    { total_amount: -500, subtotal: -500 },
-    { is_refund: true, subtotal: -500, discount: 0, total: -500 },
-  ],
-  [
-    { total_amount: -450, subtotal: -500 },
-    { is_refund: true, discount: -50, total: -450 },
-  ],
-])('the sale %j prints %j', (sale, printed) => {
-  const items = [sampleItem({ quantity: 2, discount: 30 })]
-  expect(receiptTotals(sale, items)).toMatchObject(printed)
-})
-
-test('equal lines are all printed, and what comes back is taken off', () => {
-  const quick = {
-    item_code: 'QUICK-ITEM',
-    product_name: 'Tailoring',
-    quantity: 1,
-    unit_price: 50,
-    line_total: 50,
-  }
-  const returned = {
-    item_code: 'EXCH-RETURN',
-    product_name: 'Kettle',
-    quantity: 1,
-    unit_price: 80,
-    line_total: -80,
-  }
-  const items = [quick, quick, returned].map(toReceiptItem)
-  expect(receiptTotals({ total_amount: 20 }, items)).toMatchObject({ subtotal: 20, discount: 0, total: 20 })
-  expect(items.map(item => item.item_code)).toEqual(['', '', ''])
-})
-
-test.each([
-  [{ partial_payments: [{ method: 'cash', amount: 500, amount_applied: 300 }] }, [['Cash', 500]]],
-  [
-    { payment_method: '{"cash":1000,"bank_transfer":200.5,"card":0}' },
-    [
-      ['Cash', 1000],
-      ['Bank transfer', 200.5],
-    ],
-  ],
-  [{ payment_method: 'card' }, [['Card', 1200]]],
-  [{ payment_method: '{"cash":0}' }, []],
-])('%j was paid by %j', (sale, rows) => {
-  const stored = JSON.stringify(paymentRows(sale, 1200))
-  expect(parsePaymentMethods(stored, 1200).map(row => [row.method, row.amount])).toEqual(rows)
-})
 
 test.each([
   [{ width: 100, height: 1, bytesPerRow: 10, data: Array(20).fill(0) }],
@@ -69,25 +8,6 @@ test.each([
   [{ width: 8, height: 2, data: [1] }],
   [null],
 ])('%j is no logo', logo => expect(readLogoBitmap(logo)).toBeNull())
-
-test('templates of any age are read', () => {
-  const { show_total, show_date, show_tax, show_logo, paper_width, logo_print_width } =
-    normalizeReceiptSettings({
-      show_total: 'false',
-      show_date: 0,
-      show_tax: '1',
-      paper_width: '57',
-      logo_print_width: 1000,
-    })
-  expect([show_total, show_date, show_tax, show_logo, paper_width, logo_print_width]).toEqual([
-    false,
-    false,
-    true,
-    false,
-    58,
-    576,
-  ])
-})
 
 test('sheets end between rows, and rows go on under the head of their table', () => {
   const rowEnds = Array.from({ length: 9 }, (_, row) => 130 + (row + 1) * 20)

@@ -1,7 +1,7 @@
 import { formatApiDateTime } from '../../../../common/dateDisplay'
+import type { ReceiptPayload } from '../../../../common/receipt/receiptPayload'
 import type { PrintResult } from '../../dispatch/printResult'
 import { sendReceipt } from '../../dispatch/sendReceipt'
-import type { ReceiptPayload } from '../../receipts/payload/receiptPayload'
 import { getBusinessReceiptSettings } from '../../receipts/settings/businessReceiptSettings'
 import type { ReceiptPrinter } from '../receiptPrinter'
 

@@ -1,5 +1,5 @@
+import type { PaperWidth } from '../../../../common/receipt/paper'
 import { type PairElement, type ReceiptElement, type TextSize, wrapText } from '../layout/elements'
-import type { PaperWidth } from '../paper'
 import { CENTRE, LEFT, qrCommand } from './commands'
 
 const COLUMNS: Record<PaperWidth, number> = { 58: 32, 80: 48 }

@@ -1,3 +1,4 @@
+import type { PaperWidth } from '../../../../common/receipt/paper'
 import { qrRows } from '../billQr'
 import {
   type CodeElement,
@@ -7,7 +8,6 @@ import {
   type TextSize,
   wrapText,
 } from '../layout/elements'
-import type { PaperWidth } from '../paper'
 import { joinBytes, rasterCommand } from './commands'
 
 /** What the print heads of both rolls reach: dots beyond it would be cut off, and with them the cents. */

@@ -1,5 +1,5 @@
-import type { PaperWidth } from '../paper'
-import type { LogoBitmap, ReceiptSettings } from '../settings/receiptSettings'
+import type { PaperWidth } from '../../../../common/receipt/paper'
+import type { LogoBitmap, ReceiptSettings } from '../../../../common/receipt/receiptSettings'
 import { rasterCommand } from './commands'
 import { DOTS } from './drawing'
 

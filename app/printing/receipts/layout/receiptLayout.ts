@@ -1,12 +1,12 @@
 import { stripControlChars } from '../../../../common/cleanText'
 import { toRupees } from '../../../../common/money'
-import { formatCurrency, formatDeduction, formatReceiptAmount } from '../amounts'
+import { formatCurrency, formatDeduction, formatReceiptAmount } from '../../../../common/receipt/amounts'
+import { accountFigures, itemDiscount, paymentFigures } from '../../../../common/receipt/figures'
+import type { ReceiptItem, ReceiptPayload } from '../../../../common/receipt/receiptPayload'
+import type { ReceiptSettings } from '../../../../common/receipt/receiptSettings'
+import { grossCents } from '../../../../common/receipt/totals'
 import { getBillPublicShortUrl } from '../billQr'
 import { CREDIT_LINE } from '../creditLine'
-import { accountFigures, itemDiscount, paymentFigures } from '../figures'
-import type { ReceiptItem, ReceiptPayload } from '../payload/receiptPayload'
-import { grossCents } from '../payload/totals'
-import type { ReceiptSettings } from '../settings/receiptSettings'
 import type { ReceiptElement } from './elements'
 
 const rule: ReceiptElement = { kind: 'rule' }

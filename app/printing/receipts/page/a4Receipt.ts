@@ -1,11 +1,11 @@
+import { escapeHtml } from '../../../../common/escapeHtml'
 import { readCents, toRupees } from '../../../../common/money'
-import { formatCurrency, formatDeduction, formatReceiptAmount } from '../amounts'
+import { formatCurrency, formatDeduction, formatReceiptAmount } from '../../../../common/receipt/amounts'
+import { accountFigures, itemDiscount, paymentFigures } from '../../../../common/receipt/figures'
+import type { ReceiptItem, ReceiptPayload } from '../../../../common/receipt/receiptPayload'
+import type { ReceiptSettings } from '../../../../common/receipt/receiptSettings'
 import { getBillPublicShortUrl, qrSvg } from '../billQr'
 import { CREDIT_LINE } from '../creditLine'
-import { accountFigures, itemDiscount, paymentFigures } from '../figures'
-import type { ReceiptItem, ReceiptPayload } from '../payload/receiptPayload'
-import type { ReceiptSettings } from '../settings/receiptSettings'
-import { escapeHtml } from './escapeHtml'
 
 /** Everything hangs on the block's own class: the receipt is printed by itself and drawn for the PDF. */
 const STYLE = `

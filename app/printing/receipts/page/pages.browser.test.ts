@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
+import { normalizeReceiptSettings } from '../../../../common/receipt/receiptSettings'
+import { sampleItem, sampleReceipt } from '../../../../common/receipt/samples'
 import { sendReceipt } from '../../dispatch/sendReceipt'
-import { sampleItem, sampleReceipt } from '../samples'
-import { normalizeReceiptSettings } from '../settings/receiptSettings'
 import { generateA4ReceiptHTML } from './a4Receipt'
 import { renderA4ReceiptPdf } from './a4ReceiptPdf'
 

@@ -1,10 +1,10 @@
+import { escapeHtml } from '../../../../common/escapeHtml'
+import type { PaperWidth } from '../../../../common/receipt/paper'
+import type { ReceiptPayload } from '../../../../common/receipt/receiptPayload'
+import type { ReceiptSettings } from '../../../../common/receipt/receiptSettings'
 import { qrSvg } from '../billQr'
 import type { ReceiptElement, TextSize } from '../layout/elements'
 import { receiptLayout } from '../layout/receiptLayout'
-import type { PaperWidth } from '../paper'
-import type { ReceiptPayload } from '../payload/receiptPayload'
-import type { ReceiptSettings } from '../settings/receiptSettings'
-import { escapeHtml } from './escapeHtml'
 
 /** The printer's driver leaves a margin of its own on each side. */
 const PRINTED_MM: Record<PaperWidth, number> = { 58: 48, 80: 72 }

@@ -1,26 +1,19 @@
-import { formatApiDateTime } from '../../../../common/dateDisplay'
+import { firstText } from '../../../../common/cleanText'
 import { type ReturnedProduct, readReturnedProducts } from '../../../../common/exchangeLines'
 import { readCents, sumOf, toRupees } from '../../../../common/money'
 import { readNumber } from '../../../../common/numbers'
-import type { StoredSale, StoredSaleLine } from '../../../../common/sale/records'
+import type { ReceiptExchangeDetail, ReceiptPayload } from '../../../../common/receipt/receiptPayload'
+import {
+  normalizeReceiptSettings,
+  type StoredReceiptSettings,
+} from '../../../../common/receipt/receiptSettings'
+import { type SaleWithLines, toReceipt } from '../../../../common/receipt/toReceipt'
 import { authService } from '../../../auth/authService'
 import { localBranches, localBusinesses } from '../../../auth/businessList'
 import { getTableRowsByCompoundIndex } from '../../../storage/rows'
 import type { TableRow } from '../../../storage/schema'
-import { normalizeReceiptSettings, type StoredReceiptSettings } from '../settings/receiptSettings'
-import { toReceiptItem } from './items'
-import { creditOf, paidAtRegister, paymentRows } from './payments'
-import type { ReceiptExchangeDetail, ReceiptPayload } from './receiptPayload'
-import { receiptTotals } from './totals'
-
-type SaleWithLines = StoredSale & { items: readonly StoredSaleLine[] }
-
-/** Below this a sum of money is only what rounding left. */
-const NOTHING = 0.005
 
 const isId = (id: unknown): id is number | string => id !== null && id !== undefined && id !== ''
-const textOf = (value: unknown) => String(value ?? '').trim()
-const firstText = (...values: unknown[]) => values.map(textOf).find(Boolean) ?? ''
 
 /** Everything that a receipt of this sale can show, from what this device knows: it asks no server. */
 export async function buildReceiptPayloadFromSale(
@@ -30,50 +23,22 @@ export async function buildReceiptPayloadFromSale(
   const user = await authService.getUser()
   const business_id = sale.business_id ?? user?.business_id
   const branch_id = sale.branch_id ?? user?.branch_id
-  const [businesses, branches, exchangeDetails, cashier, customer] = await Promise.all([
+  const [businesses, branches, exchangeDetails, cashier, customerName] = await Promise.all([
     localBusinesses().catch(() => []),
     localBranches().catch(() => []),
     readExchangeDetails(sale),
     readCashier(sale),
     readCustomerName(sale),
   ])
-  const business = businesses.find(({ id }) => id === Number(business_id))
-  const branch = branches.find(({ id }) => id === Number(branch_id))
-  const settings = normalizeReceiptSettings(template)
-
-  const items = sale.items.map(toReceiptItem)
-  const totals = receiptTotals(sale, items)
-  const paid = readNumber(sale.paid_amount) || totals.total
-  const payments = paymentRows(sale, paid)
-  const credit = creditOf(sale, payments)
-  const hasCredit = credit > NOTHING
-  const atRegister = hasCredit ? paidAtRegister(payments) : paid
-  return {
-    businessName: settings.business_name || business?.business_name || 'Store',
-    businessAddress: firstText(settings.business_address, business?.address),
-    businessPhone: firstText(settings.business_phone, business?.phone),
-    businessEmail: firstText(settings.business_email, business?.email),
-    businessTax: settings.business_tax_number,
-    branchName: firstText(settings.branch_name, branch?.branch_name),
-    saleNumber: textOf(sale.sale_number),
-    business_id,
-    branch_id,
-    sale_id: sale.server_id ?? sale.id ?? null,
-    date: formatApiDateTime(sale.created_at ?? new Date(), { hour12: true, timeZone: business }),
-    items,
-    ...totals,
-    paymentMethod: payments.length > 0 ? JSON.stringify(payments) : textOf(sale.payment_method),
-    paidAmount: atRegister,
-    paidAtRegister: atRegister,
-    onAccountCredit: hasCredit ? credit : 0,
-    change: toRupees(readCents(sale.change_amount)),
-    cashier: cashier || firstText(user?.full_name, user?.username),
-    footer: settings.footer_message || 'Thank You! Please come again.',
-    exchangeDetails,
-    customerName: customer,
-    customerDueBefore: readNumber(sale.customer_due_before),
-    customerCreditAdded: credit,
-  }
+  return toReceipt(
+    { ...sale, business_id, branch_id },
+    {
+      settings: normalizeReceiptSettings(template),
+      business: businesses.find(({ id }) => id === Number(business_id)),
+      branch: branches.find(({ id }) => id === Number(branch_id)),
+    },
+    { cashier: cashier || firstText(user?.full_name, user?.username), customerName, exchangeDetails },
+  )
 }
 
 async function findRow(tables: string[], index: string, id: unknown): Promise<TableRow | undefined> {
@@ -83,20 +48,20 @@ async function findRow(tables: string[], index: string, id: unknown): Promise<Ta
 }
 
 async function readCashier(sale: SaleWithLines): Promise<string> {
-  const named = textOf(sale.cashier_name)
+  const named = firstText(sale.cashier_name)
   if (named) return named
   const person = await findRow(['users', 'user'], 'table_server_id', sale.created_by)
   return firstText(person?.full_name, person?.username, person?.email, sale.created_by)
 }
 
 async function readCustomerName(sale: SaleWithLines): Promise<string> {
-  const named = textOf(sale.customer_name)
+  const named = firstText(sale.customer_name)
   if (named) return named
   const tables = ['customers', 'customer']
   const customer =
     (await findRow(tables, 'table_server_id', sale.customer_id)) ??
     (await findRow(tables, 'table_local_id', sale.customer_local_id || sale.customer_id))
-  return textOf(customer?.customer_name)
+  return firstText(customer?.customer_name)
 }
 
 async function readExchangeDetails(sale: SaleWithLines): Promise<ReceiptExchangeDetail[] | null> {

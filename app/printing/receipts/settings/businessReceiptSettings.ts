@@ -1,7 +1,7 @@
+import { readTemplate, type StoredReceiptSettings } from '../../../../common/receipt/receiptSettings'
 import { authService } from '../../../auth/authService'
 import { callServer } from '../../../foundation/api'
 import { getAllFromTablesByTable } from '../../../storage/rows'
-import { readTemplate, type StoredReceiptSettings } from './receiptSettings'
 import { loadTemplate, saveTemplate } from './templateDatabase'
 
 // One template for all tills of a business. The server keeps it, every device has a copy to print from.

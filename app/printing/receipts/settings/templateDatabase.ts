@@ -1,7 +1,7 @@
+import type { StoredReceiptSettings } from '../../../../common/receipt/receiptSettings'
 import { getIndexedDBFactory } from '../../../foundation/indexedDb'
 import { IDB_NAMES } from '../../../foundation/slot'
 import { answer } from '../../../storage/requests'
-import type { StoredReceiptSettings } from './receiptSettings'
 
 const STORE = 'settings'
 

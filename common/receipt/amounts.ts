@@ -1,4 +1,4 @@
-import { readCents, toRupees } from '../../../common/money'
+import { readCents, toRupees } from '../money'
 
 const exact = new Intl.NumberFormat('en-US', { minimumFractionDigits: 2, maximumFractionDigits: 2 })
 

@@ -1,5 +1,5 @@
-import { readNumber } from '../../../../common/numbers'
-import { type PaperWidth, toPaperWidth } from '../paper'
+import { readNumber } from '../numbers'
+import { type PaperWidth, toPaperWidth } from './paper'
 
 /** A logo for thermal printing: one bit a dot, rows from the top, the highest bit of a byte at its left. */
 export interface LogoBitmap {

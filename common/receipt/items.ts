@@ -1,7 +1,7 @@
-import { readCents, toCents, toRupees } from '../../../../common/money'
-import { readNumber } from '../../../../common/numbers'
-import { isCharge, isExchangeReturn, isQuickItem, isRefundLine } from '../../../../common/sale/lineKinds'
-import type { StoredSaleLine } from '../../../../common/sale/records'
+import { readCents, toCents, toRupees } from '../money'
+import { readNumber } from '../numbers'
+import { isCharge, isExchangeReturn, isQuickItem, isRefundLine } from '../sale/lineKinds'
+import type { StoredSaleLine } from '../sale/records'
 import type { ReceiptItem } from './receiptPayload'
 
 const textOf = (value: unknown) => String(value ?? '').trim()

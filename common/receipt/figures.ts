@@ -1,7 +1,7 @@
-import { readCents, sumOf, toRupees } from '../../../common/money'
-import { type PaymentRow, parsePaymentMethods } from './payload/payments'
-import type { ReceiptPayload } from './payload/receiptPayload'
-import type { ReceiptSettings } from './settings/receiptSettings'
+import { readCents, sumOf, toRupees } from '../money'
+import { type PaymentRow, parsePaymentMethods } from './payments'
+import type { ReceiptPayload } from './receiptPayload'
+import type { ReceiptSettings } from './receiptSettings'
 
 export interface AccountFigures {
   /** Null when nobody knows it. */

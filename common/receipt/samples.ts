@@ -1,4 +1,4 @@
-import type { ReceiptItem, ReceiptPayload } from './payload/receiptPayload'
+import type { ReceiptItem, ReceiptPayload } from './receiptPayload'
 
 /** A line with what a test doesn't care about. */
 export const sampleItem = (fields: Partial<ReceiptItem>): ReceiptItem => {

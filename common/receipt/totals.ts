@@ -1,7 +1,7 @@
-import { readCents, sumOf, toCents, toRupees } from '../../../../common/money'
-import { readNumber } from '../../../../common/numbers'
-import { isRefundSale } from '../../../../common/sale/classification'
-import type { StoredSale } from '../../../../common/sale/records'
+import { readCents, sumOf, toCents, toRupees } from '../money'
+import { readNumber } from '../numbers'
+import { isRefundSale } from '../sale/classification'
+import type { StoredSale } from '../sale/records'
 import type { ReceiptItem } from './receiptPayload'
 
 /**

@@ -1,7 +1,7 @@
-import { readCents, sumOf, toRupees } from '../../../../common/money'
-import { readNumber } from '../../../../common/numbers'
-import { readPaymentSplit } from '../../../../common/sale/classification'
-import type { StoredSale } from '../../../../common/sale/records'
+import { readCents, sumOf, toRupees } from '../money'
+import { readNumber } from '../numbers'
+import { readPaymentSplit } from '../sale/classification'
+import type { StoredSale } from '../sale/records'
 
 /** What one method paid, as the receipt lists it. */
 export interface PaymentRow {
