@@ -1,6 +1,7 @@
-import { type CSSProperties, useEffect, useRef, useSyncExternalStore } from 'react'
+import { type CSSProperties, useEffect, useRef, useState, useSyncExternalStore } from 'react'
 import { isQuietMode, subscribeQuietMode } from '../quietMode'
 import { animationSpeedFactor } from './animationSpeed'
+import { watchIdle } from './background/idle'
 import type { AppearanceState } from './useAppearance'
 
 const DRAWN = ['particles', 'flow', 'network', 'orbs']
@@ -36,8 +37,10 @@ export function AppearanceBackground({ appearance }: { appearance: AppearanceSta
     }
   }, [isDrawn, background, primary, secondary, speed])
 
+  const isAurora = background === 'aurora'
+  const isIdle = useIdle(isAnimated && isAurora)
   const layer = useRef<HTMLDivElement>(null)
-  useParallax(layer, isAnimated && background === 'aurora' && effects.parallax)
+  useParallax(layer, isAnimated && isAurora && effects.parallax)
 
   return (
     <div
@@ -47,10 +50,10 @@ export function AppearanceBackground({ appearance }: { appearance: AppearanceSta
       style={{ '--bg-duration-factor': 1 / speed } as CSSProperties} // React's types know no variables.
       data-background={background}
       data-texture={texture}
-      data-animated={isAnimated}
+      data-animated={isAnimated && !isIdle}
     >
       {isDrawn && <canvas ref={canvas} />}
-      {background === 'aurora' && (
+      {isAurora && (
         <div className="appearance-aurora">
           <i />
           <i />
@@ -67,6 +70,15 @@ const START_AFTER_MS = 400
 function subscribeVisibility(changed: () => void) {
   document.addEventListener('visibilitychange', changed)
   return () => document.removeEventListener('visibilitychange', changed)
+}
+
+function useIdle(isWatched: boolean): boolean {
+  const [isIdle, setIdle] = useState(false)
+  useEffect(() => {
+    setIdle(false)
+    return isWatched ? watchIdle(setIdle) : undefined
+  }, [isWatched])
+  return isIdle
 }
 
 const PARALLAX_PX = 24

@@ -127,8 +127,7 @@ const SMALL: Partial<Record<PageIconName, Layer[]>> = {
   ],
   barcodePrintingV3: [
     ['main', plate(2.5, 3.5, 19, 17, 3)],
-    ['detail', `${plate(5.8, 7, 1.8, 10)}${plate(9, 7, 1, 10)}${plate(11.4, 7, 2.2, 10)}`],
-    ['detail', `${plate(15, 7, 1, 10)}${plate(17.2, 7, 1.2, 10)}`],
+    ['light-line', 'M6.4 7.6v8.8M9.4 7.6v8.8M12 7.6v8.8M15 7.6v8.8M17.6 7.6v8.8'],
     ['second', plate(1, 11, 22, 2, 1)],
   ],
   shopfront: [

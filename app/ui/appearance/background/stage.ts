@@ -1,4 +1,5 @@
 import { type Channels, toChannels } from '../variables'
+import { watchIdle } from './idle'
 
 /** The box in which a background is drawn. All its numbers are pixels of the page. */
 export interface Stage {
@@ -23,9 +24,6 @@ export const FRAME_MS = 1000 / 60
 const LEAST_BETWEEN_MS = 1000 / 30
 const SLOW_MS = 65
 const SLOW_FRAMES_BORNE = 12
-/** A screen that nobody touches is not worth any power: the picture stands until somebody comes back. */
-const STANDS_AFTER_MS = 30_000
-const ACTIVITY = ['pointermove', 'pointerdown', 'keydown', 'wheel'] as const
 
 export function runDrawing(canvas: HTMLCanvasElement, drawing: Drawing): () => void {
   const context = canvas.getContext('2d')
@@ -34,7 +32,6 @@ export function runDrawing(canvas: HTMLCanvasElement, drawing: Drawing): () => v
   const stage: Stage = { context, width: 1, height: 1, isNarrow: true, isLight: false }
   let frame = 0
   let drawnAt = performance.now()
-  let activeAt = drawnAt
   let slowFrames = 0
 
   function layOut() {
@@ -49,7 +46,7 @@ export function runDrawing(canvas: HTMLCanvasElement, drawing: Drawing): () => v
   }
 
   function step(now: number) {
-    frame = now - activeAt > STANDS_AFTER_MS ? 0 : requestAnimationFrame(step)
+    frame = requestAnimationFrame(step)
     const elapsedMs = now - drawnAt
     if (elapsedMs < LEAST_BETWEEN_MS) return
     drawnAt = now
@@ -59,23 +56,20 @@ export function runDrawing(canvas: HTMLCanvasElement, drawing: Drawing): () => v
     drawing.draw(stage, now, elapsedMs)
   }
 
-  function noteActivity() {
-    activeAt = performance.now()
-    if (frame) return
-    drawnAt = activeAt
-    frame = requestAnimationFrame(step)
-  }
-
   const observer = new ResizeObserver(layOut)
   observer.observe(canvas)
   layOut()
-  for (const name of ACTIVITY) addEventListener(name, noteActivity, { passive: true })
   frame = requestAnimationFrame(step)
+  const stopWatching = watchIdle(isIdle => {
+    cancelAnimationFrame(frame)
+    drawnAt = performance.now()
+    if (!isIdle) frame = requestAnimationFrame(step)
+  })
 
   return () => {
     cancelAnimationFrame(frame)
     observer.disconnect()
-    for (const name of ACTIVITY) removeEventListener(name, noteActivity)
+    stopWatching()
     drawing.stop()
     context.globalCompositeOperation = 'source-over'
     context.clearRect(0, 0, stage.width, stage.height)
