@@ -34,6 +34,15 @@ export class Device {
     await this.page.goto('/app/')
   }
 
+  /** The device loses its power. `restart` switches it on again. */
+  async kill(): Promise<void> {
+    const browser = await this.context.browser()?.newBrowserCDPSession()
+    const { processInfo = [] } = (await browser?.send('SystemInfo.getProcessInfo')) ?? {}
+    const { id } = processInfo.find(({ type }) => type === 'browser') ?? {}
+    if (id) process.kill(id, 'SIGKILL')
+    await this.context.close()
+  }
+
   /** The device itself loses its connection, and its browser knows it. `network.cut()` is an outage farther away. */
   async goOffline(): Promise<void> {
     this.network.cut()
@@ -48,7 +57,7 @@ export class Device {
   async end(): Promise<void> {
     await this.context.close()
     await this.network.close()
-    await rm(this.profile, { recursive: true, force: true })
+    await rm(this.profile, { recursive: true, force: true, maxRetries: 10 })
   }
 
   private async openBrowser(): Promise<void> {
