@@ -13,7 +13,9 @@ export function openDraft(till: Till): () => void {
   let end = () => {}
   let isEnded = false
   void isDraftPaid(till).then(isPaid => {
-    if (!isEnded) end = keepDraft(till, () => isPaid)
+    if (isEnded) return
+    end = keepDraft(till, () => isPaid)
+    till.setState({ isReady: true })
   })
   return () => {
     isEnded = true

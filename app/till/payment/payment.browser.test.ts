@@ -42,11 +42,8 @@ window.addEventListener('posToast:show', event => (toast = (event as CustomEvent
 async function openTill(): Promise<void> {
   till = createTillStore(scope)
   till.setState({ rights: { isOwnerOrAdmin: true, hasPermission: () => true } })
-  const listens = vi.spyOn(window, 'addEventListener')
   close = openDraft(till)
-  const isKept = () => expect(listens).toHaveBeenCalledWith('pagehide', expect.anything())
-  await vi.waitFor(isKept, { timeout: 10_000 })
-  listens.mockRestore()
+  await vi.waitFor(() => expect(till.getState().isReady).toBe(true), { timeout: 10_000 })
 }
 
 const bill = () => till.getState().bill

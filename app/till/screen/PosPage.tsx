@@ -85,7 +85,9 @@ export function TillScreen({ till, onBack }: { till: Till; onBack: () => void })
 
 function Cart({ till }: { till: Till }) {
   const isEmpty = useStore(till, state => state.bill.lines.length === 0)
+  const isReady = useStore(till, state => state.isReady)
   if (!isEmpty) return <CartTable till={till} />
+  if (!isReady) return null
   return (
     <div className="till-empty">
       <Icon of={cart} size={44} />

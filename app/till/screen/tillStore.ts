@@ -43,6 +43,8 @@ export interface TillState {
   bill: Bill
   /** By `cart_item_id`; "bill" marks a new discount on the whole bill. */
   marks: Readonly<Record<string, RowMark>>
+  /** The bill that was left, if there was one, is back. */
+  isReady: boolean
   /** While a payment is being stored, the draft still holds its bill. */
   isDraftHeld: boolean
   entry: {
@@ -89,6 +91,7 @@ export function createTillStore(scope: TillScope, leave: () => void = () => {}):
   const store = createStore<TillState>(() => ({
     bill: emptyBill(),
     marks: {},
+    isReady: false,
     isDraftHeld: false,
     entry: { searchText: '', results: [], resultFocus: -1, keypadTarget: null },
     layers: [],
