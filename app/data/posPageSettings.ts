@@ -73,7 +73,7 @@ export async function fetchPosPageSettings(force = false): Promise<PosPageSettin
 
 async function read(user: PosScope | null): Promise<PosPageSettings> {
   const before = changes
-  if (!(await hasToken())) return localCopy(user)
+  if (!posScopeKey(user) || !(await hasToken())) return localCopy(user)
   const unsent = readUnsent(user)
   const answer = await callServer<Answer>(PATH, {
     ...(unsent.length > 0 && { method: 'PUT', body: posPageToApiBody(localCopy(user), unsent) }),

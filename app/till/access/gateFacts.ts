@@ -1,3 +1,4 @@
+import { fetchPosPageSettings } from '../../data/posPageSettings'
 import {
   findOpenRegisterForPosCashierSession,
   getAllOpenRegisters,
@@ -16,6 +17,8 @@ import type { GateFacts, GateIntent } from './gate'
 
 /** Read anew for each decision: nothing is decided on what was true a moment ago. */
 export async function collectPosGateFacts(till: Till, intent: GateIntent): Promise<GateFacts> {
+  // Whether registers are counted by hand is the branch's choice.
+  await fetchPosPageSettings()
   const daily = isSkipCashRegistryEnabled() ? await ensureSkipCashRegistryDay() : null
   const [isOwnerOrAdmin, cashiers, registers, currentSession] = await Promise.all([
     readOwnerOrAdmin(),
