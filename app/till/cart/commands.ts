@@ -1,4 +1,5 @@
 import { sumOf, toCents } from '../../../common/money'
+import { playErrorBeep } from '../screen/feedback'
 import { clearSearch, openLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
 import { findLine } from './bill'
@@ -38,6 +39,7 @@ export function runCommand(till: Till, text: string, from: 'search' | 'keypad' =
   if (sign === '+') {
     if (!line || number === 0) return false
     if (addQuantityToSelectedItem(till, number)) clearCommand(till, typed)
+    else playErrorBeep()
     return true
   }
   if (sign === '%' && number > 100) return false

@@ -10,6 +10,8 @@ interface NoticeProps {
   /** In milliseconds; 0 keeps it. */
   duration: number
   tone: 'good' | 'plain' | 'warn'
+  /** Over the search bar instead of the last lines of the bill. */
+  isAbove?: boolean
   /** What the notice offers. `run` follows once the notice is gone. */
   action?: { label: string; hint?: string; run: () => void } | null
   onGone: () => void
@@ -17,7 +19,7 @@ interface NoticeProps {
 }
 
 /** One line over the till. A tap or a swipe to the left takes it away before its time. */
-export function Notice({ duration, tone, action, onGone, children }: NoticeProps) {
+export function Notice({ duration, tone, isAbove = false, action, onGone, children }: NoticeProps) {
   const [isLeaving, setLeaving] = useState(false)
   const [offset, setOffset] = useState(0)
   const drag = useRef<{ startX: number; isMoved: boolean } | null>(null)
@@ -64,7 +66,7 @@ export function Notice({ duration, tone, action, onGone, children }: NoticeProps
     <div
       role="status"
       className={classes('till-notice', `till-notice--${tone}`, isLeaving && 'till-notice--leaving')}
-      style={{ translate: `${offset}px`, ...placeOverCart() }}
+      style={{ translate: `${offset}px`, ...placeOver(isAbove ? '.till-search' : '.till-cart') }}
       onPointerDown={event => {
         if (event.target instanceof Element && event.target.closest('button')) return
         drag.current = { startX: event.clientX, isMoved: false }
@@ -85,9 +87,10 @@ export function Notice({ duration, tone, action, onGone, children }: NoticeProps
   )
 }
 
-/** At the lower edge of the cart, whose newest lines stand above, and clear of the keys. */
-function placeOverCart() {
-  const cart = document.querySelector('.till-cart')?.getBoundingClientRect()
-  if (!cart?.width) return {}
-  return { left: cart.left + 12, width: cart.width - 24, bottom: innerHeight - cart.bottom + 12 }
+/** Clear of the keys. At the lower edge of the cart, whose newest lines stand above. */
+function placeOver(selector: string) {
+  const place = document.querySelector(selector)?.getBoundingClientRect()
+  if (!place?.width) return {}
+  const gap = place.height > 100 ? 12 : 0
+  return { left: place.left + gap, width: place.width - 2 * gap, bottom: innerHeight - place.bottom + gap }
 }

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { useStore } from 'zustand'
 import { hideOutOfStockBanner, type OutOfStockRequest, type ToastRequest } from './feedback'
 import { Notice } from './Notice'
 import { openLayer } from './openLayers'
@@ -31,12 +32,15 @@ const hasMessage = ({ message }: ToastRequest) => message
 /** The one line in which the till says what came of something. */
 export function TillToast({ till }: { till: Till }) {
   const [toast, remove] = useNewest('posToast', hasMessage)
+  // A form has its buttons where the toast would be.
+  const isFormOpen = useStore(till, ({ layers }) => layers.some(({ name }) => !name.startsWith('search')))
   if (!toast) return null
   const { message, barcode, duration = TOAST_MS } = toast.request
   const addNewItem = () => openLayer(till, 'newItem', { barcode: barcode ?? '', add_to_inventory: true })
   return (
     <Notice
       key={toast.id}
+      isAbove={isFormOpen}
       tone={message.startsWith('Added:') ? 'good' : 'plain'}
       duration={barcode && duration > 0 ? Math.max(WITH_KEY_MS, duration) : duration}
       action={barcode ? { label: 'Add New Item', run: addNewItem } : null}

@@ -66,8 +66,11 @@ export function TillScreen({ till, onBack }: { till: Till; onBack: () => void })
           <UnsavedSales till={till} />
           <div className="till-cart">
             <CartHeader till={till} />
-            <Cart till={till} />
-            <SearchOverlay till={till} />
+            {/* What the customer pays stays in sight while something is searched or an amount is typed. */}
+            <div className="till-body">
+              <Cart till={till} />
+              <SearchOverlay till={till} />
+            </div>
             <DialogHost till={till} />
           </div>
         </section>

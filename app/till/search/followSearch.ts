@@ -1,5 +1,6 @@
 import { isLowEndDevice } from '../../foundation/performance'
 import { catalogue } from '../catalogue/catalogue'
+import { readTender } from '../payment/paymentKeys'
 import { closeLayer, openLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
 
@@ -12,9 +13,13 @@ export function followSearch(till: Till): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined
 
   function search() {
-    const { searchText } = till.getState().entry
-    till.setState(({ entry }) => ({ entry: { ...entry, results: catalogue.search(searchText) } }))
-    timer = setTimeout(openLayer, OPEN_AFTER_MS, till, 'searchResults')
+    const { entry, bill } = till.getState()
+    const results = catalogue.search(entry.searchText)
+    till.setState({ entry: { ...entry, results } })
+    // Money that the customer hands over is no new item.
+    const isTender = bill.lines.length > 0 && results.length === 0 && readTender(entry.searchText)
+    if (isTender) closeLayer(till, 'searchResults')
+    else timer = setTimeout(openLayer, OPEN_AFTER_MS, till, 'searchResults')
   }
 
   const stopText = till.subscribe(({ entry }, former) => {
