@@ -121,6 +121,8 @@ export type AppEvents = {
   // The till
   saleInProgressChanged: { active: boolean }
   posPageActivated: None
+  /** The shell of the device has read a code for the till. */
+  'tavro-pos-barcode': string | None
   /** A committed bill sold vouchers or was paid with them. */
   vouchersUsed: { sold: VoucherSale[]; redeemed: { code: string; amount: number }[] }
   billsUpdated: { sale_number?: Id; action?: string; bill?: unknown } | None

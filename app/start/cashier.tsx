@@ -20,6 +20,7 @@ import { setAlertSessionSource } from '../foundation/shells/businessAlerts'
 import { lsUnderscore } from '../foundation/slot'
 import { startStorageMonitor } from '../foundation/storageMonitor'
 import { APP_VERSION } from '../foundation/version'
+import { whenIdle } from '../foundation/whenIdle'
 import { startOfflineDBUpkeep } from '../storage/maintenance'
 import { setScopeSource } from '../storage/scope'
 import { repairRowsByIds } from '../sync/integrity/repairRows'
@@ -28,7 +29,6 @@ import { installContextMenuGuard } from '../ui/contextMenuGuard'
 import { App } from './App'
 import { blockZoom } from './blockZoom'
 import { reportUnhandledErrors } from './unhandledErrors'
-import { whenIdle } from './whenIdle'
 
 const RUNS_WELL_AFTER_MS = 15_000
 const HAS_STARTED_AFTER_MS = 10_000

@@ -4,6 +4,7 @@ import { useStore } from 'zustand'
 import { usePermissions } from '../../auth/permissions'
 import type { SessionUser } from '../../auth/types'
 import { posScopeKey } from '../../data/tillScope'
+import { whenIdle } from '../../foundation/whenIdle'
 import { Icon } from '../../ui/Icon'
 import { cart } from '../../ui/icons'
 import { CashierLock } from '../access/CashierLock'
@@ -38,8 +39,9 @@ function MountedTill({ scope, onBack }: { scope: TillScope; onBack: () => void }
     const mounted = createTillStore(scope, onBack)
     const stop = followTill(mounted)
     setTill(mounted)
-    void loadDialogs()
+    const forgetDialogs = whenIdle(() => void loadDialogs(), { atLatestMs: 5_000, otherwiseMs: 2_000 })
     return () => {
+      forgetDialogs()
       stop()
       mounted.end()
     }

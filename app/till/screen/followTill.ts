@@ -6,6 +6,7 @@ import { followAccess } from '../access/followAccess'
 import { catalogue } from '../catalogue/catalogue'
 import { followPaymentMethods } from '../payment/followPaymentMethods'
 import { openDraft } from '../payment/openDraft'
+import { handleBarcodeScan } from '../search/enter'
 import { followSearch } from '../search/followSearch'
 import { getAudioContext } from './feedback'
 import { listenToKeys } from './keys'
@@ -21,6 +22,7 @@ export function followTill(till: Till): () => void {
     catalogue.start(till.scope),
     followSearch(till),
     listenToKeys(till),
+    onAppEvent('tavro-pos-barcode', code => code?.trim() && handleBarcodeScan(till, code)),
     followRegister(till),
     followAccess(till),
   ]

@@ -1,6 +1,7 @@
 import './search.css'
 import { type ReactNode, useEffect, useRef, useState } from 'react'
 import { useStore } from 'zustand'
+import { onAppEvent } from '../../foundation/events'
 import { markUiActivity } from '../../storage/busy'
 import { Icon } from '../../ui/Icon'
 import { IconButton } from '../../ui/IconButton'
@@ -27,7 +28,11 @@ export function SearchBar({
 
   // With a mouse and real keys the caret shows where they type.
   useEffect(() => {
-    if (matchMedia('(pointer: fine)').matches) field.current?.focus()
+    const focus = () => {
+      if (matchMedia('(pointer: fine)').matches) field.current?.focus()
+    }
+    focus()
+    return onAppEvent('posPageActivated', focus)
   }, [])
 
   // What was typed has been taken: the screen keyboard gives the bill back.
