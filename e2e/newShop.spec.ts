@@ -8,12 +8,12 @@ for (const kind of ['till', 'phone'] as const) {
     const device = await newDevice(kind)
     const shop = await openShop(device)
     // A phone's header has room for the branch alone.
-    const home = device.page.getByText(kind === 'till' ? shop.business : shop.branch)
+    const home = () => device.page.getByText(kind === 'till' ? shop.business : shop.branch)
     await device.page.reload()
-    await expect(home).toBeVisible()
+    await expect(home()).toBeVisible()
 
     await device.goOffline()
     await device.restart()
-    await expect(home).toBeVisible()
+    await expect(home()).toBeVisible()
   })
 }

@@ -28,3 +28,16 @@ test('the application opens, and its device can lose the network and single answ
   await expect(log('lost')).rejects.toThrow('Failed to fetch')
   expect(await log('heard')).toBe(200)
 })
+
+test('the sign-in screen needs at most 150 KB of JavaScript', async ({ newDevice }) => {
+  const { page } = await newDevice()
+  await page.goto('/app/')
+  await expect(page.getByLabel('Username or Email')).toBeVisible()
+  const sizes = await page.evaluate(() =>
+    performance
+      .getEntriesByType('resource')
+      .filter((entry): entry is PerformanceResourceTiming => entry.name.endsWith('.js'))
+      .map(entry => entry.encodedBodySize),
+  )
+  expect(sizes.reduce((sum, size) => sum + size, 0)).toBeLessThan(150_000)
+})

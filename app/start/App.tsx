@@ -1,4 +1,4 @@
-import { lazy, Suspense, useEffect, useState } from 'react'
+import { lazy, Suspense, useEffect, useRef, useState } from 'react'
 import { type SessionState, useAuth } from '../auth/session'
 import { ErrorBoundary } from '../foundation/errors/ErrorBoundary'
 import { ErrorDebugPanel } from '../foundation/errors/ErrorDebugPanel'
@@ -11,8 +11,6 @@ import { Spinner } from '../ui/Spinner'
 import { Toasts } from '../ui/Toasts'
 import { useTheme } from '../workspace/useTheme'
 import { rootScreen } from './rootScreen'
-import { createServiceRunner } from './serviceRunner'
-import { services } from './services'
 import { useDeviceAccess } from './useDeviceAccess'
 
 const SignIn = lazy(() => import('../auth/screens/SignIn').then(module => ({ default: module.SignIn })))
@@ -20,7 +18,7 @@ const Register = lazy(() => import('../auth/screens/Register').then(module => ({
 const FirstRunSetup = lazy(() =>
   import('../auth/screens/FirstRunSetup').then(module => ({ default: module.FirstRunSetup })),
 )
-const Dashboard = lazy(() => import('../workspace/Dashboard').then(module => ({ default: module.Dashboard })))
+const Dashboard = lazy(() => import('./shop').then(module => ({ default: module.Dashboard })))
 
 const AppearanceDialog = lazy(() =>
   import('../ui/appearance/dialog/AppearanceDialog').then(module => ({ default: module.AppearanceDialog })),
@@ -28,7 +26,6 @@ const AppearanceDialog = lazy(() =>
 
 const LONGEST_LOADING_MS = 6_000
 const showsErrorPanel = new URLSearchParams(location.search).get('debug') === 'errors'
-const background = createServiceRunner(services)
 
 /** Decides which of the few whole screens the device shows, and keeps the background services running beside them. */
 export function App() {
@@ -39,7 +36,13 @@ export function App() {
   const screen = rootScreen({ ...session, isLoading, isAccessAllowed })
   const isAtWork = screen === 'setup' || screen === 'home'
 
-  useEffect(() => background.follow(isAtWork ? session.user : null), [isAtWork, session.user])
+  useBackgroundServices(isAtWork ? session.user : null)
+
+  // Fetched while the server is asked about this device.
+  const isSignedIn = session.user !== null
+  useEffect(() => {
+    if (isSignedIn) void import('./shop')
+  }, [isSignedIn])
 
   return (
     <>
@@ -61,6 +64,15 @@ export function App() {
       {showsErrorPanel && <ErrorDebugPanel />}
     </>
   )
+}
+
+function useBackgroundServices(user: SessionState['user']): void {
+  const hasRun = useRef(false)
+  useEffect(() => {
+    if (!user && !hasRun.current) return
+    hasRun.current = true
+    void import('./shop').then(({ background }) => background.follow(user))
+  }, [user])
 }
 
 /** Looks as the last person left it. */

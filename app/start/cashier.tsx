@@ -3,10 +3,6 @@ import { registerServiceWorker } from '../agent/registerServiceWorker'
 import { authService } from '../auth/authService'
 import { signedInGoogleAccount } from '../auth/google'
 import { getCurrentUserContext } from '../auth/scope'
-import { setProductRepair } from '../data/products/productRepairs'
-import { getCurrentSession } from '../data/registers/currentSession'
-import { readTillCashier, setTillCashierSource } from '../data/registers/session'
-import { setTillSession } from '../data/sales/tillSession'
 import { installApiFetchLogger, isApiDebugEnabled } from '../foundation/apiDebug'
 import { installDebugErrorLogger } from '../foundation/errors/debugLog'
 import { installErrorCapture } from '../foundation/errors/report'
@@ -23,8 +19,6 @@ import { APP_VERSION } from '../foundation/version'
 import { whenIdle } from '../foundation/whenIdle'
 import { startOfflineDBUpkeep } from '../storage/maintenance'
 import { setScopeSource } from '../storage/scope'
-import { repairRowsByIds } from '../sync/integrity/repairRows'
-import { readPosCashierSession } from '../till/access/cashierSession'
 import { installContextMenuGuard } from '../ui/contextMenuGuard'
 import { App } from './App'
 import { blockZoom } from './blockZoom'
@@ -45,13 +39,7 @@ function preparePage(): void {
 /** Lower floors cannot import who is signed in, so they are told here where to ask. */
 function connectFloors(): void {
   setScopeSource(getCurrentUserContext)
-  setTillSession({
-    getRegisterSession: getCurrentSession,
-    getCashierName: () => readTillCashier()?.name ?? null,
-  })
   setCloudAccountSource(signedInGoogleAccount)
-  setTillCashierSource(readPosCashierSession)
-  setProductRepair(ids => repairRowsByIds('products', ids, { source: 'product_stream_guard' }))
   setAlertSessionSource(async () => {
     const user = await authService.getUser()
     return user && { userId: user.id, businessId: user.business_id, getToken: () => authService.getToken() }

@@ -1,18 +1,16 @@
-import { setRealtimeStatusSource, startOnlinePresencePolling } from '../auth/presence/onlinePresence'
+import { startOnlinePresencePolling } from '../auth/presence/onlinePresence'
 import { followPosPageSettings } from '../data/posPageSettings'
 import { startPendingSales } from '../data/sales/pending/flush'
 import { refreshNativeBusinessAlerts, renewNativeBusinessAlerts } from '../foundation/shells/businessAlerts'
 import { supportsBusinessAlerts } from '../foundation/shells/nativeDevice'
 import { startPrinterDetection } from '../printing/printers/detection'
 import { startReceiptTemplateOfflineSync } from '../printing/receipts/settings/businessReceiptSettings'
-import { startRealtime, webSocketService } from '../sync/realtime/webSocketService'
+import { startRealtime } from '../sync/realtime/webSocketService'
 import { startAutoSync } from '../sync/service/autoSync'
 import { startDowntimeMonitor, stopDowntimeMonitor } from './downtimeMonitor'
 import type { Service } from './serviceRunner'
 
 const ALERTS_EVERY_MS = 20_000
-
-setRealtimeStatusSource(() => webSocketService.getStatus().connected)
 
 /** What runs in the background while somebody is signed in. */
 export const services: Service[] = [
@@ -27,7 +25,10 @@ export const services: Service[] = [
   { follows: ['id', 'business_id', 'branch_id'], start: startAutoSync },
   { follows: ['id', 'business_id', 'branch_id'], start: startPendingSales },
   { follows: ['id', 'business_id', 'branch_id'], start: followPosPageSettings },
-  { follows: ['id', 'business_id'], start: startReceiptTemplateOfflineSync },
+  {
+    follows: ['id', 'business_id'],
+    start: user => (user.business_id ? startReceiptTemplateOfflineSync() : undefined),
+  },
   { follows: ['id', 'business_id'], start: keepBusinessAlerts },
   { follows: ['id', 'business_id'], start: startOnlinePresencePolling },
   { follows: ['id', 'business_id', 'branch_id'], start: startPrinterDetection },

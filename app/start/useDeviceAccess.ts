@@ -7,9 +7,12 @@ import { emitAppEvent, onAppEvent } from '../foundation/events'
 /** Read once by the sign-in screen, which then explains why nobody is signed in. */
 const BLOCKED_NOTICE = 'tavro_device_blocked_notice'
 
+/** Longer than a good connection takes. Behind a dead one a cashier does not wait for the request to give up. */
+const PATIENCE_MS = 2_000
+
 /**
  * False until the server was asked whether this person may use this device. When it cannot be asked he may: an
- * offline till must sell, and the server refuses a blocked device by itself.
+ * offline till must sell, and the server refuses a blocked device by itself. A late "no" still signs him out.
  */
 export function useDeviceAccess({ user }: Pick<SessionState, 'user'>): boolean {
   const userId = user?.id ?? null
@@ -21,6 +24,7 @@ export function useDeviceAccess({ user }: Pick<SessionState, 'user'>): boolean {
   useEffect(() => {
     if (userId === null) return
     let isCurrent = true
+    const patience = setTimeout(() => setAllowedUser(userId), PATIENCE_MS)
     const check = async () => {
       const isBlocked = await isDeviceBlocked().catch(() => false)
       // The block may have ended the session before this answer came.
@@ -30,6 +34,7 @@ export function useDeviceAccess({ user }: Pick<SessionState, 'user'>): boolean {
     void check()
     return () => {
       isCurrent = false
+      clearTimeout(patience)
     }
   }, [userId])
 

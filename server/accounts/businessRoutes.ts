@@ -112,6 +112,7 @@ async function createBusiness(
   form: BusinessForm,
   isOnboarding: boolean,
 ): Promise<{ business: Business; isResumed: boolean }> {
+  const filled: Partial<BusinessForm> = Object.fromEntries(Object.entries(form).filter(([, value]) => value))
   let earlier: Business | undefined
   let isResumed = false
   let id = 0
@@ -123,13 +124,18 @@ async function createBusiness(
       const unfinished = isOnboarding ? own.find(item => !item.hasBranches)?.business : undefined
       isResumed = unfinished !== undefined
       earlier = unfinished ?? own.find(({ business }) => isSame(business, form))?.business
-      if (earlier) return []
+      // What somebody types again after a reload is newer; fields that he leaves empty now keep what they had.
+      if (earlier && isResumed && !isSame<Partial<BusinessForm>>(earlier, filled)) id = earlier.id
+      if (earlier) return id ? [id] : []
       if (own.some(({ business }) => isSameName(business.business_name, form.business_name)))
         throw new Refusal(409, 'You already have a business of this name. Please choose another name.')
       id = await newBusinessId(tx)
       return [id]
     },
-    async records => earlier ?? foundBusiness(records, id, person.id, form),
+    async records => {
+      if (!earlier) return foundBusiness(records, id, person.id, form)
+      return id ? records.update('businesses', earlier, filled) : earlier
+    },
   )
   return { business, isResumed }
 }

@@ -56,7 +56,7 @@ test('from the first code to a shop with a branch, with every answer lost once',
   expect(Math.abs(issued - Date.now() / 1000)).toBeLessThan(60)
 
   const { call } = callerOf(server, user, access_token)
-  const business = { ...businessForm('Asha Stores'), onboarding: true }
+  const business = { ...businessForm('Asha Stores'), city: 'Galle', onboarding: true }
   const [first, again] = await Promise.all([
     call('POST', '/api/v1/branches/businesses', business),
     call('POST', '/api/v1/branches/businesses', business),
@@ -64,6 +64,11 @@ test('from the first code to a shop with a branch, with every answer lost once',
   expect([first.body.resumed, again.body.resumed].sort()).toEqual([false, true])
   expect(first.body.data).toEqual(again.body.data)
   const businessId = first.body.data.id
+  const renamed = { ...business, business_name: 'Asha & Sons', city: '' }
+  expect((await call('POST', '/api/v1/branches/businesses', renamed)).body).toMatchObject({
+    resumed: true,
+    data: { id: businessId, business_name: 'Asha & Sons', city: 'Galle' },
+  })
   expect((await call('GET', '/api/v1/auth/me')).body).toMatchObject({
     business_id: businessId,
     branch_id: null,

@@ -66,7 +66,7 @@ export function BranchDialog({ business, branch, onClose, onSaved }: BranchDialo
       <form id={formId} className="grid gap-4" noValidate onSubmit={submit}>
         <p className="text-muted [overflow-wrap:anywhere]">Business: {business.name}</p>
         <Message isFault>{task.fault}</Message>
-        <BranchInputs fields={fields} onChange={setFields} isBusy={task.isBusy} />
+        <BranchInputs fields={fields} onChange={setFields} isBusy={task.isBusy} autoFocus />
         <fieldset className="mt-2 grid gap-4 sm:grid-cols-2">
           <legend className="contents">
             <span className="text-md font-semibold sm:col-span-2">Social Media Links</span>

@@ -7,10 +7,11 @@ interface BranchInputsProps {
   fields: BranchFields
   onChange: (fields: BranchFields) => void
   isBusy: boolean
+  autoFocus?: boolean
 }
 
 /** What is asked about a branch, when it is new and ever after. */
-export function BranchInputs({ fields, onChange, isBusy }: BranchInputsProps) {
+export function BranchInputs({ fields, onChange, isBusy, autoFocus }: BranchInputsProps) {
   const field = (name: keyof BranchFields) => ({
     value: fields[name],
     disabled: isBusy,
@@ -24,7 +25,7 @@ export function BranchInputs({ fields, onChange, isBusy }: BranchInputsProps) {
         placeholder="Enter branch name"
         className="sm:col-span-6"
         required
-        autoFocus
+        autoFocus={autoFocus}
         {...field('branch_name')}
       />
       <ContactInputs field={field} />

@@ -11,6 +11,9 @@ interface BranchFormProps {
   onSubmit: () => void
 }
 
+/** Not into a field: the second half of a double Enter on the step before would finish the set-up. */
+const focus = (heading: HTMLElement | null) => heading?.focus()
+
 export function BranchForm({ fields, onChange, isBusy, onBack, onSubmit }: BranchFormProps) {
   function submit(event: FormEvent) {
     event.preventDefault()
@@ -20,7 +23,9 @@ export function BranchForm({ fields, onChange, isBusy, onBack, onSubmit }: Branc
   return (
     <form className="grid gap-6" onSubmit={submit}>
       <header className="grid gap-1.5">
-        <h2 className="text-lg font-semibold">Create Your First Branch</h2>
+        <h2 ref={focus} tabIndex={-1} className="text-lg font-semibold outline-none">
+          Create Your First Branch
+        </h2>
         <p className="text-sm text-muted">Set up your main branch location</p>
       </header>
       <BranchInputs {...{ fields, onChange, isBusy }} />

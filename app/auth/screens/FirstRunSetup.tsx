@@ -44,6 +44,13 @@ export function FirstRunSetup({ user, onComplete = () => location.reload() }: Fi
   })
   const task = useTask()
 
+  /** Another window may have finished the set-up, or a try whose answer was lost: nothing is made twice. */
+  async function unlessFinished(save: () => Promise<void>) {
+    const known = await authService.getCurrentUser().catch(() => null)
+    if (known?.business_id && known.branch_id && !saved.branchId) return onComplete()
+    await save()
+  }
+
   /** Coming back with "Back" changes the saved business instead of creating a second one. */
   async function saveBusiness() {
     const reply = saved.businessId
@@ -78,12 +85,9 @@ export function FirstRunSetup({ user, onComplete = () => location.reload() }: Fi
     const reply = branchId
       ? await businessBranchService.updateBranch(branchId, branch)
       : await businessBranchService.createBranch(businessId, branch)
+    if (!reply.success) throw new Error(reply.message)
     const known = await authService.getCurrentUser().catch(() => authService.user)
-    // When only the answer of an earlier try was lost, the branch is there already and a second one is refused.
-    if (!reply.success && !known?.branch_id) throw new Error(reply.message)
-    if (!known?.business_id || !known.branch_id) {
-      await noteOnUser(businessId, (reply.success && reply.data?.id) || branchId)
-    }
+    if (!known?.business_id || !known.branch_id) await noteOnUser(businessId, reply.data?.id ?? branchId)
     onComplete()
   }
 
@@ -103,7 +107,7 @@ export function FirstRunSetup({ user, onComplete = () => location.reload() }: Fi
             fields={business}
             onChange={setBusiness}
             isBusy={task.isBusy}
-            onSubmit={() => task.run(saveBusiness, 'Failed to create business')}
+            onSubmit={() => task.run(() => unlessFinished(saveBusiness), 'Failed to create business')}
           />
         ) : (
           <BranchForm
@@ -111,7 +115,7 @@ export function FirstRunSetup({ user, onComplete = () => location.reload() }: Fi
             onChange={setBranch}
             isBusy={task.isBusy}
             onBack={() => setStep(1)}
-            onSubmit={() => task.run(saveBranch, 'Failed to create branch')}
+            onSubmit={() => task.run(() => unlessFinished(saveBranch), 'Failed to create branch')}
           />
         )}
       </div>

@@ -62,10 +62,14 @@ export function Register({ onRegisterSuccess, onShowLogin }: RegisterProps) {
     }, 'Registration failed. Please try again.')
   }
 
+  /** The button stays off until all is right, so whoever leaves a wrong field learns it there. */
+  const showFault = (name: keyof Faults) => setFaults({ ...faults, [name]: current[name] })
+
   const field = (name: keyof typeof values) => ({
     value: values[name],
-    fault: name === 'fullName' ? undefined : faults[name],
+    fault: name === 'fullName' ? undefined : faults[name] && current[name],
     disabled: task.isBusy,
+    onBlur: () => name !== 'fullName' && values[name] && showFault(name),
     onChange(text: string) {
       setValues({ ...values, [name]: text })
       setFaults({ ...faults, [name]: '' })
@@ -109,6 +113,7 @@ export function Register({ onRegisterSuccess, onShowLogin }: RegisterProps) {
           value={mobile.phone}
           fault={faults.phone}
           disabled={task.isBusy}
+          onBlur={() => mobile.phone && showFault('phone')}
           onChange={text => {
             mobile.setPhone(text)
             setFaults({ ...faults, phone: '', code: '' })

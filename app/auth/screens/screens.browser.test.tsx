@@ -108,7 +108,10 @@ test('the set-up makes one business and one branch, whatever is pressed twice or
   await field('Phone *').fill('0771234567')
   await field('Address').fill('24 Peradeniya Road')
   await userEvent.keyboard('{Enter}{Enter}')
+  await expect.element(field('Branch Name *')).toBeVisible()
   await expect.element(field('Address')).toHaveValue('24 Peradeniya Road')
+  // The second half of a slow double press comes when the next step is there already.
+  await userEvent.keyboard('{Enter}')
   await button('Back').click()
   await button('Continue to Branch Setup').click()
   await button('Finish Setup').click()

@@ -1,0 +1,24 @@
+import { setRealtimeStatusSource } from '../auth/presence/onlinePresence'
+import { setProductRepair } from '../data/products/productRepairs'
+import { getCurrentSession } from '../data/registers/currentSession'
+import { readTillCashier, setTillCashierSource } from '../data/registers/session'
+import { setTillSession } from '../data/sales/tillSession'
+import { repairRowsByIds } from '../sync/integrity/repairRows'
+import { webSocketService } from '../sync/realtime/webSocketService'
+import { readPosCashierSession } from '../till/access/cashierSession'
+import { createServiceRunner } from './serviceRunner'
+import { services } from './services'
+
+// All that a signed-in device runs. It is fetched with the session, so that the sign-in screen opens without it.
+
+export { Dashboard } from '../workspace/Dashboard'
+
+setRealtimeStatusSource(() => webSocketService.getStatus().connected)
+setProductRepair(ids => repairRowsByIds('products', ids, { source: 'product_stream_guard' }))
+setTillCashierSource(readPosCashierSession)
+setTillSession({
+  getRegisterSession: getCurrentSession,
+  getCashierName: () => readTillCashier()?.name ?? null,
+})
+
+export const background = createServiceRunner(services)
