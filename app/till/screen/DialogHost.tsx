@@ -1,6 +1,7 @@
 import { type ComponentType, createElement, lazy, Suspense } from 'react'
 import { useStore } from 'zustand'
 import { ImageViewerModal } from '../../ui/ImageViewerModal'
+import { SaleCompleteOffer } from '../payment/SaleCompleteOffer'
 import type { LayerData, LayerName } from './layerNames'
 import { closeLayer, openLayer } from './openLayers'
 import type { Till } from './tillStore'
@@ -31,7 +32,8 @@ const DIALOGS: Dialogs = {
     />
   ),
   payment: dialog(() => import('../payment/PaymentModal'), 'PaymentModal'),
-  saleComplete: dialog(() => import('../payment/SaleCompleteOffer'), 'SaleCompleteOffer'),
+  // At hand from the start: the cashier counts the change by it.
+  saleComplete: SaleCompleteOffer,
   cashRegister: dialog(() => import('../access/CashRegisterLayer'), 'CashRegisterLayer'),
   cashierSignIn: dialog(() => import('../access/CashierEmployeeLoginModal'), 'CashierEmployeeLoginModal'),
   drawerSelection: dialog(() => import('../access/DrawerSelectionModal'), 'DrawerSelectionModal'),
