@@ -14,7 +14,7 @@ const HOUR_MS = 3_600_000
 const formatters = new Map<string, Intl.DateTimeFormat>()
 
 /** Formatters are slow to build and used for every row of a list, so each is built once. */
-export function dateFormatter(locale: string, options: Intl.DateTimeFormatOptions): Intl.DateTimeFormat {
+function dateFormatter(locale: string, options: Intl.DateTimeFormatOptions): Intl.DateTimeFormat {
   const key = locale + JSON.stringify(options)
   let formatter = formatters.get(key)
   if (!formatter) {

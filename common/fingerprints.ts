@@ -229,7 +229,7 @@ function canonicalRow(table: IntegrityTable, row: Row): Row {
 }
 
 /** When the record changed, as its line says it. */
-export const fingerprintTime = (row: Row) => normTs(row.updated_at || row.created_at)
+const fingerprintTime = (row: Row) => normTs(row.updated_at || row.created_at)
 
 export function fingerprintLine(table: IntegrityTable, id: number, row: Row): string {
   const canonical = canonicalRow(table, row)

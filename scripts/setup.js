@@ -14,7 +14,7 @@ export function giveUp(sentence) {
   process.exit(1)
 }
 
-export function checkNode() {
+function checkNode() {
   const [major, minor] = process.versions.node.split('.').map(Number)
   if (major < 20 || (major === 20 && minor < 19))
     giveUp(

@@ -4,7 +4,7 @@ const DAY_MS = 86_400_000
 const REFRESH_AFTER_DAYS = 30
 
 /** The time of issue in seconds; undefined for text that is no token, null for a token that does not say. */
-export function issuedAt(token: string): number | null | undefined {
+function issuedAt(token: string): number | null | undefined {
   try {
     const payload = JSON.parse(atob((token.split('.')[1] ?? '').replace(/-/g, '+').replace(/_/g, '/')))
     return typeof payload.iat === 'number' ? payload.iat : null

@@ -4,7 +4,7 @@ import type { MetaEntry } from './schema'
 import { writeTogether } from './writeTogether'
 
 /** An unreadable entry, which must not be taken for an absent one. */
-export class OfflineMetadataError extends Error {
+class OfflineMetadataError extends Error {
   readonly code = 'OFFLINE_METADATA_UNAVAILABLE'
 
   constructor(key: string, cause: unknown) {

@@ -40,11 +40,7 @@ export async function queueRecordEdit(
  * have arrived, even if only its answer was lost, the edit waits behind it: otherwise the server would keep what was
  * deleted here.
  */
-export async function queueUnsyncedEdit(
-  tx: WriteTransaction,
-  edit: UnsyncedEdit,
-  now: string,
-): Promise<void> {
+async function queueUnsyncedEdit(tx: WriteTransaction, edit: UnsyncedEdit, now: string): Promise<void> {
   const { entities, action, localId, data, create } = edit
   const creates = await readEntries(tx, entities, ['create'], localId)
   const unsent = creates.find(isUnknownToServer)

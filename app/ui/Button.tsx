@@ -13,7 +13,7 @@ export interface ButtonLook {
   busy?: boolean
 }
 
-export function buttonClass(
+function buttonClass(
   { variant = 'primary', size = 'md', block }: ButtonLook,
   ...more: (string | undefined)[]
 ) {

@@ -22,7 +22,7 @@ export const HOME: Omit<Page, 'draw'> = { id: 'dashboard', title: 'Dashboard', i
  * Every page of the workspace. A new page is one entry here; the home page, the drawer and the tabs offer it from then
  * on in the place they keep for its id (tiles.ts, drawerPages.ts, FooterNav.tsx).
  */
-export const PAGES: Page[] = [
+const PAGES: Page[] = [
   {
     id: 'pos',
     title: 'Point of Sale',

@@ -10,7 +10,7 @@ export interface PaymentRow {
 }
 
 /** "credit_sale" is "Credit sale" on paper. */
-export function methodName(method: unknown): string {
+function methodName(method: unknown): string {
   const words = String(method || 'cash')
     .trim()
     .replaceAll('_', ' ')

@@ -98,7 +98,7 @@ export function toLineRecord(line: CostedLine, localId: string, sale: SaleOfLine
 }
 
 /** What a line says about its product and the exchange it belongs to, in every form in which it is stored or sent. */
-export function describeLine(line: SalePayloadItem) {
+function describeLine(line: SalePayloadItem) {
   return {
     item_code: line.item_code || '',
     product_name: line.product_name || '',

@@ -7,7 +7,7 @@ const clean = (value: unknown) =>
     .trim()
     .toLowerCase()
 
-export function isClosedHeldBill(bill: Row | null | undefined): boolean {
+function isClosedHeldBill(bill: Row | null | undefined): boolean {
   return (
     Boolean(bill) && (Boolean(bill?.deleted_at) || ['deleted', 'retrieved'].includes(clean(bill?.status)))
   )

@@ -25,7 +25,7 @@ function isMissing(row: Row, field: string): boolean {
 }
 
 /** Pictures are a list or, in older rows, its JSON text. */
-export function countPictures(pictures: unknown): number {
+function countPictures(pictures: unknown): number {
   if (typeof pictures !== 'string') return Array.isArray(pictures) ? pictures.length : 0
   try {
     const list: unknown = JSON.parse(pictures)

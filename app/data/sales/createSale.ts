@@ -26,7 +26,7 @@ export interface PreparedSale extends LocalSale {
 }
 
 /** Everything that a sale stores and sends, without doing either: for those who store it with records of their own. */
-export async function prepareSale(bill: SalePayload): Promise<PreparedSale> {
+async function prepareSale(bill: SalePayload): Promise<PreparedSale> {
   const context = requirePosWriteScope(await getCurrentUserContext(), bill._scope)
   const { business_id, branch_id } = context
   if (!business_id || !branch_id) throw new Refusal('Sign in to a branch before selling.')

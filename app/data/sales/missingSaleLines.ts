@@ -6,7 +6,7 @@ import { serverIdOf } from '../../storage/records'
 import { getSaleItemRowsForSale } from './saleLines'
 
 /** Further ids are left for another call. */
-export const SALES_PER_REQUEST = 200
+const SALES_PER_REQUEST = 200
 const TIME_LIMIT_MS = 15_000
 
 /** A row of the server as the appliers of sync take it. */

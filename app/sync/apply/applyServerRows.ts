@@ -1,5 +1,5 @@
 import { markTableTouched } from '../../../common/tableNames'
-import { dispatchSyncV3DataUpdated } from '../../data/sync/announceChanges'
+import { dispatchSyncV3DataUpdated } from '../../data/received/announceChanges'
 import { readIncoming, type ServerRow } from './readIncoming'
 import { type ApplyOptions, storeIncoming } from './storeIncoming'
 

@@ -3,7 +3,10 @@ import { NOTHING_WAITS } from '../../data/merge/overlay'
 import { indexWaiting } from '../../data/merge/waiting'
 import { sweepProductLocalOrphans } from '../../data/products/productLocalTwins'
 import { repairIncompleteProducts } from '../../data/products/productRepairs'
-import { dispatchSyncV3DataUpdated, invalidateProductCachesForTables } from '../../data/sync/announceChanges'
+import {
+  dispatchSyncV3DataUpdated,
+  invalidateProductCachesForTables,
+} from '../../data/received/announceChanges'
 import { bulkUpsert } from '../../storage/bulk'
 import { listOutbox } from '../../storage/outbox'
 import { mapInSlices } from '../../storage/pacing'

@@ -3,7 +3,7 @@ import { isServerId } from '../../../common/ids'
 import { resolveChangeTable } from '../../../common/tableNames'
 import { nowIsoUtc } from '../../../common/time'
 import type { Row } from '../../data/merge/overlay'
-import { firstIsoTimestamp, isProvisionalId } from '../../data/sync/changes'
+import { firstIsoTimestamp, isProvisionalId } from '../../data/received/changes'
 
 /** One changed record, as the change stream, another till, an answer or a repair brings it. */
 export interface ServerRow {

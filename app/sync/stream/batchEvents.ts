@@ -1,4 +1,4 @@
-import { productIdsFromChanges } from '../../data/sync/announceChanges'
+import { productIdsFromChanges } from '../../data/received/announceChanges'
 import type { DataUpdatedDetail } from '../../foundation/events'
 import { isRecord } from '../../storage/payloadTimes'
 import type { ServerRow } from '../apply/applyServerRows'

@@ -1,7 +1,7 @@
 import { nowIsoUtc } from '../../../common/time'
 import { authService } from '../../auth/authService'
 import { branchScopeId } from '../../auth/scope'
-import { dispatchSyncV3DataUpdated } from '../../data/sync/announceChanges'
+import { dispatchSyncV3DataUpdated } from '../../data/received/announceChanges'
 import { getOrCreatePosDeviceId } from '../../foundation/device'
 import { emitAppEvent } from '../../foundation/events'
 import { applyServerRows } from '../apply/applyServerRows'

@@ -1,4 +1,4 @@
-import { dispatchSyncV3DataUpdated } from '../../data/sync/announceChanges'
+import { dispatchSyncV3DataUpdated } from '../../data/received/announceChanges'
 import { emitAppEvent } from '../../foundation/events'
 import { deleteByPk, getStoreCount, startingWith } from '../../storage/queries'
 import type { MetaEntry } from '../../storage/schema'
@@ -236,6 +236,6 @@ interface Snapshot {
   changes_wm0?: string
 }
 
-export function reportInterruption(error: unknown): void {
+function reportInterruption(error: unknown): void {
   console.warn('[SyncV3] initial download interrupted; retaining downloaded data', error)
 }

@@ -79,7 +79,7 @@ export interface RepairOptions {
 }
 
 /** The error of a repair that the server ended. */
-export class RepairError extends Error {
+class RepairError extends Error {
   constructor(
     message: string,
     readonly integrityV2: RepairTotals,

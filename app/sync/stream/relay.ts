@@ -1,4 +1,4 @@
-import { isRelayRowInUserBranch } from '../../data/sync/rowScope'
+import { isRelayRowInUserBranch } from '../../data/received/rowScope'
 import { emitAppEvent } from '../../foundation/events'
 import { isUiBusy, isUiRecentlyActive } from '../../storage/busy'
 import { isRecord } from '../../storage/payloadTimes'

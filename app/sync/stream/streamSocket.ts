@@ -105,7 +105,7 @@ function parse(text: unknown): StreamMessage | null {
   }
 }
 
-export function socketAddress(token: string, { business_id, branch_id }: StreamUser): string {
+function socketAddress(token: string, { business_id, branch_id }: StreamUser): string {
   const { wsUrl, endpoints } = getAPIConfig()
   const query = new URLSearchParams({ token })
   if (business_id) query.set('business_id', String(business_id))

@@ -32,7 +32,7 @@ export interface V3State {
 }
 
 /** Cursors are whole numbers from 0 on, whatever was stored. */
-export function toCursorId(value: unknown): number {
+function toCursorId(value: unknown): number {
   const cursor = Math.trunc(Number(value))
   return Number.isFinite(cursor) && cursor > 0 ? cursor : 0
 }

@@ -1,6 +1,6 @@
 import { toEpochMs } from '../../../common/time'
 import { branchScopeId } from '../../auth/scope'
-import { isRowInBranchScope, sameNumericId } from '../../data/sync/rowScope'
+import { isRowInBranchScope, sameNumericId } from '../../data/received/rowScope'
 import { bulkDeleteByPk, forEachByIndexRange } from '../../storage/queries'
 import { matchesSnapshotReceipt } from '../../storage/receipts'
 import { storeOfTable } from '../../storage/records'

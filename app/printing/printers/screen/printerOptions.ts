@@ -23,7 +23,7 @@ export const WINDOWS_QUEUE = 'windows-queue:'
 const SERVICE_NAMES = { receipt: 'Localhost POS', barcode: 'Localhost Barcode' }
 export const ROLE_NAMES = { receipt: 'Receipt', barcode: 'Barcode' }
 
-export function serviceHasPrinter(service: LocalPrintServiceStatus | null, role: PrinterRole): boolean {
+function serviceHasPrinter(service: LocalPrintServiceStatus | null, role: PrinterRole): boolean {
   return !!service?.online && (role === 'receipt' ? service.pos_printer : service.barcode_printer)
 }
 
