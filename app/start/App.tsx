@@ -4,6 +4,7 @@ import { ErrorBoundary } from '../foundation/errors/ErrorBoundary'
 import { ErrorDebugPanel } from '../foundation/errors/ErrorDebugPanel'
 import { ErrorReportToast } from '../foundation/errors/ErrorReportToast'
 import { IndexedDbBlockedWarning } from '../foundation/errors/IndexedDbBlockedWarning'
+import { readSetting } from '../foundation/settingsStore'
 import { deleteAndRecreateDB } from '../storage/clearing'
 import { AppearancePage } from '../ui/appearance/AppearancePage'
 import { useAppearance } from '../ui/appearance/useAppearance'
@@ -101,9 +102,12 @@ function SignedOut() {
   )
 }
 
+/** What was shown last, see entry.ts. The person's own theme is known only when his page is here. */
+const lastTheme = readSetting('tavro_last_theme') ?? undefined
+
 function Waiting() {
   return (
-    <div className="grid h-dvh place-items-center">
+    <div data-theme={lastTheme} className="grid h-dvh place-items-center bg-bg text-ink">
       <Spinner size={40} label="Loading" />
     </div>
   )

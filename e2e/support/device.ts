@@ -69,6 +69,8 @@ export class Device {
       hasTouch: this.kind === 'phone',
       isMobile: this.kind === 'phone',
       timezoneId: 'Asia/Colombo',
+      // Moving backgrounds of many browsers side by side would take the processor from the journeys.
+      reducedMotion: 'reduce',
     })
     this.page = this.context.pages()[0] ?? (await this.context.newPage())
   }

@@ -69,7 +69,7 @@ function Update({ version: { latest, isDownloaded } }: { version: VersionInfo })
         {isRunning ? `Updating…${percent === null ? '' : ` ${percent}%`}` : 'Update Now'}
       </Button>
       {isRunning && percent !== null && (
-        <progress className="w-full" value={percent} max={100} aria-label="Download of the update" />
+        <progress value={percent} max={100} aria-label="Download of the update" />
       )}
       {typeof state === 'object' && (
         <p role="alert" className="text-bad">
