@@ -103,12 +103,16 @@ test('typed by hand, signs act at once and amounts pay', async () => {
   expect([payments(), typed()]).toEqual([['500'], ''])
 })
 
-test('keys left over from a payment do nothing, and a scan among them is dropped whole', async () => {
+test('keys left over from a payment do nothing, and a scan among them serves the next customer', async () => {
   openLayer(till, 'saleComplete', {} as never) // Its content is nothing to the keys.
-  scan('4791234567890')
   press('7')
+  press('Enter')
   await pause()
-  expect([lines(), typed()]).toEqual([[], ''])
+  expect([lines(), typed(), layers()]).toEqual([[], '', ['saleComplete']])
+  scan('4791234567890')
+  press('Enter')
+  await pause()
+  expect([lines(), typed(), layers()]).toEqual([[['4791234567890', 1]], '', []])
 })
 
 test('Escape takes away the top thing only, and never the bill', async () => {

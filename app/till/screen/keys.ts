@@ -6,7 +6,7 @@ import { catalogue } from '../catalogue/catalogue'
 import { functionKeys, hasFunctionKeys } from '../keypad/functionKeys'
 import { handleBarcodeScan, handleKeyboardEnter } from '../search/enter'
 import { createCommandKeys } from './commandKeys'
-import { hideOutOfStockBanner, playErrorBeep } from './feedback'
+import { hideOutOfStockBanner } from './feedback'
 import { moveFocus } from './moveFocus'
 import { isOutOfStockBannerVisible } from './Notices'
 import { clearSearch, closeLayer } from './openLayers'
@@ -85,14 +85,16 @@ export function listenToKeys(till: Till): () => void {
     return action?.run !== undefined
   }
 
-  /** True while keys are left over from the payment, and for a scan that began among them. */
+  /** True while keys are left over from the payment. A scan among them is the next customer's. */
   function isLeftOver({ key, timeStamp }: KeyboardEvent): boolean {
     if (key.length > 1 && key !== 'Enter') return false
     isDropping = timeStamp < blockedUntil || (isDropping && scanner.goesOn(timeStamp))
     if (!isDropping) return false
     if (key !== 'Enter') scanner.add(key, timeStamp)
-    // The cashier hears that the code was not taken.
-    else if (scanner.end(timeStamp)) playErrorBeep()
+    else {
+      const code = scanner.end(timeStamp)
+      if (code) handleBarcodeScan(till, code)
+    }
     return true
   }
 

@@ -1,0 +1,72 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { lsUnderscore } from '../../../foundation/slot'
+import { contents } from '../../../storage/commits/testing'
+import { signIn } from '../../products/testing'
+import { openShop } from '../testing'
+import { flushPendingSales, startPendingSales } from './flush'
+import { listPendingSales, type PendingSale, patchPendingSaleCustomer, rememberPendingSale } from './records'
+
+const scope = { id: 7, business_id: 1, branch_id: 2 }
+const pending = (commit_id: string, fields: object = {}): PendingSale => ({
+  commit_id,
+  kind: 'create',
+  savedAt: '2026-03-01T18:20:00.000Z',
+  saleData: {
+    _scope: scope,
+    _local_id: commit_id,
+    _commit_id: commit_id,
+    _paid_at: '2026-03-01T18:20:00.000Z',
+    _registerSession: {
+      business_id: 1,
+      branch_id: 2,
+      cashier_id: 9,
+      register_number: 'REG-3',
+      employee_name: 'Amal',
+    },
+    sale_number: commit_id,
+    items: [{ product_id: 7, quantity: 1, unit_price: 100 }],
+    ...fields,
+  },
+})
+const sales = async () => (await contents()).tables.filter(row => row.table === 'sales')
+
+beforeEach(async () => {
+  vi.restoreAllMocks()
+  await openShop()
+  signIn()
+})
+
+test('a sale that is finished the next day keeps its time, cashier, register and customer', async () => {
+  await rememberPendingSale(pending('a'))
+  expect(await patchPendingSaleCustomer('a', { customer_name: 'Nimal' })).toBe(true)
+  expect(await patchPendingSaleCustomer('gone', { customer_name: 'Nimal' })).toBe(false)
+  await flushPendingSales()
+  const figures = { cashier_id: 9, cashier_name: 'Amal', register_number: 'REG-3', customer_name: 'Nimal' }
+  expect(await sales()).toMatchObject([{ created_at: '2026-03-01T18:20:00.000Z', ...figures }])
+  expect(await listPendingSales()).toEqual([])
+})
+
+test('what was paid in another branch waits until its person is back there', async () => {
+  await rememberPendingSale(pending('a'))
+  signIn({ branch_id: 3 })
+  await flushPendingSales()
+  expect([await sales(), (await listPendingSales()).length]).toEqual([[], 1])
+  signIn()
+  await flushPendingSales()
+  expect(await sales()).toHaveLength(1)
+})
+
+test('no payment is dropped: not of many, and not of those that an earlier version kept elsewhere', async () => {
+  const key = lsUnderscore('pending_sale_commits')
+  localStorage.setItem(
+    key,
+    JSON.stringify(Array.from({ length: 45 }, (_, index) => pending(`former-${index}`))),
+  )
+  const stop = startPendingSales()
+  await expect.poll(async () => (await sales()).length, { timeout: 20_000 }).toBe(45)
+  stop()
+  localStorage.setItem(key, '[{"commit_id":')
+  startPendingSales()()
+  await expect.poll(() => localStorage.getItem(`${key}_unreadable`)).toBe('[{"commit_id":')
+  expect(localStorage.getItem(key)).toBeNull()
+})
