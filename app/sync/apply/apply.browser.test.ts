@@ -54,6 +54,21 @@ test('a sale whose answer was lost comes back once, and its goods are not taken 
   expect(await stored('sale_items')).toMatchObject([{ pk: 'sale_items:60', local_sale_id: local_id }])
 })
 
+test('an answer gives a record its id and leaves what the change stream has brought meanwhile', async () => {
+  const { local_id } = await sellSoap(3)
+  const answered = (id: number, local_id: unknown) =>
+    applyServerRows([{ entity: 'sales', entity_id: id, action: 'create', data: { local_id } }], {
+      road: 'answer',
+    })
+  await answered(50, local_id)
+  await fromServer(sent('sales', 50, { local_id, notes: 'Edited elsewhere' }))
+  await answered(50, local_id)
+  await answered(51, 'deleted meanwhile')
+  expect(await stored('sales')).toMatchObject([
+    { pk: 'sales:50', total_amount: 300, notes: 'Edited elsewhere', updated_at: at },
+  ])
+})
+
 test('another sale of the same number stays', async () => {
   const { sale_number } = await sellSoap(1)
   await fromServer(sent('sales', 50, { local_id: 'other', sale_number }))

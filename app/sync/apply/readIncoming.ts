@@ -22,9 +22,10 @@ export interface ServerRow {
 
 /**
  * A relay comes from another till, which may know less than the server; everything else is the server's word. A repair
- * also removes copies of a record that lie under other keys.
+ * also removes copies of a record that lie under other keys. An answer only adds to a record that is here: the change
+ * stream may have brought something newer by the time that the answer arrives.
  */
-export type Road = 'server' | 'repair' | 'relay'
+export type Road = 'server' | 'repair' | 'relay' | 'answer'
 
 export interface IncomingRow {
   table: string
@@ -65,7 +66,7 @@ export function readIncoming(row: ServerRow, road: Road): IncomingRow[] {
     action,
     fields: {
       ...withoutPrivateFields(data, isRelay),
-      updated_at: firstIsoTimestamp(data.updated_at, timestamp),
+      ...(road !== 'answer' && { updated_at: firstIsoTimestamp(data.updated_at, timestamp) }),
     },
     receivedAt,
   }

@@ -145,6 +145,7 @@ async function storeRow(work: Work, incoming: IncomingRow, copies: TableRow[]): 
     await replaceGrants(tx, fields, work.waiting)
     return { incoming, row: null, former: null }
   }
+  if (road === 'answer' && !former) return null
   if (road === 'relay') {
     // A part of a record that is not here says nothing, and what the server has returned is no news.
     if (!former && action !== 'create') return null
