@@ -1,9 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createSale } from '../../data/sales/createSale'
 import { openShop } from '../../data/sales/testing'
-import { contents, shop } from '../../storage/commits/testing'
+import { contents, fill, shop } from '../../storage/commits/testing'
 import { getById } from '../../storage/queries'
 import { matchesSnapshotReceipt } from '../../storage/receipts'
+import { makePk } from '../../storage/schema'
 import { importSnapshotFrames, type SnapshotFrame } from './importSnapshot'
 
 const at = '2026-03-01T09:30:00.000Z'
@@ -41,6 +42,16 @@ test('a new snapshot does not give back what was sold meanwhile', async () => {
   })
   await importSnapshotFrames([frame('products', [7], { product_name: 'Soap', stock: 10 })], 2)
   expect((await contents()).products[0]).toMatchObject({ stock: 7, snapshot_epoch: 2 })
+})
+
+test('the first goods of a product that was made here are in its history once', async () => {
+  const opening = { product_id: 7, movement_type: 'in', quantity: 10, notes: 'Initial stock entry' }
+  const pk = makePk('stock_movement', null, 'opening')
+  await fill({
+    stock_movements: [{ ...opening, ...shop, pk, local_id: 'opening', table: 'stock_movements' }],
+  })
+  await importSnapshotFrames([frame('stock_movements', [5], opening)], 2)
+  expect((await contents()).stock_movements).toMatchObject([{ id: 5, quantity: 10 }])
 })
 
 test('a snapshot ends with the session that asked for it', async () => {

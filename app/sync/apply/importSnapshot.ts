@@ -1,7 +1,7 @@
 import { mergeRecord } from '../../data/merge/merge'
 import { NOTHING_WAITS } from '../../data/merge/overlay'
 import { indexWaiting } from '../../data/merge/waiting'
-import { sweepProductLocalOrphans } from '../../data/products/productLocalTwins'
+import { isOpeningStock, sweepProductLocalOrphans } from '../../data/products/productLocalTwins'
 import { repairIncompleteProducts } from '../../data/products/productRepairs'
 import {
   dispatchSyncV3DataUpdated,
@@ -125,7 +125,11 @@ async function readKnown(incoming: readonly IncomingRow[]) {
   ])
   const localIds = new Set(locals.map(row => row.local_id))
   const waiting = indexWaiting(unsent.flat())
-  const isTouchedHere = ({ id, localId }: IncomingRow) =>
-    (localId !== null && localIds.has(localId)) || waiting(table, { id, local_id: localId }, null).isDeleted
+  // Both this device and the server have booked the first goods of a product that was made here.
+  const opened = new Set(locals.filter(isOpeningStock).map(row => row.product_id))
+  const isTouchedHere = ({ id, localId, fields }: IncomingRow) =>
+    (localId !== null && localIds.has(localId)) ||
+    (fields.product_id != null && opened.has(fields.product_id)) ||
+    waiting(table, { id, local_id: localId }, null).isDeleted
   return { stored, isTouchedHere }
 }
