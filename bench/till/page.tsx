@@ -3,6 +3,7 @@ import { authService } from '../../app/auth/authService'
 import { getCurrentUserContext } from '../../app/auth/scope'
 import type { SessionUser } from '../../app/auth/types'
 import { savePosDraft } from '../../app/data/cartDraft'
+import { openRegister } from '../../app/data/registers/openRegister'
 import { bulkUpsert } from '../../app/storage/bulk'
 import { makePk } from '../../app/storage/schema'
 import { setScopeSource } from '../../app/storage/scope'
@@ -73,6 +74,7 @@ const lines = products.slice(0, count('lines')).map((sold, index) => {
     ...(index === 2 && { warranty: '6 months warranty' }),
   }
 })
+if (!query.has('closed')) await openRegister({ openingCash: 5000 })
 savePosDraft(user, { cart: lines, discountAmount: lines.length > 1 ? 100 : 0 })
 
 const root = document.getElementById('root')

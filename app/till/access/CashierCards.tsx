@@ -31,28 +31,36 @@ export function CashierCards({ cashiers, chosen, showsRegisters, isBusy, ...on }
     list.current?.querySelector<HTMLElement>('[aria-pressed="true"]')?.focus()
   }, [chosen, isBusy])
   return (
-    <div ref={list} className="cashier-cards">
-      {cashiers.map(cashier => {
-        const isOpen = showsRegisters && cashier.register !== null
-        return (
-          <button
-            key={cashier.employee.pk}
-            type="button"
-            className="cashier-card"
-            aria-pressed={cashier === chosen}
-            tabIndex={cashier === chosen ? 0 : -1}
-            data-open={isOpen}
-            disabled={isBusy}
-            onClick={() => on.onPress(cashier)}
-          >
-            <Portrait photo={cashier.photo} />
-            <span className="min-w-0 flex-1 truncate">{cashier.name}</span>
-            {cashier.isAdmin && <AdminMark />}
-            {isOpen && <span className="cashier-card__open" title="Register open" />}
-          </button>
-        )
-      })}
-    </div>
+    <section className="grid gap-2" aria-label="Select Cashier">
+      <h3 className="text-muted text-sm">
+        Select Cashier
+        {showsRegisters && cashiers.some(({ register }) => register) && ' — Glowing = register open'}
+      </h3>
+      <div ref={list} className="cashier-cards">
+        {cashiers.map(cashier => {
+          const isOpen = showsRegisters && cashier.register !== null
+          return (
+            <button
+              key={cashier.employee.pk}
+              type="button"
+              className="cashier-card"
+              aria-pressed={cashier === chosen}
+              tabIndex={cashier === chosen ? 0 : -1}
+              data-open={isOpen}
+              disabled={isBusy}
+              onClick={() => on.onPress(cashier)}
+            >
+              <Portrait photo={cashier.photo} />
+              <span className="grid min-w-0 flex-1 gap-0.5">
+                <span className="line-clamp-2 break-words leading-tight">{cashier.name}</span>
+                {cashier.isAdmin && <AdminMark />}
+              </span>
+              {isOpen && <span className="cashier-card__open" title="Register open" />}
+            </button>
+          )
+        })}
+      </div>
+    </section>
   )
 }
 

@@ -116,6 +116,8 @@ export function CashierEmployeeLoginModal({ till, data }: CashierEmployeeLoginMo
       }
       onClose={() => cancelSignIn(till)}
       footer={
+        // Not before there is something else to focus: Enter would leave the till.
+        choice &&
         !isLocked && (
           <Button variant="ghost" className="mr-auto" disabled={isBusy} onClick={() => cancelSignIn(till)}>
             ← Back to Dashboard
@@ -136,7 +138,7 @@ export function CashierEmployeeLoginModal({ till, data }: CashierEmployeeLoginMo
                 ? 'Select a cashier to open POS'
                 : 'Select cashier and enter PIN'}
           </p>
-          <div className={isSeveral ? 'cashier-sign-in' : 'grid gap-5'}>
+          <div className={isSeveral ? 'cashier-sign-in' : 'grid grid-cols-[minmax(0,1fr)] gap-5'}>
             {isSeveral ? (
               <CashierCards
                 cashiers={choice.cashiers}

@@ -24,7 +24,7 @@ export function CashierLock({ till }: { till: Till }) {
     if (isAsking) lockTill(till)
   }
   return (
-    <div className="flex max-w-full items-center gap-3 text-ink">
+    <div className="mt-4 flex max-w-full items-center gap-3 text-ink">
       <span className="truncate" title={cashier.name}>
         {cashier.name}
       </span>

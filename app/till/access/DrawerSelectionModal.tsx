@@ -67,16 +67,18 @@ export function DrawerSelectionModal({ till }: { till: Till }) {
       title={!drawers || hasDrawers ? 'Use register or create new' : 'No open register'}
       onClose={onCancel}
       footer={
-        <>
-          <Button variant="quiet" size="lg" disabled={isBusy} onClick={onCancel}>
-            Cancel
-          </Button>
-          {hasDrawers && (
-            <Button type="submit" form={form} size="lg" busy={isBusy} disabled={!chosen}>
-              Use selected drawer
+        drawers && (
+          <>
+            <Button variant="quiet" size="lg" disabled={isBusy} onClick={onCancel}>
+              Cancel
             </Button>
-          )}
-        </>
+            {hasDrawers && (
+              <Button type="submit" form={form} size="lg" busy={isBusy} disabled={!chosen}>
+                Use selected drawer
+              </Button>
+            )}
+          </>
+        )
       }
     >
       {!drawers && <LoadingArea label="Loading drawers…" />}
@@ -103,6 +105,7 @@ export function DrawerSelectionModal({ till }: { till: Till }) {
                 name={`${form}-drawer`}
                 aria-label={`${drawer.employee ?? drawer.cashier}, ${drawer.number}`}
                 checked={drawer.number === chosen}
+                autoFocus={drawer.number === chosen}
                 disabled={isBusy}
                 onChange={() => setChosen(drawer.number)}
               />
