@@ -1,4 +1,6 @@
+import { newLocalId } from '../../common/ids'
 import { getCurrentUserContext } from '../auth/scope'
+import { addOutboxChange } from '../storage/outbox'
 import { serverIdOf } from '../storage/records'
 import { setScopeSource } from '../storage/scope'
 import { findProductRow } from './products/productLookups'
@@ -10,6 +12,7 @@ import { openRegister } from './registers/openRegister'
 import { getSessionSummary } from './registers/summary'
 import { createSale } from './sales/createSale'
 import { setTillSession } from './sales/tillSession'
+import { listShopRows } from './shopRows'
 
 /**
  * What journeys do at a till without its screen. They load this beside the application, which hears of the changes as
@@ -32,6 +35,24 @@ const services = {
 
   async stockOf(id: number): Promise<unknown> {
     return (await findProductRow(id))?.stock
+  },
+
+  /** He can sign in as soon as the server has made the hash of his PIN. */
+  async addCashier(name: string, pin: string): Promise<void> {
+    const { business_id, branch_id } = await getCurrentUserContext()
+    const data = { name, is_pos_cashier: true, pos_cashier_pin: pin, business_id, branch_id }
+    await addOutboxChange({
+      entity: 'employees',
+      action: 'create',
+      entity_id: null,
+      local_id: newLocalId(),
+      data,
+    })
+  },
+
+  async cashiers(): Promise<string[]> {
+    const employees = await listShopRows('employees')
+    return employees.filter(row => row.pos_cashier_pin_hash).map(({ name }) => String(name))
   },
 
   async sell(productId: number, quantity: number): Promise<string> {

@@ -4,6 +4,8 @@ import { build, type Rollup } from 'vite'
 import { expect } from './test'
 
 type Service =
+  | 'addCashier'
+  | 'cashiers'
   | 'addProduct'
   | 'productId'
   | 'stockOf'
@@ -56,6 +58,12 @@ export const sell = (page: Page, productId: number, quantity = 1) =>
   use<string>(page, 'sell', productId, quantity)
 
 export const localStock = (page: Page, productId: number) => use<number>(page, 'stockOf', productId)
+
+/** An employee who sells with a PIN, known to this device. */
+export async function hireCashier(page: Page, name: string, pin: string): Promise<void> {
+  await use(page, 'addCashier', name, pin)
+  await expect.poll(() => use(page, 'cashiers'), { timeout: 20_000 }).toContain(name)
+}
 
 /** The drawer that is open at this window. */
 export const registerOf = (page: Page) => ({

@@ -1,4 +1,3 @@
-import { fetchPosPageSettings } from '../../data/posPageSettings'
 import {
   findOpenRegisterForPosCashierSession,
   getAllOpenRegisters,
@@ -17,8 +16,7 @@ import type { GateFacts, GateIntent } from './gate'
 
 /** Read anew for each decision: nothing is decided on what was true a moment ago. */
 export async function collectPosGateFacts(till: Till, intent: GateIntent): Promise<GateFacts> {
-  // Whether registers are counted by hand is the branch's choice.
-  await fetchPosPageSettings()
+  // The device follows the branch's choice by itself; no cashier waits for an answer of the server here.
   const daily = isSkipCashRegistryEnabled() ? await ensureSkipCashRegistryDay() : null
   const [isOwnerOrAdmin, cashiers, registers, currentSession] = await Promise.all([
     readOwnerOrAdmin(),

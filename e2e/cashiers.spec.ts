@@ -1,0 +1,71 @@
+import { openShop } from './support/shop'
+import { expect, test } from './support/test'
+import { hireCashier, serverRecords } from './support/till'
+
+test('cashiers take turns at a till with the keyboard alone, without a network', async ({ newDevice }) => {
+  const till = await newDevice()
+  const { page } = till
+  const { keyboard } = page
+  const dialog = (name: string) =>
+    page.getByRole('dialog', { name }).or(page.getByRole('alertdialog', { name }))
+  const pressUntilFocused = async (key: string, name: string) => {
+    const button = page.getByRole('button', { name, exact: true })
+    await expect(button).toBeVisible()
+    while (!(await button.evaluate(element => element === document.activeElement))) await keyboard.press(key)
+    await keyboard.press('Enter')
+  }
+  const enterPin = async (pin: string, ...before: string[]) => {
+    await expect(page.getByText('Enter PIN', { exact: true })).toBeVisible()
+    for (const key of before) await keyboard.press(key)
+    await keyboard.type(pin, { delay: 50 })
+  }
+  const openRegister = async (cashier: string) => {
+    await expect(dialog('Open Cash Register')).toContainText(`${cashier}, count the starting cash`)
+    await keyboard.type('1')
+    await pressUntilFocused('Enter', 'Open Register')
+    await expect(dialog('Open Cash Register')).toBeHidden()
+  }
+
+  await openShop(till)
+  await hireCashier(page, 'Amal', '1234')
+  await hireCashier(page, 'Bina', '5678')
+  await till.goOffline()
+  await page.getByRole('button', { name: 'Open Point of Sale' }).press('Enter')
+  await enterPin('1234')
+  await openRegister('Amal')
+
+  // A reload and a break ask for the PIN at most.
+  await page.reload()
+  await page.getByRole('button', { name: 'Open Point of Sale' }).press('Enter')
+  await pressUntilFocused('Tab', 'Lock POS')
+  await keyboard.press('Enter')
+  for (const wrong of ['5678', '0000', '1111']) {
+    await enterPin(wrong)
+    await expect(page.getByText('Invalid PIN')).toBeVisible()
+  }
+  await enterPin('1234')
+  await expect(page.getByText(/Too many wrong PINs. Try again in \d seconds/)).toBeVisible()
+  await expect(async () => {
+    await enterPin('1234')
+    await expect(dialog('POS Locked')).toBeHidden({ timeout: 1000 })
+  }).toPass()
+
+  await page.getByRole('button', { name: 'Close register' }).press('Enter')
+  await expect(page.getByLabel('Rs. 5,000')).toBeFocused()
+  await keyboard.type('1')
+  await pressUntilFocused('Enter', 'Close Register')
+  for (const name of ['Close Register', 'Done']) {
+    await expect(page.getByRole('button', { name, exact: true }).last()).toBeFocused()
+    await keyboard.press('Enter')
+  }
+  await enterPin('5678', 'ArrowDown')
+  await openRegister('Bina')
+
+  await till.goOnline()
+  await expect
+    .poll(() => serverRecords(page, 'cash_registers'), { timeout: 40_000 })
+    .toMatchObject([
+      { employee_name: 'Amal', status: 'closed', closing_cash: 5000 },
+      { employee_name: 'Bina', status: 'open' },
+    ])
+})
