@@ -4,11 +4,9 @@ import { shouldHoldSaleSync } from '../../../../common/sale/lineKinds'
 import type { SalePayload, SalePayloadItem } from '../../../../common/sale/records'
 import { getCurrentUserContext } from '../../../auth/scope'
 import { IDB_NAMES } from '../../../foundation/slot'
-import { serverIdOf } from '../../../storage/records'
 import { findProductRow } from '../../products/productLookups'
 import { isSameScope, type PosScope } from '../../tillScope'
 import { type CreatedSale, createSale } from '../createSale'
-import { findSaleRowByAnyId } from '../findSale'
 import { type UpdatedSale, updateSale } from '../updateSale'
 import { changePendingSale, forgetPendingSale, type PendingSale } from './records'
 
@@ -21,11 +19,10 @@ export type CommittedSale = CreatedSale | UpdatedSale
 export async function commitPendingSale(pending: PendingSale): Promise<CommittedSale | null> {
   const { commit_id, sale_id, kind, hold } = pending
   const saleData = await withProductIds(pending.saleData)
-  const isEdit = kind === 'update'
-  if (hold && (shouldHoldSaleSync(saleData.items) || (isEdit && (await isHeldSale(sale_id))))) return null
+  if (hold && shouldHoldSaleSync(saleData.items)) return null
   let sale: CommittedSale
   try {
-    sale = isEdit ? await updateSale(sale_id, saleData) : await createSale(saleData)
+    sale = kind === 'update' ? await updateSale(sale_id, saleData) : await createSale(saleData)
   } catch (error) {
     // Whoever has just switched the branch switches back: then it goes through.
     if (error instanceof Refusal && (await isScopeOfUser(saleData._scope))) {
@@ -39,12 +36,6 @@ export async function commitPendingSale(pending: PendingSale): Promise<Committed
   // The sale is there. A record that stays is committed once more, which changes nothing.
   await settle.catch(error => console.warn('[pending sale] The record stays for now:', error))
   return sale
-}
-
-/** Its edits stand here already and follow once the server knows the sale. */
-async function isHeldSale(id: unknown): Promise<boolean> {
-  const sale = await findSaleRowByAnyId(id)
-  return Boolean(sale?._server_sync_hold && !serverIdOf(sale))
 }
 
 export async function isScopeOfUser(scope: PosScope | null | undefined): Promise<boolean> {
