@@ -9,6 +9,7 @@ import { openDraft } from '../payment/openDraft'
 import { handleBarcodeScan } from '../search/enter'
 import { followSearch } from '../search/followSearch'
 import { getAudioContext } from './feedback'
+import { guardForms } from './guardForms'
 import { listenToKeys } from './keys'
 import type { Till } from './tillStore'
 
@@ -22,6 +23,7 @@ export function followTill(till: Till): () => void {
     catalogue.start(till.scope),
     followSearch(till),
     listenToKeys(till),
+    guardForms(till),
     onAppEvent('tavro-pos-barcode', code => code?.trim() && handleBarcodeScan(till, code)),
     followRegister(till),
     followAccess(till),

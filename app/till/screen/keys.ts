@@ -1,6 +1,5 @@
 import { isPosInBackground } from '../../foundation/performance'
 import { markUiActivity } from '../../storage/busy'
-import { isLayerOpen } from '../../ui/layers'
 import { handleKeyboardBackspace } from '../cart/typing'
 import { catalogue } from '../catalogue/catalogue'
 import { functionKeys, hasFunctionKeys } from '../keypad/functionKeys'
@@ -9,7 +8,7 @@ import { createCommandKeys } from './commandKeys'
 import { hideOutOfStockBanner } from './feedback'
 import { moveFocus } from './moveFocus'
 import { isOutOfStockBannerVisible } from './Notices'
-import { clearSearch, closeLayer } from './openLayers'
+import { clearSearch, closeLayer, hasDialogTheKeys } from './openLayers'
 import { createScannerKeys, SCANNER_GAP_MS } from './scannerKeys'
 import { setSearchText, type Till } from './tillStore'
 
@@ -29,11 +28,6 @@ const isButton = (target: EventTarget | null) =>
   target instanceof Element && target.closest('button, a') !== null
 
 const isKnown = (code: string) => catalogue.byCode(code).matches.length > 0
-
-/** The finished sale lies over the till without keeping its keys: the next customer's goods come through it. */
-function hasDialogTheKeys(till: Till): boolean {
-  return isLayerOpen() && till.getState().layers.at(-1)?.name !== 'saleComplete'
-}
 
 /** All keys of the till, wherever the focus is: scanners type like a keyboard, and no field has to be pressed first. */
 export function listenToKeys(till: Till): () => void {

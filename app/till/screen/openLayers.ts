@@ -1,3 +1,4 @@
+import { isLayerOpen } from '../../ui/layers'
 import type { LayerData, LayerName, OpenLayer } from './layerNames'
 import { setSearchText, type Till } from './tillStore'
 
@@ -22,4 +23,9 @@ export function clearSearch(till: Till, handled?: string): void {
   if (handled !== undefined && till.getState().entry.searchText !== handled) return
   setSearchText(till, '')
   closeLayer(till, 'searchResults')
+}
+
+/** The finished sale lies over the till without keeping its keys: the next customer's goods come through it. */
+export function hasDialogTheKeys(till: Till): boolean {
+  return isLayerOpen() && till.getState().layers.at(-1)?.name !== 'saleComplete'
 }

@@ -1,0 +1,42 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { shop } from '../../data/products/testing'
+import { FALLBACK_METHODS } from '../../data/registers/methodRules'
+import { show } from '../../ui/testing'
+import { putOnTop } from '../cart/bill'
+import { buildQuickItemLine } from '../cart/newLines'
+import { PaymentModal } from '../payment/PaymentModal'
+import { payBill } from '../payment/payBill'
+import { guardForms } from './guardForms'
+import { openLayer } from './openLayers'
+import { changeBill, createTillStore } from './tillStore'
+
+vi.mock('../payment/payBill', () => ({ payBill: vi.fn() }))
+
+/** What a keyboard does to a field, and to the form around it. `at`: when the key went down, in milliseconds. */
+function press(field: HTMLInputElement, key: string, at: number) {
+  const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
+  Object.defineProperty(event, 'timeStamp', { value: at })
+  if (!field.dispatchEvent(event)) return
+  if (key === 'Enter') return field.form?.requestSubmit()
+  field.setRangeText(key, field.value.length, field.value.length, 'end')
+  field.dispatchEvent(new InputEvent('input', { bubbles: true }))
+}
+
+test('a scan into the payment pays nothing and leaves the amount as it was; a typed amount pays', () => {
+  const till = createTillStore({ id: 7, ...shop })
+  till.setState({ paymentMethods: FALLBACK_METHODS })
+  changeBill(till, bill => putOnTop(bill, buildQuickItemLine('Soap', 100)))
+  onTestFinished(guardForms(till))
+  openLayer(till, 'payment')
+  show(<PaymentModal till={till} />)
+  const field = page.getByLabelText('Paid Amount').element() as HTMLInputElement
+  for (const [position, key] of [...'500'].entries()) press(field, key, position * 100)
+
+  const scan = [...'4791234567890', 'Enter']
+  for (const [position, key] of scan.entries()) press(field, key, 1000 + position)
+  expect(payBill).not.toHaveBeenCalled()
+  expect(field.value).toBe('500')
+  press(field, 'Enter', 2000)
+  expect(payBill).toHaveBeenCalledWith(till, expect.objectContaining({ tenderCents: 50_000 }))
+})
