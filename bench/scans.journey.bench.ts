@@ -83,8 +83,9 @@ const BARE = `<input autofocus><ol><li class="till-row">0</li></ol><script>
   }
 </script>`
 
-async function openFullTill(page: Page, address: string) {
-  await page.goto(`${address}?products=${PRODUCTS}&lines=${LINES}`)
+async function openFullTill(page: Page, address: string, slowness: number) {
+  const device = slowness > 1 ? '&weak' : ''
+  await page.goto(`${address}?products=${PRODUCTS}&lines=${LINES}${device}`)
   await page.getByRole('table').waitFor({ timeout: 60_000 })
   await page.keyboard.type('tea', { delay: 60 })
   // The products are in memory as soon as they are found.
@@ -119,7 +120,7 @@ test('scans at the speed of a scanner', async () => {
   for (const slowness of [1, 4]) {
     const viewport = { width: 1366, height: 768 }
     const [till, bare] = [await browser.newPage({ viewport }), await browser.newPage({ viewport })]
-    await openFullTill(till, address)
+    await openFullTill(till, address, slowness)
     const ours = await scan(till, slowness)
     const items = await till.getByText(/^Items \d+$/).textContent()
     await bare.setContent(BARE)

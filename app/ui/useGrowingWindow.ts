@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useMemo, useState } from 'react'
 
 interface GrowingWindow<Item> {
   items: readonly Item[]
@@ -29,18 +29,21 @@ export function useGrowingWindow<Item>(options: GrowingWindow<Item>) {
   const canObserve = typeof IntersectionObserver === 'function'
   const growBy = (now: number) => Math.min(now + step, Math.max(items.length, initialCount))
 
+  // Asked once: the answer has the browser lay out the page.
+  const root = useMemo(() => marker && scrollAreaOf(marker), [marker])
+
   // Watched anew after each step: a marker that is still near gives no further report by itself.
   useEffect(() => {
     if (!marker) return
     const grow = () => setCount(growBy)
     if (!canObserve) return growOnScroll(marker, Number.parseFloat(rootMargin) || 0, grow)
     const observer = new IntersectionObserver(seen => seen.some(entry => entry.isIntersecting) && grow(), {
-      root: scrollAreaOf(marker),
+      root,
       rootMargin,
     })
     observer.observe(marker)
     return () => observer.disconnect()
-  }, [marker, shown, items.length, step, rootMargin])
+  }, [marker, root, shown, items.length, step, rootMargin])
 
   return {
     shown,

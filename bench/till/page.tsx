@@ -4,6 +4,8 @@ import { getCurrentUserContext } from '../../app/auth/scope'
 import type { SessionUser } from '../../app/auth/types'
 import { savePosDraft } from '../../app/data/cartDraft'
 import { openRegister } from '../../app/data/registers/openRegister'
+import { applyDevicePerfClasses } from '../../app/foundation/performance'
+import { lsUnderscore } from '../../app/foundation/slot'
 import { bulkUpsert } from '../../app/storage/bulk'
 import { makePk } from '../../app/storage/schema'
 import { setScopeSource } from '../../app/storage/scope'
@@ -26,6 +28,8 @@ const user: SessionUser = {
 }
 authService.getUser = async () => user
 setScopeSource(getCurrentUserContext)
+localStorage.setItem(lsUnderscore('device_perf_mode'), query.has('weak') ? 'low' : 'high')
+applyDevicePerfClasses()
 
 const NAMES = ['Samba rice 5 kg', 'Coconut oil 1 L', 'USB cable - Type C, 1 m', 'Ceylon tea 400 g', 'Soap']
 const longName =
