@@ -9,6 +9,7 @@ import { limitMessages } from './accounts/deviceSockets'
 import { guardRoutes, openToAll } from './accounts/gate'
 import { accountRoutes } from './accounts/routes'
 import { applicationFiles } from './applicationFiles'
+import { billRoutes } from './bills/routes'
 import { isUnreachable } from './database/database'
 import { employeeRoutes } from './employees/routes'
 import type { Ground } from './ground'
@@ -66,7 +67,7 @@ export async function createServer(ground: Ground): Promise<FastifyInstance> {
   guardRoutes(app, ground)
   await app.register(async open => {
     openToAll(open)
-    for (const routes of [healthRoutes, releaseRoutes, logRoutes, applicationFiles])
+    for (const routes of [healthRoutes, releaseRoutes, logRoutes, billRoutes, applicationFiles])
       await open.register(routes, ground)
   })
   for (const routes of [

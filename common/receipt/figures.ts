@@ -1,4 +1,5 @@
 import { readCents, sumOf, toRupees } from '../money'
+import { formatDeduction, formatReceiptAmount } from './amounts'
 import { type PaymentRow, parsePaymentMethods } from './payments'
 import type { ReceiptPayload } from './receiptPayload'
 import type { ReceiptSettings } from './receiptSettings'
@@ -41,4 +42,23 @@ export function accountFigures(receipt: ReceiptPayload): AccountFigures | null {
   if (!isSome(credit) && !isSome(dueBefore)) return null
   const dueAfter = dueBefore === null ? null : toRupees(readCents(dueBefore) + readCents(credit))
   return { dueBefore, credit: isSome(credit) ? credit : 0, dueAfter }
+}
+
+/** What stands between the goods and the total, as label and amount. */
+export function sumRows(
+  receipt: ReceiptPayload,
+  settings: ReceiptSettings,
+): [label: string, amount: string][] {
+  // The subtotal is what the goods cost before any discount, so both kinds are taken off here.
+  const discount = toRupees(readCents(receipt.discount) + readCents(itemDiscount(receipt)))
+  const rows: [isShown: boolean, label: string, amount: string][] = [
+    [settings.show_subtotal, 'Subtotal', formatReceiptAmount(receipt.subtotal)],
+    [
+      settings.show_discount && discount !== 0,
+      receipt.is_refund ? 'Bill discount' : 'Discount',
+      formatDeduction(discount),
+    ],
+    [settings.show_tax && receipt.tax > 0, 'Tax', formatReceiptAmount(receipt.tax)],
+  ]
+  return rows.flatMap(([isShown, label, amount]) => (isShown ? [[label, amount]] : []))
 }

@@ -1,6 +1,7 @@
 import type { FastifyInstance } from 'fastify'
 import { z } from 'zod'
 import { askedBy } from '../accounts/gate'
+import { limitAddresses } from '../addressLimit'
 import type { Ground } from '../ground'
 import { Refusal } from '../refusal'
 
@@ -35,15 +36,10 @@ const Entry = z.object({
 })
 
 export async function logRoutes(app: FastifyInstance, ground: Ground): Promise<void> {
-  const entriesOfAddress = new Map<string, number>()
-  const everyMinute = setInterval(() => entriesOfAddress.clear(), 60_000)
-  app.addHook('onClose', async () => clearInterval(everyMinute))
+  const mayLog = limitAddresses(app, MAX_ENTRIES_PER_MINUTE)
 
   app.post('/api/v1/logs', async request => {
-    const entries = (entriesOfAddress.get(request.ip) ?? 0) + 1
-    entriesOfAddress.set(request.ip, entries)
-    if (entries > MAX_ENTRIES_PER_MINUTE)
-      throw new Refusal(429, 'Too many log entries at once. Please send the rest later.')
+    if (!mayLog(request)) throw new Refusal(429, 'Too many log entries at once. Please send the rest later.')
 
     const entry = Entry.parse(request.body)
     const session = await askedBy(ground, request)

@@ -18,7 +18,7 @@ const picture = z
 
 const templateForm = z.looseObject({ logo_preview: picture, logo_original_dataurl: picture })
 
-async function findTemplate(queries: Queries, businessId: number) {
+export async function findTemplate(queries: Queries, businessId: number) {
   const [row] = await queries.query<RecordRow>(
     'select * from business_receipt_settings where business_id = $1 and deleted_at is null order by id limit 1',
     [businessId],

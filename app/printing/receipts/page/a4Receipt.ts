@@ -1,7 +1,6 @@
 import { escapeHtml } from '../../../../common/escapeHtml'
-import { readCents, toRupees } from '../../../../common/money'
-import { formatCurrency, formatDeduction, formatReceiptAmount } from '../../../../common/receipt/amounts'
-import { accountFigures, itemDiscount, paymentFigures } from '../../../../common/receipt/figures'
+import { formatCurrency, formatReceiptAmount } from '../../../../common/receipt/amounts'
+import { accountFigures, paymentFigures, sumRows } from '../../../../common/receipt/figures'
 import type { ReceiptItem, ReceiptPayload } from '../../../../common/receipt/receiptPayload'
 import type { ReceiptSettings } from '../../../../common/receipt/receiptSettings'
 import { getBillPublicShortUrl, qrSvg } from '../billQr'
@@ -126,14 +125,8 @@ function items(all: readonly ReceiptItem[], settings: ReceiptSettings): string {
 }
 
 function sums(receipt: ReceiptPayload, settings: ReceiptSettings): string {
-  // The subtotal is what the goods cost before any discount, so both kinds are taken off here.
-  const discount = toRupees(readCents(receipt.discount) + readCents(itemDiscount(receipt)))
   const rows = [
-    settings.show_subtotal && row('Subtotal', formatReceiptAmount(receipt.subtotal)),
-    settings.show_discount &&
-      discount !== 0 &&
-      row(receipt.is_refund ? 'Bill discount' : 'Discount', formatDeduction(discount)),
-    settings.show_tax && receipt.tax > 0 && row('Tax', formatReceiptAmount(receipt.tax)),
+    ...sumRows(receipt, settings).map(([label, amount]) => row(label, amount)),
     settings.show_total && row('Total', formatCurrency(receipt.total), 'total'),
     ...paymentFigures(receipt, settings).map(({ method, amount }) =>
       row(method, formatReceiptAmount(amount)),

@@ -1,0 +1,39 @@
+import { stripControlChars } from '../../common/cleanText'
+import type { ShopRecord } from '../../common/kinds'
+import { normalizeSaleNumberKey } from '../../common/sale/saleNumber'
+import type { Queries } from '../database/database'
+import { type RecordRow, toRecord } from '../records/read'
+
+export interface Bill {
+  sale: ShopRecord
+  items: ShopRecord[]
+}
+
+/** Where somebody looks. Customers know the number only. */
+export interface Shop {
+  business_id?: number
+  branch_id?: number
+}
+
+/**
+ * Numbers are drawn by tills that may be offline, so two bills can share one. Within a business the newest one is
+ * meant, first of all that of the branch; nobody can say which of two shops a customer means, and he sees neither.
+ */
+export async function findBill(
+  queries: Queries,
+  number: string,
+  { business_id, branch_id }: Shop = {},
+): Promise<Bill | null> {
+  const [row, another] = await queries.query<RecordRow>(
+    `select * from sales
+      where lower(data->>'sale_number') = $1 and deleted_at is null and ($2::bigint is null or business_id = $2)
+      order by branch_id is not distinct from $3 desc, created_at desc, id desc limit 2`,
+    [normalizeSaleNumberKey(stripControlChars(number)), business_id ?? null, branch_id ?? null],
+  )
+  if (!row || (another && business_id === undefined)) return null
+  const lines = await queries.query<RecordRow>(
+    `select * from sale_items where business_id = $1 and data->>'sale_id' = $2 and deleted_at is null order by id`,
+    [row.business_id, String(row.id)],
+  )
+  return { sale: toRecord<'sales'>(row), items: lines.map(line => toRecord<'sale_items'>(line)) }
+}

@@ -1,0 +1,79 @@
+import type { FastifyInstance, FastifyReply } from 'fastify'
+import { z } from 'zod'
+import { limitAddresses } from '../addressLimit'
+import type { Database } from '../database/database'
+import type { Ground } from '../ground'
+import type { Html } from '../html'
+import { findTemplate } from '../receipts/routes'
+import { findRecord } from '../records/read'
+import { Refusal } from '../refusal'
+import { billPage, messagePage } from './billPage'
+import { findBill } from './findBill'
+import { publicBill } from './publicFields'
+
+/** The number is all that protects a bill, so nobody may try many. */
+const BILLS_PER_MINUTE = 30
+
+const billParams = z.object({ number: z.string() })
+const shopQuery = z.object({
+  business_id: z.coerce.number().int().positive(),
+  branch_id: z.coerce.number().int().positive().optional().catch(undefined),
+})
+
+/** Bills for whoever knows their number: customers who scan a receipt, and tills of other branches. */
+export async function billRoutes(app: FastifyInstance, { database }: Ground): Promise<void> {
+  const mayAsk = limitAddresses(app, BILLS_PER_MINUTE)
+
+  app.get('/api/v1/public/bills/:number', async (request, reply) => {
+    if (!mayAsk(request)) throw new Refusal(429, 'Too many bills were asked for. Please wait a minute.')
+    const shop = shopQuery.parse(request.query)
+    const bill = await findBill(database, billParams.parse(request.params).number, shop)
+    if (!bill) throw new Refusal(404, 'There is no bill with this number.')
+    reply.header('cache-control', 'no-store')
+    return publicBill(bill)
+  })
+
+  // Links that were sent in other forms.
+  for (const path of ['/bill/:number', '/api/v1/b/:number', '/api/v1/public/bills/:number/view'])
+    app.get(path, (request, reply) =>
+      reply.redirect(`/b/${encodeURIComponent(billParams.parse(request.params).number)}`),
+    )
+
+  await app.register(async pages => {
+    pages.setErrorHandler((error, _request, reply) => {
+      console.error('A bill could not be shown:', error)
+      return sendPage(reply.code(503), messagePage.unavailable)
+    })
+    pages.get('/b/:number', async (request, reply) => {
+      if (!mayAsk(request)) return sendPage(reply.code(429).header('retry-after', 60), messagePage.tooMany)
+      const page = await drawBill(database, billParams.parse(request.params).number)
+      return page ? sendPage(reply, page) : sendPage(reply.code(404), messagePage.notFound)
+    })
+  })
+}
+
+async function drawBill(database: Database, number: string): Promise<Html | null> {
+  const bill = await findBill(database, number)
+  if (!bill) return null
+  const { business_id, branch_id } = bill.sale
+  const [template, business, branch] = await Promise.all([
+    findTemplate(database, business_id),
+    findRecord(database, 'businesses', business_id, business_id),
+    branch_id === null ? undefined : findRecord(database, 'branches', business_id, branch_id),
+  ])
+  return billPage(bill, { template: template?.settings, business, branch })
+}
+
+/** The page loads nothing and runs nothing, no search engine lists it, and no linked page learns its address. */
+function sendPage(reply: FastifyReply, page: Html): FastifyReply {
+  return reply
+    .headers({
+      'content-type': 'text/html; charset=utf-8',
+      'cache-control': 'no-store',
+      'content-security-policy':
+        "default-src 'none'; style-src 'unsafe-inline'; img-src data:; base-uri 'none'; form-action 'none'; frame-ancestors 'none'",
+      'referrer-policy': 'no-referrer',
+      'x-robots-tag': 'noindex',
+    })
+    .send(page.text)
+}
