@@ -46,6 +46,7 @@ test('a sale is paid, and its receipt comes by itself; without paper in the prin
   expect(first).toMatchObject({ slips: [{ isCut: true }], drawerPulses: 1, unknown: [] })
   for (const slip of first.slips)
     await info.attach('receipt', { body: toPng(slip), contentType: 'image/png' })
+  const [, number] = /Bill #(\w+)/.exec(await page.getByRole('status').getByText('Bill #').innerText()) ?? []
   await page.keyboard.press('Escape')
 
   await page.evaluate(() => {
@@ -60,4 +61,11 @@ test('a sale is paid, and its receipt comes by itself; without paper in the prin
   await expect(page.getByText('Receipt sent to the printer.')).toBeVisible()
   expect((await paper()).slips).toHaveLength(2)
   await expect.poll(() => registerOf(page).expected()).toBe(1200)
+
+  // What the code on the receipt opens, here beside the application and its offline copy.
+  const bill = await page.context().newPage()
+  await expect(async () => {
+    await bill.goto(`/b/${number}`)
+    await expect(bill.getByText('Rs. 100.00')).toBeVisible({ timeout: 1000 })
+  }).toPass({ intervals: [1000], timeout: 20_000 })
 })
