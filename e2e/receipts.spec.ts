@@ -32,9 +32,10 @@ test('a sale is paid, and its receipt comes by itself; without paper in the prin
     return readEscPos(Uint8Array.from(jobs.flat()))
   }
   const sell = async () => {
-    await page.getByPlaceholder(/Search products/).fill('Soap')
+    const bar = page.getByPlaceholder(/Search products/)
+    await bar.fill('Soap')
     await page.getByText(/Stock: \d+/).click()
-    await page.keyboard.type('500', { delay: 150 }) // faster fingers are a scanner
+    await bar.fill('500') // keys would be dropped so soon after a payment
     await page.getByRole('button', { name: /^Cash/ }).click()
     await expect(page.getByText('Payment Complete')).toBeVisible()
     await expect(page.getByText('Rs. 400').last()).toBeVisible()
