@@ -8,6 +8,7 @@ import { startServer } from '../e2e/support/server'
 import { openShop, signIn } from '../e2e/support/shop'
 import { expect } from '../e2e/support/test'
 import { localStock, sell, stockProduct } from '../e2e/support/till'
+import { compare } from './compare'
 
 const PRODUCTS = 10_000
 /** Each with its line, its payment, and what it took from the stock. */
@@ -98,7 +99,13 @@ function writeBare({ page }: Device) {
   })
 }
 
-test('first download', async () => {
+/** Until somebody can do something with it. */
+async function startPage({ page }: Device): Promise<void> {
+  await page.goto('/app/', { waitUntil: 'commit' })
+  await page.getByRole('button', { name: 'Open menu' }).waitFor()
+}
+
+test('first download, and the starts after it', async () => {
   await useOwnServer()
   const till = await openFullShop()
   for (let round = 1; round <= ROUNDS; round++) {
@@ -109,6 +116,14 @@ test('first download', async () => {
         `(${Math.round(complete)} ms, ${Math.round(ms)} ms); the till can sell after ${Math.round(ready)} ms`,
     )
   }
+
+  const emptyTill = await startDevice()
+  await openShop(emptyTill)
+  await compare(
+    'Start of a signed-in page to its first screen with these rows stored, against an empty shop',
+    { ours: () => startPage(till), bare: () => startPage(emptyTill) },
+    10,
+  )
 })
 
 test('from a commit on one device to the screen of another', async () => {
