@@ -19,10 +19,13 @@ const NO_CHANGE = new Set([
   'updated_at',
 ])
 
+export type WaitingChange = Pick<OutboxEntry, 'entity' | 'action' | 'data'> &
+  Partial<Pick<OutboxEntry, 'entity_id' | 'local_id' | 'is_on_server'>>
+
 export type WaitingLookup = (table: string, record: Row, stored: Row | null) => Waiting
 
 /** What the unsent changes of this device mean for each record. */
-export function indexWaiting(entries: readonly OutboxEntry[]): WaitingLookup {
+export function indexWaiting(entries: readonly WaitingChange[]): WaitingLookup {
   const edited = new Map<string, Set<string>>()
   const deleted = new Set<string>()
   const stock = new Map<string, number>()
@@ -62,7 +65,9 @@ export function indexWaiting(entries: readonly OutboxEntry[]): WaitingLookup {
     const names = keys.flatMap(key => [...(edited.get(key) ?? [])])
     // An edit that replaces the lines of a sale has deleted the former ones here.
     const isReplaced =
-      table === 'sale_items' && stored?._local_deleted && edited.get(`sales:${record.sale_id}`)?.has('items')
+      table === 'sale_items' &&
+      stored?._local_deleted &&
+      [record.sale_id, stored.local_sale_id].some(id => edited.get(`sales:${id}`)?.has('items'))
     if (isReplaced) names.push('deleted_at', '_local_deleted')
     const own = names.filter(field => stored && field in stored)
     return {

@@ -18,12 +18,22 @@ interface EditedBill {
  * that changes the bill: a repeated edit finds no difference any more. Gives the changed products.
  */
 export async function moveEditedStock(tx: WriteTransaction, bill: EditedBill): Promise<TableRow[]> {
-  const [before, after] = [soldPerProduct(bill.former), soldPerProduct(bill.current)]
+  const sold = new Map<string, { product: TableRow; id: string; difference: number }>()
+  const count = async (lines: readonly SoldLine[], sign: 1 | -1) => {
+    for (const [id, quantity] of soldPerProduct(lines)) {
+      const product = await findProductRow(id, tx)
+      if (!product) continue
+      // A line may know its product by the local id still, another by the server's.
+      const { difference } = sold.get(product.pk) ?? { difference: 0 }
+      sold.set(product.pk, { product, id, difference: moveStock(difference, sign * quantity) })
+    }
+  }
+  await count(bill.former, -1)
+  await count(bill.current, 1)
+
   const changed: TableRow[] = []
-  for (const id of new Set([...before.keys(), ...after.keys()])) {
-    const difference = moveStock(after.get(id) ?? 0, -(before.get(id) ?? 0))
-    const product = difference === 0 ? null : await findProductRow(id, tx)
-    if (!product) continue
+  for (const { product, id, difference } of sold.values()) {
+    if (difference === 0) continue
     const line = [...bill.former, ...bill.current].find(sold => soldProductId(sold) === id)
     const name = line?.product_name || product.product_name || 'Item'
     const plan = planMovement(

@@ -19,7 +19,7 @@ import { announceStock } from './announceStock'
 import { findSaleRowByAnyId } from './findSale'
 import { linesOfSale } from './mergeSaleLines'
 import { moveEditedStock } from './moveEditedStock'
-import { pendingSaleKey } from './pending/records'
+import { dropEarlierEdits, pendingSaleKey } from './pending/records'
 import { costLines } from './saleCosts'
 import { readLinesToChange } from './saleLines'
 
@@ -70,6 +70,7 @@ export async function updateSale(reference: unknown, update: SaleUpdate): Promis
       const current = lines?.map(line => addLine(tx, sale, line, now))
       const edit = { saleNumber: String(sale.sale_number), former, current: current ?? [], context }
       const products = commitId && current ? await moveEditedStock(tx, edit) : []
+      if (commitId) await dropEarlierEdits(tx, stored, update)
 
       // A sale that waits for its products is not known to the server, so its edits wait too.
       if (isDeferred || isUnknownToServer(sale)) return { sale, change: null, products }

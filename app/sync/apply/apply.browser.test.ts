@@ -1,6 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { getCachedProducts } from '../../data/products/productCache'
 import { createSale } from '../../data/sales/createSale'
+import { flushPendingSales } from '../../data/sales/pending/flush'
+import { listPendingSales, rememberPendingSale } from '../../data/sales/pending/records'
 import { openShop } from '../../data/sales/testing'
 import { onAppEvent } from '../../foundation/events'
 import { contents, fill, row, shop } from '../../storage/commits/testing'
@@ -67,6 +69,35 @@ test('an answer gives a record its id and leaves what the change stream has brou
   expect(await stored('sales')).toMatchObject([
     { pk: 'sales:50', total_amount: 300, notes: 'Edited elsewhere', updated_at: at },
   ])
+})
+
+test('an edit that waits for its product stands against news of the bill, until a newer edit takes its place', async () => {
+  const sold = [
+    sent('sales', 50, { sale_number: 'A1', total_amount: 300 }, 'create'),
+    sent('sale_items', 60, { sale_id: 50, product_id: 7, quantity: 3 }, 'create'),
+  ]
+  await fromServer(...sold)
+  const tea = row('product', 0, { pk: makePk('product', null, 'tea'), id: null, server_id: null, stock: 4 })
+  await fill({ products: [{ ...tea, local_id: 'tea' }] })
+  const edit = async (commit_id: string, item: object) => {
+    const _paid_at = new Date().toISOString()
+    const items = [{ quantity: 1, unit_price: 50, ...item }]
+    const saleData = { _scope: { id: 6, ...shop }, _commit_id: commit_id, _paid_at, items }
+    await rememberPendingSale({ commit_id, kind: 'update', sale_id: 50, savedAt: _paid_at, saleData })
+    await flushPendingSales()
+  }
+  const lines = async () => (await stored('sale_items')).filter(line => !line.deleted_at)
+
+  await edit('first', { product_id: null, source_product_id: 'tea', _local_product_unresolved: true })
+  await fromServer(...sold)
+  expect(await lines()).toMatchObject([{ source_product_id: 'tea' }])
+  expect(await stored('sales')).toMatchObject([{ total_amount: 50 }])
+  expect((await contents()).products.map(({ stock }) => stock)).toEqual([13, 5, 3])
+
+  await edit('second', { product_id: 7 })
+  expect(await lines()).toMatchObject([{ product_id: 7 }])
+  expect((await contents()).products.map(({ stock }) => stock)).toEqual([12, 5, 4])
+  expect(await listPendingSales()).toEqual([])
 })
 
 test('another sale of the same number stays', async () => {

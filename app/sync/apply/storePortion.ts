@@ -12,6 +12,7 @@ import {
   readLocalProducts,
   remapStockMovementsForProduct,
 } from '../../data/products/productLocalTwins'
+import { readWaitingEdits } from '../../data/sales/pending/records'
 import { recordKey, serverIdOf, storeOfTable } from '../../storage/records'
 import { idValueForms } from '../../storage/rows'
 import type { OutboxEntry, OutboxStatus, TableRow } from '../../storage/schema'
@@ -55,8 +56,9 @@ export async function storePortion(
   portion: Portion,
 ): Promise<StoredRow[]> {
   const hasNamelessProducts = rows.some(({ table, localId }) => table === 'products' && !localId)
-  const [unsent, locals, copies] = await Promise.all([
+  const [unsent, edits, locals, copies] = await Promise.all([
     Promise.all(UNSENT.map(status => tx.getAllByIndex<OutboxEntry>('outbox', 'status', status))),
+    rows.some(({ table }) => table === 'sales' || table === 'sale_items') ? readWaitingEdits(tx) : [],
     hasNamelessProducts ? readLocalProducts(tx) : [],
     Promise.all(rows.map(row => readCopies(tx, row, portion.road))),
   ])
@@ -64,7 +66,7 @@ export async function storePortion(
   const work = {
     tx,
     locals,
-    waiting: indexWaiting(entries),
+    waiting: indexWaiting([...entries, ...edits]),
     registers: await readRegisters(tx, rows),
     ...portion,
   }

@@ -1,11 +1,13 @@
-import type { Id, SalePayload } from '../../../../common/sale/records'
+import { billSums } from '../../../../common/sale/newSale'
+import type { Id, SalePayload, StoredSale } from '../../../../common/sale/records'
 import { emitAppEvent } from '../../../foundation/events'
 import { readSetting } from '../../../foundation/settingsStore'
 import { lsUnderscore } from '../../../foundation/slot'
 import { getAllByIndex, getById } from '../../../storage/queries'
 import { getAllFromTablesByTable } from '../../../storage/rows'
 import { makePk, PENDING_SALES, type TableRow } from '../../../storage/schema'
-import { writeTogether } from '../../../storage/writeTogether'
+import { type WriteTransaction, writeTogether } from '../../../storage/writeTogether'
+import type { WaitingChange } from '../../merge/waiting'
 
 /** A bill that the customer has paid and that is not a sale of this device yet, or one held back from the server. */
 export interface PendingSale {
@@ -62,6 +64,38 @@ export async function changePendingSale(
   )
   if (isThere) announce()
   return isThere
+}
+
+/**
+ * The newest edit decides the lines of a bill. An earlier one that waits for the id of a product would bring its own
+ * lines back once it goes through.
+ */
+export async function dropEarlierEdits(
+  tx: WriteTransaction,
+  sale: StoredSale,
+  { _commit_id, _paid_at }: SalePayload,
+): Promise<void> {
+  const ids = [sale.server_id, sale.id, sale.local_id].filter(Boolean).map(String)
+  for (const edit of await readHeldEdits(tx)) {
+    const isEarlier = edit.commit_id !== _commit_id && (!_paid_at || edit.savedAt <= _paid_at)
+    if (isEarlier && ids.includes(String(edit.sale_id))) tx.delete('tables', edit.pk)
+  }
+}
+
+async function readHeldEdits(tx: WriteTransaction) {
+  const pending = await tx.getAllByIndex<PendingSale & TableRow>('tables', 'table', PENDING_SALES)
+  return pending.filter(({ kind, hold }) => kind === 'update' && hold)
+}
+
+/** Edits that stand here and not in the outbox yet. What the server says of their bills must not undo them. */
+export async function readWaitingEdits(tx: WriteTransaction): Promise<WaitingChange[]> {
+  const sums = billSums({}, [])
+  return (await readHeldEdits(tx)).map(({ sale_id, saleData }) => ({
+    entity: 'sales',
+    action: 'update',
+    entity_id: sale_id,
+    data: { ...saleData, ...sums },
+  }))
 }
 
 /** The customer that was attached after the payment belongs to the sale however late it is booked. */
