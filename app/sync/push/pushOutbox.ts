@@ -163,7 +163,7 @@ async function send(
     body: {
       changes: entries.map(toPushChange),
       last_sync: null,
-      ...(batchId ? { batch_id: batchId } : { origin_device_id: deviceId() }),
+      ...(batchId ? { batch_id: batchId } : { origin_device_id: deviceId(), sent_at: last_sent_at }),
     },
     token,
     timeoutInMs: TIME_LIMIT_MS,

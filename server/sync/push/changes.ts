@@ -16,7 +16,7 @@ export interface Change {
   localId: string | null
   /** What it says about the record, without what only tells where and when the change was made. */
   fields: Fields
-  /** When staff made it, by the device's clock. */
+  /** When staff made it, by the server's clock as far as the device has told its own. */
   madeAt: string | null
   /** Changes of one batch are stored together or not at all. */
   batch: string | null
@@ -28,7 +28,7 @@ export type SentChange = Fields
 const ALSO_WITHOUT_BRANCH: readonly Kind[] = ['accounts', 'bank_account_profiles']
 
 /** Throws what is wrong with a change that can never be applied. */
-export function readChange(sent: SentChange, session: Session): Change {
+export function readChange(sent: SentChange, session: Session, clockAheadInMs = 0): Change {
   const kind = kindNamed(String(sent.entity ?? ''))
   const action = String(sent.action ?? '').toLowerCase()
   const data = typeof sent.data === 'object' && sent.data !== null ? (sent.data as Fields) : {}
@@ -37,6 +37,7 @@ export function readChange(sent: SentChange, session: Session): Change {
     throw new Refusal(422, `The server does not know the action "${sent.action}".`)
 
   const localId = [sent.local_id, data.local_id, sent.entity_id].find(id => isText(id) && !isServerId(id))
+  const madeAt = toEpochMs(sent.client_timestamp ?? sent.timestamp)
   return {
     sent,
     kind,
@@ -45,7 +46,7 @@ export function readChange(sent: SentChange, session: Session): Change {
     serverId: isServerId(sent.entity_id) ? Number(sent.entity_id) : null,
     localId: isText(localId) ? localId.replace(/^temp-(?=.)/, '') : null,
     fields: ownFields(kind, data),
-    madeAt: timeOf(sent.client_timestamp ?? sent.timestamp),
+    madeAt: madeAt > 0 ? timeOf(madeAt - clockAheadInMs) : null,
     batch: isText(sent.ledger_batch_id) ? sent.ledger_batch_id : null,
   }
 }

@@ -27,9 +27,12 @@ const WITHOUT_CONFLICTS: readonly Kind[] = [
   'timecards',
 ]
 
-/** Two changes with one key were made at the same moment, on the same device, and say the same. */
-export function keyOf({ madeAt, fields, action }: Change, device: string | null): string {
-  const text = JSON.stringify([device, madeAt, action, fields])
+/**
+ * Two changes with one key were made at the same moment, on the same device, and say the same. It is made of what was
+ * sent: what the server makes of it is another time, or another hash of a PIN, when the change comes again.
+ */
+export function keyOf({ sent, action }: Change, device: string | null): string {
+  const text = JSON.stringify([device, sent.client_timestamp ?? sent.timestamp, action, sent.data])
   return createHash('sha256').update(text).digest('base64').slice(0, 20)
 }
 

@@ -244,6 +244,28 @@ test('an edit made offline does not undo what another device changed since', asy
   expect(await stored('products')).toMatchObject([{ selling_price: 170, brand: 'Sun' }])
 })
 
+test.each([-3, 5])('a clock that is %i hours off decides nothing', async hours => {
+  const { push, addProduct, stored } = await pushingShop()
+  const entity_id = await addProduct()
+  const edit = (selling_price: number, minutesAgo: number): Sent => {
+    const client_timestamp = new Date(Date.now() + hours * 3_600_000 - minutesAgo * 60_000).toISOString()
+    return { entity: 'product', action: 'update', entity_id, client_timestamp, data: { selling_price } }
+  }
+  const send = (change: Sent) => {
+    const sent_at = new Date(Date.now() + hours * 3_600_000).toISOString()
+    return push([change], { device: 'till-1', sent_at })
+  }
+  const client_timestamp = new Date(Date.now() - 60_000).toISOString()
+  await push([{ ...edit(170, 0), client_timestamp }], { device: 'office' })
+  await send(edit(140, 30))
+  expect(await stored('products')).toMatchObject([{ selling_price: 170 }])
+  const newer = edit(180, 0)
+  await send(newer)
+  await send(edit(190, 0))
+  await send(newer)
+  expect(await stored('products')).toMatchObject([{ selling_price: 190 }])
+})
+
 test('a device that did not hear the answer asks for its new records only', async () => {
   const { push, owner, addProduct, place } = await pushingShop()
   const bill = sale(await addProduct(), 1)

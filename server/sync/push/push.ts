@@ -30,11 +30,12 @@ export async function applyChanges(
   session: Session,
   sent: SentChange[],
   deviceId: string | null,
+  clockAheadInMs = 0,
 ): Promise<Outcome[]> {
   const outcomes: Outcome[] = []
   const changes = sent.flatMap(one => {
     try {
-      return readChange(one, session)
+      return readChange(one, session, clockAheadInMs)
     } catch (error) {
       outcomes.push(refused(one, error))
       return []

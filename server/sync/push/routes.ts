@@ -1,5 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import { z } from 'zod'
+import { toEpochMs } from '../../../common/time'
 import { bindDevice } from '../../accounts/devices'
 import { requireSession, SESSION_ENDED } from '../../accounts/gate'
 import type { Ground } from '../../ground'
@@ -10,7 +11,12 @@ import { answerOf } from './outcome'
 import { applyChanges } from './push'
 
 const changes = z.array(z.record(z.string(), z.unknown())).max(100_000)
-const pushBody = z.object({ changes, origin_device_id: z.string().trim().max(200).nullish() })
+const pushBody = z.object({
+  changes,
+  origin_device_id: z.string().trim().max(200).nullish(),
+  /** The device's clock, which may be hours off. */
+  sent_at: z.string().nullish(),
+})
 
 /** Changes that devices made on their own, often hours ago, and how they learn what became of them. */
 export async function pushRoutes(app: FastifyInstance, ground: Ground): Promise<void> {
@@ -21,7 +27,9 @@ export async function pushRoutes(app: FastifyInstance, ground: Ground): Promise<
     // A block ends the sessions that are bound to its device, so only another device has to be looked at.
     const isNew = deviceId && deviceId !== session.deviceId
     if (isNew && (await bindDevice(ground.database, session, deviceId))) throw new Refusal(401, SESSION_ENDED)
-    return answerOf(await applyChanges(ground, session, body.changes, deviceId))
+    const sentAt = toEpochMs(body.sent_at)
+    const clockAheadInMs = sentAt > 0 ? sentAt - Date.now() : 0
+    return answerOf(await applyChanges(ground, session, body.changes, deviceId, clockAheadInMs))
   })
 
   app.post('/api/v1/sync/push_ack_lookup', async request => {

@@ -24,12 +24,13 @@ export async function pushingShop() {
   /** Changes belong to the main branch unless they say otherwise. */
   const push = async (
     changes: Sent[],
-    { by = shop.owner, device = 'till-1' }: { by?: Caller; device?: string } = {},
+    { by = shop.owner, device = 'till-1', sent_at }: { by?: Caller; device?: string; sent_at?: string } = {},
   ) => {
     const answer = await by.call('POST', '/api/v1/sync/push', {
       changes: changes.map(change => ({ ...change, data: { ...place, ...change.data } })),
       last_sync: null,
       origin_device_id: device,
+      sent_at,
     })
     return answer.body as PushAnswer
   }
