@@ -3,9 +3,10 @@ import { hashSync } from 'bcryptjs'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { authService } from '../../auth/authService'
-import { newToken, person } from '../../auth/testing'
+import { fakeServer, newToken, person } from '../../auth/testing'
 import { getCurrentSession } from '../../data/registers/currentSession'
 import { setTillCashierSource } from '../../data/registers/session'
+import { emitAppEvent } from '../../foundation/events'
 import { fill, row, shop } from '../../storage/commits/testing'
 import { withoutOfflineDB } from '../../storage/testing'
 import { show } from '../../ui/testing'
@@ -75,4 +76,74 @@ test('two cashiers share a till with the keyboard alone and without a network', 
   await userEvent.keyboard('{ArrowDown}5678')
   await openRegisterDialog().toBeVisible()
   await expect.element(page.getByText('Bina, count the starting cash')).toBeVisible()
+})
+
+const register = (id: number, fields: object) =>
+  row('cash_registers', id, { register_number: `REG-${id}`, status: 'open', cashier_id: 7, ...fields })
+const currentNumber = () => expect.poll(async () => (await getCurrentSession())?.register_number, waiting)
+
+test('an owner opens a drawer that is in use without its PIN; whoever changes signs in anew', async () => {
+  const open = register(1, { employee_id: 31, employee_name: 'Amal' })
+  await fill({ tables: [cashier(31, 'Amal', '1234'), cashier(32, 'Bina', '5678'), open] })
+  show(<PosPage user={user} onBack={() => {}} />)
+  await page.getByRole('button', { name: 'Amal' }).click()
+  await gone()
+  expect(readPosCashierSession()).toMatchObject({ employee_id: 31, main_user_id: 7, is_cashier_admin: false })
+  await currentNumber().toBe('REG-1')
+
+  emitAppEvent('openDrawerSelectionRequested')
+  await page.getByRole('button', { name: 'Bina' }).click()
+  await userEvent.keyboard('5678')
+  await openRegisterDialog().toBeVisible()
+})
+
+test('where nobody has a PIN the owner chooses a drawer, and hears when it holds too much', async () => {
+  const sale = { sale_number: 'A1', total_amount: 60_000, payment_method: 'cash', cash_register_id: 'REG-2' }
+  const created_at = new Date().toISOString()
+  await fill({
+    tables: [
+      register(1, { cashier_id: 8, opened_at: created_at }),
+      register(2, { cashier_id: 9, opened_at: created_at }),
+      row('sales', 5, { ...sale, local_id: 'sale-5', created_at }),
+    ],
+  })
+  const leave = vi.fn()
+  show(<PosPage user={user} onBack={leave} />)
+  await page.getByRole('button', { name: /REG-2/ }).click()
+  await gone()
+  await currentNumber().toBe('REG-2')
+  await expect.element(page.getByTitle(/take a cash out/), waiting).toBeVisible()
+
+  emitAppEvent('openDrawerSelectionRequested')
+  await expect.element(page.getByRole('radio', { name: /REG-2/ }), waiting).toHaveFocus()
+  await userEvent.keyboard('{Escape}')
+  await gone()
+  await currentNumber().toBe('REG-2')
+  expect(leave).not.toHaveBeenCalled()
+})
+
+test('the server knows the PIN of a new cashier, and who may open a till that nobody else can', async () => {
+  const server = fakeServer()
+  server.routes['employees/verify-cashier-pin'] = ({ body }) =>
+    body.pin === '1234'
+      ? { body: { success: true, employee_id: body.employee_id, linked_user_id: 12 } }
+      : { status: 403, body: { detail: 'Invalid PIN' } }
+  server.routes['auth/login'] = () => ({ body: { access_token: 'x', user: { id: 7 } } })
+  const lock = { employee_id: 99, main_user_id: 7, ...shop }
+  sessionStorage.setItem('tavro_pos_cashier_locked', JSON.stringify(lock))
+  const owner = { user_id: 7, role: 'Owner', is_active: true }
+  await fill({
+    tables: [cashier(31, 'Amal', '', { pos_cashier_pin_hash: null }), row('business_users', 3, owner)],
+  })
+  show(<PosPage user={user} onBack={() => {}} />)
+  await page.getByLabelText('Email or username').fill('nimali')
+  await page.getByLabelText('Password', { exact: true }).fill('soap-and-tea')
+  await page.getByRole('button', { name: 'Unlock POS' }).click()
+
+  await expect.element(page.getByText('Enter PIN'), waiting).toBeVisible()
+  await userEvent.keyboard('1111')
+  await expect.element(page.getByText('Invalid PIN'), waiting).toBeVisible()
+  await userEvent.keyboard('1234')
+  await openRegisterDialog().toBeVisible()
+  expect(readPosCashierSession()).toMatchObject({ employee_id: 31, linked_user_id: 12 })
 })

@@ -8,6 +8,7 @@ import { showTillToast } from '../screen/feedback'
 import { changeBill, type Till } from '../screen/tillStore'
 import { readPosCashierSession } from './cashierSession'
 import { getActivePosCashierEmployees, getEmployeeRowId } from './cashiers'
+import { followCashOut } from './followCashOut'
 import { startChangeRegisterFlow, tellFailure } from './registerFlows'
 import { lookAgain } from './runGate'
 
@@ -27,6 +28,7 @@ export function followAccess(till: Till): () => void {
     onAppEvent('openDrawerSelectionRequested', () => void startChangeRegisterFlow(till).catch(tellFailure)),
     askWhenRegisterIsGone(till),
     followCashier(till),
+    followCashOut(till),
     takeCustomerOfDisplay(till),
   ]
   return () => {

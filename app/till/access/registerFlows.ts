@@ -13,9 +13,8 @@ import { runPosSessionGate } from './runGate'
 
 /** The sign-in stays on the screen until it is known what comes next. A lock that was taken away keeps its register. */
 export async function enterAsCashier(till: Till, wasLocked: boolean): Promise<void> {
-  const isChanging = till.getState().registerChange !== null
-  if (!wasLocked && !isChanging) clearSelectedCashier()
-  await runPosSessionGate(till, isChanging ? 'change' : 'enter')
+  if (!wasLocked) clearSelectedCashier()
+  await runPosSessionGate(till, till.getState().registerChange ? 'change' : 'enter')
 }
 
 /** Without a cashier nobody sells here, so the till is left. */
@@ -83,21 +82,17 @@ export function cancelRegisterDialog(till: Till, mode: 'open' | 'close'): void {
 /** The next one at this till starts clean. */
 export async function handleAfterRegisterClosed(till: Till): Promise<void> {
   markSkipRegistryManuallyClosed(till.scope.branch_id)
-  forgetCashierAndRegister(till)
-  await runPosSessionGate(till, 'afterClose')
-}
-
-/** Somebody wants to sell into another register: he signs in for it, and the drawer is chosen anew. */
-export async function startChangeRegisterFlow(till: Till): Promise<void> {
-  forgetCashierAndRegister(till)
-  till.setState({ registerChange: 'drawer' })
-  await runPosSessionGate(till, 'change')
-}
-
-function forgetCashierAndRegister(till: Till): void {
   closeLayer(till, 'cashRegister')
   clearSelectedCashier()
   clearPosCashier()
+  await runPosSessionGate(till, 'afterClose')
+}
+
+/** Somebody wants to sell into another register, and signs in for it. Until he has chosen one, the former one stays. */
+export async function startChangeRegisterFlow(till: Till): Promise<void> {
+  clearPosCashier()
+  till.setState({ registerChange: 'drawer' })
+  await runPosSessionGate(till, 'change')
 }
 
 /** Whatever fails here is said, and the till asks again when it is next looked at. */

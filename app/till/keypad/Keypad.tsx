@@ -126,12 +126,14 @@ function CharacterKey({ till, character }: { till: Till; character: string }) {
   )
 }
 
-export function ActionKey({ id, caption, icon, run, number }: FunctionKey & { number?: string }) {
+export function ActionKey(props: FunctionKey & { number?: string }) {
+  const { id, caption, icon, run, reminder, number } = props
+  const name = number ? `${caption} (${number})` : caption
   return (
     <Key
-      className="till-key--action"
+      className={classes('till-key--action', reminder && 'till-key--reminder')}
       name={caption}
-      hint={number ? `${caption} (${number})` : caption}
+      hint={reminder ? `${reminder} ${name}` : name}
       onPress={() => run?.()}
       pauseMs={ACTION_PAUSE_MS}
     >
@@ -144,7 +146,7 @@ export function ActionKey({ id, caption, icon, run, number }: FunctionKey & { nu
 
 /** The action keys that do something now, by their ids, each with its number where a keyboard has it. */
 export function useFunctionKeys(till: Till): Map<string, FunctionKey & { number?: string }> {
-  useStore(till, state => `${state.bill.lines.length > 0} ${state.register.isOpen}`)
+  useStore(till, state => `${state.bill.lines.length > 0} ${state.register.isOpen} ${state.remindCashOut}`)
   useFullscreen()
   const hasKeyboard = useMediaQuery(PRECISE_POINTER)
   const all = functionKeys(till).map((key, index) => ({

@@ -10,6 +10,8 @@ export interface FunctionKey {
   icon: string
   /** Missing: the till cannot do it yet, and the key keeps its number. */
   run?: () => void
+  /** Why the cashier should press it soon. */
+  reminder?: string
 }
 
 /** Hands on a keyboard, beside a mouse: there the keys F1 to F8 do what the buttons say. */
@@ -18,7 +20,7 @@ export const hasFunctionKeys = () => matchMedia(PRECISE_POINTER).matches
 
 /** The action keys in the order of their numbers. Two of them are there while a register is open. */
 export function functionKeys(till: Till): FunctionKey[] {
-  const { bill, register } = till.getState()
+  const { bill, register, remindCashOut } = till.getState()
   const hasLines = bill.lines.length > 0
   const withRegister: FunctionKey[] = [
     { id: 'open-tokens', caption: hasLines ? 'Tokens' : 'All bills', icon: exchange },
@@ -27,6 +29,7 @@ export function functionKeys(till: Till): FunctionKey[] {
       caption: 'Close register',
       icon: lock,
       run: () => openLayer(till, 'cashRegister', { mode: 'close' }),
+      reminder: remindCashOut ? 'Cash sales are above Rs. 50,000 — take a cash out.' : undefined,
     },
   ]
   return [

@@ -65,6 +65,8 @@ export interface TillState {
   paymentMethods: readonly PaymentMethod[]
   /** From the press of a payment key until the payment cannot be lost any more. */
   isPaying: boolean
+  /** There is so much cash in the drawer that some should be taken out. */
+  remindCashOut: boolean
   /** Somebody is going over to another register, and signs in or chooses a drawer for it. */
   registerChange: 'signIn' | 'drawer' | null
   /** Null: the signed-in person sells. */
@@ -99,6 +101,7 @@ export function createTillStore(scope: TillScope, leave: () => void = () => {}):
     register: { isOpen: null, session: null },
     paymentMethods: [],
     isPaying: false,
+    remindCashOut: false,
     registerChange: null,
     cashier: null,
     hasCashierAdmin: false,

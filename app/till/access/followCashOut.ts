@@ -1,0 +1,48 @@
+import { salesAfterCashOut } from '../../../common/registerSummary'
+import { getSessionSummary } from '../../data/registers/summary'
+import { onAppEvent } from '../../foundation/events'
+import { isPosInBackground } from '../../foundation/performance'
+import type { Till } from '../screen/tillStore'
+
+const SALES_WAIT_MS = 45_000
+const SALES = /^sales?$/
+const OTHERS = /^(cash_registers?|cash_movements?|refunds?|expenses?)$/
+
+/** Says when there is so much cash in the drawer that some of it belongs in the safe. */
+export function followCashOut(till: Till): () => void {
+  let isOutdated = true
+
+  async function read() {
+    if (!isOutdated || isPosInBackground()) return
+    isOutdated = false
+    const summary = till.getState().register.isOpen ? await getSessionSummary() : null
+    const { remindCashOut } = salesAfterCashOut(
+      summary?.totalSalesAmount ?? 0,
+      summary?.cashFromSales ?? 0,
+      summary?.cashOut ?? 0,
+    )
+    if (till.getState().remindCashOut !== remindCashOut) till.setState({ remindCashOut })
+  }
+  const update = () => void read().catch(error => console.error('The takings could not be read:', error))
+  const readAnew = () => {
+    isOutdated = true
+    update()
+  }
+
+  // Adding up a day takes a weak device a moment, which no customer waits for.
+  const timer = setInterval(update, SALES_WAIT_MS)
+  const stops = [
+    till.subscribe(({ register }, former) => {
+      if (register.isOpen !== former.register.isOpen) readAnew()
+    }),
+    onAppEvent('dataUpdated', ({ entity = '', entities = [] }) => {
+      const names = [entity, ...entities]
+      if (names.some(name => OTHERS.test(name))) readAnew()
+      else if (names.some(name => SALES.test(name))) isOutdated = true
+    }),
+  ]
+  return () => {
+    clearInterval(timer)
+    for (const stop of stops) stop()
+  }
+}
