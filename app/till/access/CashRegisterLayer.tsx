@@ -1,17 +1,12 @@
 import { CashRegisterModal } from '../register/CashRegisterModal'
 import type { LayerData } from '../screen/layerNames'
 import type { Till } from '../screen/tillStore'
-import {
-  cancelRegisterDialog,
-  completeRegisterOpen,
-  handleAfterRegisterClosed,
-  tellFailure,
-} from './registerFlows'
+import { cancelRegisterDialog, completeRegisterOpen, handleAfterRegisterClosed } from './registerFlows'
 
 /** The dialog that opens and closes registers, joined to this till. */
 export function CashRegisterLayer({ till, data }: { till: Till; data: LayerData['cashRegister'] }) {
   const { mode, isNew } = data
-  const afterClose = () => void handleAfterRegisterClosed(till).catch(tellFailure)
+  const afterClose = () => void handleAfterRegisterClosed(till)
   return (
     <CashRegisterModal
       key={mode}

@@ -11,11 +11,11 @@ import { LoadingArea } from '../../ui/Spinner'
 import { Fault } from '../register/Fault'
 import type { Till } from '../screen/tillStore'
 import { type Drawer, readDrawers } from './drawers'
-import { cancelDrawerChoice, openNewRegister, tellFailure, useDrawer } from './registerFlows'
+import { cancelDrawerChoice, openNewRegister, takeDrawer } from './registerFlows'
 
 /** Which of the open drawers this till sells into, or a new one. */
 export function DrawerSelectionModal({ till }: { till: Till }) {
-  const onCancel = () => void cancelDrawerChoice(till).catch(tellFailure)
+  const onCancel = () => void cancelDrawerChoice(till)
   const form = useId()
   const [drawers, setDrawers] = useState<Drawer[] | null>(null)
   const [chosen, setChosen] = useState('')
@@ -52,7 +52,7 @@ export function DrawerSelectionModal({ till }: { till: Till }) {
     setBusy(true)
     setChosen(number)
     try {
-      await useDrawer(till, drawer.register)
+      await takeDrawer(till, drawer.register)
     } catch (error) {
       console.error('Error checking cash register after drawer selection:', error)
       setFault('Error checking register. Please try again.')

@@ -9,7 +9,7 @@ import { changeBill, type Till } from '../screen/tillStore'
 import { readPosCashierSession } from './cashierSession'
 import { getActivePosCashierEmployees, getEmployeeRowId } from './cashiers'
 import { followCashOut } from './followCashOut'
-import { startChangeRegisterFlow, tellFailure } from './registerFlows'
+import { startChangeRegisterFlow } from './registerFlows'
 import { lookAgain } from './runGate'
 
 /** Keeps it settled who sells at this till and into which register, until the returned function is called. */
@@ -25,7 +25,7 @@ export function followAccess(till: Till): () => void {
     atMidnight(() => {
       if (isSkipCashRegistryEnabled()) look()
     }),
-    onAppEvent('openDrawerSelectionRequested', () => void startChangeRegisterFlow(till).catch(tellFailure)),
+    onAppEvent('openDrawerSelectionRequested', () => void startChangeRegisterFlow(till)),
     askWhenRegisterIsGone(till),
     followCashier(till),
     followCashOut(till),

@@ -2,7 +2,6 @@ import { getCurrentSession } from '../../data/registers/currentSession'
 import type { RegisterSession } from '../../data/registers/session'
 import { clearSelectedCashier, setSelectedCashierFromSession } from '../../data/selectedCashier'
 import { clearSkipRegistryManuallyClosed, markSkipRegistryManuallyClosed } from '../register/dailyRegister'
-import { describeRegisterError } from '../register/describeRegisterError'
 import { showTillToast } from '../screen/feedback'
 import { closeLayer, openLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
@@ -35,7 +34,7 @@ function leaveTill(till: Till): void {
 }
 
 /** A drawer was chosen among the open ones. */
-export async function useDrawer(till: Till, register: RegisterSession): Promise<void> {
+export async function takeDrawer(till: Till, register: RegisterSession): Promise<void> {
   setSelectedCashierFromSession(register, till.scope.branch_id)
   const current = await getCurrentSession()
   closeLayer(till, 'drawerSelection')
@@ -53,7 +52,7 @@ export function openNewRegister(till: Till): void {
 
 /** Whoever only wanted another register goes on with the one that he had. */
 export async function cancelDrawerChoice(till: Till): Promise<void> {
-  const current = till.getState().registerChange ? await getCurrentSession() : null
+  const current = till.getState().registerChange ? await getCurrentSession().catch(() => null) : null
   closeLayer(till, 'drawerSelection')
   if (current) till.setState({ registerChange: null, register: { isOpen: true, session: current } })
   else leaveTill(till)
@@ -93,10 +92,4 @@ export async function startChangeRegisterFlow(till: Till): Promise<void> {
   clearPosCashier()
   till.setState({ registerChange: 'drawer' })
   await runPosSessionGate(till, 'change')
-}
-
-/** Whatever fails here is said, and the till asks again when it is next looked at. */
-export function tellFailure(error: unknown): void {
-  console.error('Error checking cash register:', error)
-  showTillToast(describeRegisterError(error), 8000)
 }

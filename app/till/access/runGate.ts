@@ -1,7 +1,6 @@
 import { stampRegisterOpenedDeviceIfMissing } from '../../data/registers/openRegister'
 import type { RegisterSession } from '../../data/registers/session'
 import { clearSelectedCashier, setSelectedCashierFromSession } from '../../data/selectedCashier'
-import { isSkipCashRegistryEnabled } from '../register/dailyRegister'
 import { describeRegisterError } from '../register/describeRegisterError'
 import { isRegisterPromptHeld } from '../register/promptHold'
 import { showTillToast } from '../screen/feedback'
@@ -16,34 +15,38 @@ const MESSAGE_MS = 8000
 const runs = new WeakMap<Till, { isAutomatic: boolean }>()
 
 /**
- * Settles who sells and into which register: opens the dialog in which that is said, or lets the till bill. Null when
- * nothing was decided, because something newer goes on.
+ * Settles who sells and into which register: opens the dialog in which that is said, or lets the till bill. A run that
+ * was overtaken by a newer one changes nothing.
  */
-export async function runPosSessionGate(
-  till: Till,
-  intent: GateIntent,
-  isAutomatic = false,
-): Promise<GateDecision | null> {
+export async function runPosSessionGate(till: Till, intent: GateIntent, isAutomatic = false): Promise<void> {
   // The result of a close is being read.
-  if (isRegisterPromptHeld() && intent !== 'afterClose') return null
+  if (isRegisterPromptHeld() && intent !== 'afterClose') return
   const run = { isAutomatic }
   runs.set(till, run)
   const isNewest = () => till.isAlive() && runs.get(till) === run
+  const decide = () => settle(till, intent, isNewest)
   try {
-    const facts = await collectPosGateFacts(till, intent)
-    if (!isNewest()) return null
-    const decision = decidePosGateStep(facts)
-    const isChanging = intent === 'change' && ['login', 'pickDrawer'].includes(decision.step)
-    till.setState({ registerChange: isChanging ? (decision.step === 'login' ? 'signIn' : 'drawer') : null })
-    if (decision.step === 'openRegister' && facts.cashier) clearSelectedCashier()
-    if (decision.step === 'ready') decision.register = await activate(till, decision.register)
+    const decision = await decide().catch(decide)
     // Whoever counts his drawer is not interrupted by what happens elsewhere.
-    if (!isNewest() || (isAutomatic && isClosingRegister(till))) return null
-    applyPosGateStep(till, decision)
-    return decision
+    if (isNewest() && !(isAutomatic && isClosingRegister(till))) applyPosGateStep(till, decision)
+  } catch (error) {
+    console.error('Error checking cash register:', error)
+    // Nobody gets past a PIN because it could not be read who has one. Whoever wants to sell is asked again.
+    if (isNewest()) applyPosGateStep(till, { step: 'blocked', message: describeRegisterError(error) })
   } finally {
     if (runs.get(till) === run) runs.delete(till)
   }
+}
+
+async function settle(till: Till, intent: GateIntent, isNewest: () => boolean): Promise<GateDecision> {
+  const facts = await collectPosGateFacts(till, intent)
+  const decision = decidePosGateStep(facts)
+  if (!isNewest()) return decision
+  const { step } = decision
+  const change = step === 'login' ? 'signIn' : step === 'pickDrawer' ? 'drawer' : null
+  till.setState({ registerChange: intent === 'change' ? change : null })
+  if (step === 'openRegister' && facts.cashier) clearSelectedCashier()
+  return step === 'ready' ? { ...decision, register: await activate(till, decision.register) } : decision
 }
 
 const isClosingRegister = (till: Till) =>
@@ -53,22 +56,7 @@ const isClosingRegister = (till: Till) =>
 export async function lookAgain(till: Till): Promise<void> {
   const current = runs.get(till)
   if (till.getState().registerChange || (current && !current.isAutomatic)) return
-  const run = () => runPosSessionGate(till, 'enter', true)
-  await run()
-    .catch(run)
-    .catch(error => showFailure(till, error))
-}
-
-/** Somebody wants to sell, and there is no register. */
-export async function openRegisterSelectionFlow(till: Till): Promise<void> {
-  await runPosSessionGate(till, 'noSession').catch(error => showFailure(till, error))
-}
-
-function showFailure(till: Till, error: unknown): void {
-  console.error('Error checking cash register:', error)
-  if (!till.isAlive()) return
-  showTillToast(describeRegisterError(error), MESSAGE_MS)
-  applyPosGateStep(till, { step: isSkipCashRegistryEnabled() ? 'blocked' : 'openRegister' })
+  await runPosSessionGate(till, 'enter', true)
 }
 
 async function activate(till: Till, register: RegisterSession): Promise<RegisterSession> {

@@ -9,7 +9,7 @@ import type { PendingSale } from '../../data/sales/pending/records'
 import type { SaleWithItems } from '../../data/sales/saleLines'
 import { emitAppEvent } from '../../foundation/events'
 import { getGeneralSettings } from '../../foundation/generalSettings'
-import { openRegisterSelectionFlow } from '../access/runGate'
+import { runPosSessionGate } from '../access/runGate'
 import { type Bill, computeBillTotals } from '../cart/bill'
 import { bringBack, holdDraft } from '../cart/draft'
 import { type CartLine, isProductLine } from '../cart/line'
@@ -79,7 +79,7 @@ async function storePayment(
   if (!register) {
     closeLayer(till, 'saleComplete')
     giveBack(till, bill, 'Please open or select a register before billing!')
-    void openRegisterSelectionFlow(till)
+    void runPosSessionGate(till, 'noSession')
     return null
   }
   const { editingSale } = bill

@@ -1,4 +1,4 @@
-import { openRegisterSelectionFlow } from '../access/runGate'
+import { runPosSessionGate } from '../access/runGate'
 import { discountBill } from '../cart/discounts'
 import { type LookUp, readEnteredText } from '../cart/enteredText'
 import { addToCart } from '../cart/operations'
@@ -66,7 +66,7 @@ function enterText(till: Till, typed: string, isScanned = false): void {
 function pay(till: Till): void {
   if (till.getState().register.isOpen === false) {
     showTillToast('Please open or select a register before billing.')
-    void openRegisterSelectionFlow(till)
+    void runPosSessionGate(till, 'noSession')
   } else startPayment(till)
 }
 
