@@ -3,14 +3,13 @@ import { detectLocaleDefaults } from '../../../common/countries'
 import { setCachedBusinessTimeZone } from '../../../common/time'
 import { classes } from '../../ui/classes'
 import { authService } from '../authService'
-import type { BranchFields } from '../business/BranchInputs'
-import type { BusinessFields } from '../business/BusinessInputs'
+import { type BranchFields, BranchInputs } from '../business/BranchInputs'
+import { type BusinessFields, BusinessInputs } from '../business/BusinessInputs'
 import { businessBranchService } from '../businesses'
 import type { SessionUser } from '../types'
-import { BranchForm } from './BranchForm'
-import { BusinessForm } from './BusinessForm'
 import { Frame } from './Frame'
 import { Message } from './Message'
+import { SetupStep } from './SetupStep'
 import { useTask } from './useTask'
 
 interface FirstRunSetupProps {
@@ -103,20 +102,28 @@ export function FirstRunSetup({ user, onComplete = () => location.reload() }: Fi
           {task.fault}
         </Message>
         {step === 1 ? (
-          <BusinessForm
-            fields={business}
-            onChange={setBusiness}
+          <SetupStep
+            key="business"
+            title="Create Your Business"
+            text="Enter your business information. Country and timezone were suggested from your device locale — change them if your shop is elsewhere. Times always follow the business timezone, even when staff travel."
+            next="Continue to Branch Setup"
             isBusy={task.isBusy}
             onSubmit={() => task.run(() => unlessFinished(saveBusiness), 'Failed to create business')}
-          />
+          >
+            <BusinessInputs fields={business} onChange={setBusiness} isBusy={task.isBusy} />
+          </SetupStep>
         ) : (
-          <BranchForm
-            fields={branch}
-            onChange={setBranch}
+          <SetupStep
+            key="branch"
+            title="Create Your First Branch"
+            text="Set up your main branch location"
+            next="Finish Setup"
             isBusy={task.isBusy}
             onBack={() => setStep(1)}
             onSubmit={() => task.run(() => unlessFinished(saveBranch), 'Failed to create branch')}
-          />
+          >
+            <BranchInputs fields={branch} onChange={setBranch} isBusy={task.isBusy} />
+          </SetupStep>
         )}
       </div>
     </Frame>
