@@ -153,9 +153,12 @@ test('long batches travel as a file, which only people of the branch can load', 
   const file = await socket.next('changes_batch_download')
   const load = ({ token }: Pick<Caller, 'token'>) =>
     fetch(`${address}/api/v3/sync/changes-batches/${file.download_id}`, {
-      headers: { authorization: `Bearer ${token}` },
+      // As browsers ask over plain http, where they cannot read the stored form.
+      headers: { authorization: `Bearer ${token}`, 'accept-encoding': 'gzip, deflate' },
     })
-  const text = await (await load(owner)).text()
+  const answer = await load(owner)
+  expect(answer.headers.get('content-encoding')).toBeNull()
+  const text = await answer.text()
   expect(text).toHaveLength(file.raw_bytes as number)
   expect(JSON.parse(text)).toMatchObject({ type: 'changes_batch', wm: file.wm, checksum: file.checksum })
   expect(text).toContain(description)

@@ -1,7 +1,7 @@
 import { randomBytes } from 'node:crypto'
-import { Readable } from 'node:stream'
+import { Readable, pipeline as streamThrough } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
-import { constants, createBrotliCompress } from 'node:zlib'
+import { constants, createBrotliCompress, createBrotliDecompress } from 'node:zlib'
 import type { FastifyInstance } from 'fastify'
 import { z } from 'zod'
 import { requireSession } from '../../accounts/gate'
@@ -76,18 +76,19 @@ export async function fileRoutes(app: FastifyInstance, { database }: Ground): Pr
       const first = await readPart(0)
       if (!first) throw new Refusal(404, 'This download is no longer there. It will start again by itself.')
 
+      const compressed = Readable.from(
+        (async function* () {
+          for (let part = 0, bytes: Buffer | undefined = first; bytes; bytes = await readPart(++part))
+            yield bytes
+        })(),
+      )
       reply.headers({
         'content-type': folder === 'initial-batches' ? 'application/x-ndjson' : 'application/json',
-        'content-encoding': 'br',
         'cache-control': 'no-store',
       })
-      return reply.send(
-        Readable.from(
-          (async function* () {
-            for (let part = 0, bytes: Buffer | undefined = first; bytes; bytes = await readPart(++part))
-              yield bytes
-          })(),
-        ),
-      )
+      // Browsers read brotli over https and on localhost only; a till in the shop may come by plain http.
+      if (/\bbr\b/.test(String(request.headers['accept-encoding'])))
+        return reply.header('content-encoding', 'br').send(compressed)
+      return reply.send(streamThrough(compressed, createBrotliDecompress(), () => {}))
     })
 }

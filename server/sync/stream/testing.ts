@@ -57,9 +57,9 @@ export async function storeBatch(socket: TestSocket, copy: DeviceCopy) {
 /** Loads a framed file and checks it line by line against its announcement, as devices do. */
 export async function loadFrames(address: string, { token }: Caller, file: Record<string, unknown>) {
   const answer = await fetch(`${address}/api/v3/sync/initial-batches/${file.download_id}`, {
-    headers: { authorization: `Bearer ${token}` },
+    headers: { authorization: `Bearer ${token}`, 'accept-encoding': 'br' },
   })
-  expect(answer.status).toBe(200)
+  expect([answer.status, answer.headers.get('content-encoding')]).toEqual([200, 'br'])
   const text = await answer.text()
   expect(Buffer.byteLength(text)).toBe(file.raw_bytes)
   const lines = text.split('\n')
