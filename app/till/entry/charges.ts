@@ -5,7 +5,6 @@ import type { TableRow } from '../../storage/schema'
 import { putAtEnd } from '../cart/bill'
 import { buildChargeLine, chargeNameOf } from '../cart/newLines'
 import { showTillToast } from '../screen/feedback'
-import { notifyPosEvent } from '../screen/posEvents'
 import { changeBill, type Till } from '../screen/tillStore'
 
 /** One list for the whole device; the key carries no slot. */
@@ -64,6 +63,5 @@ export function addCharge(till: Till, typedName: string, amount: number | null):
   changeBill(till, bill => putAtEnd(bill, buildChargeLine(name, amount)))
   rememberChargeName(name)
   showTillToast(`Charge "${name}" added: ${formatRupeesCompact(amount)}`)
-  notifyPosEvent(till, { eventType: 'charge', name, amount })
   return true
 }

@@ -5,7 +5,6 @@ import { buildQuickItemLine } from '../cart/newLines'
 import { addToCart } from '../cart/operations'
 import { playAddBeep, showTillToast } from '../screen/feedback'
 import { clearSearch } from '../screen/openLayers'
-import { notifyPosEvent } from '../screen/posEvents'
 import { changeBill, type Till } from '../screen/tillStore'
 import { rememberNewItem } from './recentNewItems'
 
@@ -43,7 +42,6 @@ export async function handleCreateNewProduct(till: Till, form: NewItemForm): Pro
     playAddBeep()
     clearSearch(till)
     showTillToast(`Item "${name}" added to cart`)
-    notifyPosEvent(till, { eventType: 'quick_item', name, amount: price })
   }
   rememberNewItem(till, {
     product_name: name,
