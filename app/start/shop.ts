@@ -3,9 +3,10 @@ import { setProductRepair } from '../data/products/productRepairs'
 import { getCurrentSession } from '../data/registers/currentSession'
 import { readTillCashier, setTillCashierSource } from '../data/registers/session'
 import { setTillSession } from '../data/sales/tillSession'
+import { onAppEvent } from '../foundation/events'
 import { repairRowsByIds } from '../sync/integrity/repairRows'
 import { webSocketService } from '../sync/realtime/webSocketService'
-import { readPosCashierSession } from '../till/access/cashierSession'
+import { clearPosCashier, readPosCashierSession } from '../till/access/cashierSession'
 import { createServiceRunner } from './serviceRunner'
 import { services } from './services'
 
@@ -16,6 +17,7 @@ export { Dashboard } from '../workspace/Dashboard'
 setRealtimeStatusSource(() => webSocketService.getStatus().connected)
 setProductRepair(ids => repairRowsByIds('products', ids, { source: 'product_stream_guard' }))
 setTillCashierSource(readPosCashierSession)
+onAppEvent('sessionEnded', clearPosCashier)
 setTillSession({
   getRegisterSession: getCurrentSession,
   getCashierName: () => readTillCashier()?.name ?? null,
