@@ -23,9 +23,13 @@ export function sumOf<T>(items: readonly T[], amountOf: (item: T) => number): nu
   return items.reduce((sum, item) => sum + amountOf(item), 0)
 }
 
-const shortMoney = new Intl.NumberFormat(undefined, { maximumFractionDigits: 2 })
+const shortMoney = new Intl.NumberFormat(undefined, {
+  minimumFractionDigits: 2,
+  maximumFractionDigits: 2,
+  trailingZeroDisplay: 'stripIfInteger',
+})
 
-/** "1,500", with decimals only where there are some. */
+/** "1,500" or "1,500.50": cents only where there are some. */
 export function formatAmount(rupees: unknown): string {
   return shortMoney.format(readNumber(rupees) ?? 0)
 }
@@ -33,6 +37,13 @@ export function formatAmount(rupees: unknown): string {
 /** Money in a sentence: "Rs. 1,500". */
 export function formatRupeesCompact(rupees: unknown): string {
   return `Rs. ${formatAmount(rupees)}`
+}
+
+const quantity = new Intl.NumberFormat(undefined, { maximumFractionDigits: 3 })
+
+/** "2" or "0.755". */
+export function formatQuantity(amount: unknown): string {
+  return quantity.format(readNumber(amount) ?? 0)
 }
 
 const fullMoney = new Intl.NumberFormat(undefined, { minimumFractionDigits: 2, maximumFractionDigits: 2 })

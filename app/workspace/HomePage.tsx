@@ -6,7 +6,7 @@ import type { Viewer } from './workspace'
 export function HomePage({ viewer, openPage }: { viewer: Viewer; openPage: (page: string) => void }) {
   return (
     <div className="launcher">
-      {tilesFor(viewer).map(({ id, title, icon }) => (
+      {tilesFor(viewer).map(({ id, title, icon, about }) => (
         <button
           key={id}
           type="button"
@@ -17,7 +17,10 @@ export function HomePage({ viewer, openPage }: { viewer: Viewer; openPage: (page
           <span className="launcher__disc" data-main={id === 'pos'}>
             <PageIcon name={icon} size={32} />
           </span>
-          <span>{title}</span>
+          <span>
+            {title}
+            {about && <small>{about}</small>}
+          </span>
         </button>
       ))}
     </div>

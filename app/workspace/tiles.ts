@@ -24,6 +24,9 @@ const TILES = [
   'employees',
   'help',
   'productImport',
+  // What a new shop sets up before anything else.
+  'printerSettings',
+  'businessBranch',
 ]
 
 export function tilesFor(viewer: Viewer) {

@@ -43,6 +43,8 @@ export interface Page {
   /** Stands in the header and under its tile on the home page. */
   title: string
   icon: PageIconName
+  /** What it is for, on the home page of a shop that has few tiles yet. */
+  about?: string
   /** The room the page takes on a large screen. */
   width?: 'management' | 'wide' | 'full'
   /** Who finds the page on the home page and in the drawer. Left out: everyone. */

@@ -56,7 +56,7 @@ test('a new product is made with keypad and Enter alone, once, and sold at once'
   expect(await getLocalProducts()).toMatchObject([{ product_name: 'Tea', average_cost: 40, barcode: '479' }])
 
   openLayer(till, 'newItem', {})
-  await page.getByRole('button', { name: 'Tea Rs. 50.5' }).click()
+  await page.getByRole('button', { name: 'Tea Rs. 50.50' }).click()
   await expect.element(page.getByLabelText('Barcode')).toHaveValue('479')
 })
 

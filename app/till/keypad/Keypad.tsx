@@ -9,7 +9,7 @@ import { backspace } from '../../ui/icons'
 import { useMediaQuery } from '../../ui/useMediaQuery'
 import { handleKeyboardBackspace, handleKeyboardInput } from '../cart/typing'
 import type { Till } from '../screen/tillStore'
-import { handleKeyboardEnter } from '../search/enter'
+import { handleKeyboardEnter, isLookedFor } from '../search/enter'
 import { pressCustomButton } from './customButton'
 import { type FunctionKey, functionKeys, PRECISE_POINTER } from './functionKeys'
 import { customKeyId, defaultLayout, type KeypadKey, meaningOf, readSavedLayout } from './keypadLayout'
@@ -111,17 +111,17 @@ function Key({ className, name, hint, children, ...press }: KeyProps) {
 
 function CharacterKey({ till, character }: { till: Till; character: string }) {
   const isCommand = /[+%-]/.test(character)
-  const isPercent = character === '%'
+  const holdsAt = character === '%' && isLookedFor('customer')
   return (
     <Key
       className={isCommand ? 'till-key--command' : undefined}
       isInstant
       onPress={() => handleKeyboardInput(till, character)}
-      onHold={isPercent ? () => handleKeyboardInput(till, '@') : undefined}
-      hint={isPercent ? 'Click: % | Long Press: @' : undefined}
+      onHold={holdsAt ? () => handleKeyboardInput(till, '@') : undefined}
+      hint={holdsAt ? 'Click: % | Long Press: @' : undefined}
     >
       {character === '-' ? '−' : character}
-      {isPercent && <small aria-hidden="true">@</small>}
+      {holdsAt && <small aria-hidden="true">@</small>}
     </Key>
   )
 }

@@ -22,8 +22,7 @@ export function PaymentGuide({ till }: { till: Till }) {
   if (!isShown) return null
   return (
     <div className="till-pay__guide" role="note">
-      <span aria-hidden="true">💡</span>
-      <span>• Double tap to complete sale</span>
+      <span>• Tap to complete sale</span>
       <span>• Choose how to give the bill after payment</span>
       <IconButton
         name="Close guide"

@@ -2,11 +2,12 @@ import { useEffect, useState } from 'react'
 import { type ClosedRegister, closeRegister } from '../../data/registers/closeRegister'
 import { getSessionSummary, type RegisterSessionSummary } from '../../data/registers/summary'
 import { Button } from '../../ui/Button'
+import { classes } from '../../ui/classes'
 import { confirmDialog } from '../../ui/confirmDialog'
 import { Dialog } from '../../ui/Dialog'
 import { LoadingArea } from '../../ui/Spinner'
 import { CloseSummary } from './CloseSummary'
-import { CountForm, TotalCounted } from './CountForm'
+import { CountForm, CountNotes, TotalCounted } from './CountForm'
 import {
   countedNotes,
   forgetSavedCount,
@@ -60,6 +61,11 @@ export function CloseRegisterDialog({ seesSummary, onClosed, onCancel }: CloseRe
     }
   }, [])
 
+  function change(next: SavedCount) {
+    setForm(next)
+    saveCount(register?.register_number, next)
+  }
+
   async function close() {
     if (!register) return
     if (!isCounted(form.count)) {
@@ -105,19 +111,19 @@ export function CloseRegisterDialog({ seesSummary, onClosed, onCancel }: CloseRe
       <Fault>{fault}</Fault>
       {summary === undefined && !fault && <LoadingArea />}
       {summary && (
-        <div className={seesSummary ? 'grid gap-8 sm:grid-cols-2' : undefined}>
+        <div className={classes('grid gap-x-8 gap-y-4', seesSummary && 'sm:grid-cols-2')}>
           <CountForm
-            {...form}
+            count={form.count}
             isNarrow={seesSummary}
             disabled={isBusy}
-            onChange={next => {
-              setForm(next)
-              saveCount(register?.register_number, next)
-            }}
+            onChange={count => change({ ...form, count })}
           />
-          {seesSummary && (
-            <CloseSummary summary={summary} counted={isCounted(form.count) ? totalOf(form.count) : null} />
-          )}
+          <div className="flex flex-col gap-5">
+            {seesSummary && (
+              <CloseSummary summary={summary} counted={isCounted(form.count) ? totalOf(form.count) : null} />
+            )}
+            <CountNotes notes={form.notes} disabled={isBusy} onChange={notes => change({ ...form, notes })} />
+          </div>
         </div>
       )}
     </Dialog>

@@ -3,10 +3,11 @@ import { formatRupees } from '../../../common/money'
 import { classes } from '../../ui/classes'
 import { NumberField } from '../../ui/NumberField'
 import { TextArea } from '../../ui/TextArea'
-import { type Count, DENOMINATIONS, type SavedCount, totalOf } from './cashCount'
+import { type Count, DENOMINATIONS, totalOf } from './cashCount'
 
-interface CountFormProps extends SavedCount {
-  onChange: (saved: SavedCount) => void
+interface CountFormProps {
+  count: Count
+  onChange: (count: Count) => void
   disabled: boolean
   /** Something else stands beside it. */
   isNarrow?: boolean
@@ -28,11 +29,7 @@ function moveOn(event: KeyboardEvent<HTMLElement>) {
 }
 
 /** The drawer by notes and coins. It adds up while somebody types. */
-export function CountForm({ count, notes, onChange, disabled, isNarrow }: CountFormProps) {
-  const change = (value: number, next: number | null) => {
-    const changed: Count = { ...count, [value]: next }
-    onChange({ count: changed, notes })
-  }
+export function CountForm({ count, onChange, disabled, isNarrow }: CountFormProps) {
   return (
     <section className="flex min-w-0 flex-col gap-3">
       <h3 className="font-medium text-muted text-sm">Cash count</h3>
@@ -45,7 +42,7 @@ export function CountForm({ count, notes, onChange, disabled, isNarrow }: CountF
         onKeyDown={moveOn}
       >
         {DENOMINATIONS.map((value, index) => (
-          <div key={value} className="grid grid-cols-[4.5rem_5.5rem_minmax(0,1fr)] items-center gap-3">
+          <div key={value} className="grid grid-cols-[4.5rem_5.5rem_minmax(0,7.5rem)] items-center gap-3">
             <span className="text-right tabular-nums" aria-hidden="true">
               Rs. {value.toLocaleString()}
             </span>
@@ -58,7 +55,7 @@ export function CountForm({ count, notes, onChange, disabled, isNarrow }: CountF
               autoFocus={index === 0}
               disabled={disabled}
               value={count[value] ?? null}
-              onChange={next => change(value, next)}
+              onChange={next => onChange({ ...count, [value]: next })}
             />
             <span className="truncate text-right text-muted tabular-nums">
               {count[value] ? formatRupees(value * count[value]) : ''}
@@ -66,16 +63,26 @@ export function CountForm({ count, notes, onChange, disabled, isNarrow }: CountF
           </div>
         ))}
       </div>
-      <TextArea
-        label="Notes (Optional)"
-        placeholder="Any notes..."
-        rows={2}
-        maxLength={1000}
-        disabled={disabled}
-        value={notes}
-        onChange={next => onChange({ count, notes: next })}
-      />
     </section>
+  )
+}
+
+interface CountNotesProps {
+  notes: string
+  onChange: (notes: string) => void
+  disabled: boolean
+}
+
+export function CountNotes({ notes, ...field }: CountNotesProps) {
+  return (
+    <TextArea
+      label="Notes (Optional)"
+      placeholder="Any notes..."
+      rows={2}
+      maxLength={1000}
+      value={notes}
+      {...field}
+    />
   )
 }
 

@@ -4,7 +4,7 @@ import { type RegisterSession, readTillCashier } from '../../data/registers/sess
 import { Button } from '../../ui/Button'
 import { Dialog } from '../../ui/Dialog'
 import { Select } from '../../ui/Select'
-import { CountForm, TotalCounted } from './CountForm'
+import { CountForm, CountNotes, TotalCounted } from './CountForm'
 import { countedNotes, isCounted, type SavedCount, totalOf } from './cashCount'
 import { describeRegisterError } from './describeRegisterError'
 import { readDrawerChoice } from './drawerHolders'
@@ -84,7 +84,8 @@ export function OpenRegisterDialog({ isOwnerOrAdmin, onOpened, onCancel }: OpenR
           }}
         />
       )}
-      <CountForm {...form} disabled={isBusy} onChange={setForm} />
+      <CountForm count={form.count} disabled={isBusy} onChange={count => setForm({ ...form, count })} />
+      <CountNotes notes={form.notes} disabled={isBusy} onChange={notes => setForm({ ...form, notes })} />
     </Dialog>
   )
 }

@@ -1,6 +1,6 @@
 import './billHead.css'
 import { useStore } from 'zustand'
-import { formatAmount, toRupees } from '../../../common/money'
+import { formatAmount, formatQuantity, toRupees } from '../../../common/money'
 import { Icon } from '../../ui/Icon'
 import { IconButton } from '../../ui/IconButton'
 import { close, edit, user } from '../../ui/icons'
@@ -86,7 +86,7 @@ function Totals({ till }: { till: Till }) {
             <Fact name="Rem" value={money(remainingCents)} tone={remainingCents > 0 ? 'warn' : 'good'} />
           </>
         )}
-        <Fact name="Items" value={formatAmount(bill.lines.length)} />
+        <Fact name="Items" value={formatQuantity(bill.lines.length)} />
       </div>
     </>
   )

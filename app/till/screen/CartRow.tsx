@@ -1,5 +1,5 @@
 import { memo } from 'react'
-import { formatAmount, formatRupeesCompact } from '../../../common/money'
+import { formatAmount, formatQuantity, formatRupeesCompact } from '../../../common/money'
 import { isCharge, isExchangeReturn } from '../../../common/sale/lineKinds'
 import { classes } from '../../ui/classes'
 import { updateCartItemDiscount } from '../cart/discounts'
@@ -67,7 +67,7 @@ export const CartRow = memo(function CartRow(props: CartRowProps) {
         <td>{formatAmount(line.unit_price)}</td>
         <td>
           <strong key={mark?.quantity && mark.at} className="till-row__quantity" data-pop={mark?.quantity}>
-            {formatAmount(line.quantity)}
+            {formatQuantity(line.quantity)}
           </strong>
           {parts.length > 1 && <QuantityHistory parts={parts} />}
         </td>
@@ -95,7 +95,7 @@ export const CartRow = memo(function CartRow(props: CartRowProps) {
 })
 
 function QuantityHistory({ parts }: { parts: readonly number[] }) {
-  const history = parts.map(formatAmount).join('+')
+  const history = parts.map(formatQuantity).join('+')
   return (
     <small title={history}>
       <span className="sr-only">Quantity history: </span>

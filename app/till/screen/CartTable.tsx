@@ -21,10 +21,11 @@ export function CartTable({ till }: { till: Till }) {
   const initialCount = selectedAt < ROWS_AT_ONCE / 2 ? ROWS_AT_ONCE : selectedAt + ROWS_AT_ONCE
   const list = useGrowingWindow({ items: lines, initialCount, step: ROWS_AT_ONCE, resetKey: billId })
   const hasDiscounts = lines.some(line => line.discount_amount > 0)
+  const hasMillions = lines.some(line => line.quantity * line.unit_price >= 1_000_000)
 
   return (
     <div className="till-rows">
-      <table aria-label="Bill" data-discounts={hasDiscounts}>
+      <table aria-label="Bill" data-discounts={hasDiscounts} data-millions={hasMillions}>
         <thead>
           <tr>
             <th>#</th>

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { useStore } from 'zustand'
+import { newItemFrom } from '../entry/newItemFrom'
 import { hideOutOfStockBanner, type OutOfStockRequest, type ToastRequest } from './feedback'
 import { Notice } from './Notice'
 import { openLayer } from './openLayers'
@@ -36,7 +37,7 @@ export function TillToast({ till }: { till: Till }) {
   const isFormOpen = useStore(till, ({ layers }) => layers.some(({ name }) => !name.startsWith('search')))
   if (!toast) return null
   const { message, barcode, duration = TOAST_MS } = toast.request
-  const addNewItem = () => openLayer(till, 'newItem', { barcode: barcode ?? '', add_to_inventory: true })
+  const addNewItem = () => openLayer(till, 'newItem', newItemFrom(barcode ?? ''))
   return (
     <Notice
       key={toast.id}

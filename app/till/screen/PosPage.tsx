@@ -1,5 +1,5 @@
 import './till.css'
-import { type MouseEvent, useEffect, useState } from 'react'
+import { type MouseEvent, useEffect, useState, useSyncExternalStore } from 'react'
 import { useStore } from 'zustand'
 import { usePermissions } from '../../auth/permissions'
 import type { SessionUser } from '../../auth/types'
@@ -8,6 +8,7 @@ import { whenIdle } from '../../foundation/whenIdle'
 import { Icon } from '../../ui/Icon'
 import { cart } from '../../ui/icons'
 import { CashierLock } from '../access/CashierLock'
+import { catalogue } from '../catalogue/catalogue'
 import { Keypad } from '../keypad/Keypad'
 import { PaymentKeys } from '../payment/PaymentKeys'
 import { UnsavedSales } from '../payment/UnsavedSales'
@@ -91,6 +92,8 @@ export function TillScreen({ till, onBack }: { till: Till; onBack: () => void })
 function Cart({ till }: { till: Till }) {
   const isEmpty = useStore(till, state => state.bill.lines.length === 0)
   const isReady = useStore(till, state => state.isReady)
+  const hasSold = useStore(till, ({ feeds }) => feeds.lastBill !== null)
+  const hasProducts = useSyncExternalStore(catalogue.subscribe, () => catalogue.all().length > 0)
   if (!isEmpty) return <CartTable till={till} />
   if (!isReady) return null
   return (
@@ -98,6 +101,7 @@ function Cart({ till }: { till: Till }) {
       <Icon of={cart} size={44} />
       <strong>Cart is empty</strong>
       <span>Search and add items to get started</span>
+      {!hasSold && !hasProducts && <span>Nothing in stock yet? Type a name and choose “Add New Item”.</span>}
       <CashierLock till={till} />
     </div>
   )

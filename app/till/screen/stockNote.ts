@@ -1,4 +1,4 @@
-import { formatAmount } from '../../../common/money'
+import { formatQuantity } from '../../../common/money'
 
 interface StockNote {
   text: string
@@ -18,6 +18,6 @@ export function stockNote(
   if (stock === null) return null
   if (!isSoldBeyondStock && stock <= 0) return { text: 'OUT', tone: 'bad', isInvalid: true }
   if (!isSoldBeyondStock && quantity > stock) return { text: 'EXCEEDS', tone: 'bad', isInvalid: true }
-  const text = `Balance: ${formatAmount(Math.round(stock - quantity))}`
+  const text = `Balance: ${formatQuantity(Math.round(stock - quantity))}`
   return stock > 0 && stock <= LOW ? { text, tone: 'warn' } : { text }
 }

@@ -9,6 +9,15 @@ import { arrowLeft, close, search } from '../../ui/icons'
 import { SEARCH_FIELD_ID } from '../screen/keys'
 import { clearSearch, closeLayer, openLayer } from '../screen/openLayers'
 import { setSearchText, type Till } from '../screen/tillStore'
+import { isLookedFor } from './enter'
+
+const KINDS = [
+  'Search products',
+  isLookedFor('customer') && '@customer',
+  isLookedFor('bill') && '#bill',
+  isLookedFor('exchangeTokenId') && 'EXCH-token',
+]
+const HINT = `${KINDS.filter(Boolean).join(', ')}...`
 
 /** The one field of the till: codes, names, amounts and commands. */
 export function SearchBar({
@@ -49,7 +58,7 @@ export function SearchBar({
         ref={field}
         id={SEARCH_FIELD_ID}
         aria-label="Search"
-        placeholder="Search products, @customer, &employee, #bill, or EXCH-token..."
+        placeholder={HINT}
         autoComplete="off"
         autoCapitalize="off"
         spellCheck={false}

@@ -3,6 +3,7 @@ import { discountBill } from '../cart/discounts'
 import { type LookUp, readEnteredText } from '../cart/enteredText'
 import { addToCart } from '../cart/operations'
 import { catalogue } from '../catalogue/catalogue'
+import { newItemFrom } from '../entry/newItemFrom'
 import { startPayment } from '../payment/shortcuts'
 import { playErrorBeep, showTillToast } from '../screen/feedback'
 import { clearSearch, closeLayer, openLayer } from '../screen/openLayers'
@@ -76,13 +77,15 @@ export function takeResult(till: Till, position: number): void {
   const product = results[position]
   clearSearch(till)
   if (product) addToCart(till, product)
-  else openLayer(till, 'newItem', { product_name: searchText.trim() })
+  else openLayer(till, 'newItem', newItemFrom(searchText.trim()))
 }
 
 /** Where codes are looked for. Each says whether the code was its own; those that are missing here know none yet. */
 const PLACES: { [Place in LookUp]?: (till: Till, code: string) => Promise<boolean> } = {
   product: sellByCode,
 }
+
+export const isLookedFor = (place: LookUp) => PLACES[place] !== undefined
 
 async function lookUpCode(till: Till, code: string, places: readonly LookUp[]): Promise<void> {
   try {

@@ -1,21 +1,13 @@
 import { useId, useState } from 'react'
 import { Button } from '../../../ui/Button'
-import { Choice } from '../../../ui/Choice'
 import { Dialog } from '../../../ui/Dialog'
 import { TextField } from '../../../ui/TextField'
 import { autoDetectPrinters, type UsbPrinterDevice } from '../detection'
-import type { PrinterRole } from '../printer'
 import { addPrinter } from '../printerRegistry'
 import { tellOutcome } from './tellOutcome'
 
-const ROLES = [
-  { value: 'receipt', label: 'POS / Receipt' },
-  { value: 'barcode', label: 'Barcode' },
-] as const
-
 export function AddUsbDialog({ device, onClose }: { device: UsbPrinterDevice; onClose: () => void }) {
   const [name, setName] = useState(device.name)
-  const [role, setRole] = useState<PrinterRole>('receipt')
   const [isAdding, setAdding] = useState(false)
   const formId = useId()
 
@@ -24,7 +16,6 @@ export function AddUsbDialog({ device, onClose }: { device: UsbPrinterDevice; on
       printer_name: name.trim(),
       printer_type: 'usb',
       connection_string: device.usbId,
-      is_barcode_printer: role === 'barcode',
     }
     setAdding(true)
     const isAdded = await tellOutcome(() => addPrinter(printer), {
@@ -64,7 +55,6 @@ export function AddUsbDialog({ device, onClose }: { device: UsbPrinterDevice; on
         }}
       >
         <TextField label="Printer name" placeholder={device.name} value={name} onChange={setName} />
-        <Choice label="Type" options={ROLES} value={role} onChange={setRole} />
       </form>
     </Dialog>
   )

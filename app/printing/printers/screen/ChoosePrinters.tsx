@@ -58,7 +58,7 @@ export function ChoosePrinters({ jobs, isLoading, onServiceChosen }: ChoosePrint
       <p className="text-muted">
         {isWindowsDeviceApp()
           ? 'Select a Windows printer for each job type. POS Receipt Settings controls A4 or thermal paper size.'
-          : 'Used for receipts and barcode labels. Selection is saved.'}
+          : 'Used for receipts. Selection is saved.'}
       </p>
       <div className="my-4 grid gap-4">
         {jobs.map(job => {

@@ -11,12 +11,11 @@ import { useLocalService } from './useLocalService'
 
 const WINDOWS_LOOKS_EVERY_MS = 5_000
 
-/** Where receipts and labels print on this device, and the person's printers. */
+/** Where receipts print on this device, and the person's printers. */
 export function PrinterSettings() {
   const { printers, usbDevices, windowsPrinters, hasFailed } = useStore(detectedPrinters)
   const service = useLocalService()
   const receipt = useChoice('receipt')
-  const barcode = useChoice('barcode')
 
   useEffect(() => {
     void autoDetectPrinters()
@@ -29,10 +28,8 @@ export function PrinterSettings() {
   }, [])
 
   const known = { printers: printers ?? [], service: service.status, windowsPrinters }
-  const jobs = [
-    { ...known, role: 'receipt' as const, choice: receipt },
-    { ...known, role: 'barcode' as const, choice: barcode },
-  ]
+  // Every kind of paper that something prints on.
+  const jobs = [{ ...known, role: 'receipt' as const, choice: receipt }]
   return (
     <div className="grid items-start gap-4 wide:grid-cols-2">
       <div className="grid min-w-0 gap-4">

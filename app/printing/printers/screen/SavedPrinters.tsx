@@ -76,7 +76,7 @@ export function SavedPrinters({ printers, hasFailed }: SavedPrintersProps) {
         </p>
       )}
       {printers?.length === 0 && (
-        <p className="text-muted">None yet. Add a printer above, then choose it for Receipt or Barcode.</p>
+        <p className="text-muted">None yet. Add a printer above, then choose it for receipts.</p>
       )}
       <ul className="-mb-2">
         {printers?.map(printer => (
