@@ -2,7 +2,8 @@ import { expect, test } from 'vitest'
 import { newItemFrom } from './newItemFrom'
 
 test('a code that nobody knows becomes a barcode, and words the name', () => {
-  for (const code of ['4791234567890', 'SKU-12', '7']) expect(newItemFrom(code)).toMatchObject({ barcode: code })
+  for (const code of ['4791234567890', 'SKU-12', '7'])
+    expect(newItemFrom(code)).toMatchObject({ barcode: code })
   for (const name of ['Soap', 'Rice 5 kg', 'RICE 5 KG', 'පාන් 450g'])
     expect(newItemFrom(name)).toEqual({ product_name: name })
 })
