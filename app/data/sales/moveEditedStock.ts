@@ -1,7 +1,8 @@
+import { isServerId } from '../../../common/ids'
 import { moveStock, type SoldLine, soldPerProduct, soldProductId } from '../../../common/stock'
 import type { UserContext } from '../../auth/scope'
 import { queueChange } from '../../storage/outbox'
-import type { TableRow } from '../../storage/schema'
+import { makePk, type TableRow } from '../../storage/schema'
 import type { WriteTransaction } from '../../storage/writeTogether'
 import { findProductRow } from '../products/productLookups'
 import { planMovement } from '../stock/planMovement'
@@ -18,21 +19,27 @@ interface EditedBill {
  * that changes the bill: a repeated edit finds no difference any more. Gives the changed products.
  */
 export async function moveEditedStock(tx: WriteTransaction, bill: EditedBill): Promise<TableRow[]> {
-  const sold = new Map<string, { product: TableRow; id: string; difference: number }>()
+  const sold = new Map<string, { product: TableRow; id: string; isHere: boolean; difference: number }>()
   const count = async (lines: readonly SoldLine[], sign: 1 | -1) => {
     for (const [id, quantity] of soldPerProduct(lines)) {
-      const product = await findProductRow(id, tx)
-      if (!product) continue
+      const stored = await findProductRow(id, tx)
+      if (!stored && !isServerId(id)) continue
+      const product = stored ?? { pk: makePk('product', id), server_id: Number(id) }
       // A line may know its product by the local id still, another by the server's.
       const { difference } = sold.get(product.pk) ?? { difference: 0 }
-      sold.set(product.pk, { product, id, difference: moveStock(difference, sign * quantity) })
+      sold.set(product.pk, {
+        product,
+        id,
+        isHere: stored !== null,
+        difference: moveStock(difference, sign * quantity),
+      })
     }
   }
   await count(bill.former, -1)
   await count(bill.current, 1)
 
   const changed: TableRow[] = []
-  for (const { product, id, difference } of sold.values()) {
+  for (const { product, id, isHere, difference } of sold.values()) {
     if (difference === 0) continue
     const line = [...bill.former, ...bill.current].find(sold => soldProductId(sold) === id)
     const name = line?.product_name || product.product_name || 'Item'
@@ -48,9 +55,11 @@ export async function moveEditedStock(tx: WriteTransaction, bill: EditedBill): P
       },
       bill.context,
     )
-    tx.put('products', plan.product)
     tx.put('stock_movements', plan.movement)
     queueChange(tx, plan.change, plan.movement.created_at)
+    // The server may know a product that has not arrived here: it must learn of its goods all the same.
+    if (!isHere) continue
+    tx.put('products', plan.product)
     changed.push(plan.product)
   }
   return changed

@@ -75,6 +75,8 @@ test('an edit that waits for its product stands against news of the bill, until 
   const sold = [
     sent('sales', 50, { sale_number: 'A1', total_amount: 300 }, 'create'),
     sent('sale_items', 60, { sale_id: 50, product_id: 7, quantity: 3 }, 'create'),
+    // A product that has not arrived yet.
+    sent('sale_items', 61, { sale_id: 50, product_id: 9, quantity: 2 }, 'create'),
   ]
   await fromServer(...sold)
   const tea = row('product', 0, { pk: makePk('product', null, 'tea'), id: null, server_id: null, stock: 4 })
@@ -93,6 +95,9 @@ test('an edit that waits for its product stands against news of the bill, until 
   expect(await lines()).toMatchObject([{ source_product_id: 'tea' }])
   expect(await stored('sales')).toMatchObject([{ total_amount: 50 }])
   expect((await contents()).products.map(({ stock }) => stock)).toEqual([13, 5, 3])
+  expect((await contents()).outbox).toContainEqual(
+    expect.objectContaining({ data: expect.objectContaining({ product_id: '9', quantity: 2 }) }),
+  )
 
   await edit('second', { product_id: 7 })
   expect(await lines()).toMatchObject([{ product_id: 7 }])
