@@ -52,8 +52,10 @@ async function withProductIds(sale: SalePayload): Promise<SalePayload> {
 
 async function withProductId(line: SalePayloadItem): Promise<SalePayloadItem> {
   if (!line._local_product_unresolved) return line
-  const product = await findProductRow(line.source_product_id).catch(() => null)
+  const product = await findProductRow(line.source_product_id)
   const id = product?.server_id
+  // Deleted before the server knew it, the product never gets an id. What was sold keeps its name and price.
+  if (!product) return { ...line, is_quick_item: true, _local_product_unresolved: false }
   return isServerId(id) ? { ...line, product_id: id, _local_product_unresolved: false } : line
 }
 

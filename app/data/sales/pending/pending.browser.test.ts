@@ -46,6 +46,17 @@ test('a sale that is finished the next day keeps its time, cashier, register and
   expect(await listPendingSales()).toEqual([])
 })
 
+test('what was sold reaches the server, though its product was deleted before it had an id', async () => {
+  const line = { quantity: 1, unit_price: 100, product_id: null, product_name: 'New' }
+  const items = [{ ...line, source_product_id: 'deleted', _local_product_unresolved: true }]
+  await rememberPendingSale(pending('a', { items }))
+  await flushPendingSales()
+  expect((await contents()).outbox).toMatchObject([
+    { entity: 'sales', data: { total_amount: 100, items: [{ product_name: 'New', is_quick_item: true }] } },
+  ])
+  expect(await listPendingSales()).toEqual([])
+})
+
 test('what was paid in another branch waits until its person is back there', async () => {
   await rememberPendingSale(pending('a'))
   signIn({ branch_id: 3 })
