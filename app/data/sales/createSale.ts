@@ -63,6 +63,8 @@ export async function createSale(bill: SalePayload): Promise<CreatedSale> {
     if (!isReleased && sold.length + redeemed.length > 0) emitAppEvent('vouchersUsed', { sold, redeemed })
     const sent = payload.items.map((line, index) => ({
       ...line,
+      // Another till may have a new product under this id only.
+      source_product_id: items[index]?.source_product_id ?? null,
       stock_before: items[index]?.stock_before ?? null,
       stock_after: items[index]?.stock_after ?? null,
     }))

@@ -1,14 +1,18 @@
 import { isServerId } from '../../../common/ids'
+import { Refusal } from '../../../common/refusal'
 import { moveStock, type SoldLine, soldPerProduct, soldProductId } from '../../../common/stock'
 import type { UserContext } from '../../auth/scope'
 import { queueChange } from '../../storage/outbox'
+import { serverIdOf } from '../../storage/records'
 import { makePk, type TableRow } from '../../storage/schema'
 import type { WriteTransaction } from '../../storage/writeTogether'
 import { findProductRow } from '../products/productLookups'
 import { planMovement } from '../stock/planMovement'
 
+export const WAITS_FOR_PRODUCTS = 'This bill waits until the server knows its products. Try again after that.'
+
 interface EditedBill {
-  saleNumber: string
+  sale: TableRow
   former: readonly SoldLine[]
   current: readonly SoldLine[]
   context: UserContext
@@ -23,7 +27,11 @@ export async function moveEditedStock(tx: WriteTransaction, bill: EditedBill): P
   const count = async (lines: readonly SoldLine[], sign: 1 | -1) => {
     for (const [id, quantity] of soldPerProduct(lines)) {
       const stored = await findProductRow(id, tx)
-      if (!stored && !isServerId(id)) continue
+      if (!stored && !isServerId(id)) {
+        // Another till has sold something that only it knows as yet.
+        if (!serverIdOf(bill.sale)) throw new Refusal(WAITS_FOR_PRODUCTS)
+        continue
+      }
       const product = stored ?? { pk: makePk('product', id), server_id: Number(id) }
       // A line may know its product by the local id still, another by the server's.
       const { difference } = sold.get(product.pk) ?? { difference: 0 }
@@ -49,7 +57,7 @@ export async function moveEditedStock(tx: WriteTransaction, bill: EditedBill): P
         movement_type: difference < 0 ? 'in' : 'out',
         quantity: Math.abs(difference),
         cost: line?.cost_price || product.average_cost || 0,
-        notes: `Edited - Bill #${bill.saleNumber} - ${name} (${difference < 0 ? 'removed from' : 'added to'} sale)`,
+        notes: `Edited - Bill #${bill.sale.sale_number} - ${name} (${difference < 0 ? 'removed from' : 'added to'} sale)`,
         skip_sticker: true,
         is_sold: true,
       },

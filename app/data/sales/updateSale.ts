@@ -18,7 +18,7 @@ import { belongsToScope, requirePosWriteScope } from '../tillScope'
 import { announceStock } from './announceStock'
 import { findSaleRowByAnyId } from './findSale'
 import { linesOfSale } from './mergeSaleLines'
-import { moveEditedStock } from './moveEditedStock'
+import { moveEditedStock, WAITS_FOR_PRODUCTS } from './moveEditedStock'
 import { dropEarlierEdits, pendingSaleKey } from './pending/records'
 import { costLines } from './saleCosts'
 import { readLinesToChange } from './saleLines'
@@ -54,7 +54,7 @@ export async function updateSale(reference: unknown, update: SaleUpdate): Promis
     async tx => {
       const stored = await readAgain(tx, found)
       if (commitId && isUnknownToServer(stored)) {
-        throw new Refusal('This bill waits until the server knows its products. Try again after that.')
+        throw new Refusal(WAITS_FOR_PRODUCTS)
       }
       const changes = changesOf(update, lines, stored)
       const sale: TableRow = {
@@ -68,7 +68,7 @@ export async function updateSale(reference: unknown, update: SaleUpdate): Promis
       tx.put('tables', sale)
       const former = lines ? await deleteLines(tx, sale, now) : []
       const current = lines?.map(line => addLine(tx, sale, line, now))
-      const edit = { saleNumber: String(sale.sale_number), former, current: current ?? [], context }
+      const edit = { sale, former, current: current ?? [], context }
       const products = commitId && current ? await moveEditedStock(tx, edit) : []
       if (commitId) await dropEarlierEdits(tx, stored, update)
 
