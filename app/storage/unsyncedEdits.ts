@@ -30,7 +30,9 @@ export async function queueRecordEdit(
   if (entity_id) {
     queueChange(tx, { entity: entities[0], action, entity_id, local_id, data }, now)
   } else if (local_id) {
-    await queueUnsyncedEdit(tx, { ...edit, data, localId: local_id }, now)
+    // The server books the first goods of a new product itself, under an id of its own.
+    const isOfServer = record._initial_from_product_create === true
+    await queueUnsyncedEdit(tx, { ...edit, data, localId: local_id }, now, isOfServer)
   }
 }
 
@@ -40,7 +42,12 @@ export async function queueRecordEdit(
  * have arrived, even if only its answer was lost, the edit waits behind it: otherwise the server would keep what was
  * deleted here.
  */
-async function queueUnsyncedEdit(tx: WriteTransaction, edit: UnsyncedEdit, now: string): Promise<void> {
+async function queueUnsyncedEdit(
+  tx: WriteTransaction,
+  edit: UnsyncedEdit,
+  now: string,
+  isOfServer: boolean,
+): Promise<void> {
   const { entities, action, localId, data, create } = edit
   const creates = await readEntries(tx, entities, ['create'], localId)
   const unsent = creates.find(isUnknownToServer)
@@ -52,11 +59,12 @@ async function queueUnsyncedEdit(tx: WriteTransaction, edit: UnsyncedEdit, now: 
     // What is known of earlier sends is about other data, and would keep the next edit out.
     const { last_sent_at, server_result, error, error_status, reason, ...kept } = unsent
     tx.put('outbox', { ...kept, data: merged, status: 'pending', updated_at: now, push_unack_count: 0 })
-  } else if (creates.length > 0) {
+  } else if (creates.length === 0 && create && action !== 'delete') {
+    queueChange(tx, create, now)
+  } else if (creates.length > 0 || !isOfServer) {
+    // Where there is no create here, another till has made the record and sends it.
     const behind = { entity_id: `temp-${localId}`, local_id: localId, _depends_on_local_id: localId }
     queueChange(tx, { entity: entities[0], action, ...behind, data }, now)
-  } else if (create && action !== 'delete') {
-    queueChange(tx, create, now)
   }
 }
 

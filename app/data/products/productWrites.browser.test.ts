@@ -87,6 +87,14 @@ test('an edit before the first push goes with the product; one behind a push on 
   })
 })
 
+test('the edit of a product that another till has just made waits until the server knows the product', async () => {
+  await storeProducts(productRow(7, { pk: 'product:local:new', id: null, server_id: null, local_id: 'new' }))
+  await updateLocalProduct('new', { selling_price: 80 })
+  expect((await contents()).outbox).toMatchObject([
+    { action: 'update', entity_id: 'temp-new', local_id: 'new', data: { selling_price: 80 } },
+  ])
+})
+
 test('a product deleted before the first push was never there', async () => {
   const product = await till.createLocalProduct({ ...soap, stock: 5 })
   const deleted_at = new Date().toISOString()
