@@ -81,3 +81,15 @@ test('errors are one sentence, and neither they nor the log tell a secret', asyn
   expect(replies[0]?.body).not.toContain('duplicate')
   expect(output.mock.calls.flat().join()).not.toContain('secret')
 })
+
+test('nobody fills the memory without a session', async () => {
+  const { app } = await testServer()
+  const part = 'content-disposition: form-data; name="a"; filename="a"\r\n\r\nx\r\n'
+  const form = `--X\r\n${part}--X\r\n${part}--X--\r\n`
+  const bodies = { 'multipart/form-data; boundary=X': form, 'application/json': `"${'x'.repeat(1_000_000)}"` }
+  for (const [type, payload] of Object.entries(bodies)) {
+    const headers = { 'content-type': type }
+    const answer = await app.inject({ method: 'POST', url: '/api/v1/auth/login', headers, payload })
+    expect([type, answer.statusCode]).toEqual([type, 413])
+  }
+})

@@ -56,7 +56,11 @@ export async function createServer(ground: Ground): Promise<FastifyInstance> {
   })
   readJson(app)
 
-  await app.register(multipart, { attachFieldsToBody: 'keyValues', limits: { fileSize: MAX_BODY_BYTES } })
+  await app.register(multipart, {
+    attachFieldsToBody: 'keyValues',
+    // All of it is held in memory, so that a form may be as large as any other body.
+    limits: { files: 1, fileSize: MAX_BODY_BYTES, fields: 20 },
+  })
   await app.register(websocket, {
     preClose() {
       return closeSockets(this.websocketServer.clients)

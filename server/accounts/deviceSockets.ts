@@ -1,11 +1,13 @@
 import type { IncomingMessage } from 'node:http'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { WebSocket, WebSocketServer } from 'ws'
-import type { Database } from '../database/database'
+import { hasBranchAccess } from '../../common/permissions'
+import type { Database, Queries } from '../database/database'
 import type { Ground } from '../ground'
 import { storable } from '../storable'
 import { BLOCKED_CHANNEL, type BlockedDevice, bindDevice, findSignedOutDevice } from './devices'
 import { askedBy, SESSION_ENDED, tokenOf } from './gate'
+import { findMember } from './rights'
 import type { Scope } from './scope'
 import type { Session } from './sessions'
 
@@ -162,7 +164,11 @@ export async function acceptDevices(
     const silence = setTimeout(() => socket.terminate(), MAX_SILENCE_MS)
     const check = setInterval(() => {
       next(async () => {
-        if ((await device.currentSession()) && device.deviceId) await device.identify(device.deviceId)
+        const session = await device.currentSession()
+        if (!session) return
+        if (!(await isOpenTo(database, session, device.place)))
+          return device.close('You work in another branch now')
+        if (device.deviceId) await device.identify(device.deviceId)
       })
     }, CHECK_SESSION_EVERY_MS)
 
@@ -183,6 +189,12 @@ export async function acceptDevices(
     next(() => conversation.opened?.())
   })
   return open
+}
+
+async function isOpenTo(queries: Queries, session: Session, place: Scope): Promise<boolean> {
+  if (place.businessId === null) return true
+  const member = await findMember(queries, session, place.businessId)
+  return member !== null && (place.branchId === null || hasBranchAccess(member, place.branchId))
 }
 
 /**

@@ -13,6 +13,9 @@ declare module 'fastify' {
   }
 }
 
+/** All tills wait while one body is read, and this one may come from anybody. */
+const MAX_PUBLIC_BODY_BYTES = 1_000_000
+
 /**
  * Every route asks for a session, unless it says `{ config: { public: true } }`. A new route is therefore closed
  * until somebody opens it:
@@ -23,6 +26,9 @@ declare module 'fastify' {
  * That tells who asks. What he may do with a row is asked about the row's own business, see `rights.ts`.
  */
 export function guardRoutes(app: FastifyInstance, ground: Ground): void {
+  app.addHook('onRoute', route => {
+    if (route.config?.public) route.bodyLimit ??= MAX_PUBLIC_BODY_BYTES
+  })
   app.decorateRequest('session', null)
   app.addHook('onRequest', async request => {
     if (request.is404 || request.routeOptions.config.public) return
@@ -57,5 +63,6 @@ export function tokenOf(request: FastifyRequest): string | undefined {
 export function openToAll(app: FastifyInstance): void {
   app.addHook('onRoute', route => {
     route.config = { ...route.config, public: true }
+    route.bodyLimit ??= MAX_PUBLIC_BODY_BYTES
   })
 }

@@ -1,7 +1,9 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { startIdentityProvider } from '../../outside/identityProvider'
 import { testServer, unique } from '../testing'
-import { newShop } from './testing'
+import { hashSecret, setPassword } from './passwords'
+import { changePerson } from './people'
+import { callerOf, newShop } from './testing'
 
 test('Google sign-in: a new account needs a mobile number, a known one needs a verified address', async () => {
   const google = await startIdentityProvider()
@@ -18,18 +20,36 @@ test('Google sign-in: a new account needs a mobile number, a known one needs a v
   const email = `${unique('nimal')}@example.com`
   const token = await google.identityToken(uid, { email, email_verified: true, name: 'Nimal' })
   expect((await exchange(token)).status).toBe(428)
-  const phone = `07${String(Date.now()).slice(-8)}`
-  await server.app.inject({ method: 'POST', url: '/api/v1/auth/register/otp/request', payload: { phone } })
-  const phone_otp_code = server.texts[0]?.text.match(/\d{6}/)?.[0]
-  const created = await exchange(token, { phone, phone_otp_code })
+  const newNumber = async () => {
+    const phone = `+947${String(Date.now()).slice(-8)}`
+    await server.app.inject({ method: 'POST', url: '/api/v1/auth/register/otp/request', payload: { phone } })
+    return { phone, phone_otp_code: server.texts.at(-1)?.text.match(/\d{6}/)?.[0] }
+  }
+  const created = await exchange(token, await newNumber())
   expect(created.body.user).toMatchObject({ email, full_name: 'Nimal', business_id: null })
   expect((await exchange(token)).body.user.id).toBe(created.body.user.id)
 
-  const { person } = (await newShop(server)).owner
-  const known = (email_verified: boolean) =>
-    google.identityToken(unique('uid'), { email: person.email, email_verified })
-  expect((await exchange(await known(false))).status).toBe(409)
-  expect((await exchange(await known(true))).body.user.id).toBe(person.id)
+  // An account that was registered for this address, by its owner or by somebody else.
+  for (const isOwner of [true, false]) {
+    const { person, call } = (await newShop(server)).owner
+    const number = await newNumber()
+    await setPassword(server.database, person.id, await hashSecret('the first one'))
+    await changePerson(server.database, person.id, { phone: isOwner ? number.phone : '+94770000000' })
+    const login = { username: person.email, password: 'the first one' }
+    const before = (await call('POST', '/api/v1/auth/login', login)).body.access_token
+    const comes = (email_verified: boolean) =>
+      google.identityToken(person.username, { email: person.email, email_verified })
+
+    expect((await exchange(await comes(false), number)).status).toBe(409)
+    expect((await exchange(await comes(true))).status).toBe(428)
+    const { user, access_token } = (await exchange(await comes(true), number)).body
+    expect(user).toMatchObject({ id: person.id, phone: number.phone })
+    const mayEnter = async (token: string) =>
+      (await callerOf(server, person, token).call('GET', '/api/v1/auth/me')).status === 200
+    expect(await mayEnter(access_token)).toBe(true)
+    expect(await mayEnter(before)).toBe(isOwner)
+    expect((await call('POST', '/api/v1/auth/login', login)).status).toBe(isOwner ? 200 : 401)
+  }
 
   const now = Math.floor(Date.now() / 1000)
   for (const wrong of [{ aud: 'other' }, { iss: 'https://evil.example' }, { exp: now - 60 }])

@@ -1,14 +1,15 @@
 import type { FastifyInstance } from 'fastify'
 import { z } from 'zod'
-import type { Queries } from '../database/database'
+import { internationalPhone } from '../../common/phone'
+import type { Database, Queries } from '../database/database'
 import type { Ground } from '../ground'
 import { Refusal } from '../refusal'
 import { checkCode, useCode } from './codes'
 import { codeField } from './forms'
 import { type Identity, identityVerifier } from './google'
-import { createPerson, findPerson, type Person } from './people'
+import { removePassword } from './passwords'
+import { changePerson, createPerson, findPerson, type Person } from './people'
 import { mobileField } from './registrationRoutes'
-import { isPlatformOwner } from './scope'
 import { signInAtHome } from './signInRoutes'
 
 /** Uid, e-mail and name are sent as well, but only the signed token is believed. */
@@ -25,42 +26,60 @@ export async function googleRoutes(app: FastifyInstance, ground: Ground): Promis
     if (!verify) throw new Refusal(503, 'Sign-in with Google is not set up on this server.')
     const form = exchange.parse(request.body)
     const identity = await verify(form.id_token)
-    const person = (await findKnown(ground, identity)) ?? (await createVerified(ground, identity, form))
-    return signInAtHome(ground, person)
+    const [known] = await ground.database.query<Person>('select * from people where google_uid = $1', [
+      identity.uid,
+    ])
+    return signInAtHome(ground, known ?? (await connectAccount(ground.database, identity, form)))
   })
 }
 
-async function findKnown({ database }: Ground, identity: Identity): Promise<Person | undefined> {
-  const [known] = await database.query<Person>('select * from people where google_uid = $1', [identity.uid])
-  if (known) return known
-  const [sameEmail] = await database.query<Person>('select * from people where lower(email) = $1', [
-    identity.email,
-  ])
-  if (!sameEmail) return undefined
-  if (!identity.isEmailVerified || sameEmail.google_uid)
-    throw new Refusal(409, 'This email already has an account. Please sign in with its password.')
-  await database.query('update people set google_uid = $2 where id = $1', [sameEmail.id, identity.uid])
-  return sameEmail
-}
-
-async function createVerified(
-  { config, database }: Ground,
+/** At the first sign-in with Google: gives the account of this address, or makes one. */
+async function connectAccount(
+  database: Database,
   identity: Identity,
   form: z.infer<typeof exchange>,
 ): Promise<Person> {
+  const { uid: google_uid, email, name: full_name } = identity
+  if (!identity.isEmailVerified)
+    throw new Refusal(409, 'Google has not confirmed this email yet. Please confirm it there and try again.')
+  const [account] = await database.query<Person>('select * from people where lower(email) = $1', [email])
+  if (account?.google_uid)
+    throw new Refusal(409, 'This email already has an account. Please sign in with its password.')
+
   if (!form.phone || !form.phone_otp_code)
     throw new Refusal(428, 'Please verify your mobile number to create the account.')
   const phone = mobileField.parse(form.phone)
-  if (isPlatformOwner(config, identity.email) && !identity.isEmailVerified)
-    throw new Refusal(409, 'This email is already used. Please change it before saving.')
   await checkCode(database, 'register', phone, codeField.parse(form.phone_otp_code))
-  const username = await freeUsername(database, identity.email)
+  if (account) return linkAccount(database, account, google_uid, phone)
+
+  const username = await freeUsername(database, email)
   return database.transaction(async tx => {
-    const { uid: google_uid, email, name: full_name } = identity
     const person = await createPerson(tx, { username, email, full_name, phone, google_uid })
     await useCode(tx, 'register', phone)
     return person
   })
+}
+
+/**
+ * Nobody has to show at registration that an address is his own. Whoever has the account's mobile number too goes on with
+ * it as it is. Anybody else may have found an account that a stranger made for his address: he gets it alone, without the
+ * password, the sessions and the number that let the stranger in.
+ */
+async function linkAccount(
+  database: Database,
+  account: Person,
+  googleUid: string,
+  phone: string,
+): Promise<Person> {
+  const isMaker = internationalPhone(account.phone ?? '') === phone
+  // Comes first: if the server stops before the rest, the next sign-in does all of it again.
+  if (!isMaker) await changePerson(database, account.id, { phone })
+  await database.transaction(async tx => {
+    await useCode(tx, 'register', phone)
+    if (!isMaker) await removePassword(tx, account.id)
+    await tx.query('update people set google_uid = $2 where id = $1', [account.id, googleUid])
+  })
+  return account
 }
 
 /** The part before the @, with a number behind it where somebody has that name. */

@@ -15,12 +15,34 @@ export function matchesSecret(secret: string, storedHash: string): Promise<boole
   return compare(secret, storedHash)
 }
 
-/** Also ends the wait that wrong passwords have brought. */
-export async function setPassword(queries: Queries, personId: number, secretHash: string): Promise<void> {
+/**
+ * Ends the wait that wrong passwords have brought, and all sessions but the one that asks: a new password is what people
+ * choose when somebody else is in their account.
+ */
+export async function setPassword(
+  queries: Queries,
+  personId: number,
+  secretHash: string,
+  askingSessionId: number | null = null,
+): Promise<void> {
   await queries.query(
     `insert into passwords (person_id, hash) values ($1, $2)
      on conflict (person_id) do update set hash = excluded.hash, misses = 0`,
     [personId, secretHash],
+  )
+  await endSessions(queries, personId, askingSessionId)
+}
+
+/** From now on the person signs in another way. */
+export async function removePassword(queries: Queries, personId: number): Promise<void> {
+  await queries.query('delete from passwords where person_id = $1', [personId])
+  await endSessions(queries, personId, null)
+}
+
+async function endSessions(queries: Queries, personId: number, keptId: number | null): Promise<void> {
+  await queries.query(
+    'update sessions set ended_at = now() where person_id = $1 and id is distinct from $2 and ended_at is null',
+    [personId, keptId],
   )
 }
 

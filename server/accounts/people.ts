@@ -1,4 +1,4 @@
-import type { Membership, Role, User } from '../../common/kinds'
+import type { Grants, Membership, Role, User } from '../../common/kinds'
 import { isFullRole, newStaffGrants } from '../../common/permissions'
 import { type Database, isTaken, type Queries } from '../database/database'
 import { findRecord, listRecords, type RecordRow, toRecord } from '../records/read'
@@ -124,6 +124,8 @@ export interface Place {
   branch_id: number | null
   role: Role
   permissions?: Membership['permissions']
+  /** The rights that a new member begins with, unless his role has all. */
+  grants?: Grants['items']
 }
 
 /**
@@ -131,7 +133,7 @@ export interface Place {
  * New staff can work at once; people from another business get their rights one by one.
  */
 export async function joinBusiness(records: RecordWriter, person: Person, place: Place): Promise<Membership> {
-  const { business_id, branch_id, role, permissions = {} } = place
+  const { business_id, branch_id, role, permissions = {}, grants = newStaffGrants() } = place
   const copy = { business_id, id: person.id }
   if (await findRecord(records, 'users', business_id, person.id))
     await records.update('users', copy, { ...userFields(person), deleted_at: null })
@@ -152,7 +154,7 @@ export async function joinBusiness(records: RecordWriter, person: Person, place:
       business_id,
       id: member.id,
       business_user_id: member.id,
-      items: newStaffGrants(),
+      items: grants,
     })
   return member
 }

@@ -135,12 +135,20 @@ test('codes: one a minute, five tries, ten minutes, ten a day', async () => {
   expect((await request()).body.detail).toContain('too many codes today')
 })
 
-test('ten wrong passwords close an account for ten minutes, for its owner too; a new password opens it', async () => {
+test('one address asks for few codes, where each of them costs money', async () => {
+  const server = await testServer({ smsGateway: { url: 'http://127.0.0.1', key: '' } })
+  const ask = async () => (await post(server, 'register/otp/request', { phone: newPhone() })).status
+  const answers = await Promise.all(Array.from({ length: 12 }, ask))
+  expect(answers.filter(status => status === 429)).toHaveLength(2)
+})
+
+test('ten wrong passwords close an account for ten minutes, for its owner too; a new password opens it and signs out others', async () => {
   const server = await testServer()
   const account = await newAccount(server)
   await post(server, 'register', account)
   const { username, phone } = account
   const login = (password: string) => post(server, 'login', { username, password })
+  const stolen: string = (await login(account.password)).body.access_token
   const wrong = await Promise.all(Array.from({ length: 11 }, () => login('wrong')))
   expect(wrong.map(answer => answer.status).filter(status => status === 401)).toHaveLength(10)
   expect((await login(account.password)).status).toBe(429)
@@ -156,4 +164,6 @@ test('ten wrong passwords close an account for ten minutes, for its owner too; a
   expect((await post(server, 'password-reset/confirm', reset)).status).toBe(200)
   expect((await post(server, 'password-reset/confirm', reset)).status).toBe(400)
   expect((await login('longer secret')).status).toBe(200)
+  const headers = { authorization: `Bearer ${stolen}` }
+  expect((await server.app.inject({ url: '/api/v1/auth/me', headers })).statusCode).toBe(401)
 })

@@ -1,6 +1,7 @@
-import type { FastifyInstance } from 'fastify'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { z } from 'zod'
 import { internationalPhone, isMobileNumber } from '../../common/phone'
+import { limitAddresses } from '../addressLimit'
 import type { Ground } from '../ground'
 import { Refusal } from '../refusal'
 import { checkCode, sendCode, useCode } from './codes'
@@ -8,6 +9,8 @@ import { codeField, emailField, newPasswordField, requiredField, textField } fro
 import { hashSecret, setPassword } from './passwords'
 import { createPerson, findPerson } from './people'
 import { isPlatformOwner } from './scope'
+
+const TEXTS_PER_MINUTE = 10
 
 export const mobileField = z
   .string({ error: 'Mobile number is required to verify your account.' })
@@ -29,8 +32,14 @@ const newPassword = z.object({ identifier, code: codeField, new_password: newPas
 export async function registrationRoutes(app: FastifyInstance, ground: Ground): Promise<void> {
   const { config, database } = ground
   const open = { config: { public: true } }
+  // Each number has a limit of its own, but there are many numbers, and the gateway sends a bill for each message.
+  const mayText = limitAddresses(app, config.smsGateway ? TEXTS_PER_MINUTE : Number.POSITIVE_INFINITY)
+  const requireFewTexts = (request: FastifyRequest) => {
+    if (!mayText(request)) throw new Refusal(429, 'Too many codes were asked for. Please wait a minute.')
+  }
 
   app.post('/api/v1/auth/register/otp/request', open, async request => {
+    requireFewTexts(request)
     const { phone } = z.object({ phone: mobileField }).parse(request.body)
     await sendCode(ground, 'register', phone)
     return { success: true, message: 'Verification code sent.' }
@@ -53,6 +62,7 @@ export async function registrationRoutes(app: FastifyInstance, ground: Ground): 
 
   /** Answers alike and at once whether the account exists or not. */
   app.post('/api/v1/auth/password-reset/request', open, async request => {
+    requireFewTexts(request)
     const form = z.object({ identifier }).parse(request.body)
     const person = await findPerson(database, form.identifier)
     if (person?.phone && isMobileNumber(person.phone))

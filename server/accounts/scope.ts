@@ -1,3 +1,4 @@
+import { stripControlChars } from '../../common/cleanText'
 import type { Membership } from '../../common/kinds'
 import { hasBranchAccess, isFullRole } from '../../common/permissions'
 import type { Config } from '../config'
@@ -16,8 +17,11 @@ export type Place = Pick<Membership, 'role' | 'branch_id' | 'permissions'>
 /** The account that looks after the whole platform is at home in every business. */
 export const PLATFORM_OWNER: Place = { role: 'owner', branch_id: null, permissions: {} }
 
+/** Compares the address as it would be stored: whoever may give it to an account gives away the platform. */
 export function isPlatformOwner(config: Config, email: string): boolean {
-  return config.platformOwnerEmail !== '' && email.trim().toLowerCase() === config.platformOwnerEmail
+  return (
+    config.platformOwnerEmail !== '' && stripControlChars(email).toLowerCase() === config.platformOwnerEmail
+  )
 }
 
 /** His active memberships: his own business first, then those that invited him, the oldest first. */

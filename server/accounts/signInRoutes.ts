@@ -1,5 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import { z } from 'zod'
+import { limitAddresses } from '../addressLimit'
 import type { Ground } from '../ground'
 import { findRecord } from '../records/read'
 import { Refusal } from '../refusal'
@@ -19,10 +20,16 @@ const branchChoice = z.object({
   business_id: z.number().int().positive().nullish(),
 })
 
+/** A whole shop comes from one address. Each try takes a twentieth of a second, for which all others wait. */
+const LOGINS_PER_MINUTE = 200
+
 export async function signInRoutes(app: FastifyInstance, ground: Ground): Promise<void> {
   const { database } = ground
 
+  const mayTry = limitAddresses(app, LOGINS_PER_MINUTE)
+
   app.post('/api/v1/auth/login', { config: { public: true } }, async request => {
+    if (!mayTry(request)) throw new Refusal(429, 'Too many sign-ins at once. Please wait a minute.')
     const form = loginForm.parse(request.body)
     const person = await findPerson(database, form.username)
     const isRight = await isPasswordOf(database, person?.id, form.password)

@@ -1,4 +1,5 @@
 import type { Grants, Membership, Role } from '../../common/kinds'
+import { newStaffGrants } from '../../common/permissions'
 import { internationalPhone } from '../../common/phone'
 import type { Database, Queries } from '../database/database'
 import { addLocalId } from '../records/localIds'
@@ -8,7 +9,7 @@ import { Refusal } from '../refusal'
 import { hashSecret, setPassword } from './passwords'
 import { changePerson, createPerson, findMembership, joinBusiness, lockPerson, type Person } from './people'
 import type { Member } from './rights'
-import { mergeGrants, requireAnotherOwner, requireRankOver } from './staffRules'
+import { mergeGrants, requireAnotherOwner, requireBranchesOf, requireRankOver } from './staffRules'
 
 export interface StaffAccount {
   username: string
@@ -23,6 +24,8 @@ export interface Employer {
   database: Database
   businessId: number
   personId: number
+  /** The session that asks. */
+  sessionId: number
   member: Member
 }
 
@@ -86,10 +89,12 @@ export async function changeStaffAccount(
   const isChanged = Object.values({ ...account, password }).some(value => value !== undefined)
   if (isChanged && person?.home_business_id !== businessId)
     throw new Refusal(403, 'This account belongs to another business. Its owner can change it there.')
+  if (isChanged && personId !== employer.personId)
+    await requireBranchesOf(database, businessId, member, membership)
   if (account.phone) account.phone = internationalPhone(account.phone)
   await requireFreePhone(database, account.phone ?? null, personId)
   if (isChanged) await changePerson(database, personId, account)
-  if (password) await setPassword(database, personId, await hashSecret(password))
+  if (password) await setPassword(database, personId, await hashSecret(password), employer.sessionId)
   if (is_active !== undefined) await changeMembership(employer, membership.id, { is_active })
 }
 
@@ -123,11 +128,17 @@ export async function createMembership(
           403,
           'This account belongs to another business. Please share a branch with it instead.',
         )
+      const permissions = place.permissions ?? {}
+      await requireBranchesOf(records, businessId, member, { ...place, permissions })
       const earlier = await findMembership(records, businessId, personId)
       const isMember = earlier && !earlier.deleted_at && earlier.is_active
       const membership = isMember
         ? earlier
-        : await joinBusiness(records, person, { business_id: businessId, ...place })
+        : await joinBusiness(records, person, {
+            business_id: businessId,
+            ...place,
+            grants: mergeGrants(member, [], newStaffGrants()),
+          })
       await addLocalId(records, 'business_users', membership, localId)
       return membership.id
     },
@@ -149,6 +160,7 @@ export async function changeMembership(
       throw new Refusal(403, 'You cannot change your own role.')
     const leaves = changes.is_active === false || changes.deleted_at || (changes.role ?? 'owner') !== 'owner'
     if (membership.role === 'owner' && leaves) await requireAnotherOwner(records, membership)
+    await requireBranchesOf(records, businessId, member, { ...membership, ...changes }, membership)
     await records.update('business_users', membership, changes)
   })
 }

@@ -1,9 +1,11 @@
 import type { Grants, Membership } from '../../common/kinds'
-import { hasPermission, isFullRole, PERMISSIONS } from '../../common/permissions'
+import { hasBranchAccess, hasPermission, isFullRole, PERMISSIONS } from '../../common/permissions'
 import type { Queries } from '../database/database'
+import { listRecords } from '../records/read'
 import { Refusal } from '../refusal'
 import { listMembers } from './people'
 import type { Member } from './rights'
+import type { Place } from './scope'
 
 /** Only owners and admins decide about owners and admins, and only an owner about an owner. */
 export function requireRankOver(member: Member, ...roles: (string | undefined)[]): void {
@@ -11,6 +13,23 @@ export function requireRankOver(member: Member, ...roles: (string | undefined)[]
     throw new Refusal(403, 'Only the owner or an admin can change an owner or an admin.')
   if (roles.includes('owner') && member.role !== 'owner')
     throw new Refusal(403, 'Only an owner can change an owner.')
+}
+
+/**
+ * Nobody opens a branch that is closed to himself: neither with a new place for somebody, nor with a new password for
+ * somebody who works there. `before` is what the person could enter already.
+ */
+export async function requireBranchesOf(
+  queries: Queries,
+  businessId: number,
+  member: Member,
+  after: Place,
+  before?: Place,
+): Promise<void> {
+  const branches = await listRecords(queries, 'branches', businessId)
+  const isOpened = (id: number) => hasBranchAccess(after, id) && !(before && hasBranchAccess(before, id))
+  if (branches.some(({ id }) => isOpened(id) && !hasBranchAccess(member, id)))
+    throw new Refusal(403, 'This concerns a branch that is not open to you. Please ask the shop owner.')
 }
 
 /** A business never loses its last owner. */

@@ -131,7 +131,8 @@ async function run(
   const settings = ['listen_addresses=', 'unix_socket_directories=.', 'timezone=UTC', 'log_timezone=UTC']
   if (!durable) settings.push(...WITHOUT_DISK_SYNCS)
   if ((statSync(logFile, { throwIfNoEntry: false })?.size ?? 0) > 10_000_000) rmSync(logFile)
-  const log = openSync(logFile, 'a')
+  // Errors in it name what was to be stored.
+  const log = openSync(logFile, 'a', 0o600)
   const logStart = fstatSync(log).size
 
   // Detached: Ctrl+C reaches the server alone, which then ends the database after its own last write.

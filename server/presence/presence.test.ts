@@ -1,6 +1,8 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { findMembership } from '../accounts/people'
 import { openSession } from '../accounts/sessions'
 import { type Caller, callerOf, hire, newShop } from '../accounts/testing'
+import { writeRecords } from '../records/write'
 import { testServer, unique } from '../testing'
 import { connect } from '../testingSockets'
 
@@ -77,7 +79,7 @@ test('a shop sees who comes, who is there and who has left, through any server p
 })
 
 test('a revoked device signs out at once, or when it comes back, and stays blocked for this person only', async () => {
-  const { owner, cashier, online, server, address, signIn } = await shopOnTwoServers()
+  const { owner, cashier, online, server, address, signIn, businessId, branchId } = await shopOnTwoServers()
   const device = unique('till')
   const atWork = await online(cashier, device)
   const away = await signIn()
@@ -87,6 +89,8 @@ test('a revoked device signs out at once, or when it comes back, and stays block
   const revoke = (by: Caller, form: object) => by.call('POST', '/api/v1/sync/online-sessions/revoke', form)
   expect((await revoke(cashier, { user_id: owner.person.id, client_device_id: 'office' })).status).toBe(403)
   expect((await revoke((await newShop(server)).owner, about)).status).toBe(403)
+  const admin = await hire(server, businessId, branchId, 'admin')
+  expect((await revoke(admin, { user_id: owner.person.id, client_device_id: 'office' })).status).toBe(403)
   expect((await revoke(owner, { user_id: cashier.person.id, device: 'Windows' })).status).toBe(400)
   expect((await revoke(owner, about)).status).toBe(200)
 
@@ -185,6 +189,25 @@ test('a socket ends with its session, and a restart asks devices to come back', 
   await office.next('user_offline')
   await server.app.close()
   expect(await office.closed).toBe(1001)
+})
+
+test('a socket ends when its branch is closed to its person, whatever the device does', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval'] })
+  onTestFinished(() => {
+    vi.useRealTimers()
+  })
+  const { owner, cashier, server, address, businessId } = await shopOnTwoServers()
+  const stream = await connect(address, '/api/v3/sync/ws', cashier.token)
+  stream.send({ type: 'ping' })
+  await stream.next('pong')
+  const form = { business_id: businessId, branch_name: 'Harbour' }
+  const branch_id = (await owner.call('POST', '/api/v1/branches/branches', form)).body.data.id
+  const member = await findMembership(server.database, businessId, cashier.person.id)
+  await writeRecords(server.database, businessId, records =>
+    records.update('business_users', member ?? { id: 0, business_id: 0 }, { branch_id }),
+  )
+  vi.advanceTimersByTime(60_000)
+  expect(await stream.closed).toBe(1011)
 })
 
 test('a failure closes the socket for a new try, and prints no token', async () => {

@@ -5,6 +5,8 @@ import { askedBy, requireSession, SESSION_ENDED, tokenOf } from '../accounts/gat
 import { findMembership } from '../accounts/people'
 import { requireFullRole, requireMember } from '../accounts/rights'
 import type { Scope } from '../accounts/scope'
+import type { Session } from '../accounts/sessions'
+import { requireRankOver } from '../accounts/staffRules'
 import type { Queries } from '../database/database'
 import type { Ground } from '../ground'
 import { Refusal } from '../refusal'
@@ -65,8 +67,7 @@ export async function presenceRoutes(app: FastifyInstance, ground: Ground): Prom
   app.post('/api/v1/sync/online-sessions/revoke', async request => {
     const form = login.parse(request.body)
     const { session, businessId } = await askedAbout(database, request, form)
-    if (form.user_id !== session.person.id)
-      requireFullRole(await requireMember(database, session, businessId))
+    if (form.user_id !== session.person.id) await requireSuperior(database, session, businessId, form.user_id)
     const device = await findDevice(database, businessId, form)
     if (device === form.except_device_id) throw new Refusal(400, 'This is the device that you are using.')
     await blockDevice(database, {
@@ -82,7 +83,7 @@ export async function presenceRoutes(app: FastifyInstance, ground: Ground): Prom
   app.post('/api/v1/sync/online-sessions/unblock', async request => {
     const form = login.parse(request.body)
     const { session, businessId } = await askedAbout(database, request, form)
-    requireFullRole(await requireMember(database, session, businessId))
+    await requireSuperior(database, session, businessId, form.user_id)
     await unblockDevice(database, businessId, form.user_id, await findDevice(database, businessId, form))
     return { success: true }
   })
@@ -94,6 +95,13 @@ async function askedPlace(queries: Queries, request: FastifyRequest): Promise<Sc
   const { branch_id_param: branchId = session.branchId } = branchQuery.parse(request.query)
   if (session.businessId !== null) await requireMember(queries, session, session.businessId, branchId)
   return { businessId: session.businessId, branchId }
+}
+
+/** Owners and admins, but no admin shuts the owner out of his own shop. */
+async function requireSuperior(queries: Queries, session: Session, businessId: number, personId: number) {
+  const member = await requireMember(queries, session, businessId)
+  requireFullRole(member)
+  requireRankOver(member, (await findMembership(queries, businessId, personId))?.role)
 }
 
 async function askedAbout(queries: Queries, request: FastifyRequest, { user_id }: Login) {

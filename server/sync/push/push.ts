@@ -1,4 +1,5 @@
 import { KINDS } from '../../../common/kinds'
+import { isBlocked } from '../../accounts/devices'
 import { type Member, requireMember } from '../../accounts/rights'
 import type { Session } from '../../accounts/sessions'
 import { isContention, isUnreachable, type Queries } from '../../database/database'
@@ -81,10 +82,12 @@ async function applyPortion(
   const businessId = first.place.business_id
   const personId = session.person.id
   try {
-    const member = await memberFor(database, session, portion)
+    const member = await memberFor(database, session, portion, deviceId)
     if (isPersonal(first.kind)) {
       requireWriter({ member }, first.kind, first.action === 'create' ? 'add' : 'edit')
-      return [await changePeople(config, { database, businessId, personId, member }, first)]
+      return [
+        await changePeople(config, { database, businessId, personId, sessionId: session.id, member }, first),
+      ]
     }
     const ready = await hashPins(portion)
     return await again(() =>
@@ -106,11 +109,20 @@ async function applyPortion(
 }
 
 /** The session of this request tells his place in its business; what he was granted only counts for staff. */
-async function memberFor(queries: Queries, session: Session, portion: Change[]): Promise<Member> {
+async function memberFor(
+  queries: Queries,
+  session: Session,
+  portion: Change[],
+  deviceId: string | null,
+): Promise<Member> {
   const businessId = portion[0]?.place.business_id ?? 0
   const isAboutStaff = portion.some(({ kind }) => KINDS[kind].right)
   if (session.place && session.businessId === businessId && !isAboutStaff)
     return { ...session.place, grants: [] }
+  // A block ends the sessions in its own business only.
+  const isElsewhere = deviceId !== null && session.businessId !== businessId
+  if (isElsewhere && (await isBlocked(queries, businessId, session.person.id, deviceId)))
+    throw new Refusal(403, 'This device is blocked there. Please ask the shop owner to unblock it.')
   return requireMember(queries, session, businessId)
 }
 

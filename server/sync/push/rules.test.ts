@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Kind } from '../../../common/kinds'
-import { hire } from '../../accounts/testing'
+import { blockDevice } from '../../accounts/devices'
+import { hire, newShop } from '../../accounts/testing'
 import { unique } from '../../testing'
 import { pushingShop, type Sent } from './testing'
 
@@ -167,4 +168,64 @@ test('staff: a new member can work, and nobody raises himself', async () => {
   const grants = (await stored('user_permissions')).find(({ id }) => id === idOf(new_ids[name] as number))
   expect(grants?.items).toContainEqual({ module: 'pos', action: 'view', is_granted: true })
   expect(grants?.items).not.toContainEqual({ module: 'pos', action: 'refund', is_granted: true })
+})
+
+test('staff who may manage staff get nothing by it that they do not have', async () => {
+  const boss = `${unique('boss')}@example.com`
+  const { push, server, owner, businessId, branchId, stored } = await pushingShop({
+    platformOwnerEmail: boss,
+  })
+  const form = { business_id: businessId, branch_name: 'Harbour' }
+  const harbour = (await owner.call('POST', '/api/v1/branches/branches', form)).body.data.id
+  const cashier = await hire(server, businessId, branchId, 'cashier')
+  const manager = await hire(server, businessId, branchId, 'manager')
+  const membershipOf = async (userId?: number) =>
+    (await stored('business_users')).find(({ user_id }) => user_id === userId)?.id
+  const rights = ['add', 'edit'].map(action => ({ module: 'staff', action, is_granted: true }))
+  const entity_id = await membershipOf(cashier.person.id)
+  await push([{ entity: 'user_permission', action: 'update', entity_id, data: { items: rights } }])
+
+  const name = unique('ruwan')
+  const account = { username: name, email: `${name}@example.com`, password: 'ruwan-secret' }
+  const { new_ids } = await push([{ entity: 'user', action: 'create', local_id: name, data: account }])
+  const place = { entity: 'business_user', action: 'create', local_id: `${name}-place` } as const
+  const user_id = new_ids[name]
+  const disguised = { ...account, username: `${name}2`, email: boss.replace('@', '\u0001@') }
+  const refused: Sent[] = [
+    {
+      entity: 'business_user',
+      action: 'update',
+      entity_id,
+      data: { permissions: { branch_ids: [harbour] } },
+    },
+    { entity: 'user', action: 'update', entity_id: manager.person.id, data: { password: 'known to me' } },
+    { ...place, data: { user_id, role: 'manager' } },
+    { ...place, data: { user_id, role: 'cashier', branch_id: harbour } },
+    { entity: 'user', action: 'create', local_id: `${name}2`, data: disguised },
+  ]
+  for (const change of refused) expect((await push([change], { by: cashier })).errors).toHaveLength(1)
+
+  expect((await push([{ ...place, data: { user_id, role: 'cashier' } }], { by: cashier })).errors).toEqual([])
+  const grants = (await stored('user_permissions')).at(-1)
+  expect(grants?.business_user_id).toBe(await membershipOf(user_id))
+  // Everybody has the last one.
+  const view = { module: 'cash_registry', action: 'view_sales_summary', is_granted: true }
+  expect(grants?.items).toEqual([...rights, view])
+})
+
+test('a device that is blocked in one business sends nothing there from another one', async () => {
+  const { push, server, owner, businessId, place } = await pushingShop()
+  const { owner: helper } = await newShop(server)
+  const address = `/api/v1/branches/branches/${place.branch_id}/access/invite`
+  await owner.call('POST', address, { query: helper.person.email })
+  const customer = (): Sent => ({
+    entity: 'customer',
+    action: 'create',
+    local_id: unique('customer'),
+    data: { customer_name: 'Nimal' },
+  })
+  expect((await push([customer()], { by: helper })).errors).toEqual([])
+  const block = { businessId, personId: helper.person.id, deviceId: 'till-1' }
+  await blockDevice(server.database, { ...block, deviceLabel: null, blockedBy: owner.person.id })
+  expect((await push([customer()], { by: helper })).errors).toHaveLength(1)
 })

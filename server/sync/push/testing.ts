@@ -1,5 +1,6 @@
 import type { Kind, ShopRecord } from '../../../common/kinds'
 import { type Caller, newShop } from '../../accounts/testing'
+import type { Config } from '../../config'
 import { type RecordRow, toRecord } from '../../records/read'
 import { testServer, unique } from '../../testing'
 import type { PushAnswer } from './outcome'
@@ -15,8 +16,8 @@ export interface Sent {
 }
 
 /** A shop whose devices push, and a look at what is stored of it. */
-export async function pushingShop() {
-  const server = await testServer()
+export async function pushingShop(settings: Partial<Config> = {}) {
+  const server = await testServer(settings)
   const shop = await newShop(server)
   const { businessId: business_id, branchId: branch_id } = shop
   const place = { business_id, branch_id }
