@@ -40,9 +40,10 @@ async function moveBalances(records: RecordWriter, moves: BalanceMove[]): Promis
     const key = `${move.table}:${move.id}`
     sums.set(key, { ...move, cents: move.cents + (sums.get(key)?.cents ?? 0) })
   }
-  for (const { table, id, businessId, cents } of sums.values()) {
+  for (const { table, id, businessId, branchId, cents } of sums.values()) {
     const holder = cents !== 0 && (await findRecord(records, table, Number(businessId), Number(id)))
-    if (!holder) continue
+    // Customers belong to the whole business, the account of another branch does not concern this one.
+    if (!holder || (table === 'accounts' && (holder.branch_id ?? branchId) !== branchId)) continue
     const current_balance = toRupees(readCents(holder.current_balance) + cents)
     await records.update(table, holder, { current_balance })
   }

@@ -56,6 +56,7 @@ export const expenses: Effects = {
     const paymentId = Number(after.salary_payment_server_id ?? after.salary_payment_ref)
     if (before.deleted_at || !after.deleted_at || !paymentId) return
     const payment = await findRecord(records, 'salary_payments', after.business_id, paymentId)
-    if (payment && !payment.deleted_at) await records.delete('salary_payments', payment)
+    const isHere = payment?.branch_id === after.branch_id
+    if (payment && isHere && !payment.deleted_at) await records.delete('salary_payments', payment)
   },
 }

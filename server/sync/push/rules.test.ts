@@ -229,3 +229,34 @@ test('a device that is blocked in one business sends nothing there from another 
   await blockDevice(server.database, { ...block, deviceLabel: null, blockedBy: owner.person.id })
   expect((await push([customer()], { by: helper })).errors).toHaveLength(1)
 })
+
+test('a record of one branch moves no money of another', async () => {
+  const { push, server, owner, businessId, branchId, stored } = await pushingShop()
+  const form = { business_id: businessId, branch_name: 'Harbour' }
+  const branch_id = (await owner.call('POST', '/api/v1/branches/branches', form)).body.data.id
+  const cashier = await hire(server, businessId, branchId, 'cashier')
+  const create = (entity: string, data: Data): Sent => ({
+    entity,
+    action: 'create',
+    local_id: `${entity}-1`,
+    data,
+  })
+  const { new_ids } = await push([
+    create('account', { branch_id, opening_balance: 1000 }),
+    create('salary_payment', { branch_id, amount: 10 }),
+    create('customer', { customer_name: 'Nimal' }),
+  ])
+  const paid = { type: 'Income', status: 'Completed', amount: 700, customer_id: new_ids['customer-1'] }
+  const expense = create('expense', { amount: 1, salary_payment_ref: new_ids['salary_payment-1'] })
+  const answer = await push(
+    [
+      create('transaction', { ...paid, to_account_id: new_ids['account-1'] }),
+      expense,
+      { ...expense, action: 'delete', data: {} },
+    ],
+    { by: cashier },
+  )
+  expect(answer.errors).toEqual([])
+  expect(await stored('accounts')).toMatchObject([{ current_balance: 1000 }])
+  expect(await stored('salary_payments')).toHaveLength(1)
+})
