@@ -86,7 +86,7 @@ test('nobody fills the memory without a session', async () => {
   const { app } = await testServer()
   const part = 'content-disposition: form-data; name="a"; filename="a"\r\n\r\nx\r\n'
   const form = `--X\r\n${part}--X\r\n${part}--X--\r\n`
-  const bodies = { 'multipart/form-data; boundary=X': form, 'application/json': `"${'x'.repeat(1_000_000)}"` }
+  const bodies = { 'multipart/form-data; boundary=X': form, 'application/json': `"${'x'.repeat(4_000_000)}"` }
   for (const [type, payload] of Object.entries(bodies)) {
     const headers = { 'content-type': type }
     const answer = await app.inject({ method: 'POST', url: '/api/v1/auth/login', headers, payload })

@@ -14,7 +14,7 @@ declare module 'fastify' {
 }
 
 /** All tills wait while one body is read, and this one may come from anybody. */
-const MAX_PUBLIC_BODY_BYTES = 1_000_000
+const MAX_PUBLIC_BODY_BYTES = 4_000_000
 
 /**
  * Every route asks for a session, unless it says `{ config: { public: true } }`. A new route is therefore closed
