@@ -81,12 +81,14 @@ export async function applyBillDiscountGated(
   return true
 }
 
-/** Asked before every payment. False stops it. */
-export async function ensureCartDiscountsPreApproved(till: Till): Promise<boolean> {
+/** Asked before every payment. False stops it. Answers at once where there is nothing to ask. */
+export function ensureCartDiscountsPreApproved(till: Till): true | Promise<boolean> {
   changeBill(till, bill => withLines(bill, bill.lines))
-  const { bill } = till.getState()
-  const percent = maxUnapprovedDiscountPercent(bill)
-  if (percent === 0) return true
+  const percent = maxUnapprovedDiscountPercent(till.getState().bill)
+  return percent === 0 || askForDiscounts(till, percent)
+}
+
+async function askForDiscounts(till: Till, percent: number): Promise<boolean> {
   const isSameBill = followBill(till)
   if (!(await checkDiscountAllowed(till, percent)) || !isSameBill()) return false
   changeBill(till, approveDiscounts)

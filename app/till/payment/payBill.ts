@@ -26,8 +26,9 @@ export async function payBill(till: Till, tender: Tender, ports: SalePorts = sal
   if (bill.lines.length === 0) return showTillToast('Cart is empty. Please add items first.')
   till.setState({ isPaying: true })
   try {
-    // What a discount asks for may take a while, and the bill may be another one by then.
-    if (await ensureCartDiscountsPreApproved(till)) await takePayment(till, tender, ports)
+    const answer = ensureCartDiscountsPreApproved(till)
+    // Without a wait all that a payment changes is drawn in one go: a weak device shows the change sooner.
+    if (answer === true || (await answer)) await takePayment(till, tender, ports)
   } finally {
     till.setState({ isPaying: false })
   }
