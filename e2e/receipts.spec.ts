@@ -1,6 +1,4 @@
-import { readEscPos } from '../outside/printer/readEscPos'
-import { toPng } from '../outside/printer/toPng'
-import { installUsbPrinter } from '../outside/printer/usbPrinter'
+import { attachPaper, choosePrinter, paperOf, plugInPrinter } from './support/printer'
 import { openShop } from './support/shop'
 import { expect, test } from './support/test'
 import { registerOf, stockProduct } from './support/till'
@@ -11,26 +9,13 @@ test('a sale is paid, and its receipt comes by itself; without paper in the prin
   test.slow()
   const till = await newDevice()
   const { page } = till
-  await page.addInitScript(installUsbPrinter, {})
+  await plugInPrinter(page)
   await openShop(till)
   await stockProduct(page, 'Soap', 50)
   await registerOf(page).open(1000)
 
   const press = (name: string) => page.getByRole('button', { name, exact: true }).click()
-  await press('Open menu')
-  await press('Printer Settings')
-  await page.getByText('Add USB printer').click()
-  await press('Add USB…')
-  await page.getByLabel('Printer name').fill('Counter')
-  await page.keyboard.press('Enter')
-  await page.getByRole('combobox', { name: 'Receipt printer' }).click()
-  await page.getByRole('option', { name: 'Counter (USB) — connected' }).click()
-  await page.keyboard.press('Escape')
-
-  const paper = async () => {
-    const jobs = await page.evaluate(() => window.usbPrinter.jobs)
-    return readEscPos(Uint8Array.from(jobs.flat()))
-  }
+  await choosePrinter(page)
   const sell = async () => {
     const bar = page.getByPlaceholder(/Search products/)
     await bar.fill('Soap')
@@ -43,10 +28,9 @@ test('a sale is paid, and its receipt comes by itself; without paper in the prin
   await page.getByRole('button', { name: /POS/ }).first().click()
   await sell()
   await expect(page.getByText('Receipt sent to the printer.')).toBeVisible()
-  const first = await paper()
+  const first = await paperOf(page)
   expect(first).toMatchObject({ slips: [{ isCut: true }], drawerPulses: 1, unknown: [] })
-  for (const slip of first.slips)
-    await info.attach('receipt', { body: toPng(slip), contentType: 'image/png' })
+  await attachPaper(info, first)
   const [, number] = /Bill #(\w+)/.exec(await page.getByRole('status').getByText('Bill #').innerText()) ?? []
   await page.keyboard.press('Escape')
 
@@ -60,7 +44,7 @@ test('a sale is paid, and its receipt comes by itself; without paper in the prin
   })
   await press('Print')
   await expect(page.getByText('Receipt sent to the printer.')).toBeVisible()
-  expect((await paper()).slips).toHaveLength(2)
+  expect((await paperOf(page)).slips).toHaveLength(2)
   await expect.poll(() => registerOf(page).expected()).toBe(1200)
 
   // What the code on the receipt opens, here beside the application and its offline copy.

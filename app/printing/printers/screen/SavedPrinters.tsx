@@ -32,7 +32,7 @@ export function SavedPrinters({ printers, hasFailed }: SavedPrintersProps) {
 
   const makeDefault = (printer: Printer) =>
     change(printer, 'default', () =>
-      tellOutcome(() => setDefaultPrinter(printer.id), {
+      tellOutcome(() => printHere(printer), {
         done: 'Default printer updated',
         failed: 'Failed to set default',
       }),
@@ -122,6 +122,12 @@ function PrinterFacts(printer: Printer) {
       </p>
     </div>
   )
+}
+
+/** Who makes a printer his default expects the next receipt there. */
+async function printHere({ id, role }: Printer): Promise<void> {
+  await setDefaultPrinter(id)
+  storeChoice(role, id)
 }
 
 /** A device must not go on naming a printer that is gone. */
