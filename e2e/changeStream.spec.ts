@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import type { Device } from './support/device'
 import { OtherDevice } from './support/otherDevice'
 import { startServer } from './support/server'
-import { openShop, signIn } from './support/shop'
+import { addBranch, goToBranch, openShop, signIn } from './support/shop'
 import { expect, test } from './support/test'
 import { localStock, sell, stockProduct } from './support/till'
 
@@ -115,30 +115,19 @@ test('a device follows the branch that it works in, and has its data when it goe
 }) => {
   const [till, phone] = await Promise.all([newDevice(), newDevice('phone')])
   const shop = await openShop(till)
-  await till.page.getByRole('button', { name: 'Open menu' }).click()
-  await till.page.getByRole('button', { name: 'Business & Branch Settings' }).click()
-  await till.page.getByRole('button', { name: 'Actions' }).click()
-  await till.page.getByRole('menuitem', { name: 'Add Branch' }).click()
-  await till.page.getByLabel('Branch Name *').fill('Galle')
-  await till.page.getByRole('button', { name: 'Create' }).click()
-  await till.page.getByRole('button', { name: 'Back to dashboard' }).click()
+  await addBranch(till, 'Galle')
   await signIn(phone, shop)
 
-  const goTo = async ({ page }: Device, branch: string) => {
-    await page.getByRole('button', { name: shop.branch }).click()
-    await page.getByRole('menuitem', { name: branch }).click()
-    await expect(page.getByRole('button', { name: branch })).toBeVisible()
-  }
   const names = async (device: Device) =>
     (await stored(device, 'products', 'products')).map(row => row.product_name).sort()
 
   await stockProduct(till.page, 'Soap', 10)
-  await goTo(till, 'Galle')
+  await goToBranch(till, shop.branch, 'Galle')
   // The services that add the product read the session when a page opens.
   await till.page.reload()
   await expect(till.page.getByRole('button', { name: 'Galle' })).toBeVisible()
   await stockProduct(till.page, 'Tea', 5)
   await expect.poll(() => names(phone), PATIENCE).toEqual(['Soap'])
-  await goTo(phone, 'Galle')
+  await goToBranch(phone, shop.branch, 'Galle')
   await expect.poll(() => names(phone), PATIENCE).toEqual(['Soap', 'Tea'])
 })

@@ -17,12 +17,16 @@ export class Device {
     private readonly port: number,
     private readonly profile: string,
     private readonly kind: keyof typeof SCREENS,
+    private readonly clockAheadInMs: number,
   ) {}
 
-  static async start(kind: keyof typeof SCREENS = 'till'): Promise<Device> {
-    const network = new Network(Number(process.env.E2E_SERVER_PORT))
+  static async start(
+    kind: keyof typeof SCREENS = 'till',
+    { port = Number(process.env.E2E_SERVER_PORT), clockAheadInMs = 0 } = {},
+  ): Promise<Device> {
+    const network = new Network(port)
     const profile = await mkdtemp(join(tmpdir(), 'tavro-device-'))
-    const device = new Device(network, await network.open(), profile, kind)
+    const device = new Device(network, await network.open(), profile, kind, clockAheadInMs)
     await device.openBrowser()
     return device
   }
@@ -40,7 +44,7 @@ export class Device {
     const { processInfo = [] } = (await browser?.send('SystemInfo.getProcessInfo')) ?? {}
     const { id } = processInfo.find(({ type }) => type === 'browser') ?? {}
     if (id) process.kill(id, 'SIGKILL')
-    await this.context.close()
+    await this.context.close().catch(() => {})
   }
 
   /** The device itself loses its connection, and its browser knows it. `network.cut()` is an outage farther away. */
@@ -72,6 +76,17 @@ export class Device {
       // Moving backgrounds of many browsers side by side would take the processor from the journeys.
       reducedMotion: 'reduce',
     })
+    if (this.clockAheadInMs) await this.context.addInitScript(setClockAhead, this.clockAheadInMs)
     this.page = this.context.pages()[0] ?? (await this.context.newPage())
   }
+}
+
+function setClockAhead(ms: number): void {
+  const RightDate = Date
+  globalThis.Date = class extends RightDate {
+    constructor(...given: [] | [number]) {
+      super(...((given.length > 0 ? given : [RightDate.now() + ms]) as [number]))
+    }
+    static now = () => RightDate.now() + ms
+  } as DateConstructor // Nobody calls it without `new`.
 }

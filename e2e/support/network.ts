@@ -1,4 +1,7 @@
 import { type AddressInfo, connect, createServer, type Server, type Socket } from 'node:net'
+import { setTimeout as sleep } from 'node:timers/promises'
+
+const LATEST_REPEAT_MS = 2_000
 
 /**
  * The way from one device to the server. It is cut in the middle, because a browser that is merely told to be offline
@@ -11,6 +14,7 @@ export class Network {
   private isLosingAnswer = false
   private lostRequest: Buffer | null = null
   private delayInMs = 0
+  private isRepeating = false
 
   constructor(private readonly serverPort: number) {}
 
@@ -42,6 +46,11 @@ export class Network {
     this.isLosingAnswer = true
   }
 
+  /** Every write reaches the server once more, a while after it was answered. Nobody hears what it says then. */
+  repeatWrites(isRepeating = true): void {
+    this.isRepeating = isRepeating
+  }
+
   async close(): Promise<void> {
     this.cut()
     await new Promise(resolve => this.server?.close(resolve))
@@ -54,8 +63,13 @@ export class Network {
     }
     const server = connect(this.serverPort, '127.0.0.1')
     let isAnswerLost = false
+    let request: Buffer[] = []
+    // Whatever the delay becomes, nothing overtakes what was sent before.
+    let arrived = Promise.resolve()
     device.on('data', data => {
       const isWrite = /^(POST|PUT|PATCH|DELETE) /.test(data.toString('latin1', 0, 8))
+      if (isWrite) request = [data]
+      else if (request.length > 0) request.push(data)
       if (isWrite && (this.isLosingAnswer || this.lostRequest?.equals(data))) {
         isAnswerLost = true
         this.isLosingAnswer = false
@@ -64,14 +78,18 @@ export class Network {
       server.write(data)
     })
     server.on('data', data => {
+      if (this.isRepeating && request.length > 0) this.repeat(Buffer.concat(request))
+      request = []
       if (isAnswerLost) {
         device.destroy()
         // The browser itself sends the same request again at once, and would hide the loss from the application.
         setTimeout(() => {
           this.lostRequest = null
         }, 100)
-      } else if (this.delayInMs) setTimeout(() => device.write(data), this.delayInMs)
-      else device.write(data)
+        return
+      }
+      const isDue = this.delayInMs ? sleep(this.delayInMs) : undefined
+      arrived = arrived.then(() => isDue).then(() => void device.write(data))
     })
     for (const [socket, other] of [
       [device, server],
@@ -81,8 +99,16 @@ export class Network {
       socket.on('error', () => {})
       socket.on('close', () => {
         this.sockets.delete(socket)
-        setTimeout(() => other.destroy(), this.delayInMs)
+        void arrived.then(() => other.destroy())
       })
     }
+  }
+
+  private repeat(request: Buffer): void {
+    setTimeout(() => {
+      const server = connect(this.serverPort, '127.0.0.1', () => server.write(request))
+      server.on('error', () => {})
+      server.on('data', () => server.end())
+    }, Math.random() * LATEST_REPEAT_MS)
   }
 }

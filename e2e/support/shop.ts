@@ -27,7 +27,7 @@ export async function openShop(device: Device, named: Partial<NewShop> = {}): Pr
   await page.getByRole('button', { name: 'Continue to Branch Setup' }).click()
   await field(device, 'Branch Name *').fill(shop.branch)
   await page.getByRole('button', { name: 'Finish Setup' }).click()
-  await expect(page.getByText(shop.branch)).toBeVisible()
+  await expect(page.getByRole('button', { name: shop.branch })).toBeVisible()
   return shop
 }
 
@@ -50,4 +50,20 @@ export async function signIn(device: Device, { username, password }: NewShop): P
   await field(device, 'Username or Email').fill(username)
   await field(device, 'Password').fill(password)
   await device.page.getByRole('button', { name: 'Sign in', exact: true }).click()
+}
+
+export async function addBranch({ page }: Device, name: string): Promise<void> {
+  await page.getByRole('button', { name: 'Open menu' }).click()
+  await page.getByRole('button', { name: 'Business & Branch Settings' }).click()
+  await page.getByRole('button', { name: 'Actions' }).click()
+  await page.getByRole('menuitem', { name: 'Add Branch' }).click()
+  await page.getByLabel('Branch Name *').fill(name)
+  await page.getByRole('button', { name: 'Create' }).click()
+  await page.getByRole('button', { name: 'Back to dashboard' }).click()
+}
+
+export async function goToBranch({ page }: Device, from: string, to: string): Promise<void> {
+  await page.getByRole('button', { name: from }).click()
+  await page.getByRole('menuitem', { name: to }).click()
+  await expect(page.getByRole('button', { name: to })).toBeVisible()
 }

@@ -15,36 +15,51 @@ type Service =
   | 'expectedCash'
   | 'closeRegister'
 
-let script: Promise<string> | undefined
+/** Where the application offers services to journeys, and under which name a window then has them. */
+interface Services {
+  file: string
+  name: string
+}
 
-/** The data services of the application as one script, without its screens. */
-async function buildServices(): Promise<string> {
+const scripts = new Map<Services, Promise<string>>()
+
+/** The services as one script, without the application's screens. */
+async function buildServices({ file }: Services): Promise<string> {
+  const root = join(import.meta.dirname, '../..')
   const built = await build({
     configFile: false,
-    root: join(import.meta.dirname, '../..'),
+    root,
     base: '/app/',
     logLevel: 'error',
     build: {
       write: false,
-      rollupOptions: {
-        input: join(import.meta.dirname, '../../app/data/journeys.ts'),
-        output: { format: 'iife' },
-      },
+      rollupOptions: { input: join(root, file), output: { format: 'iife' } },
     },
   })
   const { output } = [built].flat()[0] as Rollup.RollupOutput // the result of a build that watches nothing
   return output[0].code
 }
 
-/** Uses the till of a window as its screens will, through the shop's data services. */
-async function use<Result>(page: Page, service: Service, ...given: unknown[]): Promise<Result> {
-  script ??= buildServices()
-  if (!(await page.evaluate(() => 'journeyServices' in window))) await page.evaluate(await script)
+export async function useService<Result>(
+  page: Page,
+  services: Services,
+  service: string,
+  ...given: unknown[]
+): Promise<Result> {
+  const script = scripts.get(services) ?? buildServices(services)
+  scripts.set(services, script)
+  if (!(await page.evaluate(name => name in window, services.name))) await page.evaluate(await script)
   return page.evaluate(
-    ([name, values]) => Reflect.get(Reflect.get(window, 'journeyServices'), name)(...values),
-    [service, given] as const,
+    ([name, service, given]) => Reflect.get(Reflect.get(window, name), service)(...given),
+    [services.name, service, given] as const,
   )
 }
+
+const TILL = { file: 'app/data/journeys.ts', name: 'journeyServices' }
+
+/** Uses the till of a window as its screens will, through the shop's data services. */
+const use = <Result>(page: Page, service: Service, ...given: unknown[]) =>
+  useService<Result>(page, TILL, service, ...given)
 
 /** A product that the server knows, so that it can be sold everywhere. */
 export async function stockProduct(page: Page, name: string, stock: number): Promise<number> {

@@ -1,0 +1,160 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import { Device } from './support/device'
+import { type OwnServers, startOwnServers } from './support/ownServers'
+import { addBranch, goToBranch, openShop, signIn } from './support/shop'
+import { expect, test } from './support/test'
+import { randomFrom, Truth, Worker } from './support/trade'
+
+const HOUR = 3_600_000
+/** Of each device. */
+const STEPS = Number(process.env.RANDOM_STEPS) || 100
+/** The same seed gives the same steps and faults. What meets what also depends on the machine. */
+const SEED = Number(process.env.RANDOM_SEED) || Math.floor(Math.random() * 1_000_000)
+
+test.describe.configure({ timeout: 180_000 + STEPS * 4_000 })
+
+/** Whatever can happen to a till, its network and the server, until `isOver`. */
+async function disturb(workers: Worker[], servers: OwnServers, seed: number, isOver: () => boolean) {
+  const random = randomFrom(seed)
+  const pick = <T>(from: readonly T[]) => from[Math.floor(random() * from.length)] as T // there is always one
+  const faults: ((worker: Worker) => Promise<unknown>)[] = [
+    async ({ device }) => {
+      device.network.cut()
+      await sleep(random() * 4_000)
+      device.network.restore()
+    },
+    async ({ device }) => {
+      device.network.delay(random() * 600)
+      await sleep(random() * 3_000)
+      device.network.delay(0)
+    },
+    async ({ device }) => device.network.loseNextAnswer(),
+    async worker => {
+      worker.isBack = worker.isBack.then(() => comeBack(worker, () => worker.device.page.reload()))
+    },
+    async worker => {
+      worker.isBack = worker.isBack.then(() =>
+        comeBack(worker, async () => {
+          await worker.device.kill()
+          await worker.device.restart()
+        }),
+      )
+    },
+  ]
+  const disturbDevices = async () => {
+    for (; !isOver(); await sleep(random() * 800)) await pick(faults)(pick(workers))
+  }
+  const crashServers = async () => {
+    for (; !isOver(); await sleep(1_000 + random() * 5_000))
+      await servers.crash(Math.floor(random() * servers.ports.length), random() * 2_000)
+  }
+  await Promise.all([disturbDevices(), crashServers()])
+  await Promise.all(workers.map(worker => worker.isBack))
+}
+
+async function comeBack({ device }: Worker, leave: () => Promise<unknown>): Promise<void> {
+  await leave().catch(() => {})
+  const menu = () => device.page.getByRole('button', { name: 'Open menu' })
+  while (!(await menu().isVisible())) {
+    await device.page.goto('/app/').catch(() => {})
+    await menu()
+      .waitFor({ timeout: 5_000 })
+      .catch(() => {})
+  }
+}
+
+for (const database of ['own', 'shared'] as const)
+  test(`devices, networks and servers that fail at any moment lose no sale and agree in the end (${database} database)`, async () => {
+    console.log(`RANDOM_SEED=${SEED} (${database} database)`)
+    const servers = await startOwnServers(database)
+    const devices = await Promise.all(
+      [0, 5 * HOUR, -3 * HOUR, 0].map((clockAheadInMs, index) =>
+        Device.start('till', { port: servers.ports[index % servers.ports.length], clockAheadInMs }),
+      ),
+    )
+    try {
+      const [office, second, third, farAway] = devices as [Device, Device, Device, Device]
+      const shop = await openShop(office)
+      await addBranch(office, 'Galle')
+      await Promise.all(
+        [second, third, farAway].map(async device => {
+          await signIn(device, shop)
+          await expect(device.page.getByRole('button', { name: shop.branch })).toBeVisible()
+        }),
+      )
+      await goToBranch(farAway, shop.branch, 'Galle')
+      await farAway.page.reload()
+
+      const truth = new Truth()
+      const workers = devices.map(
+        (device, index) =>
+          new Worker(device, device === farAway ? 'Galle' : shop.branch, truth, SEED + index),
+      )
+      for (const { device } of workers) device.network.repeatWrites()
+      for (const worker of workers) await worker.addProduct()
+      let isOver = false
+      const disturbing = disturb(workers, servers, SEED + 100, () => isOver)
+      try {
+        await Promise.all(workers.map(worker => worker.work(STEPS)))
+      } finally {
+        isOver = true
+        await disturbing
+      }
+      for (const { device } of workers) device.network.repeatWrites(false)
+      console.log(`${truth.bills.size} bills of ${truth.products.size} products`)
+      await expectAgreement(workers, servers, truth)
+    } finally {
+      await Promise.all(devices.map(device => device.end()))
+      await servers.stop()
+    }
+  })
+
+async function expectAgreement(workers: Worker[], servers: OwnServers, truth: Truth) {
+  const patience = { timeout: 60_000 }
+  for (const worker of workers) await expect.poll(() => worker.use('unsent'), patience).toEqual([])
+
+  const rows = await servers.query<StoredRow>(
+    `select kind, id::int, local_id, branch_id::int, data, fingerprint from records where deleted_at is null order by id`,
+  )
+  const data = (kind: string) => rows.filter(row => row.kind === kind)
+  const products = new Map(data('products').map(row => [row.id, row]))
+  // Every sale is there once, with the lines that it got last.
+  expect(
+    data('sales')
+      .map(sale => sale.local_id)
+      .sort(),
+  ).toEqual([...truth.bills.keys()].sort())
+  for (const sale of data('sales')) {
+    const lines = data('sale_items').filter(({ data }) => data.sale_id === sale.id)
+    const sold = Object.fromEntries(
+      lines.map(({ data }) => [products.get(Number(data.product_id))?.local_id, data.quantity]),
+    )
+    expect(sold, `lines of ${sale.local_id}`).toEqual(truth.bills.get(sale.local_id)?.lines)
+    expect(lines).toHaveLength(Object.keys(sold).length)
+  }
+  const stocks = Object.fromEntries([...products.values()].map(row => [row.local_id, row.data.stock]))
+  expect(stocks).toEqual(Object.fromEntries([...truth.products].map(([id, { stock }]) => [id, stock])))
+  for (const { local_id, data } of products.values()) {
+    const prices = [...(truth.products.get(local_id)?.prices.values() ?? [])]
+    expect(prices.length > 0 ? prices : [100], `price of ${local_id}`).toContain(data.selling_price)
+  }
+
+  const branches = new Map(data('branches').map(row => [row.data.branch_name, row.id]))
+  for (const [index, worker] of workers.entries()) {
+    const own = rows.filter(row => [null, branches.get(worker.branch)].includes(row.branch_id))
+    const lines = () =>
+      worker.use<Record<string, string[]>>('lines').then(tables => Object.values(tables).flat().sort())
+    const wanted = own.flatMap(row => (row.fingerprint ? [String(row.fingerprint)] : [])).sort()
+    await expect.poll(lines, { ...patience, message: `records of device ${index}` }).toEqual(wanted)
+    expect(await worker.use('strays'), `device ${index}`).toEqual([])
+  }
+}
+
+interface StoredRow {
+  kind: string
+  id: number
+  branch_id: number | null
+  fingerprint: string | null
+  local_id: string
+  data: Record<string, unknown>
+}

@@ -1,0 +1,52 @@
+import { mkdtemp, rm } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import pg from 'pg'
+import { startOwnPostgres } from '../../server/database/ownPostgres'
+import { type RunningServer, startServer } from './server'
+
+/** The servers of one test, which may crash; devices are spread over their ports. */
+export interface OwnServers {
+  ports: number[]
+  /** Ends one of them at once, and starts it again after a while. */
+  crash(index: number, downInMs: number): Promise<void>
+  query<Row>(sql: string, values?: unknown[]): Promise<Row[]>
+  stop(): Promise<void>
+}
+
+/** One server with the database that it starts itself, or two that share one named by DATABASE_URL. */
+export async function startOwnServers(database: 'own' | 'shared'): Promise<OwnServers> {
+  const folder = await mkdtemp(join(tmpdir(), 'tavro-servers-'))
+  const shared = database === 'shared' ? await startOwnPostgres(join(folder, 'shared')) : null
+  const { host, user } = shared?.connection ?? { host: join(folder, 'data/postgres'), user: 'tavro' }
+  const settings: Record<string, string> = shared
+    ? { DATABASE_URL: `postgres://${user}@localhost/postgres?host=${encodeURIComponent(host)}` }
+    : {}
+  const servers: RunningServer[] = []
+  for (let count = shared ? 2 : 1; count > 0; count--) servers.push(await startServer(folder, settings))
+  const client = new pg.Pool({ host, user, database: 'postgres', max: 1 })
+  client.on('error', () => {})
+  // Text messages are read there.
+  const { E2E_SERVER_OUTPUT } = process.env
+  process.env.E2E_SERVER_OUTPUT = join(folder, 'output')
+
+  return {
+    ports: servers.map(({ port }) => port),
+    async crash(index, downInMs) {
+      const server = servers[index]
+      if (!server) return
+      server.process.kill('SIGKILL')
+      await server.ended
+      await new Promise(resolve => setTimeout(resolve, downInMs))
+      servers[index] = await startServer(folder, { ...settings, PORT: String(server.port) })
+    },
+    query: async (sql, values) => (await client.query(sql, values)).rows,
+    async stop() {
+      Object.assign(process.env, { E2E_SERVER_OUTPUT })
+      await client.end()
+      await Promise.all(servers.map(server => server.stop()))
+      await shared?.stop()
+      await rm(folder, { recursive: true, force: true })
+    },
+  }
+}

@@ -1,0 +1,154 @@
+import { randomUUID } from 'node:crypto'
+import type { Device } from './device'
+import { useService } from './till'
+
+type Service =
+  | 'hasProducts'
+  | 'addProduct'
+  | 'sell'
+  | 'canEdit'
+  | 'editBill'
+  | 'moveStock'
+  | 'setPrice'
+  | 'takeBack'
+  | 'unsent'
+  | 'lines'
+  | 'strays'
+type Lines = Record<string, number>
+
+/** Random numbers from 0 to 1 that are the same for the same seed. */
+export function randomFrom(seed: number): () => number {
+  let state = seed
+  return () => {
+    state = (state + 0x6d2b79f5) | 0
+    let mixed = Math.imul(state ^ (state >>> 15), 1 | state)
+    mixed = (mixed + Math.imul(mixed ^ (mixed >>> 7), 61 | mixed)) ^ mixed
+    return ((mixed ^ (mixed >>> 14)) >>> 0) / 4294967296
+  }
+}
+
+/** What staff did, kept outside of the system under test. Products and bills go by their local ids. */
+export class Truth {
+  readonly products = new Map<string, { branch: string; stock: number; prices: Map<Worker, number> }>()
+  /** Whoever edits a bill first goes on to do so: of two at once, the one that comes later would decide its lines. */
+  readonly bills = new Map<string, { branch: string; lines: Lines; editor?: Worker }>()
+}
+
+const TRADE = { file: 'app/sync/journeys.ts', name: 'tradeServices' }
+
+/** Somebody at a device who sells, receives goods and corrects, whatever happens to the device meanwhile. */
+export class Worker {
+  /** Resolves when the device can be used again. */
+  isBack: Promise<unknown> = Promise.resolve()
+  private readonly random: () => number
+
+  constructor(
+    readonly device: Device,
+    readonly branch: string,
+    private readonly truth: Truth,
+    seed: number,
+  ) {
+    this.random = randomFrom(seed)
+  }
+
+  /** Done once and for all when it resolves: a step whose end was not seen is taken again. */
+  async use<Result = void>(name: Service, ...given: unknown[]): Promise<Result> {
+    for (;;) {
+      await this.isBack
+      try {
+        return await useService<Result>(this.device.page, TRADE, name, ...given)
+      } catch (error) {
+        if (!/closed|crashed|destroyed|navigat/i.test(String(error))) throw error
+        await new Promise(resolve => setTimeout(resolve, 50))
+      }
+    }
+  }
+
+  async work(steps: number): Promise<void> {
+    for (let step = 0; step < steps; step++) {
+      const chance = this.random()
+      if (chance < 0.08) await this.addProduct()
+      else if (chance < 0.6) await this.sell()
+      else if (chance < 0.72) await this.editBill()
+      else if (chance < 0.84) await this.moveStock()
+      else if (chance < 0.92) await this.takeBack()
+      else await this.setPrice()
+    }
+  }
+
+  async addProduct(): Promise<void> {
+    const id = randomUUID()
+    const stock = 5_000 + this.upTo(50)
+    await this.use('addProduct', id, stock)
+    this.truth.products.set(id, { branch: this.branch, stock, prices: new Map() })
+  }
+
+  private async sell(): Promise<void> {
+    const lines = await this.pickLines()
+    if (!lines) return
+    const id = randomUUID()
+    await this.use('sell', id, lines)
+    this.truth.bills.set(id, { branch: this.branch, lines })
+    for (const [product, quantity] of Object.entries(lines)) this.move(product, -quantity)
+  }
+
+  /** A bill of any device of the branch gets new lines, and the goods go back or out. */
+  private async editBill(): Promise<void> {
+    const bills = [...this.truth.bills].filter(
+      ([, { branch, editor }]) => branch === this.branch && (editor ?? this) === this,
+    )
+    const [id, bill] = this.pick(bills) ?? []
+    const lines = await this.pickLines()
+    if (!id || !bill || !lines || !(await this.use<boolean>('canEdit', id))) return
+    if ((bill.editor ?? this) !== this) return
+    bill.editor = this
+    await this.use('editBill', randomUUID(), id, lines)
+    for (const [product, quantity] of Object.entries(bill.lines)) this.move(product, quantity)
+    for (const [product, quantity] of Object.entries(lines)) this.move(product, -quantity)
+    bill.lines = lines
+  }
+
+  private async moveStock(): Promise<void> {
+    const product = await this.pickProduct()
+    const change = this.upTo(20) - 8
+    if (!product || change === 0) return
+    await this.use('moveStock', randomUUID(), product, change)
+    this.move(product, change)
+  }
+
+  private async takeBack(): Promise<void> {
+    const product = await this.pickProduct()
+    const quantity = this.upTo(3)
+    if (product && (await this.use<boolean>('takeBack', randomUUID(), product, quantity)))
+      this.move(product, quantity)
+  }
+
+  private async setPrice(): Promise<void> {
+    const product = await this.pickProduct()
+    const price = 50 + this.upTo(200)
+    if (!product) return
+    await this.use('setPrice', product, price)
+    this.truth.products.get(product)?.prices.set(this, price)
+  }
+
+  private move(id: string, change: number): void {
+    const product = this.truth.products.get(id)
+    if (product) product.stock += change
+  }
+
+  private async pickLines(): Promise<Lines | null> {
+    const products = await Promise.all([this.pickProduct(), this.pickProduct(), this.pickProduct()])
+    const known = products.filter(product => product !== null).slice(0, this.upTo(3))
+    return known.length > 0 ? Object.fromEntries(known.map(product => [product, this.upTo(4)])) : null
+  }
+
+  /** One that this device has heard of. */
+  private async pickProduct(): Promise<string | null> {
+    const ids = [...this.truth.products].flatMap(([id, { branch }]) => (branch === this.branch ? id : []))
+    const id = this.pick(ids)
+    return id && (await this.use<boolean>('hasProducts', [id])) ? id : null
+  }
+
+  private upTo = (most: number) => 1 + Math.floor(this.random() * most)
+  private pick = <T>(from: readonly T[]): T | undefined => from[Math.floor(this.random() * from.length)]
+}
