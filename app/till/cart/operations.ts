@@ -1,6 +1,6 @@
 import { DEFAULT_POS_MAX_DISCOUNT_PERCENT } from '../../../common/employees'
 import { toCents } from '../../../common/money'
-import { isCharge, isExchangeReturn } from '../../../common/sale/lineKinds'
+import { isCharge, isExchangeReturn, isQuickItem } from '../../../common/sale/lineKinds'
 import { type Product, productIds } from '../../data/products/product'
 import { getGeneralSettings } from '../../foundation/generalSettings'
 import { getSavedItemDiscount, getSavedItemWarranty } from '../../foundation/savedItemSettings'
@@ -100,6 +100,10 @@ export function addQuantityToSelectedItem(till: Till, amount: number): boolean {
   if (!line) return false
   if (isVoucherLine(line)) {
     showTillToast('A gift voucher can only be sold once', 2500)
+    return false
+  }
+  if (isQuickItem(line)) {
+    showTillToast('Press + once for each more of this item')
     return false
   }
   if (!isProductLine(line) || !updateCartQuantity(till, line.cart_item_id, line.quantity + amount))

@@ -47,6 +47,10 @@ function Totals({ till }: { till: Till }) {
     changeBill(till, latest => ({ ...latest, discountCents: 0, approvedDiscountPct: 0 }))
     showTillToast('Discount removed')
   }
+  function takeBackPayment() {
+    changeBill(till, latest => ({ ...latest, partialPayments: latest.partialPayments.slice(0, -1) }))
+    showTillToast('Payment removed')
+  }
   return (
     <>
       {/* Pressed, it frees the selected line: the next command is for the whole bill. */}
@@ -82,7 +86,12 @@ function Totals({ till }: { till: Till }) {
         )}
         {bill.partialPayments.length > 0 && (
           <>
-            <Fact name="Paid" value={money(paidCents)} />
+            <Fact
+              name="Paid"
+              value={money(paidCents)}
+              hint="Click to take back the last payment"
+              onPress={takeBackPayment}
+            />
             <Fact name="Rem" value={money(remainingCents)} tone={remainingCents > 0 ? 'warn' : 'good'} />
           </>
         )}
