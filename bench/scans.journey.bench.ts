@@ -110,6 +110,22 @@ async function scan(page: Page, slowness: number): Promise<number[]> {
   return times.sort((a, b) => a - b)
 }
 
+/** Gives the time from the end of the press to the drawn change, in ms. The processor is as slow as for the scans. */
+async function pay(page: Page): Promise<number> {
+  await page.evaluate(() => {
+    const look = (pressedAt: number) => {
+      if (!document.querySelector('.till-paid')) return requestAnimationFrame(() => look(pressedAt))
+      const { port1, port2 } = new MessageChannel()
+      port1.onmessage = () => Object.assign(window, { paidAfter: performance.now() - pressedAt })
+      port2.postMessage(null)
+    }
+    addEventListener('keyup', ({ timeStamp }) => look(timeStamp), { capture: true, once: true })
+  })
+  await page.keyboard.press('.', { delay: 100 })
+  await page.waitForFunction(() => 'paidAfter' in window)
+  return page.evaluate((): number => Reflect.get(window, 'paidAfter'))
+}
+
 test('scans at the speed of a scanner', async () => {
   const address = await serveTill()
   const browser = await chromium.launch({ executablePath: process.env.CHROMIUM })
@@ -123,12 +139,13 @@ test('scans at the speed of a scanner', async () => {
     await openFullTill(till, address, slowness)
     const ours = await scan(till, slowness)
     const items = await till.getByText(/^Items \d+$/).textContent()
+    const paid = await pay(till)
     await bare.setContent(BARE)
     const theirs = await scan(bare, slowness)
     console.log(
       `${SCANS} scans into a bill of ${LINES} lines, ${PRODUCTS} products, processor slowed ${slowness} ×: ` +
         `${Number(items?.match(/\d+/)) - LINES} arrived, drawn after ${inWords(ours)} ` +
-        `(a bare field and list: ${inWords(theirs)})`,
+        `(a bare field and list: ${inWords(theirs)}); the change stood there ${paid.toFixed(0)} ms after the payment`,
     )
     await Promise.all([till.close(), bare.close()])
   }

@@ -6,6 +6,7 @@ import { addToCart } from '../cart/operations'
 import { playAddBeep, showTillToast } from '../screen/feedback'
 import { clearSearch } from '../screen/openLayers'
 import { changeBill, type Till } from '../screen/tillStore'
+import { mayAddItems } from './newItemStart'
 import { rememberNewItem } from './recentNewItems'
 
 export interface NewItemForm {
@@ -19,14 +20,12 @@ export interface NewItemForm {
 
 /** Sells something that the catalogue doesn't know. False when it was refused. */
 export async function handleCreateNewProduct(till: Till, form: NewItemForm): Promise<boolean> {
-  const { isOwnerOrAdmin, hasPermission } = till.getState().rights
   const [name, price] = [form.name.trim(), form.price ?? 0]
-  const fault =
-    !isOwnerOrAdmin && !hasPermission('pos', 'add_items')
-      ? 'You do not have permission to add items in POS'
-      : !name
-        ? 'Product name is required'
-        : price <= 0 && 'Sale price is required and must be greater than 0'
+  const fault = !mayAddItems(till.getState())
+    ? 'You do not have permission to add items in POS'
+    : !name
+      ? 'Product name is required'
+      : price <= 0 && 'Sale price is required and must be greater than 0'
   if (fault) {
     showTillToast(fault)
     return false

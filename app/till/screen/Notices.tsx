@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { useStore } from 'zustand'
-import { newItemFrom } from '../entry/newItemFrom'
+import { newItemFrom } from '../entry/newItemStart'
 import { hideOutOfStockBanner, type OutOfStockRequest, type ToastRequest } from './feedback'
 import { Notice } from './Notice'
 import { openLayer } from './openLayers'

@@ -9,6 +9,7 @@ import { Icon } from '../../ui/Icon'
 import { cart } from '../../ui/icons'
 import { CashierLock } from '../access/CashierLock'
 import { catalogue } from '../catalogue/catalogue'
+import { mayAddItems } from '../entry/newItemStart'
 import { Keypad } from '../keypad/Keypad'
 import { PaymentKeys } from '../payment/PaymentKeys'
 import { UnsavedSales } from '../payment/UnsavedSales'
@@ -94,6 +95,7 @@ function Cart({ till }: { till: Till }) {
   const isReady = useStore(till, state => state.isReady)
   const hasSold = useStore(till, ({ feeds }) => feeds.lastBill !== null)
   const hasProducts = useSyncExternalStore(catalogue.subscribe, () => catalogue.all().length > 0)
+  const canAddItems = useStore(till, mayAddItems)
   if (!isEmpty) return <CartTable till={till} />
   if (!isReady) return null
   return (
@@ -101,7 +103,9 @@ function Cart({ till }: { till: Till }) {
       <Icon of={cart} size={44} />
       <strong>Cart is empty</strong>
       <span>Search and add items to get started</span>
-      {!hasSold && !hasProducts && <span>Nothing in stock yet? Type a name and choose “Add New Item”.</span>}
+      {canAddItems && !hasSold && !hasProducts && (
+        <span>Nothing in stock yet? Type a name and choose “Add New Item”.</span>
+      )}
       <CashierLock till={till} />
     </div>
   )

@@ -6,6 +6,7 @@ import { plus } from '../../ui/icons'
 import { findProductLine } from '../cart/bill'
 import { picturesOf } from '../cart/newLines'
 import { addToCart, removeFromCart, updateCartQuantity } from '../cart/operations'
+import { mayAddItems } from '../entry/newItemStart'
 import { playRemoveBeep } from '../screen/feedback'
 import { openLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
@@ -31,10 +32,7 @@ function Results({ till, typed }: { till: Till; typed: string }) {
   const results = useStore(till, state => state.entry.results)
   const resultFocus = useStore(till, state => state.entry.resultFocus)
   const bill = useStore(till, state => state.bill)
-  const canAddItems = useStore(
-    till,
-    ({ rights }) => rights.isOwnerOrAdmin || rights.hasPermission('pos', 'add_items'),
-  )
+  const canAddItems = useStore(till, mayAddItems)
   // One function for all cards, so that a card is drawn again only when it changed.
   const onAction = useCallback((product: Product, action: CardAction) => act(till, product, action), [till])
 

@@ -3,7 +3,7 @@ import { discountBill } from '../cart/discounts'
 import { type LookUp, readEnteredText } from '../cart/enteredText'
 import { addToCart } from '../cart/operations'
 import { catalogue } from '../catalogue/catalogue'
-import { newItemFrom } from '../entry/newItemFrom'
+import { mayAddItems, newItemFrom } from '../entry/newItemStart'
 import { startPayment } from '../payment/shortcuts'
 import { playErrorBeep, showTillToast } from '../screen/feedback'
 import { clearSearch, closeLayer, openLayer } from '../screen/openLayers'
@@ -96,10 +96,8 @@ async function lookUpCode(till: Till, code: string, places: readonly LookUp[]): 
     showTillToast('Error processing barcode. Please try again.')
     return
   }
-  const { isOwnerOrAdmin, hasPermission } = till.getState().rights
-  const canAddItems = isOwnerOrAdmin || hasPermission('pos', 'add_items')
   playErrorBeep()
-  showTillToast('Item not found', NOT_FOUND_MS, { barcode: canAddItems ? code : null })
+  showTillToast('Item not found', NOT_FOUND_MS, { barcode: mayAddItems(till.getState()) ? code : null })
 }
 
 async function sellByCode(till: Till, code: string): Promise<boolean> {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { newItemFrom } from './newItemFrom'
+import { newItemFrom } from './newItemStart'
 
 test('a code that nobody knows becomes a barcode, and words the name', () => {
   for (const code of ['4791234567890', 'SKU-12', '7'])
