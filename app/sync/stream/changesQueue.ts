@@ -89,7 +89,8 @@ export class ChangesQueue {
   /** Takes a message `changes_batch` or `changes_batch_download`; they are stored in the order of their arrival. */
   receive(message: StreamMessage, socket: StreamSocket): Promise<void> {
     const received = this.receiving.then(() => this.store(message, socket))
-    this.receiving = received.catch(() => {})
+    // What has come behind a lost batch must not be taken: nobody would ask for the lost one again.
+    this.receiving = received.catch(() => socket.close())
     return received
   }
 

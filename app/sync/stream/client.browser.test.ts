@@ -234,6 +234,14 @@ test('a connection that says nothing any more is given up', async () => {
   await vi.waitFor(() => expect(next.readyState).toBe(3), WAIT)
 })
 
+test('a batch that could not be taken is asked for again, though the next one is here already', async () => {
+  const socket = await followingDevice()
+  vi.stubGlobal('fetch', async () => new Response('', { status: 503 }))
+  socket.say({ type: 'changes_batch_download', download_id: 'x', wm: position(2) })
+  socket.say(batch(3, 170))
+  expect(await (await connection(1)).heard('hello')).toMatchObject({ next_cursor_id: 1 })
+})
+
 test('where files cannot be loaded, everything comes over the socket', async () => {
   await syncV3Client.ensureRunning(shop)
   const socket = await connection(0)
