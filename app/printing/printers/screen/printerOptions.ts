@@ -89,7 +89,10 @@ export function printerInUse(given: Surroundings): { name: string; tone?: Tone; 
     return { name: 'Web print dialog', note: 'Choose a printer in the print dialog when printing' }
   }
   const printer = findChosen(given)
-  if (!printer || !roadTo(printer)) return { name: 'Not set', note: '' }
+  if (!printer || !roadTo(printer)) {
+    const note = role === 'receipt' ? '“Print” opens the print dialog of this device' : ''
+    return { name: 'Not set', note }
+  }
   const name = `${printer.name} (${typeLabel(printer)})`
   const { shell, status } = printer
   if (shell?.transport === 'bluetooth' && status === 'available') {
