@@ -182,6 +182,8 @@ test('the first day on a phone, with a finger, and the network fails', async ({ 
   await isPaid('Rs. 450.50')
   await search('Tea')
   await page.getByText(/Stock: /).tap()
+  await tap('3', '0', '0', 'Cash')
+  await page.getByTitle('Click to take back the last payment').tap()
   await tap('2', '0', '0', 'Cash')
   await expect(page.getByText('Cash: Rs. 200 | Remaining: Rs. 250.50')).toBeVisible()
   await hold('Card')
