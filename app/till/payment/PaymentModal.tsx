@@ -12,6 +12,9 @@ import type { Till } from '../screen/tillStore'
 import { payBill } from './payBill'
 import { openCashDrawer } from './printing'
 
+const TOO_LITTLE =
+  'Paid amount must be greater than or equal to total amount. To pay in parts, type a part in the search bar and press its payment key.'
+
 const money = (cents: number) => formatRupeesCompact(toRupees(cents))
 
 /** Takes the payment step by step, for whoever doesn't use the keys. Enter alone takes the exact amount in cash. */
@@ -68,7 +71,7 @@ export function PaymentModal({ till }: { till: Till }) {
           placeholder={toRupees(dueCents).toLocaleString('en-US', { minimumFractionDigits: 2 })}
           value={paid}
           onChange={setPaid}
-          fault={isShort && 'Paid amount must be greater than or equal to total amount'}
+          fault={isShort && TOO_LITTLE}
           help={paidCents > dueCents ? `Change: ${money(paidCents - dueCents)}` : undefined}
         />
       )}
