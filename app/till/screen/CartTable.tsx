@@ -7,7 +7,9 @@ import { catalogue } from '../catalogue/catalogue'
 import { CartRow } from './CartRow'
 import type { Till } from './tillStore'
 
-const ROWS_AT_ONCE = 40
+/** About as many as are in sight: each scan moves them all, which a weak till feels. */
+const FIRST_ROWS = 14
+const MORE_ROWS = 40
 
 /** The lines of the bill, the newest first. A row is drawn again only when it changed itself. */
 export function CartTable({ till }: { till: Till }) {
@@ -18,8 +20,14 @@ export function CartTable({ till }: { till: Till }) {
   useSyncExternalStore(catalogue.subscribe, catalogue.version)
   // A bill of hundreds of lines costs no more than a short one, as long as nobody scrolls down.
   const selectedAt = lines.findIndex(line => line.cart_item_id === selectedLine)
-  const initialCount = selectedAt < ROWS_AT_ONCE / 2 ? ROWS_AT_ONCE : selectedAt + ROWS_AT_ONCE
-  const list = useGrowingWindow({ items: lines, initialCount, step: ROWS_AT_ONCE, resetKey: billId })
+  const initialCount = selectedAt < FIRST_ROWS / 2 ? FIRST_ROWS : selectedAt + MORE_ROWS
+  const list = useGrowingWindow({
+    items: lines,
+    initialCount,
+    step: MORE_ROWS,
+    resetKey: billId,
+    rootMargin: '100px',
+  })
   const hasDiscounts = lines.some(line => line.discount_amount > 0)
   const hasMillions = lines.some(line => line.quantity * line.unit_price >= 1_000_000)
 
