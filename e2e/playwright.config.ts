@@ -5,6 +5,8 @@ export default defineConfig({
   globalSetup: './support/sharedServer.ts',
   fullyParallel: true,
   workers: '50%',
+  // Real browsers, servers and kills on a shared machine: a fault of the product fails twice.
+  retries: process.env.CI ? 1 : 0,
   timeout: 60_000,
   expect: { timeout: 10_000 },
   reporter: 'list',

@@ -75,6 +75,8 @@ export interface OutboxEntry {
   push_unack_count?: number
   /** The created record has come back from the server, although the answer to its create has not. */
   is_on_server?: boolean
+  /** The server's record came with other values while this edit was on its way: which of the two is newer is unknown. */
+  is_overtaken?: boolean
   last_sent_at?: string
   sync_started_at?: string
   bulk_edit_id?: string

@@ -19,6 +19,9 @@ const NO_CHANGE = new Set([
   'updated_at',
 ])
 
+/** Whether the field of an edit changes the record. */
+export const isEdited = (field: string) => !NO_CHANGE.has(field)
+
 export type WaitingChange = Pick<OutboxEntry, 'entity' | 'action' | 'data'> &
   Partial<Pick<OutboxEntry, 'entity_id' | 'local_id' | 'is_on_server'>>
 
@@ -32,7 +35,7 @@ export function indexWaiting(entries: readonly WaitingChange[]): WaitingLookup {
 
   const noteEdit = (key: string, data: Row) => {
     const fields = edited.get(key) ?? new Set()
-    for (const field of Object.keys(data)) if (!NO_CHANGE.has(field)) fields.add(field)
+    for (const field of Object.keys(data)) if (isEdited(field)) fields.add(field)
     edited.set(key, fields)
   }
   const moveProduct = (id: unknown, change: number) => {

@@ -1,10 +1,11 @@
+import { kindNamed } from '../../../common/kinds'
 import { isLocalOnlyProduct } from '../../../common/productTwins'
 import { applyRegisterNumberToRow } from '../../../common/registers'
 import { resolveChangeTable } from '../../../common/tableNames'
 import { nowIsoUtc } from '../../../common/time'
 import { mergeRecord } from '../../data/merge/merge'
 import type { Row } from '../../data/merge/overlay'
-import { indexWaiting, type WaitingLookup } from '../../data/merge/waiting'
+import { indexWaiting, isEdited, type WaitingLookup } from '../../data/merge/waiting'
 import {
   collapseProductLocalTwins,
   isOpeningStock,
@@ -63,6 +64,7 @@ export async function storePortion(
     Promise.all(rows.map(row => readCopies(tx, row, portion.road))),
   ])
   const entries = noteArrivals(tx, unsent.flat(), rows)
+  if (portion.road === 'server') noteOvertaken(tx, entries, rows)
   const work = {
     tx,
     locals,
@@ -128,6 +130,26 @@ function noteArrivals(
     tx.put('outbox', known)
     return known
   })
+}
+
+/**
+ * The device keeps its own value while an edit waits. Of an edit that was sent already the server may have made this
+ * very row, or somebody else may have changed the record since: the answer to the push has it fetched once more.
+ */
+function noteOvertaken(
+  tx: WriteTransaction,
+  entries: readonly OutboxEntry[],
+  rows: readonly IncomingRow[],
+): void {
+  const arrived = new Map(rows.map(row => [`${row.table}:${row.id}`, row.fields]))
+  for (const entry of entries) {
+    if (entry.action !== 'update' || !entry.last_sent_at || entry.is_overtaken) continue
+    const fields = arrived.get(`${kindNamed(entry.entity)}:${entry.entity_id}`)
+    const differs = (field: string) =>
+      field in entry.data && JSON.stringify(fields?.[field]) !== JSON.stringify(entry.data[field])
+    if (fields && Object.keys(fields).some(field => isEdited(field) && differs(field)))
+      tx.put('outbox', { ...entry, is_overtaken: true })
+  }
 }
 
 /** Read only when a row names its register by an id, which the server's own rows never do. */

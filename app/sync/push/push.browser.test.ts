@@ -8,6 +8,7 @@ import { contents, fill, shop } from '../../storage/commits/testing'
 import { addOutboxChange, getOutboxCounts, listOutbox } from '../../storage/outbox'
 import { getOutboxHeartbeatPreview } from '../../storage/outboxPreview'
 import { setScopeSource } from '../../storage/scope'
+import { applyServerRows } from '../apply/applyServerRows'
 import type { PushAnswer } from './answer'
 import { pushOutbox } from './pushOutbox'
 import type { PushChange } from './wire'
@@ -77,6 +78,33 @@ test('a new product gets its code, and what was edited meanwhile follows with th
   const tea = (await contents()).products.filter(({ product_name }) => product_name === 'Tea')
   expect(tea).toMatchObject([{ pk: 'product:100', item_code: '12', selling_price: 60, stock: 3 }])
   expect(codes).toHaveBeenCalledOnce()
+})
+
+test('a price that somebody else set while ours was on its way is fetched once ours is answered', async () => {
+  const known = (await contents()).products.find(({ id }) => id === 7)
+  const theirs = {
+    ...known,
+    server_id: undefined,
+    selling_price: 191,
+    updated_at: '2026-12-26T07:37:45.000Z',
+  }
+  await updateLocalProduct(7, { selling_price: 170 })
+  const sendAtOnce = server.routes['sync/push']
+  server.routes['sync/push'] = async request => {
+    await applyServerRows([{ entity: 'products', entity_id: 7, action: 'update', data: theirs }], {
+      road: 'server',
+    })
+    return sendAtOnce?.(request) ?? 'no network'
+  }
+  const price = async () => (await contents()).products.find(({ id }) => id === 7)?.selling_price
+  answer(() => ({ applied_keys: ['product:7'] }))
+  server.routes['sync/pull-missing'] = () => 'no network'
+  await pushOutbox()
+  expect(await price()).toBe(170)
+
+  server.routes['sync/pull-missing'] = () => ({ body: { rows: [theirs] } })
+  await pushOutbox()
+  expect(await price()).toBe(191)
 })
 
 test('a lost answer is asked for, and an edit without answer goes out again', async () => {

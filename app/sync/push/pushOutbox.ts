@@ -11,6 +11,7 @@ import { judge, type PushAnswer } from './answer'
 import { selectPushBatch, sortOutboxForPush } from './batches'
 import { recordSyncConflicts } from './conflicts'
 import { lookUpCreates } from './lookUp'
+import { refreshOvertaken } from './overtaken'
 import { prepareBatch } from './prepare'
 import { setOutboxPhase } from './progress'
 import { requeueLostChanges } from './retries'
@@ -58,6 +59,7 @@ async function runTwiceAtMost(): Promise<PushRunResult> {
       isAskedAgain = false
       setOutboxPhase('waiting')
       await whileAlone(() => pushWaiting(result))
+      await refreshOvertaken().catch(error => console.warn('[Outbox] Records are fetched later:', error))
     }
     setOutboxPhase('complete')
   } catch (error) {

@@ -6,6 +6,7 @@ import { releaseWaitingEdits } from '../../storage/unsyncedEdits'
 import { type WriteTransaction, writeTogether } from '../../storage/writeTogether'
 import type { Verdict } from './answer'
 import { kindOf } from './batches'
+import { noteToRefresh } from './overtaken'
 import { announceItemCode, type KnownRecord, storeServerIds } from './serverIds'
 
 export interface Settled {
@@ -31,10 +32,11 @@ export async function settle(
   const note = { httpStatus, timestamp: timestamp ?? now }
   const created: KnownRecord[] = []
   let [waiting, exhausted] = [0, 0]
-  await writeTogether(['outbox'], async tx => {
+  await writeTogether(['outbox', 'meta'], async tx => {
     for (const { entry, verdict } of settled) {
       const stored = await tx.get<OutboxEntry>('outbox', entry.id)
       if (!stored) continue // Cancelled meanwhile.
+      if (stored.is_overtaken && verdict.status === 'applied') await noteToRefresh(tx, stored)
       const changed = { ...stored, ...outcomeOf(stored, verdict, note), updated_at: now }
       tx.put('outbox', changed)
       if (verdict.status === 'pending' && changed.status === 'error') exhausted++
