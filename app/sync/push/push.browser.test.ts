@@ -89,6 +89,7 @@ test('a price that somebody else set while ours was on its way is fetched once o
     updated_at: '2026-12-26T07:37:45.000Z',
   }
   await updateLocalProduct(7, { selling_price: 170 })
+  answer(() => ({ applied_keys: ['product:7'] }))
   const sendAtOnce = server.routes['sync/push']
   server.routes['sync/push'] = async request => {
     await applyServerRows([{ entity: 'products', entity_id: 7, action: 'update', data: theirs }], {
@@ -97,7 +98,6 @@ test('a price that somebody else set while ours was on its way is fetched once o
     return sendAtOnce?.(request) ?? 'no network'
   }
   const price = async () => (await contents()).products.find(({ id }) => id === 7)?.selling_price
-  answer(() => ({ applied_keys: ['product:7'] }))
   server.routes['sync/pull-missing'] = () => 'no network'
   await pushOutbox()
   expect(await price()).toBe(170)
