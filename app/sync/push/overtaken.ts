@@ -1,3 +1,4 @@
+import { getMeta } from '../../storage/meta'
 import type { OutboxEntry } from '../../storage/schema'
 import { type WriteTransaction, writeTogether } from '../../storage/writeTogether'
 import { repairRowsByIds } from '../integrity/repairRows'
@@ -13,17 +14,21 @@ const read = async (tx: WriteTransaction) => (await tx.get<{ value: Overtaken }>
 const write = (tx: WriteTransaction, value: Overtaken) =>
   tx.put('meta', { key: KEY, value, updated_at: new Date().toISOString() })
 
-/** Stored with the end of the edit, so that a device that dies now fetches the record later. */
-export async function noteToRefresh(tx: WriteTransaction, entry: OutboxEntry): Promise<void> {
-  const table = kindOf(entry)
-  const id = Number(entry.entity_id)
-  const known = await read(tx)
-  if (table && id > 0) write(tx, { ...known, [table]: [...new Set([...(known[table] ?? []), id])] })
+/** Stored with the end of the edits, so that a device that dies now fetches the records later. */
+export async function noteToRefresh(tx: WriteTransaction, edits: readonly OutboxEntry[]): Promise<void> {
+  if (edits.length === 0) return
+  const noted = await read(tx)
+  for (const edit of edits) {
+    const table = kindOf(edit)
+    const id = Number(edit.entity_id)
+    if (table && id > 0) noted[table] = [...new Set([...(noted[table] ?? []), id])]
+  }
+  write(tx, noted)
 }
 
 /** Without a connection they stay noted for the next push. */
 export async function refreshOvertaken(): Promise<void> {
-  const noted = await writeTogether(['meta'], read)
+  const noted = await getMeta<Overtaken>(KEY, {})
   for (const [table, ids] of Object.entries(noted)) {
     const { reason } = await repairRowsByIds(table, ids)
     if (reason === 'no_token') return

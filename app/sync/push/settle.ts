@@ -31,12 +31,13 @@ export async function settle(
   const now = new Date().toISOString()
   const note = { httpStatus, timestamp: timestamp ?? now }
   const created: KnownRecord[] = []
+  const overtaken: OutboxEntry[] = []
   let [waiting, exhausted] = [0, 0]
   await writeTogether(['outbox', 'meta'], async tx => {
     for (const { entry, verdict } of settled) {
       const stored = await tx.get<OutboxEntry>('outbox', entry.id)
       if (!stored) continue // Cancelled meanwhile.
-      if (stored.is_overtaken && verdict.status === 'applied') await noteToRefresh(tx, stored)
+      if (stored.is_overtaken && verdict.status === 'applied') overtaken.push(stored)
       const changed = { ...stored, ...outcomeOf(stored, verdict, note), updated_at: now }
       tx.put('outbox', changed)
       if (verdict.status === 'pending' && changed.status === 'error') exhausted++
@@ -45,6 +46,7 @@ export async function settle(
       if (known) created.push(known)
       if (known) await releaseEditsOf(tx, known, now)
     }
+    await noteToRefresh(tx, overtaken)
   })
   if (waiting) reportSyncHealthIssue('pushOutboxWait', `${waiting} row(s) waiting for server_id`)
   if (exhausted) reportSyncHealthIssue('pushOutbox', `${exhausted} row(s) exhausted unack retries`)
