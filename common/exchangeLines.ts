@@ -2,6 +2,7 @@ import { isServerId } from './ids'
 import { readCents, sumOf } from './money'
 import { readNumber } from './numbers'
 import { Refusal } from './refusal'
+import { readStoredJson } from './storedJson'
 
 /** A sale line that gives the value of returned goods back, as far as its token is concerned. */
 export interface ExchangeReturnLine {
@@ -93,14 +94,7 @@ export function assertExchangeReturnComplete(
 
 /** Null when the token's list can't be read. */
 export function readReturnedProducts(stored: unknown): ReturnedProduct[] | null {
-  let products = stored
-  if (typeof stored === 'string') {
-    try {
-      products = JSON.parse(stored)
-    } catch {
-      return null
-    }
-  }
+  const products = readStoredJson(stored)
   return Array.isArray(products) ? products : null
 }
 

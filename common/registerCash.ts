@@ -1,4 +1,5 @@
 import { readCents, sumOf } from './money'
+import { readStoredList } from './storedJson'
 
 type Fields = Readonly<Record<string, unknown>>
 
@@ -14,18 +15,8 @@ export interface CashEntry {
   [field: string]: unknown
 }
 
-/** The entries of `cash_ins` or `cash_outs`; old records hold the list as JSON text. */
-export function readCashEntries(stored: unknown): CashEntry[] {
-  let list = stored
-  if (typeof stored === 'string') {
-    try {
-      list = JSON.parse(stored)
-    } catch {
-      return []
-    }
-  }
-  return Array.isArray(list) ? list.filter(entry => typeof entry === 'object' && entry !== null) : []
-}
+/** The entries of `cash_ins` or `cash_outs`. */
+export const readCashEntries = (stored: unknown) => readStoredList<CashEntry>(stored)
 
 const keyOf = ({ local_id, created_at, amount, reason }: CashEntry) =>
   local_id ? String(local_id) : `${created_at}|${Number(amount)}|${reason ?? ''}`

@@ -2,6 +2,7 @@ import { readCents, sumOf, toRupees } from '../money'
 import { readNumber } from '../numbers'
 import { readPaymentSplit } from '../sale/classification'
 import type { StoredSale } from '../sale/records'
+import { readStoredJson } from '../storedJson'
 
 /** What one method paid, as the receipt lists it. */
 export interface PaymentRow {
@@ -21,15 +22,7 @@ const isCredit = ({ method }: PaymentRow) => /credit[ _]?sale/i.test(method)
 
 /** Stored lists and records of payments, of any age; text may hold either as JSON. */
 function readRows(stored: unknown): PaymentRow[] {
-  let value = stored
-  if (typeof stored === 'string') {
-    if (!/^\s*[[{]/.test(stored)) return []
-    try {
-      value = JSON.parse(stored)
-    } catch {
-      return []
-    }
-  }
+  const value = readStoredJson(stored)
   const rows = Array.isArray(value)
     ? value.map(row => ({
         method: String(row?.method ?? row?.type ?? 'cash'),

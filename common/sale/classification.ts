@@ -1,5 +1,6 @@
 import { toCents, toRupees } from '../money'
 import { readNumber } from '../numbers'
+import { readStoredJson } from '../storedJson'
 import type { StoredSale } from './records'
 
 /**
@@ -76,15 +77,8 @@ export function splitPaymentAmount(paymentMethod: unknown, amount: unknown): Rec
 
 /** The methods of a split bill, stored as an object or as its JSON text; empty for a single method. */
 export function readPaymentSplit(paymentMethod: unknown): object {
-  let split = paymentMethod
-  if (typeof paymentMethod === 'string') {
-    if (!paymentMethod.trim().startsWith('{')) return {}
-    try {
-      split = JSON.parse(paymentMethod)
-    } catch {
-      return {}
-    }
-  }
+  if (typeof paymentMethod === 'string' && !paymentMethod.trim().startsWith('{')) return {}
+  const split = readStoredJson(paymentMethod)
   return typeof split === 'object' && split !== null ? split : {}
 }
 

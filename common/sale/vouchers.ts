@@ -1,5 +1,6 @@
 import { readCents, toRupees } from '../money'
 import { readNumber } from '../numbers'
+import { readStoredList } from '../storedJson'
 import type { VoucherSale } from './records'
 
 type Fields = Record<string, unknown>
@@ -12,7 +13,7 @@ export function normalizeVoucherDiscountPercent(value: unknown): number | null {
 
 /** The vouchers that a bill sells, as the server learns of them. */
 export function normalizeGiftVoucherSales(list: unknown): VoucherSale[] {
-  return entriesOf(list)
+  return readStoredList<Fields>(list)
     .filter(entry => entry.code)
     .map(entry => {
       const discount = normalizeVoucherDiscountPercent(entry.discount_percent)
@@ -29,7 +30,7 @@ export function normalizeGiftVoucherSales(list: unknown): VoucherSale[] {
 
 /** The vouchers that a stored sale has sold: code and amount are all that its own record keeps. */
 export function parseSaleGiftVoucherSales(sale: { gift_voucher_sales?: unknown }): VoucherSale[] {
-  return entriesOf(sale.gift_voucher_sales)
+  return readStoredList<Fields>(sale.gift_voucher_sales)
     .map(entry => ({
       code: String(entry.code ?? '')
         .trim()
@@ -37,17 +38,4 @@ export function parseSaleGiftVoucherSales(sale: { gift_voucher_sales?: unknown }
       amount: toRupees(readCents(entry.amount)),
     }))
     .filter(entry => entry.code)
-}
-
-/** Older records hold the list as JSON text. */
-function entriesOf(stored: unknown): Fields[] {
-  let list = stored
-  if (typeof stored === 'string') {
-    try {
-      list = JSON.parse(stored)
-    } catch {
-      return []
-    }
-  }
-  return Array.isArray(list) ? list.filter(entry => typeof entry === 'object' && entry !== null) : []
 }

@@ -4,6 +4,7 @@ import { readCents, sumOf } from '../../../common/money'
 import { isCharge, isExchangeReturn, isRefundLine } from '../../../common/sale/lineKinds'
 import type { StoredSale, StoredSaleLine } from '../../../common/sale/records'
 import { normalizeSaleNumberKey } from '../../../common/sale/saleNumber'
+import { readStoredJson } from '../../../common/storedJson'
 import { getApiDateTimeMs } from '../../../common/time'
 import { serverIdOf } from '../../storage/records'
 
@@ -25,14 +26,7 @@ const embeddedLists = (sale: StoredSale) =>
   [sale.items, sale.cart, sale.cart_data].map(readList).filter(lines => lines !== null)
 
 function readList(stored: unknown): StoredSaleLine[] | null {
-  let list = stored
-  if (typeof stored === 'string') {
-    try {
-      list = JSON.parse(stored)
-    } catch {
-      return null
-    }
-  }
+  const list = readStoredJson(stored)
   return Array.isArray(list) && list.length > 0 ? list : null
 }
 

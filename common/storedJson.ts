@@ -1,0 +1,16 @@
+/** A stored list or object, which older records hold as JSON text; undefined for text that is neither. */
+export function readStoredJson(stored: unknown): unknown {
+  if (typeof stored !== 'string') return stored
+  if (!/^\s*[[{]/.test(stored)) return undefined
+  try {
+    return JSON.parse(stored)
+  } catch {
+    return undefined
+  }
+}
+
+/** The entries of a stored list; none when it can't be read. */
+export function readStoredList<Entry extends object>(stored: unknown): Entry[] {
+  const list = readStoredJson(stored)
+  return Array.isArray(list) ? list.filter(entry => typeof entry === 'object' && entry !== null) : []
+}
