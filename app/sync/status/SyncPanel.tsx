@@ -1,7 +1,7 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import type { SessionUser } from '../../auth/types'
-import { onAppEvent } from '../../foundation/events'
 import { getOutboxHeartbeatPreview, type OutboxPreviewRow } from '../../storage/outboxPreview'
+import { useOutboxReading } from '../../storage/useOutboxReading'
 import { Button } from '../../ui/Button'
 import { List } from '../../ui/List'
 import { Sheet } from '../../ui/Sheet'
@@ -11,6 +11,7 @@ import { formatSyncClockTime } from './syncTime'
 import type { SyncStatus } from './useSyncStatus'
 
 const MOST_ROWS = 40
+const readPreview = (): Promise<OutboxPreviewRow[] | null> => getOutboxHeartbeatPreview(MOST_ROWS)
 
 interface SyncPanelProps {
   user: SessionUser
@@ -23,7 +24,7 @@ interface SyncPanelProps {
 export function SyncPanel({ user, status, onCheckIntegrity, onClose }: SyncPanelProps) {
   const { pending, failed, lastDataAt, firstDownloadAt, isChecking } = status
   const [busy, setBusy] = useState<SyncActionName | null>(null)
-  const rows = useOutboxPreview()
+  const rows = useOutboxReading(readPreview, null)
 
   const button = (name: SyncActionName, variant: 'primary' | 'quiet' | 'danger') => {
     const { label, busyLabel } = SYNC_ACTIONS[name]
@@ -110,23 +111,4 @@ function Change({ change }: { change: OutboxPreviewRow }) {
       <State tone={st === 'error' ? 'bad' : undefined}>{st}</State>
     </div>
   )
-}
-
-function useOutboxPreview(): OutboxPreviewRow[] | null {
-  const [rows, setRows] = useState<OutboxPreviewRow[] | null>(null)
-  useEffect(() => {
-    let newest = 0
-    const read = async () => {
-      const mine = ++newest
-      const preview = await getOutboxHeartbeatPreview(MOST_ROWS)
-      if (mine === newest) setRows(preview)
-    }
-    void read()
-    const stop = onAppEvent('outboxChange', read)
-    return () => {
-      newest = -1
-      stop()
-    }
-  }, [])
-  return rows
 }
