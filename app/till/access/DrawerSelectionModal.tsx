@@ -22,6 +22,8 @@ export function DrawerSelectionModal({ till }: { till: Till }) {
   const [fault, setFault] = useState('')
   const [isBusy, setBusy] = useState(false)
   const hasDrawers = (drawers?.length ?? 0) > 0
+  /** They could not be read. Whoever is told that there are none opens a second register. */
+  const isUnknown = !hasDrawers && fault !== ''
 
   useEffect(() => {
     let isShown = true
@@ -64,7 +66,7 @@ export function DrawerSelectionModal({ till }: { till: Till }) {
     <Dialog
       keepOpen
       busy={isBusy}
-      title={!drawers || hasDrawers ? 'Use register or create new' : 'No open register'}
+      title={!drawers || hasDrawers || isUnknown ? 'Use register or create new' : 'No open register'}
       onClose={onCancel}
       footer={
         drawers && (
@@ -91,11 +93,13 @@ export function DrawerSelectionModal({ till }: { till: Till }) {
             void use(chosen)
           }}
         >
-          <p className="pb-1 text-muted">
-            {hasDrawers
-              ? 'Select an existing drawer to use, or create a new one. This choice is remembered until you close the app.'
-              : 'No open registers. Create a new one to continue.'}
-          </p>
+          {!isUnknown && (
+            <p className="pb-1 text-muted">
+              {hasDrawers
+                ? 'Select an existing drawer to use, or create a new one. This choice is remembered until you close the app.'
+                : 'No open registers. Create a new one to continue.'}
+            </p>
+          )}
           <Fault>{fault}</Fault>
           {drawers.map(drawer => (
             <div key={drawer.number} className="drawer-row" data-chosen={drawer.number === chosen}>
