@@ -5,13 +5,14 @@ import { cancelRegisterDialog, completeRegisterOpen, handleAfterRegisterClosed }
 
 /** The dialog that opens and closes registers, joined to this till. */
 export function CashRegisterLayer({ till, data }: { till: Till; data: LayerData['cashRegister'] }) {
-  const { mode, isNew } = data
+  const { mode } = data
   const afterClose = () => void handleAfterRegisterClosed(till)
   return (
     <CashRegisterModal
       key={mode}
       mode={mode}
-      forceShowOpenForm={isNew}
+      // The till asks only when somebody needs a register of his own, whatever else is open.
+      forceShowOpenForm
       onComplete={register => (mode === 'close' ? afterClose() : completeRegisterOpen(till, register))}
       onDone={afterClose}
       onCancel={() => cancelRegisterDialog(till, mode)}

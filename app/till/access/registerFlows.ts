@@ -47,7 +47,7 @@ export async function takeDrawer(till: Till, register: RegisterSession): Promise
 export function openNewRegister(till: Till): void {
   closeLayer(till, 'drawerSelection')
   till.setState({ registerChange: null, register: { isOpen: false, session: null } })
-  openLayer(till, 'cashRegister', { mode: 'open', isNew: true })
+  openLayer(till, 'cashRegister', { mode: 'open' })
 }
 
 /** Whoever only wanted another register goes on with the one that he had. */

@@ -97,7 +97,7 @@ function dialogOf(decision: GateDecision): OpenLayer | null {
     case 'pickDrawer':
       return { name: 'drawerSelection', data: undefined }
     case 'openRegister':
-      return { name: 'cashRegister', data: { mode: 'open', isNew: true } }
+      return { name: 'cashRegister', data: { mode: 'open' } }
     default:
       return null
   }

@@ -11,8 +11,7 @@ export interface LayerData {
   customValue: undefined
   payment: undefined
   saleComplete: SaleOffer
-  /** `isNew`: somebody wants a register of his own, whatever else is open. */
-  cashRegister: { mode: 'open' | 'close'; isNew?: boolean }
+  cashRegister: { mode: 'open' | 'close' }
   /** Who locked the till, if it is locked; `message` says why somebody has to sign in again. */
   cashierSignIn: { lockedEmployeeId: number | null; message?: string }
   drawerSelection: undefined
