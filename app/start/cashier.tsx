@@ -12,6 +12,7 @@ import { logger } from '../foundation/logger/logger'
 import { installHorizontalWheelScroll, installScrollbarActivity } from '../foundation/pageScroll'
 import { isRuntimePerfDebugEnabled } from '../foundation/perfDebug'
 import { applyDevicePerfClasses } from '../foundation/performance'
+import { readSetting } from '../foundation/settingsStore'
 import { setAlertSessionSource } from '../foundation/shells/businessAlerts'
 import { lsUnderscore } from '../foundation/slot'
 import { startStorageMonitor } from '../foundation/storageMonitor'
@@ -68,9 +69,7 @@ function watchHealth(): void {
 /** Errors are always printed. The rest costs a weak till time, and is there for whoever asks for it. */
 function silenceConsole(): void {
   const isWanted =
-    localStorage.getItem(lsUnderscore('enable_console')) === '1' ||
-    isRuntimePerfDebugEnabled() ||
-    isApiDebugEnabled()
+    readSetting(lsUnderscore('enable_console')) === '1' || isRuntimePerfDebugEnabled() || isApiDebugEnabled()
   if (import.meta.env.DEV || isWanted) return
   const nothing = () => {}
   Object.assign(console, { log: nothing, info: nothing, debug: nothing, warn: nothing })
