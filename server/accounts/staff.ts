@@ -145,16 +145,28 @@ export async function createMembership(
   )
 }
 
+/** A place that the employer may decide about. */
+async function findSubordinate(
+  queries: Queries,
+  { businessId, member }: Employer,
+  membershipId: number,
+): Promise<Membership> {
+  const membership = await findRecord(queries, 'business_users', businessId, membershipId)
+  if (!membership) throw new Refusal(403, 'This person does not belong to your business.')
+  requireRankOver(member, membership.role)
+  return membership
+}
+
 /** Whoever loses his place is signed out: sessions ask for it each time. */
 export async function changeMembership(
-  { database, businessId, personId, member }: Employer,
+  employer: Employer,
   membershipId: number,
   changes: PlaceChanges,
 ): Promise<void> {
+  const { database, businessId, personId, member } = employer
+  requireRankOver(member, changes.role)
   await writeRecords(database, businessId, async records => {
-    const membership = await findRecord(records, 'business_users', businessId, membershipId)
-    if (!membership) throw new Refusal(403, 'This person does not belong to your business.')
-    requireRankOver(member, membership.role, changes.role)
+    const membership = await findSubordinate(records, employer, membershipId)
     const isOwn = membership.user_id === personId
     if (isOwn && member.role !== 'owner' && changes.role && changes.role !== membership.role)
       throw new Refusal(403, 'You cannot change your own role.')
@@ -165,15 +177,10 @@ export async function changeMembership(
   })
 }
 
-export async function replaceGrants(
-  { database, businessId, personId, member }: Employer,
-  membershipId: number,
-  items: unknown,
-): Promise<void> {
+export async function replaceGrants(employer: Employer, membershipId: number, items: unknown): Promise<void> {
+  const { database, businessId, personId, member } = employer
   await writeRecords(database, businessId, async records => {
-    const membership = await findRecord(records, 'business_users', businessId, membershipId)
-    if (!membership) throw new Refusal(403, 'This person does not belong to your business.')
-    requireRankOver(member, membership.role)
+    const membership = await findSubordinate(records, employer, membershipId)
     if (membership.user_id === personId) throw new Refusal(403, 'You cannot change your own rights.')
     const stored = await findRecord(records, 'user_permissions', businessId, membershipId)
     const merged: Grants['items'] = mergeGrants(member, stored?.items ?? [], items)
