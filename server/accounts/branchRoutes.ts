@@ -70,7 +70,11 @@ export async function branchRoutes(app: FastifyInstance, { database }: Ground): 
     const form = branchForm.partial().parse(request.body)
     const branch = await findManagedBranch(database, requireSession(request), request.params)
     const data = await writeRecords(database, branch.business_id, async records => {
-      await refuseTakenName(records, branch.business_id, form.branch_name, branch.id)
+      const branches = await listRecords(records, 'branches', branch.business_id)
+      refuseTakenName(
+        branches.filter(({ id }) => id !== branch.id),
+        form.branch_name,
+      )
       return records.update('branches', branch, form)
     })
     return { success: true, data }
@@ -117,7 +121,7 @@ async function createBranch(
   // Sent again because the first answer was lost.
   const earlier = branches.find(branch => isSame(branch, form))
   if (earlier) return earlier
-  await refuseTakenName(records, business_id, form.branch_name)
+  refuseTakenName(branches, form.branch_name)
   const business = await findRecord(records, 'businesses', business_id, business_id)
   const [{ count } = { count: 0 }] = await records.query<{ count: number }>(
     'select count(*) from branches where business_id = $1',
@@ -134,14 +138,8 @@ async function createBranch(
   return record
 }
 
-async function refuseTakenName(
-  queries: Queries,
-  businessId: number,
-  name: string | undefined,
-  ownId?: number,
-): Promise<void> {
-  const branches = await listRecords(queries, 'branches', businessId)
-  if (branches.some(branch => branch.id !== ownId && isSameName(branch.branch_name, name)))
+function refuseTakenName(others: Branch[], name: string | undefined): void {
+  if (others.some(branch => isSameName(branch.branch_name, name)))
     throw new Refusal(409, 'This business already has a branch of this name. Please choose another name.')
 }
 
@@ -149,13 +147,15 @@ async function refuseTakenName(
 async function deleteBranch(records: RecordWriter, branch: Branch): Promise<void> {
   await records.delete('branches', branch)
   const [main] = await listRecords(records, 'branches', branch.business_id, { is_main_branch: true })
-  for (const member of await listMembers(records, branch.business_id)) {
+  const updates = (await listMembers(records, branch.business_id)).flatMap(member => {
     const { branch_ids = [], ...others } = member.permissions
     const isHome = member.branch_id === branch.id
-    if (!isHome && !branch_ids.includes(branch.id)) continue
-    await records.update('business_users', member, {
+    if (!isHome && !branch_ids.includes(branch.id)) return []
+    const changes = {
       branch_id: isHome ? (main?.id ?? null) : member.branch_id,
       permissions: { ...others, branch_ids: branch_ids.filter(id => id !== branch.id) },
-    })
-  }
+    }
+    return [{ record: member, changes }]
+  })
+  await records.updateAll('business_users', updates)
 }

@@ -42,11 +42,11 @@ export async function sharingRoutes(app: FastifyInstance, { database }: Ground):
         member =>
           canToggle(member, branch) && hasBranchAccess(member, branch.id) !== wanted.has(member.user_id),
       )
-      for (const member of members)
-        await records.update('business_users', member, {
-          permissions: { ...member.permissions, branch_ids: toggled(member, branch) },
-        })
-      return members.length
+      const updates = members.map(member => ({
+        record: member,
+        changes: { permissions: { ...member.permissions, branch_ids: toggled(member, branch) } },
+      }))
+      return (await records.updateAll('business_users', updates)).length
     })
     return { success: true, message: 'Branch sharing updated', updated }
   })
