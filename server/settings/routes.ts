@@ -63,6 +63,9 @@ export async function settingsRoutes(app: FastifyInstance, { database }: Ground)
     const { businessId, branchId } = askedBranch(request)
     const session = requireSession(request)
     const { sale_receipt_method, ...switches } = settingsForm.parse(request.body)
+    const hasSwitches = Object.keys(switches).length > 0
+    if (hasSwitches)
+      requireRight(await requireMember(database, session, businessId, branchId), 'business_settings', 'edit')
     await writeRecords(database, businessId, async records => {
       // Only what was changed is written: another device may be changing the rest.
       async function save(local_id: string, fields: object) {
@@ -76,11 +79,7 @@ export async function settingsRoutes(app: FastifyInstance, { database }: Ground)
             ...fields,
           })
       }
-      if (Object.keys(switches).length > 0) {
-        const member = await requireMember(records, session, businessId, branchId)
-        requireRight(member, 'business_settings', 'edit')
-        await save(keyOf(branchId), switches)
-      }
+      if (hasSwitches) await save(keyOf(branchId), switches)
       if (sale_receipt_method) await save(keyOf(branchId, session.person.id), { sale_receipt_method })
     })
     return answer(businessId, branchId, session.person.id)
