@@ -26,6 +26,8 @@ export const comparedTable = z.custom<IntegrityTable>(
 const rowHash = z.object({ id: z.number(), h: z.string() })
 export const rowHashes = z.array(rowHash)
 type RowHash = z.infer<typeof rowHash>
+/** What a device holds of each table. */
+export const sentDigests = z.record(z.string(), z.object({ count: z.number(), fingerprint: z.string() }))
 
 /** SQL: the rows of a place that both sides compare are those with a line. */
 const IN_PLACE = 'business_id = $1 and ($2::bigint is null or branch_id is null or branch_id = $2)'

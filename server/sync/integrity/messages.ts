@@ -10,6 +10,7 @@ import {
   readHashes,
   readRows,
   rowHashes,
+  sentDigests,
 } from './compare'
 
 const HASHES_PER_MESSAGE = 20_000
@@ -24,7 +25,7 @@ const digestRequest = z.object({
 })
 const rowsRequest = z.object({ table: comparedTable, ids: z.array(z.number().int()).max(10_000) })
 const comparisonRequest = z.object({
-  digests: z.record(z.string(), z.object({ count: z.number(), fingerprint: z.string() })),
+  digests: sentDigests,
   local_hashes: z.record(z.string(), rowHashes),
   tables: z.array(z.string()).default([...HOT_INTEGRITY_TABLES]),
   window_days: days,

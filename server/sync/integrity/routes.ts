@@ -11,6 +11,7 @@ import {
   readHashes,
   readRows,
   rowHashes,
+  sentDigests,
 } from './compare'
 
 /** A device sends the hashes of all its rows. */
@@ -24,7 +25,7 @@ const rowsQuery = z.object({
 })
 const checkBody = z.object({
   tables: z.array(comparedTable).default([...HOT_INTEGRITY_TABLES]),
-  local_digests: z.record(z.string(), z.object({ count: z.number(), fingerprint: z.string() })),
+  local_digests: sentDigests,
   local_hashes: z.record(z.string(), rowHashes),
 })
 
