@@ -35,7 +35,7 @@ export const isPosPageSettingKey = (key: unknown): key is PosPageSettingKey =>
   POS_PAGE_SETTING_KEYS.includes(key as PosPageSettingKey)
 
 /** The name of a setting on the wire: `skip_cash_registry`. */
-export const posPageApiKey = (key: PosPageSettingKey) =>
+const posPageApiKey = (key: PosPageSettingKey) =>
   key.replace(/[A-Z]/g, capital => `_${capital.toLowerCase()}`)
 
 export function normalizeSaleReceiptMethod(value: unknown): SaleReceiptMethod {

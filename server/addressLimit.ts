@@ -23,7 +23,7 @@ export function limitAddresses(
 }
 
 /** Every home has countless IPv6 addresses, which share their first half. */
-export function networkOf(ip: string): string {
+function networkOf(ip: string): string {
   if (!ip.includes(':') || ip.includes('.')) return ip
   const [head = [], tail = []] = ip.split('::').map(part => part.split(':').filter(Boolean))
   const zeros = Array(8 - head.length - tail.length).fill('0')
