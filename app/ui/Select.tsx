@@ -50,7 +50,7 @@ export function Select<Value>({
               <Base.Popup className="ui-popup">
                 {options.map(option => (
                   <Base.Item
-                    key={option.label}
+                    key={String(option.value)}
                     value={option.value}
                     disabled={option.disabled}
                     className="ui-option"
