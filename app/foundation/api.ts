@@ -1,3 +1,5 @@
+import { errorMessage } from './errors/errorMessage'
+
 /** A worker knows the page's origin too; only code that runs outside any page needs the build's own address. */
 const baseURL = () =>
   globalThis.location?.origin ?? import.meta.env.VITE_API_FALLBACK_BASE_URL ?? 'http://127.0.0.1:8080'
@@ -110,7 +112,7 @@ export async function callServer<T = unknown>(path: string, call: ServerCall = {
     try {
       token = call.token === undefined ? await sessionToken() : call.token
     } catch (error) {
-      return failed('session', error instanceof Error ? error.message : String(error))
+      return failed('session', errorMessage(error))
     }
     if (signal?.aborted) return failed('aborted', 'The request was cancelled.')
 

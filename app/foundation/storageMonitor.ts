@@ -1,3 +1,4 @@
+import { errorMessage } from './errors/errorMessage'
 import { showToast } from './events'
 
 const MEGABYTE = 1_048_576
@@ -37,7 +38,7 @@ export async function requestPersistentStorage(): Promise<PersistentStorage> {
     return {
       supported: false,
       persisted: false,
-      error: error instanceof Error ? error.message : String(error),
+      error: errorMessage(error),
     }
   }
 }

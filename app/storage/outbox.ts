@@ -1,4 +1,5 @@
 import { sanitizeStringFields } from '../../common/cleanText'
+import { errorMessage } from '../foundation/errors/errorMessage'
 import { emitAppEvent } from '../foundation/events'
 import { openOfflineTransaction } from './connection'
 import { isRecord, stampOutboxPayloadTimes } from './payloadTimes'
@@ -144,7 +145,7 @@ export async function listOutbox(
     const tooSlow = `Outbox ${status} read timed out after ${timeoutMs}ms; entries remain queued`
     return await withTimeLimit(entries, timeoutMs, tooSlow)
   } catch (error) {
-    const message = error instanceof Error ? error.message : String(error)
+    const message = errorMessage(error)
     reportSyncHealthIssue('outboxRead', message, { soft: /timed out/i.test(message) })
     if (strict) throw error
     return fallback

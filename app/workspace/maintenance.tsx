@@ -1,5 +1,6 @@
 import { requestPrecacheFill } from '../agent/registerServiceWorker'
 import { authService } from '../auth/authService'
+import { errorMessage } from '../foundation/errors/errorMessage'
 import { isUiBusy } from '../storage/busy'
 import { clearOfflineDB, UnsentWorkError } from '../storage/clearing'
 import { getOutboxCounts } from '../storage/outbox'
@@ -7,8 +8,6 @@ import { deleteSiteData } from '../storage/siteData'
 import { confirmDialog } from '../ui/confirmDialog'
 
 const tell = (title: string, text?: string) => confirmDialog({ title, text, cancel: null })
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
-
 /** Starts the newest version of the application; all data stay. */
 export async function refreshInterface(): Promise<void> {
   const text = 'This will reload the app interface without erasing data.'
@@ -42,7 +41,7 @@ export async function clearCachedFiles(): Promise<void> {
     if (agent) requestPrecacheFill(agent)
     await tell('✅ Cache cleared successfully!')
   } catch (error) {
-    await tell(`❌ Error clearing cache: ${messageOf(error)}`)
+    await tell(`❌ Error clearing cache: ${errorMessage(error)}`)
   }
 }
 
@@ -58,7 +57,7 @@ export async function clearOfflineData(): Promise<void> {
     await clearOfflineDB()
   } catch (error) {
     console.error('Error clearing offline data:', error)
-    await tell(`❌ Error clearing offline data: ${messageOf(error)}`)
+    await tell(`❌ Error clearing offline data: ${errorMessage(error)}`)
     return
   }
   await tell('✅ Offline data cleared!', 'The app will re-sync data from the server.')
@@ -80,7 +79,7 @@ export async function clearSignInData(): Promise<void> {
     sessionStorage.clear()
   } catch (error) {
     console.error('Error clearing auth data:', error)
-    await tell(`❌ Error clearing auth data: ${messageOf(error)}`)
+    await tell(`❌ Error clearing auth data: ${errorMessage(error)}`)
     return
   }
   await tell('✅ Authentication data cleared!', 'Redirecting to login...')
@@ -111,7 +110,7 @@ export async function clearAllBrowserData(): Promise<void> {
   } catch (error) {
     console.error('Error clearing all browser data:', error)
     if (error instanceof UnsentWorkError) return void tell(`❌ Error: ${error.message}`)
-    await tell(`❌ Error: ${messageOf(error)}`, 'Some data may still be cleared. Reloading...')
+    await tell(`❌ Error: ${errorMessage(error)}`, 'Some data may still be cleared. Reloading...')
   }
   location.reload()
 }

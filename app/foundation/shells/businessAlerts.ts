@@ -1,4 +1,5 @@
 import { getOrCreatePosDeviceId } from '../device'
+import { errorMessage } from '../errors/errorMessage'
 import { emitAppEvent, onAppEvent } from '../events'
 import type { PushStatus } from './contract'
 import { nativeDevice, supportsBusinessAlerts } from './nativeDevice'
@@ -39,7 +40,7 @@ async function askForStatus(mode: 'status' | 'enable'): Promise<PushStatus> {
 export async function reportPushStatus(mode: 'status' | 'enable'): Promise<void> {
   const status = await askForStatus(mode).catch((error: unknown) => ({
     enabled: false,
-    error: error instanceof Error ? error.message : String(error),
+    error: errorMessage(error),
   }))
   emitAppEvent('tavroNativePushStatus', status)
 }

@@ -6,6 +6,7 @@ import {
   isIntegrityTable,
 } from '../../../common/fingerprints'
 import { authService } from '../../auth/authService'
+import { errorMessage } from '../../foundation/errors/errorMessage'
 import { getByIds } from '../../storage/queries'
 import { recordKey, storeOfTable } from '../../storage/records'
 import { waitUntilSyncChangesApplyIdle } from '../apply/applyIdle'
@@ -73,15 +74,13 @@ export async function runIntegrityCheck({
     await check(tables, result)
   } catch (error) {
     result.reason = 'error'
-    result.errors.push({ error: messageOf(error) })
-    log('ERR', messageOf(error))
+    result.errors.push({ error: errorMessage(error) })
+    log('ERR', errorMessage(error))
   }
   result.finished_at = new Date().toISOString()
   integrityStore.setState({ isRunning: false, result })
   return result
 }
-
-const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error))
 
 async function check(tables: readonly IntegrityTable[], result: IntegrityResult): Promise<void> {
   const user = await authService.getUser()

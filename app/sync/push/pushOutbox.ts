@@ -1,6 +1,7 @@
 import { authService } from '../../auth/authService'
 import { callServer, type ServerAnswer } from '../../foundation/api'
 import { getOrCreatePosDeviceId } from '../../foundation/device'
+import { errorMessage } from '../../foundation/errors/errorMessage'
 import { emitAppEvent } from '../../foundation/events'
 import { IDB_NAMES } from '../../foundation/slot'
 import { isOfBusiness, listOutbox } from '../../storage/outbox'
@@ -64,7 +65,7 @@ async function runTwiceAtMost(): Promise<PushRunResult> {
     setOutboxPhase('complete')
   } catch (error) {
     console.warn('[Outbox] Push ended early; the changes stay in the queue:', error)
-    setOutboxPhase('error', { message: error instanceof Error ? error.message : String(error) })
+    setOutboxPhase('error', { message: errorMessage(error) })
   }
   return result
 }

@@ -1,4 +1,5 @@
 import type { SessionUser } from '../../auth/types'
+import { errorMessage } from '../../foundation/errors/errorMessage'
 import { showToast } from '../../foundation/events'
 import { deleteOutboxEntriesByIds, listOwnOutbox, resetOutboxForRetry } from '../../storage/outbox'
 import { confirmDialog } from '../../ui/confirmDialog'
@@ -97,7 +98,7 @@ export async function runSyncAction(
   try {
     showToast(await action.run(user), { type: 'success' })
   } catch (error) {
-    const reason = error instanceof Error ? error.message : String(error)
+    const reason = errorMessage(error)
     showToast(`${action.failure}: ${reason}`, { type: 'error' })
   }
 }

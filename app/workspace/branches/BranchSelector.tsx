@@ -1,3 +1,4 @@
+import { errorMessage } from '../../foundation/errors/errorMessage'
 import './branches.css'
 import { Menu } from '@base-ui/react/menu'
 import { useState } from 'react'
@@ -50,7 +51,7 @@ export function BranchSelector({ user, viewer }: { user: SessionUser; viewer: Vi
       emitAppEvent('userBranchChanged', { branchId: branch.id, user: authService.user })
     } catch (error) {
       console.error('Error switching branch:', error)
-      const message = error instanceof Error ? error.message : String(error)
+      const message = errorMessage(error)
       if (!/offline|sync/i.test(message)) void confirmDialog({ title: message, cancel: null })
     } finally {
       setSwitching(false)
