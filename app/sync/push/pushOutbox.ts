@@ -4,7 +4,7 @@ import { getOrCreatePosDeviceId } from '../../foundation/device'
 import { errorMessage } from '../../foundation/errors/errorMessage'
 import { emitAppEvent } from '../../foundation/events'
 import { IDB_NAMES } from '../../foundation/slot'
-import { isOfBusiness, listOutbox } from '../../storage/outbox'
+import { isOfBusiness, listOutbox, markOutboxSendAttempt } from '../../storage/outbox'
 import type { OutboxEntry } from '../../storage/schema'
 import { writeTogether } from '../../storage/writeTogether'
 import { addApplyWork } from '../apply/applyIdle'
@@ -154,11 +154,10 @@ async function send(
     return 'stop'
   }
   const last_sent_at = new Date().toISOString()
-  await writeTogether(['outbox'], async tx => {
-    const stored = await Promise.all(entries.map(({ id }) => tx.get<OutboxEntry>('outbox', id)))
-    for (const entry of stored) if (entry) tx.put('outbox', { ...entry, last_sent_at })
-  })
-  emitAppEvent('outboxChange', { sent: true })
+  await markOutboxSendAttempt(
+    entries.map(({ id }) => id),
+    last_sent_at,
+  )
 
   setOutboxPhase('sending', { count: entries.length })
   const batchId = entries[0]?.bulk_edit_id
