@@ -4,7 +4,7 @@ import { emitAppEvent } from '../foundation/events'
 import { openOfflineTransaction } from './connection'
 import { isRecord, stampOutboxPayloadTimes } from './payloadTimes'
 import { answer, withTimeLimit } from './requests'
-import type { OutboxEntry, OutboxStatus } from './schema'
+import { type OutboxEntry, type OutboxStatus, UNSENT } from './schema'
 import { readWriteScope } from './scope'
 import { reportSyncHealthIssue } from './syncHealth'
 import { type WriteTransaction, writeTogether } from './writeTogether'
@@ -119,8 +119,7 @@ export async function hasUnsentChanges(): Promise<boolean> {
   try {
     const transaction = await openOfflineTransaction('outbox', 'readonly')
     const byStatus = transaction.objectStore('outbox').index('status')
-    const unsent: OutboxStatus[] = ['pending', 'syncing', 'error']
-    const counts = await Promise.all(unsent.map(status => answer(byStatus.count(status))))
+    const counts = await Promise.all(UNSENT.map(status => answer(byStatus.count(status))))
     return counts.some(count => count > 0)
   } catch (error) {
     console.warn('[offlineDB] The outbox cannot be read, so that nothing may be deleted:', error)

@@ -51,6 +51,8 @@ export interface MetaEntry {
 }
 
 export type OutboxStatus = 'pending' | 'syncing' | 'applied' | 'error'
+/** The server may not have such a change yet. */
+export const UNSENT: readonly OutboxStatus[] = ['pending', 'syncing', 'error']
 
 /** One local change that the server has not confirmed yet. `id` is also the order in which changes were made. */
 export interface OutboxEntry {

@@ -20,7 +20,7 @@ import { commitReturnOperation } from '../storage/commits/returns'
 import { listOutbox } from '../storage/outbox'
 import { getAll } from '../storage/queries'
 import { serverIdOf } from '../storage/records'
-import { makePk } from '../storage/schema'
+import { makePk, UNSENT } from '../storage/schema'
 import { setScopeSource } from '../storage/scope'
 import { readLocalLines } from './integrity/localLines'
 
@@ -141,8 +141,7 @@ const services = {
 
   /** What still has to reach the server. */
   async unsent(): Promise<string[]> {
-    const statuses = ['pending', 'syncing', 'error'] as const
-    const entries = (await Promise.all(statuses.map(status => listOutbox(status)))).flat()
+    const entries = (await Promise.all(UNSENT.map(status => listOutbox(status)))).flat()
     const bills = await listPendingSales()
     return [
       ...entries.map(({ entity, action, status, reason }) => `${entity} ${action}: ${status}, ${reason}`),

@@ -13,10 +13,10 @@ import { mapInSlices } from '../../storage/pacing'
 import { getByIds, getRowsByPkPrefix } from '../../storage/queries'
 import { isSnapshotRowUnchanged, saveInitialSnapshotReceipts } from '../../storage/receipts'
 import { recordKey, storeOfTable } from '../../storage/records'
-import type { TableRow } from '../../storage/schema'
+import { type TableRow, UNSENT } from '../../storage/schema'
 import { type IncomingRow, readIncoming } from './readIncoming'
 import { storeIncoming } from './storeIncoming'
-import { envelope, UNSENT } from './storePortion'
+import { envelope } from './storePortion'
 
 /** Some rows of one table, as a snapshot delivers them. */
 export interface SnapshotFrame {

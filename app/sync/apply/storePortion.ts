@@ -16,13 +16,12 @@ import {
 import { readWaitingEdits } from '../../data/sales/pending/records'
 import { recordKey, serverIdOf, storeOfTable } from '../../storage/records'
 import { idValueForms } from '../../storage/rows'
-import type { OutboxEntry, OutboxStatus, TableRow } from '../../storage/schema'
+import { type OutboxEntry, type TableRow, UNSENT } from '../../storage/schema'
 import type { WriteTransaction } from '../../storage/writeTogether'
 import type { IncomingRow, Road } from './readIncoming'
 import { replaceGrants } from './replaceGrants'
 
 export const PORTION_STORES = ['tables', 'products', 'stock_movements', 'outbox'] as const
-export const UNSENT: OutboxStatus[] = ['pending', 'syncing', 'error']
 
 /** Kinds whose rows name their register. */
 const OF_REGISTERS = new Set([
