@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
 import { type Action, hasPermission, isFullRole, type Module } from '../../common/permissions'
-import { onAppEvent } from '../foundation/events'
+import { onAppEvent, onDataOf } from '../foundation/events'
 import { getTablesRowsByTableOrEntity } from '../storage/rows'
 import type { TableRow } from '../storage/schema'
 import { authService } from './authService'
@@ -71,9 +71,7 @@ function start(): void {
   void refresh()
   const names = new Set([...MEMBERSHIPS, ...GRANTS, 'sync_v3_initial_done'])
   onAppEvent('userBranchChanged', refresh)
-  onAppEvent('dataUpdated', ({ entity = '', entities = [] }) => {
-    if ([entity, ...entities].some(name => names.has(name.toLowerCase()))) void refresh()
-  })
+  onDataOf(kind => names.has(kind.toLowerCase()), refresh)
   onAppEvent('postInitialSyncRefresh', ({ order }) => {
     if (order.includes('permissions')) void refresh()
   })

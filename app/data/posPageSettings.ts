@@ -10,7 +10,7 @@ import {
 import { Refusal } from '../../common/refusal'
 import { authService } from '../auth/authService'
 import { callServer } from '../foundation/api'
-import { onAppEvent } from '../foundation/events'
+import { onDataOf } from '../foundation/events'
 import { getGeneralSettings, setGeneralSettings } from '../foundation/generalSettings'
 import { readJsonSetting, readSetting } from '../foundation/settingsStore'
 import { lsColon } from '../foundation/slot'
@@ -123,7 +123,5 @@ export async function updatePosPageSettings(change: Partial<PosPageSettings>): P
 export function followPosPageSettings(): () => void {
   const refresh = () => void fetchPosPageSettings(true)
   refresh()
-  return onAppEvent('dataUpdated', ({ entity = '', entities = [] }) => {
-    if ([entity, ...entities].includes('general_settings')) refresh()
-  })
+  return onDataOf(kind => kind === 'general_settings', refresh)
 }

@@ -207,6 +207,13 @@ export function onAppEvent<Name extends AppEventName>(
   return () => window.removeEventListener(name, hear)
 }
 
+/** Calls the listener for every change of data that is of a kind it asks for. One change can name several kinds. */
+export function onDataOf(isMeant: (kind: string) => boolean, listener: () => void): () => void {
+  return onAppEvent('dataUpdated', ({ entity = '', entities = [] }) => {
+    if ([entity, ...entities].some(kind => isMeant(kind))) listener()
+  })
+}
+
 export function showToast(message: string, { duration, type }: ToastOptions = {}): void {
   emitAppEvent('appToast', { message, duration, type })
 }

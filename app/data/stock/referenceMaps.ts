@@ -1,5 +1,5 @@
 import { getCurrentUserContext } from '../../auth/scope'
-import { onAppEvent } from '../../foundation/events'
+import { onDataOf } from '../../foundation/events'
 import { getLatestStockInDates } from '../../storage/pages'
 import { serverIdOf } from '../../storage/records'
 import type { TableRow } from '../../storage/schema'
@@ -59,9 +59,7 @@ export function invalidateProductStockReferenceMapsCache(): void {
 function followChanges(): void {
   if (isFollowingChanges) return
   isFollowingChanges = true
-  onAppEvent('dataUpdated', ({ entity = '', entities = [] }) => {
-    if ([entity, ...entities].some(name => /^(stock_movement|supplier_bill)s?$/.test(name))) cache = null
-  })
+  onDataOf(kind => /^(stock_movement|supplier_bill)s?$/.test(kind), invalidateProductStockReferenceMapsCache)
 }
 
 export async function buildProductStockReferenceMaps({

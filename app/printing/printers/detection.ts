@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla'
 import { stripControlChars } from '../../../common/cleanText'
-import { emitAppEvent, onAppEvent } from '../../foundation/events'
+import { emitAppEvent, onAppEvent, onDataOf } from '../../foundation/events'
 import { isWindowsDeviceApp, nativeDevice } from '../../foundation/shells/nativeDevice'
 import { webUsb } from '../dispatch/transports/webUsb'
 import type { Printer } from './printer'
@@ -113,9 +113,7 @@ export function startPrinterDetection(): () => void {
     timer = setTimeout(autoDetectPrinters, TOGETHER_MS)
   }
   const stops = [
-    onAppEvent('dataUpdated', ({ entity = '', entities = [] }) => {
-      if ([entity, ...entities].some(name => /printer/.test(name))) lookSoon()
-    }),
+    onDataOf(kind => /printer/.test(kind), lookSoon),
     onAppEvent('printerConnectionStatusChanged', lookSoon),
   ]
   const usb = webUsb()

@@ -1,7 +1,7 @@
 import { isCashierAdminEmployee, maxDiscountPercentOf } from '../../../common/employees'
 import { readNumber } from '../../../common/numbers'
 import { msUntilNextLocalMidnight } from '../../data/registers/days'
-import { onAppEvent } from '../../foundation/events'
+import { onAppEvent, onDataOf } from '../../foundation/events'
 import { isPosInBackground, watchPosActivity } from '../../foundation/performance'
 import { isSkipCashRegistryEnabled } from '../register/dailyRegister'
 import { showTillToast } from '../screen/feedback'
@@ -77,9 +77,7 @@ function followCashier(till: Till): () => void {
   update()
   const stops = [
     onAppEvent('posCashierSessionChanged', update),
-    onAppEvent('dataUpdated', ({ entity = '', entities = [] }) => {
-      if ([entity, ...entities].some(name => /employee/i.test(name))) update()
-    }),
+    onDataOf(kind => /employee/i.test(kind), update),
   ]
   return () => {
     for (const stop of stops) stop()

@@ -1,5 +1,5 @@
 import { getLocalPaymentMethods } from '../../data/registers/paymentMethods'
-import { onAppEvent } from '../../foundation/events'
+import { onAppEvent, onDataOf } from '../../foundation/events'
 import type { Till } from '../screen/tillStore'
 
 /** What these ask for, a customer with an account or a voucher, the till cannot take yet. */
@@ -14,9 +14,7 @@ export function followPaymentMethods(till: Till): () => void {
   void read()
   const stops = [
     onAppEvent('paymentMethodsUpdated', read),
-    onAppEvent('dataUpdated', ({ entity = '', entities = [] }) => {
-      if ([entity, ...entities].some(name => name.includes('payment_method'))) void read()
-    }),
+    onDataOf(kind => kind.includes('payment_method'), read),
   ]
   return () => {
     for (const stop of stops) stop()
