@@ -38,8 +38,9 @@ export function runCommand(till: Till, text: string, from: 'search' | 'keypad' =
   const line = findLine(bill, bill.selectedLine)
   if (sign === '+') {
     if (!line || number === 0) return false
-    if (addQuantityToSelectedItem(till, number)) clearCommand(till, typed)
-    else playErrorBeep()
+    if (!addQuantityToSelectedItem(till, number)) playErrorBeep()
+    // Also when refused: a count left in the bar would become the first digits of the money typed next.
+    clearCommand(till, typed)
     return true
   }
   if (sign === '%' && number > 100) return false

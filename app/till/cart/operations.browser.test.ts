@@ -5,10 +5,11 @@ import { setGeneralSettings } from '../../foundation/generalSettings'
 import { bulkUpsert } from '../../storage/bulk'
 import { withoutOfflineDB } from '../../storage/testing'
 import { catalogue } from '../catalogue/catalogue'
-import { createTillStore, type Till } from '../screen/tillStore'
-import { computeBillTotals } from './bill'
+import { changeBill, createTillStore, type Till } from '../screen/tillStore'
+import { computeBillTotals, putOnTop } from './bill'
 import { runCommand } from './commands'
 import { applyBillDiscountGated, ensureCartDiscountsPreApproved, updateCartItemDiscount } from './discounts'
+import { buildQuickItemLine } from './newLines'
 import { addToCart, removeFromCart, resetBill, selectLine, stepSelectedLine } from './operations'
 import { handleKeyboardInput } from './typing'
 
@@ -103,6 +104,13 @@ test.each([
     expect(till.getState().bill.discountCents).toBe(discountCents)
     expect(till.getState().entry.searchText).toBe(text === '150%' ? text : '')
   })
+})
+
+test('a refused count does not become money', () => {
+  changeBill(till, bill => putOnTop(bill, buildQuickItemLine('Bag', 250)))
+  for (const key of '3+') handleKeyboardInput(till, key)
+  expect(toast).toBe('Press + once for each more of this item')
+  expect(till.getState().entry.searchText).toBe('')
 })
 
 test('text stays text where a command makes no sense', () => {
