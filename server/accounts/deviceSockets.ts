@@ -191,7 +191,8 @@ export async function acceptDevices(
   return open
 }
 
-async function isOpenTo(queries: Queries, session: Session, place: Scope): Promise<boolean> {
+/** Whether a person may work there. */
+export async function isOpenTo(queries: Queries, session: Session, place: Scope): Promise<boolean> {
   if (place.businessId === null) return true
   const member = await findMember(queries, session, place.businessId)
   return member !== null && (place.branchId === null || hasBranchAccess(member, place.branchId))

@@ -1,9 +1,13 @@
 import type { FastifyInstance } from 'fastify'
-import { acceptDevices, type Conversation, type DeviceSocket, type Message } from '../accounts/deviceSockets'
-import { requireMember } from '../accounts/rights'
+import {
+  acceptDevices,
+  type Conversation,
+  type DeviceSocket,
+  isOpenTo,
+  type Message,
+} from '../accounts/deviceSockets'
 import type { Database } from '../database/database'
 import type { Ground } from '../ground'
-import { Refusal } from '../refusal'
 import { type DeviceReport, heartbeatMessage, printerMessage, storeReport } from './deviceReports'
 import { deliverNotices, sendNotice } from './notices'
 import { continueVisit, endVisit, isOnline, startVisit } from './visits'
@@ -94,12 +98,7 @@ async function follow(
 ): Promise<boolean> {
   const { businessId, branchId } = place
   if (businessId === socket.place.businessId && branchId === socket.place.branchId) return false
-  try {
-    await requireMember(database, socket.session, businessId, branchId)
-  } catch (error) {
-    if (error instanceof Refusal) return false
-    throw error
-  }
+  if (!(await isOpenTo(database, socket.session, place))) return false
   socket.place = place
   return true
 }

@@ -1,5 +1,5 @@
 import type { Kind } from '../../../common/kinds'
-import { requireMember } from '../../accounts/rights'
+import { findMember } from '../../accounts/rights'
 import type { Session } from '../../accounts/sessions'
 import type { Queries } from '../../database/database'
 import { findByLocalIds } from '../../records/localIds'
@@ -22,7 +22,7 @@ export async function lookUpCreates(queries: Queries, session: Session, items: S
   const matches: Match[] = []
   for (const creates of groupsOf(items.flatMap(item => readCreate(item, session)))) {
     const [{ kind, place }] = creates
-    if (!(await isMember(queries, session, place.business_id))) continue
+    if (!(await findMember(queries, session, place.business_id))) continue
     const localIds = creates.flatMap(({ localId }) => localId ?? [])
     const known = await findByLocalIds(queries, kind, place.business_id, localIds)
     for (const { sent, localId, place: asked } of creates) {
@@ -61,13 +61,4 @@ function groupsOf(creates: Change[]): Group[] {
     else groups.set(keyOf(create), [create])
   }
   return [...groups.values()]
-}
-
-async function isMember(queries: Queries, session: Session, businessId: number): Promise<boolean> {
-  try {
-    return Boolean(await requireMember(queries, session, businessId))
-  } catch (error) {
-    if (error instanceof Refusal) return false
-    throw error
-  }
 }
