@@ -1,5 +1,6 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { z } from 'zod'
+import type { Role } from '../../common/kinds'
 import { bindDevice, blockDevice, isEndedByBlock, unblockDevice } from '../accounts/devices'
 import { askedBy, requireSession, SESSION_ENDED, tokenOf } from '../accounts/gate'
 import { findMembership } from '../accounts/people'
@@ -66,8 +67,8 @@ export async function presenceRoutes(app: FastifyInstance, ground: Ground): Prom
 
   app.post('/api/v1/sync/online-sessions/revoke', async request => {
     const form = login.parse(request.body)
-    const { session, businessId } = await askedAbout(database, request, form)
-    if (form.user_id !== session.person.id) await requireSuperior(database, session, businessId, form.user_id)
+    const { session, businessId, role } = await askedAbout(database, request, form)
+    if (form.user_id !== session.person.id) await requireSuperior(database, session, businessId, role)
     const device = await findDevice(database, businessId, form)
     if (device === form.except_device_id) throw new Refusal(400, 'This is the device that you are using.')
     await blockDevice(database, {
@@ -82,8 +83,8 @@ export async function presenceRoutes(app: FastifyInstance, ground: Ground): Prom
 
   app.post('/api/v1/sync/online-sessions/unblock', async request => {
     const form = login.parse(request.body)
-    const { session, businessId } = await askedAbout(database, request, form)
-    await requireSuperior(database, session, businessId, form.user_id)
+    const { session, businessId, role } = await askedAbout(database, request, form)
+    await requireSuperior(database, session, businessId, role)
     await unblockDevice(database, businessId, form.user_id, await findDevice(database, businessId, form))
     return { success: true }
   })
@@ -98,20 +99,19 @@ async function askedPlace(queries: Queries, request: FastifyRequest): Promise<Sc
 }
 
 /** Owners and admins, but no admin shuts the owner out of his own shop. */
-async function requireSuperior(queries: Queries, session: Session, businessId: number, personId: number) {
+async function requireSuperior(queries: Queries, session: Session, businessId: number, role?: Role) {
   const member = await requireMember(queries, session, businessId)
   requireFullRole(member)
-  requireRankOver(member, (await findMembership(queries, businessId, personId))?.role)
+  requireRankOver(member, role)
 }
 
 async function askedAbout(queries: Queries, request: FastifyRequest, { user_id }: Login) {
   const session = requireSession(request)
   const { businessId } = session
-  const isKnown = async (id: number) =>
-    user_id === session.person.id || (await findMembership(queries, id, user_id))
-  if (businessId === null || !(await isKnown(businessId)))
+  const membership = businessId === null ? undefined : await findMembership(queries, businessId, user_id)
+  if (businessId === null || (!membership && user_id !== session.person.id))
     throw new Refusal(403, 'This person does not belong to your business.')
-  return { session, businessId }
+  return { session, businessId, role: membership?.role }
 }
 
 /** A block needs the id of the device: a name such as "Windows" would mean all computers of a person. */
