@@ -16,6 +16,15 @@ export function getOrCreatePosDeviceId(): string {
   return id
 }
 
+/** For messages that only mention the device: left out where the browser refuses to store an id. */
+export function findPosDeviceId(): string | undefined {
+  try {
+    return getOrCreatePosDeviceId()
+  } catch {
+    return undefined
+  }
+}
+
 export function getPosDeviceName(): string {
   const stored = readSetting(NAME_KEY)
   if (stored?.trim()) return stored

@@ -1,6 +1,6 @@
 import { authService } from '../../auth/authService'
 import { callServer, type ServerAnswer } from '../../foundation/api'
-import { getOrCreatePosDeviceId } from '../../foundation/device'
+import { findPosDeviceId } from '../../foundation/device'
 import { errorMessage } from '../../foundation/errors/errorMessage'
 import { emitAppEvent } from '../../foundation/events'
 import { IDB_NAMES } from '../../foundation/slot'
@@ -165,7 +165,7 @@ async function send(
     body: {
       changes: entries.map(toPushChange),
       last_sync: null,
-      ...(batchId ? { batch_id: batchId } : { origin_device_id: deviceId(), sent_at: last_sent_at }),
+      ...(batchId ? { batch_id: batchId } : { origin_device_id: findPosDeviceId(), sent_at: last_sent_at }),
     },
     token,
     timeoutInMs: TIME_LIMIT_MS,
@@ -181,14 +181,6 @@ async function send(
   result.errors.push(...errors)
   await recordSyncConflicts(conflicts)
   return applied > 0 ? 'applied' : 'nothing'
-}
-
-function deviceId(): string | undefined {
-  try {
-    return getOrCreatePosDeviceId()
-  } catch {
-    return undefined
-  }
 }
 
 /** The request as a whole came to nothing, or so it seems: the server may have stored it and the answer got lost. */

@@ -1,5 +1,5 @@
 import { authService } from '../../auth/authService'
-import { getOrCreatePosDeviceId } from '../../foundation/device'
+import { findPosDeviceId } from '../../foundation/device'
 import { getOutboxCounts } from '../../storage/outbox'
 import { getOutboxHeartbeatPreview } from '../../storage/outboxPreview'
 
@@ -15,20 +15,11 @@ export async function readHeartbeat(): Promise<{ type: 'heartbeat'; [field: stri
   return {
     type: 'heartbeat',
     timestamp: new Date().toISOString(),
-    client_device_id: deviceId(),
+    client_device_id: findPosDeviceId(),
     outbox_pending: pending,
     outbox_error: error,
     outbox_preview,
     ...(business_id && { business_id }),
     ...(branch_id && { branch_id }),
-  }
-}
-
-/** Left out where the browser refuses to store one. */
-function deviceId(): string | undefined {
-  try {
-    return getOrCreatePosDeviceId()
-  } catch {
-    return undefined
   }
 }
