@@ -272,6 +272,6 @@ function rewriteEntries(
   })
 }
 
-function lastChangedAt(entry: OutboxEntry): number {
+export function lastChangedAt(entry: OutboxEntry): number {
   return Date.parse(entry.updated_at || entry.created_at) || 0
 }

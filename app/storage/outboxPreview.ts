@@ -1,6 +1,6 @@
 import { isServerId } from '../../common/ids'
 import { redact } from '../../common/redact'
-import { listOwnOutbox } from './outbox'
+import { lastChangedAt, listOwnOutbox } from './outbox'
 import { describePushError } from './pushErrors'
 import type { OutboxEntry, OutboxStatus } from './schema'
 
@@ -28,7 +28,7 @@ const DETAIL_LIMIT = 12_000
 export async function getOutboxHeartbeatPreview(limit = 10): Promise<OutboxPreviewRow[]> {
   try {
     const [pending, failed] = await Promise.all([listOwnOutbox('pending'), listOwnOutbox('error')])
-    const newestFirst = (a: OutboxEntry, b: OutboxEntry) => changedAt(b) - changedAt(a)
+    const newestFirst = (a: OutboxEntry, b: OutboxEntry) => lastChangedAt(b) - lastChangedAt(a)
     pending.sort(newestFirst)
     const shown = [
       ...failed.sort(newestFirst),
@@ -96,10 +96,6 @@ function toPreview(entry: OutboxEntry): OutboxPreviewRow {
     updated_at,
     detail_json: JSON.stringify(redact(detail), null, 2).slice(0, DETAIL_LIMIT),
   }
-}
-
-function changedAt(entry: OutboxEntry): number {
-  return Date.parse(entry.updated_at || entry.created_at) || 0
 }
 
 function text(value: unknown): string {
