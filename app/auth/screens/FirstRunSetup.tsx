@@ -5,6 +5,7 @@ import { classes } from '../../ui/classes'
 import { authService } from '../authService'
 import { type BranchFields, BranchInputs } from '../business/BranchInputs'
 import { type BusinessFields, BusinessInputs } from '../business/BusinessInputs'
+import { contactOf } from '../business/ContactInputs'
 import { businessBranchService } from '../businesses'
 import type { SessionUser } from '../types'
 import { Frame } from './Frame'
@@ -26,20 +27,12 @@ export function FirstRunSetup({ user, onComplete = () => location.reload() }: Fi
   })
   const [business, setBusiness] = useState<BusinessFields>(() => ({
     business_name: '',
-    email: user.email,
-    phone: '',
-    address: '',
-    city: '',
-    state: '',
+    ...contactOf({ email: user.email }),
     ...detectLocaleDefaults(),
   }))
   const [branch, setBranch] = useState<BranchFields>({
     branch_name: 'Main Branch',
-    email: user.email,
-    phone: '',
-    address: '',
-    city: '',
-    state: '',
+    ...contactOf({ email: user.email }),
   })
   const task = useTask()
 
