@@ -3,8 +3,8 @@ import { IDB_NAMES, lsUnderscore } from '../foundation/slot'
 import type { Session, SessionUser } from './types'
 
 const STORE = 'auth'
-const TOKEN_KEY = lsUnderscore('token')
-const USER_KEY = lsUnderscore('user')
+export const TOKEN_KEY = lsUnderscore('token')
+export const USER_KEY = lsUnderscore('user')
 
 interface AuthRecord {
   key: string

@@ -2,6 +2,9 @@ import { callServer } from '../foundation/api'
 import { getOrCreatePosDeviceId } from '../foundation/device'
 import { authService } from './authService'
 
+/** Left in the window's session store; read once by the sign-in screen, which then explains why nobody is signed in. */
+export const BLOCKED_NOTICE_KEY = 'tavro_device_blocked_notice'
+
 /** Offline nobody is blocked: the till must sell. Fails when the server cannot be asked. */
 export async function isDeviceBlocked(): Promise<boolean> {
   if (!navigator.onLine) return false

@@ -1,12 +1,18 @@
 import { lsColon, lsUnderscore } from '../foundation/slot'
-import { type DatabaseCopy, deleteDatabaseCopy, readDatabaseCopy, writeDatabaseCopy } from './authDatabase'
+import {
+  type DatabaseCopy,
+  deleteDatabaseCopy,
+  readDatabaseCopy,
+  TOKEN_KEY,
+  USER_KEY,
+  writeDatabaseCopy,
+} from './authDatabase'
 import { chooseCopy } from './sessionRules'
 import type { Session } from './types'
 
-// The session lies in two places, because a browser may empty either of them. Other parts read the token and the
-// user from these two keys as well.
-const TOKEN_KEY = lsUnderscore('token')
-const USER_KEY = lsUnderscore('user')
+// The session lies in two places under the same two keys, because a browser may empty either of them. Other parts
+// read the token and the user there as well.
+
 const SIGNED_OUT_KEY = lsUnderscore('signed_out_at')
 /** The Google account behind the session ends with it. */
 export const GOOGLE_ACCOUNT_KEY = lsColon('google_account')

@@ -1,3 +1,6 @@
+/** "true" in the device's settings while the offline database cannot be opened; a warning watches it. */
+export const DATABASE_BLOCKED_KEY = 'indexeddb-blocked'
+
 /** Every local database is opened through this factory, so that another storage engine can take its place. */
 export function getIndexedDBFactory(): IDBFactory {
   return indexedDB

@@ -1,11 +1,8 @@
 import { useEffect, useState } from 'react'
 import { authService } from '../auth/authService'
-import { isDeviceBlocked } from '../auth/deviceAccess'
+import { BLOCKED_NOTICE_KEY, isDeviceBlocked } from '../auth/deviceAccess'
 import type { SessionState } from '../auth/session'
 import { emitAppEvent, onAppEvent } from '../foundation/events'
-
-/** Read once by the sign-in screen, which then explains why nobody is signed in. */
-const BLOCKED_NOTICE = 'tavro_device_blocked_notice'
 
 /** Longer than a good connection takes. Behind a dead one a cashier does not wait for the request to give up. */
 const PATIENCE_MS = 2_000
@@ -43,7 +40,7 @@ export function useDeviceAccess({ user }: Pick<SessionState, 'user'>): boolean {
 
 function leaveBlockedNotice(): void {
   try {
-    sessionStorage.setItem(BLOCKED_NOTICE, '1')
+    sessionStorage.setItem(BLOCKED_NOTICE_KEY, '1')
   } catch {
     // Signed out without the explanation.
   }

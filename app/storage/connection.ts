@@ -1,12 +1,10 @@
-import { getIndexedDBFactory } from '../foundation/indexedDb'
+import { DATABASE_BLOCKED_KEY, getIndexedDBFactory } from '../foundation/indexedDb'
 import { IDB_NAMES } from '../foundation/slot'
 import { APP_VERSION } from '../foundation/version'
 import { loadSnapshotReceipts } from './receiptCache'
 import { freshMarker, OFFLINE_DB_VERSION, type StoreName, upgradeSchema } from './schema'
 
 const OPEN_LIMIT_MS = 15_000
-/** The warning about a blocked database watches this key of the device's settings. */
-const BLOCKED_KEY = 'indexeddb-blocked'
 
 interface Opening {
   connection: Promise<IDBDatabase>
@@ -132,8 +130,8 @@ function openingError(error: DOMException | null): Error {
 
 function setBlocked(isBlocked: boolean): void {
   try {
-    if (isBlocked) localStorage.setItem(BLOCKED_KEY, 'true')
-    else localStorage.removeItem(BLOCKED_KEY)
+    if (isBlocked) localStorage.setItem(DATABASE_BLOCKED_KEY, 'true')
+    else localStorage.removeItem(DATABASE_BLOCKED_KEY)
   } catch {
     // Without settings there is no warning, but the database may still work.
   }

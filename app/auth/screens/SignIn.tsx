@@ -1,6 +1,7 @@
 import { useEffect, useLayoutEffect, useState } from 'react'
 import { onAppEvent } from '../../foundation/events'
 import { authService, SessionEndedError } from '../authService'
+import { BLOCKED_NOTICE_KEY } from '../deviceAccess'
 import { cancelGoogleSignIn, completeGoogleSignIn, type GoogleResult, isGoogleSignInPending } from '../google'
 import type { Session } from '../types'
 import { Frame } from './Frame'
@@ -8,8 +9,6 @@ import { MobileVerificationPanel } from './MobileVerificationPanel'
 import { PasswordResetPanel } from './PasswordResetPanel'
 import { SignInForm } from './SignInForm'
 import { type SignInToolActions, SignInTools } from './SignInTools'
-
-const BLOCKED_KEY = 'tavro_device_blocked_notice'
 
 interface SignInProps extends SignInToolActions {
   /** Without a session: one was here already. */
@@ -21,8 +20,8 @@ interface SignInProps extends SignInToolActions {
 
 /** Said once to whoever was signed out because the owner blocked this device. */
 function takeBlockedNotice(): string {
-  const isBlocked = sessionStorage.getItem(BLOCKED_KEY) === '1'
-  sessionStorage.removeItem(BLOCKED_KEY)
+  const isBlocked = sessionStorage.getItem(BLOCKED_NOTICE_KEY) === '1'
+  sessionStorage.removeItem(BLOCKED_NOTICE_KEY)
   return isBlocked ? 'This device is blocked. Ask the shop owner to unblock it before signing in.' : ''
 }
 

@@ -3,10 +3,10 @@ import { Button } from '../../ui/Button'
 import { confirmDialog } from '../../ui/confirmDialog'
 import { IconButton } from '../../ui/IconButton'
 import { close } from '../../ui/icons'
+import { DATABASE_BLOCKED_KEY } from '../indexedDb'
 import { readSetting } from '../settingsStore'
 import { IDB_NAMES } from '../slot'
 
-const BLOCKED = 'indexeddb-blocked'
 const DISMISSED = 'indexeddb-warning-dismissed'
 
 interface Props {
@@ -22,7 +22,7 @@ export function IndexedDbBlockedWarning({ repair }: Props) {
   useEffect(() => {
     if (readSetting(DISMISSED) === 'true') return
     const check = () => {
-      if (readSetting(BLOCKED) === 'true') setShown(true)
+      if (readSetting(DATABASE_BLOCKED_KEY) === 'true') setShown(true)
     }
     check()
     const timer = setInterval(check, 2_000)
@@ -48,7 +48,7 @@ export function IndexedDbBlockedWarning({ repair }: Props) {
     setRepairing(true)
     try {
       if (!(await repairAskingFirst(repair))) return
-      localStorage.removeItem(BLOCKED)
+      localStorage.removeItem(DATABASE_BLOCKED_KEY)
       localStorage.removeItem(DISMISSED)
       window.alert('Database deleted. Please refresh the page (Ctrl+Shift+R)')
       location.reload()
