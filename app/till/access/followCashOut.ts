@@ -2,6 +2,7 @@ import { salesAfterCashOut } from '../../../common/registerSummary'
 import { getSessionSummary } from '../../data/registers/summary'
 import { onAppEvent } from '../../foundation/events'
 import { isPosInBackground } from '../../foundation/performance'
+import { whenIdle } from '../../foundation/whenIdle'
 import type { Till } from '../screen/tillStore'
 
 const SALES_WAIT_MS = 45_000
@@ -33,7 +34,10 @@ export function followCashOut(till: Till): () => void {
   const timer = setInterval(update, SALES_WAIT_MS)
   const stops = [
     till.subscribe(({ register }, former) => {
-      if (register.isOpen !== former.register.isOpen) readAnew()
+      if (register.session?.register_number === former.register.session?.register_number) return
+      isOutdated = true
+      // A till that has just opened has more urgent things to read.
+      whenIdle(update, { atLatestMs: 3_000, otherwiseMs: 1_000 })
     }),
     onAppEvent('dataUpdated', ({ entity = '', entities = [] }) => {
       const names = [entity, ...entities]
