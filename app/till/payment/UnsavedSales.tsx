@@ -9,6 +9,7 @@ import { Dialog } from '../../ui/Dialog'
 import { Icon } from '../../ui/Icon'
 import { warning } from '../../ui/icons'
 import { ListRow } from '../../ui/List'
+import { showTillToast } from '../screen/feedback'
 import type { Till } from '../screen/tillStore'
 import { listUnsavedSales, takeBackUnsavedSale, totalCentsOf } from './unsavedSales'
 
@@ -47,7 +48,10 @@ function UnsavedSale({ till, sale, onTaken }: { till: Till; sale: PendingSale; o
   const { sale_number, items = [] } = sale.saleData
   async function run(work: Promise<void>) {
     setIsBusy(true)
-    await work.catch(error => console.error('[pending sale]', error))
+    await work.catch(error => {
+      console.error('[pending sale]', error)
+      showTillToast('That did not work. The bill is still kept here, please try again.')
+    })
     setIsBusy(false)
   }
   return (
