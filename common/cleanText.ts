@@ -14,3 +14,9 @@ export function sanitizeStringFields<Value>(value: Value): Value {
 /** The first that says something, without blanks around it; empty when none does. */
 export const firstText = (...values: unknown[]) =>
   values.map(value => String(value ?? '').trim()).find(Boolean) ?? ''
+
+/** For comparing what people or devices wrote: without blanks around it and in small letters. */
+export const plainText = (value: unknown) =>
+  String(value ?? '')
+    .trim()
+    .toLowerCase()

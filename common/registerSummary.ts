@@ -1,3 +1,4 @@
+import { plainText } from './cleanText'
 import { readCents, sumOf, toCents, toRupees } from './money'
 import { type CashEntry, cashCentsOf, isCardEntry, movedCents, readCashEntries } from './registerCash'
 import { registerIdentitySet, registerRefsOf } from './registers'
@@ -171,9 +172,7 @@ function expensesOf(expenses: readonly Fields[]) {
   for (const { payment_method, amount, category } of expenses) {
     const cents = readCents(amount)
     if (normalizePaymentMethod(payment_method) !== 'cash' || cents <= 0) continue
-    const name = String(category ?? '')
-      .trim()
-      .toLowerCase()
+    const name = plainText(category)
     sums.total += cents
     if (name === 'salary') sums.salary += cents
     if (name === 'supplier payment') sums.supplier += cents
@@ -182,10 +181,7 @@ function expensesOf(expenses: readonly Fields[]) {
 }
 
 /** Unlike a sale, a payment without a method may have come by any road. */
-const isCashPayment = ({ payment_method }: Fields) =>
-  String(payment_method ?? '')
-    .trim()
-    .toLowerCase() === 'cash'
+const isCashPayment = ({ payment_method }: Fields) => plainText(payment_method) === 'cash'
 
 function describePayment(payment: Fields) {
   const name = String(payment.customer_name ?? payment.name ?? '').trim()

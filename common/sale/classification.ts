@@ -1,3 +1,4 @@
+import { plainText } from '../cleanText'
 import { toCents, toRupees } from '../money'
 import { readNumber } from '../numbers'
 import { readStoredJson } from '../storedJson'
@@ -50,9 +51,7 @@ const methodNames: Record<string, string> = {
 }
 
 export function normalizePaymentMethod(method: unknown): string {
-  const code = String(method ?? '')
-    .trim()
-    .toLowerCase()
+  const code = plainText(method)
   return methodNames[code] ?? code
 }
 

@@ -1,22 +1,19 @@
+import { plainText } from '../../../common/cleanText'
 import { isRecord } from '../../storage/payloadTimes'
 import { overlay, type Row, type Waiting } from './overlay'
 
 const isEmpty = (value: unknown) => value === null || value === undefined || value === ''
-const clean = (value: unknown) =>
-  String(value ?? '')
-    .trim()
-    .toLowerCase()
 
 function isClosedHeldBill(bill: Row | null | undefined): boolean {
   return (
-    Boolean(bill) && (Boolean(bill?.deleted_at) || ['deleted', 'retrieved'].includes(clean(bill?.status)))
+    Boolean(bill) && (Boolean(bill?.deleted_at) || ['deleted', 'retrieved'].includes(plainText(bill?.status)))
   )
 }
 
 /** Whether a closed bill went on at a till or was thrown away. */
 export function resolveHeldBillDisposition(bill: Row): 'retrieved' | 'deleted' {
   const payments = paymentsOf(bill)
-  const said = [bill.status, bill.held_disposition, payments.held_disposition, payments.status].map(clean)
+  const said = [bill.status, bill.held_disposition, payments.held_disposition, payments.status].map(plainText)
   return said.some(word => word === 'retrieved' || word === 'recovered') ? 'retrieved' : 'deleted'
 }
 

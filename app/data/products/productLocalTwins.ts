@@ -1,3 +1,4 @@
+import { plainText } from '../../../common/cleanText'
 import { readNumber } from '../../../common/numbers'
 import { isLocalOnlyProduct, productIdentity, productServerIdText } from '../../../common/productTwins'
 import { startingWith } from '../../storage/queries'
@@ -14,11 +15,6 @@ export interface LocalProduct {
   row: TableRow
   isUnsent: boolean
 }
-
-const text = (value: unknown) =>
-  String(value ?? '')
-    .trim()
-    .toLowerCase()
 
 /** Read once per transaction: mostly there is none, and then nothing has to be compared. */
 export async function readLocalProducts(tx: WriteTransaction): Promise<LocalProduct[]> {
@@ -40,7 +36,7 @@ export function isCopyOf({ row: local, isUnsent }: LocalProduct, synced: TableRo
   if (String(local.business_id) !== String(synced.business_id)) return false
   if (synced.local_id || isUnsent) return !!synced.local_id && synced.local_id === local.local_id
   if (String(local.branch_id) !== String(synced.branch_id)) return false
-  if (text(local.barcode) && text(local.barcode) === text(synced.barcode)) return true
+  if (plainText(local.barcode) && plainText(local.barcode) === plainText(synced.barcode)) return true
   const price = readNumber(local.selling_price)
   const isSamePrice = price !== null && price === readNumber(synced.selling_price)
   return isSamePrice && productIdentity(local) !== '' && productIdentity(local) === productIdentity(synced)

@@ -1,3 +1,4 @@
+import { plainText } from '../../../common/cleanText'
 import { serverIdOf } from '../../storage/records'
 import type { TableRow } from '../../storage/schema'
 
@@ -36,10 +37,7 @@ const usual = (method: Usual, display_order: number): PaymentMethod => ({
 /** What the till offers when it cannot read the branch's own methods. */
 export const FALLBACK_METHODS: readonly PaymentMethod[] = [...BUILT_IN, BANK].map(usual)
 
-export const codeOf = (code: unknown) =>
-  String(code ?? '')
-    .trim()
-    .toLowerCase()
+export const codeOf = (code: unknown) => plainText(code)
 
 /** These belong to every branch and can be neither removed nor switched off. */
 export function isRequiredPosPaymentMethod(code: unknown): boolean {

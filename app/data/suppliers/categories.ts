@@ -1,3 +1,4 @@
+import { plainText } from '../../../common/cleanText'
 import { Refusal } from '../../../common/refusal'
 import { getCurrentUserContext, type UserContext } from '../../auth/scope'
 import { getAllByIndex } from '../../storage/queries'
@@ -20,10 +21,6 @@ export interface NewCategory {
   parent_id?: number | string | null
 }
 
-const nameKey = (name: unknown) =>
-  String(name ?? '')
-    .trim()
-    .toLowerCase()
 const isActive = (category: Category) => category.is_active !== false
 
 export async function listLocalCategories(): Promise<Partial<Category>[]> {
@@ -37,16 +34,16 @@ export async function listLocalCategories(): Promise<Partial<Category>[]> {
 export function dedupeCategoriesByName(categories: readonly Category[]): Category[] {
   const named = new Map<string, Category>()
   for (const category of categories) {
-    const key = nameKey(category.category_name)
+    const key = plainText(category.category_name)
     const held = named.get(key)
     if (key && (!held || (!serverIdOf(held) && serverIdOf(category)))) named.set(key, category)
   }
-  return [...named.values(), ...categories.filter(({ category_name }) => !nameKey(category_name))]
+  return [...named.values(), ...categories.filter(({ category_name }) => !plainText(category_name))]
 }
 
 export function findCategoryByName(categories: readonly Category[], name: unknown): Category | null {
-  const key = nameKey(name)
-  const same = key ? categories.filter(({ category_name }) => nameKey(category_name) === key) : []
+  const key = plainText(name)
+  const same = key ? categories.filter(({ category_name }) => plainText(category_name) === key) : []
   return same.find(serverIdOf) ?? same[0] ?? null
 }
 

@@ -1,3 +1,4 @@
+import { plainText } from '../../../common/cleanText'
 import type { Replacement } from '../../data/products/patchProducts'
 import { type Product, productIds } from '../../data/products/product'
 import { runInSlices } from '../../storage/pacing'
@@ -19,10 +20,7 @@ export const emptyIndex = (): ProductIndex => ({
 })
 
 /** Codes are the same in capital and small letters. */
-export const normalizeLookupKey = (code: unknown) =>
-  String(code ?? '')
-    .trim()
-    .toLowerCase()
+export const normalizeLookupKey = (code: unknown) => plainText(code)
 
 function addCode(codes: ByCode, code: unknown, product: Product): void {
   const key = normalizeLookupKey(code)

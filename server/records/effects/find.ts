@@ -1,3 +1,4 @@
+import { plainText } from '../../../common/cleanText'
 import type { Kind, ShopRecord } from '../../../common/kinds'
 import type { Queries } from '../../database/database'
 import { type RecordRow, toRecord } from '../read'
@@ -14,11 +15,7 @@ export async function findAlike(
   match: Fields,
 ): Promise<ShopRecord[]> {
   const names = Object.keys(match)
-  const values = Object.values(match).map(value =>
-    String(value ?? '')
-      .trim()
-      .toLowerCase(),
-  )
+  const values = Object.values(match).map(value => plainText(value))
   if (values.includes('')) return []
   const rows = await queries.query<RecordRow>(
     `select * from records

@@ -1,3 +1,4 @@
+import { plainText } from '../../../common/cleanText'
 import type { Kind, ShopRecord } from '../../../common/kinds'
 import { Refusal } from '../../refusal'
 import { listRecords } from '../read'
@@ -12,15 +13,10 @@ export function knownBy(kind: Kind, ...names: string[]): Effects {
   return { find, findTwin: find }
 }
 
-const plain = (name: unknown) =>
-  String(name ?? '')
-    .trim()
-    .toLowerCase()
-
 export const categories: Effects = {
   async findTwin(records, { category_name }, { business_id }) {
     const all = await listRecords(records, 'categories', business_id)
-    return all.find(category => plain(category.category_name) === plain(category_name))
+    return all.find(category => plainText(category.category_name) === plainText(category_name))
   },
 }
 

@@ -1,3 +1,4 @@
+import { plainText } from '../../../../common/cleanText'
 import { isServerId } from '../../../../common/ids'
 import type { TableRow } from '../../../storage/schema'
 import { entityRefId, matchesEntityRef } from '../../shopRows'
@@ -7,11 +8,6 @@ import { type Category, findCategoryByName } from '../../suppliers/categories'
 
 type Reference = string | number | null | undefined
 type Supplier = Partial<TableRow> & { supplier_name?: string | null }
-
-const nameKey = (name: unknown) =>
-  String(name ?? '')
-    .trim()
-    .toLowerCase()
 
 export function resolveSupplierInput({
   resolvedSupplierId,
@@ -27,12 +23,12 @@ export function resolveSupplierInput({
   skipNewSupplierConfirm?: boolean
 }) {
   const typedName = (optsSupplierName || supplierQuery || '').trim()
-  const key = nameKey(typedName)
+  const key = plainText(typedName)
   const chosen = suppliers.find(supplier => matchesEntityRef(supplier, resolvedSupplierId))
-  if (skipNewSupplierConfirm || !key || nameKey(chosen?.supplier_name) === key) {
+  if (skipNewSupplierConfirm || !key || plainText(chosen?.supplier_name) === key) {
     return { kind: 'keep', resolvedSupplierId, typedName } as const
   }
-  const named = suppliers.find(supplier => nameKey(supplier.supplier_name) === key)
+  const named = suppliers.find(supplier => plainText(supplier.supplier_name) === key)
   if (!named) return { kind: 'needs_create', resolvedSupplierId, typedName } as const
   const matchedName = named.supplier_name?.trim()
   return { kind: 'match', resolvedSupplierId: entityRefId(named), typedName, matchedName } as const
@@ -56,7 +52,7 @@ export function resolveCategoryInput({
   if (!isServerId(namedId))
     return { kind: 'needs_server_id', resolvedCategoryId: namedId, typedName } as const
   const chosen = categories.find(category => matchesEntityRef(category, categoryId))
-  const isChosen = isServerId(categoryId) && nameKey(chosen?.category_name) === nameKey(typedName)
+  const isChosen = isServerId(categoryId) && plainText(chosen?.category_name) === plainText(typedName)
   return { kind: 'match', resolvedCategoryId: isChosen ? categoryId : namedId, typedName } as const
 }
 
