@@ -20,3 +20,5 @@ export const plainText = (value: unknown) =>
   String(value ?? '')
     .trim()
     .toLowerCase()
+
+export const isBlank = (value: unknown) => String(value ?? '').trim() === ''

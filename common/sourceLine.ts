@@ -1,3 +1,4 @@
+import { isBlank } from './cleanText'
 import { isServerId } from './ids'
 import { readNumber } from './numbers'
 
@@ -56,8 +57,4 @@ export function hasCompleteSourceLine(data: Fields): boolean {
     return false
   }
   return isServerId(source.product_id) || !(isBlank(source.item_code) || isBlank(source.product_name))
-}
-
-function isBlank(value: unknown): boolean {
-  return String(value ?? '').trim() === ''
 }

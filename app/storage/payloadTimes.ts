@@ -1,3 +1,4 @@
+import { isBlank } from '../../common/cleanText'
 import type { OutboxEntry } from './schema'
 
 type Payload = Record<string, unknown>
@@ -31,10 +32,6 @@ function stampTimes(record: Payload, now: string, isNew: boolean): Payload {
   }
   if (isNew && isBlank(record.created_at)) stamped.created_at = stamped.updated_at
   return stamped
-}
-
-function isBlank(value: unknown): boolean {
-  return String(value ?? '').trim() === ''
 }
 
 export function isRecord(value: unknown): value is Payload {

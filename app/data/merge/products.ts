@@ -1,3 +1,4 @@
+import { isBlank } from '../../../common/cleanText'
 import { readNumber } from '../../../common/numbers'
 import { moveStock } from '../../../common/stock'
 
@@ -11,8 +12,6 @@ export interface WaitingProductChanges {
   stockChange?: number
 }
 
-const isEmpty = (value: unknown) => String(value ?? '').trim() === ''
-
 const OTHER_NAMES: Record<string, readonly string[]> = {
   product_name: ['name'],
   selling_price: ['sell_price', 'display_price'],
@@ -25,14 +24,14 @@ const REQUIRED = ['product_name', 'item_code', 'selling_price', 'average_cost', 
 /** Fills the fields that a sender writes under another name. */
 export function normalizeProductStreamFields<T extends Row>(product: T): T {
   const filled = Object.entries(OTHER_NAMES).flatMap(([field, names]) => {
-    const other = names.find(name => !isEmpty(product[name]))
-    return isEmpty(product[field]) && other ? [[field, product[other]]] : []
+    const other = names.find(name => !isBlank(product[name]))
+    return isBlank(product[field]) && other ? [[field, product[other]]] : []
   })
   return { ...product, ...Object.fromEntries(filled) }
 }
 
 export function missingProductRequiredFields(product: Row): string[] {
-  return REQUIRED.filter(field => isEmpty(product[field]))
+  return REQUIRED.filter(field => isBlank(product[field]))
 }
 
 export function isProductPayloadIncomplete(product: Row): boolean {
@@ -49,7 +48,7 @@ export function mergeProduct<T extends Row>(
   { fields = {}, stockChange = 0 }: WaitingProductChanges = {},
 ): T {
   const given = normalizeProductStreamFields(incoming)
-  const known = REQUIRED.filter(field => isEmpty(given[field]) && stored && !isEmpty(stored[field]))
+  const known = REQUIRED.filter(field => isBlank(given[field]) && stored && !isBlank(stored[field]))
   const kept = Object.fromEntries(known.map(field => [field, stored?.[field]]))
   const { stock: _never, ...edits } = fields
   const merged = { ...stored, ...given, ...kept, ...edits }

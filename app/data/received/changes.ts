@@ -1,7 +1,6 @@
+import { isBlank } from '../../../common/cleanText'
 import { isServerId } from '../../../common/ids'
 import { syncTimestampToIdbUpdatedAt } from '../../../common/time'
-
-const isBlank = (value: unknown) => String(value ?? '').trim() === ''
 
 /** Another till relayed the record before the server gave it an id. */
 export function isProvisionalId(id: unknown, data?: Record<string, unknown> | null): boolean {

@@ -1,3 +1,4 @@
+import { isBlank } from '../../../../common/cleanText'
 import { isServerId } from '../../../../common/ids'
 import { readNumber } from '../../../../common/numbers'
 import { Refusal } from '../../../../common/refusal'
@@ -17,7 +18,6 @@ export interface CheckedProductForm {
   requireCategory?: boolean
 }
 
-const isBlank = (value: unknown) => String(value ?? '').trim() === ''
 const orNull = (value: string | null | undefined) => value || null
 
 /** "1,250" is a number. Any other text that is none must not be stored as 0. */
