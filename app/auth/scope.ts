@@ -18,6 +18,11 @@ export async function getCurrentUserContext(): Promise<UserContext> {
   }
 }
 
+export async function getCurrentUserName(): Promise<string | null> {
+  const user = await authService.getUser()
+  return user?.full_name || user?.username || user?.email || null
+}
+
 interface ScopedRecord {
   business_id?: unknown
   branch_id?: unknown

@@ -3,8 +3,7 @@ import { readCents, toRupees } from '../../../common/money'
 import { readNumber } from '../../../common/numbers'
 import { Refusal } from '../../../common/refusal'
 import { nowIsoUtc } from '../../../common/time'
-import { authService } from '../../auth/authService'
-import { getCurrentUserContext, type UserContext } from '../../auth/scope'
+import { getCurrentUserContext, getCurrentUserName, type UserContext } from '../../auth/scope'
 import { canUseRegisterOnThisDevice, getPosDeviceInfo } from '../../foundation/device'
 import { serverIdOf } from '../../storage/records'
 import type { TableRow } from '../../storage/schema'
@@ -113,7 +112,7 @@ async function readHolder(given: number | null, context: UserContext): Promise<H
   return {
     cashierId,
     employeeId: employee?.id ?? null,
-    name: employee ? employee.name : await readUserName(),
+    name: employee ? employee.name : await getCurrentUserName(),
     signedInEmployee,
     isPrivileged,
   }
@@ -125,11 +124,6 @@ async function findEmployee(userId: number | null, context: UserContext) {
   const [employee, another] = employees.filter(row => Number(row.linked_user_id) === userId)
   if (!employee || another) return null
   return { id: serverIdOf(employee) || null, name: getEmployeeDisplayName(employee) }
-}
-
-async function readUserName(): Promise<string | null> {
-  const user = await authService.getUser()
-  return user?.full_name || user?.username || user?.email || null
 }
 
 function newRegister({ openingCash, notes = '', count = {} }: Opening, holder: Holder, context: UserContext) {

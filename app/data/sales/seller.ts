@@ -1,7 +1,6 @@
 import type { Seller } from '../../../common/sale/newSale'
 import type { SalePayload, SaleRegisterSession } from '../../../common/sale/records'
-import { authService } from '../../auth/authService'
-import type { UserContext } from '../../auth/scope'
+import { getCurrentUserName, type UserContext } from '../../auth/scope'
 import { resolveCashRegisterIdentity } from '../registerIdentity'
 import { getSelectedCashierId } from '../selectedCashier'
 import { tillSession } from './tillSession'
@@ -20,7 +19,7 @@ export async function readSeller(
     session?.employee_name ||
     session?.cashier_name ||
     tillSession.getCashierName()?.trim() ||
-    (cashierId === context.user_id ? await readUserName() : null)
+    (cashierId === context.user_id ? await getCurrentUserName() : null)
   const { register_number } = await resolveCashRegisterIdentity(session, bill)
   return { cashierId, cashierName, registerNumber: register_number }
 }
@@ -32,9 +31,4 @@ async function readOpenSession(): Promise<SaleRegisterSession | null> {
     console.warn('[Sales] Could not get register session, using current user as cashier:', error)
     return null
   }
-}
-
-async function readUserName(): Promise<string | null> {
-  const user = await authService.getUser()
-  return user?.full_name || user?.username || user?.email || null
 }
