@@ -5,7 +5,7 @@ import { buildQuickItemLine } from '../cart/newLines'
 import { addToCart } from '../cart/operations'
 import { playAddBeep, showTillToast } from '../screen/feedback'
 import { clearSearch } from '../screen/openLayers'
-import { changeBill, type Till } from '../screen/tillStore'
+import { changeBill, followBill, type Till } from '../screen/tillStore'
 import { mayAddItems } from './newItemStart'
 import { rememberNewItem } from './recentNewItems'
 
@@ -31,10 +31,12 @@ export async function handleCreateNewProduct(till: Till, form: NewItemForm): Pro
     return false
   }
   if (form.isForInventory) {
+    const isSameBill = followBill(till)
     const product = await createProduct(till, { ...form, name, price })
     if (!product) return false
-    addToCart(till, product, { force: true })
-    showTillToast(`Product "${name}" created and added to cart`)
+    // The next customer does not pay for it.
+    const isAdded = isSameBill() && addToCart(till, product, { force: true })
+    showTillToast(`Product "${name}" created${isAdded ? ' and added to cart' : ''}`)
   } else {
     const line = { ...buildQuickItemLine(name, price), branch_id: till.scope.branch_id }
     changeBill(till, bill => putOnTop(bill, line), { row: line.cart_item_id, added: true })
