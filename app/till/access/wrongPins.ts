@@ -14,7 +14,7 @@ interface Misses {
 const readAll = () => readRecordSetting(KEY) as Record<string, Misses | undefined> // only written below
 
 /** After a few wrong PINs each further one takes longer: typing errors cost nothing, guessing takes days. */
-export function waitAfterMisses(count: number): number {
+function waitAfterMisses(count: number): number {
   return count < FREE_TRIES ? 0 : Math.min(LONGEST_WAIT_MS, FIRST_WAIT_MS * 2 ** (count - FREE_TRIES))
 }
 

@@ -23,7 +23,7 @@ export function roundBillDiscount(cents: number, isRounded: boolean): number {
   return isRounded ? Math.max(0, Math.round(cents / TEN_RUPEES)) * TEN_RUPEES : cents
 }
 
-export function percentDiscountCents(percent: number, baseCents: number, isRounded: boolean): number {
+function percentDiscountCents(percent: number, baseCents: number, isRounded: boolean): number {
   return Math.min(roundBillDiscount(Math.round((baseCents * percent) / 100), isRounded), baseCents)
 }
 

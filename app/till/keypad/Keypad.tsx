@@ -126,7 +126,7 @@ function CharacterKey({ till, character }: { till: Till; character: string }) {
   )
 }
 
-export function ActionKey(props: FunctionKey & { number?: string }) {
+function ActionKey(props: FunctionKey & { number?: string }) {
   const { id, caption, icon, run, reminder, number } = props
   const name = number ? `${caption} (${number})` : caption
   return (
@@ -145,7 +145,7 @@ export function ActionKey(props: FunctionKey & { number?: string }) {
 }
 
 /** The action keys that do something now, by their ids, each with its number where a keyboard has it. */
-export function useFunctionKeys(till: Till): Map<string, FunctionKey & { number?: string }> {
+function useFunctionKeys(till: Till): Map<string, FunctionKey & { number?: string }> {
   useStore(till, state => `${state.bill.lines.length > 0} ${state.register.isOpen} ${state.remindCashOut}`)
   useFullscreen()
   const hasKeyboard = useMediaQuery(PRECISE_POINTER)

@@ -57,7 +57,7 @@ function keepFocus(event: MouseEvent) {
   if (event.target instanceof Element && event.target.closest('button')) event.preventDefault()
 }
 
-export function TillScreen({ till, onBack }: { till: Till; onBack: () => void }) {
+function TillScreen({ till, onBack }: { till: Till; onBack: () => void }) {
   const rights = usePermissions()
   useEffect(() => till.setState({ rights }), [till, rights])
   const { layoutProps, dividerProps } = usePanels()
