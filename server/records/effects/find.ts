@@ -2,7 +2,7 @@ import { plainText } from '../../../common/cleanText'
 import type { Kind, ShopRecord } from '../../../common/kinds'
 import type { Queries } from '../../database/database'
 import { type RecordRow, toRecord } from '../read'
-import type { Fields, Place } from './effects'
+import type { Effects, Fields, Place } from './effects'
 
 /**
  * The undeleted records whose fields read like these, in any case; none when a value
@@ -25,4 +25,11 @@ export async function findAlike(
     [kind, business_id, branch_id, ...values],
   )
   return rows.map(row => toRecord<'sales'>(row))
+}
+
+/** For kinds of which staff know each record by one name: the second device that makes it gets the first one's id. */
+export function knownBy(kind: Kind, ...names: string[]): Effects {
+  const find: Effects['find'] = async (records, data, place) =>
+    (await findAlike(records, kind, place, Object.fromEntries(names.map(name => [name, data[name]]))))[0]
+  return { find, findTwin: find }
 }

@@ -5,7 +5,7 @@ import { readNumber } from '../../../common/numbers'
 import { mergeCashEntries, movedCents } from '../../../common/registerCash'
 import { Refusal } from '../../refusal'
 import type { Effects, Fields } from './effects'
-import { findAlike } from './find'
+import { knownBy } from './find'
 
 const CASH_LISTS = ['cash_ins', 'cash_outs']
 /** Changes that devices make while a register is open, and that may arrive after it was closed. */
@@ -19,10 +19,7 @@ const RUNNING_FIELDS = [
 const COUNTED = ['closed_at', 'closing_cash', 'actual_balance']
 
 export const cashRegisters: Effects = {
-  find: async (records, { register_number }, place) =>
-    (await findAlike(records, 'cash_registers', place, { register_number }))[0],
-  findTwin: async (records, { register_number }, place) =>
-    (await findAlike(records, 'cash_registers', place, { register_number }))[0],
+  ...knownBy('cash_registers', 'register_number'),
   isWhole: data => Boolean(data.register_number && data.opened_at),
   create: (records, rows) =>
     records.createAll(rows.map(({ expected_balance_change, ...register }) => register)),

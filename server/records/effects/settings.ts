@@ -1,17 +1,10 @@
 import { plainText } from '../../../common/cleanText'
-import type { Kind, ShopRecord } from '../../../common/kinds'
+import type { ShopRecord } from '../../../common/kinds'
 import { Refusal } from '../../refusal'
 import { listRecords } from '../read'
 import type { RecordWriter } from '../write'
 import type { Effects, Fields } from './effects'
-import { findAlike } from './find'
-
-/** For kinds of which staff know each record by one name: the second device that makes it gets the first one's id. */
-export function knownBy(kind: Kind, ...names: string[]): Effects {
-  const find: Effects['find'] = async (records, data, place) =>
-    (await findAlike(records, kind, place, Object.fromEntries(names.map(name => [name, data[name]]))))[0]
-  return { find, findTwin: find }
-}
+import { findAlike, knownBy } from './find'
 
 export const categories: Effects = {
   async findTwin(records, { category_name }, { business_id }) {
