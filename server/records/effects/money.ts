@@ -45,6 +45,6 @@ async function moveBalances(records: RecordWriter, moves: BalanceMove[]): Promis
     // Customers belong to the whole business, the account of another branch does not concern this one.
     if (!holder || (table === 'accounts' && (holder.branch_id ?? branchId) !== branchId)) continue
     const current_balance = toRupees(readCents(holder.current_balance) + cents)
-    await records.update(table, holder, { current_balance })
+    await records.updateAll(table, [{ record: holder, changes: { current_balance } }])
   }
 }

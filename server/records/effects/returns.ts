@@ -67,7 +67,7 @@ async function markRefunded(records: RecordWriter, businessId: number, lineId: n
     [businessId, String(lineId)],
   )
   if ((refunded ?? 0) < (readNumber(line.quantity) ?? 0) - 0.0001) return
-  await records.update('sale_items', line, { is_refund: true })
+  await records.updateAll('sale_items', [{ record: line, changes: { is_refund: true } }])
 
   const lines = await linesOfSale(records, businessId, line.sale_id)
   const sold = lines.filter(
@@ -75,7 +75,7 @@ async function markRefunded(records: RecordWriter, businessId: number, lineId: n
   )
   const sale = await findRecord(records, 'sales', businessId, Number(line.sale_id))
   if (sale && !sale.is_refund && sold.every(other => other.is_refund))
-    await records.update('sales', sale, { is_refund: true })
+    await records.updateAll('sales', [{ record: sale, changes: { is_refund: true } }])
 }
 
 const findToken: NonNullable<Effects['find']> = async (records, { token_id, token_number }, place) =>
