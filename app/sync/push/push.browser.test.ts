@@ -104,7 +104,7 @@ test('a price that somebody else set while ours was on its way is fetched once o
 
   server.routes['sync/pull-missing'] = () => ({ body: { rows: [theirs] } })
   await pushOutbox()
-  expect(await price()).toBe(191)
+  await expect.poll(price).toBe(191)
 })
 
 test('a lost answer is asked for, and an edit without answer goes out again', async () => {

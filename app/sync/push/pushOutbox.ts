@@ -49,6 +49,8 @@ export function pushOutbox(): Promise<PushRunResult> {
   running = runTwiceAtMost().finally(() => {
     running = null
     emitAppEvent('outboxChange', { pushFinished: true })
+    // Beside the queue: the next sale does not wait for a slow answer.
+    refreshOvertaken().catch(error => console.warn('[Outbox] Records are fetched later:', error))
   })
   return running
 }
@@ -60,7 +62,6 @@ async function runTwiceAtMost(): Promise<PushRunResult> {
       isAskedAgain = false
       setOutboxPhase('waiting')
       await whileAlone(() => pushWaiting(result))
-      await refreshOvertaken().catch(error => console.warn('[Outbox] Records are fetched later:', error))
     }
     setOutboxPhase('complete')
   } catch (error) {
