@@ -8,9 +8,9 @@ import {
 } from '../app/data/products/productCache'
 import { findAllProductsByBarcode, findAllProductsByItemCode } from '../app/data/products/productLookups'
 import { filterProductsBySearchQuery } from '../app/data/products/productSearch'
-import { bulkUpsert } from '../app/storage/bulk'
-import { openOfflineDB } from '../app/storage/connection'
-import { makePk, type TableRow } from '../app/storage/schema'
+import { bulkUpsert } from '../app/storage/database/bulk'
+import { openOfflineDB } from '../app/storage/database/connection'
+import { makePk, type TableRow } from '../app/storage/database/schema'
 import { compare } from './compare'
 
 const COUNT = 50_000

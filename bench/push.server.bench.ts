@@ -5,7 +5,7 @@ import { onTestFinished, test } from 'vitest'
 import { newShop } from '../server/accounts/testing'
 import { readConfig } from '../server/config'
 import { openDatabase } from '../server/database/openDatabase'
-import { createServer } from '../server/http'
+import { createServer } from '../server/server'
 import { compare } from './compare'
 
 const SALES = 10

@@ -3,9 +3,9 @@ import { authService } from '../app/auth/authService'
 import { newToken, person } from '../app/auth/testing'
 import { getRecentLocalSales } from '../app/data/sales/recentSales'
 import { getTodayBranchSalesSummary } from '../app/data/sales/todaySummary'
-import { bulkUpsert } from '../app/storage/bulk'
-import { openOfflineDB } from '../app/storage/connection'
-import { makePk } from '../app/storage/schema'
+import { bulkUpsert } from '../app/storage/database/bulk'
+import { openOfflineDB } from '../app/storage/database/connection'
+import { makePk } from '../app/storage/database/schema'
 import { compare } from './compare'
 
 const SALES = 100_000

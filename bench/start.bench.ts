@@ -1,9 +1,9 @@
 import { beforeAll, test } from 'vitest'
 import { IDB_NAMES } from '../app/foundation/slot'
-import { bulkUpsert } from '../app/storage/bulk'
-import { forgetConnection, openOfflineDB } from '../app/storage/connection'
-import { getProductsInPages } from '../app/storage/pages'
-import { getRecentTablesByBranch } from '../app/storage/rows'
+import { bulkUpsert } from '../app/storage/database/bulk'
+import { forgetConnection, openOfflineDB } from '../app/storage/database/connection'
+import { getProductsInPages } from '../app/storage/reads/pages'
+import { getRecentTablesByBranch } from '../app/storage/reads/rows'
 import { compare } from './compare'
 
 const shop = { business_id: 1, branch_id: 2 }

@@ -1,8 +1,8 @@
 import { test } from 'vitest'
-import { bulkUpsert } from '../app/storage/bulk'
 import { commitLocalSale } from '../app/storage/commits/sale'
-import { openOfflineDB } from '../app/storage/connection'
-import { makePk } from '../app/storage/schema'
+import { bulkUpsert } from '../app/storage/database/bulk'
+import { openOfflineDB } from '../app/storage/database/connection'
+import { makePk } from '../app/storage/database/schema'
 import { compare } from './compare'
 
 const shop = { business_id: 1, branch_id: 2 }

@@ -11,8 +11,8 @@ import { readConfig } from '../server/config'
 import { connectDatabase } from '../server/database/database'
 import { migrate } from '../server/database/migrate'
 import { startOwnPostgres } from '../server/database/ownPostgres'
-import { createServer } from '../server/http'
 import { writeRecords } from '../server/records/write'
+import { createServer } from '../server/server'
 import { catchUp, emptyCopy, greet, loadFrames, startDownload } from '../server/sync/stream/testing'
 
 const DEVICES = 200

@@ -1,5 +1,5 @@
 import { test } from 'vitest'
-import { openOfflineDB } from '../app/storage/connection'
+import { openOfflineDB } from '../app/storage/database/connection'
 import { applyServerRows } from '../app/sync/apply/applyServerRows'
 import { importSnapshotFrames } from '../app/sync/apply/importSnapshot'
 import { compare } from './compare'

@@ -1,4 +1,4 @@
-import { readNumber } from './numbers'
+import { readNumber } from './text/numbers'
 
 /**
  * Sums of money are whole cents while they are worked with. Halves round away from zero, so that a refund

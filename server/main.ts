@@ -7,9 +7,9 @@ import { type Config, ConfigError, readConfig } from './config'
 import { isUnreachable } from './database/database'
 import { openDatabase } from './database/openDatabase'
 import { DatabaseStartError } from './database/postgresPrograms'
-import { createServer } from './http'
-import { smsSender } from './messages'
+import { smsSender } from './messages/smsSender'
 import { noteRelease } from './releases/release'
+import { createServer } from './server'
 
 /** Starts everything and gives the function that ends it in the right order: first requests, then the database. */
 async function start(): Promise<() => Promise<void>> {

@@ -2,8 +2,8 @@ import type { FastifyInstance } from 'fastify'
 import { inject, onTestFinished } from 'vitest'
 import { type Config, readConfig } from './config'
 import { connectDatabase, type Database } from './database/database'
-import type { Ground } from './ground'
-import { createServer } from './http'
+import type { Ground } from './http/ground'
+import { createServer } from './server'
 
 /**
  * Tests of the server send real requests to a real database:

@@ -1,7 +1,7 @@
 import { disablePwaServiceWorkerInNativeApp, usesBundledNativeUi } from '../foundation/shells/pageBridge'
 import { lsColon } from '../foundation/slot'
 import { APP_VERSION } from '../foundation/version'
-import { isUiBusy } from '../storage/busy'
+import { isUiBusy } from '../storage/database/busy'
 import { recordUpdateProgress } from './progress'
 
 const BASE = import.meta.env.BASE_URL

@@ -1,4 +1,4 @@
-import { internationalPhone } from '../../common/phone'
+import { internationalPhone } from '../../common/text/phone'
 import { callServer, type ServerCall } from '../foundation/api'
 import { authService } from './authService'
 import type { Session } from './types'

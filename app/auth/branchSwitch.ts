@@ -13,8 +13,8 @@ export interface BranchSwitchOptions {
 }
 
 // The sign-in screen needs none of the offline database, so it is loaded with the first question to it.
-const offlineMeta = () => import('../storage/meta')
-const offlineRows = () => import('../storage/rows')
+const offlineMeta = () => import('../storage/database/meta')
+const offlineRows = () => import('../storage/reads/rows')
 
 /** The caller announces `userBranchChanged`: only he knows when his screen is ready for it. */
 export async function switchBranch(

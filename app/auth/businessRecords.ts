@@ -1,5 +1,5 @@
-import { DEFAULT_BUSINESS_TZ } from '../../common/time'
-import { makePk, type TableRow } from '../storage/schema'
+import { DEFAULT_BUSINESS_TZ } from '../../common/time/time'
+import { makePk, type TableRow } from '../storage/database/schema'
 import type { Branch, Business } from './types'
 
 /** A record as it comes from the server or from a local row; either may use the short names. */

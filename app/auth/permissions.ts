@@ -1,10 +1,10 @@
 import { useEffect } from 'react'
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
-import { type Action, hasPermission, isFullRole, type Module } from '../../common/permissions'
+import { type Action, hasPermission, isFullRole, type Module } from '../../common/staff/permissions'
 import { onAppEvent, onDataOf } from '../foundation/events'
-import { getTablesRowsByTableOrEntity } from '../storage/rows'
-import type { TableRow } from '../storage/schema'
+import type { TableRow } from '../storage/database/schema'
+import { getTablesRowsByTableOrEntity } from '../storage/reads/rows'
 import { authService } from './authService'
 import { isPlatformOwner } from './platformOwner'
 

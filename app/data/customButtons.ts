@@ -1,6 +1,6 @@
 import { getCurrentUserContext } from '../auth/scope'
-import type { TableRow } from '../storage/schema'
-import { readShopRows } from './shopRows'
+import type { TableRow } from '../storage/database/schema'
+import { readShopRows } from './records/shopRows'
 
 /** A key that somebody added to his keypad. */
 export interface CustomButton extends TableRow {

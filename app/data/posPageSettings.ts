@@ -1,3 +1,4 @@
+import { Refusal } from '../../common/refusal'
 import {
   isPosPageSettingKey,
   normalizePosPageSettings,
@@ -6,8 +7,7 @@ import {
   type PosPageSettings,
   posPageToApiBody,
   type SaleReceiptMethod,
-} from '../../common/posPageSettings'
-import { Refusal } from '../../common/refusal'
+} from '../../common/sale/posPageSettings'
 import { authService } from '../auth/authService'
 import { callServer } from '../foundation/api'
 import { onDataOf } from '../foundation/events'

@@ -1,7 +1,7 @@
-import { firstRegisterNumber, registerRowMatchesRef } from '../../common/registers'
+import { firstRegisterNumber, registerRowMatchesRef } from '../../common/register/registers'
 import type { SaleRegisterSession } from '../../common/sale/records'
-import { getAllFromTablesByTable } from '../storage/rows'
-import type { TableRow } from '../storage/schema'
+import type { TableRow } from '../storage/database/schema'
+import { getAllFromTablesByTable } from '../storage/reads/rows'
 
 export interface CashRegisterIdentity {
   cash_register_id: string | null

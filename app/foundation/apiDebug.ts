@@ -1,4 +1,4 @@
-import { redact } from '../../common/redact'
+import { redact } from '../../common/text/redact'
 
 const WORDS = ['1', 'true', 'api', 'sync', 'all']
 const LONGEST_BODY = 180

@@ -1,5 +1,5 @@
-import { newLocalId } from '../../common/ids'
-import { operatingSystemOf } from '../../common/operatingSystem'
+import { newLocalId } from '../../common/records/ids'
+import { operatingSystemOf } from '../../common/text/operatingSystem'
 import { getGeneralSettings } from './generalSettings'
 import { readSetting } from './settingsStore'
 

@@ -1,6 +1,6 @@
 /**
  * The browser's history, one entry for each page that was opened. The address never changes; which page an entry
- * stands for lies in its state. Open dialogs add entries of their own, see app/ui/layers.ts.
+ * stands for lies in its state. Open dialogs add entries of their own, see app/ui/layers/layers.ts.
  */
 export interface PageEntry {
   page: string

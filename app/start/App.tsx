@@ -5,11 +5,11 @@ import { ErrorDebugPanel } from '../foundation/errors/ErrorDebugPanel'
 import { ErrorReportToast } from '../foundation/errors/ErrorReportToast'
 import { IndexedDbBlockedWarning } from '../foundation/errors/IndexedDbBlockedWarning'
 import { readSetting } from '../foundation/settingsStore'
-import { deleteAndRecreateDB } from '../storage/clearing'
-import { AppearancePage } from '../ui/appearance/AppearancePage'
-import { useAppearance } from '../ui/appearance/useAppearance'
-import { Spinner } from '../ui/Spinner'
-import { Toasts } from '../ui/Toasts'
+import { deleteAndRecreateDB } from '../storage/upkeep/clearing'
+import { Spinner } from '../ui/controls/Spinner'
+import { Toasts } from '../ui/layers/Toasts'
+import { AppearancePage } from '../workspace/appearance/AppearancePage'
+import { useAppearance } from '../workspace/appearance/useAppearance'
 import { useTheme } from '../workspace/useTheme'
 import { rootScreen } from './rootScreen'
 import { useDeviceAccess } from './useDeviceAccess'
@@ -22,7 +22,9 @@ const FirstRunSetup = lazy(() =>
 const Dashboard = lazy(() => import('./shop').then(module => ({ default: module.Dashboard })))
 
 const AppearanceDialog = lazy(() =>
-  import('../ui/appearance/dialog/AppearanceDialog').then(module => ({ default: module.AppearanceDialog })),
+  import('../workspace/appearance/dialog/AppearanceDialog').then(module => ({
+    default: module.AppearanceDialog,
+  })),
 )
 
 const LONGEST_LOADING_MS = 6_000

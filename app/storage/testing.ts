@@ -1,5 +1,5 @@
-import { deleteAndRecreateDB } from './clearing'
-import { abandonConnection } from './connection'
+import { abandonConnection } from './database/connection'
+import { deleteAndRecreateDB } from './upkeep/clearing'
 
 /** For tests: the next operation creates the offline database anew. */
 export async function withoutOfflineDB(): Promise<void> {

@@ -1,15 +1,15 @@
 import { lazy, type PointerEvent, type ReactNode, Suspense, useEffect, useRef, useState } from 'react'
 import type { SessionUser } from '../auth/types'
-import { useAppearance } from '../ui/appearance/useAppearance'
 import { classes } from '../ui/classes'
-import { Icon } from '../ui/Icon'
-import { IconButton } from '../ui/IconButton'
-import { close, down, forward } from '../ui/icons'
-import { openLayer } from '../ui/layers'
-import type { PageIconName } from '../ui/pageIcons/glyphs'
-import { PageIcon } from '../ui/pageIcons/PageIcon'
-import { useManagementDialog } from '../ui/useManagementDialog'
-import { useMediaQuery } from '../ui/useMediaQuery'
+import { Icon } from '../ui/controls/Icon'
+import { IconButton } from '../ui/controls/IconButton'
+import { close, down, forward } from '../ui/controls/icons'
+import { openLayer } from '../ui/layers/layers'
+import { useManagementDialog } from '../ui/layers/useManagementDialog'
+import type { PageIconName } from '../ui/page/icons/glyphs'
+import { PageIcon } from '../ui/page/icons/PageIcon'
+import { useMediaQuery } from '../ui/page/useMediaQuery'
+import { useAppearance } from './appearance/useAppearance'
 import { DeviceMode } from './DeviceMode'
 import { type DrawerPage, drawerPagesFor } from './drawerPages'
 import { initialOf } from './Header'
@@ -19,7 +19,7 @@ import { VersionBadge } from './version/VersionBadge'
 import type { Viewer } from './workspace'
 
 const AppearanceDialog = lazy(async () => ({
-  default: (await import('../ui/appearance/dialog/AppearanceDialog')).AppearanceDialog,
+  default: (await import('./appearance/dialog/AppearanceDialog')).AppearanceDialog,
 }))
 
 const ID = 'main-navigation'

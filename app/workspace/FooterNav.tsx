@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { PageIcon } from '../ui/pageIcons/PageIcon'
+import { PageIcon } from '../ui/page/icons/PageIcon'
 import { findPage, HOME } from './pages'
 
 /** The pages of the tabs. Those that do not exist have no tab. */

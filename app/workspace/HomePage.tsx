@@ -1,4 +1,4 @@
-import { PageIcon } from '../ui/pageIcons/PageIcon'
+import { PageIcon } from '../ui/page/icons/PageIcon'
 import { tilesFor } from './tiles'
 import type { Viewer } from './workspace'
 

@@ -1,5 +1,5 @@
 import type { SessionUser } from '../auth/types'
-import { Card } from '../ui/Card'
+import { Card } from '../ui/controls/Card'
 
 /** Who is signed in on this device. */
 export function ProfilePage({ user }: { user: SessionUser }) {

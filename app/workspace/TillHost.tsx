@@ -2,7 +2,7 @@ import { Suspense, useEffect, useRef } from 'react'
 import { ErrorBoundary } from '../foundation/errors/ErrorBoundary'
 import { emitAppEvent } from '../foundation/events'
 import { isLowEndDevice } from '../foundation/performance'
-import { LoadingArea } from '../ui/Spinner'
+import { LoadingArea } from '../ui/controls/Spinner'
 import { leaveFullScreen } from './tillEntry'
 import type { Page, Workspace } from './workspace'
 

@@ -1,4 +1,4 @@
-import type { PageIconName } from '../ui/pageIcons/glyphs'
+import type { PageIconName } from '../ui/page/icons/glyphs'
 import { findPage, HOME } from './pages'
 import type { Viewer } from './workspace'
 

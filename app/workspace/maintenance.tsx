@@ -1,11 +1,11 @@
 import { requestPrecacheFill } from '../agent/registerServiceWorker'
 import { authService } from '../auth/authService'
 import { errorMessage } from '../foundation/errors/errorMessage'
-import { isUiBusy } from '../storage/busy'
-import { clearOfflineDB, UnsentWorkError } from '../storage/clearing'
-import { getOutboxCounts } from '../storage/outbox'
-import { deleteSiteData } from '../storage/siteData'
-import { confirmDialog } from '../ui/confirmDialog'
+import { isUiBusy } from '../storage/database/busy'
+import { getOutboxCounts } from '../storage/outbox/outbox'
+import { clearOfflineDB, UnsentWorkError } from '../storage/upkeep/clearing'
+import { deleteSiteData } from '../storage/upkeep/siteData'
+import { confirmDialog } from '../ui/layers/confirmDialog'
 
 const tell = (title: string, text?: string) => confirmDialog({ title, text, cancel: null })
 /** Starts the newest version of the application; all data stay. */

@@ -19,18 +19,11 @@ const ProfilePage = screen(() => import('./ProfilePage'), 'ProfilePage')
 export const HOME: Omit<Page, 'draw'> = { id: 'dashboard', title: 'Dashboard', icon: 'dashboard' }
 
 /**
- * Every page of the workspace. A new page is one entry here; the home page, the drawer and the tabs offer it from then
- * on in the place they keep for its id (tiles.ts, drawerPages.ts, FooterNav.tsx).
+ * Every page of the workspace, by the alphabet of their ids, so that two new ones seldom meet. A new page is one entry
+ * here; the home page, the drawer and the tabs offer it from then on in the place they keep for its id (tiles.ts,
+ * drawerPages.ts, FooterNav.tsx).
  */
 const PAGES: Page[] = [
-  {
-    id: 'pos',
-    title: 'Point of Sale',
-    icon: 'pos',
-    about: 'Scan, take the money, hand over the receipt',
-    width: 'full',
-    draw: workspace => <PosPage user={workspace.user} onBack={workspace.goHome} />,
-  },
   {
     id: 'businessBranch',
     title: 'Business & Branch',
@@ -46,6 +39,14 @@ const PAGES: Page[] = [
     icon: 'onlinePresence',
     width: 'management',
     draw: workspace => <OnlinePresencePage user={workspace.user} />,
+  },
+  {
+    id: 'pos',
+    title: 'Point of Sale',
+    icon: 'pos',
+    about: 'Scan, take the money, hand over the receipt',
+    width: 'full',
+    draw: workspace => <PosPage user={workspace.user} onBack={workspace.goHome} />,
   },
   {
     id: 'printerSettings',

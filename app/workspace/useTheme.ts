@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
-import { getMeta, setMeta } from '../storage/meta'
-import { useDocumentTheme } from '../ui/appearance/useDocumentTheme'
-import type { Theme } from '../ui/appearance/variables'
+import { getMeta, setMeta } from '../storage/database/meta'
+import { useDocumentTheme } from './appearance/useDocumentTheme'
+import type { Theme } from './appearance/variables'
 
 const KEY = 'app:theme'
 

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import type { usePermissions } from '../auth/permissions'
 import type { SessionUser } from '../auth/types'
-import type { PageIconName } from '../ui/pageIcons/glyphs'
+import type { PageIconName } from '../ui/page/icons/glyphs'
 
 /** What the header says while a page shows something inside itself, such as the account of one customer. */
 export interface Heading {

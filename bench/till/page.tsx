@@ -6,9 +6,9 @@ import { savePosDraft } from '../../app/data/cartDraft'
 import { openRegister } from '../../app/data/registers/openRegister'
 import { applyDevicePerfClasses } from '../../app/foundation/performance'
 import { lsUnderscore } from '../../app/foundation/slot'
-import { bulkUpsert } from '../../app/storage/bulk'
-import { makePk } from '../../app/storage/schema'
-import { setScopeSource } from '../../app/storage/scope'
+import { bulkUpsert } from '../../app/storage/database/bulk'
+import { makePk } from '../../app/storage/database/schema'
+import { setScopeSource } from '../../app/storage/database/scope'
 import { PosPage } from '../../app/till/screen/PosPage'
 
 // The till as an owner has it before him, with as many products and lines as the address asks for.

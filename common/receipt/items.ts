@@ -1,7 +1,7 @@
 import { readCents, toCents, toRupees } from '../money'
-import { readNumber } from '../numbers'
 import { isCharge, isExchangeReturn, isQuickItem, isRefundLine } from '../sale/lineKinds'
 import type { StoredSaleLine } from '../sale/records'
+import { readNumber } from '../text/numbers'
 import type { ReceiptItem } from './receiptPayload'
 
 const textOf = (value: unknown) => String(value ?? '').trim()

@@ -1,8 +1,8 @@
 import { readCents, sumOf, toRupees } from '../money'
-import { readNumber } from '../numbers'
 import { readPaymentSplit } from '../sale/classification'
 import type { StoredSale } from '../sale/records'
-import { readStoredJson } from '../storedJson'
+import { readNumber } from '../text/numbers'
+import { readStoredJson } from '../text/storedJson'
 
 /** What one method paid, as the receipt lists it. */
 export interface PaymentRow {

@@ -1,4 +1,4 @@
-import { readNumber } from '../numbers'
+import { readNumber } from '../text/numbers'
 import { type PaperWidth, toPaperWidth } from './paper'
 
 /** A logo for thermal printing: one bit a dot, rows from the top, the highest bit of a byte at its left. */

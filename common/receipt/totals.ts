@@ -1,7 +1,7 @@
 import { readCents, sumOf, toCents, toRupees } from '../money'
-import { readNumber } from '../numbers'
 import { isRefundSale } from '../sale/classification'
 import type { StoredSale } from '../sale/records'
+import { readNumber } from '../text/numbers'
 import type { ReceiptItem } from './receiptPayload'
 
 /**

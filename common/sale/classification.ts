@@ -1,7 +1,7 @@
-import { plainText } from '../cleanText'
 import { toCents, toRupees } from '../money'
-import { readNumber } from '../numbers'
-import { readStoredJson } from '../storedJson'
+import { plainText } from '../text/cleanText'
+import { readNumber } from '../text/numbers'
+import { readStoredJson } from '../text/storedJson'
 import type { StoredSale } from './records'
 
 /**

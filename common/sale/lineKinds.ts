@@ -1,4 +1,4 @@
-import { isServerId } from '../ids'
+import { isServerId } from '../records/ids'
 
 /** Any line, as a form, a payload or a store holds it. */
 interface Line {

@@ -1,6 +1,6 @@
-import { isServerId } from '../ids'
 import { readCents, toCents, toRupees } from '../money'
-import { readNumber } from '../numbers'
+import { isServerId } from '../records/ids'
+import { readNumber } from '../text/numbers'
 import { isCharge, isExchangeReturn, isQuickItem, isRefundLine } from './lineKinds'
 import type { NewSaleLineRecord, NewSaleRecord, SalePayloadItem, SaleSyncItem } from './records'
 

@@ -1,6 +1,6 @@
-import { isServerId } from '../ids'
 import { readCents, sumOf, toRupees } from '../money'
-import { readNumber } from '../numbers'
+import { isServerId } from '../records/ids'
+import { readNumber } from '../text/numbers'
 import { isExchangeReturn, shouldHoldSaleSync } from './lineKinds'
 import { type CostedLine, profitCents, toLineRecord, toSyncItem } from './lines'
 import { clampSaleAmounts } from './moneyLimit'

@@ -1,6 +1,6 @@
-import { isServerId } from '../ids'
-import { readNumber } from '../numbers'
-import { getApiDateTimeMs } from '../time'
+import { isServerId } from '../records/ids'
+import { readNumber } from '../text/numbers'
+import { getApiDateTimeMs } from '../time/time'
 import {
   isCashPaymentMethod,
   isNegativeRefundSale,

@@ -1,6 +1,6 @@
 import { readCents, toRupees } from '../money'
-import { readNumber } from '../numbers'
-import { readStoredList } from '../storedJson'
+import { readNumber } from '../text/numbers'
+import { readStoredList } from '../text/storedJson'
 import type { VoucherSale } from './records'
 
 type Fields = Record<string, unknown>

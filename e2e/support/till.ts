@@ -55,7 +55,7 @@ export async function useService<Result>(
   )
 }
 
-const TILL = { file: 'app/data/journeys.ts', name: 'journeyServices' }
+const TILL = { file: 'e2e/inPage/till.ts', name: 'journeyServices' }
 
 /** Uses the till of a window as its screens will, through the shop's data services. */
 const use = <Result>(page: Page, service: Service, ...given: unknown[]) =>

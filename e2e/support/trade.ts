@@ -34,7 +34,7 @@ export class Truth {
   readonly bills = new Map<string, { branch: string; lines: Lines; editor?: Worker }>()
 }
 
-const TRADE = { file: 'app/sync/journeys.ts', name: 'tradeServices' }
+const TRADE = { file: 'e2e/inPage/trade.ts', name: 'tradeServices' }
 
 /** Somebody at a device who sells, receives goods and corrects, whatever happens to the device meanwhile. */
 export class Worker {

@@ -1,7 +1,7 @@
 import { randomInt } from 'node:crypto'
 import type { Queries } from '../database/database'
-import type { Ground } from '../ground'
-import { Refusal } from '../refusal'
+import type { Ground } from '../http/ground'
+import { Refusal } from '../http/refusal'
 import { hashSecret, matchesSecret } from './passwords'
 
 /** A code for one purpose opens nothing else. */

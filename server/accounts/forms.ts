@@ -1,6 +1,6 @@
 import { isDeepStrictEqual } from 'node:util'
 import { z } from 'zod'
-import { stripControlChars } from '../../common/cleanText'
+import { stripControlChars } from '../../common/text/cleanText'
 
 /**
  * Fields of forms. Their messages are whole sentences, which go to the screen as they stand; `name` begins them:

@@ -1,6 +1,6 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
-import type { Ground } from '../ground'
-import { Refusal } from '../refusal'
+import type { Ground } from '../http/ground'
+import { Refusal } from '../http/refusal'
 import { findSession, type Session } from './sessions'
 
 declare module 'fastify' {

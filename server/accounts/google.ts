@@ -1,6 +1,6 @@
 import { createRemoteJWKSet, errors, jwtVerify } from 'jose'
 import type { Config } from '../config'
-import { Refusal } from '../refusal'
+import { Refusal } from '../http/refusal'
 
 /** Who somebody is, as the identity provider swears to it. */
 export interface Identity {

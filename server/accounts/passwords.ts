@@ -1,6 +1,6 @@
 import { compare, hash } from 'bcryptjs'
 import type { Queries } from '../database/database'
-import { Refusal } from '../refusal'
+import { Refusal } from '../http/refusal'
 
 const COST = 10
 const MAX_MISSES = 10

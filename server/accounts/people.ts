@@ -1,9 +1,9 @@
-import type { Grants, Membership, Role, User } from '../../common/kinds'
-import { isFullRole, newStaffGrants } from '../../common/permissions'
+import type { Grants, Membership, Role, User } from '../../common/records/kinds'
+import { isFullRole, newStaffGrants } from '../../common/staff/permissions'
 import { type Database, isTaken, type Queries } from '../database/database'
+import { Refusal } from '../http/refusal'
 import { findRecord, listRecords, type RecordRow, toRecord } from '../records/read'
 import { type RecordWriter, writeRecords } from '../records/write'
-import { Refusal } from '../refusal'
 
 /** A row of the table `people`. */
 export interface Person {

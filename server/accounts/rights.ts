@@ -1,14 +1,14 @@
-import type { Grants } from '../../common/kinds'
+import type { Grants } from '../../common/records/kinds'
 import {
   type Action,
   hasBranchAccess,
   hasPermission,
   isFullRole,
   type Module,
-} from '../../common/permissions'
+} from '../../common/staff/permissions'
 import type { Queries } from '../database/database'
+import { Refusal } from '../http/refusal'
 import { type RecordRow, toRecord } from '../records/read'
-import { Refusal } from '../refusal'
 import { PLATFORM_OWNER, type Place } from './scope'
 import type { Session } from './sessions'
 

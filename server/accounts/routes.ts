@@ -1,5 +1,5 @@
 import type { FastifyInstance } from 'fastify'
-import type { Ground } from '../ground'
+import type { Ground } from '../http/ground'
 import { branchRoutes } from './branchRoutes'
 import { businessRoutes } from './businessRoutes'
 import { googleRoutes } from './googleRoutes'

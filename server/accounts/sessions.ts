@@ -1,9 +1,9 @@
 import { createHash, randomBytes } from 'node:crypto'
-import type { Membership, Role } from '../../common/kinds'
-import { hasBranchAccess } from '../../common/permissions'
+import type { Membership, Role } from '../../common/records/kinds'
+import { hasBranchAccess } from '../../common/staff/permissions'
 import type { Queries } from '../database/database'
-import type { Ground } from '../ground'
-import { Refusal } from '../refusal'
+import type { Ground } from '../http/ground'
+import { Refusal } from '../http/refusal'
 import type { Person } from './people'
 import { chooseBranch, chooseScope, isPlatformOwner, PLATFORM_OWNER, type Place, type Scope } from './scope'
 

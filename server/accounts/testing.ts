@@ -1,5 +1,5 @@
 import type { InjectOptions } from 'fastify'
-import type { Role } from '../../common/kinds'
+import type { Role } from '../../common/records/kinds'
 import { writeRecords } from '../records/write'
 import { type TestServer, unique } from '../testing'
 import { createPerson, joinBusiness, lockPerson, type Person } from './people'

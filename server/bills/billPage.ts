@@ -1,5 +1,3 @@
-import type { Branch, Business } from '../../common/kinds'
-import { internationalPhone } from '../../common/phone'
 import { formatCurrency, formatDeduction, formatReceiptAmount } from '../../common/receipt/amounts'
 import { paymentFigures, sumRows } from '../../common/receipt/figures'
 import type { ReceiptItem } from '../../common/receipt/receiptPayload'
@@ -9,8 +7,10 @@ import {
   readTemplate,
 } from '../../common/receipt/receiptSettings'
 import { toReceipt } from '../../common/receipt/toReceipt'
-import { isSocialLink, SOCIAL_LINKS, type SocialLink } from '../../common/socialLinks'
-import { type Html, html } from '../html'
+import type { Branch, Business } from '../../common/records/kinds'
+import { internationalPhone } from '../../common/text/phone'
+import { isSocialLink, SOCIAL_LINKS, type SocialLink } from '../../common/text/socialLinks'
+import { type Html, html } from '../http/html'
 import type { Bill } from './findBill'
 import { PAGE_STYLE } from './pageStyle'
 

@@ -1,6 +1,6 @@
-import { stripControlChars } from '../../common/cleanText'
-import type { ShopRecord } from '../../common/kinds'
+import type { ShopRecord } from '../../common/records/kinds'
 import { normalizeSaleNumberKey } from '../../common/sale/saleNumber'
+import { stripControlChars } from '../../common/text/cleanText'
 import type { Queries } from '../database/database'
 import { type RecordRow, toRecord } from '../records/read'
 

@@ -1,4 +1,4 @@
-import { html } from '../html'
+import { html } from '../http/html'
 
 /** The look's colours and shapes, as the application has them, in the customer's own theme and black on paper. */
 export const PAGE_STYLE = html`<style>

@@ -1,4 +1,4 @@
-import type { ShopRecord } from '../../common/kinds'
+import type { ShopRecord } from '../../common/records/kinds'
 import type { Bill } from './findBill'
 
 const OF_ANY = [

@@ -6,7 +6,10 @@ const files = import.meta.glob<string>('./migrations/*.sql', {
   eager: true,
 })
 
-/** `migrations/001-logs.sql` → its number and text. A migration that has run anywhere is never edited again. */
+/**
+ * `migrations/001-logs.sql` → its name and text. Each runs once, by its whole name, so that two may have one number. A
+ * migration that has run anywhere is never edited again.
+ */
 const migrations = Object.entries(files)
   .map(([path, sql]) => ({ name: path.replace(/^.*\/|\.sql$/g, ''), sql }))
   .sort((a, b) => a.name.localeCompare(b.name, 'en'))

@@ -1,20 +1,20 @@
 import type { FastifyInstance } from 'fastify'
 import { z } from 'zod'
+import type { ShopRecord } from '../../common/records/kinds'
 import {
   employeeHasPosAction,
   getEmployeeDisplayName,
   isActiveEmployee,
   isGranted,
   isPosCashierEmployee,
-} from '../../common/employees'
-import type { ShopRecord } from '../../common/kinds'
+} from '../../common/staff/employees'
 import { requireSession } from '../accounts/gate'
 import { matchesSecret } from '../accounts/passwords'
 import { requireMember } from '../accounts/rights'
 import type { Queries } from '../database/database'
-import type { Ground } from '../ground'
+import type { Ground } from '../http/ground'
+import { Refusal } from '../http/refusal'
 import { findRecord } from '../records/read'
-import { Refusal } from '../refusal'
 import { askedPlace } from '../sync/reads'
 
 const MAX_MISSES = 10

@@ -1,9 +1,9 @@
 import type { FastifyInstance } from 'fastify'
 import { z } from 'zod'
 import { askedBy } from '../accounts/gate'
-import { limitAddresses } from '../addressLimit'
-import type { Ground } from '../ground'
-import { Refusal } from '../refusal'
+import { limitAddresses } from '../http/addressLimit'
+import type { Ground } from '../http/ground'
+import { Refusal } from '../http/refusal'
 
 /** A whole shop comes from one address, and a device that was offline brings many entries at once. */
 const MAX_ENTRIES_PER_MINUTE = 600

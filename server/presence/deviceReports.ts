@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { redact } from '../../common/redact'
+import { redact } from '../../common/text/redact'
 import type { Queries } from '../database/database'
 
 /** Half a report is better than none: what cannot be read is left out. */

@@ -7,7 +7,7 @@ import {
   type Message,
 } from '../accounts/deviceSockets'
 import type { Database } from '../database/database'
-import type { Ground } from '../ground'
+import type { Ground } from '../http/ground'
 import { type DeviceReport, heartbeatMessage, printerMessage, storeReport } from './deviceReports'
 import { deliverNotices, sendNotice } from './notices'
 import { continueVisit, endVisit, isOnline, startVisit } from './visits'

@@ -1,4 +1,4 @@
-import { operatingSystemOf } from '../../common/operatingSystem'
+import { operatingSystemOf } from '../../common/text/operatingSystem'
 import type { DeviceSocket } from '../accounts/deviceSockets'
 import type { Scope } from '../accounts/scope'
 import type { Queries } from '../database/database'

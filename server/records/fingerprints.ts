@@ -1,5 +1,5 @@
-import { comparedLine, isIntegrityTable } from '../../common/fingerprints'
-import type { Kind, RecordBase, ShopRecord } from '../../common/kinds'
+import { comparedLine, isIntegrityTable } from '../../common/records/fingerprints'
+import type { Kind, RecordBase, ShopRecord } from '../../common/records/kinds'
 
 /** The line by which devices compare this record with their copy; null when it is not compared. */
 export function comparedLineOf(kind: Kind, record: RecordBase): string | null {

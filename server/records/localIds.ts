@@ -1,5 +1,5 @@
-import { isServerId } from '../../common/ids'
-import { KINDS, type Kind, localIdField, type ShopRecord } from '../../common/kinds'
+import { isServerId } from '../../common/records/ids'
+import { KINDS, type Kind, localIdField, type ShopRecord } from '../../common/records/kinds'
 import type { Queries } from '../database/database'
 import { type RecordRow, tableOf, toRecord } from './read'
 import type { RecordWriter } from './write'

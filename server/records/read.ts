@@ -1,4 +1,4 @@
-import { KINDS, type Kind, type KindRecords, type RecordBase } from '../../common/kinds'
+import { KINDS, type Kind, type KindRecords, type RecordBase } from '../../common/records/kinds'
 import type { Queries } from '../database/database'
 
 /** A row of the table `records`. */

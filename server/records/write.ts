@@ -1,4 +1,10 @@
-import { KINDS, type Kind, type KindRecords, type RecordBase, type ShopRecord } from '../../common/kinds'
+import {
+  KINDS,
+  type Kind,
+  type KindRecords,
+  type RecordBase,
+  type ShopRecord,
+} from '../../common/records/kinds'
 import type { Database, Queries } from '../database/database'
 import { comparedLineOf } from './fingerprints'
 import { findRecord, type RecordRow, tableOf, toRecord } from './read'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { summarizeRegister } from '../../common/registerSummary'
+import { summarizeRegister } from '../../common/register/registerSummary'
 import { hire } from '../accounts/testing'
 import { pushingShop, sale } from '../sync/push/testing'
 

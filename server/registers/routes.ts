@@ -1,15 +1,15 @@
 import type { FastifyInstance } from 'fastify'
 import { z } from 'zod'
-import type { ShopRecord } from '../../common/kinds'
 import { readCents, toRupees } from '../../common/money'
+import type { ShopRecord } from '../../common/records/kinds'
 import { idParams } from '../accounts/forms'
 import { requireSession } from '../accounts/gate'
 import { requireMember, requireRight } from '../accounts/rights'
-import type { Ground } from '../ground'
+import type { Ground } from '../http/ground'
+import { Refusal } from '../http/refusal'
 import { isClosed } from '../records/effects/registers'
 import { findRecord, type RecordRow, toRecord } from '../records/read'
 import { writeRecords } from '../records/write'
-import { Refusal } from '../refusal'
 import { askedPlace } from '../sync/reads'
 
 const countForm = z.object({

@@ -1,5 +1,5 @@
 import type { FastifyInstance } from 'fastify'
-import type { Ground } from '../ground'
+import type { Ground } from '../http/ground'
 import { readVersion, SOURCE_HASH } from './release'
 
 const SHOWN = 20

@@ -1,7 +1,7 @@
 import type { FastifyInstance } from 'fastify'
 import { requireSession } from '../accounts/gate'
-import type { Ground } from '../ground'
-import { Refusal } from '../refusal'
+import type { Ground } from '../http/ground'
+import { Refusal } from '../http/refusal'
 import { listSalesBranches, sumToday } from './today'
 
 /** What the shops have sold today. */

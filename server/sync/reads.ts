@@ -1,9 +1,9 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import { z } from 'zod'
 import { requireSession } from '../accounts/gate'
-import type { Ground } from '../ground'
+import type { Ground } from '../http/ground'
+import { Refusal } from '../http/refusal'
 import { RECORD_JSON } from '../records/read'
-import { Refusal } from '../refusal'
 import { changeRow } from './stream/batch'
 import { findPosition, inBranch, type Place, positionText, readChanges } from './stream/changes'
 

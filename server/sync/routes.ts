@@ -1,5 +1,5 @@
 import type { FastifyInstance } from 'fastify'
-import type { Ground } from '../ground'
+import type { Ground } from '../http/ground'
 import { integrityRoutes } from './integrity/routes'
 import { pushRoutes } from './push/routes'
 import { readRoutes } from './reads'

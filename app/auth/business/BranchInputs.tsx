@@ -1,4 +1,4 @@
-import { TextField } from '../../ui/TextField'
+import { TextField } from '../../ui/form/TextField'
 import { type ContactFields, ContactInputs } from './ContactInputs'
 
 export type BranchFields = ContactFields & { branch_name: string }

@@ -1,7 +1,7 @@
-import { Button } from '../../ui/Button'
-import { Card } from '../../ui/Card'
-import { Icon } from '../../ui/Icon'
-import { building } from '../../ui/icons'
+import { Button } from '../../ui/controls/Button'
+import { Card } from '../../ui/controls/Card'
+import { Icon } from '../../ui/controls/Icon'
+import { building } from '../../ui/controls/icons'
 import { Message } from '../screens/Message'
 import type { Business } from '../types'
 

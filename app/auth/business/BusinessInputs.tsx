@@ -1,6 +1,6 @@
-import { SUPPORTED_COUNTRIES, SUPPORTED_TIME_ZONES, timeZoneForCountry } from '../../../common/countries'
-import { Select } from '../../ui/Select'
-import { TextField } from '../../ui/TextField'
+import { SUPPORTED_COUNTRIES, SUPPORTED_TIME_ZONES, timeZoneForCountry } from '../../../common/time/countries'
+import { Select } from '../../ui/controls/Select'
+import { TextField } from '../../ui/form/TextField'
 import { type ContactFields, ContactInputs } from './ContactInputs'
 
 export type BusinessFields = ContactFields &

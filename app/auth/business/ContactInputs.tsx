@@ -1,4 +1,4 @@
-import { TextField, type TextFieldProps } from '../../ui/TextField'
+import { TextField, type TextFieldProps } from '../../ui/form/TextField'
 
 export type ContactFields = Record<'email' | 'phone' | 'address' | 'city' | 'state', string>
 

@@ -1,4 +1,4 @@
-import { isSocialLink, SOCIAL_LINKS, type SocialLink } from '../../../common/socialLinks'
+import { isSocialLink, SOCIAL_LINKS, type SocialLink } from '../../../common/text/socialLinks'
 import type { Branch } from '../types'
 import type { BranchFields } from './BranchInputs'
 

@@ -1,7 +1,7 @@
-import { isFullRole } from '../../../common/permissions'
-import { bulkUpsert } from '../../storage/bulk'
-import { getById } from '../../storage/queries'
-import { makePk, type TableRow } from '../../storage/schema'
+import { isFullRole } from '../../../common/staff/permissions'
+import { bulkUpsert } from '../../storage/database/bulk'
+import { makePk, type TableRow } from '../../storage/database/schema'
+import { getById } from '../../storage/reads/queries'
 import { toRow } from '../businessRecords'
 import type { InvitedUser } from '../types'
 

@@ -1,6 +1,6 @@
-import { Button } from '../../ui/Button'
-import { RenderWindow } from '../../ui/RenderWindow'
-import { State } from '../../ui/State'
+import { Button } from '../../ui/controls/Button'
+import { State } from '../../ui/controls/State'
+import { RenderWindow } from '../../ui/lists/RenderWindow'
 import { formatPresenceTime, PersonRow, rowsAtOnce, Section } from './parts'
 import type { PresenceDevice } from './sessions'
 

@@ -1,5 +1,5 @@
-import { RenderWindow } from '../../ui/RenderWindow'
-import { State } from '../../ui/State'
+import { State } from '../../ui/controls/State'
+import { RenderWindow } from '../../ui/lists/RenderWindow'
 import { formatPresenceTime, PersonRow, rowsAtOnce, Section } from './parts'
 import type { OnlineSession } from './sessions'
 

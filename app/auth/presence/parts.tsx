@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { formatApiDateTime } from '../../../common/dateDisplay'
+import { formatApiDateTime } from '../../../common/time/dateDisplay'
 import { isLowEndDevice } from '../../foundation/performance'
 import type { OnlineSession } from './sessions'
 

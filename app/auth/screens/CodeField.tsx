@@ -1,4 +1,4 @@
-import { TextField, type TextFieldProps } from '../../ui/TextField'
+import { TextField, type TextFieldProps } from '../../ui/form/TextField'
 
 export const isCode = (code: string) => /^\d{6}$/.test(code)
 

@@ -1,6 +1,6 @@
 import { useState } from 'react'
-import { detectLocaleDefaults } from '../../../common/countries'
-import { setCachedBusinessTimeZone } from '../../../common/time'
+import { detectLocaleDefaults } from '../../../common/time/countries'
+import { setCachedBusinessTimeZone } from '../../../common/time/time'
 import { classes } from '../../ui/classes'
 import { authService } from '../authService'
 import { type BranchFields, BranchInputs } from '../business/BranchInputs'

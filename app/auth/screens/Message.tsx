@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
 import { classes } from '../../ui/classes'
-import { IconButton } from '../../ui/IconButton'
-import { close } from '../../ui/icons'
+import { IconButton } from '../../ui/controls/IconButton'
+import { close } from '../../ui/controls/icons'
 
 interface MessageProps {
   isFault?: boolean

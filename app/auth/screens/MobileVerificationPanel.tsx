@@ -1,6 +1,6 @@
 import type { FormEvent } from 'react'
-import { Button } from '../../ui/Button'
-import { TextField } from '../../ui/TextField'
+import { Button } from '../../ui/controls/Button'
+import { TextField } from '../../ui/form/TextField'
 import { verifyGoogleMobile } from '../google'
 import type { Session } from '../types'
 import { CodeField } from './CodeField'

@@ -1,6 +1,6 @@
 import type { FormEvent, ReactNode } from 'react'
-import { Button } from '../../ui/Button'
-import { Spinner } from '../../ui/Spinner'
+import { Button } from '../../ui/controls/Button'
+import { Spinner } from '../../ui/controls/Spinner'
 
 interface SetupStepProps {
   title: string

@@ -1,6 +1,6 @@
-import { Icon } from '../../ui/Icon'
-import { IconButton } from '../../ui/IconButton'
-import { cheque, gear, pin, screen, settings } from '../../ui/icons'
+import { Icon } from '../../ui/controls/Icon'
+import { IconButton } from '../../ui/controls/IconButton'
+import { cheque, gear, pin, screen, settings } from '../../ui/controls/icons'
 
 /** What works without signing in. Each tool is offered where the host can open it. */
 export interface SignInToolActions {

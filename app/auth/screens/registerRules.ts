@@ -1,4 +1,4 @@
-import { isMobileNumber } from '../../../common/phone'
+import { isMobileNumber } from '../../../common/text/phone'
 import { isCode } from './CodeField'
 import { SAMPLE_NUMBER } from './useMobileCode'
 

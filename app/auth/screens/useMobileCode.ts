@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { isMobileNumber } from '../../../common/phone'
+import { isMobileNumber } from '../../../common/text/phone'
 import { requestRegistrationOtp } from '../accountRequests'
 import { isCode } from './CodeField'
 import type { useTask } from './useTask'

@@ -1,6 +1,6 @@
-import { readNumber } from '../../../common/numbers'
 import { Refusal } from '../../../common/refusal'
-import type { TableRow } from '../../storage/schema'
+import { readNumber } from '../../../common/text/numbers'
+import type { TableRow } from '../../storage/database/schema'
 
 /** Money that moved between accounts, suppliers and customers. */
 export interface LedgerTransaction extends TableRow {

@@ -1,13 +1,18 @@
-import { newLocalId } from '../../../common/ids'
-import { readNumber } from '../../../common/numbers'
+import { newLocalId } from '../../../common/records/ids'
 import { Refusal } from '../../../common/refusal'
-import { nowIsoUtc } from '../../../common/time'
+import { readNumber } from '../../../common/text/numbers'
+import { nowIsoUtc } from '../../../common/time/time'
 import { getCurrentUserContext, type UserContext } from '../../auth/scope'
 import { emitAppEvent } from '../../foundation/events'
 import { commitLedgerChanges } from '../../storage/commits/ledger'
-import { serverIdOf, stripStoreFields } from '../../storage/records'
-import { makePk, type TableRow } from '../../storage/schema'
-import { type EntityReference, listRowsOfSupplier, listShopRows, readShopRowsByIds } from '../shopRows'
+import { serverIdOf, stripStoreFields } from '../../storage/database/records'
+import { makePk, type TableRow } from '../../storage/database/schema'
+import {
+  type EntityReference,
+  listRowsOfSupplier,
+  listShopRows,
+  readShopRowsByIds,
+} from '../records/shopRows'
 import {
   clearChequePrintFieldsForCustomerIncome,
   clearingOf,

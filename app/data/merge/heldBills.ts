@@ -1,5 +1,5 @@
-import { plainText } from '../../../common/cleanText'
-import { isRecord } from '../../storage/payloadTimes'
+import { plainText } from '../../../common/text/cleanText'
+import { isRecord } from '../../storage/outbox/payloadTimes'
 import { overlay, type Row, type Waiting } from './overlay'
 
 const isEmpty = (value: unknown) => value === null || value === undefined || value === ''

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { OutboxEntry } from '../../storage/schema'
+import type { OutboxEntry } from '../../storage/database/schema'
 import { mergeRecord } from './merge'
 import { NOTHING_WAITS } from './overlay'
 import { normalizeRegisterSessionStatus } from './registerSessions'

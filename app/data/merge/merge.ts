@@ -1,4 +1,4 @@
-import type { Kind } from '../../../common/kinds'
+import type { Kind } from '../../../common/records/kinds'
 import { mergeHeldBill } from './heldBills'
 import { overlay, type Row, type Waiting } from './overlay'
 import { mergeProduct } from './products'

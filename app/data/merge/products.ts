@@ -1,6 +1,6 @@
-import { isBlank } from '../../../common/cleanText'
-import { readNumber } from '../../../common/numbers'
-import { moveStock } from '../../../common/stock'
+import { moveStock } from '../../../common/products/stock'
+import { isBlank } from '../../../common/text/cleanText'
+import { readNumber } from '../../../common/text/numbers'
 
 type Row = Readonly<Record<string, unknown>>
 

@@ -1,6 +1,6 @@
-import { mergeCashEntries } from '../../../common/registerCash'
-import { firstRegisterNumber } from '../../../common/registers'
-import { nowIsoUtc } from '../../../common/time'
+import { mergeCashEntries } from '../../../common/register/registerCash'
+import { firstRegisterNumber } from '../../../common/register/registers'
+import { nowIsoUtc } from '../../../common/time/time'
 import { overlay, type Row, type Waiting } from './overlay'
 
 interface RegisterSession {

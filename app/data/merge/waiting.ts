@@ -1,9 +1,9 @@
-import { isServerId } from '../../../common/ids'
-import { kindNamed } from '../../../common/kinds'
-import { readNumber } from '../../../common/numbers'
-import { moveStock, soldPerProduct } from '../../../common/stock'
-import { isRecord } from '../../storage/payloadTimes'
-import type { OutboxEntry } from '../../storage/schema'
+import { moveStock, soldPerProduct } from '../../../common/products/stock'
+import { isServerId } from '../../../common/records/ids'
+import { kindNamed } from '../../../common/records/kinds'
+import { readNumber } from '../../../common/text/numbers'
+import type { OutboxEntry } from '../../storage/database/schema'
+import { isRecord } from '../../storage/outbox/payloadTimes'
 import type { Row, Waiting } from './overlay'
 
 /** They say which record a change is about and when it was made, and are no change themselves. */

@@ -1,7 +1,7 @@
 import { Refusal } from '../../../common/refusal'
 import { getCurrentUserContext, type UserContext } from '../../auth/scope'
-import { getMeta } from '../../storage/meta'
-import { getLatestStockInDates } from '../../storage/pages'
+import { getMeta } from '../../storage/database/meta'
+import { getLatestStockInDates } from '../../storage/reads/pages'
 import { isSameScope } from '../tillScope'
 import { isActiveProduct, type Product } from './product'
 import {

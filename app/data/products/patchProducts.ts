@@ -1,4 +1,4 @@
-import { readNumber } from '../../../common/numbers'
+import { readNumber } from '../../../common/text/numbers'
 import { isActiveProduct, type Product, type ProductPatch, productIds } from './product'
 
 /** The products of one branch, each to be found by any of its ids. */

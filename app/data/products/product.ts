@@ -1,5 +1,5 @@
-import { getApiDateTimeMs } from '../../../common/time'
-import type { TableRow } from '../../storage/schema'
+import { getApiDateTimeMs } from '../../../common/time/time'
+import type { TableRow } from '../../storage/database/schema'
 
 /** A product as screens get it: the stored record without the fields that only storage needs. */
 export interface Product {

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { setMeta } from '../../storage/meta'
+import { setMeta } from '../../storage/database/meta'
 import { withoutOfflineDB } from '../../storage/testing'
 import * as catalogue from './catalogue'
 import {

@@ -1,6 +1,6 @@
-import type { TableRow } from '../../storage/schema'
-import { queueRecordEdit } from '../../storage/unsyncedEdits'
-import type { WriteTransaction } from '../../storage/writeTogether'
+import type { TableRow } from '../../storage/database/schema'
+import type { WriteTransaction } from '../../storage/database/writeTogether'
+import { queueRecordEdit } from '../../storage/outbox/unsyncedEdits'
 import { productIds } from './product'
 
 /**

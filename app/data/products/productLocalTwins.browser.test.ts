@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { contents, fill } from '../../storage/commits/testing'
-import type { TableRow } from '../../storage/schema'
+import type { TableRow } from '../../storage/database/schema'
+import { writeTogether } from '../../storage/database/writeTogether'
 import { withoutOfflineDB } from '../../storage/testing'
-import { writeTogether } from '../../storage/writeTogether'
 import {
   collapseProductLocalTwins,
   dedupeInitialStockMovementsForDisplay,

@@ -1,9 +1,13 @@
-import { plainText } from '../../../common/cleanText'
-import { readNumber } from '../../../common/numbers'
-import { isLocalOnlyProduct, productIdentity, productServerIdText } from '../../../common/productTwins'
-import { startingWith } from '../../storage/queries'
-import type { TableRow } from '../../storage/schema'
-import { type WriteTransaction, writeTogether } from '../../storage/writeTogether'
+import {
+  isLocalOnlyProduct,
+  productIdentity,
+  productServerIdText,
+} from '../../../common/products/productTwins'
+import { plainText } from '../../../common/text/cleanText'
+import { readNumber } from '../../../common/text/numbers'
+import type { TableRow } from '../../storage/database/schema'
+import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
+import { startingWith } from '../../storage/reads/queries'
 import { productIds } from './product'
 import { readMovements } from './productDeletion'
 

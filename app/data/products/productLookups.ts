@@ -1,8 +1,8 @@
-import { isServerId } from '../../../common/ids'
+import { isServerId } from '../../../common/records/ids'
 import { getCurrentUserContext } from '../../auth/scope'
-import { getAllByIndex, getAllByIndexBatch, getById } from '../../storage/queries'
-import { makePk, type TableRow } from '../../storage/schema'
-import type { WriteTransaction } from '../../storage/writeTogether'
+import { makePk, type TableRow } from '../../storage/database/schema'
+import type { WriteTransaction } from '../../storage/database/writeTogether'
+import { getAllByIndex, getAllByIndexBatch, getById } from '../../storage/reads/queries'
 import { belongsToScope } from '../tillScope'
 import { isActiveProduct, type Product, toProduct } from './product'
 

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { contents, expectAllOrNothing } from '../../storage/commits/testing'
-import { markOutboxSendAttempt } from '../../storage/outbox'
+import { markOutboxSendAttempt } from '../../storage/outbox/outbox'
 import { withoutOfflineDB } from '../../storage/testing'
 import * as catalogue from './catalogue'
 import { bulkImportProductsDirect, clearProductsForBranch } from './productBulk'

@@ -1,6 +1,6 @@
-import { getApiDateTimeMs } from '../../../common/time'
-import { getReceiptStockSnapshotAt } from '../../storage/receipts'
-import type { TableRow } from '../../storage/schema'
+import { getApiDateTimeMs } from '../../../common/time/time'
+import type { TableRow } from '../../storage/database/schema'
+import { getReceiptStockSnapshotAt } from '../../storage/upkeep/receipts'
 
 /** A time further ahead comes from a clock that is wrong, and would keep every later news of the stock out. */
 const MOST_AHEAD_MS = 300_000

@@ -1,8 +1,8 @@
 import { vi } from 'vitest'
 import { authService } from '../../auth/authService'
 import { person } from '../../auth/testing'
-import { bulkUpsert } from '../../storage/bulk'
-import { makePk, type TableRow } from '../../storage/schema'
+import { bulkUpsert } from '../../storage/database/bulk'
+import { makePk, type TableRow } from '../../storage/database/schema'
 
 export const shop = { business_id: 1, branch_id: 2 }
 

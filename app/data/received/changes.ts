@@ -1,6 +1,6 @@
-import { isBlank } from '../../../common/cleanText'
-import { isServerId } from '../../../common/ids'
-import { syncTimestampToIdbUpdatedAt } from '../../../common/time'
+import { isServerId } from '../../../common/records/ids'
+import { isBlank } from '../../../common/text/cleanText'
+import { syncTimestampToIdbUpdatedAt } from '../../../common/time/time'
 
 /** Another till relayed the record before the server gave it an id. */
 export function isProvisionalId(id: unknown, data?: Record<string, unknown> | null): boolean {

@@ -1,5 +1,5 @@
-import { readNumber } from '../../../common/numbers'
-import { isBusinessWideTable } from '../../../common/tableNames'
+import { isBusinessWideTable } from '../../../common/records/tableNames'
+import { readNumber } from '../../../common/text/numbers'
 import { branchScopeId, type UserContext } from '../../auth/scope'
 
 interface ShopRow {

@@ -1,6 +1,6 @@
-import type { RegisterFigures } from '../../../common/registerSummary'
-import type { TableRow } from '../../storage/schema'
-import type { WriteTransaction } from '../../storage/writeTogether'
+import type { RegisterFigures } from '../../../common/register/registerSummary'
+import type { TableRow } from '../../storage/database/schema'
+import type { WriteTransaction } from '../../storage/database/writeTogether'
 
 export interface RegisterClose {
   register: TableRow

@@ -1,12 +1,12 @@
-import { kindNamed } from '../../../common/kinds'
+import { kindNamed } from '../../../common/records/kinds'
 import { getCurrentUserRole } from '../../auth/permissions'
 import { getCurrentUserContext, type UserContext } from '../../auth/scope'
 import { canUseRegisterOnThisDevice } from '../../foundation/device'
 import { onAppEvent } from '../../foundation/events'
 import { getGeneralSettings } from '../../foundation/generalSettings'
-import { getAllKeysByIndex, getByIds } from '../../storage/queries'
-import { getAllFromTablesByTable } from '../../storage/rows'
-import type { TableRow } from '../../storage/schema'
+import type { TableRow } from '../../storage/database/schema'
+import { getAllKeysByIndex, getByIds } from '../../storage/reads/queries'
+import { getAllFromTablesByTable } from '../../storage/reads/rows'
 import {
   getSelectedCashierId,
   getSelectedCashRegisterNumber,

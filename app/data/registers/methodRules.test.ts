@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { TableRow } from '../../storage/schema'
+import type { TableRow } from '../../storage/database/schema'
 import { listMethods } from './methodRules'
 
 const method = (method_code: string, fields: object = {}): TableRow => ({

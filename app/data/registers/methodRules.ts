@@ -1,6 +1,6 @@
-import { plainText } from '../../../common/cleanText'
-import { serverIdOf } from '../../storage/records'
-import type { TableRow } from '../../storage/schema'
+import { plainText } from '../../../common/text/cleanText'
+import { serverIdOf } from '../../storage/database/records'
+import type { TableRow } from '../../storage/database/schema'
 
 /** A way in which a sale of this branch can be paid. */
 export interface PaymentMethod {

@@ -1,14 +1,14 @@
-import type { Kind } from '../../../common/kinds'
+import type { Kind } from '../../../common/records/kinds'
+import { singularEntityName } from '../../../common/records/tableNames'
 import {
   type RegisterFigures,
   type RegisterRecords,
   summarizeRegister,
-} from '../../../common/registerSummary'
-import { singularEntityName } from '../../../common/tableNames'
-import { getApiDateTimeMs } from '../../../common/time'
-import { getAllByIndex } from '../../storage/queries'
-import type { TableRow } from '../../storage/schema'
-import type { WriteTransaction } from '../../storage/writeTogether'
+} from '../../../common/register/registerSummary'
+import { getApiDateTimeMs } from '../../../common/time/time'
+import type { TableRow } from '../../storage/database/schema'
+import type { WriteTransaction } from '../../storage/database/writeTogether'
+import { getAllByIndex } from '../../storage/reads/queries'
 import { saleRange } from '../sales/salesLists'
 import { newestSales } from '../sales/storedSales'
 import { getCurrentSession } from './currentSession'

@@ -1,5 +1,5 @@
 import { emitAppEvent } from '../../foundation/events'
-import type { TableRow } from '../../storage/schema'
+import type { TableRow } from '../../storage/database/schema'
 import { patchCachedProducts } from '../products/productCache'
 
 /** A bill has changed the stock of these products. */

@@ -1,7 +1,7 @@
 import type { StoredSale } from '../../../common/sale/records'
 import { getCurrentUserContext } from '../../auth/scope'
-import { findKeysByIndex, getByIds } from '../../storage/queries'
-import { idValueForms } from '../../storage/rows'
+import { findKeysByIndex, getByIds } from '../../storage/reads/queries'
+import { idValueForms } from '../../storage/reads/rows'
 import { isVisible, readByIndex, SALE_TABLES, type Shop } from './storedSales'
 
 const bareNumber = (number: unknown) =>

@@ -1,9 +1,9 @@
 import { isCharge, isExchangeReturn } from '../../../common/sale/lineKinds'
 import type { StoredSaleLine } from '../../../common/sale/records'
 import { emitAppEvent, onAppEvent } from '../../foundation/events'
-import { serverIdOf } from '../../storage/records'
-import type { TableRow } from '../../storage/schema'
-import { writeTogether } from '../../storage/writeTogether'
+import { serverIdOf } from '../../storage/database/records'
+import type { TableRow } from '../../storage/database/schema'
+import { writeTogether } from '../../storage/database/writeTogether'
 import { findSaleRowByAnyId } from './findSale'
 import { readLinesToChange } from './saleLines'
 

@@ -1,12 +1,12 @@
-import { exchangeLineIdentity } from '../../../common/exchangeLines'
-import { isServerId } from '../../../common/ids'
 import { readCents, sumOf } from '../../../common/money'
+import { isServerId } from '../../../common/records/ids'
+import { exchangeLineIdentity } from '../../../common/sale/exchangeLines'
 import { isCharge, isExchangeReturn, isRefundLine } from '../../../common/sale/lineKinds'
 import type { StoredSale, StoredSaleLine } from '../../../common/sale/records'
 import { normalizeSaleNumberKey } from '../../../common/sale/saleNumber'
-import { readStoredJson } from '../../../common/storedJson'
-import { getApiDateTimeMs } from '../../../common/time'
-import { serverIdOf } from '../../storage/records'
+import { readStoredJson } from '../../../common/text/storedJson'
+import { getApiDateTimeMs } from '../../../common/time/time'
+import { serverIdOf } from '../../storage/database/records'
 
 /**
  * The lines that a sale carries in its own record, or null. Where goods were exchanged they are taken only if they

@@ -2,7 +2,7 @@ import type { StoredSaleLine } from '../../../common/sale/records'
 import { authService } from '../../auth/authService'
 import { callServer } from '../../foundation/api'
 import { emitAppEvent } from '../../foundation/events'
-import { serverIdOf } from '../../storage/records'
+import { serverIdOf } from '../../storage/database/records'
 import { getSaleItemRowsForSale } from './saleLines'
 
 /** Further ids are left for another call. */

@@ -1,6 +1,6 @@
-import { recordBelongsToRegister } from '../../../common/registers'
+import { recordBelongsToRegister } from '../../../common/register/registers'
 import type { SaleRegisterSession, StoredSale } from '../../../common/sale/records'
-import { getApiDateTimeMs } from '../../../common/time'
+import { getApiDateTimeMs } from '../../../common/time/time'
 import { authService } from '../../auth/authService'
 import { getCurrentUserContext } from '../../auth/scope'
 import { dedupeMergeSaleItemRows, extractEmbeddedSaleItems } from './mergeSaleLines'

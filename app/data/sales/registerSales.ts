@@ -1,9 +1,9 @@
-import { recordBelongsToRegister } from '../../../common/registers'
+import { recordBelongsToRegister } from '../../../common/register/registers'
 import type { SaleRegisterSession, StoredSale } from '../../../common/sale/records'
-import { getApiDateTimeMs } from '../../../common/time'
+import { getApiDateTimeMs } from '../../../common/time/time'
 import { getCurrentUserContext } from '../../auth/scope'
-import { forEachByIndexRange, getByIds } from '../../storage/queries'
-import { serverIdOf, stripStoreFields } from '../../storage/records'
+import { serverIdOf, stripStoreFields } from '../../storage/database/records'
+import { forEachByIndexRange, getByIds } from '../../storage/reads/queries'
 import { rangeTimeMs, saleRange } from './salesLists'
 import { isVisible, newestSales, SALE_TABLES, saleIdentity } from './storedSales'
 

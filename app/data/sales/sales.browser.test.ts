@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { emitAppEvent, onAppEvent } from '../../foundation/events'
 import { contents, expectAllOrNothing, fill, row } from '../../storage/commits/testing'
-import { deleteByPk, getById } from '../../storage/queries'
+import { deleteByPk, getById } from '../../storage/reads/queries'
 import { createSale } from './createSale'
 import { getLocalSaleById } from './saleLines'
 import { openShop, syncedLine, syncedSale } from './testing'

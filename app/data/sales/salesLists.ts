@@ -1,9 +1,13 @@
 import type { StoredSale } from '../../../common/sale/records'
-import { businessDayIndexKeyBoundsForRange, getApiDateTimeMs, type TimeValue } from '../../../common/time'
+import {
+  businessDayIndexKeyBoundsForRange,
+  getApiDateTimeMs,
+  type TimeValue,
+} from '../../../common/time/time'
 import { getCurrentUserContext } from '../../auth/scope'
-import { getByIndexRange } from '../../storage/queries'
-import { stripStoreFields } from '../../storage/records'
-import { getAllFromTablesByTableMulti, getRecentTablesByBranch } from '../../storage/rows'
+import { stripStoreFields } from '../../storage/database/records'
+import { getByIndexRange } from '../../storage/reads/queries'
+import { getAllFromTablesByTableMulti, getRecentTablesByBranch } from '../../storage/reads/rows'
 import { getSelectedCashierId } from '../selectedCashier'
 import { findSaleRowByNumber } from './findSale'
 import { isVisible, newestSales, SALE_TABLES, type Shop } from './storedSales'

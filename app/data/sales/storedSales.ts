@@ -1,8 +1,8 @@
 import type { StoredSale } from '../../../common/sale/records'
-import { getApiDateTimeMs } from '../../../common/time'
+import { getApiDateTimeMs } from '../../../common/time/time'
 import { matchesScope, type UserContext } from '../../auth/scope'
-import { getAllByIndexBatch } from '../../storage/queries'
-import { serverIdOf } from '../../storage/records'
+import { serverIdOf } from '../../storage/database/records'
+import { getAllByIndexBatch } from '../../storage/reads/queries'
 
 /** A sale and its lines may lie under the table's name or the entity's. */
 export const SALE_TABLES = ['sales', 'sale']

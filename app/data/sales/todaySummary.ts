@@ -1,5 +1,5 @@
 import { isCountedSale, isReportableSale, summarizeSalesTotals } from '../../../common/sale/classification'
-import { getSlTodayBoundsMs } from '../../../common/time'
+import { getSlTodayBoundsMs } from '../../../common/time/time'
 import { getLocalSalesByDateRange } from './salesLists'
 import { saleTimeMs } from './storedSales'
 

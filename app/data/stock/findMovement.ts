@@ -1,7 +1,7 @@
-import { isServerId } from '../../../common/ids'
-import { getAllByIndex, getById, getRowsByPkPrefix } from '../../storage/queries'
-import { makePk } from '../../storage/schema'
-import type { WriteTransaction } from '../../storage/writeTogether'
+import { isServerId } from '../../../common/records/ids'
+import { makePk } from '../../storage/database/schema'
+import type { WriteTransaction } from '../../storage/database/writeTogether'
+import { getAllByIndex, getById, getRowsByPkPrefix } from '../../storage/reads/queries'
 import type { StockMovement } from './stockMovement'
 
 export type MovementSource = Pick<WriteTransaction, 'get' | 'getAll' | 'getAllByIndex'>

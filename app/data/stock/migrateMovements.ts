@@ -1,8 +1,8 @@
 import { getCurrentUserContext, matchesScope } from '../../auth/scope'
-import { getMeta } from '../../storage/meta'
-import { serverIdOf } from '../../storage/records'
-import { makePk } from '../../storage/schema'
-import { writeTogether } from '../../storage/writeTogether'
+import { getMeta } from '../../storage/database/meta'
+import { serverIdOf } from '../../storage/database/records'
+import { makePk } from '../../storage/database/schema'
+import { writeTogether } from '../../storage/database/writeTogether'
 
 const migrated = new Set<number>()
 

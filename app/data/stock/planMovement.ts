@@ -1,10 +1,10 @@
-import { isServerId, newLocalId } from '../../../common/ids'
-import { readNumber } from '../../../common/numbers'
+import { averageCostAfter, moveStock } from '../../../common/products/stock'
+import { isServerId, newLocalId } from '../../../common/records/ids'
 import { Refusal } from '../../../common/refusal'
-import { averageCostAfter, moveStock } from '../../../common/stock'
+import { readNumber } from '../../../common/text/numbers'
 import type { UserContext } from '../../auth/scope'
-import type { OutboxChange } from '../../storage/outbox'
-import { makePk, type TableRow } from '../../storage/schema'
+import { makePk, type TableRow } from '../../storage/database/schema'
+import type { OutboxChange } from '../../storage/outbox/outbox'
 import type { StockMovement } from './stockMovement'
 
 /** A stock-in of which some pieces were paid and some came free. */

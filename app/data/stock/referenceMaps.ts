@@ -1,10 +1,10 @@
 import { getCurrentUserContext } from '../../auth/scope'
 import { onDataOf } from '../../foundation/events'
-import { getLatestStockInDates } from '../../storage/pages'
-import { serverIdOf } from '../../storage/records'
-import type { TableRow } from '../../storage/schema'
+import { serverIdOf } from '../../storage/database/records'
+import type { TableRow } from '../../storage/database/schema'
+import { getLatestStockInDates } from '../../storage/reads/pages'
 import { type Product, productIds } from '../products/product'
-import { readShopRowsByIds } from '../shopRows'
+import { readShopRowsByIds } from '../records/shopRows'
 import {
   type BillIndex,
   billKeyForMovement,

@@ -1,6 +1,6 @@
 import type { StoredSale, StoredSaleLine } from '../../../common/sale/records'
 import { getCurrentUserContext } from '../../auth/scope'
-import { idValueForms } from '../../storage/rows'
+import { idValueForms } from '../../storage/reads/rows'
 import { saleNumberLookupKeys } from '../sales/findSale'
 import { readByIndex, SALE_LINE_TABLES, SALE_TABLES } from '../sales/storedSales'
 import type { Shop } from './movementReads'

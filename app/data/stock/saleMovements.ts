@@ -1,8 +1,8 @@
+import { takesStock } from '../../../common/products/stock'
 import type { StoredSale, StoredSaleLine } from '../../../common/sale/records'
 import { normalizeSaleNumberKey } from '../../../common/sale/saleNumber'
-import { takesStock } from '../../../common/stock'
-import { getApiDateTimeMs } from '../../../common/time'
-import { serverIdOf } from '../../storage/records'
+import { getApiDateTimeMs } from '../../../common/time/time'
+import { serverIdOf } from '../../storage/database/records'
 import type { StockMovement } from './stockMovement'
 
 // A sale takes stock too, but its movements are the server's and may not be here. The history shows its lines instead.

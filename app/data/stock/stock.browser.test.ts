@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { contents, expectAllOrNothing, fill, row, shop } from '../../storage/commits/testing'
+import { writeTogether } from '../../storage/database/writeTogether'
 import { withoutOfflineDB } from '../../storage/testing'
-import { writeTogether } from '../../storage/writeTogether'
 import { signIn } from '../products/testing'
 import { createLocalStockMovement, createStockAdjustment } from './recordMovement'
 

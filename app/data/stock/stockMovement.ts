@@ -1,5 +1,5 @@
-import { readNumber } from '../../../common/numbers'
-import type { TableRow } from '../../storage/schema'
+import { readNumber } from '../../../common/text/numbers'
+import type { TableRow } from '../../storage/database/schema'
 
 /** Goods that came in or went out. Sales are not among them here: the server makes theirs. */
 export interface StockMovement extends TableRow {

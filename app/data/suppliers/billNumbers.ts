@@ -1,6 +1,6 @@
-import { getApiDateTimeMs, isCalendarDay } from '../../../common/time'
-import { serverIdOf } from '../../storage/records'
-import type { TableRow } from '../../storage/schema'
+import { getApiDateTimeMs, isCalendarDay } from '../../../common/time/time'
+import { serverIdOf } from '../../storage/database/records'
+import type { TableRow } from '../../storage/database/schema'
 
 export interface SupplierBill extends TableRow {
   supplier_id?: number | string | null

@@ -1,4 +1,4 @@
-import { serverIdOf } from '../../storage/records'
+import { serverIdOf } from '../../storage/database/records'
 import {
   formatSupplierBillNumberForDisplay,
   type SupplierBill,

@@ -1,7 +1,7 @@
-import { readNumber } from '../../../common/numbers'
 import { Refusal } from '../../../common/refusal'
-import { serverIdOf } from '../../storage/records'
-import { listShopRows } from '../shopRows'
+import { readNumber } from '../../../common/text/numbers'
+import { serverIdOf } from '../../storage/database/records'
+import { listShopRows } from '../records/shopRows'
 import { type SupplierBill, supplierBillRowStableKey } from './billNumbers'
 
 /** How a stock movement names the bill it was received on. */

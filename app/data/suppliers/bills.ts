@@ -1,12 +1,12 @@
-import { readNumber } from '../../../common/numbers'
 import { Refusal } from '../../../common/refusal'
-import { nowIsoUtc } from '../../../common/time'
+import { readNumber } from '../../../common/text/numbers'
+import { nowIsoUtc } from '../../../common/time/time'
 import { getCurrentUserContext } from '../../auth/scope'
-import { serverIdOf, stripStoreFields } from '../../storage/records'
-import { queueRecordEdit } from '../../storage/unsyncedEdits'
-import { type WriteTransaction, writeTogether } from '../../storage/writeTogether'
-import { announceRecord, createRecord } from '../saveRecord'
-import { type EntityReference, listRowsOfSupplier, listShopRows, readShopRows } from '../shopRows'
+import { serverIdOf, stripStoreFields } from '../../storage/database/records'
+import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
+import { queueRecordEdit } from '../../storage/outbox/unsyncedEdits'
+import { announceRecord, createRecord } from '../records/saveRecord'
+import { type EntityReference, listRowsOfSupplier, listShopRows, readShopRows } from '../records/shopRows'
 import {
   compareSupplierBillsNewestFirst,
   computeNextBranchBillNumber,

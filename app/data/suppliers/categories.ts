@@ -1,12 +1,12 @@
-import { plainText } from '../../../common/cleanText'
 import { Refusal } from '../../../common/refusal'
+import { plainText } from '../../../common/text/cleanText'
 import { getCurrentUserContext, type UserContext } from '../../auth/scope'
-import { getAllByIndex } from '../../storage/queries'
-import { serverIdOf, stripStoreFields } from '../../storage/records'
-import type { OutboxEntry, TableRow } from '../../storage/schema'
-import { type WriteTransaction, writeTogether } from '../../storage/writeTogether'
-import { announceRecord, createRecord, nextPush } from '../saveRecord'
-import { listShopRows, readShopRows } from '../shopRows'
+import { serverIdOf, stripStoreFields } from '../../storage/database/records'
+import type { OutboxEntry, TableRow } from '../../storage/database/schema'
+import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
+import { getAllByIndex } from '../../storage/reads/queries'
+import { announceRecord, createRecord, nextPush } from '../records/saveRecord'
+import { listShopRows, readShopRows } from '../records/shopRows'
 
 export interface Category extends TableRow {
   category_name?: string | null

@@ -1,10 +1,10 @@
 import { Refusal } from '../../../common/refusal'
 import { getCurrentUserContext } from '../../auth/scope'
-import { stripStoreFields } from '../../storage/records'
-import type { TableRow } from '../../storage/schema'
-import { writeTogether } from '../../storage/writeTogether'
-import { announceRecord, createRecord, nextPush } from '../saveRecord'
-import { listShopRows } from '../shopRows'
+import { stripStoreFields } from '../../storage/database/records'
+import type { TableRow } from '../../storage/database/schema'
+import { writeTogether } from '../../storage/database/writeTogether'
+import { announceRecord, createRecord, nextPush } from '../records/saveRecord'
+import { listShopRows } from '../records/shopRows'
 
 export interface Supplier extends TableRow {
   supplier_name?: string | null

@@ -1,5 +1,5 @@
 import { Component, type ErrorInfo, type ReactNode } from 'react'
-import { Button } from '../../ui/Button'
+import { Button } from '../../ui/controls/Button'
 import { logger } from '../logger/logger'
 import { isStaleChunkError, reloadForStaleChunk } from './staleFiles'
 

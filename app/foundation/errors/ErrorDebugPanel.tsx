@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { Button } from '../../ui/Button'
+import { Button } from '../../ui/controls/Button'
 import { clearSavedErrors, getSavedErrors, type SavedError } from './debugLog'
 
 /** The saved errors on the screen itself, for devices without developer tools: the address asks with `debug=errors`. */

@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react'
-import { Button } from '../../ui/Button'
-import { IconButton } from '../../ui/IconButton'
-import { close } from '../../ui/icons'
-import { TextArea } from '../../ui/TextArea'
+import { Button } from '../../ui/controls/Button'
+import { IconButton } from '../../ui/controls/IconButton'
+import { close } from '../../ui/controls/icons'
+import { TextArea } from '../../ui/form/TextArea'
 import {
   type CapturedError,
   getLastCapturedError,

@@ -1,4 +1,4 @@
-import { redact } from '../../../common/redact'
+import { redact } from '../../../common/text/redact'
 import { readSessionUser } from '../logger/entry'
 import { readJsonSetting } from '../settingsStore'
 import { lsUnderscore } from '../slot'

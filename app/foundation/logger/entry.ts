@@ -1,4 +1,4 @@
-import { redact } from '../../../common/redact'
+import { redact } from '../../../common/text/redact'
 import { lsUnderscore } from '../slot'
 
 export const LogLevel = {

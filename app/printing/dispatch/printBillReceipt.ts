@@ -1,6 +1,6 @@
 import type { StoredSale, StoredSaleLine } from '../../../common/sale/records'
 import { getLocalSaleById } from '../../data/sales/saleLines'
-import { getBusinessReceiptSettings } from '../receipts/settings/businessReceiptSettings'
+import { getBusinessReceiptSettings } from '../receipts/template/businessReceiptSettings'
 import type { PrintResult } from './printResult'
 
 export type PrintableBill = StoredSale & { items?: readonly StoredSaleLine[] }

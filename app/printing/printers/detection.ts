@@ -1,5 +1,5 @@
 import { createStore } from 'zustand/vanilla'
-import { stripControlChars } from '../../../common/cleanText'
+import { stripControlChars } from '../../../common/text/cleanText'
 import { emitAppEvent, onAppEvent, onDataOf } from '../../foundation/events'
 import { isWindowsDeviceApp, nativeDevice } from '../../foundation/shells/nativeDevice'
 import { webUsb } from '../dispatch/transports/webUsb'

@@ -1,5 +1,5 @@
-import { serverIdOf } from '../../storage/records'
-import type { TableRow } from '../../storage/schema'
+import { serverIdOf } from '../../storage/database/records'
+import type { TableRow } from '../../storage/database/schema'
 
 /** What a printer is for. */
 export type PrinterRole = 'receipt' | 'barcode'

@@ -1,12 +1,12 @@
-import { sanitizeStringFields } from '../../../common/cleanText'
 import { Refusal } from '../../../common/refusal'
-import { nowIsoUtc } from '../../../common/time'
+import { sanitizeStringFields } from '../../../common/text/cleanText'
+import { nowIsoUtc } from '../../../common/time/time'
 import { getCurrentUserContext, type UserContext } from '../../auth/scope'
-import { announceRecord, createRecord } from '../../data/saveRecord'
-import { matchesEntityRef, readShopRows } from '../../data/shopRows'
+import { announceRecord, createRecord } from '../../data/records/saveRecord'
+import { matchesEntityRef, readShopRows } from '../../data/records/shopRows'
 import type { ShellPrinter } from '../../foundation/shells/contract'
-import { queueRecordEdit } from '../../storage/unsyncedEdits'
-import { type WriteTransaction, writeTogether } from '../../storage/writeTogether'
+import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
+import { queueRecordEdit } from '../../storage/outbox/unsyncedEdits'
 import { listShellPrinters, removeShellPrinter } from '../dispatch/transports/shellPrinters'
 import {
   isSet,

@@ -1,7 +1,7 @@
-import { isServerId } from '../../../common/ids'
-import { toEpochMs } from '../../../common/time'
-import { makePk, type OutboxEntry, type TableRow } from '../schema'
-import { type WriteTransaction, writeTogether } from '../writeTogether'
+import { isServerId } from '../../../common/records/ids'
+import { toEpochMs } from '../../../common/time/time'
+import { makePk, type OutboxEntry, type TableRow } from '../database/schema'
+import { type WriteTransaction, writeTogether } from '../database/writeTogether'
 import { isSameShop } from './shop'
 
 const ROWS_PER_TRANSACTION = 200

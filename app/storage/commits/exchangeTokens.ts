@@ -1,9 +1,9 @@
-import { assertExchangeReturnComplete } from '../../../common/exchangeLines'
-import { isServerId } from '../../../common/ids'
+import { isServerId } from '../../../common/records/ids'
 import { Refusal } from '../../../common/refusal'
-import { queueChange } from '../outbox'
-import type { TableRow } from '../schema'
-import type { WriteTransaction } from '../writeTogether'
+import { assertExchangeReturnComplete } from '../../../common/sale/exchangeLines'
+import type { TableRow } from '../database/schema'
+import type { WriteTransaction } from '../database/writeTogether'
+import { queueChange } from '../outbox/outbox'
 import { isSameShop } from './shop'
 
 /** Completes every token that the lines give value back from. A token pays for one bill, and for all of its value. */

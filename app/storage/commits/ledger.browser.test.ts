@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import type { OutboxEntry, TableRow } from '../schema'
+import type { OutboxEntry, TableRow } from '../database/schema'
 import { withoutOfflineDB } from '../testing'
 import { commitLedgerChanges } from './ledger'
 import { mapLedgerServerIds } from './ledgerIds'

@@ -1,6 +1,6 @@
-import { makePk } from '../schema'
-import { releaseWaitingEdits } from '../unsyncedEdits'
-import { writeTogether } from '../writeTogether'
+import { makePk } from '../database/schema'
+import { writeTogether } from '../database/writeTogether'
+import { releaseWaitingEdits } from '../outbox/unsyncedEdits'
 import { isSameShop } from './shop'
 
 /** The outbox knows ledger transactions under both names. */

@@ -1,10 +1,10 @@
-import { isServerId } from '../../../common/ids'
+import { isServerId } from '../../../common/records/ids'
 import { Refusal } from '../../../common/refusal'
 import { emitAppEvent } from '../../foundation/events'
-import { type OutboxChange, queueChange } from '../outbox'
-import type { StoreName, TableRow } from '../schema'
-import { notifyStoreChange } from '../storeChanges'
-import { type WriteTransaction, writeTogether } from '../writeTogether'
+import type { StoreName, TableRow } from '../database/schema'
+import { notifyStoreChange } from '../database/storeChanges'
+import { type WriteTransaction, writeTogether } from '../database/writeTogether'
+import { type OutboxChange, queueChange } from '../outbox/outbox'
 import { isSameShop } from './shop'
 
 /** One step of an import of a supplier's load list. Its id makes the step safe to repeat. */

@@ -1,11 +1,11 @@
-import { isServerId } from '../../../common/ids'
 import { toCents, toRupees } from '../../../common/money'
+import { averageCostAfter, moveStock } from '../../../common/products/stock'
+import { isServerId } from '../../../common/records/ids'
 import { Refusal } from '../../../common/refusal'
-import { averageCostAfter, moveStock } from '../../../common/stock'
 import { emitAppEvent } from '../../foundation/events'
-import { type OutboxChange, queueChange } from '../outbox'
-import { makePk, type TableRow } from '../schema'
-import { type WriteTransaction, writeTogether } from '../writeTogether'
+import { makePk, type TableRow } from '../database/schema'
+import { type WriteTransaction, writeTogether } from '../database/writeTogether'
+import { type OutboxChange, queueChange } from '../outbox/outbox'
 import { isSameShop } from './shop'
 
 /** A line of the original bill that must still be as it was when the return was worked out. */

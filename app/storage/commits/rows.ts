@@ -1,6 +1,6 @@
-import { type OutboxChange, queueChange } from '../outbox'
-import type { TableRow } from '../schema'
-import { writeTogether } from '../writeTogether'
+import type { TableRow } from '../database/schema'
+import { writeTogether } from '../database/writeTogether'
+import { type OutboxChange, queueChange } from '../outbox/outbox'
 
 /** Any rows with any changes, together. The caller announces them. */
 export async function commitRowsWithOutbox(

@@ -1,9 +1,9 @@
+import { moveStock, soldPerProduct, soldProductId, takesStock } from '../../../common/products/stock'
 import { Refusal } from '../../../common/refusal'
-import { moveStock, soldPerProduct, soldProductId, takesStock } from '../../../common/stock'
 import { emitAppEvent } from '../../foundation/events'
-import { type OutboxChange, queueChange } from '../outbox'
-import { makePk, type OutboxEntry, type TableRow } from '../schema'
-import { type WriteTransaction, writeTogether } from '../writeTogether'
+import { makePk, type OutboxEntry, type TableRow } from '../database/schema'
+import { type WriteTransaction, writeTogether } from '../database/writeTogether'
+import { type OutboxChange, queueChange } from '../outbox/outbox'
 import { redeemExchangeTokens } from './exchangeTokens'
 import { isSameShop } from './shop'
 

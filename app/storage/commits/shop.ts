@@ -1,4 +1,4 @@
-import type { TableRow } from '../schema'
+import type { TableRow } from '../database/schema'
 
 /** Records of another branch are never changed along, whatever id they share. */
 export function isSameShop(

@@ -1,8 +1,8 @@
 import { expect } from 'vitest'
-import { openOfflineTransaction } from '../connection'
-import { answer } from '../requests'
-import { makePk, OFFLINE_STORES, type StoreName, type TableRow } from '../schema'
-import { writeTogether } from '../writeTogether'
+import { openOfflineTransaction } from '../database/connection'
+import { answer } from '../database/requests'
+import { makePk, OFFLINE_STORES, type StoreName, type TableRow } from '../database/schema'
+import { writeTogether } from '../database/writeTogether'
 import type { LocalSale } from './sale'
 
 const storeNames = Object.keys(OFFLINE_STORES) as StoreName[] // the table's own keys

@@ -6,7 +6,7 @@ import { listPendingSales, rememberPendingSale } from '../../data/sales/pending/
 import { openShop } from '../../data/sales/testing'
 import { onAppEvent } from '../../foundation/events'
 import { contents, fill, row, shop } from '../../storage/commits/testing'
-import { makePk, type TableRow } from '../../storage/schema'
+import { makePk, type TableRow } from '../../storage/database/schema'
 import { applyRepairRows } from './applyRepairRows'
 import { applyServerRows, type ServerRow } from './applyServerRows'
 

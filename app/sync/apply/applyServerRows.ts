@@ -1,4 +1,4 @@
-import { markTableTouched } from '../../../common/tableNames'
+import { markTableTouched } from '../../../common/records/tableNames'
 import { dispatchSyncV3DataUpdated } from '../../data/received/announceChanges'
 import { readIncoming, type ServerRow } from './readIncoming'
 import { type ApplyOptions, storeIncoming } from './storeIncoming'

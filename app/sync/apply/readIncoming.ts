@@ -1,7 +1,7 @@
-import { isMovementSynced } from '../../../common/fingerprints'
-import { isServerId } from '../../../common/ids'
-import { resolveChangeTable } from '../../../common/tableNames'
-import { nowIsoUtc } from '../../../common/time'
+import { isMovementSynced } from '../../../common/records/fingerprints'
+import { isServerId } from '../../../common/records/ids'
+import { resolveChangeTable } from '../../../common/records/tableNames'
+import { nowIsoUtc } from '../../../common/time/time'
 import type { Row } from '../../data/merge/overlay'
 import { firstIsoTimestamp, isProvisionalId } from '../../data/received/changes'
 

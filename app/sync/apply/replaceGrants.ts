@@ -1,9 +1,9 @@
-import { isServerId } from '../../../common/ids'
-import { nowIsoUtc } from '../../../common/time'
+import { isServerId } from '../../../common/records/ids'
+import { nowIsoUtc } from '../../../common/time/time'
 import type { Row } from '../../data/merge/overlay'
 import type { WaitingLookup } from '../../data/merge/waiting'
-import { recordKey } from '../../storage/records'
-import type { WriteTransaction } from '../../storage/writeTogether'
+import { recordKey } from '../../storage/database/records'
+import type { WriteTransaction } from '../../storage/database/writeTogether'
 
 const TABLE = 'user_permissions'
 

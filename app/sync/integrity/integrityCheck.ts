@@ -4,11 +4,11 @@ import {
   HOT_INTEGRITY_TABLES,
   type IntegrityTable,
   isIntegrityTable,
-} from '../../../common/fingerprints'
+} from '../../../common/records/fingerprints'
 import { authService } from '../../auth/authService'
 import { errorMessage } from '../../foundation/errors/errorMessage'
-import { getByIds } from '../../storage/queries'
-import { recordKey, storeOfTable } from '../../storage/records'
+import { recordKey, storeOfTable } from '../../storage/database/records'
+import { getByIds } from '../../storage/reads/queries'
 import { waitUntilSyncChangesApplyIdle } from '../apply/applyIdle'
 import { applyRepairRows } from '../apply/applyRepairRows'
 import { digestOf, hashesOf } from './localDigest'

@@ -1,5 +1,5 @@
-import { type IntegrityTable, sha256Hex, startFingerprint } from '../../../common/fingerprints'
-import { mapInSlices } from '../../storage/pacing'
+import { type IntegrityTable, sha256Hex, startFingerprint } from '../../../common/records/fingerprints'
+import { mapInSlices } from '../../storage/database/pacing'
 import { type LocalLine, type Place, readLocalLines, type Window } from './localLines'
 
 /** What this device holds of a table. Equal fingerprints mean equal records. */

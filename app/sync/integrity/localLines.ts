@@ -1,10 +1,15 @@
-import { comparedDays, comparedLine, type IntegrityTable, isPartOfSale } from '../../../common/fingerprints'
+import {
+  comparedDays,
+  comparedLine,
+  type IntegrityTable,
+  isPartOfSale,
+} from '../../../common/records/fingerprints'
 import { matchesScope } from '../../auth/scope'
-import { getAllByIndexBatch, getByIndexRange, read } from '../../storage/queries'
-import { recordKey, serverIdOf, storeOfTable } from '../../storage/records'
-import { answer } from '../../storage/requests'
-import { LAST_TEXT } from '../../storage/rows'
-import type { TableRow } from '../../storage/schema'
+import { recordKey, serverIdOf, storeOfTable } from '../../storage/database/records'
+import { answer } from '../../storage/database/requests'
+import type { TableRow } from '../../storage/database/schema'
+import { getAllByIndexBatch, getByIndexRange, read } from '../../storage/reads/queries'
+import { LAST_TEXT } from '../../storage/reads/rows'
 
 const DAY_MS = 24 * 3600_000
 const ROWS_PER_PAGE = 500

@@ -1,5 +1,5 @@
-import { isIntegrityTable } from '../../../common/fingerprints'
-import { isServerId } from '../../../common/ids'
+import { isIntegrityTable } from '../../../common/records/fingerprints'
+import { isServerId } from '../../../common/records/ids'
 import { authService } from '../../auth/authService'
 import { applyRepairRows } from '../apply/applyRepairRows'
 import { fetchRows } from './roads'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { OutboxEntry } from '../../storage/schema'
+import type { OutboxEntry } from '../../storage/database/schema'
 import { judge, type PushAnswer } from './answer'
 
 const entry = (

@@ -1,13 +1,13 @@
-import { isServerId } from '../../../common/ids'
-import { kindNamed } from '../../../common/kinds'
-import { isRecord } from '../../storage/payloadTimes'
+import { isServerId } from '../../../common/records/ids'
+import { kindNamed } from '../../../common/records/kinds'
+import type { OutboxEntry } from '../../storage/database/schema'
+import { isRecord } from '../../storage/outbox/payloadTimes'
 import {
   DUPLICATE_KEY_ERROR_RE,
   errorDetailText,
   INVALID_ENTITY_ID_ERROR_RE,
   isUnresolvedReturnLineError,
-} from '../../storage/pushErrors'
-import type { OutboxEntry } from '../../storage/schema'
+} from '../../storage/outbox/pushErrors'
 import { kindOf } from './batches'
 
 type Fields = Record<string, unknown>

@@ -1,5 +1,5 @@
-import { type Kind, kindNamed } from '../../../common/kinds'
-import type { OutboxEntry } from '../../storage/schema'
+import { type Kind, kindNamed } from '../../../common/records/kinds'
+import type { OutboxEntry } from '../../storage/database/schema'
 
 const USUAL_SIZE = 10
 const MOST_PRODUCTS = 40

@@ -1,7 +1,7 @@
 import { authService } from '../../auth/authService'
 import { emitAppEvent, showToast } from '../../foundation/events'
-import { getMeta, setMeta } from '../../storage/meta'
-import { isRecord } from '../../storage/payloadTimes'
+import { getMeta, setMeta } from '../../storage/database/meta'
+import { isRecord } from '../../storage/outbox/payloadTimes'
 
 const MOST_KEPT = 100
 

@@ -1,6 +1,6 @@
-import { isServerId } from '../../../common/ids'
+import { isServerId } from '../../../common/records/ids'
 import { callServer } from '../../foundation/api'
-import type { OutboxEntry } from '../../storage/schema'
+import type { OutboxEntry } from '../../storage/database/schema'
 
 export type LookUpItem = Pick<OutboxEntry, 'entity' | 'action' | 'local_id' | 'entity_id' | 'data'>
 

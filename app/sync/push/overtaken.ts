@@ -1,6 +1,6 @@
-import { getMeta } from '../../storage/meta'
-import type { OutboxEntry } from '../../storage/schema'
-import { type WriteTransaction, writeTogether } from '../../storage/writeTogether'
+import { getMeta } from '../../storage/database/meta'
+import type { OutboxEntry } from '../../storage/database/schema'
+import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
 import { repairRowsByIds } from '../integrity/repairRows'
 import { kindOf } from './batches'
 

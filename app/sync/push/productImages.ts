@@ -1,5 +1,5 @@
-import { updateOutboxData } from '../../storage/outbox'
-import type { OutboxEntry } from '../../storage/schema'
+import type { OutboxEntry } from '../../storage/database/schema'
+import { updateOutboxData } from '../../storage/outbox/outbox'
 import { setOutboxPhase } from './progress'
 
 /** Stores a picture that a form has embedded as `data:image/…` and gives its address; any other value comes back. */

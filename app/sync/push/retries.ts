@@ -1,9 +1,9 @@
 import { requeueOrphanedSales, type SaleUploads } from '../../data/sales/orphanedSales'
 import { readSetting } from '../../foundation/settingsStore'
 import { lsUnderscore } from '../../foundation/slot'
-import { listOutbox, pruneAppliedOutbox, resetOutboxForRetry } from '../../storage/outbox'
-import { isUnresolvedReturnLineError } from '../../storage/pushErrors'
-import type { OutboxEntry } from '../../storage/schema'
+import type { OutboxEntry } from '../../storage/database/schema'
+import { listOutbox, pruneAppliedOutbox, resetOutboxForRetry } from '../../storage/outbox/outbox'
+import { isUnresolvedReturnLineError } from '../../storage/outbox/pushErrors'
 import { lookUpCreates } from './lookUp'
 import { storeServerIds } from './serverIds'
 

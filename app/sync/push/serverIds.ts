@@ -1,4 +1,4 @@
-import type { Kind } from '../../../common/kinds'
+import type { Kind } from '../../../common/records/kinds'
 import { rememberItemCode } from '../../data/products/itemCodeMemory'
 import { emitAppEvent } from '../../foundation/events'
 import { mapLedgerServerIds } from '../../storage/commits/ledgerIds'

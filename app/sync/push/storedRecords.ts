@@ -1,7 +1,7 @@
-import type { Kind } from '../../../common/kinds'
-import { getAllByIndexBatch, getByIds } from '../../storage/queries'
-import { recordKey, serverIdOf } from '../../storage/records'
-import type { TableRow } from '../../storage/schema'
+import type { Kind } from '../../../common/records/kinds'
+import { recordKey, serverIdOf } from '../../storage/database/records'
+import type { TableRow } from '../../storage/database/schema'
+import { getAllByIndexBatch, getByIds } from '../../storage/reads/queries'
 
 export interface LocalReference {
   kind: Kind

@@ -1,9 +1,9 @@
-import { sanitizeStringFields } from '../../../common/cleanText'
-import { isServerId } from '../../../common/ids'
-import type { Kind } from '../../../common/kinds'
-import { readNumber } from '../../../common/numbers'
+import { isServerId } from '../../../common/records/ids'
+import type { Kind } from '../../../common/records/kinds'
 import { clampSaleAmounts } from '../../../common/sale/moneyLimit'
-import type { OutboxEntry } from '../../storage/schema'
+import { sanitizeStringFields } from '../../../common/text/cleanText'
+import { readNumber } from '../../../common/text/numbers'
+import type { OutboxEntry } from '../../storage/database/schema'
 import { kindOf } from './batches'
 
 type Data = Readonly<Record<string, unknown>>

@@ -1,6 +1,6 @@
-import { kindNamed } from '../../../common/kinds'
-import { deleteOutboxEntriesByIds, listOwnOutbox, resetOutboxForRetry } from '../../storage/outbox'
-import type { OutboxEntry } from '../../storage/schema'
+import { kindNamed } from '../../../common/records/kinds'
+import type { OutboxEntry } from '../../storage/database/schema'
+import { deleteOutboxEntriesByIds, listOwnOutbox, resetOutboxForRetry } from '../../storage/outbox/outbox'
 import { pushOutbox } from '../push/pushOutbox'
 
 type Message = Readonly<Record<string, unknown>>

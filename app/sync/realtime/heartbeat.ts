@@ -1,7 +1,7 @@
 import { authService } from '../../auth/authService'
 import { findPosDeviceId } from '../../foundation/device'
-import { getOutboxCounts } from '../../storage/outbox'
-import { getOutboxHeartbeatPreview } from '../../storage/outboxPreview'
+import { getOutboxCounts } from '../../storage/outbox/outbox'
+import { getOutboxHeartbeatPreview } from '../../storage/outbox/outboxPreview'
 
 const ROWS_SHOWN = 15
 

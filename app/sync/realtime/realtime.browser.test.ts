@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { authService } from '../../auth/authService'
 import { newToken, person } from '../../auth/testing'
 import { onAppEvent } from '../../foundation/events'
-import { addOutboxChange, listOutbox, updateOutboxStatus } from '../../storage/outbox'
+import { addOutboxChange, listOutbox, updateOutboxStatus } from '../../storage/outbox/outbox'
 import { withoutOfflineDB } from '../../storage/testing'
 import { startRealtime, webSocketService } from './webSocketService'
 

@@ -1,7 +1,7 @@
 import { authService } from '../../auth/authService'
 import { getAPIConfig } from '../../foundation/api'
 import { onAppEvent } from '../../foundation/events'
-import { isRecord } from '../../storage/payloadTimes'
+import { isRecord } from '../../storage/outbox/payloadTimes'
 import { isSyncV1WsEnabled } from '../switches'
 import { readHeartbeat } from './heartbeat'
 import { handleMessage, memory } from './messages'

@@ -1,7 +1,7 @@
 import type { SessionUser } from '../../auth/types'
 import { onAppEvent } from '../../foundation/events'
 import { usesBundledNativeUi } from '../../foundation/shells/pageBridge'
-import { countOutbox } from '../../storage/outbox'
+import { countOutbox } from '../../storage/outbox/outbox'
 import { pushOutbox } from '../push/pushOutbox'
 import { webSocketService } from '../realtime/webSocketService'
 import { followBusiness, syncV3Client } from '../stream/client'

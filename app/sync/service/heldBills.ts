@@ -1,6 +1,6 @@
 import { callServer } from '../../foundation/api'
-import { getByIds } from '../../storage/queries'
-import { recordKey } from '../../storage/records'
+import { recordKey } from '../../storage/database/records'
+import { getByIds } from '../../storage/reads/queries'
 import { applyServerRows } from '../apply/applyServerRows'
 
 const CHECK_EVERY_MS = 4 * 60 * 60_000

@@ -1,6 +1,6 @@
 import type { SessionUser } from '../../auth/types'
-import { clearSentData } from '../../storage/clearing'
-import { getMeta, setMeta } from '../../storage/meta'
+import { getMeta, setMeta } from '../../storage/database/meta'
+import { clearSentData } from '../../storage/upkeep/clearing'
 
 const KEY = 'sync:active_scope'
 

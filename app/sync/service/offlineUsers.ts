@@ -1,5 +1,5 @@
 import { callServer } from '../../foundation/api'
-import { getAllKeysByIndex } from '../../storage/queries'
+import { getAllKeysByIndex } from '../../storage/reads/queries'
 import { applyServerRows } from '../apply/applyServerRows'
 
 /**

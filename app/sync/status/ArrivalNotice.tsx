@@ -2,7 +2,7 @@ import './status.css'
 import { useEffect, useState } from 'react'
 import { subscribePresenceArrivals } from '../../auth/presence/onlinePresence'
 import { groupPresenceHistory, type OnlineSession } from '../../auth/presence/sessions'
-import { Dot } from '../../ui/State'
+import { Dot } from '../../ui/controls/State'
 
 const SHOWN_MS = 6_000
 const MOST_ARRIVALS = 8

@@ -1,8 +1,8 @@
 import { useStore } from 'zustand'
-import { formatApiTimeShort } from '../../../common/dateDisplay'
-import { Button } from '../../ui/Button'
-import { Sheet } from '../../ui/Sheet'
-import { State, type Tone } from '../../ui/State'
+import { formatApiTimeShort } from '../../../common/time/dateDisplay'
+import { Button } from '../../ui/controls/Button'
+import { State, type Tone } from '../../ui/controls/State'
+import { Sheet } from '../../ui/layers/Sheet'
 import { type IntegrityLogLine, type IntegrityResult, integrityStore } from '../integrity/integrityCheck'
 
 const TONES: Partial<Record<IntegrityLogLine['tag'], Tone>> = { ERR: 'bad', CHECK: 'warn', APPLIED: 'good' }

@@ -4,11 +4,11 @@ import { onlinePresenceStore } from '../../auth/presence/onlinePresence'
 import { describePresenceDevice } from '../../auth/presence/parts'
 import { countOtherOnlineUsers } from '../../auth/presence/sessions'
 import type { SessionUser } from '../../auth/types'
-import { Icon } from '../../ui/Icon'
-import { users } from '../../ui/icons'
-import { ListRow } from '../../ui/List'
-import { Sheet } from '../../ui/Sheet'
-import { State } from '../../ui/State'
+import { Icon } from '../../ui/controls/Icon'
+import { users } from '../../ui/controls/icons'
+import { State } from '../../ui/controls/State'
+import { Sheet } from '../../ui/layers/Sheet'
+import { ListRow } from '../../ui/lists/List'
 
 /** How many other people work at the branch right now, and who. */
 export function OnlineCount({ user }: { user: SessionUser }) {

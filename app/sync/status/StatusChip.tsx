@@ -1,6 +1,6 @@
 import type { ComponentProps } from 'react'
 import { APP_SLOT } from '../../foundation/slot'
-import { Dot, type Tone } from '../../ui/State'
+import { Dot, type Tone } from '../../ui/controls/State'
 import type { Link } from './link'
 import { formatRelativeSyncTime, formatSyncClockTime } from './syncTime'
 import type { SyncStatus } from './useSyncStatus'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
-import { addOutboxChanges, listOutbox, updateOutboxStatus } from '../../storage/outbox'
+import { addOutboxChanges, listOutbox, updateOutboxStatus } from '../../storage/outbox/outbox'
 import { withoutOfflineDB } from '../../storage/testing'
 import { show } from '../../ui/testing'
 import { SyncStatusControl } from './SyncStatusControl'

@@ -1,5 +1,5 @@
-import { formatApiDateNumeric, formatApiDateTime, formatApiTimeShort } from '../../../common/dateDisplay'
-import { formatBusinessDateYmd, toEpochMs } from '../../../common/time'
+import { formatApiDateNumeric, formatApiDateTime, formatApiTimeShort } from '../../../common/time/dateDisplay'
+import { formatBusinessDateYmd, toEpochMs } from '../../../common/time/time'
 
 /** How long ago something was, within the last hour; then when, and after its day on which day. Empty for no time. */
 export function formatRelativeSyncTime(time: unknown, nowMs = Date.now()): string {

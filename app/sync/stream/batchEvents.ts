@@ -1,6 +1,6 @@
 import { productIdsFromChanges } from '../../data/received/announceChanges'
 import type { DataUpdatedDetail } from '../../foundation/events'
-import { isRecord } from '../../storage/payloadTimes'
+import { isRecord } from '../../storage/outbox/payloadTimes'
 import type { ServerRow } from '../apply/applyServerRows'
 
 /** They change with what they belong to and are never news of their own. */

@@ -1,4 +1,4 @@
-import { nowIsoUtc } from '../../../common/time'
+import { nowIsoUtc } from '../../../common/time/time'
 import { authService } from '../../auth/authService'
 import { branchScopeId } from '../../auth/scope'
 import { dispatchSyncV3DataUpdated } from '../../data/received/announceChanges'

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { sha256Hex } from '../../../common/fingerprints'
+import { sha256Hex } from '../../../common/records/fingerprints'
 import { downloadBatch, downloadFrames, readFrames, UnusableFileError } from './files'
 
 afterEach(() => vi.unstubAllGlobals())

@@ -1,4 +1,4 @@
-import { isServerId, newLocalId } from '../../../common/ids'
+import { isServerId, newLocalId } from '../../../common/records/ids'
 import type { StreamMessage } from './streamSocket'
 
 type Row = Record<string, unknown>

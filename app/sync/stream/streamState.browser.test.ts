@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { getMeta, setMetas } from '../../storage/meta'
+import { getMeta, setMetas } from '../../storage/database/meta'
 import { withoutOfflineDB } from '../../storage/testing'
 import { v3Keys } from './streamKeys'
 import { ensureStreamVersion } from './streamState'

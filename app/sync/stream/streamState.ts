@@ -1,9 +1,9 @@
-import { isLegacyNumericWm, normalizeSinceWm } from '../../../common/positions'
-import { nowIsoUtc } from '../../../common/time'
-import { getMeta, setMetas } from '../../storage/meta'
-import { isRecord } from '../../storage/payloadTimes'
-import { startingWith } from '../../storage/queries'
-import { type WriteTransaction, writeTogether } from '../../storage/writeTogether'
+import { isLegacyNumericWm, normalizeSinceWm } from '../../../common/records/positions'
+import { nowIsoUtc } from '../../../common/time/time'
+import { getMeta, setMetas } from '../../storage/database/meta'
+import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
+import { isRecord } from '../../storage/outbox/payloadTimes'
+import { startingWith } from '../../storage/reads/queries'
 import { queueKey, type StreamUser, stageCacheKey, v3Keys } from './streamKeys'
 
 export const SYNC_V3_STREAM_VERSION = 10

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
-import { getAll } from '../../storage/queries'
+import { writeTogether } from '../../storage/database/writeTogether'
+import { getAll } from '../../storage/reads/queries'
 import { withoutOfflineDB } from '../../storage/testing'
-import { writeTogether } from '../../storage/writeTogether'
 import { isSafeEpochSweep, sweepStaleEpoch } from './sweep'
 
 const user = { id: 6, business_id: 1, branch_id: 2 }

@@ -1,10 +1,10 @@
-import { toEpochMs } from '../../../common/time'
+import { toEpochMs } from '../../../common/time/time'
 import { branchScopeId } from '../../auth/scope'
 import { isRowInBranchScope, sameNumericId } from '../../data/received/rowScope'
-import { bulkDeleteByPk, forEachByIndexRange } from '../../storage/queries'
-import { matchesSnapshotReceipt } from '../../storage/receipts'
-import { storeOfTable } from '../../storage/records'
-import type { TableRow } from '../../storage/schema'
+import { storeOfTable } from '../../storage/database/records'
+import type { TableRow } from '../../storage/database/schema'
+import { bulkDeleteByPk, forEachByIndexRange } from '../../storage/reads/queries'
+import { matchesSnapshotReceipt } from '../../storage/upkeep/receipts'
 import type { StreamUser } from './streamKeys'
 
 /** Many old rows beside few new ones are no leftovers but a snapshot that came in incomplete. */

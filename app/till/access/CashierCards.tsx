@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
-import { Icon } from '../../ui/Icon'
-import { star, user } from '../../ui/icons'
+import { Icon } from '../../ui/controls/Icon'
+import { star, user } from '../../ui/controls/icons'
 import type { CashierChoice } from './signInChoice'
 import { useDialogKeys } from './useDialogKeys'
 

@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react'
 import { useStore } from 'zustand'
-import { Button } from '../../ui/Button'
-import { Icon } from '../../ui/Icon'
-import { lock } from '../../ui/icons'
+import { Button } from '../../ui/controls/Button'
+import { Icon } from '../../ui/controls/Icon'
+import { lock } from '../../ui/controls/icons'
 import type { Till } from '../screen/tillStore'
 import { lockTill } from './registerFlows'
 

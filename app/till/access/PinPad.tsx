@@ -1,6 +1,6 @@
 import { useRef } from 'react'
-import { Icon } from '../../ui/Icon'
-import { backspace } from '../../ui/icons'
+import { Icon } from '../../ui/controls/Icon'
+import { backspace } from '../../ui/controls/icons'
 import { useDialogKeys } from './useDialogKeys'
 
 export const PIN_LENGTH = 4

@@ -1,7 +1,7 @@
 import { type FormEvent, useState } from 'react'
-import { Button } from '../../ui/Button'
-import { PasswordField } from '../../ui/PasswordField'
-import { TextField } from '../../ui/TextField'
+import { Button } from '../../ui/controls/Button'
+import { PasswordField } from '../../ui/form/PasswordField'
+import { TextField } from '../../ui/form/TextField'
 import { clearPosCashier } from './cashierSession'
 import { verifySupervisorPassword } from './supervisor'
 

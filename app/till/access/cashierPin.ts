@@ -1,6 +1,6 @@
 import { compare } from 'bcryptjs'
-import { readNumber } from '../../../common/numbers'
 import { Refusal } from '../../../common/refusal'
+import { readNumber } from '../../../common/text/numbers'
 import { authService } from '../../auth/authService'
 import { isSameScope } from '../../data/tillScope'
 import { callServer } from '../../foundation/api'

@@ -1,7 +1,11 @@
-import { getEmployeeDisplayName, isActiveEmployee, isCashierAdminEmployee } from '../../../common/employees'
-import { readNumber } from '../../../common/numbers'
 import { Refusal } from '../../../common/refusal'
-import { nowIsoUtc } from '../../../common/time'
+import {
+  getEmployeeDisplayName,
+  isActiveEmployee,
+  isCashierAdminEmployee,
+} from '../../../common/staff/employees'
+import { readNumber } from '../../../common/text/numbers'
+import { nowIsoUtc } from '../../../common/time/time'
 import { authService } from '../../auth/authService'
 import { matchesScope } from '../../auth/scope'
 import type { SessionUser } from '../../auth/types'

@@ -3,10 +3,10 @@ import {
   isActiveEmployee,
   isCashierAdminEmployee,
   isPosCashierEmployee,
-} from '../../../common/employees'
-import { listShopRows } from '../../data/shopRows'
-import { serverIdOf } from '../../storage/records'
-import type { TableRow } from '../../storage/schema'
+} from '../../../common/staff/employees'
+import { listShopRows } from '../../data/records/shopRows'
+import { serverIdOf } from '../../storage/database/records'
+import type { TableRow } from '../../storage/database/schema'
 
 /** An employee as stored; whoever reads a field checks it. */
 export type Employee = TableRow

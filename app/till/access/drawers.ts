@@ -1,8 +1,8 @@
-import { getEmployeeDisplayName } from '../../../common/employees'
+import { getEmployeeDisplayName } from '../../../common/staff/employees'
+import { listShopRows } from '../../data/records/shopRows'
 import { getAllOpenRegisters } from '../../data/registers/currentSession'
 import type { RegisterSession } from '../../data/registers/session'
-import { listShopRows } from '../../data/shopRows'
-import { serverIdOf } from '../../storage/records'
+import { serverIdOf } from '../../storage/database/records'
 import { readPosCashierSession } from './cashierSession'
 import { registersFor } from './gateFacts'
 

@@ -1,5 +1,5 @@
-import { isCashierAdminEmployee, maxDiscountPercentOf } from '../../../common/employees'
-import { readNumber } from '../../../common/numbers'
+import { isCashierAdminEmployee, maxDiscountPercentOf } from '../../../common/staff/employees'
+import { readNumber } from '../../../common/text/numbers'
 import { msUntilNextLocalMidnight } from '../../data/registers/days'
 import { onAppEvent, onDataOf } from '../../foundation/events'
 import { isPosInBackground, watchPosActivity } from '../../foundation/performance'

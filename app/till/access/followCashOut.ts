@@ -1,4 +1,4 @@
-import { salesAfterCashOut } from '../../../common/registerSummary'
+import { salesAfterCashOut } from '../../../common/register/registerSummary'
 import { getSessionSummary } from '../../data/registers/summary'
 import { onAppEvent } from '../../foundation/events'
 import { isPosInBackground } from '../../foundation/performance'

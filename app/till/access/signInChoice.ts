@@ -1,4 +1,4 @@
-import { getEmployeeDisplayName, isCashierAdminEmployee } from '../../../common/employees'
+import { getEmployeeDisplayName, isCashierAdminEmployee } from '../../../common/staff/employees'
 import { getAllOpenRegisters, isOwnerOrAdmin as readOwnerOrAdmin } from '../../data/registers/currentSession'
 import type { RegisterSession } from '../../data/registers/session'
 import { isRegisterOpenOnThisDevice } from '../../foundation/device'

@@ -1,7 +1,7 @@
-import { isFullRole } from '../../../common/permissions'
 import { Refusal } from '../../../common/refusal'
+import { isFullRole } from '../../../common/staff/permissions'
 import { authService } from '../../auth/authService'
-import { listShopRows } from '../../data/shopRows'
+import { listShopRows } from '../../data/records/shopRows'
 import { callServer, getAPIConfig } from '../../foundation/api'
 
 /** An owner or admin stands beside the till and says so with his password. The device's own sign-in stays as it is. */

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react'
-import { isNewestLayer } from '../../ui/layers'
+import { isNewestLayer } from '../../ui/layers/layers'
 
 /**
  * The keys of the dialog around an element, wherever the focus is: a button that is disabled while something is

@@ -1,5 +1,5 @@
-import { newLocalId } from '../../../common/ids'
 import { readCents, sumOf } from '../../../common/money'
+import { newLocalId } from '../../../common/records/ids'
 import type { Id, SalePayment, StoredSale } from '../../../common/sale/records'
 import {
   type CartLine,

@@ -1,5 +1,5 @@
-import { isBillLookupInput } from '../../../common/billLink'
 import { toCents } from '../../../common/money'
+import { isBillLookupInput } from '../../../common/sale/billLink'
 import type { EnteredDiscount } from './discounts'
 
 /** Where a code is looked for, in this order, until something is found. */

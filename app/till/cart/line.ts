@@ -1,8 +1,8 @@
-import { newLocalId } from '../../../common/ids'
 import { readCents, toCents, toRupees } from '../../../common/money'
-import { readNumber } from '../../../common/numbers'
+import { newLocalId } from '../../../common/records/ids'
 import { isCharge, isExchangeReturn, isQuickItem } from '../../../common/sale/lineKinds'
 import type { Id, SalePayloadItem } from '../../../common/sale/records'
+import { readNumber } from '../../../common/text/numbers'
 import { getQuantityParts, nextQuantityParts } from './quantityParts'
 
 /**

@@ -1,5 +1,5 @@
-import { newLocalId } from '../../../common/ids'
-import { readNumber } from '../../../common/numbers'
+import { newLocalId } from '../../../common/records/ids'
+import { readNumber } from '../../../common/text/numbers'
 import { type Product, productIds } from '../../data/products/product'
 import { type CartLine, lineAtDiscount } from './line'
 

@@ -1,6 +1,6 @@
-import { DEFAULT_POS_MAX_DISCOUNT_PERCENT } from '../../../common/employees'
 import { toCents } from '../../../common/money'
 import { isCharge, isExchangeReturn, isQuickItem } from '../../../common/sale/lineKinds'
+import { DEFAULT_POS_MAX_DISCOUNT_PERCENT } from '../../../common/staff/employees'
 import { type Product, productIds } from '../../data/products/product'
 import { getGeneralSettings } from '../../foundation/generalSettings'
 import { getSavedItemDiscount, getSavedItemWarranty } from '../../foundation/savedItemSettings'

@@ -1,5 +1,5 @@
-import { readNumber } from '../../../common/numbers'
 import { Refusal } from '../../../common/refusal'
+import { readNumber } from '../../../common/text/numbers'
 import { type Product, productIds } from '../../data/products/product'
 import { updateLocalProduct } from '../../data/products/productWrites'
 import { hideOutOfStockBanner, showOutOfStockBanner, showTillToast } from '../screen/feedback'

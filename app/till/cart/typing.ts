@@ -1,5 +1,5 @@
-import { markUiActivity } from '../../storage/busy'
-import { confirmDialog } from '../../ui/confirmDialog'
+import { markUiActivity } from '../../storage/database/busy'
+import { confirmDialog } from '../../ui/layers/confirmDialog'
 import { clearSearch } from '../screen/openLayers'
 import { followBill, setSearchText, type Till } from '../screen/tillStore'
 import { runCommand } from './commands'

@@ -7,7 +7,7 @@ import {
 } from '../../data/products/productCache'
 import { findAllProductsByBarcode, findAllProductsByItemCode } from '../../data/products/productLookups'
 import { onAppEvent } from '../../foundation/events'
-import { isUiRecentlyActive } from '../../storage/busy'
+import { isUiRecentlyActive } from '../../storage/database/busy'
 import { buildIndex, emptyIndex, normalizeLookupKey, type ProductIndex, replaceInIndex } from './productIndex'
 import { searchProducts } from './searchProducts'
 

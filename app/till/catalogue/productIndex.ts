@@ -1,7 +1,7 @@
-import { plainText } from '../../../common/cleanText'
+import { plainText } from '../../../common/text/cleanText'
 import type { Replacement } from '../../data/products/patchProducts'
 import { type Product, productIds } from '../../data/products/product'
-import { runInSlices } from '../../storage/pacing'
+import { runInSlices } from '../../storage/database/pacing'
 
 type ByCode = Map<string, Product[]>
 

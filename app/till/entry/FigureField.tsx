@@ -1,5 +1,5 @@
 import type { ComponentProps } from 'react'
-import { NumberField } from '../../ui/NumberField'
+import { NumberField } from '../../ui/form/NumberField'
 import type { Till } from '../screen/tillStore'
 import { fieldTarget } from './fieldTarget'
 

@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useId, useRef } from 'react'
-import { IconButton } from '../../ui/IconButton'
-import { close } from '../../ui/icons'
-import { useManagementDialog } from '../../ui/useManagementDialog'
+import { IconButton } from '../../ui/controls/IconButton'
+import { close } from '../../ui/controls/icons'
+import { useManagementDialog } from '../../ui/layers/useManagementDialog'
 import type { Till } from '../screen/tillStore'
 
 interface TillSheetProps {

@@ -1,4 +1,4 @@
-import { readNumber } from '../../../common/numbers'
+import { readNumber } from '../../../common/text/numbers'
 import { posScopeKey } from '../../data/tillScope'
 import { readJsonSetting } from '../../foundation/settingsStore'
 import { lsColon } from '../../foundation/slot'

@@ -1,4 +1,4 @@
-import { close, drawer, exchange, fullscreen, lock, note, pause, print } from '../../ui/icons'
+import { close, drawer, exchange, fullscreen, lock, note, pause, print } from '../../ui/controls/icons'
 import { handleKeyboardClear } from '../cart/typing'
 import { openCashDrawer, printLastBill } from '../payment/printing'
 import { openLayer } from '../screen/openLayers'

@@ -2,8 +2,8 @@ import { useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import { readSetting } from '../../foundation/settingsStore'
 import { lsUnderscore } from '../../foundation/slot'
-import { IconButton } from '../../ui/IconButton'
-import { close } from '../../ui/icons'
+import { IconButton } from '../../ui/controls/IconButton'
+import { close } from '../../ui/controls/icons'
 import type { Till } from '../screen/tillStore'
 
 const DISMISSED = lsUnderscore('payment_guide_dismissed')

@@ -1,4 +1,4 @@
-import { readNumber } from '../../../common/numbers'
+import { readNumber } from '../../../common/text/numbers'
 import { emitAppEvent } from '../../foundation/events'
 import { readSetting } from '../../foundation/settingsStore'
 

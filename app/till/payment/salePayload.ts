@@ -1,5 +1,5 @@
-import { isServerId } from '../../../common/ids'
 import { readCents, toRupees } from '../../../common/money'
+import { isServerId } from '../../../common/records/ids'
 import type {
   Id,
   SalePayload,

@@ -1,5 +1,5 @@
 import { formatRupees, readCents, toRupees } from '../../../common/money'
-import type { RegisterFigures } from '../../../common/registerSummary'
+import type { RegisterFigures } from '../../../common/register/registerSummary'
 import { classes } from '../../ui/classes'
 
 interface CloseSummaryProps {

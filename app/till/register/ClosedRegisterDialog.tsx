@@ -1,7 +1,7 @@
 import { formatRupees } from '../../../common/money'
 import type { ClosedRegister } from '../../data/registers/closeRegister'
-import { Button } from '../../ui/Button'
-import { Dialog } from '../../ui/Dialog'
+import { Button } from '../../ui/controls/Button'
+import { Dialog } from '../../ui/layers/Dialog'
 import { Difference } from './CloseSummary'
 
 /** The result of the count, which blind counters learn here too. */

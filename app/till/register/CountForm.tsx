@@ -1,8 +1,8 @@
 import type { KeyboardEvent } from 'react'
 import { formatRupees } from '../../../common/money'
 import { classes } from '../../ui/classes'
-import { NumberField } from '../../ui/NumberField'
-import { TextArea } from '../../ui/TextArea'
+import { NumberField } from '../../ui/form/NumberField'
+import { TextArea } from '../../ui/form/TextArea'
 import { type Count, DENOMINATIONS, totalOf } from './cashCount'
 
 interface CountFormProps {

@@ -1,7 +1,7 @@
 import { authService } from '../../auth/authService'
+import { listShopRows } from '../../data/records/shopRows'
 import { getSelectedCashierId } from '../../data/selectedCashier'
-import { listShopRows } from '../../data/shopRows'
-import type { Option } from '../../ui/Select'
+import type { Option } from '../../ui/controls/Select'
 
 const HOLDERS = ['cashier', 'staff', 'manager']
 

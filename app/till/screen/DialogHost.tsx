@@ -1,6 +1,6 @@
 import { type ComponentType, createElement, lazy, Suspense } from 'react'
 import { useStore } from 'zustand'
-import { ImageViewerModal } from '../../ui/ImageViewerModal'
+import { ImageViewerModal } from '../../ui/pictures/ImageViewerModal'
 import { SaleCompleteOffer } from '../payment/SaleCompleteOffer'
 import type { LayerData, LayerName } from './layerNames'
 import { closeLayer, openLayer } from './openLayers'

@@ -1,7 +1,7 @@
 import { getCurrentSession } from '../../data/registers/currentSession'
 import { getRecentLocalSales } from '../../data/sales/recentSales'
 import { emitAppEvent, onAppEvent } from '../../foundation/events'
-import { setUiBusy } from '../../storage/busy'
+import { setUiBusy } from '../../storage/database/busy'
 import { followAccess } from '../access/followAccess'
 import { catalogue } from '../catalogue/catalogue'
 import { followPaymentMethods } from '../payment/followPaymentMethods'

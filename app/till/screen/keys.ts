@@ -1,5 +1,5 @@
 import { isPosInBackground } from '../../foundation/performance'
-import { markUiActivity } from '../../storage/busy'
+import { markUiActivity } from '../../storage/database/busy'
 import { handleKeyboardBackspace } from '../cart/typing'
 import { catalogue } from '../catalogue/catalogue'
 import { functionKeys, hasFunctionKeys } from '../keypad/functionKeys'

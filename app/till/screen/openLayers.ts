@@ -1,4 +1,4 @@
-import { isLayerOpen } from '../../ui/layers'
+import { isLayerOpen } from '../../ui/layers/layers'
 import type { LayerData, LayerName, OpenLayer } from './layerNames'
 import { setSearchText, type Till } from './tillStore'
 

@@ -1,7 +1,7 @@
 import { type PointerEvent, useRef, useState } from 'react'
 import { readSetting } from '../../foundation/settingsStore'
 import { lsUnderscore } from '../../foundation/slot'
-import { useMediaQuery } from '../../ui/useMediaQuery'
+import { useMediaQuery } from '../../ui/page/useMediaQuery'
 
 /** The panels stand beside each other, or one above the other where there is no room for that. */
 const SIDES = {

@@ -1,9 +1,9 @@
 import { Menu } from '@base-ui/react/menu'
-import { formatApiTimeShort } from '../../../common/dateDisplay'
+import { formatApiTimeShort } from '../../../common/time/dateDisplay'
 import type { Branch } from '../../auth/types'
-import { Icon } from '../../ui/Icon'
-import { check } from '../../ui/icons'
-import { PageIcon } from '../../ui/pageIcons/PageIcon'
+import { Icon } from '../../ui/controls/Icon'
+import { check } from '../../ui/controls/icons'
+import { PageIcon } from '../../ui/page/icons/PageIcon'
 import type { BranchSales } from './useBranchStats'
 
 interface BranchRowProps {

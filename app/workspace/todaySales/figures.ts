@@ -1,4 +1,4 @@
-import { formatSlDateYmd } from '../../../common/time'
+import { formatSlDateYmd } from '../../../common/time/time'
 import { callServer } from '../../foundation/api'
 
 export interface ShopSalesFigure {

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react'
-import { formatApiDateTime } from '../../../common/dateDisplay'
+import { formatApiDateTime } from '../../../common/time/dateDisplay'
 import { callServer } from '../../foundation/api'
-import { Button } from '../../ui/Button'
+import { Button } from '../../ui/controls/Button'
 import { Facts } from './Facts'
 
 interface Release {

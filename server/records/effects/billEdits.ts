@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util'
-import type { ShopRecord } from '../../../common/kinds'
+import type { ShopRecord } from '../../../common/records/kinds'
 import { type RecordRow, toRecord } from '../read'
 import type { RecordWriter } from '../write'
 import type { Fields } from './effects'

@@ -1,4 +1,4 @@
-import type { RecordBase, ShopRecord } from '../../../common/kinds'
+import type { RecordBase, ShopRecord } from '../../../common/records/kinds'
 import type { NewRow, RecordWriter } from '../write'
 
 /** The fields of a record as a device sent them. */

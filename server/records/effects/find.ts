@@ -1,5 +1,5 @@
-import { plainText } from '../../../common/cleanText'
-import type { Kind, ShopRecord } from '../../../common/kinds'
+import type { Kind, ShopRecord } from '../../../common/records/kinds'
+import { plainText } from '../../../common/text/cleanText'
 import type { Queries } from '../../database/database'
 import { type RecordRow, toRecord } from '../read'
 import type { Effects, Fields, Place } from './effects'

@@ -1,4 +1,4 @@
-import type { Kind } from '../../../common/kinds'
+import type { Kind } from '../../../common/records/kinds'
 import { afterSaleChange, changeSale } from './billEdits'
 import type { Effects } from './effects'
 import { findAlike, knownBy } from './find'

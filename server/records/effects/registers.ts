@@ -1,9 +1,9 @@
 import { isDeepStrictEqual } from 'node:util'
-import type { ShopRecord } from '../../../common/kinds'
 import { readCents, toRupees } from '../../../common/money'
-import { readNumber } from '../../../common/numbers'
-import { mergeCashEntries, movedCents } from '../../../common/registerCash'
-import { Refusal } from '../../refusal'
+import type { ShopRecord } from '../../../common/records/kinds'
+import { mergeCashEntries, movedCents } from '../../../common/register/registerCash'
+import { readNumber } from '../../../common/text/numbers'
+import { Refusal } from '../../http/refusal'
 import type { Effects, Fields } from './effects'
 import { knownBy } from './find'
 

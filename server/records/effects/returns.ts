@@ -1,9 +1,13 @@
-import { isServerId } from '../../../common/ids'
-import type { ShopRecord } from '../../../common/kinds'
-import { readNumber } from '../../../common/numbers'
+import { isServerId } from '../../../common/records/ids'
+import type { ShopRecord } from '../../../common/records/kinds'
 import { isExchangeReturn, isRefundLine } from '../../../common/sale/lineKinds'
-import { hasCompleteSourceLine, type SourceLine, saleLineMatchesSnapshot } from '../../../common/sourceLine'
-import { Refusal } from '../../refusal'
+import {
+  hasCompleteSourceLine,
+  type SourceLine,
+  saleLineMatchesSnapshot,
+} from '../../../common/sale/sourceLine'
+import { readNumber } from '../../../common/text/numbers'
+import { Refusal } from '../../http/refusal'
 import { findRecord, type RecordRow, toRecord } from '../read'
 import type { NewRow, RecordWriter } from '../write'
 import type { Effects, Fields, Place } from './effects'

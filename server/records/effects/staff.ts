@@ -1,5 +1,5 @@
 import { findMembership } from '../../accounts/people'
-import { Refusal } from '../../refusal'
+import { Refusal } from '../../http/refusal'
 import { findRecord } from '../read'
 import type { RecordWriter } from '../write'
 import type { Effects, Fields, Place } from './effects'

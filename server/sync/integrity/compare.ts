@@ -5,7 +5,7 @@ import {
   type IntegrityTable,
   isIntegrityTable,
   isPartOfSale,
-} from '../../../common/fingerprints'
+} from '../../../common/records/fingerprints'
 import type { Queries } from '../../database/database'
 import { RECORD_JSON } from '../../records/read'
 import { type Place, positionText } from '../stream/changes'

@@ -5,7 +5,7 @@ import {
   type IntegrityTable,
   sha256Hex,
   tableFingerprint,
-} from '../../../common/fingerprints'
+} from '../../../common/records/fingerprints'
 import { hire } from '../../accounts/testing'
 import { writeRecords } from '../../records/write'
 import { pushingShop, sale } from '../push/testing'

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { HOT_INTEGRITY_TABLES, type IntegrityTable } from '../../../common/fingerprints'
+import { HOT_INTEGRITY_TABLES, type IntegrityTable } from '../../../common/records/fingerprints'
 import type { Message } from '../../accounts/deviceSockets'
 import type { MessageHandlers, StreamDevice } from '../stream/device'
 import {

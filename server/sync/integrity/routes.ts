@@ -1,7 +1,7 @@
 import type { FastifyInstance } from 'fastify'
 import { z } from 'zod'
-import { HOT_INTEGRITY_TABLES } from '../../../common/fingerprints'
-import type { Ground } from '../../ground'
+import { HOT_INTEGRITY_TABLES } from '../../../common/records/fingerprints'
+import type { Ground } from '../../http/ground'
 import { askedPlace, sendJson } from '../reads'
 import {
   comparedTable,

@@ -1,9 +1,9 @@
-import { isServerId } from '../../../common/ids'
-import { KINDS, type Kind, kindNamed } from '../../../common/kinds'
-import { toEpochMs } from '../../../common/time'
+import { isServerId } from '../../../common/records/ids'
+import { KINDS, type Kind, kindNamed } from '../../../common/records/kinds'
+import { toEpochMs } from '../../../common/time/time'
 import type { Session } from '../../accounts/sessions'
+import { Refusal } from '../../http/refusal'
 import type { Fields, Place } from '../../records/effects/effects'
-import { Refusal } from '../../refusal'
 
 /** One change of a device's outbox, read and placed. */
 export interface Change {

@@ -1,6 +1,6 @@
 import { createHash } from 'node:crypto'
 import { isDeepStrictEqual } from 'node:util'
-import type { Kind, ShopRecord } from '../../../common/kinds'
+import type { Kind, ShopRecord } from '../../../common/records/kinds'
 import type { Fields } from '../../records/effects/effects'
 import type { RecordWriter } from '../../records/write'
 import type { Change } from './changes'

@@ -1,9 +1,9 @@
-import type { Kind } from '../../../common/kinds'
+import type { Kind } from '../../../common/records/kinds'
 import { findMember } from '../../accounts/rights'
 import type { Session } from '../../accounts/sessions'
 import type { Queries } from '../../database/database'
+import { Refusal } from '../../http/refusal'
 import { findByLocalIds } from '../../records/localIds'
-import { Refusal } from '../../refusal'
 import { type Change, readChange, type SentChange } from './changes'
 
 interface Match {

@@ -1,4 +1,4 @@
-import { Refusal } from '../../refusal'
+import { Refusal } from '../../http/refusal'
 import type { SentChange } from './changes'
 
 /** What became of one change. */

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import type { Kind } from '../../../common/kinds'
+import type { Kind } from '../../../common/records/kinds'
 import { emailField, newPasswordField, requiredField, textField } from '../../accounts/forms'
 import { isPlatformOwner } from '../../accounts/scope'
 import {
@@ -11,9 +11,9 @@ import {
   replaceGrants,
 } from '../../accounts/staff'
 import type { Config } from '../../config'
+import { Refusal } from '../../http/refusal'
 import { findByLocalIds } from '../../records/localIds'
 import { writeRecords } from '../../records/write'
-import { Refusal } from '../../refusal'
 import type { Change } from './changes'
 import { applied, type Outcome } from './outcome'
 import { sendAgain } from './work'

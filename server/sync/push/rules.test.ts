@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Kind } from '../../../common/kinds'
+import type { Kind } from '../../../common/records/kinds'
 import { blockDevice } from '../../accounts/devices'
 import { hire, newShop } from '../../accounts/testing'
 import { unique } from '../../testing'

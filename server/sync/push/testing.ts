@@ -1,4 +1,4 @@
-import type { Kind, ShopRecord } from '../../../common/kinds'
+import type { Kind, ShopRecord } from '../../../common/records/kinds'
 import { type Caller, newShop } from '../../accounts/testing'
 import type { Config } from '../../config'
 import { type RecordRow, toRecord } from '../../records/read'

@@ -1,9 +1,9 @@
-import { KINDS, type Kind, type RecordBase } from '../../../common/kinds'
-import { hasBranchAccess, mayWrite } from '../../../common/permissions'
+import { KINDS, type Kind, type RecordBase } from '../../../common/records/kinds'
+import { hasBranchAccess, mayWrite } from '../../../common/staff/permissions'
 import type { Member } from '../../accounts/rights'
+import { Refusal } from '../../http/refusal'
 import { findRecord } from '../../records/read'
 import type { RecordWriter } from '../../records/write'
-import { Refusal } from '../../refusal'
 import type { Change } from './changes'
 
 /** What the changes of one business are applied with, while it is locked. */

@@ -1,5 +1,5 @@
-import { KINDS, type Kind } from '../../../common/kinds'
-import { toEpochMs } from '../../../common/time'
+import { KINDS, type Kind } from '../../../common/records/kinds'
+import { toEpochMs } from '../../../common/time/time'
 import type { Queries } from '../../database/database'
 import { RECORD_JSON } from '../../records/read'
 

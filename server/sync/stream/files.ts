@@ -6,8 +6,8 @@ import type { FastifyInstance } from 'fastify'
 import { z } from 'zod'
 import { requireSession } from '../../accounts/gate'
 import type { Queries } from '../../database/database'
-import type { Ground } from '../../ground'
-import { Refusal } from '../../refusal'
+import type { Ground } from '../../http/ground'
+import { Refusal } from '../../http/refusal'
 import type { Place } from './changes'
 
 /**

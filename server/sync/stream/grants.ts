@@ -1,5 +1,5 @@
-import type { Grants } from '../../../common/kinds'
-import { PERMISSIONS } from '../../../common/permissions'
+import type { Grants } from '../../../common/records/kinds'
+import { PERMISSIONS } from '../../../common/staff/permissions'
 
 const catalogue = Object.entries(PERMISSIONS).flatMap(([module, actions]) =>
   actions.map(action => `${module}.${action}`),

@@ -1,8 +1,8 @@
-import { KINDS, type Kind, kindNamed } from '../../../common/kinds'
+import { KINDS, type Kind, kindNamed } from '../../../common/records/kinds'
 import type { Message } from '../../accounts/deviceSockets'
 import { requireMember } from '../../accounts/rights'
 import type { Database } from '../../database/database'
-import { Refusal } from '../../refusal'
+import { Refusal } from '../../http/refusal'
 import { requireWriter } from '../push/work'
 import type { StreamDevice } from './device'
 

@@ -1,6 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import { acceptDevices, type Conversation, type DeviceSocket } from '../../accounts/deviceSockets'
-import type { Ground } from '../../ground'
+import type { Ground } from '../../http/ground'
 import { integrityMessages } from '../integrity/messages'
 import { type MessageHandlers, StreamDevice } from './device'
 import { Feed } from './feed'

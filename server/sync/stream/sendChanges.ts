@@ -1,4 +1,4 @@
-import type { Kind } from '../../../common/kinds'
+import type { Kind } from '../../../common/records/kinds'
 import type { Batch } from './batch'
 import type { Position } from './changes'
 import type { StreamDevice } from './device'

@@ -1,4 +1,4 @@
-import { KINDS, type Kind } from '../../../common/kinds'
+import { KINDS, type Kind } from '../../../common/records/kinds'
 import type { Queries } from '../../database/database'
 import { RECORD_JSON } from '../../records/read'
 import { inBranch, type Place, positionText } from './changes'

@@ -1,4 +1,4 @@
-import { readNumber } from '../../../../common/numbers'
+import { readNumber } from '../../../../common/text/numbers'
 import { readRecordSetting } from '../../../foundation/settingsStore'
 import { lsColon } from '../../../foundation/slot'
 

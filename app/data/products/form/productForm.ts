@@ -1,7 +1,7 @@
-import { isBlank } from '../../../../common/cleanText'
-import { isServerId } from '../../../../common/ids'
-import { readNumber } from '../../../../common/numbers'
+import { isServerId } from '../../../../common/records/ids'
 import { Refusal } from '../../../../common/refusal'
+import { isBlank } from '../../../../common/text/cleanText'
+import { readNumber } from '../../../../common/text/numbers'
 import type { NewProduct } from '../productWrites'
 
 const LONGEST_WARRANTY = 60

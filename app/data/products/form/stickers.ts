@@ -1,5 +1,5 @@
-import { readNumber } from '../../../../common/numbers'
 import { Refusal } from '../../../../common/refusal'
+import { readNumber } from '../../../../common/text/numbers'
 import { DEFAULT_STICKER_THRESHOLD } from './formSettings'
 
 /** Each new piece gets a sticker. Above the threshold the user says how many. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { TableRow } from '../../../storage/schema'
+import type { TableRow } from '../../../storage/database/schema'
 import { resolveCategoryInput, resolveSupplierInput } from './typedNames'
 
 const row = (fields: object): TableRow => ({ pk: '', ...fields })

@@ -1,7 +1,7 @@
-import { plainText } from '../../../../common/cleanText'
-import { isServerId } from '../../../../common/ids'
-import type { TableRow } from '../../../storage/schema'
-import { entityRefId, matchesEntityRef } from '../../shopRows'
+import { isServerId } from '../../../../common/records/ids'
+import { plainText } from '../../../../common/text/cleanText'
+import type { TableRow } from '../../../storage/database/schema'
+import { entityRefId, matchesEntityRef } from '../../records/shopRows'
 import { type Category, findCategoryByName } from '../../suppliers/categories'
 
 // What a name typed into the product form means: the record chosen before, another one, or one still to be made.

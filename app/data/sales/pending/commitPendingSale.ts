@@ -1,4 +1,4 @@
-import { isServerId } from '../../../../common/ids'
+import { isServerId } from '../../../../common/records/ids'
 import { Refusal } from '../../../../common/refusal'
 import { shouldHoldSaleSync } from '../../../../common/sale/lineKinds'
 import type { SalePayload, SalePayloadItem } from '../../../../common/sale/records'

@@ -3,10 +3,10 @@ import type { Id, SalePayload, StoredSale } from '../../../../common/sale/record
 import { emitAppEvent } from '../../../foundation/events'
 import { readSetting } from '../../../foundation/settingsStore'
 import { lsUnderscore } from '../../../foundation/slot'
-import { getAllByIndex, getById } from '../../../storage/queries'
-import { getAllFromTablesByTable } from '../../../storage/rows'
-import { makePk, PENDING_SALES, type TableRow } from '../../../storage/schema'
-import { type WriteTransaction, writeTogether } from '../../../storage/writeTogether'
+import { makePk, PENDING_SALES, type TableRow } from '../../../storage/database/schema'
+import { type WriteTransaction, writeTogether } from '../../../storage/database/writeTogether'
+import { getAllByIndex, getById } from '../../../storage/reads/queries'
+import { getAllFromTablesByTable } from '../../../storage/reads/rows'
 import type { WaitingChange } from '../../merge/waiting'
 
 /** A bill that the customer has paid and that is not a sale of this device yet, or one held back from the server. */

@@ -1,4 +1,4 @@
-import { newLocalId } from '../../../../common/ids'
+import { newLocalId } from '../../../../common/records/ids'
 import { getCurrentUserContext } from '../../../auth/scope'
 import type { NativeDevice, ShellPrinter } from '../../../foundation/shells/contract'
 import {

@@ -1,4 +1,4 @@
-import { withTimeLimit } from '../../../storage/requests'
+import { withTimeLimit } from '../../../storage/database/requests'
 import { parseUsbPrinterId } from '../../printers/usbPrinterId'
 import { DRAWER_PULSE } from '../../receipts/escpos/commands'
 import type { PrintResult } from '../printResult'

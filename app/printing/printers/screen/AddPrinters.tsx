@@ -1,4 +1,4 @@
-import { Card } from '../../../ui/Card'
+import { Card } from '../../../ui/controls/Card'
 import type { UsbPrinterDevice } from '../detection'
 import type { Printer } from '../printer'
 import { LocalServiceSection } from './LocalServiceSection'

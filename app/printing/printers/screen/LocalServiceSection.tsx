@@ -1,5 +1,5 @@
-import { Button } from '../../../ui/Button'
-import { State } from '../../../ui/State'
+import { Button } from '../../../ui/controls/Button'
+import { State } from '../../../ui/controls/State'
 import type { LocalPrintServiceStatus } from '../../dispatch/transports/localPrintServiceStatus'
 import { Section } from './Section'
 import type { LocalService } from './useLocalService'

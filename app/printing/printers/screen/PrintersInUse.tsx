@@ -1,5 +1,5 @@
-import { Card } from '../../../ui/Card'
-import { Dot } from '../../../ui/State'
+import { Card } from '../../../ui/controls/Card'
+import { Dot } from '../../../ui/controls/State'
 import { printerInUse, ROLE_NAMES, type Surroundings } from './printerOptions'
 
 export function PrintersInUse({ jobs }: { jobs: Surroundings[] }) {

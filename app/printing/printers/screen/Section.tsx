@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react'
-import { Icon } from '../../../ui/Icon'
-import { down } from '../../../ui/icons'
+import { Icon } from '../../../ui/controls/Icon'
+import { down } from '../../../ui/controls/icons'
 
 interface SectionProps {
   title: string

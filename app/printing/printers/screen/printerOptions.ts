@@ -1,5 +1,5 @@
 import { isWindowsDeviceApp } from '../../../foundation/shells/nativeDevice'
-import type { Tone } from '../../../ui/State'
+import type { Tone } from '../../../ui/controls/State'
 import type { LocalPrintServiceStatus } from '../../dispatch/transports/localPrintServiceStatus'
 import { roadTo } from '../chosenReceiptPrinter'
 import { isUsable, type WindowsPrinter } from '../detection'

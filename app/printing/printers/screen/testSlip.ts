@@ -1,8 +1,8 @@
-import { formatApiDateTime } from '../../../../common/dateDisplay'
 import type { ReceiptPayload } from '../../../../common/receipt/receiptPayload'
+import { formatApiDateTime } from '../../../../common/time/dateDisplay'
 import type { PrintResult } from '../../dispatch/printResult'
 import { sendReceipt } from '../../dispatch/sendReceipt'
-import { getBusinessReceiptSettings } from '../../receipts/settings/businessReceiptSettings'
+import { getBusinessReceiptSettings } from '../../receipts/template/businessReceiptSettings'
 import type { ReceiptPrinter } from '../receiptPrinter'
 
 const SAMPLE: Omit<ReceiptPayload, 'date'> = {

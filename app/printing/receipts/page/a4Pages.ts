@@ -1,4 +1,4 @@
-import { withTimeLimit } from '../../../storage/requests'
+import { withTimeLimit } from '../../../storage/database/requests'
 import { type PageBoxes, paginateA4Receipt } from './paginate'
 
 export const A4_RECEIPT_MARGIN_MM = 10

@@ -1,8 +1,8 @@
-import { escapeHtml } from '../../../../common/escapeHtml'
 import { formatCurrency, formatReceiptAmount } from '../../../../common/receipt/amounts'
 import { accountFigures, paymentFigures, sumRows } from '../../../../common/receipt/figures'
 import type { ReceiptItem, ReceiptPayload } from '../../../../common/receipt/receiptPayload'
 import type { ReceiptSettings } from '../../../../common/receipt/receiptSettings'
+import { escapeHtml } from '../../../../common/text/escapeHtml'
 import { getBillPublicShortUrl, qrSvg } from '../billQr'
 import { CREDIT_LINE } from '../creditLine'
 

@@ -1,7 +1,7 @@
-import { escapeHtml } from '../../../../common/escapeHtml'
 import type { PaperWidth } from '../../../../common/receipt/paper'
 import type { ReceiptPayload } from '../../../../common/receipt/receiptPayload'
 import type { ReceiptSettings } from '../../../../common/receipt/receiptSettings'
+import { escapeHtml } from '../../../../common/text/escapeHtml'
 import { qrSvg } from '../billQr'
 import type { ReceiptElement, TextSize } from '../layout/elements'
 import { receiptLayout } from '../layout/receiptLayout'

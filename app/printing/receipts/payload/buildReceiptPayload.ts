@@ -1,17 +1,17 @@
-import { firstText } from '../../../../common/cleanText'
-import { type ReturnedProduct, readReturnedProducts } from '../../../../common/exchangeLines'
 import { readCents, sumOf, toRupees } from '../../../../common/money'
-import { readNumber } from '../../../../common/numbers'
 import type { ReceiptExchangeDetail, ReceiptPayload } from '../../../../common/receipt/receiptPayload'
 import {
   normalizeReceiptSettings,
   type StoredReceiptSettings,
 } from '../../../../common/receipt/receiptSettings'
 import { type SaleWithLines, toReceipt } from '../../../../common/receipt/toReceipt'
+import { type ReturnedProduct, readReturnedProducts } from '../../../../common/sale/exchangeLines'
+import { firstText } from '../../../../common/text/cleanText'
+import { readNumber } from '../../../../common/text/numbers'
 import { authService } from '../../../auth/authService'
 import { localBranches, localBusinesses } from '../../../auth/businessList'
-import { getTableRowsByCompoundIndex } from '../../../storage/rows'
-import type { TableRow } from '../../../storage/schema'
+import type { TableRow } from '../../../storage/database/schema'
+import { getTableRowsByCompoundIndex } from '../../../storage/reads/rows'
 
 const isId = (id: unknown): id is number | string => id !== null && id !== undefined && id !== ''
 

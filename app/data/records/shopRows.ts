@@ -1,0 +1,76 @@
+import { KINDS, type Kind } from '../../../common/records/kinds'
+import { singularEntityName } from '../../../common/records/tableNames'
+import { getCurrentUserContext, matchesScope } from '../../auth/scope'
+import { serverIdOf } from '../../storage/database/records'
+import type { TableRow } from '../../storage/database/schema'
+import type { WriteTransaction } from '../../storage/database/writeTogether'
+import { getAllByIndex } from '../../storage/reads/queries'
+import { idValueForms } from '../../storage/reads/rows'
+import { readByIndex, type Shop } from '../sales/storedSales'
+
+type Source = Pick<WriteTransaction, 'getAllByIndex'>
+
+/**
+ * The records of one kind that the signed-in shop has, without deleted ones; also from within a transaction. Those of
+ * the whole business are there whichever branch made them.
+ */
+export async function readShopRows<Row extends TableRow>(
+  kind: Kind,
+  scope: Shop,
+  source: Source = { getAllByIndex },
+): Promise<Row[]> {
+  const names = [kind, singularEntityName(kind)]
+  const lists = await Promise.all(names.map(name => source.getAllByIndex<Row>('tables', 'table', name)))
+  const branchId = KINDS[kind].everyBranch ? null : scope.branch_id
+  return lists.flat().filter(row => !row.deleted_at && matchesScope(row, scope.business_id, branchId))
+}
+
+/** The records of one kind with these ids, whether server or local ids; deleted and other shops' ones left out. */
+export async function readShopRowsByIds<Row extends TableRow>(
+  kind: Kind,
+  ids: readonly unknown[],
+  scope: Shop,
+): Promise<Row[]> {
+  const branch_id = KINDS[kind].everyBranch ? null : scope.branch_id
+  const values = [...new Set(ids.flatMap(idValueForms))]
+  const lists = await Promise.all(
+    ['table_server_id', 'table_local_id'].map(index =>
+      readByIndex<Row>(index, [kind, singularEntityName(kind)], values, { ...scope, branch_id }),
+    ),
+  )
+  return lists.flat()
+}
+
+export async function listShopRows<Row extends TableRow>(kind: Kind): Promise<Row[]> {
+  return readShopRows<Row>(kind, await getCurrentUserContext())
+}
+
+/** How pickers name a record, whether the server knows it yet or not. */
+export function entityRefId(row: Partial<TableRow> | null | undefined): string {
+  return row ? String(serverIdOf(row) || row.local_id?.trim() || '') : ''
+}
+
+export function matchesEntityRef(row: Partial<TableRow> | null | undefined, reference: unknown): boolean {
+  const text = String(reference ?? '')
+  if (!row || !text) return false
+  return [entityRefId(row), row.id, row.server_id, row.local_id].some(id => String(id ?? '') === text)
+}
+
+/** A record, its local id, or its server id, each with the other id beside it where the caller knows both. */
+export type EntityReference = Partial<TableRow> | string | number | null | undefined
+
+/** The records of one kind that name this supplier, by either of his ids. */
+export async function listRowsOfSupplier<Row extends TableRow>(
+  kind: Kind,
+  supplier: EntityReference,
+  otherId?: string | number | null,
+): Promise<Row[]> {
+  const given =
+    supplier && typeof supplier === 'object'
+      ? [serverIdOf(supplier) || null, supplier.local_id]
+      : [supplier, otherId]
+  const ids = new Set(given.filter(Boolean).map(String))
+  if (ids.size === 0) return []
+  const rows = await listShopRows<Row>(kind)
+  return rows.filter(row => ids.has(String(row.supplier_id)) || ids.has(String(row.supplier_local_id)))
+}

@@ -1,0 +1,102 @@
+import { readTemplate, type StoredReceiptSettings } from '../../../../common/receipt/receiptSettings'
+import { authService } from '../../../auth/authService'
+import { callServer } from '../../../foundation/api'
+import { getAllFromTablesByTable } from '../../../storage/reads/rows'
+import { loadTemplate, saveTemplate } from './templateDatabase'
+
+// One template for all tills of a business. The server keeps it, every device has a copy to print from.
+
+const PATH = '/api/v1/receipt-settings'
+const FRESH_MS = 60_000
+const PATIENCE_MS = 5_000
+
+let cached: { business: string; template: StoredReceiptSettings; at: number } | null = null
+
+const businessKey = async () => String((await authService.getUser())?.business_id ?? 'default')
+
+const remember = (business: string, template: StoredReceiptSettings) => {
+  cached = { business, template, at: Date.now() }
+  return template
+}
+
+/**
+ * The template of the signed-in business, or null when it has none. With `preferCache` the device's copy comes first:
+ * no customer waits for the server to get a receipt.
+ */
+export async function getBusinessReceiptSettings({
+  preferCache = false,
+} = {}): Promise<StoredReceiptSettings | null> {
+  const business = await businessKey()
+  if (cached?.business === business && Date.now() - cached.at < FRESH_MS) return cached.template
+  const own = preferCache || !navigator.onLine ? await readOwnCopy(business) : null
+  const template =
+    own ?? (navigator.onLine ? await askServer(business) : null) ?? (await readOwnCopy(business))
+  return template && remember(business, template)
+}
+
+async function readOwnCopy(business: string): Promise<StoredReceiptSettings | null> {
+  try {
+    const own = readTemplate(await loadTemplate(business))
+    if (own) return own
+    const rows = await getAllFromTablesByTable('business_receipt_settings')
+    const row = rows.find(({ deleted_at, business_id }) => !deleted_at && String(business_id) === business)
+    return readTemplate(row?.settings)
+  } catch (error) {
+    console.warn('[Receipt settings] The copy on this device could not be read:', error)
+    return null
+  }
+}
+
+async function askServer(business: string): Promise<StoredReceiptSettings | null> {
+  const answer = await callServer<{ settings?: unknown }>(PATH, { timeoutInMs: PATIENCE_MS })
+  const template = answer.ok ? readTemplate(answer.data?.settings) : null
+  // Somebody may have switched to another business while the server answered.
+  if (!template || (await businessKey()) !== business) return null
+  await saveTemplate(business, template).catch(error =>
+    console.warn('[Receipt settings] The copy on this device could not be written:', error),
+  )
+  return template
+}
+
+/** Throws the sentence to show. Nothing is kept on the device before the server has it: all tills print alike. */
+export async function setBusinessReceiptSettings(settings: StoredReceiptSettings): Promise<void> {
+  if (!navigator.onLine) {
+    throw new Error(
+      'You are offline. Receipt settings must be saved to the server. Please connect and try again.',
+    )
+  }
+  const business = await businessKey()
+  const answer = await callServer(PATH, {
+    method: 'PUT',
+    body: settings,
+    fallback: 'Failed to save receipt settings',
+  })
+  if (answer.failure === 'session' || answer.status === 401) {
+    throw new Error('Not authenticated. Please log in to save receipt settings.')
+  }
+  if (!answer.ok) throw new Error(answer.message)
+  remember(business, { ...settings })
+  await saveTemplate(business, settings)
+}
+
+export function invalidateReceiptSettingsCache(): void {
+  cached = null
+}
+
+/** Keeps the copy of the template fresh while somebody works. Gives the function that ends it. */
+export function startReceiptTemplateOfflineSync(): () => void {
+  const refresh = () => {
+    if (document.visibilityState === 'visible' && navigator.onLine) void getBusinessReceiptSettings()
+  }
+  const refreshAfterOutage = () => {
+    invalidateReceiptSettingsCache()
+    refresh()
+  }
+  refresh()
+  document.addEventListener('visibilitychange', refresh)
+  window.addEventListener('online', refreshAfterOutage)
+  return () => {
+    document.removeEventListener('visibilitychange', refresh)
+    window.removeEventListener('online', refreshAfterOutage)
+  }
+}

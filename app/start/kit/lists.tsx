@@ -1,0 +1,103 @@
+import { useState } from 'react'
+import { Button } from '../../ui/controls/Button'
+import { Card } from '../../ui/controls/Card'
+import { Chip } from '../../ui/controls/Chip'
+import { users } from '../../ui/controls/icons'
+import { State, type Tone } from '../../ui/controls/State'
+import { List, ListRow } from '../../ui/lists/List'
+import type { ListStatus } from '../../ui/lists/ListNotice'
+import { Table } from '../../ui/lists/Table'
+
+interface Customer {
+  name: string
+  code: string
+  limit: number | null
+  balance: number
+  state: string
+  tone?: Tone
+}
+
+const CUSTOMERS: Customer[] = [
+  { name: 'Nimali Perera', code: 'CUST-0412', limit: 10000, balance: 1200, state: 'Owes' },
+  {
+    name: 'Kandy Central Hardware and Building Materials (Pvt) Ltd',
+    code: 'CUST-0007',
+    limit: 250000,
+    balance: 262480.5,
+    state: 'Over limit',
+    tone: 'bad',
+  },
+  { name: 'සුනිල් ජයවර්ධන', code: 'CUST-1190', limit: 5000, balance: 0, state: 'Settled', tone: 'good' },
+  { name: 'அருண் செல்வம்', code: 'waiting to sync', limit: null, balance: -450, state: 'Advance', tone: 'warn' },
+]
+const EMPTY = {
+  icon: users,
+  title: 'No customers yet',
+  text: 'Add the first one here, or at the till while selling.',
+  action: <Button variant="quiet">Add Customer</Button>,
+}
+
+const figure = (value: number | null) =>
+  value === null ? '—' : value.toLocaleString('en-US', { minimumFractionDigits: 2 })
+
+export function TableSample() {
+  const [open, setOpen] = useState('CUST-0412')
+  return (
+    <Card className="overflow-hidden p-0">
+      <Table
+        label="Customers"
+        rows={CUSTOMERS}
+        getKey={row => row.code}
+        isSelected={row => row.code === open}
+        onOpen={row => setOpen(row.code)}
+        empty={EMPTY}
+        columns={[
+          {
+            title: 'Name',
+            cell: row => (
+              <>
+                {row.name}
+                <span className="block text-xs font-normal text-muted">{row.code}</span>
+              </>
+            ),
+          },
+          { title: 'Credit limit', number: true, wide: true, cell: row => figure(row.limit) },
+          { title: 'Balance', number: true, className: 'font-semibold', cell: row => figure(row.balance) },
+          { title: '', cell: row => <State tone={row.tone}>{row.state}</State> },
+        ]}
+      />
+    </Card>
+  )
+}
+
+export function ListSamples() {
+  const [status, setStatus] = useState<ListStatus | 'empty' | 'rows'>('rows')
+  return (
+    <Card className="p-0">
+      <div className="flex flex-wrap gap-2 p-4">
+        {(['rows', 'loading', 'empty', 'error', 'offline'] as const).map(name => (
+          <Chip key={name} on={name === status} onClick={() => setStatus(name)}>
+            {name}
+          </Chip>
+        ))}
+      </div>
+      <List
+        items={status === 'rows' ? CUSTOMERS : []}
+        status={status === 'rows' || status === 'empty' ? 'ready' : status}
+        empty={EMPTY}
+        fault={status === 'error' ? 'The customers on this device could not be read.' : undefined}
+        onRetry={() => setStatus('rows')}
+        getKey={row => row.code}
+        renderItem={row => (
+          <ListRow
+            title={row.name}
+            note={row.code}
+            end={figure(row.balance)}
+            endNote={row.state}
+            onClick={() => setStatus('loading')}
+          />
+        )}
+      />
+    </Card>
+  )
+}

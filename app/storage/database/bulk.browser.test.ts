@@ -1,0 +1,104 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { type DataUpdatedDetail, onAppEvent } from '../../foundation/events'
+import { IDB_NAMES } from '../../foundation/slot'
+import { getAll, getById, getStoreCount } from '../reads/queries'
+import { withoutOfflineDB } from '../testing'
+import { bulkUpsert } from './bulk'
+import { openOfflineDB } from './connection'
+import { importRowsInWorker } from './workers/importRows'
+
+const announced: DataUpdatedDetail[] = []
+let stopListening = () => {}
+
+beforeEach(async () => {
+  await withoutOfflineDB()
+  announced.length = 0
+  stopListening = onAppEvent('dataUpdated', detail => announced.push(detail))
+})
+afterEach(() => {
+  stopListening()
+  vi.restoreAllMocks()
+})
+
+const customers = (count: number) =>
+  Array.from({ length: count }, (_, i) => ({
+    pk: `customers:${i}`,
+    table: 'customers',
+    name: `Customer ${i}`,
+  }))
+const products = (count: number) =>
+  Array.from({ length: count }, (_, i) => ({ pk: `product:${i}`, server_id: i + 1 }))
+
+// On a busy machine the second write can miss the 80 ms in which both are announced together.
+test('many rows go in portions and are announced once', { retry: 5 }, async () => {
+  const transactions = vi.spyOn(IDBDatabase.prototype, 'transaction')
+  await bulkUpsert('tables', customers(450))
+  expect(transactions).toHaveBeenCalledTimes(3)
+  expect(await getStoreCount('tables')).toBe(450)
+  await bulkUpsert('products', products(20))
+  await expect.poll(() => announced).toHaveLength(1)
+  expect(announced[0]).toMatchObject({
+    entity: 'customers',
+    entities: ['customers', 'products'],
+    action: 'upsert',
+  })
+  expect(announced[0]?.product_ids).toHaveLength(20)
+})
+
+test('an empty list of products says that too many changed to name them', async () => {
+  await bulkUpsert('products', products(150))
+  await expect.poll(() => announced).toMatchObject([{ entity: 'products', product_ids: [] }])
+})
+
+test.each([
+  ['on the page', {}],
+  ['in the worker', { initialImport: true, skipActivityNotify: true }],
+])('a newer stored record survives a bulk write %s', async (_case, options) => {
+  await bulkUpsert('products', [
+    { pk: 'product:0', name: 'newer', updated_at: '2024-05-10T10:00:00Z', snapshot_epoch: 1 },
+    { pk: 'product:1', name: 'same time', updated_at: '2024-05-10T09:00:00Z', snapshot_epoch: 1 },
+  ])
+  const incoming = Array.from({ length: 300 }, (_, i) => ({
+    pk: `product:${i}`,
+    name: 'incoming',
+    updated_at: '2024-05-10 09:00:00',
+    snapshot_epoch: 2,
+  }))
+  await bulkUpsert('products', incoming, { ...options, preserveNewer: true })
+  expect(await getById('products', 'product:0')).toMatchObject({ name: 'newer', snapshot_epoch: 2 })
+  expect(await getById('products', 'product:1')).toMatchObject({ name: 'incoming' })
+  expect(await getStoreCount('products')).toBe(300)
+})
+
+test('a first download is written by the worker, quietly', async () => {
+  await openOfflineDB()
+  const transactions = vi.spyOn(IDBDatabase.prototype, 'transaction')
+  await bulkUpsert('tables', customers(12_000), { initialImport: true, skipActivityNotify: true })
+  expect(transactions).not.toHaveBeenCalled()
+  expect(await getStoreCount('tables')).toBe(12_000)
+  expect(announced.filter(({ entity }) => entity === 'customers')).toEqual([])
+})
+
+test('rows that the worker cannot take are written by the page', async () => {
+  const rows = customers(201).map(row => ({ ...row, at: new Date(0) }))
+  await bulkUpsert('tables', rows, { initialImport: true, skipActivityNotify: true })
+  expect((await getAll('tables'))[0]?.at).toEqual(new Date(0))
+})
+
+test('an import ends when its scope does, and keeps what it wrote', async () => {
+  let asked = 0
+  const isCurrent = () => ++asked === 1
+  await expect(bulkUpsert('tables', customers(450), { isCurrent })).rejects.toThrow(
+    'Initial import scope changed',
+  )
+  expect(await getStoreCount('tables')).toBe(200)
+})
+
+test('a failed import stops the worker, and the next one starts another', async () => {
+  await openOfflineDB()
+  const broken = customers(1).map(({ name }) => ({ name }))
+  await expect(importRowsInWorker(IDB_NAMES.offline, 'tables', broken)).rejects.toThrow('key path')
+  await expect(importRowsInWorker('MissingDB', 'tables', customers(1))).rejects.toThrow('not initialized')
+  expect((await indexedDB.databases()).map(({ name }) => name)).not.toContain('MissingDB')
+  expect(await importRowsInWorker(IDB_NAMES.offline, 'tables', customers(1))).toBe(true)
+})

@@ -1,0 +1,153 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { IDB_NAMES } from '../../foundation/slot'
+import { APP_VERSION } from '../../foundation/version'
+import { getAll, getAllByIndex, getById, getStoreCount } from '../reads/queries'
+import { withoutOfflineDB } from '../testing'
+import { openOfflineDB, openOfflineTransaction } from './connection'
+import { makePk, OFFLINE_STORES } from './schema'
+import { writeTogether } from './writeTogether'
+
+beforeEach(withoutOfflineDB)
+afterEach(() => {
+  vi.restoreAllMocks()
+  vi.useRealTimers()
+})
+
+/** The database as an earlier version, or a page that still runs one, has left it. */
+function openOlder(version: number, upgrade: (db: IDBDatabase) => void): Promise<IDBDatabase> {
+  return new Promise((resolve, reject) => {
+    const request = indexedDB.open(IDB_NAMES.offline, version)
+    request.onupgradeneeded = () => upgrade(request.result)
+    request.onsuccess = () => resolve(request.result)
+    request.onerror = () => reject(request.error)
+  })
+}
+
+test('keys name the server id where there is one', () => {
+  expect(makePk('sales', 0, 'x')).toBe('sales:0')
+  expect(makePk('sales', null, 'x')).toBe('sales:local:x')
+})
+
+test('a new database holds the marker of its version and nothing else', async () => {
+  const db = await openOfflineDB()
+  expect([...db.objectStoreNames].sort()).toEqual(Object.keys(OFFLINE_STORES).sort())
+  expect(await getAll('meta')).toEqual([{ key: `fresh-update:${APP_VERSION}`, value: true }])
+})
+
+test('an upgrade adds what is missing and keeps every record', async () => {
+  const older = await openOlder(9, db => {
+    const products = db.createObjectStore('products', { keyPath: 'pk' })
+    products.createIndex('barcode', 'barcode')
+    products.put({ pk: 'product:1', barcode: '479', product_name: 'Soap' })
+    db.createObjectStore('sync_activity', { keyPath: 'id' })
+  })
+  older.close()
+
+  const db = await openOfflineDB()
+  expect(db.objectStoreNames.contains('sync_activity')).toBe(false)
+  expect(await getAllByIndex('products', 'product_name', 'Soap')).toHaveLength(1)
+  expect(await getAllByIndex('products', 'barcode', '479')).toHaveLength(1)
+  expect(await getAll('meta')).toEqual([])
+})
+
+test('everybody who asks during the opening gets the same connection', async () => {
+  const open = vi.spyOn(indexedDB, 'open')
+  const connections = await Promise.all(Array.from({ length: 10 }, openOfflineDB))
+  expect(new Set(connections).size).toBe(1)
+  expect(open).toHaveBeenCalledOnce()
+})
+
+test('an opening that another window blocks ends in time, and serves the next operation when it comes late', async () => {
+  const older = await openOlder(9, db => db.createObjectStore('meta', { keyPath: 'key' }))
+  vi.useFakeTimers()
+  const opening = openOfflineDB()
+  const queued = openOfflineDB()
+  const failures = Promise.allSettled([opening, queued])
+  await vi.advanceTimersByTimeAsync(15_000)
+  expect(await failures).toMatchObject([
+    {
+      reason: {
+        message: 'IndexedDB open timeout - database may be blocked or browser storage quota exceeded',
+      },
+    },
+    { status: 'rejected' },
+  ])
+  expect(localStorage.getItem('indexeddb-blocked')).toBe('true')
+
+  vi.useRealTimers()
+  older.close()
+  await expect.poll(() => localStorage.getItem('indexeddb-blocked')).toBeNull()
+  expect(await getStoreCount('tables')).toBe(0)
+})
+
+test('a transaction over rows covers the receipts, and is still active when it is handed over', async () => {
+  const transaction = await openOfflineTransaction('tables', 'readwrite')
+  expect([...transaction.objectStoreNames]).toEqual(['meta', 'tables'])
+  transaction.objectStore('tables').put({ pk: 'sales:1' })
+})
+
+test('a transaction that cannot be opened is tried three times', async () => {
+  const open = vi.spyOn(IDBDatabase.prototype, 'transaction').mockImplementation(() => {
+    throw new DOMException('gone', 'NotFoundError')
+  })
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  const failure = expect(openOfflineTransaction('outbox', 'readonly')).rejects.toThrow('gone')
+  await vi.waitFor(
+    async () => {
+      await vi.advanceTimersByTimeAsync(1_500)
+      expect(open).toHaveBeenCalledTimes(3)
+    },
+    { timeout: 30_000 },
+  )
+  await failure
+})
+
+test('what is written together is stored together', async () => {
+  const id = await writeTogether(['tables', 'outbox'], async tx => {
+    tx.put('tables', { pk: 'sales:1', total: 5 })
+    const sale = await tx.get<{ pk: string; total: number }>('tables', 'sales:1')
+    return tx.add('outbox', { entity: 'sales', status: 'pending', data: sale })
+  })
+  expect(await getById('outbox', id)).toMatchObject({ data: { total: 5 } })
+})
+
+test.each<[string, Parameters<typeof writeTogether>[1], string]>([
+  [
+    'a refusal',
+    async tx => {
+      tx.put('tables', { pk: 'sales:1' })
+      await tx.get('tables', 'sales:1')
+      throw new Error('Sale belongs to another branch')
+    },
+    'Sale belongs to another branch',
+  ],
+  [
+    'a write that the database refuses',
+    async tx => {
+      tx.put('tables', { pk: 'sales:1' })
+      tx.add('tables', { pk: 'sales:1' })
+      await tx.get('tables', 'sales:1')
+    },
+    'Key already exists',
+  ],
+  [
+    'a record without key',
+    tx => {
+      tx.put('tables', { pk: 'sales:1' })
+      tx.put('tables', { id: 2 })
+    },
+    'key path',
+  ],
+])('%s leaves nothing behind and says why', async (_case, work, reason) => {
+  await expect(writeTogether(['tables'], work)).rejects.toThrow(reason)
+  expect(await getStoreCount('tables')).toBe(0)
+})
+
+test('an atomic write that waits for something else fails loudly', async () => {
+  const write = writeTogether(['tables'], async tx => {
+    tx.put('tables', { pk: 'sales:1' })
+    await new Promise(resolve => setTimeout(resolve, 50))
+    tx.put('tables', { pk: 'sales:2' })
+  })
+  await expect(write).rejects.toThrow('waited for something else')
+})

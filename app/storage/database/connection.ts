@@ -1,0 +1,170 @@
+import { DATABASE_BLOCKED_KEY, getIndexedDBFactory } from '../../foundation/indexedDb'
+import { IDB_NAMES } from '../../foundation/slot'
+import { APP_VERSION } from '../../foundation/version'
+import { loadSnapshotReceipts } from '../upkeep/receiptCache'
+import { freshMarker, OFFLINE_DB_VERSION, type StoreName, upgradeSchema } from './schema'
+
+const OPEN_LIMIT_MS = 15_000
+
+interface Opening {
+  connection: Promise<IDBDatabase>
+  abandon(reason: Error): void
+}
+
+let held: IDBDatabase | null = null
+let opening: Opening | null = null
+
+/** The page's one connection. Whoever asks while it is being opened shares that opening. */
+export async function openOfflineDB(): Promise<IDBDatabase> {
+  if (held) return held
+  opening ??= startOpening()
+  return opening.connection
+}
+
+/** The next operation opens anew. Transactions still running on the old connection finish there. */
+export function forgetConnection(): void {
+  held?.close()
+  held = null
+}
+
+/** Before a deletion: nobody may hold the database open or go on waiting for it. */
+export function abandonConnection(reason: Error): void {
+  forgetConnection()
+  opening?.abandon(reason)
+}
+
+function startOpening(): Opening {
+  const factory = getIndexedDBFactory()
+  if (!factory) throw new Error('IndexedDB not available')
+  const request = factory.open(IDB_NAMES.offline, OFFLINE_DB_VERSION)
+
+  let isAbandoned = false
+  let fail: (error: Error) => void = () => {}
+  const connection = new Promise<IDBDatabase>((resolve, reject) => {
+    const timer = setTimeout(() => {
+      console.error('[offlineDB] Database open timeout after 15s - IndexedDB may be blocked')
+      setBlocked(true)
+      fail(new Error('IndexedDB open timeout - database may be blocked or browser storage quota exceeded'))
+    }, OPEN_LIMIT_MS)
+    const end = () => {
+      clearTimeout(timer)
+      if (opening === mine) opening = null
+    }
+    fail = error => {
+      end()
+      reject(error)
+    }
+    request.onupgradeneeded = event => upgrade(request, event.oldVersion)
+    request.onblocked = () => {
+      console.error('[offlineDB] Upgrade blocked by another open tab — close other tabs of this app')
+      setBlocked(true)
+    }
+    request.onerror = () => {
+      setBlocked(true)
+      fail(openingError(request.error))
+    }
+    // After the time limit nobody waits any more, but the next operation can use what came late.
+    request.onsuccess = () => {
+      if (isAbandoned || (held && opening !== mine)) return request.result.close()
+      hold(request.result)
+      end()
+      resolve(request.result)
+    }
+  })
+  const mine: Opening = {
+    connection,
+    abandon: reason => {
+      isAbandoned = true
+      fail(reason)
+    },
+  }
+  return mine
+}
+
+function upgrade(request: IDBOpenDBRequest, oldVersion: number): void {
+  const transaction = request.transaction
+  if (!transaction) return
+  transaction.onabort = () => {
+    console.error('[offlineDB] Schema upgrade aborted — previous version left intact')
+    setBlocked(true)
+  }
+  upgradeSchema(request.result, transaction)
+  if (oldVersion === 0) transaction.objectStore('meta').put(freshMarker(APP_VERSION))
+}
+
+function hold(db: IDBDatabase): void {
+  forgetConnection()
+  held = db
+  setBlocked(false)
+  const forget = () => {
+    if (held === db) forgetConnection()
+    else db.close()
+  }
+  db.onclose = () => {
+    console.warn('[offlineDB] Connection closed, will reopen on next access')
+    forget()
+  }
+  // Requests and transactions report here too, unless their caller has taken care of the failure.
+  db.onerror = event =>
+    console.error('[offlineDB] Database error:', (event.target as IDBRequest | null)?.error)
+  db.onabort = () => {
+    console.warn('[offlineDB] Transaction aborted')
+    forget()
+  }
+}
+
+function openingError(error: DOMException | null): Error {
+  console.error('[offlineDB] Failed to open database:', error?.code, error?.name, error)
+  if (error?.name === 'QuotaExceededError') {
+    console.error('[offlineDB] Storage quota exceeded - need to clear old data')
+    return new Error('Storage quota exceeded - please clear browser data or increase storage quota')
+  }
+  if (error?.name === 'UnknownError' || error?.message.includes('backing store')) {
+    console.error('[offlineDB] IndexedDB backing store error - database may be corrupted or blocked')
+    console.error(
+      '[offlineDB] Try: Clear browser data (DevTools → Application → Storage → Clear site data) or restart browser',
+    )
+  }
+  return new Error(`Failed to open offline database: ${error?.message || 'Unknown error'}`, { cause: error })
+}
+
+function setBlocked(isBlocked: boolean): void {
+  try {
+    if (isBlocked) localStorage.setItem(DATABASE_BLOCKED_KEY, 'true')
+    else localStorage.removeItem(DATABASE_BLOCKED_KEY)
+  } catch {
+    // Without settings there is no warning, but the database may still work.
+  }
+}
+
+/**
+ * A transaction that is still active: make its first request at once, and until it ends wait only for its own
+ * requests. `strict` durability is for what nobody could enter again after a power cut.
+ */
+export async function openOfflineTransaction(
+  stores: StoreName | readonly StoreName[],
+  mode: 'readonly' | 'readwrite',
+  attempts = 3,
+  durability: 'relaxed' | 'strict' = 'relaxed',
+): Promise<IDBTransaction> {
+  const scope = new Set<StoreName>(typeof stores === 'string' ? [stores] : stores)
+  const needsReceipts = scope.has('products') || scope.has('tables')
+  if (needsReceipts) scope.add('meta')
+
+  for (let attempt = 1; ; attempt++) {
+    try {
+      const db = await openOfflineDB()
+      const transaction = db.transaction([...scope], mode, { durability })
+      if (needsReceipts) await loadSnapshotReceipts(transaction)
+      return transaction
+    } catch (error) {
+      if (attempt >= attempts) {
+        console.error(`[offlineDB] Failed to open transaction after ${attempts} attempts:`, error)
+        throw error
+      }
+      console.warn(`[offlineDB] Transaction open attempt ${attempt} failed, retrying...`)
+      await new Promise(resolve => setTimeout(resolve, 500 * attempt))
+      forgetConnection()
+    }
+  }
+}

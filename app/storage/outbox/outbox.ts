@@ -1,0 +1,277 @@
+import { sanitizeStringFields } from '../../../common/text/cleanText'
+import { errorMessage } from '../../foundation/errors/errorMessage'
+import { emitAppEvent } from '../../foundation/events'
+import { openOfflineTransaction } from '../database/connection'
+import { answer, withTimeLimit } from '../database/requests'
+import { type OutboxEntry, type OutboxStatus, UNSENT } from '../database/schema'
+import { readWriteScope } from '../database/scope'
+import { type WriteTransaction, writeTogether } from '../database/writeTogether'
+import { isRecord, stampOutboxPayloadTimes } from './payloadTimes'
+import { reportSyncHealthIssue } from './syncHealth'
+
+type Data = Record<string, unknown>
+
+/** A change as its writer hands it in; the queue adds the number, the state and the times. */
+export type OutboxChange = Omit<OutboxEntry, 'id' | 'status' | 'created_at' | 'updated_at' | 'data'> & {
+  data?: Data
+}
+
+const COUNT_LIMIT_MS = 5_000
+const LIST_LIMIT_MS = 60_000
+const DAY_MS = 24 * 60 * 60 * 1000
+
+/** Queues a change within the transaction that stores its records, so that neither can exist without the other. */
+export function queueChange(tx: WriteTransaction, change: OutboxChange, now: string): void {
+  tx.put('outbox', toEntry(change, now))
+}
+
+function toEntry(change: OutboxChange, now: string): Omit<OutboxEntry, 'id'> {
+  return {
+    ...change,
+    data: stampOutboxPayloadTimes(change.data, { action: change.action, now }),
+    status: 'pending',
+    created_at: now,
+    updated_at: now,
+  }
+}
+
+/** Queues one change that has no record of its own to be stored with. Gives its number in the queue. */
+export async function addOutboxChange(change: OutboxChange): Promise<number> {
+  const [id] = await addAll([change])
+  if (id === undefined) throw new Error('Failed to add outbox change')
+  return id
+}
+
+export async function addOutboxChanges(
+  changes: readonly (OutboxChange | null | undefined)[],
+): Promise<number> {
+  const given = changes.filter(change => change != null)
+  return given.length === 0 ? 0 : (await addAll(given)).length
+}
+
+async function addAll(changes: readonly OutboxChange[]): Promise<number[]> {
+  const now = new Date().toISOString()
+  // Who is signed in must be known before the transaction opens: it would not wait for the answer.
+  const scoped = await Promise.all(changes.map(stampScope))
+  const ids = await writeTogether(
+    ['outbox'],
+    tx => Promise.all(scoped.map(change => tx.add('outbox', toEntry(change, now)))),
+    { durability: 'strict', failure: 'Outbox transaction aborted' },
+  )
+  emitAppEvent('outboxChange', { count: ids.length })
+  return ids.map(Number)
+}
+
+/** Fills in business, branch and author where the change does not name them. People belong to no single shop. */
+async function stampScope(change: OutboxChange): Promise<OutboxChange> {
+  const data: Data = { ...change.data }
+  const isComplete = data.business_id != null && data.branch_id != null && data.created_by != null
+  if (isComplete) return { ...change, data }
+  const scope = await readWriteScope()
+  if (['user', 'users'].includes(change.entity.toLowerCase())) {
+    return { ...change, data, business_id: scope.business_id }
+  }
+  data.business_id ??= scope.business_id
+  // A branch of the present business says nothing about a change of another one.
+  if (data.business_id != null && String(data.business_id) === String(scope.business_id)) {
+    data.branch_id ??= scope.branch_id
+  }
+  data.created_by ??= scope.user_id
+  return { ...change, data }
+}
+
+/** For display only: an unreadable outbox counts as empty here. Whoever decides something lists it strictly. */
+export async function countOutbox(status: OutboxStatus = 'pending'): Promise<number> {
+  try {
+    const count = openOfflineTransaction('outbox', 'readonly').then(transaction =>
+      answer(transaction.objectStore('outbox').index('status').count(status)),
+    )
+    return await withTimeLimit(count, COUNT_LIMIT_MS, `countOutbox timeout for status "${status}"`)
+  } catch (error) {
+    console.warn(`[offlineDB] Failed to count outbox with status "${status}":`, error)
+    return 0
+  }
+}
+
+/** The changes of the signed-in person's business. Those of another one wait for somebody who works there. */
+export async function getOutboxCounts(): Promise<{ pending: number; error: number }> {
+  const [pending, syncing, error] = await Promise.all([
+    listOwnOutbox('pending'),
+    listOwnOutbox('syncing'),
+    listOwnOutbox('error'),
+  ])
+  return { pending: pending.length + syncing.length, error: error.length }
+}
+
+/** What people of the signed-in business may see and touch. */
+export async function listOwnOutbox(status: OutboxStatus): Promise<OutboxEntry[]> {
+  const { business_id } = await readWriteScope()
+  return (await listOutbox(status)).filter(entry => isOfBusiness(entry, business_id))
+}
+
+export function isOfBusiness(entry: OutboxEntry, businessId: number | null | undefined): boolean {
+  const own = entry.data?.business_id ?? entry.business_id
+  return own == null || businessId == null || Number(own) === Number(businessId)
+}
+
+/** Before something is deleted, an outbox that cannot be read counts as a full one. */
+export async function hasUnsentChanges(): Promise<boolean> {
+  try {
+    const transaction = await openOfflineTransaction('outbox', 'readonly')
+    const byStatus = transaction.objectStore('outbox').index('status')
+    const counts = await Promise.all(UNSENT.map(status => answer(byStatus.count(status))))
+    return counts.some(count => count > 0)
+  } catch (error) {
+    console.warn('[offlineDB] The outbox cannot be read, so that nothing may be deleted:', error)
+    return true
+  }
+}
+
+/**
+ * The changes of one status in the order in which they were made. With `strict` a failed read throws: whoever sends
+ * or clears must never take an unreadable outbox for an empty one.
+ */
+export async function listOutbox(
+  status: OutboxStatus = 'pending',
+  fallback: OutboxEntry[] = [],
+  { strict = false, timeoutMs = LIST_LIMIT_MS } = {},
+): Promise<OutboxEntry[]> {
+  try {
+    // Entries of one status lie in the order of their numbers. Their times would not do: a clock may be set back.
+    const entries = openOfflineTransaction('outbox', 'readonly').then(transaction =>
+      answer(transaction.objectStore('outbox').index('status').getAll(status)),
+    )
+    const tooSlow = `Outbox ${status} read timed out after ${timeoutMs}ms; entries remain queued`
+    return await withTimeLimit(entries, timeoutMs, tooSlow)
+  } catch (error) {
+    const message = errorMessage(error)
+    reportSyncHealthIssue('outboxRead', message, { soft: /timed out/i.test(message) })
+    if (strict) throw error
+    return fallback
+  }
+}
+
+/** Every change of one record, whatever its state. A kind may have been queued under two names. */
+export async function findOutboxByEntityActionLocal(
+  entities: string | readonly string[],
+  action: string,
+  localId: unknown,
+): Promise<OutboxEntry[]> {
+  const names = [entities]
+    .flat()
+    .map(name => name.trim())
+    .filter(Boolean)
+  if (names.length === 0 || !action || !localId) return []
+  try {
+    const transaction = await openOfflineTransaction('outbox', 'readonly')
+    const index = transaction.objectStore('outbox').index('entity_action_local')
+    const found = await Promise.all(names.map(name => answer(index.getAll([name, action, String(localId)]))))
+    return found.flat()
+  } catch (error) {
+    console.warn('[offlineDB] findOutboxByEntityActionLocal failed:', error)
+    return []
+  }
+}
+
+/** Sent changes are kept for a while, because they show what happened; the newest always. */
+export async function pruneAppliedOutbox({
+  maxAgeDays = 7,
+  keepLast = 200,
+} = {}): Promise<{ deleted: number }> {
+  const applied = await listOutbox('applied')
+  if (applied.length <= keepLast) return { deleted: 0 }
+  const oldest = Date.now() - maxAgeDays * DAY_MS
+  const expired = applied
+    .sort((a, b) => lastChangedAt(b) - lastChangedAt(a))
+    .slice(keepLast)
+    .filter(entry => lastChangedAt(entry) < oldest)
+  return deleteOutboxEntriesByIds(expired.map(entry => entry.id))
+}
+
+/** Puts failed changes back into the queue. What failed stays readable until the next answer. */
+export async function resetOutboxForRetry(ids: readonly number[]): Promise<{ reset: number }> {
+  const now = new Date().toISOString()
+  const reset = await rewriteEntries(ids, entry => {
+    if (entry.status !== 'error') return null
+    const { reason, error_status, server_timestamp, server_result, ...kept } = entry
+    const data = entry.entity === 'pos_v3_printers' ? sanitizeStringFields(entry.data) : entry.data
+    return { ...kept, data, status: 'pending', updated_at: now }
+  })
+  if (reset > 0) emitAppEvent('outboxChange', { count: reset, retry: true })
+  return { reset }
+}
+
+export async function updateOutboxData(ids: readonly number[], data: Data): Promise<void> {
+  const now = new Date().toISOString()
+  await rewriteEntries(ids, entry => ({ ...entry, data, updated_at: now }))
+}
+
+export async function markOutboxSendAttempt(
+  ids: readonly number[],
+  at = new Date().toISOString(),
+): Promise<void> {
+  await rewriteEntries(ids, entry => ({ ...entry, last_sent_at: at }))
+  emitAppEvent('outboxChange', { sent: true })
+}
+
+/** Moves entries to a status; the fields given with it win over the stored ones. */
+export async function updateOutboxStatus(
+  ids: readonly number[],
+  status: OutboxStatus,
+  fields: Partial<OutboxEntry> = {},
+): Promise<void> {
+  const now = new Date().toISOString()
+  await rewriteEntries(ids, entry => {
+    const changed = { ...entry, status, updated_at: now, ...fields }
+    if (!isRecord(fields.data)) return changed
+    return { ...changed, data: stampOutboxPayloadTimes(fields.data, { action: entry.action, now }) }
+  })
+}
+
+export async function deleteOutboxEntriesByIds(
+  ids: readonly (number | null | undefined)[],
+): Promise<{ deleted: number }> {
+  const distinct = new Set(ids.filter(id => id != null))
+  if (distinct.size === 0) return { deleted: 0 }
+  await writeTogether(['outbox'], tx => {
+    for (const id of distinct) tx.delete('outbox', id)
+  })
+  emitAppEvent('outboxChange', { deleted: true, count: distinct.size })
+  return { deleted: distinct.size }
+}
+
+export async function deleteOutboxChangeById(id: number): Promise<boolean> {
+  try {
+    await writeTogether(['outbox'], tx => tx.delete('outbox', id))
+  } catch (error) {
+    console.warn('[offlineDB] deleteOutboxChangeById failed:', error)
+    return false
+  }
+  emitAppEvent('outboxChange', { deleted: true })
+  return true
+}
+
+export async function putOutboxRecord(entry: OutboxEntry): Promise<true> {
+  await writeTogether(['outbox'], tx =>
+    tx.put('outbox', { ...entry, updated_at: entry.updated_at || new Date().toISOString() }),
+  )
+  emitAppEvent('outboxChange', { count: 0, updated: true })
+  return true
+}
+
+/** Reads and writes each entry in one transaction, so that a status set meanwhile is never undone. */
+function rewriteEntries(
+  ids: readonly number[],
+  change: (entry: OutboxEntry) => OutboxEntry | null,
+): Promise<number> {
+  return writeTogether(['outbox'], async tx => {
+    const entries = await Promise.all([...new Set(ids)].map(id => tx.get<OutboxEntry>('outbox', id)))
+    const changed = entries.flatMap(entry => (entry && change(entry)) ?? [])
+    for (const entry of changed) tx.put('outbox', entry)
+    return changed.length
+  })
+}
+
+export function lastChangedAt(entry: OutboxEntry): number {
+  return Date.parse(entry.updated_at || entry.created_at) || 0
+}

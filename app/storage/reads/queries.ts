@@ -1,0 +1,272 @@
+import { openOfflineTransaction } from '../database/connection'
+import { answer, walk, withTimeLimit } from '../database/requests'
+import type { StoreName, TableRow } from '../database/schema'
+import { type WriteTransaction, writeTogether } from '../database/writeTogether'
+import { clearSnapshotReceiptCache } from '../upkeep/receiptCache'
+import { traced } from './slowReads'
+
+export type Query = IDBValidKey | IDBKeyRange
+
+const DELETES_PER_TRANSACTION = 200
+const END_OF_TEXT = '\uffff'
+
+/** A store to read from: make the first request at once. */
+export async function read(store: StoreName): Promise<IDBObjectStore> {
+  return (await openOfflineTransaction(store, 'readonly')).objectStore(store)
+}
+
+/** Every key that begins with `prefix`. */
+export function startingWith(prefix: string): IDBKeyRange {
+  return IDBKeyRange.bound(prefix, prefix + END_OF_TEXT)
+}
+
+/** Keys that are neither empty nor repeated. */
+function usable<K extends IDBValidKey>(keys: readonly (K | null | undefined)[]): K[] {
+  return [...new Set(keys)].filter((key): key is K => key != null && key !== '')
+}
+
+export async function getById<T = TableRow>(store: StoreName, key: IDBValidKey): Promise<T | null> {
+  return (await answer((await read(store)).get(key), `Failed to read ${store} by pk`)) ?? null
+}
+
+/**
+ * The records that exist, by key. `bulkRead` reads one range instead of more than 200 single keys where that is most
+ * of the kind: for imports.
+ */
+export async function getByIds<T = TableRow>(
+  store: StoreName,
+  keys: readonly (IDBValidKey | null | undefined)[],
+  { bulkRead = false } = {},
+): Promise<Map<IDBValidKey, T>> {
+  const wanted = usable(keys)
+  const found = new Map<IDBValidKey, T>()
+  if (!wanted.length) return found
+  const source = await read(store)
+  const texts = wanted.filter(key => typeof key === 'string')
+  const isText = texts.length === wanted.length
+
+  const prefix = isText ? commonPrefix(texts) : null
+  const range = prefix ? startingWith(prefix) : undefined
+  const count = await answer(source.count(range))
+  if (count === 0) return found
+
+  if (bulkRead && isText && wanted.length > 200 && wanted.length > count / 4) {
+    const ordered = texts.sort()
+    const all = range ?? IDBKeyRange.bound(ordered[0], ordered.at(-1))
+    const isWanted = new Set<IDBValidKey>(wanted)
+    for (const record of await answer(source.getAll(all))) {
+      const key = record[source.keyPath as string]
+      if (isWanted.has(key)) found.set(key, record)
+    }
+    return found
+  }
+  const records = await Promise.all(wanted.map(key => answer(source.get(key))))
+  wanted.forEach((key, i) => {
+    if (records[i]) found.set(key, records[i])
+  })
+  return found
+}
+
+/** The kind with its colon ("sales:") when all keys are of one kind. */
+function commonPrefix(keys: string[]): string | null {
+  const first = keys[0] ?? ''
+  const prefix = first.slice(0, first.indexOf(':') + 1)
+  return prefix && keys.every(key => key.startsWith(prefix)) ? prefix : null
+}
+
+export async function getByServerId<T = TableRow>(
+  store: StoreName,
+  serverId: IDBValidKey,
+): Promise<T | null> {
+  const index = (await read(store)).index('server_id')
+  return (await answer(index.get(serverId), `Failed to read ${store} by server_id`)) ?? null
+}
+
+export async function getAllByServerId<T = TableRow>(
+  store: StoreName,
+  serverId: IDBValidKey | null | undefined,
+): Promise<T[]> {
+  return serverId == null ? [] : getAllByIndex(store, 'server_id', serverId)
+}
+
+export async function getRowsByPkPrefix<T = TableRow>(store: StoreName, prefix: string): Promise<T[]> {
+  if (!prefix) return []
+  return answer((await read(store)).getAll(startingWith(prefix)), `pk prefix read failed: ${store}`)
+}
+
+/** Never fails: a store that can't be read gives `fallback`, so decide nothing that matters on its answer. */
+export async function getAll<T = TableRow>(store: StoreName, fallback: T[] = []): Promise<T[]> {
+  try {
+    const source = await read(store)
+    return await withTimeLimit(answer(source.getAll()), 10_000, 'no answer')
+  } catch (error) {
+    console.warn(`[offlineDB] Failed to read all of ${store}:`, error)
+    return fallback
+  }
+}
+
+export async function getStoreCount(store: StoreName): Promise<number> {
+  let source: IDBObjectStore
+  try {
+    source = await read(store)
+  } catch (error) {
+    console.warn(`[offlineDB] Failed to count ${store}:`, error)
+    return 0
+  }
+  return answer(source.count(), `Failed to count ${store}`)
+}
+
+export async function deleteByPk(store: StoreName, key: IDBValidKey): Promise<true> {
+  await write(store, `Failed to delete from ${store}`, tx => tx.delete(store, key))
+  return true
+}
+
+export async function clearStore(store: StoreName): Promise<true> {
+  await write(store, `Failed to clear store ${store}`, tx => tx.clear(store))
+  return true
+}
+
+async function write(store: StoreName, failure: string, work: (tx: WriteTransaction) => void): Promise<void> {
+  try {
+    await writeTogether([store], work)
+  } catch (cause) {
+    throw new Error(failure, { cause })
+  }
+  if (store === 'meta') clearSnapshotReceiptCache()
+}
+
+/** Deletes in portions, so that nobody waits long. What was deleted before a failure stays deleted. */
+export async function bulkDeleteByPk(
+  store: StoreName,
+  keys: readonly (IDBValidKey | null | undefined)[],
+): Promise<void> {
+  const wanted = usable(keys)
+  for (let start = 0; start < wanted.length; start += DELETES_PER_TRANSACTION) {
+    const batch = wanted.slice(start, start + DELETES_PER_TRANSACTION)
+    const deletion = writeTogether(
+      [store],
+      tx => {
+        for (const key of batch) tx.delete(store, key)
+      },
+      { failure: `bulkDeleteByPk aborted in ${store}` },
+    )
+    await withTimeLimit(deletion, 30_000, `bulkDeleteByPk timeout in ${store}`)
+  }
+  if (store === 'meta' && wanted.length) clearSnapshotReceiptCache()
+}
+
+export async function getAllByIndex<T = TableRow>(
+  store: StoreName,
+  index: string,
+  query: Query,
+): Promise<T[]> {
+  return traced(`getAllByIndex(${store}.${index})`, async () =>
+    answer((await read(store)).index(index).getAll(query), 'IndexedDB index getAll failed'),
+  )
+}
+
+export async function getAllKeysByIndex(
+  store: StoreName,
+  index: string,
+  query: Query,
+): Promise<IDBValidKey[]> {
+  return traced(`getAllKeysByIndex(${store}.${index})`, async () =>
+    answer((await read(store)).index(index).getAllKeys(query), 'IndexedDB index getAllKeys failed'),
+  )
+}
+
+/** One list for each usable key, in order. A key that can't be read gives an empty list unless `strict`. */
+export async function getAllByIndexBatch<T = TableRow>(
+  store: StoreName,
+  index: string,
+  keys: readonly (IDBValidKey | null | undefined)[],
+  { strict = false } = {},
+): Promise<T[][]> {
+  const wanted = usable(keys)
+  if (!wanted.length) return []
+  const source = (await read(store)).index(index)
+  return Promise.all(
+    wanted.map(async key => {
+      try {
+        return await answer(source.getAll(key))
+      } catch (error) {
+        if (strict) throw error
+        return []
+      }
+    }),
+  )
+}
+
+/** Records in index order, the other way round for "prev". */
+export async function getByIndexRange<T = TableRow>(
+  store: StoreName,
+  index: string,
+  range: IDBKeyRange | null,
+  limit: number | null = null,
+  direction: 'next' | 'prev' = 'next',
+): Promise<T[]> {
+  if (!limit && direction === 'next') {
+    return traced(`getByIndexRange(${store}.${index})`, async () =>
+      answer((await read(store)).index(index).getAll(range), 'IndexedDB index getAll(range) failed'),
+    )
+  }
+  return traced(`getByIndexRange(${store}.${index}, limit=${limit})`, async () => {
+    const source: IDBIndex & Partial<ReadsBackwards> = (await read(store)).index(index)
+    if (source.getAllRecords) {
+      const found = source.getAllRecords({ query: range, count: limit || undefined, direction })
+      return (await answer(found, 'IndexedDB index cursor failed')).map(({ value }) => value as T)
+    }
+    const records: T[] = []
+    await walk<T>(source, range, direction, record => {
+      records.push(record)
+      return records.length !== limit
+    })
+    return records
+  })
+}
+
+/** Newer browsers read a stretch from its end in one request, others need one step for each record. */
+interface ReadsBackwards {
+  getAllRecords(options: {
+    query: IDBKeyRange | null
+    count?: number
+    direction: IDBCursorDirection
+  }): IDBRequest<{ value: unknown }[]>
+}
+
+/** Until `visit` returns false. It runs inside the transaction and must not wait. */
+export async function forEachByIndexRange<T = TableRow>(
+  store: StoreName,
+  index: string,
+  range: IDBKeyRange | null,
+  direction: 'next' | 'prev',
+  visit: (record: T) => unknown,
+): Promise<void> {
+  await walk((await read(store)).index(index), range, direction, visit)
+}
+
+/**
+ * The keys of the records whose index key passes the test. No record is read for it: for searches that go through
+ * everything because no index has what was typed.
+ */
+export async function findKeysByIndex(
+  store: StoreName,
+  index: string,
+  range: IDBKeyRange,
+  test: (indexKey: IDBValidKey) => boolean,
+): Promise<IDBValidKey[]> {
+  const request = (await read(store)).index(index).openKeyCursor(range)
+  const found: IDBValidKey[] = []
+  return new Promise((resolve, reject) => {
+    request.onerror = () => reject(new Error('IndexedDB key search failed', { cause: request.error }))
+    request.onsuccess = () => {
+      const cursor = request.result
+      if (!cursor) {
+        resolve(found)
+        return
+      }
+      if (test(cursor.key)) found.push(cursor.primaryKey)
+      cursor.continue()
+    }
+  })
+}

@@ -1,0 +1,86 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { IDB_NAMES } from '../../foundation/slot'
+import { APP_VERSION } from '../../foundation/version'
+import { openOfflineDB } from '../database/connection'
+import type { StoreName } from '../database/schema'
+import { writeTogether } from '../database/writeTogether'
+import { getAll } from '../reads/queries'
+import { withoutOfflineDB } from '../testing'
+import { clearOfflineDB, clearSentData, deleteAndRecreateDB, resetOfflineDBForUpdate } from './clearing'
+
+beforeEach(withoutOfflineDB)
+afterEach(() => vi.useRealTimers())
+
+async function store(records: [StoreName, object][]): Promise<void> {
+  await writeTogether(['tables', 'outbox', 'products'], tx => {
+    for (const [name, record] of records) tx.put(name, record)
+  })
+}
+
+const sentBill: [StoreName, object] = ['tables', { pk: 'sales:7', table: 'sales', server_id: 7 }]
+const localBill: [StoreName, object] = ['tables', { pk: 'sales:local:a', table: 'sales', server_id: null }]
+const applied: [StoreName, object] = ['outbox', { id: 1, status: 'applied' }]
+const refused: [StoreName, object] = ['outbox', { id: 2, status: 'error' }]
+
+const PENDING = 'Pending changes must finish syncing before offline data can be reset.'
+const BILL = 'A local bill still needs to sync. Open Outbox and resolve it before resetting.'
+
+test.each([
+  ['a change', refused, PENDING],
+  ['a bill', localBill, BILL],
+])('nothing is cleared while %s is unsent', async (_case, record, message) => {
+  await store([sentBill, applied, record])
+  await expect(resetOfflineDBForUpdate('2.0.0')).rejects.toThrow(message)
+  await expect(clearOfflineDB()).rejects.toThrow(message)
+  await expect(deleteAndRecreateDB()).rejects.toThrow(message)
+  expect((await getAll('tables')).length + (await getAll('outbox')).length).toBe(3)
+  expect(await getAll('meta')).toHaveLength(1)
+})
+
+test('a version resets the data once', async () => {
+  await store([sentBill, applied])
+  expect(await resetOfflineDBForUpdate('2.0.0')).toBe(true)
+  expect(await getAll('tables')).toEqual([])
+  expect(await getAll('meta')).toEqual([{ key: 'fresh-update:2.0.0', value: true }])
+
+  await store([sentBill])
+  expect(await resetOfflineDBForUpdate('2.0.0')).toBe(false)
+  expect(await getAll('tables')).toHaveLength(1)
+})
+
+test('clearing removes the stored answers of the server too', async () => {
+  await caches.open('tavro-api-cache-1')
+  await caches.open('tavro-files')
+  await store([sentBill])
+  await clearOfflineDB()
+  expect(await getAll('meta')).toEqual([{ key: `fresh-update:${APP_VERSION}`, value: true }])
+  expect(await caches.keys()).toEqual(['tavro-files'])
+})
+
+test('when another user signs in, the unsent work of the former one stays', async () => {
+  const localProduct: [StoreName, object] = ['products', { pk: 'product:local:b', local_id: 'b' }]
+  await store([sentBill, applied, refused, localBill, localProduct])
+  await clearSentData()
+  expect(await getAll('tables')).toEqual([localBill[1]])
+  expect(await getAll('outbox')).toEqual([refused[1]])
+  expect(await getAll('products')).toHaveLength(1)
+})
+
+test('a deletion that another window holds up is reported, and does not happen behind its back', async () => {
+  await store([sentBill])
+  const otherWindow = await new Promise<IDBDatabase>(resolve => {
+    const request = indexedDB.open(IDB_NAMES.offline)
+    request.onsuccess = () => resolve(request.result)
+  })
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  const deletion = expect(deleteAndRecreateDB({ acceptLoss: true })).rejects.toThrow(
+    'Close all other windows',
+  )
+  await vi.advanceTimersByTimeAsync(10_000)
+  await deletion
+  vi.useRealTimers()
+
+  otherWindow.close()
+  expect((await openOfflineDB()).version).toBe(14)
+  expect(await getAll('tables')).toHaveLength(1)
+})

@@ -1,0 +1,57 @@
+import { answer } from '../database/requests'
+
+export const RECEIPT_PREFIX = 'sync_initial_receipt:'
+export const RECEIPT_VERSION_KEY = 'sync_initial_receipt_version'
+
+/** Epoch of the stored record, stock time of the snapshot, and the stock and average cost that came with it. */
+export type ReceiptDetails = [
+  epoch: unknown,
+  stockSnapshotAt: string | null,
+  stock: unknown,
+  averageCost: unknown,
+]
+
+/** Which records of one table, business and branch a snapshot confirmed without writing them again. */
+export interface SnapshotReceipt {
+  epoch: unknown
+  entries: [pk: string, details: ReceiptDetails][]
+}
+
+export interface CachedReceipt {
+  epoch: unknown
+  byPk: Map<string, ReceiptDetails>
+}
+
+const cache = new Map<string, CachedReceipt>()
+/** `undefined` until the receipts are loaded; null when the store holds none. */
+let cachedVersion: unknown
+
+export function cachedReceipt(key: string): CachedReceipt | undefined {
+  return cache.get(key)
+}
+
+export function cacheReceipts(receipts: Iterable<[string, SnapshotReceipt]>, version: unknown): void {
+  for (const [key, { epoch, entries }] of receipts) cache.set(key, { epoch, byPk: new Map(entries) })
+  cachedVersion = version
+}
+
+export function clearSnapshotReceiptCache(): void {
+  cache.clear()
+  cachedVersion = undefined
+}
+
+/**
+ * Brings the receipts up to date inside a transaction that covers `meta`. Another window may have written
+ * new ones; each write changes the version, so that the usual case costs one read.
+ */
+export async function loadSnapshotReceipts(transaction: IDBTransaction): Promise<void> {
+  const meta = transaction.objectStore('meta')
+  const version = (await answer(meta.get(RECEIPT_VERSION_KEY)))?.value ?? null
+  if (version === cachedVersion) return
+  const rows = await answer(meta.getAll(IDBKeyRange.bound(RECEIPT_PREFIX, `${RECEIPT_PREFIX}\uffff`)))
+  cache.clear()
+  cacheReceipts(
+    rows.filter(row => row.value?.entries).map(row => [row.key, row.value]),
+    version,
+  )
+}

@@ -1,0 +1,139 @@
+import { newLocalId } from '../../../common/records/ids'
+import { getApiDateTimeMs } from '../../../common/time/time'
+import { openOfflineTransaction } from '../database/connection'
+import { allOrNothing, answer } from '../database/requests'
+import type { TableRow } from '../database/schema'
+import {
+  cachedReceipt,
+  cacheReceipts,
+  loadSnapshotReceipts,
+  RECEIPT_PREFIX,
+  RECEIPT_VERSION_KEY,
+  type ReceiptDetails,
+  type SnapshotReceipt,
+} from './receiptCache'
+
+/**
+ * A snapshot leaves a stored record alone when nothing in it changed. Its receipt notes that the record was
+ * seen, so that it is not taken for a leftover of an older snapshot.
+ */
+
+export function snapshotReceiptKey(table: string, businessId: unknown, branchId: unknown): string {
+  return `${RECEIPT_PREFIX}${table}:${businessId}:${branchId ?? 'all'}`
+}
+
+/**
+ * Notes which of the imported rows were not written. `unchanged` maps their keys to the stored records, with the
+ * epoch under which each is to count.
+ */
+export async function saveInitialSnapshotReceipts(
+  table: string,
+  rows: readonly TableRow[],
+  unchanged: ReadonlyMap<string, TableRow>,
+  epoch: number | string,
+): Promise<void> {
+  const groups = new Map<string, TableRow[]>()
+  for (const row of rows) {
+    if (row.business_id == null) continue
+    const key = snapshotReceiptKey(table, row.business_id, row.branch_id)
+    const group = groups.get(key)
+    if (group) group.push(row)
+    else groups.set(key, [row])
+  }
+  if (!groups.size) return
+
+  const detailsOf = (row: TableRow, kept: TableRow): ReceiptDetails => [
+    kept.snapshot_epoch,
+    (table === 'products' && row._stock_snapshot_at) || null,
+    row.stock,
+    row.average_cost,
+  ]
+  const version = `${epoch}:${newLocalId()}`
+  const receipts = new Map<string, SnapshotReceipt>()
+  const transaction = await openOfflineTransaction('meta', 'readwrite')
+  const write = async () => {
+    await loadSnapshotReceipts(transaction)
+    const meta = transaction.objectStore('meta')
+    for (const [key, group] of groups) {
+      const stored: SnapshotReceipt | undefined = (await answer(meta.get(key)))?.value
+      // A new snapshot starts a new receipt; a row that was written this time leaves it.
+      const entries = new Map(String(stored?.epoch) === String(epoch) ? stored?.entries : [])
+      for (const row of group) {
+        const kept = unchanged.get(row.pk)
+        if (kept) entries.set(row.pk, detailsOf(row, kept))
+        else entries.delete(row.pk)
+      }
+      const receipt = { epoch, entries: [...entries] }
+      receipts.set(key, receipt)
+      meta.put({ key, value: receipt })
+    }
+    meta.put({ key: RECEIPT_VERSION_KEY, value: version })
+  }
+  await allOrNothing(transaction, write, 'Snapshot receipt aborted')
+  cacheReceipts(receipts, version)
+}
+
+const NOT_COMPARED = ['snapshot_epoch', '_local_updated_at']
+
+/** Null when both say the same, else what differs: a field's name, or that the records have different fields. */
+export function diffSnapshotRow(
+  stored: TableRow | null | undefined,
+  incoming: TableRow,
+  table: string,
+): string | null {
+  if (!stored) return 'missing_row'
+  if (stored.snapshot_epoch == null || !Number.isFinite(Number(stored.snapshot_epoch))) return 'missing_epoch'
+
+  const isCompared = (record: TableRow) => (field: string) =>
+    record[field] !== undefined &&
+    !NOT_COMPARED.includes(field) &&
+    !(table === 'products' && field === '_stock_snapshot_at')
+  const storedFields = Object.keys(stored).filter(isCompared(stored))
+  const incomingFields = Object.keys(incoming).filter(isCompared(incoming))
+  const isMissing = (record: TableRow) => (field: string) => record[field] === undefined
+  const odd = storedFields.find(isMissing(incoming)) ?? incomingFields.find(isMissing(stored))
+  if (odd) return `shape:${odd}`
+  return incomingFields.find(field => !isSameValue(field, stored[field], incoming[field])) ?? null
+}
+
+export function isSnapshotRowUnchanged(
+  stored: TableRow | null | undefined,
+  incoming: TableRow,
+  table: string,
+): boolean {
+  return diffSnapshotRow(stored, incoming, table) === null
+}
+
+function isSameValue(field: string, stored: unknown, incoming: unknown): boolean {
+  if (stored === incoming) return true
+  if (field.endsWith('_at') && stored && incoming) {
+    const ms = getApiDateTimeMs(stored)
+    if (ms && ms === getApiDateTimeMs(incoming)) return true
+  }
+  return typeof stored === 'object' && JSON.stringify(stored) === JSON.stringify(incoming)
+}
+
+/** True when the snapshot of this epoch has seen the record without writing it. */
+export function matchesSnapshotReceipt(record: TableRow, table: string, epoch: number | string): boolean {
+  const found = findSnapshotReceiptEntry(record, table)
+  return found !== null && String(found.epoch) === String(epoch)
+}
+
+/** When the stock of an unwritten product was taken from the server; null once the device has changed it. */
+export function getReceiptStockSnapshotAt(product: TableRow): string | null {
+  const found = findSnapshotReceiptEntry(product, 'products')
+  if (!found) return null
+  const [, stockSnapshotAt, stock, averageCost] = found.details
+  return product.stock === stock && product.average_cost === averageCost ? stockSnapshotAt : null
+}
+
+function findSnapshotReceiptEntry(
+  record: TableRow,
+  table: string,
+): { epoch: unknown; details: ReceiptDetails } | null {
+  if (record.snapshot_epoch == null) return null
+  const receipt = cachedReceipt(snapshotReceiptKey(table, record.business_id, record.branch_id))
+  const details = receipt?.byPk.get(record.pk)
+  if (!receipt || !details || String(details[0]) !== String(record.snapshot_epoch)) return null
+  return { epoch: receipt.epoch, details }
+}

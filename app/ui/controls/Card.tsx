@@ -1,0 +1,83 @@
+import { type ReactNode, useId, useState } from 'react'
+import { classes } from '../classes'
+
+interface CardProps {
+  title?: ReactNode
+  icon?: ReactNode
+  /** Shown after the title. */
+  headerExtra?: ReactNode
+  className?: string
+  children?: ReactNode
+  collapsible?: boolean
+  defaultOpen?: boolean
+  /** When given, the card follows it and only reports presses. */
+  open?: boolean
+  onOpenChange?: (open: boolean) => void
+}
+
+export function Card({
+  title,
+  icon,
+  headerExtra,
+  className,
+  children,
+  collapsible = false,
+  ...toggling
+}: CardProps) {
+  const { defaultOpen = true, open: given, onOpenChange } = toggling
+  const [own, setOwn] = useState(defaultOpen)
+  const bodyId = useId()
+  const open = !collapsible || (given ?? own)
+
+  function toggle() {
+    if (given === undefined) setOwn(!open)
+    onOpenChange?.(!open)
+  }
+
+  const heading = title != null && (
+    <>
+      {icon && <span className="ui-card__icon">{icon}</span>}
+      <span className="ui-card__title-text">{title}</span>
+    </>
+  )
+  return (
+    <section
+      className={classes(
+        'ui-card',
+        collapsible && 'ui-card--collapsible',
+        collapsible && (open ? 'ui-card--open' : 'ui-card--collapsed'),
+        className,
+      )}
+    >
+      {collapsible ? (
+        <h2>
+          <button
+            type="button"
+            className="ui-card__title"
+            aria-expanded={open}
+            aria-controls={bodyId}
+            onClick={toggle}
+          >
+            {heading}
+            {headerExtra}
+            <span className="ui-card__chevron" aria-hidden="true">
+              {open ? '▾' : '▸'}
+            </span>
+          </button>
+        </h2>
+      ) : (
+        heading && (
+          <div className="ui-card__title">
+            <h2 className="contents">{heading}</h2>
+            {headerExtra}
+          </div>
+        )
+      )}
+      {open && (
+        <div id={bodyId} className="ui-card__body">
+          {children}
+        </div>
+      )}
+    </section>
+  )
+}

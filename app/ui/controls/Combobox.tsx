@@ -1,0 +1,85 @@
+import { Combobox as Base } from '@base-ui/react/combobox'
+import { Field, type FieldProps } from '../form/Field'
+import { usePopupLayer } from '../layers/usePopupLayer'
+import { Icon } from './Icon'
+import { check, down } from './icons'
+import type { Option } from './Select'
+
+interface ComboboxProps<Value> extends FieldProps {
+  options: readonly (Option<Value> & { note?: string })[]
+  value: Value | null
+  onChange: (value: Value | null) => void
+  /** Given when the options come from a search of the caller's own; the text is then not filtered here. */
+  onSearch?: (text: string) => void
+  placeholder?: string
+  disabled?: boolean
+  emptyText?: string
+}
+
+const MOST_SHOWN = 100
+
+/** A choice from many: typing narrows the list. */
+export function Combobox<Value>(props: ComboboxProps<Value>) {
+  const {
+    options,
+    value,
+    onChange,
+    onSearch,
+    placeholder,
+    disabled,
+    emptyText = 'Nothing found',
+    ...field
+  } = props
+  const popup = usePopupLayer()
+  return (
+    <Field {...field}>
+      {wiring => (
+        <Base.Root
+          {...popup}
+          items={options}
+          limit={MOST_SHOWN}
+          filter={onSearch ? null : undefined}
+          value={options.find(option => option.value === value) ?? null}
+          disabled={disabled}
+          onValueChange={option => onChange(option?.value ?? null)}
+          onInputValueChange={(text, { reason }) => reason === 'input-change' && onSearch?.(text)}
+        >
+          <Base.InputGroup className="ui-input">
+            <Base.Input {...wiring} placeholder={placeholder} />
+            <Base.Trigger className="ui-input__end" aria-label="Show all" tabIndex={-1}>
+              <Icon of={down} size={16} />
+            </Base.Trigger>
+          </Base.InputGroup>
+          <Base.Portal>
+            <Base.Positioner className="ui-popup-place" sideOffset={4}>
+              <Base.Popup className="ui-popup">
+                <Base.Empty className="ui-popup__note">{emptyText}</Base.Empty>
+                <Base.List>
+                  {(option: Option<Value> & { note?: string }) => (
+                    <Base.Item
+                      key={String(option.value)}
+                      value={option}
+                      disabled={option.disabled}
+                      className="ui-option"
+                    >
+                      {option.icon}
+                      <span className="min-w-0">
+                        <span className="block truncate">{option.label}</span>
+                        {option.note && (
+                          <span className="block truncate text-xs text-muted">{option.note}</span>
+                        )}
+                      </span>
+                      <Base.ItemIndicator className="ui-option__mark">
+                        <Icon of={check} size={16} />
+                      </Base.ItemIndicator>
+                    </Base.Item>
+                  )}
+                </Base.List>
+              </Base.Popup>
+            </Base.Positioner>
+          </Base.Portal>
+        </Base.Root>
+      )}
+    </Field>
+  )
+}

@@ -1,0 +1,72 @@
+import { Select as Base } from '@base-ui/react/select'
+import type { ReactNode } from 'react'
+import { Field, type FieldProps } from '../form/Field'
+import { usePopupLayer } from '../layers/usePopupLayer'
+import { Icon } from './Icon'
+import { check, down } from './icons'
+
+export interface Option<Value> {
+  value: Value
+  label: string
+  icon?: ReactNode
+  disabled?: boolean
+}
+
+interface SelectProps<Value> extends FieldProps {
+  options: readonly Option<Value>[]
+  value: Value | null
+  onChange: (value: Value) => void
+  placeholder?: string
+  disabled?: boolean
+}
+
+/** One of a few known choices. For long lists, with a search, there is `Combobox`. */
+export function Select<Value>({
+  options,
+  value,
+  onChange,
+  placeholder,
+  disabled,
+  ...field
+}: SelectProps<Value>) {
+  const popup = usePopupLayer()
+  return (
+    <Field {...field}>
+      {wiring => (
+        <Base.Root
+          {...popup}
+          modal={false}
+          items={options}
+          value={value}
+          disabled={disabled}
+          onValueChange={next => next !== null && onChange(next)}
+        >
+          <Base.Trigger {...wiring} className="ui-input">
+            <Base.Value placeholder={placeholder} className="min-w-0 flex-1 truncate" />
+            <Icon of={down} size={16} className="text-muted" />
+          </Base.Trigger>
+          <Base.Portal>
+            <Base.Positioner className="ui-popup-place" alignItemWithTrigger={false} sideOffset={4}>
+              <Base.Popup className="ui-popup">
+                {options.map(option => (
+                  <Base.Item
+                    key={String(option.value)}
+                    value={option.value}
+                    disabled={option.disabled}
+                    className="ui-option"
+                  >
+                    {option.icon}
+                    <Base.ItemText>{option.label}</Base.ItemText>
+                    <Base.ItemIndicator className="ui-option__mark">
+                      <Icon of={check} size={16} />
+                    </Base.ItemIndicator>
+                  </Base.Item>
+                ))}
+              </Base.Popup>
+            </Base.Positioner>
+          </Base.Portal>
+        </Base.Root>
+      )}
+    </Field>
+  )
+}

@@ -1,0 +1,107 @@
+import { type ReactNode, useId, useRef } from 'react'
+import { createPortal } from 'react-dom'
+import { classes } from '../classes'
+import { IconButton } from '../controls/IconButton'
+import { close } from '../controls/icons'
+import { isNewestLayer } from './layers'
+import { useDialogViewport } from './useDialogViewport'
+import { useManagementDialog } from './useManagementDialog'
+
+export interface DialogProps {
+  open?: boolean
+  title: ReactNode
+  /** Called by Escape, Back, the close button and a press beside the dialog. */
+  onClose: () => void
+  children?: ReactNode
+  /** What screen readers say of the cross. */
+  closeName?: string
+  /** The focus begins at the cross: for dialogs whose first field is not what people come for. */
+  focusesClose?: boolean
+  /** Buttons at the foot, the next step last. */
+  footer?: ReactNode
+  size?: 'sm' | 'md' | 'lg' | 'full'
+  /** `side`: a sheet at the right edge, on phones from below. */
+  place?: 'center' | 'side'
+  /** Something is being saved: the dialog cannot be closed now. */
+  busy?: boolean
+  /** A press beside the dialog does not close it: for long forms. */
+  keepOpen?: boolean
+  /** A question that must be answered; spoken at once by screen readers. */
+  alert?: boolean
+  /** Marks the dialog's history entry, where a page asks for it ("shopfront-ovl-"). */
+  historyMark?: string
+}
+
+export function Dialog({ open = true, ...props }: DialogProps) {
+  return open ? createPortal(<OpenDialog {...props} />, document.body) : null
+}
+
+function OpenDialog(props: Omit<DialogProps, 'open'>) {
+  const {
+    title,
+    children,
+    footer,
+    closeName = 'Close',
+    focusesClose,
+    size = 'md',
+    place = 'center',
+    busy = false,
+    keepOpen,
+    alert,
+    historyMark,
+  } = props
+  const id = useId()
+  const overlay = useRef<HTMLDivElement>(null)
+  const isPressedBeside = useRef(false)
+
+  function onClose() {
+    if (busy) return 'blocked' as const
+    props.onClose()
+    return true
+  }
+  useDialogViewport(true, overlay, '.ui-dialog__body')
+  useManagementDialog(id, onClose, { onBack: onClose, mark: historyMark })
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard has Escape for it
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the same
+    <div
+      ref={overlay}
+      className={classes('ui-overlay', place === 'side' && 'ui-overlay--side')}
+      onPointerDownCapture={event => {
+        // A press that closes a list of choices, or that marks text and ends out here, is not meant for the dialog.
+        const dialog = event.currentTarget.firstElementChild
+        isPressedBeside.current = event.target === event.currentTarget && !!dialog && isNewestLayer(dialog)
+      }}
+      onClick={event => {
+        if (event.target === event.currentTarget && isPressedBeside.current && !keepOpen) onClose()
+      }}
+    >
+      {/* biome-ignore lint/a11y/useAriaPropsSupportedByRole: both roles support aria-modal */}
+      <div
+        className={`ui-dialog ui-dialog--${size}`}
+        role={alert ? 'alertdialog' : 'dialog'}
+        aria-modal="true"
+        aria-labelledby={`${id}-title`}
+        data-management-dialog={id}
+      >
+        <h2 id={`${id}-title`} className="ui-dialog__title">
+          {title}
+        </h2>
+        {children != null && <div className="ui-dialog__body">{children}</div>}
+        {footer && <footer className="ui-dialog__footer">{footer}</footer>}
+        {/* Last, so that the first field gets the focus. */}
+        {!alert && (
+          <IconButton
+            className="ui-dialog__close"
+            name={closeName}
+            icon={close}
+            autoFocus={focusesClose}
+            disabled={busy}
+            onClick={onClose}
+          />
+        )}
+      </div>
+    </div>
+  )
+}

@@ -1,0 +1,71 @@
+import { type ReactNode, useState } from 'react'
+import { createRoot } from 'react-dom/client'
+import { Button } from '../controls/Button'
+import { Dialog } from './Dialog'
+
+interface Question {
+  title: string
+  /** What happens then, in plain words. */
+  text?: ReactNode
+  /** The verb on the button: "Delete", "Sign out". */
+  confirm?: string
+  /** Null when there is nothing to decide, only something to read. */
+  cancel?: string | null
+  /** Something goes for good: Enter, also a scanner's, then means "no". */
+  danger?: boolean
+}
+
+/** Asks and waits: `if (await confirmDialog({ title: 'Delete this bill?', confirm: 'Delete', danger: true })) ...` */
+export function confirmDialog(question: Question): Promise<boolean> {
+  const place = document.createElement('div')
+  const root = createRoot(place)
+  return new Promise<boolean>(resolve => {
+    root.render(
+      <ConfirmDialog
+        {...question}
+        onAnswer={answer => {
+          root.unmount()
+          resolve(answer)
+        }}
+      />,
+    )
+  })
+}
+
+function ConfirmDialog({
+  title,
+  text,
+  confirm = 'OK',
+  cancel = 'Cancel',
+  danger,
+  onAnswer,
+}: Question & { onAnswer: (answer: boolean) => void }) {
+  const [isAnswered, setAnswered] = useState(false)
+  function answer(yes: boolean) {
+    if (isAnswered) return
+    setAnswered(true)
+    onAnswer(yes)
+  }
+  return (
+    <Dialog
+      alert
+      size="sm"
+      title={title}
+      onClose={() => answer(false)}
+      footer={
+        <>
+          {cancel !== null && (
+            <Button variant="quiet" autoFocus={danger} onClick={() => answer(false)}>
+              {cancel}
+            </Button>
+          )}
+          <Button variant={danger ? 'danger' : 'primary'} autoFocus={!danger} onClick={() => answer(true)}>
+            {confirm}
+          </Button>
+        </>
+      }
+    >
+      {text}
+    </Dialog>
+  )
+}

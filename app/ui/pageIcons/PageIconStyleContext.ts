@@ -1,5 +1,0 @@
-import { createContext } from 'react'
-import type { IconStyle } from '../appearance/choices'
-
-/** The style of every page icon below; a page gives that of its person. */
-export const PageIconStyleContext = createContext<IconStyle>('theme')

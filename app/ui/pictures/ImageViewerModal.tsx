@@ -1,0 +1,87 @@
+import { useId } from 'react'
+import { createPortal } from 'react-dom'
+import { useManagementDialog } from '../layers/useManagementDialog'
+
+interface ImageModal {
+  images: string[]
+  currentIndex: number
+}
+
+interface ImageViewerModalProps {
+  imageModal: ImageModal
+  setImageModal: (next: ImageModal | null) => void
+}
+
+const NOT_FOUND = `data:image/svg+xml,${encodeURIComponent(
+  '<svg xmlns="http://www.w3.org/2000/svg" width="400" height="400"><rect width="400" height="400" fill="#888"/>' +
+    '<text x="200" y="206" text-anchor="middle" font-family="sans-serif" font-size="20" fill="#fff">Image not found</text></svg>',
+)}`
+
+/** The pictures of a product over the whole window. */
+export function ImageViewerModal({ imageModal, setImageModal }: ImageViewerModalProps) {
+  const id = useId()
+  const { images, currentIndex } = imageModal
+  const hasSeveral = images.length > 1
+
+  function close() {
+    setImageModal(null)
+    return true
+  }
+  const go = (by: number) =>
+    setImageModal({ images, currentIndex: (currentIndex + by + images.length) % images.length })
+  useManagementDialog(id, close, { onBack: close })
+
+  return createPortal(
+    <div
+      className="ui-viewer"
+      role="dialog"
+      aria-modal="true"
+      aria-label="Product images"
+      data-management-dialog={id}
+    >
+      <button
+        type="button"
+        className="ui-viewer__backdrop"
+        tabIndex={-1}
+        aria-hidden="true"
+        onClick={close}
+      />
+      <img
+        key={images[currentIndex]}
+        src={images[currentIndex]}
+        // biome-ignore lint/a11y/noRedundantAlt: among several, the number needs its noun
+        alt={`Product image ${currentIndex + 1}`}
+        onError={event => {
+          if (event.currentTarget.src !== NOT_FOUND) event.currentTarget.src = NOT_FOUND
+        }}
+      />
+      <button type="button" className="ui-viewer__key top-4 right-4" aria-label="Close" onClick={close}>
+        ✕
+      </button>
+      {hasSeveral && (
+        <>
+          <button
+            type="button"
+            className="ui-viewer__key left-4"
+            aria-label="Previous image"
+            onClick={() => go(-1)}
+          >
+            ‹
+          </button>
+          <button
+            type="button"
+            className="ui-viewer__key right-4"
+            aria-label="Next image"
+            onClick={() => go(1)}
+          >
+            ›
+          </button>
+          <span className="ui-viewer__count">
+            {currentIndex + 1} / {images.length}
+          </span>
+        </>
+      )}
+    </div>,
+    document.body,
+  )
+}

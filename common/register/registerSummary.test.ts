@@ -1,0 +1,110 @@
+import { expect, test } from 'vitest'
+import type { StoredSale } from '../sale/records'
+import { mergeCashEntries, readCashEntries } from './registerCash'
+import { cashAvailableToTakeOut, salesAfterCashOut, summarizeRegister } from './registerSummary'
+
+const register = {
+  register_number: 'REG-1',
+  local_id: 'r',
+  opening_balance: 5000,
+  cash_ins: [{ local_id: 'in', amount: 500 }],
+  cash_outs: [
+    { local_id: 'out', amount: 1000 },
+    { local_id: 'card', amount: 300, method: 'card' },
+  ],
+}
+const own = { cash_register_id: 'REG-1' }
+const sale = (sale_number: string, total_amount: number, payment_method: string, fields: object = {}) => ({
+  local_id: sale_number,
+  sale_number,
+  total_amount,
+  payment_method,
+  ...own,
+  ...fields,
+})
+const refund = (of: string, amount: number, method = 'cash') =>
+  sale(`R-${of}`, -amount, method, { is_refund: true, refund_original_sale_number: of })
+
+const day = {
+  sales: [
+    sale('A', 1200, 'cash'),
+    sale('B', 1000, '{"cash":600,"card":400}', { discount_amount: 50 }),
+    sale('C', 2500, 'mobile_payment'),
+    sale('D', 900, 'credit_sale'),
+    sale('F', 300, 'cash', { status: 'refunded' }),
+    refund('A', 200),
+    refund('F', 300),
+    { ...sale('X', 777, 'cash'), cash_register_id: 'REG-2' },
+  ] satisfies StoredSale[],
+  expenses: [
+    { ...own, amount: 100, category: 'Salary', payment_method: 'Cash' },
+    { ...own, amount: 50, category: 'Tea' },
+    { ...own, amount: 999, payment_method: 'bank' },
+  ],
+  customerPayments: [
+    { ...own, amount: 750, payment_method: 'Cash' },
+    { ...own, amount: 80 },
+  ],
+}
+
+test('the account of a day in the shop', () => {
+  const summary = summarizeRegister(register, day)
+  expect(summary).toMatchObject({
+    grossSalesAmount: 5900,
+    totalSalesAmount: 5400,
+    totalSalesCount: 4,
+    totalDiscount: 50,
+    refundCount: 2,
+    refundAmount: 500,
+    cashRefundAmount: 200,
+    cashFromSales: 1800,
+    totalCardSales: 2900,
+    totalCreditSales: 900,
+    creditSalesCount: 1,
+    paymentMethodsBreakdown: { cash: 1800, card: 400, mobile: 2500, credit_sale: 900 },
+    totalExpenses: 150,
+    salaryExpenses: 100,
+    customerCashPaymentsTotal: 750,
+    cashOut: 1000,
+    cardOut: 300,
+    cashInHand: 7200,
+    expectedBalance: 6700,
+  })
+  expect(cashAvailableToTakeOut(summary)).toBe(450)
+})
+
+test('money back on a card lowers what the card took, and no cash', () => {
+  const sales = [sale('A', 500, 'card'), refund('A', 200, 'card'), sale('B', 100, 'cash')]
+  expect(summarizeRegister({ ...register, cash_ins: [], cash_outs: [] }, { sales })).toMatchObject({
+    paymentMethodsBreakdown: { card: 300, cash: 100 },
+    totalCardSales: 300,
+    cashRefundAmount: 0,
+    expectedBalance: 5100,
+  })
+})
+
+test('a hundred bills of a few cents leave no fraction behind', () => {
+  const sales = Array.from({ length: 100 }, (_, index) => sale(`N${index}`, 0.1 + 0.2, 'cash'))
+  expect(summarizeRegister({ register_number: 'REG-1' }, { sales }).expectedBalance).toBe(30)
+})
+
+test('two devices that moved cash at one drawer have the same list afterwards', () => {
+  const [a, b] = [
+    { local_id: 'a', amount: 1 },
+    { amount: 2, created_at: 't', reason: 'Bank' },
+  ]
+  expect(mergeCashEntries([a], JSON.stringify([b, a]))).toEqual([a, b])
+  expect(readCashEntries('[1, {"amount": 2}]')).toEqual([{ amount: 2 }])
+  expect(readCashEntries('nothing')).toEqual([])
+})
+
+test('the reminder needs more than the limit', () => {
+  expect(salesAfterCashOut(120_000, 80_000, 20_000)).toMatchObject({
+    cashSalesAfter: 60_000,
+    remindCashOut: true,
+  })
+  expect(salesAfterCashOut(120_000, 80_000, 30_000)).toMatchObject({
+    cashSalesAfter: 50_000,
+    remindCashOut: false,
+  })
+})

@@ -1,0 +1,234 @@
+import { readCents, sumOf, toCents, toRupees } from '../money'
+import { isRefundSale, normalizePaymentMethod, readPaymentSplit } from '../sale/classification'
+import type { StoredSale } from '../sale/records'
+import { computeRegisterRefundEffects, type RegisterRefundEffects } from '../sale/registerRefunds'
+import { parseSaleGiftVoucherSales } from '../sale/vouchers'
+import { plainText } from '../text/cleanText'
+import { getApiDateTimeMs } from '../time/time'
+import { type CashEntry, cashCentsOf, isCardEntry, movedCents, readCashEntries } from './registerCash'
+import { registerIdentitySet, registerRefsOf } from './registers'
+
+type Fields = Readonly<Record<string, unknown>>
+
+/** What may belong to a register, each record once. Records of other registers are left out here. */
+export interface RegisterRecords {
+  sales: readonly StoredSale[]
+  expenses?: readonly Fields[]
+  exchangeTokens?: readonly Fields[]
+  customerPayments?: readonly Fields[]
+}
+
+/** The account of a register session. All amounts are rupees. */
+export interface RegisterFigures {
+  openingBalance: number
+  recallAdjustment: number
+  cashFromSales: number
+  /** Everything that was neither cash nor credit. */
+  totalCardSales: number
+  totalCreditSales: number
+  creditSalesCount: number
+  /** By method code. */
+  paymentMethodsBreakdown: Record<string, number>
+  totalSalesCount: number
+  grossSalesAmount: number
+  /** Less what was refunded. */
+  totalSalesAmount: number
+  totalDiscount: number
+  editedBillsCount: number
+  editedBills: StoredSale[]
+  refundCount: number
+  refundAmount: number
+  cashRefundAmount: number
+  exchangeCount: number
+  exchangeValue: number
+  /** Paid in cash from the drawer. */
+  totalExpenses: number
+  salaryExpenses: number
+  supplierPaymentExpenses: number
+  otherExpenses: number
+  customerCashPaymentsTotal: number
+  customerCashPayments: { customer_name: string; amount: number; created_at: string | null }[]
+  cashInEntries: CashEntry[]
+  cashOutEntries: CashEntry[]
+  cashIn: number
+  cashOut: number
+  cardOut: number
+  cashInHand: number
+  /** What must be in the drawer. */
+  expectedBalance: number
+  cashSalesAfterCashouts: number
+  totalSalesAfterCashOut: number
+  giftVoucherSoldCount: number
+  giftVoucherSoldAmount: number
+  giftVouchersSold: { code: string; amount: number; sold_at: string | null }[]
+}
+
+/**
+ * Works out a register session from its records. Device and server, the running figures and the close all come here,
+ * so that they agree to the cent.
+ */
+export function summarizeRegister(register: Fields, records: RegisterRecords): RegisterFigures {
+  const identities = registerIdentitySet(register)
+  const ownOf = <Row extends Fields>(rows: readonly Row[] = []) =>
+    rows.filter(
+      row => !row.deleted_at && registerRefsOf(row).some(reference => identities.has(String(reference))),
+    )
+  const sessionSales = ownOf(records.sales)
+  const grossSales = sessionSales.filter(sale => !isRefundSale(sale))
+  const sales = grossSales.filter(sale => sale.status !== 'refunded')
+  const refunds = computeRegisterRefundEffects({ sessionSales, grossSales, cashSales: sales })
+  const takings = takingsOf(sales, refunds)
+  const expenses = expensesOf(ownOf(records.expenses))
+  const payments = ownOf(records.customerPayments).filter(isCashPayment)
+  const tokens = ownOf(records.exchangeTokens)
+  const cashInEntries = readCashEntries(register.cash_ins)
+  const cashOutEntries = readCashEntries(register.cash_outs)
+
+  const opening = readCents(register.opening_balance ?? register.opening_cash)
+  const adjustment = readCents(register.recall_cash_adjustment)
+  const cashPayments = sumOf(payments, payment => readCents(payment.amount))
+  const cashRefunds = toCents(refunds.cashRefundAmount)
+  const gross = sumOf(grossSales, sale => readCents(sale.total_amount))
+  const total = gross - toCents(refunds.salesReduction)
+  const cashOut = cashCentsOf(cashOutEntries.filter(entry => !isCardEntry(entry)))
+  const cardOut = cashCentsOf(cashOutEntries.filter(isCardEntry))
+  const inHand = opening + adjustment + takings.cash + cashPayments - expenses.total - cashRefunds
+  const edited = sales.filter(sale => sale.original_bill_data || sale.is_edited_sale)
+
+  return {
+    openingBalance: toRupees(opening),
+    recallAdjustment: toRupees(adjustment),
+    cashFromSales: toRupees(takings.cash),
+    totalCardSales: toRupees(takings.card),
+    totalCreditSales: toRupees(takings.credit),
+    creditSalesCount: takings.creditCount,
+    paymentMethodsBreakdown: takings.breakdown,
+    totalSalesCount: sales.length,
+    grossSalesAmount: toRupees(gross),
+    totalSalesAmount: toRupees(total),
+    totalDiscount: toRupees(sumOf(sales, sale => readCents(sale.discount_amount))),
+    editedBillsCount: edited.length,
+    editedBills: edited,
+    refundCount: refunds.refundCount,
+    refundAmount: toRupees(toCents(refunds.refundAmount)),
+    cashRefundAmount: toRupees(cashRefunds),
+    exchangeCount: sumOf(tokens, token => Number(token.exchange_count ?? 1) || 0),
+    exchangeValue: toRupees(sumOf(tokens, token => readCents(token.amount ?? token.exchange_value))),
+    totalExpenses: toRupees(expenses.total),
+    salaryExpenses: toRupees(expenses.salary),
+    supplierPaymentExpenses: toRupees(expenses.supplier),
+    otherExpenses: toRupees(expenses.total - expenses.salary - expenses.supplier),
+    customerCashPaymentsTotal: toRupees(cashPayments),
+    customerCashPayments: payments.map(describePayment).sort(byTime),
+    cashInEntries,
+    cashOutEntries,
+    cashIn: toRupees(cashCentsOf(cashInEntries)),
+    cashOut: toRupees(cashOut),
+    cardOut: toRupees(cardOut),
+    cashInHand: toRupees(inHand),
+    expectedBalance: toRupees(inHand + movedCents(register)),
+    cashSalesAfterCashouts: toRupees(takings.cash - cashOut),
+    totalSalesAfterCashOut: toRupees(total - cashOut - cardOut),
+    ...vouchersOf(sales),
+  }
+}
+
+/** What counted sales brought in, by method. What was paid back by card lowers the card's takings, never below 0. */
+function takingsOf(sales: readonly StoredSale[], { refundByMethod }: RegisterRefundEffects) {
+  const cents = new Map<string, number>()
+  let creditCount = 0
+  for (const sale of sales) {
+    const parts = paymentPartsOf(sale)
+    if (parts.some(([method]) => method === 'credit_sale')) creditCount++
+    for (const [method, part] of parts) cents.set(method, (cents.get(method) ?? 0) + part)
+  }
+  for (const [method, amount] of Object.entries(refundByMethod)) {
+    const taken = cents.get(method) ?? 0
+    if (method === 'cash' || method === 'credit_sale' || taken <= 0) continue
+    cents.set(method, taken - Math.min(toCents(amount), taken))
+  }
+  const [cash, credit] = [cents.get('cash') ?? 0, cents.get('credit_sale') ?? 0]
+  const breakdown = [...cents].filter(([, sum]) => sum !== 0).map(([method, sum]) => [method, toRupees(sum)])
+  return {
+    cash,
+    credit,
+    creditCount,
+    card: Math.max(0, sumOf([...cents.values()], sum => sum) - cash - credit),
+    breakdown: Object.fromEntries(breakdown) as Record<string, number>, // pairs of exactly these types
+  }
+}
+
+/** Each method with the cents that it paid of the bill. */
+function paymentPartsOf({ payment_method, total_amount }: StoredSale): [string, number][] {
+  const split = Object.entries(readPaymentSplit(payment_method))
+  const parts = split.length > 0 ? split : [[String(payment_method ?? ''), total_amount] as const]
+  return parts
+    .map(([method, amount]): [string, number] => [normalizePaymentMethod(method), readCents(amount)])
+    .filter(([, cents]) => cents !== 0)
+}
+
+function expensesOf(expenses: readonly Fields[]) {
+  const sums = { total: 0, salary: 0, supplier: 0 }
+  for (const { payment_method, amount, category } of expenses) {
+    const cents = readCents(amount)
+    if (normalizePaymentMethod(payment_method) !== 'cash' || cents <= 0) continue
+    const name = plainText(category)
+    sums.total += cents
+    if (name === 'salary') sums.salary += cents
+    if (name === 'supplier payment') sums.supplier += cents
+  }
+  return sums
+}
+
+/** Unlike a sale, a payment without a method may have come by any road. */
+const isCashPayment = ({ payment_method }: Fields) => plainText(payment_method) === 'cash'
+
+function describePayment(payment: Fields) {
+  const name = String(payment.customer_name ?? payment.name ?? '').trim()
+  const time = payment.created_at ?? payment.payment_date
+  return {
+    customer_name: name || (payment.customer_id ? `Customer #${payment.customer_id}` : 'Customer'),
+    amount: toRupees(readCents(payment.amount)),
+    created_at: time ? String(time) : null,
+  }
+}
+
+const byTime = (a: { created_at: string | null }, b: { created_at: string | null }) =>
+  getApiDateTimeMs(a.created_at) - getApiDateTimeMs(b.created_at)
+
+function vouchersOf(sales: readonly StoredSale[]) {
+  const sold = sales.flatMap(sale =>
+    parseSaleGiftVoucherSales({ gift_voucher_sales: sale.gift_voucher_sales }).map(({ code, amount }) => ({
+      code,
+      amount,
+      sold_at: sale.created_at ?? null,
+    })),
+  )
+  const vouchers = [...new Map(sold.map(voucher => [voucher.code, voucher])).values()]
+  return {
+    giftVoucherSoldCount: vouchers.length,
+    giftVoucherSoldAmount: toRupees(sumOf(vouchers, voucher => readCents(voucher.amount))),
+    giftVouchersSold: vouchers,
+  }
+}
+
+/** The float, cash put in and customers' payments stay in the drawer. */
+export function cashAvailableToTakeOut(summary: RegisterFigures | null | undefined): number {
+  if (!summary) return 0
+  const { cashFromSales, totalExpenses, cashRefundAmount, cashOut } = summary
+  return Math.max(0, toRupees(toCents(cashFromSales - totalExpenses - cashRefundAmount - cashOut)))
+}
+
+/** From this many rupees of cash sales on, the cashier is reminded to take cash out. */
+export const CASH_OUT_REMIND_THRESHOLD = 50_000
+
+export function salesAfterCashOut(totalSales: number, cashSales: number, cashOut: number) {
+  const taken = Math.max(0, cashOut)
+  return {
+    cashOut: taken,
+    cashSalesAfter: cashSales - taken,
+    totalSalesAfter: totalSales - taken,
+    hasCashOut: taken > 0,
+    remindCashOut: cashSales - taken > CASH_OUT_REMIND_THRESHOLD,
+  }
+}

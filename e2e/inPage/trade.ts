@@ -1,0 +1,174 @@
+import { getCurrentUserContext } from '../../app/auth/scope'
+import { findProductRow } from '../../app/data/products/productLookups'
+import { createProduct, updateLocalProduct } from '../../app/data/products/productWrites'
+import { commitPendingSale, whileAlone } from '../../app/data/sales/pending/commitPendingSale'
+import { schedulePendingSaleFlush } from '../../app/data/sales/pending/flush'
+import {
+  isPaidBill,
+  listPendingSales,
+  type PendingSale,
+  rememberPendingSale,
+} from '../../app/data/sales/pending/records'
+import { getLocalSaleById } from '../../app/data/sales/saleLines'
+import type { SaleUpdate } from '../../app/data/sales/updateSale'
+import { createStockAdjustment } from '../../app/data/stock/recordMovement'
+import { commitReturnOperation } from '../../app/storage/commits/returns'
+import { serverIdOf } from '../../app/storage/database/records'
+import { makePk, UNSENT } from '../../app/storage/database/schema'
+import { setScopeSource } from '../../app/storage/database/scope'
+import { listOutbox } from '../../app/storage/outbox/outbox'
+import { getAll } from '../../app/storage/reads/queries'
+import { readLocalLines } from '../../app/sync/integrity/localLines'
+import { sumOf } from '../../common/money'
+import { soldProductId } from '../../common/products/stock'
+import { INTEGRITY_TABLES, type IntegrityTable, isIntegrityTable } from '../../common/records/fingerprints'
+import { isServerId } from '../../common/records/ids'
+
+/** What was sold of each product; products go by the local id that the device gave them which made them. */
+type Lines = Record<string, number>
+
+const PRICE = 100
+
+async function toItems(lines: Lines) {
+  return Promise.all(
+    Object.entries(lines).map(async ([localId, quantity]) => {
+      const product = await findProductRow(localId)
+      if (!product) throw new Error(`This device does not have the product ${localId}.`)
+      const id = serverIdOf(product) || null
+      const own = { source_product_id: localId, _local_product_unresolved: id === null }
+      return {
+        product_id: id,
+        ...own,
+        product_name: String(product.product_name),
+        quantity,
+        unit_price: PRICE,
+      }
+    }),
+  )
+}
+
+/** Once it is remembered, a sale cannot be lost: a device that dies before it is booked does that when it is back. */
+async function pay(
+  bill: Pick<PendingSale, 'commit_id' | 'kind' | 'sale_id'>,
+  fields: SaleUpdate,
+  lines: Lines,
+): Promise<void> {
+  const { user_id: id, business_id, branch_id } = await getCurrentUserContext()
+  const savedAt = new Date().toISOString()
+  const amount = PRICE * sumOf(Object.values(lines), quantity => quantity)
+  const saleData = {
+    ...fields,
+    _scope: { id, business_id, branch_id },
+    _commit_id: bill.commit_id,
+    _paid_at: savedAt,
+    items: await toItems(lines),
+    payments: [{ method: 'cash', amount }],
+  }
+  const pending = { ...bill, savedAt, saleData }
+  await rememberPendingSale(pending)
+  const sale = await whileAlone(bill.commit_id, () => commitPendingSale(pending), true)
+  if (sale?._server_sync_held) schedulePendingSaleFlush()
+}
+
+/**
+ * What the random test does at a device, as the screens do it. Whoever did not hear the end of a step takes it again
+ * with the same ids. No part of the product imports this.
+ */
+const services = {
+  async hasProducts(localIds: string[]): Promise<boolean> {
+    return (await Promise.all(localIds.map(id => findProductRow(id)))).every(Boolean)
+  },
+
+  async addProduct(localId: string, stock: number): Promise<void> {
+    if (await findProductRow(localId)) return
+    const context = await getCurrentUserContext()
+    const { business_id, branch_id } = context
+    const place = { business_id: Number(business_id), branch_id: Number(branch_id) }
+    const import_operation = { id: localId, quantity: stock, ...place }
+    const fields = { product_name: `Soap ${localId.slice(0, 4)}`, selling_price: PRICE, average_cost: 60 }
+    await createProduct({ ...fields, initial_stock: stock, import_operation }, context)
+  },
+
+  async sell(billId: string, lines: Lines): Promise<void> {
+    if (await isPaidBill(billId)) return
+    await pay(
+      { commit_id: billId, kind: 'create' },
+      { _local_id: billId, sale_number: billId.slice(0, 6) },
+      lines,
+    )
+  },
+
+  /** False while this device does not have the bill, or does not know what was sold. */
+  async canEdit(billId: string): Promise<boolean> {
+    const sale = await getLocalSaleById(billId)
+    if (!sale?.items.length || (sale._server_sync_hold && !serverIdOf(sale))) return false
+    const products = sale.items.map(
+      line => isServerId(line.product_id) || findProductRow(soldProductId(line)),
+    )
+    return (await Promise.all(products)).every(Boolean)
+  },
+
+  async editBill(stepId: string, billId: string, lines: Lines): Promise<void> {
+    await pay({ commit_id: stepId, kind: 'update', sale_id: billId }, { is_edited_sale: true }, lines)
+  },
+
+  async moveStock(stepId: string, product: string, change: number): Promise<void> {
+    const movements = await getAll('stock_movements')
+    if (movements.some(({ notes }) => String(notes).includes(stepId))) return
+    await createStockAdjustment(product, change > 0 ? 'add' : 'remove', Math.abs(change), { notes: stepId })
+  },
+
+  async setPrice(product: string, selling_price: number): Promise<void> {
+    await updateLocalProduct(product, { selling_price })
+  },
+
+  /** Goods come back for money. False while the product has no id yet, by which a return names it. */
+  async takeBack(stepId: string, product: string, quantity: number): Promise<boolean> {
+    const { user_id, business_id, branch_id } = await getCurrentUserContext()
+    const product_id = serverIdOf((await findProductRow(product)) ?? {})
+    if (!product_id) return false
+    const now = new Date().toISOString()
+    const shop = { business_id: Number(business_id), branch_id: Number(branch_id) }
+    const refund = { refund_number: stepId.slice(0, 6), amount: PRICE * quantity }
+    const ids = { pk: makePk('refunds', null, stepId), table: 'refunds', local_id: stepId }
+    await commitReturnOperation({
+      anchor: { ...ids, ...shop, ...refund, created_by: user_id, created_at: now, updated_at: now },
+      returns: [{ product_id, quantity }],
+      changes: [{ entity: 'refunds', action: 'create', entity_id: null, local_id: stepId, data: refund }],
+    })
+    return true
+  },
+
+  /** What still has to reach the server. */
+  async unsent(): Promise<string[]> {
+    const entries = (await Promise.all(UNSENT.map(status => listOutbox(status)))).flat()
+    const bills = await listPendingSales()
+    return [
+      ...entries.map(({ entity, action, status, reason }) => `${entity} ${action}: ${status}, ${reason}`),
+      ...bills.map(({ sale_id, refusal }) => `bill ${sale_id}: ${refusal ?? 'waits'}`),
+    ]
+  },
+
+  /** Every record that is compared with the server, as the line by which it is compared. */
+  async lines(): Promise<Record<string, string[]>> {
+    const place = await getCurrentUserContext()
+    const tables = Object.keys(INTEGRITY_TABLES) as IntegrityTable[] // the table's own keys
+    const read = async (table: IntegrityTable) => (await readLocalLines(table, place)).map(({ line }) => line)
+    return Object.fromEntries(await Promise.all(tables.map(async table => [table, await read(table)])))
+  },
+
+  /** Records that still lie here as if the server did not know them. */
+  async strays(): Promise<string[]> {
+    const rows = await Promise.all(
+      (['tables', 'products', 'stock_movements'] as const).map(name => getAll(name)),
+    )
+    return rows.flat().flatMap(row => {
+      // Lines that an edit replaced before the server knew the sale stay as deleted ones.
+      const isStray = !serverIdOf(row) && !row.deleted_at && isIntegrityTable(row.table ?? '')
+      return isStray ? [row.pk] : []
+    })
+  },
+}
+
+setScopeSource(getCurrentUserContext)
+Reflect.set(window, 'tradeServices', services)

@@ -1,0 +1,35 @@
+import { join } from 'node:path'
+import { AxeBuilder } from '@axe-core/playwright'
+import type { Page } from '@playwright/test'
+import { expect } from './test'
+
+const SIZES = { wide: { width: 1366, height: 768 }, phone: { width: 390, height: 844 } }
+
+/**
+ * Axe finds nothing serious on what the window shows. With `PICTURES=<folder>` it is also photographed there, wide and
+ * as a phone, dark and light, for whoever wants to look at it.
+ */
+export async function looksRight(page: Page, name: string): Promise<void> {
+  if (process.env.PICTURES) await photograph(page, join(process.env.PICTURES, name))
+  const { violations } = await new AxeBuilder({ page }).withTags(['wcag2a', 'wcag2aa', 'wcag21a']).analyze()
+  const faults = violations
+    .filter(({ impact }) => impact === 'serious' || impact === 'critical')
+    .flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html.slice(0, 200)}`))
+  expect(faults, `what axe finds on "${name}"`).toEqual([])
+}
+
+async function photograph(page: Page, path: string): Promise<void> {
+  const size = page.viewportSize()
+  const theme = await page.evaluate(() => document.documentElement.dataset.theme ?? 'dark')
+  const setTheme = (name: string) =>
+    page.evaluate(name => document.documentElement.setAttribute('data-theme', name), name)
+  for (const [sizeName, viewport] of Object.entries(SIZES)) {
+    await page.setViewportSize(viewport)
+    for (const name of ['dark', 'light']) {
+      await setTheme(name)
+      await page.screenshot({ path: `${path}-${sizeName}-${name}.png`, animations: 'disabled' })
+    }
+  }
+  await setTheme(theme)
+  if (size) await page.setViewportSize(size)
+}

@@ -1,0 +1,36 @@
+import { accountRoutes } from './accounts/routes'
+import { billRoutes } from './bills/routes'
+import { employeeRoutes } from './employees/routes'
+import { applicationFiles } from './http/applicationFiles'
+import { healthRoutes } from './http/health'
+import { logRoutes } from './logs/routes'
+import { presenceRoutes } from './presence/routes'
+import { receiptRoutes } from './receipts/routes'
+import { registerRoutes } from './registers/routes'
+import { releaseRoutes } from './releases/routes'
+import { salesRoutes } from './sales/routes'
+import { settingsRoutes } from './settings/routes'
+import { syncRoutes } from './sync/routes'
+
+/** What anybody may ask. */
+// biome-ignore format: one to a line and by the alphabet, so that additions merge by themselves
+export const OPEN_ROUTES = [
+  applicationFiles,
+  billRoutes,
+  healthRoutes,
+  logRoutes,
+  releaseRoutes,
+]
+
+/** What needs a session, unless a route itself says otherwise. */
+// biome-ignore format: as above
+export const CLOSED_ROUTES = [
+  accountRoutes,
+  employeeRoutes,
+  presenceRoutes,
+  receiptRoutes,
+  registerRoutes,
+  salesRoutes,
+  settingsRoutes,
+  syncRoutes,
+]

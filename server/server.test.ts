@@ -1,0 +1,95 @@
+import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import pg from 'pg'
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
+import { readConfig } from './config'
+import type { Database } from './database/database'
+import { createServer } from './server'
+import { testServer } from './testing'
+
+afterEach(() => vi.restoreAllMocks())
+
+test('the entry page answers at its addresses only, and files named by content are kept for ever', async () => {
+  const applicationDir = await mkdtemp(join(tmpdir(), 'tavro-files-'))
+  onTestFinished(() => rm(applicationDir, { recursive: true }))
+  await mkdir(join(applicationDir, 'assets'))
+  await writeFile(join(applicationDir, 'index.html'), '<title>Tavro</title>')
+  await writeFile(join(applicationDir, 'assets/till-1a2b.js'), 'long')
+  await writeFile(join(applicationDir, 'assets/till-1a2b.js.br'), 'short')
+  const { app } = await testServer({}, { applicationDir })
+
+  for (const url of ['/app/', '/app/store/soap?x=1', '/connect/approve']) {
+    const page = await app.inject(url)
+    expect([url, page.statusCode, page.body]).toEqual([url, 200, '<title>Tavro</title>'])
+    expect(page.headers['cache-control']).toBe('no-cache')
+    expect(page.headers['content-security-policy']).toContain("script-src 'self'")
+  }
+  for (const url of ['/', '/app']) expect((await app.inject(url)).headers.location).toBe('/app/')
+  for (const url of [
+    '/app/assets/gone.js',
+    '/app/../server/main.js',
+    '/app/%2e%2e/secret',
+    '/connect/approve/x',
+  ])
+    expect([url, (await app.inject(url)).statusCode]).toEqual([url, 404])
+
+  const script = await app.inject({
+    url: '/app/assets/till-1a2b.js',
+    headers: { 'accept-encoding': 'br, gzip' },
+  })
+  expect(script.body).toBe('short')
+  expect(script.headers['cache-control']).toContain('immutable')
+})
+
+test('errors are one sentence, and neither they nor the log tell a secret', async () => {
+  const output = vi.spyOn(console, 'error').mockImplementation(() => {})
+  const refused = new pg.DatabaseError('duplicate key value violates "logs_once"', 1, 'error')
+  refused.code = '23505'
+  const lost = Object.assign(new Error('connect ECONNREFUSED'), { code: 'ECONNREFUSED' })
+  const answers = [refused, lost]
+  const query = () => Promise.reject(answers.shift())
+  const database = { query, listen: async () => {} } as unknown as Database // Nothing else is called.
+  const app = await createServer({
+    config: readConfig({}),
+    database,
+    applicationDir: '',
+    sendSms: async () => {},
+  })
+  const post = (payload: string) =>
+    app.inject({
+      method: 'POST',
+      url: '/api/v1/logs/?token=secret',
+      headers: { 'content-type': 'application/json' },
+      payload,
+    })
+
+  const entry = JSON.stringify({ level: 'INFO', message: 'x' })
+  const replies = [
+    await post(entry),
+    await post(entry),
+    await post('{"level":'),
+    await app.inject('/api/v1/nothing'),
+  ]
+  expect(replies.map(reply => [reply.statusCode, reply.json().success])).toEqual([
+    [500, false],
+    [503, false],
+    [400, false],
+    [404, false],
+  ])
+  for (const reply of replies) expect(reply.json().detail).toMatch(/^[A-Z][^"{}]+\.$/)
+  expect(replies[0]?.body).not.toContain('duplicate')
+  expect(output.mock.calls.flat().join()).not.toContain('secret')
+})
+
+test('nobody fills the memory without a session', async () => {
+  const { app } = await testServer()
+  const part = 'content-disposition: form-data; name="a"; filename="a"\r\n\r\nx\r\n'
+  const form = `--X\r\n${part}--X\r\n${part}--X--\r\n`
+  const bodies = { 'multipart/form-data; boundary=X': form, 'application/json': `"${'x'.repeat(4_000_000)}"` }
+  for (const [type, payload] of Object.entries(bodies)) {
+    const headers = { 'content-type': type }
+    const answer = await app.inject({ method: 'POST', url: '/api/v1/auth/login', headers, payload })
+    expect([type, answer.statusCode]).toEqual([type, 413])
+  }
+})
