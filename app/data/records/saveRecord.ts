@@ -17,6 +17,7 @@ export function createRecord<Fields extends object>(
   entity: string,
   fields: Fields,
   { business_id, branch_id, user_id: created_by }: UserContext,
+  sendOnly: object = {},
 ) {
   const now = nowIsoUtc()
   const local_id = newLocalId()
@@ -36,7 +37,7 @@ export function createRecord<Fields extends object>(
     _local_updated_at: now,
   }
   tx.put('tables', row)
-  const data = { ...fields, ...shop, created_by }
+  const data = { ...fields, ...sendOnly, ...shop, created_by }
   queueChange(tx, { entity, action: 'create', entity_id: null, local_id, data }, now)
   return row
 }

@@ -7,6 +7,7 @@ import type { WriteTransaction } from '../../storage/database/writeTogether'
 import { getAllByIndex } from '../../storage/reads/queries'
 import { idValueForms } from '../../storage/reads/rows'
 import { readByIndex, type Shop } from '../sales/storedSales'
+import type { Identified } from './links'
 
 type Source = Pick<WriteTransaction, 'getAllByIndex'>
 
@@ -14,15 +15,41 @@ type Source = Pick<WriteTransaction, 'getAllByIndex'>
  * The records of one kind that the signed-in shop has, without deleted ones; also from within a transaction. Those of
  * the whole business are there whichever branch made them.
  */
-export async function readShopRows<Row extends TableRow>(
+export async function readShopRows<Row extends object = TableRow>(
   kind: Kind,
   scope: Shop,
   source: Source = { getAllByIndex },
 ): Promise<Row[]> {
-  const names = [kind, singularEntityName(kind)]
-  const lists = await Promise.all(names.map(name => source.getAllByIndex<Row>('tables', 'table', name)))
+  const lists = await Promise.all(
+    namesOf(kind).map(name => source.getAllByIndex<Row>('tables', 'table', name)),
+  )
+  return lists.flat().filter(row => isOfShop(row, kind, scope))
+}
+
+/** One such record, by whichever of its ids it is stored under by now. */
+export async function findShopRow<Row extends object = TableRow>(
+  kind: Kind,
+  record: Identified,
+  scope: Shop,
+  source: Source,
+): Promise<Row | null> {
+  const ids = [
+    ['table_server_id', serverIdOf(record)],
+    ['table_local_id', record.local_id],
+  ] as const
+  const lists = await Promise.all(
+    ids.flatMap(([index, id]) =>
+      id ? namesOf(kind).map(name => source.getAllByIndex<Row>('tables', index, [name, id])) : [],
+    ),
+  )
+  return lists.flat().find(row => isOfShop(row, kind, scope)) ?? null
+}
+
+const namesOf = (kind: Kind) => [kind, singularEntityName(kind)]
+
+function isOfShop(row: { deleted_at?: unknown; branch_id?: unknown }, kind: Kind, scope: Shop): boolean {
   const branchId = KINDS[kind].everyBranch ? null : scope.branch_id
-  return lists.flat().filter(row => !row.deleted_at && matchesScope(row, scope.business_id, branchId))
+  return !row.deleted_at && matchesScope(row, scope.business_id, branchId)
 }
 
 /** The records of one kind with these ids, whether server or local ids; deleted and other shops' ones left out. */

@@ -1,0 +1,10 @@
+import type { BankKinds } from './banks'
+import type { CatalogueKinds } from './catalogue'
+import type { SupplierKinds } from './suppliers'
+
+/**
+ * The own fields of each kind, as devices write them. Whoever first writes a kind declares it in the file of its
+ * subject, without an index signature: a misspelt field must not compile. A field is required only when every record
+ * of the kind has it, whoever made it.
+ */
+export interface KindFields extends BankKinds, CatalogueKinds, SupplierKinds {}
