@@ -1,3 +1,4 @@
+import { emitAppEvent } from '../foundation/events'
 import { eraseSession, isStoredSession, restoreSession, saveSession } from './sessionCopies'
 import type { Session, SessionUser } from './types'
 
@@ -27,10 +28,16 @@ export class HeldSession {
     this.user = session?.user ?? null
   }
 
+  private setUser(user: SessionUser | null): void {
+    const isOther = (['id', 'business_id', 'branch_id'] as const).some(id => user?.[id] !== this.user?.[id])
+    this.user = user
+    if (isOther) emitAppEvent('scopeChanged')
+  }
+
   /** Another sign-in or another scope: replaces what was stored, whoever stored it. */
   async keep(session: Session): Promise<void> {
     this.token = session.token
-    this.user = session.user
+    this.setUser(session.user)
     await saveSession(session)
   }
 
@@ -40,7 +47,7 @@ export class HeldSession {
     if (!former) return
     const session = { token: change.token ?? former, user: change.user ?? this.user }
     this.token = session.token
-    this.user = session.user
+    this.setUser(session.user)
     if (isStoredSession(former)) await saveSession(session)
   }
 

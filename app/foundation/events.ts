@@ -107,6 +107,8 @@ export type AppEvents = {
   sessionEnded: None
   /** The server confirmed another branch: open sockets still carry the old token. */
   sessionTokenChanged: { token: string }
+  /** From this moment on reads are for another person, business or branch. */
+  scopeChanged: None
   userBranchChanged: { branchId?: Id; user?: unknown } | None
   userOnlineStatusChanged: {
     user_id?: Id

@@ -6,9 +6,11 @@ import { isPlatformOwner } from '../auth/platformOwner'
 import { useAuth } from '../auth/session'
 import type { SessionUser } from '../auth/types'
 import { ErrorBoundary } from '../foundation/errors/ErrorBoundary'
+import type { PageParams } from '../foundation/pageHistory'
 import { ArrivalNotice } from '../sync/status/ArrivalNotice'
 import { SyncDots } from '../sync/status/SyncDots'
 import { LoadingArea } from '../ui/controls/Spinner'
+import { type Heading, PageContext } from '../ui/page/usePage'
 import { AppearancePage } from './appearance/AppearancePage'
 import { animationSpeedFactor } from './appearance/animationSpeed'
 import { beginAppearance } from './appearance/preferences'
@@ -28,7 +30,7 @@ import { useNavigation } from './useNavigation'
 import { usePageTransition } from './usePageTransition'
 import { useUnsentWork } from './useUnsentWork'
 import { useVisibleViewport } from './useVisibleViewport'
-import type { Heading, Viewer, Workspace } from './workspace'
+import type { Viewer, Workspace } from './workspace'
 
 /** Where a signed-in person works: one frame around every page. */
 export function Dashboard() {
@@ -37,7 +39,7 @@ export function Dashboard() {
 }
 
 function Frame({ user }: { user: SessionUser }) {
-  const { place, openPage, goHome } = useNavigation()
+  const { place, openPage, goBack, goHome } = useNavigation()
   // Another page closes it, however that page was opened.
   const [drawerOpenOn, setDrawerOpenOn] = useState<string | null>(null)
   const isDrawerOpen = drawerOpenOn === place.page
@@ -63,15 +65,16 @@ function Frame({ user }: { user: SessionUser }) {
   const headerRef = useHeaderClearance()
   useVisibleViewport()
 
-  const open = (page: string) => {
+  const open = (page: string, params?: PageParams) => {
     if (page === 'pos') fillScreenForTill()
-    openPage(page)
+    openPage(page, params)
   }
   const workspace: Workspace = {
-    ...place,
     user,
-    headerActionsTarget,
+    params: place.params,
+    actionsTarget: headerActionsTarget,
     openPage: open,
+    goBack,
     goHome,
     setHeading: next => setHeadingOfPage({ page: place.page, heading: next }),
   }
@@ -145,7 +148,7 @@ function Frame({ user }: { user: SessionUser }) {
           <ErrorBoundary>
             <Suspense fallback={<LoadingArea />}>
               {page ? (
-                page.draw(workspace)
+                <PageContext value={workspace}>{page.draw(workspace)}</PageContext>
               ) : (
                 <>
                   {seesSales && <div className="today-sales-place">{salesCard}</div>}

@@ -6,8 +6,9 @@ import { SyncStatusControl } from '../sync/status/SyncStatusControl'
 import { Icon } from '../ui/controls/Icon'
 import { menu } from '../ui/controls/icons'
 import { ManagementActionIcon } from '../ui/page/ManagementActionIcon'
+import type { BackButton } from '../ui/page/usePage'
 import { BranchSelector } from './branches/BranchSelector'
-import type { BackButton, Viewer } from './workspace'
+import type { Viewer } from './workspace'
 
 interface HeaderProps {
   user: SessionUser

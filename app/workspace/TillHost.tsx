@@ -3,6 +3,7 @@ import { ErrorBoundary } from '../foundation/errors/ErrorBoundary'
 import { emitAppEvent } from '../foundation/events'
 import { isLowEndDevice } from '../foundation/performance'
 import { LoadingArea } from '../ui/controls/Spinner'
+import { PageContext } from '../ui/page/usePage'
 import { leaveFullScreen } from './tillEntry'
 import type { Page, Workspace } from './workspace'
 
@@ -31,7 +32,9 @@ export function TillHost({
     <div data-pos-host data-pos-active={isActive ? '1' : '0'} hidden={!isActive} inert={!isActive}>
       {(isActive || wasOpened.current) && (
         <ErrorBoundary>
-          <Suspense fallback={<LoadingArea />}>{till.draw(workspace)}</Suspense>
+          <Suspense fallback={<LoadingArea />}>
+            <PageContext value={workspace}>{till.draw(workspace)}</PageContext>
+          </Suspense>
         </ErrorBoundary>
       )}
     </div>

@@ -31,7 +31,7 @@ const PAGES: Page[] = [
     about: 'Names, addresses and branches of your shop',
     width: 'management',
     isOffered: viewer => viewer.hasPermission('business_settings', 'view'),
-    draw: workspace => <BranchSettingsPage {...workspace} />,
+    draw: workspace => <BranchSettingsPage user={workspace.user} />,
   },
   {
     id: 'onlinePresence',

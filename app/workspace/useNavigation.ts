@@ -1,21 +1,25 @@
 import { useEffect, useState } from 'react'
 import { emitAppEvent, onAppEvent } from '../foundation/events'
 import { getStartupPage } from '../foundation/generalSettings'
-import { currentEntry, type PageEntry, pushPage, replacePage } from '../foundation/pageHistory'
+import {
+  currentEntry,
+  goBackOnePage,
+  type PageEntry,
+  type PageParams,
+  pushPage,
+  replacePage,
+} from '../foundation/pageHistory'
 import { isPage } from './pages'
 
 export interface Place {
   page: string
-  productId: string | number | null
-  /** The customer whose account the customers page opens; a new key for each request. */
-  customerAccount: { customer: unknown; key: number } | null
+  params: PageParams
 }
 
-const toPlace = (page: string, productId: Place['productId'] = null): Place => ({
+const toPlace = (page: string, params: PageParams = {}): Place => ({
   // An entry of an older version may name a page that is gone.
   page: isPage(page) ? page : 'dashboard',
-  productId,
-  customerAccount: null,
+  params,
 })
 
 function firstPlace(): Place {
@@ -35,7 +39,8 @@ export function useNavigation() {
       const entry: Partial<PageEntry> = state ?? currentEntry()
       if (isFloor(entry)) return history.forward()
       announceReturn(entry)
-      setPlace(toPlace(entry.page ?? 'dashboard', entry.productId))
+      const { page = 'dashboard', depth, __modal, ...params } = entry
+      setPlace(toPlace(page, params))
     }
     window.addEventListener('popstate', onHistoryMove)
     return () => window.removeEventListener('popstate', onHistoryMove)
@@ -51,22 +56,27 @@ export function useNavigation() {
         const customerAccount =
           page === 'customers' && openCustomerAccount
             ? { customer: openCustomerAccount, key: Date.now() }
-            : null
-        setPlace({ ...toPlace(page, product), customerAccount })
+            : undefined
+        setPlace(toPlace(page, { productId: product, customerAccount }))
       }),
     [],
   )
 
+  function goHome() {
+    replacePage('dashboard')
+    setPlace(toPlace('dashboard'))
+  }
+
   return {
     place,
-    openPage(page: string) {
-      pushPage(page)
-      setPlace(toPlace(page))
+    openPage(page: string, params?: PageParams) {
+      pushPage(page, params)
+      setPlace(toPlace(page, params))
     },
-    goHome() {
-      replacePage('dashboard')
-      setPlace(toPlace('dashboard'))
+    goBack() {
+      if (!goBackOnePage()) goHome()
     },
+    goHome,
   }
 }
 

@@ -2,31 +2,11 @@ import type { ReactNode } from 'react'
 import type { usePermissions } from '../auth/permissions'
 import type { SessionUser } from '../auth/types'
 import type { PageIconName } from '../ui/page/icons/glyphs'
+import type { BackButton, PageFrame } from '../ui/page/usePage'
 
-/** What the header says while a page shows something inside itself, such as the account of one customer. */
-export interface Heading {
-  title: string
-  subtitle?: string | null
-  /** Where the back button leads then. Without it the page is left as usual. */
-  back?: BackButton
-}
-
-export interface BackButton {
-  label: string
-  go: () => void
-}
-
-/** What the workspace offers to the pages in it. */
-export interface Workspace {
+/** What an entry in the list of pages is drawn with. The screens themselves ask `usePage()`. */
+export interface Workspace extends PageFrame {
   user: SessionUser
-  /** The product that "editProduct" was opened with. */
-  productId: string | number | null
-  /** The place in the header for the page's own buttons, see `PageHeaderActions`. */
-  headerActionsTarget: Element | null
-  openPage: (page: string) => void
-  goHome: () => void
-  /** Until the page is left or sets another one; null takes it away. */
-  setHeading: (heading: Heading | null) => void
 }
 
 export type Viewer = Pick<

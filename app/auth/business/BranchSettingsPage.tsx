@@ -24,13 +24,8 @@ type OpenDialog =
   | { of: 'branch'; branch: Branch | null }
   | { of: 'sharing'; branch: Branch }
 
-interface BranchSettingsPageProps {
-  user: SessionUser
-  headerActionsTarget: Element | null
-}
-
 /** Where owners look after their businesses and branches. Everyone else with the right to view only reads. */
-export function BranchSettingsPage({ user, headerActionsTarget }: BranchSettingsPageProps) {
+export function BranchSettingsPage({ user }: { user: SessionUser }) {
   const { loading, hasPermission, isOwnerOrAdmin } = usePermissions()
   const { refreshUser } = useAuth()
   const shown = useBusinessChoice(user.business_id)
@@ -90,7 +85,7 @@ export function BranchSettingsPage({ user, headerActionsTarget }: BranchSettings
 
   return (
     <div className="grid gap-4">
-      <PageHeaderActions target={headerActionsTarget}>
+      <PageHeaderActions>
         <ManagementActionsMenu
           items={[
             isOwnerOrAdmin && {

@@ -35,7 +35,7 @@ test('whoever deletes the branch he works in goes on in the main branch', async 
     body: person({ branch_id: branches.length > 1 ? galle.id : kandy.id }),
   })
 
-  show(<BranchSettingsPage user={user} headerActionsTarget={null} />)
+  show(<BranchSettingsPage user={user} />)
   await button('Delete').click()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
   await vi.waitFor(() => expect(authService.user?.branch_id).toBe(kandy.id))

@@ -1,4 +1,6 @@
 import { IDB_NAMES } from '../../foundation/slot'
+import { changesOfRows } from '../live/changes'
+import { announceStored } from '../live/onStored'
 import { isUiRecentlyActive } from './busy'
 import { openOfflineDB, openOfflineTransaction } from './connection'
 import { putRows } from './putRows'
@@ -34,7 +36,9 @@ export async function bulkUpsert(
 
   if (initialImport && skipActivityNotify && rows.length > ROWS_PER_TRANSACTION) {
     await openOfflineDB() // The worker writes into an existing database only.
-    if (await importRowsInWorker(IDB_NAMES.offline, store, rows, { preserveNewer, isCurrent })) return
+    const onWritten = (slice: readonly object[]) => announceStored(changesOfRows(store, slice))
+    if (await importRowsInWorker(IDB_NAMES.offline, store, rows, { preserveNewer, isCurrent, onWritten }))
+      return
   }
 
   const size = initialImport ? ROWS_PER_IMPORT_TRANSACTION : ROWS_PER_TRANSACTION
@@ -79,6 +83,7 @@ async function writeChunk(
       ? new Error(`Storage quota exceeded while storing ${store}`, { cause: error })
       : error
   }
+  announceStored(changesOfRows(store, rows))
 }
 
 const isQuotaError = (error: unknown) => error instanceof DOMException && error.name === 'QuotaExceededError'

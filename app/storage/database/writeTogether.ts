@@ -1,3 +1,5 @@
+import { noteCleared, noteDeleted, noteWritten, type StoredChanges } from '../live/changes'
+import { announceStored } from '../live/onStored'
 import { openOfflineTransaction } from './connection'
 import { allOrNothing, answer } from './requests'
 import type { StoreName, TableRow } from './schema'
@@ -24,8 +26,8 @@ export interface WriteOptions {
 }
 
 /**
- * Stores everything that `work` writes, or nothing. Resolves with the result of `work` once it is committed, so
- * announce changes after it. If `work` throws, nothing is stored and its error comes back; if the database fails,
+ * Stores everything that `work` writes, or nothing. Resolves with the result of `work` once it is committed and
+ * `onStored` has told of it. If `work` throws, nothing is stored and its error comes back; if the database fails,
  * its own error does.
  *
  * Inside `work` await only the reads of the transaction: during any other wait the database would end it.
@@ -42,19 +44,34 @@ export async function writeTogether<T>(
   { durability = 'relaxed', failure }: WriteOptions = {},
 ): Promise<T> {
   const transaction = await openOfflineTransaction(stores, 'readwrite', 3, durability)
-  return allOrNothing(transaction, () => work(writesOf(transaction)), failure)
+  const changes: StoredChanges = {}
+  const result = await allOrNothing(transaction, () => work(writesOf(transaction, changes)), failure)
+  announceStored(changes)
+  return result
 }
 
-function writesOf(transaction: IDBTransaction): WriteTransaction {
+function writesOf(transaction: IDBTransaction, changes: StoredChanges): WriteTransaction {
   const store = (name: StoreName) => transaction.objectStore(name)
   return {
     get: (name, key) => heard(answer(store(name).get(key)).then(record => record ?? null)),
     getAll: (name, query) => heard(answer(store(name).getAll(query))),
     getAllByIndex: (name, index, query) => heard(answer(store(name).index(index).getAll(query))),
-    add: (name, record) => heard(answer(store(name).add(record))),
-    put: (name, record) => void store(name).put(record),
-    delete: (name, key) => void store(name).delete(key),
-    clear: name => void store(name).clear(),
+    add(name, record) {
+      noteWritten(changes, name, record)
+      return heard(answer(store(name).add(record)))
+    },
+    put(name, record) {
+      noteWritten(changes, name, record)
+      store(name).put(record)
+    },
+    delete(name, key) {
+      noteDeleted(changes, name, key)
+      store(name).delete(key)
+    },
+    clear(name) {
+      noteCleared(changes, name)
+      store(name).clear()
+    },
   }
 }
 

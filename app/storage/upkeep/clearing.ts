@@ -12,6 +12,8 @@ import {
   type StoreName,
   type TableRow,
 } from '../database/schema'
+import { EVERYTHING } from '../live/changes'
+import { announceStored } from '../live/onStored'
 import { clearSnapshotReceiptCache } from './receiptCache'
 
 const ALL_STORES = Object.values(OFFLINE_STORES)
@@ -92,6 +94,7 @@ async function clearStores(
   }
   const isCleared = await allOrNothing(transaction, clear, 'Offline reset failed.')
   clearSnapshotReceiptCache()
+  if (isCleared) announceStored(EVERYTHING)
   return isCleared
 }
 
@@ -137,6 +140,7 @@ export async function deleteAndRecreateDB({ acceptLoss = false }: ClearOptions =
     throw error
   }
   clearSnapshotReceiptCache()
+  announceStored(EVERYTHING)
   return true
 }
 

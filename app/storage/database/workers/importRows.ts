@@ -15,6 +15,8 @@ interface ImportOptions {
   /** False once the import no longer belongs to the signed-in scope. */
   isCurrent?: () => boolean
   preserveNewer?: boolean
+  /** Called for each portion when the worker is done with it, also for one that may have failed. */
+  onWritten?: (rows: readonly object[]) => void
 }
 
 const pending = new Map<number, PendingSlice>()
@@ -29,7 +31,7 @@ export async function importRowsInWorker(
   database: string,
   store: string,
   rows: readonly object[],
-  { isCurrent, preserveNewer = false }: ImportOptions = {},
+  { isCurrent, preserveNewer = false, onWritten }: ImportOptions = {},
 ): Promise<boolean> {
   if (isNativeSqliteStorage() || !isPlainData(rows) || !startInitialImportWorker()) return false
 
@@ -37,11 +39,9 @@ export async function importRowsInWorker(
   try {
     for (let start = 0; start < rows.length; start += ROWS_PER_SLICE) {
       if (isCurrent && !isCurrent()) throw new Error('Initial import scope changed')
-      const slice = postInitialImportSlice(
-        database,
-        store,
-        rows.slice(start, start + ROWS_PER_SLICE),
-        preserveNewer,
+      const portion = rows.slice(start, start + ROWS_PER_SLICE)
+      const slice = postInitialImportSlice(database, store, portion, preserveNewer).finally(() =>
+        onWritten?.(portion),
       )
       inFlight.add(slice)
       const forget = () => inFlight.delete(slice)

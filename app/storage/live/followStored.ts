@@ -1,0 +1,52 @@
+import type { StoredKind } from './changes'
+import { onStored } from './onStored'
+
+/** A read waits until the commits have paused for `lullMs`, but no longer than `longestMs`. */
+const EDIT = { lullMs: 20, longestMs: 300 }
+const DOWNLOAD = { lullMs: 400, longestMs: 4_000 }
+/** Nobody enters so many records of a kind in one go: they are a portion of something larger. */
+const PORTION = 100
+
+/**
+ * Calls `read` soon after commits of these kinds in any window, until the returned function is called: once for a
+ * burst, and never while the call before is still at work.
+ */
+export function followStored(kinds: readonly StoredKind[], read: () => unknown): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let latestAt = Number.POSITIVE_INFINITY
+  let isReading = false
+  let isDue = false
+
+  async function run(): Promise<void> {
+    latestAt = Number.POSITIVE_INFINITY
+    isDue = true
+    if (isReading) return
+    isReading = true
+    while (isDue) {
+      isDue = false
+      try {
+        await read()
+      } catch (error) {
+        console.error(`Failed to read ${kinds.join(', ')} again:`, error)
+      }
+    }
+    isReading = false
+  }
+
+  const stop = onStored(kinds, changes => {
+    const isPortion = kinds.some(kind => {
+      const keys = changes[kind] ?? []
+      return kind !== 'outbox' && (keys === 'all' || keys.length >= PORTION)
+    })
+    const { lullMs, longestMs } = isPortion ? DOWNLOAD : EDIT
+    const now = performance.now()
+    latestAt = Math.min(latestAt, now + longestMs)
+    clearTimeout(timer)
+    timer = setTimeout(run, Math.min(lullMs, latestAt - now))
+  })
+  return () => {
+    stop()
+    clearTimeout(timer)
+    isDue = false
+  }
+}

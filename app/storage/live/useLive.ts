@@ -1,0 +1,32 @@
+import { Refusal } from '../../../common/refusal'
+import { type Reading, useReading } from '../../foundation/reading/useReading'
+import type { StoredKind } from './changes'
+import { followStored } from './followStored'
+
+const UNREADABLE = 'The data on this device could not be read. Nothing was changed.'
+
+/**
+ * What `read` finds in the local database, read again after commits of these kinds in any window. `read` asks no
+ * cache and throws when it fails. `asked` is whatever else it depends on, as plain data: when that changes, or the
+ * branch does, the former answer is gone at once.
+ *
+ *     const { data = [], forms } = useLive(['expenses'], () => listExpenses(from, to), [from, to])
+ */
+export function useLive<Data>(
+  kinds: readonly StoredKind[],
+  read: () => Promise<Data>,
+  asked?: unknown,
+): Reading<Data> {
+  return useReading<Data>(JSON.stringify([kinds, asked]), {
+    follow: readAgain => followStored(kinds, readAgain),
+    async read() {
+      try {
+        return { data: await read() }
+      } catch (error) {
+        if (error instanceof Refusal) return { error: error.message }
+        console.error(`Failed to read ${kinds.join(', ')}:`, error)
+        return { error: UNREADABLE }
+      }
+    },
+  })
+}
