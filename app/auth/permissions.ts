@@ -1,7 +1,9 @@
 import { useEffect } from 'react'
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
+import type { Kind } from '../../common/records/kinds'
 import { type Action, hasPermission, isFullRole, type Module } from '../../common/staff/permissions'
+import { isOffered, type WriteAction } from '../../common/staff/rights'
 import { onAppEvent, onDataOf } from '../foundation/events'
 import type { TableRow } from '../storage/database/schema'
 import { getTablesRowsByTableOrEntity } from '../storage/reads/rows'
@@ -92,5 +94,8 @@ export function usePermissions() {
     isOwnerOrAdmin: isFullRole(role),
     hasPermission: <M extends Module>(module: M, action: Action<M>): boolean =>
       role !== null && hasPermission(role, grants, module, action),
+    /** For the buttons of a kind's own screen: `may('suppliers', 'update')`. The server goes by the same table. */
+    may: (kind: Kind, action: WriteAction): boolean =>
+      role !== null && isOffered({ role, grants }, kind, action),
   }
 }

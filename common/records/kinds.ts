@@ -5,10 +5,10 @@
 export const KINDS: Readonly<Record<Kind, KindRule>> = {
   businesses: { everyBranch: true },
   branches: { everyBranch: true },
-  users: { everyBranch: true, pushedAs: ['user'], right: 'staff' },
-  business_users: { everyBranch: true, pushedAs: ['business_user'], right: 'staff' },
-  user_permissions: { everyBranch: true, pushedAs: ['user_permission'], right: 'staff' },
-  employees: { pushedAs: ['employee'], right: 'staff', refersTo: { linked_user_id: 'users' } },
+  users: { everyBranch: true, pushedAs: ['user'] },
+  business_users: { everyBranch: true, pushedAs: ['business_user'] },
+  user_permissions: { everyBranch: true, pushedAs: ['user_permission'] },
+  employees: { pushedAs: ['employee'], refersTo: { linked_user_id: 'users' } },
 
   categories: { everyBranch: true, pushedAs: ['category'], refersTo: { parent_id: 'categories' } },
   suppliers: { everyBranch: true, pushedAs: ['supplier'] },
@@ -86,8 +86,6 @@ export interface KindRule {
   everyBranch?: true
   /** Devices send its changes, under the table's name or one of these. Without names only the server writes it. */
   pushedAs?: readonly string[]
-  /** Whoever creates or changes its records needs the right to add or to edit here. Without it, every member may. */
-  right?: 'staff'
   /** Fields with the id of another record. What a device knows by its local id only: see `localIdField`. */
   refersTo?: Readonly<Record<string, Kind>>
 }

@@ -1,4 +1,4 @@
-import { type Grants, KINDS, type Kind, type Membership } from '../records/kinds'
+import type { Grants, Membership } from '../records/kinds'
 
 /**
  * What a person may be allowed to do, module by module, in the order of the screens. Two entries are restrictions
@@ -69,12 +69,6 @@ export function hasPermission<M extends Module>(
   const grant = grants.find(item => item.module === module && item.action === action)
   if (grant) return [true, 1, '1', 't', 'true', 'TRUE', 'True'].includes(grant.is_granted)
   return module === 'cash_registry' && action === 'view_sales_summary'
-}
-
-/** Whether somebody may create (`add`) or change (`edit`) records of a kind. Deleting is a change. */
-export function mayWrite(role: string, grants: Grants['items'], kind: Kind, action: 'add' | 'edit'): boolean {
-  const { right } = KINDS[kind]
-  return !right || hasPermission(role, grants, right, action)
 }
 
 /** Managers and above work everywhere in the business, others in the branches shared with them, or else at home. */

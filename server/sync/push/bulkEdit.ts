@@ -1,6 +1,6 @@
 import type { Kind } from '../../../common/records/kinds'
 import { hasBranchAccess } from '../../../common/staff/permissions'
-import { requireMember, requireRight } from '../../accounts/rights'
+import { requireMember } from '../../accounts/rights'
 import type { Session } from '../../accounts/sessions'
 import type { Database, Queries } from '../../database/database'
 import { Refusal } from '../../http/refusal'
@@ -10,6 +10,7 @@ import { findRecords } from '../../records/read'
 import { writeRecords } from '../../records/write'
 import { type Change, readChange, type SentChange } from './changes'
 import { answerOf, applied, type PushAnswer } from './outcome'
+import { requireWriter } from './work'
 
 const EDITABLE = {
   products: ['category_id', 'supplier_id', 'brand', 'product_name', 'variant_name'],
@@ -33,7 +34,7 @@ export async function editProducts(
   if (changes.some(change => change.place.business_id !== businessId))
     throw new Refusal(422, 'One edit can only change products of one business.')
   const member = await requireMember(database, session, businessId)
-  requireRight(member, 'products', 'edit')
+  for (const change of changes) requireWriter({ member }, change)
 
   return writeRecords(database, businessId, async records => {
     const [earlier] = await records.query<{ answer: PushAnswer }>(

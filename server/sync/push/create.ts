@@ -58,8 +58,8 @@ async function store(records: RecordWriter, kind: Kind, rows: NewRow[]): Promise
 
 function newRow(work: Work, { kind, place, localId, fields }: Change): NewRow {
   requireBranch(work, place)
-  requireWriter(work, kind, 'add')
   const { created_at, deleted_at, created_by, ...data } = fields
+  requireWriter(work, { kind, action: 'create', fields: data })
   if (Object.keys(data).length === 0) throw new Refusal(422, 'This new record has no content.')
   return {
     ...data,

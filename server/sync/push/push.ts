@@ -1,4 +1,4 @@
-import { KINDS } from '../../../common/records/kinds'
+import { mayWrite } from '../../../common/staff/rights'
 import { isBlocked } from '../../accounts/devices'
 import { type Member, requireMember } from '../../accounts/rights'
 import type { Session } from '../../accounts/sessions'
@@ -84,7 +84,7 @@ async function applyPortion(
   try {
     const member = await memberFor(database, session, portion, deviceId)
     if (isPersonal(first.kind)) {
-      requireWriter({ member }, first.kind, first.action === 'create' ? 'add' : 'edit')
+      requireWriter({ member }, first)
       return [
         await changePeople(config, { database, businessId, personId, sessionId: session.id, member }, first),
       ]
@@ -108,7 +108,7 @@ async function applyPortion(
   }
 }
 
-/** The session of this request tells his place in its business; what he was granted only counts for staff. */
+/** The session of this request tells his place in its business; what he was granted is read only where it counts. */
 async function memberFor(
   queries: Queries,
   session: Session,
@@ -116,9 +116,10 @@ async function memberFor(
   deviceId: string | null,
 ): Promise<Member> {
   const businessId = portion[0]?.place.business_id ?? 0
-  const isAboutStaff = portion.some(({ kind }) => KINDS[kind].right)
-  if (session.place && session.businessId === businessId && !isAboutStaff)
-    return { ...session.place, grants: [] }
+  const ungranted = session.place && session.businessId === businessId && { ...session.place, grants: [] }
+  const needsNoGrant = (member: Member, change: Change) =>
+    !isPersonal(change.kind) && mayWrite(member, change)
+  if (ungranted && portion.every(change => needsNoGrant(ungranted, change))) return ungranted
   // A block ends the sessions in its own business only.
   const isElsewhere = deviceId !== null && session.businessId !== businessId
   if (isElsewhere && (await isBlocked(queries, businessId, session.person.id, deviceId)))

@@ -17,13 +17,14 @@ export async function updateRecord(work: Work, sent: Change): Promise<Outcome[]>
   const record = await findTarget(work, sent)
   if (!record) return EFFECTS[kind]?.isWhole?.(sent.fields) ? createRecords(work, [sent]) : [missing(sent)]
   const change = { ...sent, fields: editedFields(sent, records.time) }
-  requireEditor(work, record, change)
+  requireBranch(work, record)
 
   const done = applied(sent.sent, sent.serverId === null ? { newId: record.id } : {})
   const key = keyOf(sent, deviceId)
   const history = await readHistory(records, record)
   if (sent.madeAt && history.applied.includes(key)) return [done]
   if (record.deleted_at && change.fields.deleted_at) return [done]
+  requireWriter(work, change, record)
   if (record.deleted_at && kind === 'products') return [missing(sent)]
 
   const kept = conflictingFields(history, record, change, deviceId)
@@ -43,13 +44,6 @@ export async function updateRecord(work: Work, sent: Change): Promise<Outcome[]>
     storedAt: record.updated_at,
   }
   return [{ ...done, conflict }]
-}
-
-function requireEditor(work: Work, record: ShopRecord, { kind, fields }: Change): void {
-  requireBranch(work, record)
-  // Any till gives an employee the code that his card still lacks.
-  const isFirstCode = kind === 'employees' && !record.qr_code && Object.keys(fields).join() === 'qr_code'
-  if (!isFirstCode) requireWriter(work, kind, 'edit')
 }
 
 /** What is to be stored; null when what is stored stands against it. */

@@ -1,5 +1,6 @@
-import { KINDS, type Kind, type RecordBase } from '../../../common/records/kinds'
-import { hasBranchAccess, mayWrite } from '../../../common/staff/permissions'
+import { KINDS, type Kind, type RecordBase, type ShopRecord } from '../../../common/records/kinds'
+import { hasBranchAccess } from '../../../common/staff/permissions'
+import { mayWrite, type Write } from '../../../common/staff/rights'
 import type { Member } from '../../accounts/rights'
 import { Refusal } from '../../http/refusal'
 import { findRecord } from '../../records/read'
@@ -24,15 +25,15 @@ export function requireBranch(
     throw new Refusal(403, 'You do not have access to this branch.')
 }
 
-export function requireWriter({ member }: Pick<Work, 'member'>, kind: Kind, action: 'add' | 'edit'): void {
-  if (!KINDS[kind].pushedAs) throw new Refusal(403, 'This can only be changed on its own page.')
-  if (!mayWrite(member.role, member.grants, kind, action))
+export function requireWriter({ member }: Pick<Work, 'member'>, write: Write, stored?: ShopRecord): void {
+  if (!KINDS[write.kind].pushedAs) throw new Refusal(403, 'This can only be changed on its own page.')
+  if (!mayWrite(member, write, stored))
     throw new Refusal(403, 'You do not have the right to do this. Please ask the shop owner.')
 }
 
 /** The device has stored already what was refused here, and may judge rights by it: it gets the true record back. */
 export async function sendAgain(records: RecordWriter, { kind, place, serverId }: Change): Promise<void> {
-  if (!KINDS[kind].right || serverId === null) return
+  if (serverId === null) return
   const record = await findRecord(records, kind, place.business_id, serverId)
   if (record) await records.updateAll(kind, [{ record, changes: {} }])
 }

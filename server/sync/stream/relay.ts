@@ -1,9 +1,13 @@
-import { KINDS, type Kind, kindNamed } from '../../../common/records/kinds'
+import { isServerId } from '../../../common/records/ids'
+import { KINDS, type Kind } from '../../../common/records/kinds'
+import { mayWrite } from '../../../common/staff/rights'
 import type { Message } from '../../accounts/deviceSockets'
-import { requireMember } from '../../accounts/rights'
+import { type Member, requireMember } from '../../accounts/rights'
 import type { Database } from '../../database/database'
 import { Refusal } from '../../http/refusal'
-import { requireWriter } from '../push/work'
+import { findByLocalIds } from '../../records/localIds'
+import { findRecords } from '../../records/read'
+import { type Change, readChange } from '../push/changes'
 import type { StreamDevice } from './device'
 
 const CHANNEL = 'relays'
@@ -109,20 +113,46 @@ function printRelay({ id, place, socket }: StreamDevice, message: Message): Rela
 /** A change of a record, from whoever may also push it. */
 async function changeRelay(device: StreamDevice, message: Message): Promise<Relay | null> {
   const { id, database, socket, place } = device
-  const kind = kindNamed(String(message.entity))
   const { password, pos_cashier_pin, ...data } = dataOf(message)
   const businessId = Number(data.business_id ?? place.businessId)
-  if (!kind || NEVER_RELAYED.includes(kind) || businessId !== place.businessId) return null
-
-  const branchId = KINDS[kind].everyBranch ? null : Number(data.branch_id ?? place.branchId) || null
+  if (businessId !== place.businessId) return null
   try {
+    const change = readChange({ ...message, data: { ...data, business_id: businessId } }, socket.session)
+    if (NEVER_RELAYED.includes(change.kind)) return null
+    const branchId = KINDS[change.kind].everyBranch ? null : Number(data.branch_id ?? place.branchId) || null
     const member = await requireMember(database, socket.session, businessId, branchId)
-    requireWriter({ member }, kind, message.action === 'create' ? 'add' : 'edit')
+    if (!(await mayRelay(database, member, change, data))) return null
+    return { businessId, branchId, from: id, message: { ...message, data } }
   } catch (error) {
     if (error instanceof Refusal) return null
     throw error
   }
-  return { businessId, branchId, from: id, message: { ...message, data } }
+}
+
+/** Peers lay it over whichever record one of its ids names, so that even a "create" may be an edit there. */
+async function mayRelay(
+  database: Database,
+  member: Member,
+  change: Change,
+  data: Record<string, unknown>,
+): Promise<boolean> {
+  const { kind, action, place } = change
+  const { created_at, created_by, ...fields } = change.fields
+  const edit = { kind, action: action === 'create' ? 'update' : action, fields } as const
+  if (action === 'create' && !mayWrite(member, change)) return false
+  if (mayWrite(member, edit)) return true
+
+  const names = [change.sent.entity_id, data.id, data.server_id, data.local_id].filter(Boolean).map(String)
+  const named = [
+    ...(await findRecords(
+      database,
+      kind as 'sales',
+      place.business_id,
+      names.filter(isServerId).map(Number),
+    )),
+    ...(await findByLocalIds(database, kind, place.business_id, names)).values(),
+  ]
+  return named.length === 0 ? action === 'create' : named.every(stored => mayWrite(member, edit, stored))
 }
 
 function dataOf({ data }: Message): Record<string, unknown> {

@@ -1,0 +1,165 @@
+import type { Grants, Kind } from '../records/kinds'
+import { type Action, hasPermission, type Module } from './permissions'
+
+export type WriteAction = 'create' | 'update' | 'delete'
+
+/** A granted right, or just being a member with access to the branch. */
+type Right = { [M in Module]: `${M}.${Action<M>}` }[Module] | 'member'
+
+/**
+ * Any one of them is enough. The first is what the kind's own screen asks for; the others open the places that write
+ * the same on the side, such as the till.
+ */
+type Rights = readonly Right[]
+
+interface Rule extends Record<WriteAction, Rights> {
+  /** Who else may edit just these fields. */
+  fields?: Readonly<Record<string, Rights>>
+  /** Every member may fill these in, as long as they are empty. */
+  whileEmpty?: readonly string[]
+}
+
+const MEMBER: Rights = ['member']
+/** The stock dialog opens from the catalogue and from the till. */
+const ADJUSTS_STOCK: Rights = ['products.edit', 'pos.adjust_stock']
+
+const each = (rights: Rights, ...fields: string[]) => Object.fromEntries(fields.map(field => [field, rights]))
+
+/** Written by the server alone, or through a route that asks for a right of its own. */
+const CLOSED: Rule = { create: [], update: [], delete: [] }
+/** Selling writes these, or a screen that is open to all. */
+const OPEN: Rule = { create: MEMBER, update: MEMBER, delete: MEMBER }
+/**
+ * The money has changed hands, and an approval was checked at the till: a refusal would only lose the record of it.
+ * No till deletes any.
+ */
+const SOLD: Rule = { ...OPEN, delete: ['reports.delete'] }
+/** Staff are taken out of service by an edit, so removing them is one. */
+const STAFF: Rule = { create: ['staff.add'], update: ['staff.edit'], delete: ['staff.edit'] }
+/** Corrected where address labels are printed. */
+const ADDRESS = each(MEMBER, 'address', 'city', 'phone')
+
+/** Who may write what. Screens, the push and the relay all ask here. */
+const RULES: Readonly<Record<Kind, Rule>> = {
+  businesses: CLOSED,
+  branches: CLOSED,
+  users: STAFF,
+  business_users: STAFF,
+  user_permissions: STAFF,
+  employees: { ...STAFF, whileEmpty: ['qr_code'] },
+
+  categories: {
+    create: ['categories.add', 'member'],
+    update: ['categories.edit'],
+    delete: ['categories.delete'],
+  },
+  suppliers: {
+    create: ['suppliers.add', 'products.add', 'pos.add_items', ...ADJUSTS_STOCK],
+    update: ['suppliers.edit'],
+    delete: ['suppliers.delete'],
+    fields: ADDRESS,
+  },
+  supplier_bills: { ...OPEN, delete: ['suppliers.view', 'products.add', ...ADJUSTS_STOCK] },
+  products: {
+    create: ['products.add', 'member'],
+    update: ['products.edit'],
+    delete: ['products.delete'],
+    fields: {
+      ...each(MEMBER, 'allow_sale_out_of_stock', 'purchased_quantity', 'need_to_purchase', 'is_favorite'),
+      ...each(MEMBER, 'barcode_sticker_count', 'barcode_sticker_status', 'barcode_sticker_batch'),
+      ...each(MEMBER, 'barcode', 'barcode_last_print_count'),
+      ...each(MEMBER, 'product_images', 'shopfront_published', 'meta_catalog_published'),
+      ...each(MEMBER, 'meta_facebook_posted', 'meta_instagram_posted'),
+      // They follow a corrected delivery.
+      ...each([...ADJUSTS_STOCK, 'suppliers.edit'], 'average_cost', 'supplier_id', 'supplier_local_id'),
+    },
+  },
+  stock_movements: { ...OPEN, delete: ['products.delete', 'products.edit'] },
+
+  sales: SOLD,
+  sale_items: SOLD,
+  sale_payments: CLOSED,
+  refunds: SOLD,
+  refund_items: SOLD,
+  exchange_tokens: SOLD,
+  held_bills: OPEN,
+  cash_registers: { ...OPEN, delete: ['cash_registry.edit'] },
+
+  customers: {
+    create: ['customers.add', 'member'],
+    update: ['customers.edit'],
+    delete: ['customers.delete'],
+    fields: { ...ADDRESS, customer_name: MEMBER },
+  },
+  customer_payments: {
+    create: ['customers.add_payment', 'member'],
+    update: ['customers.edit_payment'],
+    delete: ['customers.delete_payment'],
+  },
+  accounts: OPEN,
+  transactions: OPEN,
+  banks: CLOSED,
+  bank_account_profiles: OPEN,
+  expenses: OPEN,
+
+  timecards: OPEN,
+  salary_payments: OPEN,
+  employee_loans: OPEN,
+  employee_dayoffs: OPEN,
+  employee_earnings_items: OPEN,
+
+  pos_v3_payment_methods: OPEN,
+  pos_v3_printers: OPEN,
+  pos_v3_custom_buttons: OPEN,
+  barcode_sticker_settings: OPEN,
+  print_jobs: OPEN,
+
+  general_settings: CLOSED,
+  business_receipt_settings: CLOSED,
+  user_notification_preferences: CLOSED,
+}
+
+export interface Holder {
+  role: string
+  grants: Grants['items']
+}
+
+type Fields = Readonly<Record<string, unknown>>
+
+export interface Write {
+  kind: Kind
+  action: WriteAction
+  fields: Fields
+}
+
+function holds({ role, grants }: Holder, right: Right): boolean {
+  // `Right` pairs a module with its own actions only.
+  const [module, action] = right.split('.') as ['products', 'view']
+  return right === 'member' || hasPermission(role, grants, module, action)
+}
+
+/** Whether the kind's own screen offers the action. What it offers, `mayWrite` never refuses. */
+export function isOffered(holder: Holder, kind: Kind, action: WriteAction): boolean {
+  const [own] = RULES[kind][action]
+  return own !== undefined && holds(holder, own)
+}
+
+/**
+ * Whether a change may be stored. Whatever sets `deleted_at` is a deletion. Some devices send whole records: with the
+ * `stored` one at hand, only the fields that differ from it count.
+ */
+export function mayWrite(holder: Holder, { kind, action, fields }: Write, stored?: Fields): boolean {
+  const rule = RULES[kind]
+  const holdsAny = (rights: Rights = []) => rights.some(right => holds(holder, right))
+  if (action === 'delete' || fields.deleted_at) return holdsAny(rule.delete)
+  if (holdsAny(rule[action])) return true
+  if (action === 'create' || !(rule.fields || rule.whileEmpty)) return false
+  return Object.keys(fields).every(
+    name =>
+      (rule.fields && Object.hasOwn(rule.fields, name) && holdsAny(rule.fields[name])) ||
+      (stored && isSame(stored[name], fields[name])) ||
+      (stored && !stored[name] && rule.whileEmpty?.includes(name)),
+  )
+}
+
+const isSame = (a: unknown, b: unknown) => JSON.stringify(a ?? null) === JSON.stringify(b ?? null)
