@@ -4,6 +4,8 @@ import { fakeServer, newToken, person } from '../../auth/testing'
 import { createProduct, updateLocalProduct } from '../../data/products/productWrites'
 import { createSale } from '../../data/sales/createSale'
 import { openShop } from '../../data/sales/testing'
+import { createStockAdjustment } from '../../data/stock/recordMovement'
+import { lsUnderscore } from '../../foundation/slot'
 import { contents, fill, shop } from '../../storage/commits/testing'
 import { setScopeSource } from '../../storage/database/scope'
 import { addOutboxChange, getOutboxCounts, listOutbox } from '../../storage/outbox/outbox'
@@ -129,6 +131,22 @@ test.each([
   server.routes['sync/push'] = () => ({ status, body: { detail: 'No' } })
   for (let attempt = 0; attempt < 6; attempt++) await pushOutbox()
   expect((await contents()).outbox).toMatchObject([{ status: expected, error: 'No' }])
+})
+
+test('failed changes get their next chance although goods wait for one of them', async () => {
+  await createSale(bill)
+  const { local_id } = await createProduct({ product_name: 'Tea' }, { ...shop, user_id: 6, email: null })
+  await createStockAdjustment(String(local_id), 'add', 4)
+  server.routes['sync/push'] = () => ({ status: 500, body: { detail: 'No' } })
+  for (let attempt = 0; attempt < 6; attempt++) await pushOutbox()
+  expect(await getOutboxCounts()).toEqual({ pending: 1, error: 2 })
+
+  answer(() => ({}))
+  localStorage.removeItem(lsUnderscore('outbox_daily_error_retry_at'))
+  const now = performance.now.bind(performance)
+  vi.spyOn(performance, 'now').mockImplementation(() => now() + 6 * 60_000)
+  await pushOutbox()
+  expect(await getOutboxCounts()).toEqual({ pending: 0, error: 0 })
 })
 
 test('changes of another business wait for its people, out of sight', async () => {

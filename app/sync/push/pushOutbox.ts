@@ -81,13 +81,18 @@ async function pushWaiting(result: PushRunResult): Promise<void> {
   if (!businessId || !(await mayReachServer())) return
   setOutboxPhase('checking')
   await takeBackUnfinished()
+  const outcome = await sendPending(businessId, result)
+  // Rows may still be pending: what they wait for can be among the failed ones.
+  const isAtRest = outcome !== 'stop' && result.applied === 0 && result.errors.length === 0
+  if (isAtRest && (await requeueLostChanges())) await sendPending(businessId, result)
+}
+
+async function sendPending(businessId: number, result: PushRunResult): Promise<'stop' | undefined> {
   const read = async () => {
     const waiting = await listOutbox('pending', [], { strict: true })
     return waiting.filter(entry => isOfBusiness(entry, businessId))
   }
   let waiting = await read()
-  if (waiting.length === 0 && (await requeueLostChanges())) waiting = await read()
-
   const done = new Set<number>()
   let held: number[] = []
   for (let request = 0; request < MOST_REQUESTS_PER_RUN; request++) {
@@ -106,7 +111,7 @@ async function pushWaiting(result: PushRunResult): Promise<void> {
     held.push(...prepared.held.flatMap(({ entry, isWorthRetrying }) => (isWorthRetrying ? [entry.id] : [])))
     if (prepared.ready.length > 0) {
       const outcome = await send(prepared.ready, businessId, result)
-      if (outcome === 'stop') return
+      if (outcome === 'stop') return outcome
       // What waited for these records can go now.
       if (outcome === 'applied') for (const id of held) done.delete(id)
       if (outcome === 'applied') held = []

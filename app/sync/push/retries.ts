@@ -37,7 +37,7 @@ const saleUploads: SaleUploads = {
 let lastRecoveryAt = Number.NEGATIVE_INFINITY
 
 /**
- * Now and then, when nothing else waits: queues again what was refused too early or has lost its place in the queue.
+ * Now and then, when nothing else can be sent: queues again what was refused too early or has lost its place in the queue.
  * Once a day every failed change gets another chance: a right may have been given, or a fault mended.
  */
 export async function requeueLostChanges(): Promise<boolean> {
