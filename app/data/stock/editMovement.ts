@@ -104,10 +104,10 @@ export async function updateStockMovementSupplierAndBill(
         throw new Refusal('Can only edit supplier/bill for stock-in movements')
       }
       const row = await findProduct(tx, context, productId, stored.product_id)
-      const sent = { supplier_id, bill_id: bill.billId }
+      const sent = { supplier_id, bill_id: bill.billId, supplier_bill_local_id: bill.supplierBillLocalId }
       const names = { supplier_name: undefined, bill_number: undefined }
       return {
-        movement: { ...sent, ...names, supplier_bill_local_id: bill.supplierBillLocalId },
+        movement: { ...sent, ...names },
         sent,
         product: row && { row, fields: { supplier_id } },
       }

@@ -217,6 +217,7 @@ function payloadOf(movement: StockMovement, product: TableRow, product_updates: 
     cost: Math.max(0, Number(movement.cost)),
     supplier_id: text(movement.supplier_id),
     bill_id: text(movement.bill_id),
+    ...(movement.supplier_bill_local_id && { supplier_bill_local_id: movement.supplier_bill_local_id }),
     // By this mark a movement is recognised when it is sent twice.
     notes: `${movement.notes?.trim() ?? ''} [pos-ref:${movement.local_id}]`.trim(),
     created_by: text(movement.created_by),

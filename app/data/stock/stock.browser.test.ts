@@ -3,6 +3,7 @@ import { contents, expectAllOrNothing, fill, row, shop } from '../../storage/com
 import { writeTogether } from '../../storage/database/writeTogether'
 import { withoutOfflineDB } from '../../storage/testing'
 import { signIn } from '../products/testing'
+import { updateStockMovementSupplierAndBill } from './editMovement'
 import { createLocalStockMovement, createStockAdjustment } from './recordMovement'
 
 const rice = row('product', 5, { product_name: 'Rice', item_code: '100', stock: 10, average_cost: 50 })
@@ -94,4 +95,23 @@ test('the stock of a sale is left to the server', async () => {
   const sale = { product_id: 5, movement_type: 'out', quantity: 1, notes: 'Sale: A1' }
   expect(await createLocalStockMovement(sale)).toMatchObject({ skipped: true })
   expect((await stored()).product?.stock).toBe(10)
+})
+
+test('goods name their bill to the server although it has not been sent yet', async () => {
+  const bill = {
+    pk: 'supplier_bills:local:b',
+    table: 'supplier_bills',
+    local_id: 'b',
+    server_id: null,
+    ...shop,
+  }
+  const older = row('stock_movement', 3, { product_id: 5, movement_type: 'in', quantity: 2, bill_id: 8 })
+  await fill({ tables: [bill], stock_movements: [older] })
+  await createStockAdjustment(5, 'add', 1, { bill_id: 'b' })
+  await updateStockMovementSupplierAndBill(3, { bill_id: 'b' })
+  const data = { bill_id: null, supplier_bill_local_id: 'b' }
+  expect((await stored()).outbox.filter(({ entity }) => entity === 'stock_movement')).toMatchObject([
+    { action: 'create', data },
+    { action: 'update', data },
+  ])
 })

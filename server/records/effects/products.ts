@@ -1,6 +1,7 @@
 import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { readNumber } from '../../../common/text/numbers'
+import { awaitReferences, resolveReferences } from '../localIds'
 import type { NewRow, RecordWriter } from '../write'
 import type { Fields } from './effects'
 import { openingMovement } from './stock'
@@ -10,7 +11,8 @@ export async function createProducts(records: RecordWriter, rows: NewRow[]): Pro
   const ids = await records.newIds(rows.length)
   const codes = await nextItemCodes(records, rows)
   const products = rows.map((row, index) => {
-    const { initial_stock, supplier_bill_numeric_id, supplier_bill_id, ...fields } = row
+    const { initial_stock, supplier_bill_numeric_id, supplier_bill_local_id, supplier_bill_id, ...fields } =
+      row
     const stock = Math.max(0, readNumber(initial_stock) ?? 0)
     const product = {
       ...fields,
@@ -26,14 +28,25 @@ export async function createProducts(records: RecordWriter, rows: NewRow[]): Pro
     }
     const bill = {
       id: isServerId(supplier_bill_numeric_id) ? Number(supplier_bill_numeric_id) : null,
+      localId: supplier_bill_local_id,
       name: supplier_bill_id,
     }
     return { product, opening: stock > 0 ? [openingMovement(product, bill)] : [] }
   })
-  const stored = await records.createAll([
-    ...products.map(({ product }) => product),
-    ...products.flatMap(({ opening }) => opening),
-  ])
+  // Their bill and supplier may have been made offline too, and come before or after them.
+  const kind = 'stock_movements'
+  const openings = products.flatMap(({ opening }) => opening)
+  const businessId = records.businessIds[0] as number // products are written for one business
+  await resolveReferences(
+    records,
+    businessId,
+    openings.map(fields => ({ kind, fields })),
+  )
+  const stored = await records.createAll([...products.map(({ product }) => product), ...openings])
+  await awaitReferences(
+    records,
+    stored.slice(rows.length).map(record => ({ kind, record })),
+  )
   return stored.slice(0, rows.length)
 }
 

@@ -93,7 +93,7 @@ const OPENING_NOTE = 'Initial stock'
 /** The stock that a new product begins with, as the first movement of its history. */
 export function openingMovement(
   product: NewRow & Fields & { id: number },
-  bill: { id: number | null; name: unknown },
+  bill: { id: number | null; localId: unknown; name: unknown },
 ): NewRow & Fields {
   const { business_id, branch_id, created_at, stock, average_cost } = product
   return {
@@ -110,7 +110,9 @@ export function openingMovement(
     average_cost_before: average_cost,
     average_cost_after: average_cost,
     supplier_id: product.supplier_id ?? null,
+    ...(Boolean(product.supplier_local_id) && { supplier_local_id: product.supplier_local_id }),
     bill_id: bill.id,
+    ...(Boolean(bill.localId) && { supplier_bill_local_id: bill.localId }),
     notes: `${OPENING_NOTE} entry${bill.name ? ` - Bill: ${bill.name}` : ''}`,
     created_by: product.created_by ?? null,
   }

@@ -260,3 +260,15 @@ test('a record of one branch moves no money of another', async () => {
   expect(await stored('accounts')).toMatchObject([{ current_balance: 1000 }])
   expect(await stored('salary_payments')).toHaveLength(1)
 })
+
+test.each(['before', 'after'])('opening stock finds its bill and supplier that come %s it', async order => {
+  const { push, stored, addProduct } = await pushingShop()
+  const addGoods = () => addProduct({ supplier_local_id: 's', supplier_bill_local_id: 'b' })
+  if (order === 'after') await addGoods()
+  const { new_ids } = await push([
+    { entity: 'suppliers', action: 'create', local_id: 's', data: { supplier_name: 'Silva' } },
+    { entity: 'supplier_bills', action: 'create', local_id: 'b', data: { supplier_local_id: 's' } },
+  ])
+  if (order === 'before') await addGoods()
+  expect(await stored('stock_movements')).toMatchObject([{ supplier_id: new_ids.s, bill_id: new_ids.b }])
+})
