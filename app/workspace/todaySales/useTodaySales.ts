@@ -1,4 +1,5 @@
-import { useEffect, useRef, useState } from 'react'
+import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { formatBusinessDateYmd } from '../../../common/time/time'
 import type { SessionUser } from '../../auth/types'
 import { getTodayBranchSalesSummary } from '../../data/sales/todaySummary'
 import { onAppEvent } from '../../foundation/events'
@@ -14,6 +15,7 @@ const SALES = ['sales', 'sale', 'refund', 'refunds', 'sale_items', 'sale_item']
 const AFTER_LOCAL_MS = [40, 160, 440]
 const AFTER_REMOTE_MS = [0, 90, 310, 710]
 const ON_OTHER_PAGES_MS = 10_000
+const LOOK_AT_CALENDAR_MS = 15_000
 
 export interface TodaySalesBannerState {
   from: TodayFigures
@@ -41,8 +43,9 @@ const isSame = (one: TodayFigures | null, other: TodayFigures) =>
 export function useTodaySales({ user, page, isAllowed, isPlatformOwner }: Asked) {
   const { business_id, branch_id } = user
   const scope = JSON.stringify([user.id, business_id, branch_id])
-  const last = useRef<{ scope: string; figures: TodayFigures } | null>(null)
+  const last = useRef<{ scope: string; day: string; figures: TodayFigures } | null>(null)
   const [banner, setBanner] = useState<TodaySalesBannerState | null>(null)
+  const today = useBusinessDay()
   const isHome = page === 'dashboard'
   const isWatching = isAllowed && page !== 'pos'
 
@@ -52,11 +55,14 @@ export function useTodaySales({ user, page, isAllowed, isPlatformOwner }: Asked)
     let isCurrent = true
     let timers: ReturnType<typeof setTimeout>[] = []
     let hiding: ReturnType<typeof setTimeout> | undefined
-    const known = () => (last.current?.scope === scope ? last.current.figures : null)
+    const known = () =>
+      last.current?.scope === scope && last.current.day === today ? last.current.figures : null
 
     function show(figures: TodayFigures) {
+      // Asked for before midnight.
+      if (formatBusinessDateYmd() !== today) return
       const from = known() ?? { ...figures, total: 0, count: 0 }
-      last.current = { scope, figures }
+      last.current = { scope, day: today, figures }
       writeTodaySalesCache(scope, branch_id, figures)
       const isNews = !isSame(from, figures)
       setBanner(shown => ({
@@ -97,7 +103,7 @@ export function useTodaySales({ user, page, isAllowed, isPlatformOwner }: Asked)
     if (isHome) {
       const cached = readTodaySalesCache(scope, branch_id) ?? known()
       if (cached) {
-        last.current = { scope, figures: cached }
+        last.current = { scope, day: today, figures: cached }
         show(cached)
       }
       refreshQuietly(true)
@@ -117,7 +123,17 @@ export function useTodaySales({ user, page, isAllowed, isPlatformOwner }: Asked)
       for (const timer of timers) clearTimeout(timer)
       for (const stop of stops) stop()
     }
-  }, [scope, branch_id, business_id, isWatching, isHome, isPlatformOwner])
+  }, [scope, today, branch_id, business_id, isWatching, isHome, isPlatformOwner])
 
   return { banner, dismiss: () => setBanner(null) }
+}
+
+/** Draws again after midnight. A timer for that one moment would be late on a device that has slept. */
+function useBusinessDay(): string {
+  return useSyncExternalStore(watchCalendar, formatBusinessDateYmd)
+}
+
+function watchCalendar(look: () => void): () => void {
+  const timer = setInterval(look, LOOK_AT_CALENDAR_MS)
+  return () => clearInterval(timer)
 }
