@@ -14,6 +14,22 @@ export interface LedgerEntry {
   branch_id?: unknown
 }
 
+/** Only these fields of a transaction, which may also hold pictures. */
+export function ledgerEntryOf(transaction: Readonly<Record<string, unknown>>) {
+  const { type, status, amount, deleted_at, to_account_id, to_account_local_id } = transaction
+  const { customer_id, customer_local_id } = transaction
+  return {
+    type,
+    status,
+    amount,
+    deleted_at,
+    to_account_id,
+    to_account_local_id,
+    customer_id,
+    customer_local_id,
+  }
+}
+
 export interface BalanceMove {
   table: 'accounts' | 'customers'
   id: unknown

@@ -141,5 +141,6 @@ test('unsent sales and movements count on top of the stock, once the server has 
     fields: { need_to_purchase: null, average_cost: 9 },
     isDeleted: false,
     stockChange: 3.8,
+    balanceCents: 0,
   })
 })

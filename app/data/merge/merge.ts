@@ -1,4 +1,5 @@
 import type { Kind } from '../../../common/records/kinds'
+import { mergeBalanceHolder } from './balances'
 import { mergeHeldBill } from './heldBills'
 import { overlay, type Row, type Waiting } from './overlay'
 import { mergeProduct } from './products'
@@ -10,6 +11,8 @@ type Merge = (stored: Row | null, incoming: Row, waiting: Waiting) => Row
 
 const MERGES: Partial<Record<Kind, Merge>> = {
   products: mergeProduct,
+  accounts: mergeBalanceHolder,
+  customers: mergeBalanceHolder,
   held_bills: mergeHeldBill,
   cash_registers: mergeRegisterSession,
   sales: mergeSale,

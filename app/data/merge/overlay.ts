@@ -8,6 +8,8 @@ export interface Waiting {
   isDeleted: boolean
   /** What unsent sales and movements add to a product's stock or, below 0, take from it. */
   stockChange: number
+  /** The same of unsent transactions and the balance of an account or a customer. */
+  balanceCents?: number
 }
 
 export const NOTHING_WAITS: Waiting = { fields: {}, isDeleted: false, stockChange: 0 }

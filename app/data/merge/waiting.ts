@@ -4,6 +4,7 @@ import { kindNamed } from '../../../common/records/kinds'
 import { readNumber } from '../../../common/text/numbers'
 import type { OutboxEntry } from '../../storage/database/schema'
 import { isRecord } from '../../storage/outbox/payloadTimes'
+import { waitingBalances } from './balances'
 import type { Row, Waiting } from './overlay'
 
 /** They say which record a change is about and when it was made, and are no change themselves. */
@@ -23,7 +24,7 @@ const NO_CHANGE = new Set([
 export const isEdited = (field: string) => !NO_CHANGE.has(field)
 
 export type WaitingChange = Pick<OutboxEntry, 'entity' | 'action' | 'data'> &
-  Partial<Pick<OutboxEntry, 'entity_id' | 'local_id' | 'is_on_server'>>
+  Partial<Pick<OutboxEntry, 'entity_id' | 'local_id' | 'is_on_server' | 'edited_from' | 'id'>>
 
 export type WaitingLookup = (table: string, record: Row, stored: Row | null) => Waiting
 
@@ -32,6 +33,8 @@ export function indexWaiting(entries: readonly WaitingChange[]): WaitingLookup {
   const edited = new Map<string, Set<string>>()
   const deleted = new Set<string>()
   const stock = new Map<string, number>()
+  // They come by status, and a later edit counts over an earlier one.
+  const balances = waitingBalances([...entries].sort((a, b) => (a.id ?? 0) - (b.id ?? 0)))
 
   const noteEdit = (key: string, data: Row) => {
     const fields = edited.get(key) ?? new Set()
@@ -77,6 +80,7 @@ export function indexWaiting(entries: readonly WaitingChange[]): WaitingLookup {
       fields: Object.fromEntries(own.map(field => [field, stored?.[field]])),
       isDeleted: keys.some(key => deleted.has(key)),
       stockChange: keys.reduce((sum, key) => sum + (stock.get(key) ?? 0), 0),
+      balanceCents: keys.reduce((sum, key) => sum + (balances.get(key) ?? 0), 0),
     }
   }
 }

@@ -1,4 +1,4 @@
-import { type BalanceMove, balanceMoves } from '../../../common/ledger/ledger'
+import { type BalanceMove, balanceMoves, ledgerEntryOf } from '../../../common/ledger/ledger'
 import { toCents, toRupees } from '../../../common/money'
 import { isServerId } from '../../../common/records/ids'
 import { Refusal } from '../../../common/refusal'
@@ -75,7 +75,13 @@ async function applyEdit(tx: WriteTransaction, { row, patch, action = 'update' }
   // The copy under the local key was left behind when the server's came in.
   if (synced) for (const copy of ownCopies) if (copy.pk !== synced.pk) tx.delete('tables', copy.pk)
 
-  const edit = { entities: LEDGER_ENTITIES, action, data: change, create: createOf(after) }
+  const edit = {
+    entities: LEDGER_ENTITIES,
+    action,
+    data: change,
+    create: createOf(after),
+    edited_from: ledgerEntryOf(before),
+  }
   await queueRecordEdit(tx, before, edit, now)
   return { before, after }
 }

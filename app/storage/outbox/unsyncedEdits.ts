@@ -14,6 +14,7 @@ export interface UnsyncedEdit {
   data: Record<string, unknown>
   /** The whole record as a create, for one whose create was never queued. */
   create?: OutboxChange
+  edited_from?: OutboxEntry['edited_from']
 }
 
 /** Queues an edit or the deletion of a stored record, in the transaction that changes it. */
@@ -23,12 +24,16 @@ export async function queueRecordEdit(
   edit: Omit<UnsyncedEdit, 'localId'>,
   now: string,
 ): Promise<void> {
-  const { entities, action } = edit
+  const { entities, action, edited_from } = edit
   const { local_id, business_id, branch_id } = record
   const data = { ...edit.data, business_id, branch_id }
   const entity_id = serverIdOf(record)
   if (entity_id) {
-    queueChange(tx, { entity: entities[0], action, entity_id, local_id, data }, now)
+    queueChange(
+      tx,
+      { entity: entities[0], action, entity_id, local_id, data, ...(edited_from && { edited_from }) },
+      now,
+    )
   } else if (local_id) {
     // The server books the first goods of a new product itself, under an id of its own.
     const isOfServer = record._initial_from_product_create === true
@@ -48,7 +53,7 @@ async function queueUnsyncedEdit(
   now: string,
   isOfServer: boolean,
 ): Promise<void> {
-  const { entities, action, localId, data, create } = edit
+  const { entities, action, localId, data, create, edited_from } = edit
   const creates = await readEntries(tx, entities, ['create'], localId)
   const unsent = creates.find(isUnknownToServer)
   if (unsent) {
@@ -64,7 +69,11 @@ async function queueUnsyncedEdit(
   } else if (creates.length > 0 || !isOfServer) {
     // Where there is no create here, another till has made the record and sends it.
     const behind = { entity_id: `temp-${localId}`, local_id: localId, _depends_on_local_id: localId }
-    queueChange(tx, { entity: entities[0], action, ...behind, data }, now)
+    queueChange(
+      tx,
+      { entity: entities[0], action, ...behind, data, ...(edited_from && { edited_from }) },
+      now,
+    )
   }
 }
 

@@ -1,3 +1,4 @@
+import { ledgerEntryOf } from '../../../common/ledger/ledger'
 import { isLocalOnlyProduct } from '../../../common/products/productTwins'
 import { kindNamed } from '../../../common/records/kinds'
 import { resolveChangeTable } from '../../../common/records/tableNames'
@@ -62,7 +63,9 @@ export async function storePortion(
     hasNamelessProducts ? readLocalProducts(tx) : [],
     Promise.all(rows.map(row => readCopies(tx, row, portion.road))),
   ])
-  const entries = noteArrivals(tx, unsent.flat(), rows)
+  const known = noteArrivals(tx, unsent.flat(), rows)
+  const entries =
+    portion.road === 'server' || portion.road === 'repair' ? noteEditedFrom(tx, known, rows) : known
   if (portion.road === 'server') noteOvertaken(tx, entries, rows)
   const work = {
     tx,
@@ -126,6 +129,22 @@ function noteArrivals(
   return entries.map(entry => {
     if (entry.action !== 'create' || entry.is_on_server || !arrived.has(String(entry.local_id))) return entry
     const known = { ...entry, is_on_server: true }
+    tx.put('outbox', known)
+    return known
+  })
+}
+
+/** The server's balances hold a transaction as the server has it now, perhaps with this very edit, whose answer was lost. */
+function noteEditedFrom(
+  tx: WriteTransaction,
+  entries: readonly OutboxEntry[],
+  rows: readonly IncomingRow[],
+): OutboxEntry[] {
+  return entries.map(entry => {
+    const row =
+      entry.edited_from && rows.find(({ table, id }) => table === 'transactions' && id === entry.entity_id)
+    if (!row) return entry
+    const known = { ...entry, edited_from: ledgerEntryOf(row.fields) }
     tx.put('outbox', known)
     return known
   })
