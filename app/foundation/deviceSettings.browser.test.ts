@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import { canUseRegisterOnThisDevice, getOrCreatePosDeviceId, getPosDeviceInfo } from './device'
+import { deviceSetting } from './deviceSetting'
 import { onAppEvent } from './events'
 import {
   getGeneralSettings,
@@ -18,6 +19,14 @@ import { lsColon } from './slot'
 beforeEach(() => localStorage.clear())
 
 const store = (key: string, value: unknown) => localStorage.setItem(lsColon(key), JSON.stringify(value))
+
+test.each([['grid'], ['12'], [12], [false], [{ columns: ['name'] }]])('a setting gives back %j', value => {
+  const setting = deviceSetting('sample', stored => stored ?? 'usual')
+  expect(setting.read()).toBe('usual')
+  setting.write(value)
+  expect(setting.read()).toEqual(value)
+  expect(setting.read()).toBe(setting.read())
+})
 
 describe('general settings', () => {
   test('are the defaults under what is stored, and unknown fields survive a change', () => {

@@ -139,7 +139,6 @@ export type AppEvents = {
   customerDisplaySelectCustomer: { customer_id: unknown; customer_name: unknown }
   paymentMethodsUpdated: unknown
   /** In percent. */
-  paymentKeyHeightUpdated: number
   customButtonsUpdated: unknown
   /** Somebody arranged the till's keypad. */
   keyboardLayoutUpdated: None

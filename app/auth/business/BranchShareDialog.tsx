@@ -1,15 +1,15 @@
 import { type FormEvent, useEffect, useState } from 'react'
 import { showToast } from '../../foundation/events'
 import { Button } from '../../ui/controls/Button'
-import { search } from '../../ui/controls/icons'
 import { Select } from '../../ui/controls/Select'
 import { LoadingArea } from '../../ui/controls/Spinner'
 import { State } from '../../ui/controls/State'
+import { Message } from '../../ui/form/Message'
+import { SearchField } from '../../ui/form/SearchField'
 import { TextField } from '../../ui/form/TextField'
+import { useTask } from '../../ui/form/useTask'
 import { Dialog } from '../../ui/layers/Dialog'
 import { businessBranchService } from '../businesses'
-import { Message } from '../screens/Message'
-import { useTask } from '../screens/useTask'
 import type { Branch, BranchAccessUser } from '../types'
 import { accessBadge, describeAccessUser, matchesAccessUser, nameOfAccessUser } from './branchAccess'
 import { upsertSharedStaffLocal } from './sharedStaff'
@@ -144,10 +144,9 @@ export function BranchShareDialog({ branch, onClose }: { branch: Branch; onClose
         <Select label="Invite as" options={ROLES} value={role} onChange={setRole} disabled={isLocked} />
       </form>
 
-      <TextField
+      <SearchField
         label="People with access"
-        type="search"
-        icon={search}
+        hideLabel={false}
         placeholder="Filter by name, email, username…"
         disabled={isLocked}
         value={filter}

@@ -4,7 +4,7 @@ import { Icon } from '../../ui/controls/Icon'
 import { mail, phone, pin, shop } from '../../ui/controls/icons'
 import { LoadingArea } from '../../ui/controls/Spinner'
 import { State } from '../../ui/controls/State'
-import { Message } from '../screens/Message'
+import { Message } from '../../ui/form/Message'
 import type { Branch } from '../types'
 
 type Actions = Record<'share' | 'edit' | 'delete', (branch: Branch) => void>

@@ -2,7 +2,7 @@ import { Button } from '../../ui/controls/Button'
 import { Card } from '../../ui/controls/Card'
 import { Icon } from '../../ui/controls/Icon'
 import { building } from '../../ui/controls/icons'
-import { Message } from '../screens/Message'
+import { Message } from '../../ui/form/Message'
 import type { Business } from '../types'
 
 interface BusinessCardProps {

@@ -1,8 +1,8 @@
 import { useState } from 'react'
 import { Icon } from '../../ui/controls/Icon'
-import { down, search as searchIcon, up } from '../../ui/controls/icons'
+import { down, up } from '../../ui/controls/icons'
 import { State } from '../../ui/controls/State'
-import { TextField } from '../../ui/form/TextField'
+import { SearchField } from '../../ui/form/SearchField'
 import { RenderWindow } from '../../ui/lists/RenderWindow'
 import { Avatar, describePresenceDevice, formatPresenceTime, rowsAtOnce, Section } from './parts'
 import { groupPresenceHistory, isOnline, type OnlineSession, type PersonHistory } from './sessions'
@@ -15,12 +15,9 @@ export function SessionHistory({ history }: { history: OnlineSession[] }) {
   )
   return (
     <Section title="Session history" about="Sign-in and sign-out times" count={history.length}>
-      <TextField
+      <SearchField
         label="Search session history"
-        hideLabel
         className="px-4 pb-3"
-        type="search"
-        icon={searchIcon}
         placeholder="Search name, device or role"
         value={search}
         onChange={setSearch}

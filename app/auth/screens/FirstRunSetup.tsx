@@ -2,6 +2,8 @@ import { useState } from 'react'
 import { detectLocaleDefaults } from '../../../common/time/countries'
 import { setCachedBusinessTimeZone } from '../../../common/time/time'
 import { classes } from '../../ui/classes'
+import { Message } from '../../ui/form/Message'
+import { useTask } from '../../ui/form/useTask'
 import { authService } from '../authService'
 import { type BranchFields, BranchInputs } from '../business/BranchInputs'
 import { type BusinessFields, BusinessInputs } from '../business/BusinessInputs'
@@ -9,9 +11,7 @@ import { contactOf } from '../business/ContactInputs'
 import { businessBranchService } from '../businesses'
 import type { SessionUser } from '../types'
 import { Frame } from './Frame'
-import { Message } from './Message'
 import { SetupStep } from './SetupStep'
-import { useTask } from './useTask'
 
 interface FirstRunSetupProps {
   user: Pick<SessionUser, 'email'>

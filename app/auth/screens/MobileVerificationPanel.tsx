@@ -1,12 +1,12 @@
 import type { FormEvent } from 'react'
 import { Button } from '../../ui/controls/Button'
+import { Message } from '../../ui/form/Message'
 import { TextField } from '../../ui/form/TextField'
+import { useTask } from '../../ui/form/useTask'
 import { verifyGoogleMobile } from '../google'
 import type { Session } from '../types'
 import { CodeField } from './CodeField'
-import { Message } from './Message'
 import { CODE_HELP, SAMPLE_NUMBER, useMobileCode } from './useMobileCode'
-import { useTask } from './useTask'
 
 interface MobileVerificationPanelProps {
   onVerified: (session: Session) => void

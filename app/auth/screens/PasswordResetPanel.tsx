@@ -1,11 +1,11 @@
 import { type FormEvent, useState } from 'react'
 import { Button } from '../../ui/controls/Button'
+import { Message } from '../../ui/form/Message'
 import { PasswordField } from '../../ui/form/PasswordField'
 import { TextField } from '../../ui/form/TextField'
+import { useTask } from '../../ui/form/useTask'
 import { confirmPasswordReset, requestPasswordReset } from '../accountRequests'
 import { CodeField, isCode } from './CodeField'
-import { Message } from './Message'
-import { useTask } from './useTask'
 
 type Step = 'request' | 'confirm' | 'done'
 

@@ -1,16 +1,16 @@
 import { type FormEvent, useEffect, useRef, useState } from 'react'
 import { logger } from '../../foundation/logger/logger'
 import { Button } from '../../ui/controls/Button'
+import { Message } from '../../ui/form/Message'
 import { PasswordField } from '../../ui/form/PasswordField'
 import { TextField } from '../../ui/form/TextField'
+import { useTask } from '../../ui/form/useTask'
 import { register } from '../accountRequests'
 import type { Session } from '../types'
 import { CodeField } from './CodeField'
 import { Frame, Or } from './Frame'
-import { Message } from './Message'
 import { registerFaults } from './registerRules'
 import { CODE_HELP, SAMPLE_NUMBER, useMobileCode } from './useMobileCode'
-import { useTask } from './useTask'
 
 type Faults = Partial<ReturnType<typeof registerFaults>>
 

@@ -2,16 +2,16 @@ import { type FormEvent, type KeyboardEvent, useEffect, useRef, useState } from 
 import { logger } from '../../foundation/logger/logger'
 import { lsUnderscore } from '../../foundation/slot'
 import { Button } from '../../ui/controls/Button'
+import { Message } from '../../ui/form/Message'
 import { PasswordField } from '../../ui/form/PasswordField'
 import { TextField } from '../../ui/form/TextField'
+import { useTask } from '../../ui/form/useTask'
 import { authService } from '../authService'
 import { leaveForGoogle } from '../google'
 import { isGoogleOffered } from '../googleIdentity'
 import type { Session } from '../types'
 import { Or } from './Frame'
 import { GoogleMark } from './GoogleMark'
-import { Message } from './Message'
-import { useTask } from './useTask'
 
 const REMEMBER_KEY = lsUnderscore('remember')
 

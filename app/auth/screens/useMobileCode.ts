@@ -1,8 +1,8 @@
 import { useState } from 'react'
 import { isMobileNumber } from '../../../common/text/phone'
+import type { useTask } from '../../ui/form/useTask'
 import { requestRegistrationOtp } from '../accountRequests'
 import { isCode } from './CodeField'
-import type { useTask } from './useTask'
 
 export const SAMPLE_NUMBER = '0771234567'
 export const CODE_HELP = 'The code expires in 10 minutes. Wait 60 seconds before requesting another.'

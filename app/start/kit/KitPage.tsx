@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react'
 import { Toasts } from '../../ui/layers/Toasts'
 import { ButtonSamples, FieldSamples, ToggleSamples } from './controls'
+import { FormSamples } from './forms'
 import { IconSamples, LayerSamples, MarkSamples } from './layers'
 import { ListSamples, TableSample } from './lists'
 import { PageIconSamples } from './pageIcons'
@@ -23,6 +24,7 @@ function Samples({ theme }: { theme: string }): ReactNode {
     <div data-theme={theme} className="appearance-surface grid min-w-0 content-start gap-3 bg-bg p-4">
       <ButtonSamples />
       <FieldSamples />
+      <FormSamples />
       <ToggleSamples />
       <LayerSamples />
       <MarkSamples />

@@ -1,12 +1,12 @@
 import './status.css'
 import { useState } from 'react'
 import type { SessionUser } from '../../auth/types'
+import { useLongPress } from '../../ui/controls/useLongPress'
 import { IntegrityPanel } from './IntegrityPanel'
 import { OnlineCount } from './OnlineCount'
 import { StatusChip } from './StatusChip'
 import { SyncPanel } from './SyncPanel'
 import { checkIntegrity, confirmIntegrityCheck } from './syncActions'
-import { useLongPress } from './useLongPress'
 import { useSyncStatus } from './useSyncStatus'
 
 /** Stands in the header of every page: the state of the sync, and behind it what a person can do about it. */
@@ -20,6 +20,7 @@ export function SyncStatusControl({ user }: { user: SessionUser }) {
     void checkIntegrity()
   }
   const press = useLongPress({
+    holdMs: 650,
     onTap: () => setPanel('outbox'),
     onHold: async () => {
       if (status.isChecking) setPanel('integrity')

@@ -7,8 +7,8 @@ import { Button } from '../../ui/controls/Button'
 import { Icon } from '../../ui/controls/Icon'
 import { plus } from '../../ui/controls/icons'
 import { LoadingArea } from '../../ui/controls/Spinner'
+import { Message } from '../../ui/form/Message'
 import { Dialog } from '../../ui/layers/Dialog'
-import { Fault } from '../register/Fault'
 import type { Till } from '../screen/tillStore'
 import { type Drawer, readDrawers } from './drawers'
 import { cancelDrawerChoice, openNewRegister, takeDrawer } from './registerFlows'
@@ -100,7 +100,7 @@ export function DrawerSelectionModal({ till }: { till: Till }) {
                 : 'No open registers. Create a new one to continue.'}
             </p>
           )}
-          <Fault>{fault}</Fault>
+          <Message isFault>{fault}</Message>
           {drawers.map(drawer => (
             <div key={drawer.number} className="drawer-row" data-chosen={drawer.number === chosen}>
               <input

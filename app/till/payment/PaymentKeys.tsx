@@ -1,8 +1,7 @@
 import './payment.css'
-import { type CSSProperties, useEffect, useState } from 'react'
+import type { CSSProperties } from 'react'
 import { useStore } from 'zustand'
 import type { PaymentMethod } from '../../data/registers/methodRules'
-import { onAppEvent } from '../../foundation/events'
 import { Icon } from '../../ui/controls/Icon'
 import { bank, card, cash } from '../../ui/controls/icons'
 import { Kbd } from '../../ui/controls/Kbd'
@@ -10,7 +9,7 @@ import { useMediaQuery } from '../../ui/page/useMediaQuery'
 import { PRECISE_POINTER } from '../keypad/functionKeys'
 import { usePress } from '../keypad/usePress'
 import type { Till } from '../screen/tillStore'
-import { getPaymentKeyHeight } from './keyHeight'
+import { paymentKeyHeight } from './keyHeight'
 import { PaymentGuide } from './PaymentGuide'
 import { payBill } from './payBill'
 import { shortcutKeyLabel } from './paymentKeys'
@@ -19,7 +18,7 @@ import { openCashDrawer } from './printing'
 /** One key for each way to pay. Tapped it pays and prints, held it pays without paper. */
 export function PaymentKeys({ till }: { till: Till }) {
   const methods = useStore(till, state => state.paymentMethods)
-  const height = usePaymentKeyHeight()
+  const height = paymentKeyHeight.use()
   return (
     // React's type of a style knows no variables.
     <div className="till-pay" style={{ '--pay-height': height / 100 } as CSSProperties}>
@@ -75,10 +74,4 @@ const ICONS: Partial<Record<string, string>> = { '💵': cash, '💳': card, '�
 function MethodIcon({ method }: { method: PaymentMethod }) {
   const drawing = ICONS[method.method_icon]
   return drawing ? <Icon of={drawing} size={22} /> : <span aria-hidden="true">{method.method_icon}</span>
-}
-
-function usePaymentKeyHeight(): number {
-  const [height, setHeight] = useState(getPaymentKeyHeight)
-  useEffect(() => onAppEvent('paymentKeyHeightUpdated', setHeight), [])
-  return height
 }

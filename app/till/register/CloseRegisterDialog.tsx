@@ -4,6 +4,7 @@ import { getSessionSummary, type RegisterSessionSummary } from '../../data/regis
 import { classes } from '../../ui/classes'
 import { Button } from '../../ui/controls/Button'
 import { LoadingArea } from '../../ui/controls/Spinner'
+import { Message } from '../../ui/form/Message'
 import { confirmDialog } from '../../ui/layers/confirmDialog'
 import { Dialog } from '../../ui/layers/Dialog'
 import { CloseSummary } from './CloseSummary'
@@ -18,7 +19,6 @@ import {
   totalOf,
 } from './cashCount'
 import { describeRegisterError } from './describeRegisterError'
-import { Fault } from './Fault'
 import { holdRegisterPrompt, releaseRegisterPromptHold } from './promptHold'
 
 interface CloseRegisterDialogProps {
@@ -108,7 +108,7 @@ export function CloseRegisterDialog({ seesSummary, onClosed, onCancel }: CloseRe
         </>
       }
     >
-      <Fault>{fault}</Fault>
+      <Message isFault>{fault}</Message>
       {summary === undefined && !fault && <LoadingArea />}
       {summary && (
         <div className={classes('grid gap-x-8 gap-y-4', seesSummary && 'sm:grid-cols-2')}>

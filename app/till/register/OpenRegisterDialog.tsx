@@ -3,12 +3,12 @@ import { openRegister } from '../../data/registers/openRegister'
 import { type RegisterSession, readTillCashier } from '../../data/registers/session'
 import { Button } from '../../ui/controls/Button'
 import { Select } from '../../ui/controls/Select'
+import { Message } from '../../ui/form/Message'
 import { Dialog } from '../../ui/layers/Dialog'
 import { CountForm, CountNotes, TotalCounted } from './CountForm'
 import { countedNotes, isCounted, type SavedCount, totalOf } from './cashCount'
 import { describeRegisterError } from './describeRegisterError'
 import { readDrawerChoice } from './drawerHolders'
-import { Fault } from './Fault'
 
 interface OpenRegisterDialogProps {
   isOwnerOrAdmin: boolean
@@ -71,7 +71,7 @@ export function OpenRegisterDialog({ isOwnerOrAdmin, onOpened, onCancel }: OpenR
       }
     >
       <p className="text-muted">{cashier ? `${cashier}, count` : 'Count'} the starting cash in your drawer</p>
-      <Fault>{fault}</Fault>
+      <Message isFault>{fault}</Message>
       {drawers.options.length > 1 && (
         <Select
           label="Select Cashier Drawer"

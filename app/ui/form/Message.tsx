@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react'
-import { classes } from '../../ui/classes'
-import { IconButton } from '../../ui/controls/IconButton'
-import { close } from '../../ui/controls/icons'
+import { classes } from '../classes'
+import { IconButton } from '../controls/IconButton'
+import { close } from '../controls/icons'
 
 interface MessageProps {
   isFault?: boolean

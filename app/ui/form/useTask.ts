@@ -1,13 +1,17 @@
 import { useRef, useState } from 'react'
+import { Refusal } from '../../../common/refusal'
 
-/** One request at a time: a second press is ignored while it runs, and a failure becomes the sentence to show. */
+/** One piece of work at a time: a second press is ignored while it runs, and a failure becomes the sentence to show. */
 export function useTask() {
   const [isBusy, setBusy] = useState(false)
   const [fault, setFault] = useState('')
   const isRunning = useRef(false)
 
-  /** True when the work was done. */
-  async function run(work: () => Promise<void>, fallback: string): Promise<boolean> {
+  /** True when the work was done. `fallback` stands for a failure that has no words of its own. */
+  async function run(
+    work: () => unknown,
+    fallback = 'That did not work. Please try again.',
+  ): Promise<boolean> {
     if (isRunning.current) return false
     isRunning.current = true
     setBusy(true)
@@ -16,6 +20,7 @@ export function useTask() {
       await work()
       return true
     } catch (error) {
+      if (!(error instanceof Refusal)) console.warn(fallback, error)
       setFault((error instanceof Error && error.message) || fallback)
       return false
     } finally {

@@ -1,0 +1,89 @@
+import { type ReactNode, type SubmitEvent, useEffect, useId, useRef, useState } from 'react'
+import { Button } from '../controls/Button'
+import { Dialog, type DialogProps } from '../layers/Dialog'
+import { Message } from './Message'
+import type { Form } from './useForm'
+
+interface FormDialogProps extends Pick<DialogProps, 'title' | 'size' | 'place' | 'historyMark'> {
+  form: Pick<Form<object>, 'submit' | 'fault' | 'isBusy' | 'isChanged'>
+  /** One quiet line under the title. */
+  about?: ReactNode
+  saveLabel?: string
+  busyLabel?: string
+  /** Further buttons, at the far end from "Save": "Delete", say. */
+  actions?: ReactNode
+  /** Called when the form is left, and after it was saved. */
+  onClose: () => void
+  children: ReactNode
+}
+
+/** A form in a dialog. Enter saves; while it saves, nothing can be typed and nothing closes it. */
+export function FormDialog(props: FormDialogProps) {
+  const { form, about, saveLabel = 'Save', busyLabel = 'Saving…', actions, children, ...dialog } = props
+  const id = useId()
+  const element = useRef<HTMLFormElement>(null)
+  const [setback, setSetback] = useState<{ focused: Element | null } | null>(null)
+
+  useEffect(() => {
+    if (setback && element.current) pointAtFault(element.current, setback.focused)
+  }, [setback])
+
+  async function submit(event: SubmitEvent<HTMLFormElement>) {
+    event.preventDefault()
+    // React would hand it on to the form of a dialog under this one.
+    event.stopPropagation()
+    const focused = document.activeElement
+    if (!hasUnreadText(event.currentTarget) && (await form.submit())) dialog.onClose()
+    else setSetback({ focused })
+  }
+
+  return (
+    <Dialog
+      {...dialog}
+      busy={form.isBusy}
+      // A stray press beside the dialog must not throw away what was typed.
+      keepOpen={form.isChanged}
+      footer={
+        <>
+          {actions && (
+            <fieldset disabled={form.isBusy} className="mr-auto flex gap-2">
+              {actions}
+            </fieldset>
+          )}
+          <Button variant="ghost" disabled={form.isBusy} onClick={dialog.onClose}>
+            Cancel
+          </Button>
+          <Button type="submit" form={id} busy={form.isBusy}>
+            {form.isBusy ? busyLabel : saveLabel}
+          </Button>
+        </>
+      }
+    >
+      <form
+        ref={element}
+        id={id}
+        noValidate
+        aria-busy={form.isBusy}
+        className="grid gap-3.5"
+        onSubmit={submit}
+      >
+        {about && <p className="-mt-3 pr-10 text-sm text-muted">{about}</p>}
+        <Message isFault>{form.fault}</Message>
+        <fieldset disabled={form.isBusy} className="grid min-w-0 grid-cols-1 gap-3.5">
+          {children}
+        </fieldset>
+      </form>
+    </Dialog>
+  )
+}
+
+/** A field holds text that it could make no value of, such as the 31st of February. */
+const hasUnreadText = (form: HTMLFormElement) =>
+  [...form.querySelectorAll('input')].some(input => input.validity.customError)
+
+function pointAtFault(form: HTMLFormElement, focusedBefore: Element | null) {
+  // The fields lost the focus while they were closed for saving.
+  const field = form.querySelector('[aria-invalid="true"]') ?? focusedBefore
+  if (field instanceof HTMLElement) field.focus()
+  form.querySelector('[role="alert"]')?.scrollIntoView({ block: 'nearest' })
+}

@@ -1,0 +1,49 @@
+import './calendar.css'
+import { useState } from 'react'
+import { DayPicker } from 'react-day-picker'
+import { formatBusinessDateYmd } from '../../../../common/time/time'
+import type { DayLimits } from './useTypedDay'
+
+export interface CalendarProps extends DayLimits {
+  /** The chosen days, as YYYY-MM-DD or empty. */
+  start: string
+  end: string
+  /** Two presses, in either order, choose the first and the last day. */
+  isRange?: boolean
+  onPick: (start: string, end: string) => void
+}
+
+// The picker counts in the zone of the device. These dates are only its way of naming days, and never leave this file.
+const toDate = (day?: string) => (day ? new Date(`${day}T12:00:00`) : undefined)
+const toDay = (date: Date) =>
+  new Date(Date.UTC(date.getFullYear(), date.getMonth(), date.getDate())).toISOString().slice(0, 10)
+
+export default function Calendar({ start, end, min, max, isRange, onPick }: CalendarProps) {
+  const [first, setFirst] = useState('')
+  const today = toDate(formatBusinessDateYmd())
+  const [earliest, latest] = [toDate(min), toDate(max)]
+
+  function press(_: unknown, date: Date) {
+    const day = toDay(date)
+    if (isRange && !first) setFirst(day)
+    else if (first && first < day) onPick(first, day)
+    else onPick(day, first || day)
+  }
+
+  return (
+    <DayPicker
+      autoFocus
+      fixedWeeks
+      showOutsideDays
+      mode="range"
+      weekStartsOn={1}
+      today={today}
+      defaultMonth={toDate(start || end) ?? today}
+      startMonth={earliest}
+      endMonth={latest}
+      disabled={[earliest ? { before: earliest } : false, latest ? { after: latest } : false]}
+      selected={{ from: toDate(first || start || end), to: toDate(first || end || start) }}
+      onSelect={press}
+    />
+  )
+}

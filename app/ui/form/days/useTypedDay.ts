@@ -1,0 +1,46 @@
+import { type ChangeEvent, type KeyboardEvent, useState } from 'react'
+import { formatApiDateNumeric } from '../../../../common/time/dateDisplay'
+import { readTypedDay } from './typedDay'
+
+/** The first and the last day that can be chosen, as YYYY-MM-DD. */
+export interface DayLimits {
+  min?: string
+  max?: string
+}
+
+/** An input for a day. What is typed counts once the field is left or Enter is pressed: 1.2.20 may yet become 1.2.2026. */
+export function useTypedDay(value: string, onChange: (day: string) => void, limits: DayLimits) {
+  const [draft, setDraft] = useState<{ text: string; over: string; fault?: string } | null>(null)
+  // A day that comes from elsewhere replaces what was typed.
+  if (draft && draft.over !== value) setDraft(null)
+
+  function settle() {
+    if (!draft) return
+    const day = draft.text.trim() && readTypedDay(draft.text)
+    const fault = day === null ? 'Enter a day like 31.12.2026.' : faultOf(day, limits)
+    setDraft(fault ? { ...draft, fault } : null)
+    if (day !== null && !fault && day !== value) onChange(day)
+  }
+
+  return {
+    fault: draft?.fault,
+    forget: () => setDraft(null),
+    input: {
+      type: 'text',
+      inputMode: 'decimal',
+      autoComplete: 'off',
+      placeholder: 'dd.mm.yyyy',
+      value: draft?.text ?? formatApiDateNumeric(value),
+      // So that no form is saved with the day that stood there before.
+      ref: (input: HTMLInputElement | null) => input?.setCustomValidity(draft?.fault ?? ''),
+      onChange: (event: ChangeEvent<HTMLInputElement>) => setDraft({ text: event.target.value, over: value }),
+      onBlur: settle,
+      onKeyDown: (event: KeyboardEvent) => event.key === 'Enter' && settle(),
+    } as const,
+  }
+}
+
+function faultOf(day: string, { min, max }: DayLimits): string | undefined {
+  if (day && min && day < min) return `Choose ${formatApiDateNumeric(min)} or later.`
+  if (day && max && day > max) return `Choose ${formatApiDateNumeric(max)} or earlier.`
+}

@@ -1,0 +1,86 @@
+import '../ui.css'
+import { useState } from 'react'
+import { expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { Refusal } from '../../../common/refusal'
+import { show } from '../testing'
+import { DateField } from './DateField'
+import { DateRangeField } from './DateRangeField'
+import { FormDialog } from './FormDialog'
+import { TextField } from './TextField'
+import { useForm } from './useForm'
+
+function Bill({ save, onClose }: { save: (values: object) => unknown; onClose: () => void }) {
+  const form = useForm({
+    initial: { day: '2026-03-05', name: '' },
+    check: values => ({ name: !values.name && 'Enter a name.' }),
+    save,
+  })
+  return (
+    <FormDialog title="Bill" form={form} onClose={onClose}>
+      <DateField label="Day" max="2026-12-31" {...form.field('day')} />
+      <TextField label="Name" {...form.field('name')} />
+    </FormDialog>
+  )
+}
+
+const [day, name] = [page.getByRole('textbox', { name: 'Day' }), page.getByRole('textbox', { name: 'Name' })]
+
+test('a form points at its fault, saves once for two presses, and keeps what was typed when refused', async () => {
+  let refuse = (_: Refusal) => {}
+  const answer = new Promise((_, reject) => {
+    refuse = reject
+  })
+  const [save, onClose] = [vi.fn().mockReturnValueOnce(answer), vi.fn()]
+  show(<Bill save={save} onClose={onClose} />)
+  await userEvent.keyboard('{Enter}')
+  await expect.element(name).toHaveAccessibleDescription('Enter a name.')
+  await expect.element(name).toHaveFocus()
+
+  await userEvent.keyboard('Tea{Enter}{Escape}')
+  document.querySelector('form')?.requestSubmit()
+  refuse(new Refusal('This bill is there already.'))
+  await expect.element(page.getByRole('alert')).toHaveTextContent('This bill is there already.')
+  await expect.element(name).toHaveFocus()
+  expect([save.mock.calls.length, onClose.mock.calls.length]).toEqual([1, 0])
+
+  await userEvent.keyboard('{Enter}')
+  await expect.poll(() => onClose).toHaveBeenCalledOnce()
+  expect(save).toHaveBeenLastCalledWith({ day: '2026-03-05', name: 'Tea' })
+})
+
+test('a day that cannot be stops the form, and a typed one is saved by the same Enter', async () => {
+  const save = vi.fn()
+  show(<Bill save={save} onClose={() => {}} />)
+  await name.fill('Tea')
+  for (const [typed, fault] of [
+    ['31.2.26', 'Enter a day like 31.12.2026.'],
+    ['1.1.27', 'Choose 31.12.2026 or earlier.'],
+  ] as const) {
+    await day.fill(typed)
+    await userEvent.keyboard('{Enter}')
+    await expect.element(day).toHaveAccessibleDescription(fault)
+  }
+  await day.fill('1/4/26')
+  await userEvent.keyboard('{Enter}')
+  expect(save.mock.calls).toEqual([[{ day: '2026-04-01', name: 'Tea' }]])
+})
+
+function Period() {
+  const [range, setRange] = useState({ start: '2026-03-05', end: '2026-03-06' })
+  return (
+    <DateRangeField label="Period" help={`${range.start} ${range.end}`} value={range} onChange={setRange} />
+  )
+}
+
+test('a range is picked in either order and never runs backwards', async () => {
+  show(<Period />)
+  const period = page.getByRole('textbox', { name: 'Period' })
+  await page.getByRole('button', { name: 'Open calendar' }).click()
+  await page.getByRole('button', { name: /March 20th/ }).click()
+  await page.getByRole('button', { name: /March 10th/ }).click()
+  await expect.element(period).toHaveAccessibleDescription('2026-03-10 2026-03-20')
+  await period.fill('1.4.2026')
+  await userEvent.keyboard('{Tab}')
+  await expect.element(period).toHaveAccessibleDescription('2026-04-01 2026-04-01')
+})

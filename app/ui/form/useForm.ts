@@ -1,0 +1,57 @@
+import { useState } from 'react'
+import { useTask } from './useTask'
+
+/** For each field the sentence that says what is wrong with it, or nothing. */
+export type Faults<Values> = { [Name in keyof Values]?: string | false | null }
+
+interface FormOptions<Values> {
+  /** Read once: what arrives while the form is open never replaces what is being typed. */
+  initial: Values
+  check?: (values: Values) => Faults<Values>
+  /** What it throws is shown above the fields, which keep their values. */
+  save: (values: Values) => unknown
+  /** Shown for a failure that has no words of its own. */
+  failure?: string
+}
+
+export type Form<Values extends object> = ReturnType<typeof useForm<Values>>
+
+export function useForm<Values extends object>({ initial, check, save, failure }: FormOptions<Values>) {
+  const [opened] = useState(initial)
+  const [values, setValues] = useState(initial)
+  const [wasSubmitted, setSubmitted] = useState(false)
+  const task = useTask()
+  const found: Faults<Values> = check?.(values) ?? {}
+  // Nobody is told off for a field that he has not reached yet.
+  const faults: Faults<Values> = wasSubmitted ? found : {}
+  const set = (changes: Partial<Values>) => setValues(before => ({ ...before, ...changes }))
+
+  return {
+    values,
+    /** The values that the form began with, to tell what was changed. */
+    initial: opened,
+    faults,
+    /** Why the last save failed. */
+    fault: task.fault,
+    isBusy: task.isBusy,
+    isChanged: values !== opened,
+    set,
+    /** What a field of the kit needs: `<TextField label="Name" {...form.field('name')} />`. */
+    field: <Name extends keyof Values>(name: Name) => ({
+      value: values[name],
+      onChange: (value: Values[Name]) => setValues(before => ({ ...before, [name]: value })),
+      fault: faults[name] || undefined,
+    }),
+    /** The same for a `ToggleRow`. */
+    toggle: (name: keyof Values) => ({
+      checked: values[name] === true,
+      onChange: (checked: boolean) => setValues(before => ({ ...before, [name]: checked })),
+    }),
+    /** True when it was saved. */
+    async submit(): Promise<boolean> {
+      setSubmitted(true)
+      if (Object.values(found).some(Boolean)) return false
+      return task.run(() => save(values), failure)
+    },
+  }
+}
