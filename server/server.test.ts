@@ -1,6 +1,7 @@
 import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { PassThrough } from 'node:stream'
 import pg from 'pg'
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest'
 import { readConfig } from './config'
@@ -19,7 +20,13 @@ test('the entry page answers at its addresses only, and files named by content a
   await writeFile(join(applicationDir, 'assets/till-1a2b.js.br'), 'short')
   const { app } = await testServer({}, { applicationDir })
 
-  for (const url of ['/app/', '/app/store/soap?x=1', '/connect/approve']) {
+  for (const url of [
+    '/app/',
+    '/app/index.html',
+    '/app/index%2Ehtml',
+    '/app/store/soap?x=1',
+    '/connect/approve',
+  ]) {
     const page = await app.inject(url)
     expect([url, page.statusCode, page.body]).toEqual([url, 200, '<title>Tavro</title>'])
     expect(page.headers['cache-control']).toBe('no-cache')
@@ -92,4 +99,9 @@ test('nobody fills the memory without a session', async () => {
     const answer = await app.inject({ method: 'POST', url: '/api/v1/auth/login', headers, payload })
     expect([type, answer.statusCode]).toEqual([type, 413])
   }
+  // This body never ends, so whoever reads it first never answers.
+  const payload = new PassThrough()
+  const headers = { 'content-type': 'application/json' }
+  const answer = await app.inject({ method: 'POST', url: '/api/v1/nothing', headers, payload })
+  expect(answer.statusCode).toBe(404)
 })

@@ -1,16 +1,14 @@
 import { once } from 'node:events'
 import { setTimeout } from 'node:timers/promises'
-import multipart from '@fastify/multipart'
 import websocket from '@fastify/websocket'
-import fastify, { type FastifyInstance } from 'fastify'
+import fastify, { type FastifyInstance, type FastifyRequest } from 'fastify'
 import type { WebSocket } from 'ws'
-import { ZodError } from 'zod'
 import { limitMessages } from './accounts/deviceSockets'
 import { guardRoutes, openToAll } from './accounts/gate'
 import { isUnreachable } from './database/database'
 import type { Ground } from './http/ground'
-import { Refusal } from './http/refusal'
-import { storable } from './http/storable'
+import { isFormUnread, NOT_FOUND, readRequests, UNREADABLE } from './http/readRequests'
+import { Refusal, refusalOf } from './http/refusal'
 import { CLOSED_ROUTES, OPEN_ROUTES } from './routes'
 
 /** Large enough for one portion of an import or a day's waiting sales. */
@@ -26,15 +24,13 @@ export async function createServer(ground: Ground): Promise<FastifyInstance> {
   })
 
   app.setErrorHandler((error, request, reply) => {
-    const { status, detail } = describeError(error)
+    const { status, detail } = describeError(error, request)
     // Addresses are logged without their query: sockets carry the session's token in it.
     if (status >= 500 && !(error instanceof Refusal))
       console.error(`${request.method} ${request.url.split('?')[0]}`, error)
     return reply.code(status).send({ success: false, detail })
   })
-  app.setNotFoundHandler((_request, reply) =>
-    reply.code(404).send({ success: false, detail: 'There is nothing at this address.' }),
-  )
+  app.setNotFoundHandler((_request, reply) => reply.code(404).send({ success: false, detail: NOT_FOUND }))
   app.addHook('onRequest', async (_request, reply) => {
     reply.headers({
       'x-content-type-options': 'nosniff',
@@ -42,13 +38,9 @@ export async function createServer(ground: Ground): Promise<FastifyInstance> {
       'referrer-policy': 'strict-origin-when-cross-origin',
     })
   })
-  readJson(app)
+  // All of a form is held in memory, so that it may be as large as any other body.
+  await readRequests(app, { files: 1, fileSize: MAX_BODY_BYTES, fields: 20 })
 
-  await app.register(multipart, {
-    attachFieldsToBody: 'keyValues',
-    // All of it is held in memory, so that a form may be as large as any other body.
-    limits: { files: 1, fileSize: MAX_BODY_BYTES, fields: 20 },
-  })
   await app.register(websocket, {
     preClose() {
       return closeSockets(this.websocketServer.clients)
@@ -73,35 +65,17 @@ async function closeSockets(sockets: Set<WebSocket>): Promise<void> {
   for (const socket of sockets) socket.terminate()
 }
 
-function describeError(error: unknown): { status: number; detail: string } {
-  if (error instanceof Refusal) return { status: error.status, detail: error.detail }
-  if (error instanceof ZodError) return { status: 422, detail: describeWrongField(error) }
-  if (isUnreachable(error))
+function describeError(error: unknown, request: FastifyRequest): { status: number; detail: string } {
+  const refusal = refusalOf(error)
+  if (refusal) return refusal
+  const isUnread = isFormUnread(request)
+  if (isUnreachable(error) && !isUnread)
     return {
       status: 503,
       detail: 'The server cannot reach its data at the moment. Please try again in a minute.',
     }
-  const status = (error as { statusCode?: number }).statusCode ?? 500
+  const status = (error as { statusCode?: number }).statusCode ?? (isUnread ? 400 : 500)
   if (status === 413) return { status, detail: 'This is too large to be sent at once.' }
-  if (status >= 400 && status < 500) return { status, detail: 'The server could not read this request.' }
+  if (status >= 400 && status < 500) return { status, detail: UNREADABLE }
   return { status: 500, detail: 'The server could not finish this. Please try again.' }
-}
-
-function describeWrongField(error: ZodError): string {
-  const [issue] = error.issues
-  // Messages of our own are whole sentences; the others only name what is wrong.
-  if (issue?.message.endsWith('.')) return issue.message
-  const field = issue?.path.join('.')
-  return field ? `Please check "${field}": ${issue?.message}.` : 'Some of the sent values are wrong.'
-}
-
-function readJson(app: FastifyInstance): void {
-  const parse = app.getDefaultJsonParser('error', 'error')
-  app.removeContentTypeParser('application/json')
-  app.addContentTypeParser('application/json', { parseAs: 'string' }, (request, body, done) => {
-    const text = body.toString()
-    // Some requests name JSON as their type and send no body.
-    if (text === '') return done(null, undefined)
-    parse(request, text, (error, value) => done(error, storable(text, value)))
-  })
 }

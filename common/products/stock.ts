@@ -1,3 +1,5 @@
+import { readNumber } from '../text/numbers'
+
 /** The fields of a sale line that decide whether, and of what, it takes stock. */
 export interface SoldLine {
   product_id?: unknown
@@ -22,7 +24,7 @@ export function takesStock(line: SoldLine): boolean {
     line.is_refund ||
     line.skip_stock_movement
   )
-  return isGoods && !itemCodesWithoutStock.has(line.item_code) && Number(line.quantity) > 0
+  return isGoods && !itemCodesWithoutStock.has(line.item_code) && (readNumber(line.quantity) ?? 0) > 0
 }
 
 /** The id is text here, as in every look-up key: 7 and "7" are one product. Empty when the line names none. */

@@ -3,9 +3,9 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { WebSocket, WebSocketServer } from 'ws'
 import { hasBranchAccess } from '../../common/staff/permissions'
 import type { Database, Queries } from '../database/database'
+import { readCleanJson } from '../http/cleanJson'
 import type { Ground } from '../http/ground'
-import { storable } from '../http/storable'
-import { BLOCKED_CHANNEL, type BlockedDevice, bindDevice, findSignedOutDevice } from './devices'
+import { BLOCKED_CHANNEL, type BlockedDevice, bindDevice, findBlockedDevice } from './devices'
 import { askedBy, SESSION_ENDED, tokenOf } from './gate'
 import { findMember } from './rights'
 import type { Scope } from './scope'
@@ -144,7 +144,7 @@ export async function acceptDevices(
     },
   } as const
   app.get(url, options, async (socket, request) => {
-    if (!request.session) return signOut(socket, await findSignedOutDevice(database, tokenOf(request) ?? ''))
+    if (!request.session) return signOut(socket, await findBlockedDevice(database, tokenOf(request) ?? ''))
 
     const device = new DeviceSocket(socket, database, request.session, () => askedBy(ground, request))
     const conversation = serve(device, request)
@@ -199,12 +199,12 @@ export async function isOpenTo(queries: Queries, session: Session, place: Scope)
 }
 
 /**
- * Code 1008 keeps a device from coming back with the same token. The notice makes its page sign out at once; it names
- * the device, because every device that reads one without a name signs out.
+ * Code 1008 keeps a device from coming back with the same token. Only a blocked device gets the notice, since it then
+ * tells its person so; the notice names it, because every device that reads one without a name signs out.
  */
-function signOut(socket: WebSocket, deviceId: string | null): void {
+function signOut(socket: WebSocket, blockedDeviceId: string | null): void {
   const send = (message: Message) => socket.send(JSON.stringify(message))
-  if (deviceId) send({ type: 'session_revoked', target_device_id: deviceId })
+  if (blockedDeviceId) send({ type: 'session_revoked', target_device_id: blockedDeviceId })
   send({
     type: 'error',
     code: 'SESSION_ENDED',
@@ -217,7 +217,7 @@ function signOut(socket: WebSocket, deviceId: string | null): void {
 
 function readMessage(text: string): Message | null {
   try {
-    const value = storable(text, JSON.parse(text))
+    const value = readCleanJson(text)
     return typeof value === 'object' && value !== null && 'type' in value && typeof value.type === 'string'
       ? { ...value, type: value.type }
       : null

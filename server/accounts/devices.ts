@@ -74,10 +74,11 @@ export async function blockDevice(database: Database, block: DeviceBlock): Promi
 export const BLOCKED_CHANNEL = 'device_blocked'
 export type BlockedDevice = Pick<DeviceBlock, 'businessId' | 'personId' | 'deviceId'>
 
-/** The device on which the session of this token was ended. It may have been offline then and not know it yet. */
-export async function findSignedOutDevice(queries: Queries, token: string): Promise<string | null> {
+/** The device whose block has ended the session of this token. It may have been offline then and not know it yet. */
+export async function findBlockedDevice(queries: Queries, token: string): Promise<string | null> {
   const [row] = await queries.query<{ device_id: string | null }>(
-    'select device_id from sessions where token_digest = $1 and ended_at is not null',
+    `select device_id from sessions join device_blocks using (business_id, person_id, device_id)
+      where token_digest = $1 and ended_at is not null`,
     [digestOf(token)],
   )
   return row?.device_id ?? null

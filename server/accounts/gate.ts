@@ -31,7 +31,7 @@ export function guardRoutes(app: FastifyInstance, ground: Ground): void {
   })
   app.decorateRequest('session', null)
   app.addHook('onRequest', async request => {
-    if (request.is404 || request.routeOptions.config.public) return
+    if (request.routeOptions.config.public) return
     request.session = await askedBy(ground, request)
     requireSession(request)
   })

@@ -28,6 +28,8 @@ export function connectDatabase(connection: pg.PoolConfig): Database {
   const pool = new pg.Pool({ max: 20, connectionTimeoutMillis: 10_000, ...connection })
   // A connection that breaks while idle is replaced by the pool; unheard, its error would end the server.
   pool.on('error', () => {})
+  // While it is lent out, the pool does not hear it. Whoever has it learns of the break from his next statement.
+  pool.on('connect', client => client.on('error', () => {}))
   const listener = new Listener(connection)
 
   return {
@@ -93,16 +95,22 @@ class Listener {
     })
     client.on('error', () => {})
     client.once('end', () => this.comeBack())
-    await client.connect()
-    for (const channel of this.heard.keys()) await client.query(`listen ${pg.escapeIdentifier(channel)}`)
-    return client
+    try {
+      await client.connect()
+      for (const channel of this.heard.keys()) await client.query(`listen ${pg.escapeIdentifier(channel)}`)
+      return client
+    } catch (error) {
+      client.connection.stream.destroy()
+      throw error
+    }
   }
 
   private comeBack(): void {
     this.client = null
     if (this.closed) return
     const retry = () => {
-      if (!this.closed) this.connected().catch(() => this.comeBack())
+      // A try that fails ends its connection, which leads here again.
+      if (!this.closed) this.connected().catch(() => {})
     }
     setTimeout(retry, 1000).unref()
   }

@@ -18,6 +18,9 @@ const CONTENT_POLICY = [
   "base-uri 'self'",
 ]
 
+const policyFor = (frameAncestors: "'self'" | "'none'") =>
+  [...CONTENT_POLICY, `frame-ancestors ${frameAncestors}`].join('; ')
+
 /** The built application: one entry page for its three addresses, and the files that the page asks for. */
 export async function applicationFiles(app: FastifyInstance, { applicationDir }: Ground): Promise<void> {
   // While developing, Vite serves the application instead.
@@ -33,21 +36,22 @@ export async function applicationFiles(app: FastifyInstance, { applicationDir }:
       // Names in assets/ change with their content. Everything else is asked for again each time.
       const isNamedByContent = path.includes('/assets/')
       reply.header('cache-control', isNamedByContent ? 'public, max-age=31536000, immutable' : 'no-cache')
+      // The entry page can also be asked for as a file, in many spellings.
+      if (/\.html(\.\w+)?$/i.test(path) && !reply.hasHeader('content-security-policy'))
+        reply.header('content-security-policy', policyFor("'self'"))
     },
   })
 
-  const sendEntryPage = (reply: FastifyReply, frameAncestors: "'self'" | "'none'") => {
-    const policy = [...CONTENT_POLICY, `frame-ancestors ${frameAncestors}`].join('; ')
-    return reply.header('content-security-policy', policy).sendFile('index.html')
-  }
   const entryPage = (request: FastifyRequest, reply: FastifyReply) =>
-    request.url.split('?')[0] === '/app' ? reply.redirect('/app/') : sendEntryPage(reply, "'self'")
+    request.url.split('?')[0] === '/app' ? reply.redirect('/app/') : reply.sendFile('index.html')
 
   app.get('/', (_request, reply) => reply.redirect('/app/'))
   app.get('/app/', entryPage)
   app.get('/app/store/*', entryPage)
   // Here a person gives another program access to his shop: no other page may frame it or learn its address.
   app.get('/connect/approve', (_request, reply) =>
-    sendEntryPage(reply.header('referrer-policy', 'no-referrer'), "'none'"),
+    reply
+      .headers({ 'referrer-policy': 'no-referrer', 'content-security-policy': policyFor("'none'") })
+      .sendFile('index.html'),
   )
 }

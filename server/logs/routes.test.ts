@@ -32,3 +32,23 @@ test('an entry is stored once, however often and in whatever state it is sent', 
     { message: 'odd  \ufffd', status_code: null, trace: 20_000 },
   ])
 })
+
+test('old entries make room for new ones', async () => {
+  const { app, database } = await testServer()
+  const request_id = unique('log')
+  await database.query(
+    `insert into logs (id, created_at, level, message, request_id) overriding system value
+     values (-2, now() - interval '91 days', 'INFO', 'old', $1), (-1, now() - interval '89 days', 'INFO', 'recent', $1),
+            (-200000, now(), 'INFO', 'one too many', $1)`,
+    [request_id],
+  )
+  const kept = async () => {
+    await app.inject({
+      method: 'POST',
+      url: '/api/v1/logs',
+      payload: { level: 'INFO', message: 'new', request_id },
+    })
+    return database.query('select message from logs where request_id = $1 order by id', [request_id])
+  }
+  await expect.poll(kept).toEqual([{ message: 'recent' }, { message: 'new' }])
+})

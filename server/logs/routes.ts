@@ -8,6 +8,11 @@ import { Refusal } from '../http/refusal'
 /** A whole shop comes from one address, and a device that was offline brings many entries at once. */
 const MAX_ENTRIES_PER_MINUTE = 600
 
+/** Anybody may post, so each new entry takes some of the old ones away: by age, and by number before the disk is full. */
+const FORGET_OLD = `delete from logs where id in (
+  select id from (select id, created_at from logs order by id limit 10 for update skip locked) oldest
+   where created_at < now() - interval '90 days' or id <= (select max(id) from logs) - 200000)`
+
 /**
  * A device sends an entry again until it is taken, so what is too long is cut and what is odd is left out; only an
  * entry without a level or message is refused.
@@ -44,7 +49,8 @@ export async function logRoutes(app: FastifyInstance, ground: Ground): Promise<v
     const entry = Entry.parse(request.body)
     const session = await askedBy(ground, request)
     await ground.database.query(
-      `insert into logs (level, message, logger_name, endpoint, method, status_code, request_id, user_id,
+      `with forgotten as (${FORGET_OLD})
+       insert into logs (level, message, logger_name, endpoint, method, status_code, request_id, user_id,
                          username, ip_address, execution_time_ms, user_agent, extra_data, stack_trace)
        values ($1, $2, $3, $4, $5, $6, coalesce($7, gen_random_uuid()::text), $8, $9, $10, $11, $12, $13, $14)
        on conflict do nothing`,

@@ -5,7 +5,7 @@ import {
   type RecordBase,
   type ShopRecord,
 } from '../../common/records/kinds'
-import type { Database, Queries } from '../database/database'
+import { type Database, isUnreachable, type Queries } from '../database/database'
 import { comparedLineOf } from './fingerprints'
 import { findRecord, type RecordRow, tableOf, toRecord } from './read'
 
@@ -46,13 +46,20 @@ export async function writeRecords<Result>(
   work: (records: RecordWriter) => Promise<Result>,
 ): Promise<Result> {
   let written: Map<number, number> = new Map()
-  const result = await database.transaction(async tx => {
-    const businessIds = typeof businesses === 'number' ? [businesses] : await businesses(tx)
-    const records = await lockBusinesses(tx, businessIds, spareIdsOf(database))
-    const done = await work(records)
-    written = await records.storeCounters()
-    return done
-  })
+  const ids = spareIdsOf(database)
+  const result = await database
+    .transaction(async tx => {
+      const businessIds = typeof businesses === 'number' ? [businesses] : await businesses(tx)
+      const records = await lockBusinesses(tx, businessIds, ids)
+      const done = await work(records)
+      written = await records.storeCounters()
+      return done
+    })
+    .catch(error => {
+      // A database that has crashed forgets which ids it gave to an unfinished transaction, and gives them again.
+      if (isUnreachable(error)) ids.length = 0
+      throw error
+    })
   // Outside the transaction: PostgreSQL lets only one transaction with a notice commit at a time. Nobody waits for it,
   // not even the disk, and a lost one does no harm, since readers also look by themselves.
   for (const [businessId, lastNo] of written)

@@ -60,7 +60,8 @@ const toOpenBranch = (
   timezone: business?.timezone ?? '',
 })
 
-const NUMBER = String.raw`'^-?\d+(\.\d+)?$'`
+/** A longer one is no amount, and would leave the sum of its day unreadable. */
+const NUMBER = String.raw`'^-?\d{1,16}(\.\d{1,100})?$'`
 const AMOUNT = `coalesce(data->>'total_amount', data->>'total')`
 
 /**

@@ -63,7 +63,7 @@ export async function readDigests(
   tables: readonly string[],
   { windowDays, countOnly = false }: { windowDays?: number; countOnly?: boolean } = {},
 ): Promise<Record<string, Partial<Digest> & { error?: string }>> {
-  const names = tables.length > 0 ? tables : HOT_INTEGRITY_TABLES
+  const names = tables.length > 0 ? [...new Set(tables)] : HOT_INTEGRITY_TABLES
   const digests = names.map(async name => {
     if (!isIntegrityTable(name)) return [name, { error: 'unknown_table' }]
     const comparison = { ...where, table: name, windowDays }

@@ -88,7 +88,7 @@ async function compareAndRepair(device: StreamDevice, { request_id, ...message }
   const mismatched: { table: IntegrityTable; local_count: number; server_count: number; need_ids: number }[] =
     []
   const needed = new Map<IntegrityTable, number[]>()
-  for (const name of tables) {
+  for (const name of new Set(tables)) {
     const table = comparedTable.safeParse(name).data
     if (!table) continue
     const comparison = { ...at(device), table, windowDays: window_days }

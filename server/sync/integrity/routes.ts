@@ -64,7 +64,7 @@ export async function integrityRoutes(app: FastifyInstance, { database: queries 
     const place = askedPlace(request)
     const answer = { total_missing_on_client: 0, total_missing_on_server: 0, total_changed_conflicts: 0 }
     const differences: Record<string, object> = {}
-    for (const table of tables) {
+    for (const table of new Set(tables)) {
       const comparison = { queries, place, table }
       const isEqual = (await readDigest(comparison)).fingerprint === local_digests[table]?.fingerprint
       const { missing, changed, surplus } = isEqual

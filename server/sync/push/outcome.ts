@@ -1,4 +1,4 @@
-import { Refusal } from '../../http/refusal'
+import { refusalOf } from '../../http/refusal'
 import type { SentChange } from './changes'
 
 /** What became of one change. */
@@ -16,8 +16,9 @@ export interface Outcome {
 }
 
 export function refused(sent: SentChange, error: unknown): Outcome {
-  if (error instanceof Refusal)
-    return { sent, error: error.detail, ...(error.status === 404 && { code: 'record_missing' }) }
+  const refusal = refusalOf(error)
+  if (refusal)
+    return { sent, error: refusal.detail, ...(refusal.status === 404 && { code: 'record_missing' }) }
   console.error(`push of ${sent.entity} ${sent.action}`, error)
   return { sent, error: 'The server could not store this change. Please tell support about it.' }
 }

@@ -11,7 +11,7 @@ import {
   replaceGrants,
 } from '../../accounts/staff'
 import type { Config } from '../../config'
-import { Refusal } from '../../http/refusal'
+import { Refusal, refusalOf } from '../../http/refusal'
 import { findByLocalIds } from '../../records/localIds'
 import { writeRecords } from '../../records/write'
 import type { Change } from './changes'
@@ -54,7 +54,7 @@ export async function changePeople(config: Config, employer: Employer, change: C
     return await applyToPeople(config, employer, change)
   } catch (error) {
     const { database, businessId } = employer
-    if (error instanceof Refusal && change.serverId !== null)
+    if (refusalOf(error) && change.serverId !== null)
       await writeRecords(database, businessId, records => sendAgain(records, change))
     throw error
   }

@@ -10,7 +10,8 @@ import { lookUpCreates } from './lookUp'
 import { answerOf } from './outcome'
 import { applyChanges } from './push'
 
-const changes = z.array(z.record(z.string(), z.unknown())).max(100_000)
+/** What is no change at all is refused alone, as an empty one is. */
+const changes = z.array(z.record(z.string(), z.unknown()).catch({})).max(100_000)
 const pushBody = z.object({
   changes,
   origin_device_id: z.string().trim().max(200).nullish(),

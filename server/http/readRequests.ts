@@ -1,0 +1,44 @@
+import multipart, { type FastifyMultipartAttachFieldsToBodyOptions } from '@fastify/multipart'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { clean, readCleanJson } from './cleanJson'
+import { Refusal } from './refusal'
+
+export const NOT_FOUND = 'There is nothing at this address.'
+export const UNREADABLE = 'The server could not read this request.'
+
+const unreadForms = new WeakSet<FastifyRequest>()
+
+/** The reader of forms throws plain errors, which look like faults of the server. */
+export const isFormUnread = (request: FastifyRequest) => unreadForms.has(request)
+
+/** No route sees an address, a body or a form that has not come through here. */
+export async function readRequests(
+  app: FastifyInstance,
+  formLimits: FastifyMultipartAttachFieldsToBodyOptions['limits'],
+): Promise<void> {
+  app.addHook('onRequest', async request => {
+    // Before the body is read: anybody may send one there, and all tills would wait for it.
+    if (request.is404) throw new Refusal(404, NOT_FOUND)
+    if (request.url.includes('%00')) throw new Refusal(400, UNREADABLE)
+  })
+
+  app.removeContentTypeParser('application/json')
+  app.addContentTypeParser('application/json', { parseAs: 'string' }, (_request, body, done) => {
+    let value: unknown
+    try {
+      // Some requests name JSON as their type and send no body.
+      value = body === '' ? undefined : readCleanJson(String(body))
+    } catch {
+      return done(new Refusal(400, UNREADABLE))
+    }
+    done(null, value)
+  })
+
+  app.addHook('preValidation', async request => {
+    if (request.isMultipart()) unreadForms.add(request)
+  })
+  await app.register(multipart, { attachFieldsToBody: 'keyValues', limits: formLimits })
+  app.addHook('preValidation', async request => {
+    if (unreadForms.delete(request)) request.body = clean(request.body)
+  })
+}
