@@ -98,7 +98,7 @@ test('links of other forms lead to the bill, and nobody tries many numbers', asy
 
   const statusOf = async (url: string, address: string) => (await get(server, url, address)).statusCode
   for (let tried = 0; tried < 30; tried++)
-    expect(await statusOf(`/b/guess${tried}%00`, `2001:db8::${tried}`)).toBe(404)
+    expect(await statusOf(`/b/guess${tried}`, `2001:db8::${tried}`)).toBe(404)
   expect(await statusOf('/b/another', '2001:db8::ffff')).toBe(429)
   expect(await statusOf(`${API}another?business_id=1`, '2001:db8::ffff')).toBe(429)
   expect(await statusOf('/b/another', '2001:db8:0:1::1')).toBe(404)

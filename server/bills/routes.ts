@@ -41,6 +41,7 @@ export async function billRoutes(app: FastifyInstance, { database }: Ground): Pr
 
   await app.register(async pages => {
     pages.setErrorHandler((error, _request, reply) => {
+      if (error instanceof Refusal) return sendPage(reply.code(error.status), messagePage.notFound)
       console.error('A bill could not be shown:', error)
       return sendPage(reply.code(503), messagePage.unavailable)
     })

@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
+import { setPassword } from '../accounts/passwords'
 import { findMembership } from '../accounts/people'
 import { openSession } from '../accounts/sessions'
 import { type Caller, callerOf, hire, newShop } from '../accounts/testing'
@@ -117,6 +118,15 @@ test('a revoked device signs out at once, or when it comes back, and stays block
   expect((await unblock(owner)).status).toBe(200)
   expect((await access(await signIn())).body).toEqual({ blocked: false })
   expect((await access(again)).status).toBe(401)
+})
+
+test('a new password ends the session of a device without calling it blocked', async () => {
+  const { server, cashier, online, address } = await shopOnTwoServers()
+  await (await online(cashier, unique('till'))).close()
+  await setPassword(server.database, cashier.person.id, 'new hash')
+  const socket = await connect(address, REALTIME, cashier.token)
+  expect(await socket.closed).toBe(1008)
+  expect(socket.waiting).toMatchObject([{ type: 'error', code: 'SESSION_ENDED' }])
 })
 
 test('a heartbeat tells a blocked device apart that never asked for access', async () => {

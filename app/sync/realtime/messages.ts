@@ -1,3 +1,4 @@
+import { authService } from '../../auth/authService'
 import { emitAppEvent } from '../../foundation/events'
 import { readSetting } from '../../foundation/settingsStore'
 import { runAdminOutboxAction } from './adminOutboxAction'
@@ -29,7 +30,11 @@ const HANDLERS: Partial<Record<string, (message: Message, connection: Connection
       console.error('[WebSocketStatus] Admin outbox action failed:', error),
     )
   },
-  error: ({ message, code }) => console.error('[WebSocketStatus] Server error:', message, code),
+  error: ({ message, code }) => {
+    // The socket may be older than the present token, so that one is asked about; a "no" signs out.
+    if (code === 'SESSION_ENDED') authService.getCurrentUser().catch(() => {})
+    else console.error('[WebSocketStatus] Server error:', message, code)
+  },
 }
 
 export function handleMessage(message: Message, connection: Connection): void {

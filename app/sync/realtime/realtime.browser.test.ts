@@ -99,6 +99,18 @@ test('a session is ended on the device that is meant', async () => {
   stopListening()
 })
 
+test('a session that the server has ended, as after a new password, signs out without the notice of a block', async () => {
+  const revoked = vi.fn()
+  const stopListening = onAppEvent('tavro-session-revoked', revoked)
+  vi.stubGlobal('fetch', async () => Response.json({ success: false }, { status: 401 }))
+  const line = await nextLine(1)
+  line.accept()
+  line.say({ type: 'error', code: 'SESSION_ENDED' })
+  await expect.poll(() => authService.isAuthenticated()).toBe(false)
+  expect(revoked).not.toHaveBeenCalled()
+  stopListening()
+})
+
 test('a server that switches this off is left alone until the next start', async () => {
   const line = await nextLine(1)
   line.accept()

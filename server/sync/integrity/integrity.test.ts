@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import {
   comparedLine,
   INTEGRITY_TABLES,
@@ -159,4 +159,13 @@ test('a device gets exactly the rows that it lacks or holds differently', async 
   expect(rows[0]).toHaveProperty('_stock_snapshot_at')
   socket.send({ type: 'integrity_hashes', request_id: 'd', table: 'products' })
   expect(await socket.next('integrity_hashes')).toMatchObject({ rows: hashes(products), done: true })
+})
+
+test('a table that is named again and again is read once', async () => {
+  const { server, owner } = await pushingShop()
+  const tables = Array(500).fill('sales')
+  const query = vi.spyOn(server.database, 'query')
+  await owner.call('GET', `/api/v1/sync/integrity?tables=${tables}`)
+  await owner.call('POST', '/api/v1/sync/check', { tables, local_digests: {}, local_hashes: {} })
+  expect(query.mock.calls.filter(([sql]) => sql.includes('string_agg'))).toHaveLength(2)
 })

@@ -89,7 +89,7 @@ async function applyPortion(
         await changePeople(config, { database, businessId, personId, sessionId: session.id, member }, first),
       ]
     }
-    const ready = await hashPins(portion)
+    const ready = await hashPins(portion, member)
     return await again(() =>
       writeRecords(database, businessId, async records => {
         const work: Work = { records, member, personId, deviceId, created: [] }

@@ -1,0 +1,85 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import * as passwords from '../../accounts/passwords'
+import { hire } from '../../accounts/testing'
+import { unique } from '../../testing'
+import { HOSTILE_VALUES, withHostile } from '../../testingHostile'
+import type { PushAnswer } from './outcome'
+import { pushingShop, sale } from './testing'
+
+test('a hostile change holds up no sale beside it, and leaves stock and figures readable', {
+  timeout: 60_000,
+}, async () => {
+  const { server, owner, push, addProduct, stockOf } = await pushingShop()
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {})
+  onTestFinished(() => log.mockRestore())
+  const [soap, target] = [await addProduct({ initial_stock: 100 }), await addProduct()]
+  const badChanges = (bad: string) => [
+    bad,
+    ...['entity', 'action', 'entity_id', 'local_id', 'data', 'client_timestamp', 'ledger_batch_id'].map(
+      name => ({
+        ...sale(target, 1),
+        [name]: bad,
+      }),
+    ),
+    ...[
+      'total_amount',
+      'sale_number',
+      'customer_id',
+      'created_at',
+      'items',
+      'payments',
+      'pos_cashier_pin',
+    ].map(name => sale(target, 1, { [name]: bad })),
+    sale(target, 1, { items: [1, 2].map(() => ({ product_id: target, quantity: bad })) }),
+    ...[1, 2].map(() => ({
+      entity: 'stock_movement',
+      action: 'create',
+      local_id: unique('movement'),
+      data: { product_id: target, movement_type: 'in', quantity: bad },
+    })),
+  ]
+
+  for (const value of HOSTILE_VALUES) {
+    const good = [sale(soap, 1), sale(soap, 1)]
+    const answer = await server.app.inject({
+      method: 'POST',
+      url: '/api/v1/sync/push',
+      headers: { authorization: `Bearer ${owner.token}`, 'content-type': 'application/json' },
+      payload: withHostile(bad => ({ changes: [good[0], ...badChanges(bad), good[1]] }), value),
+    })
+    const name = value.slice(0, 40)
+    const { applied_keys = [] } = answer.json<Partial<PushAnswer>>()
+    for (const { local_id } of good) expect(applied_keys, name).toContain(local_id)
+    expect(await stockOf(target), name).toBeTypeOf('number')
+  }
+  expect(await stockOf(soap)).toBe(100 - 2 * HOSTILE_VALUES.length)
+  await push([sale(soap, 1)])
+  const today = await owner.call('GET', '/api/v1/sales/today-all-branches')
+  expect(today.status).toBe(200)
+})
+
+test('no PIN is hashed for somebody who may not set it', async () => {
+  const { server, businessId, branchId, push } = await pushingShop()
+  const hashSecret = vi.spyOn(passwords, 'hashSecret')
+  onTestFinished(() => hashSecret.mockRestore())
+  const data = { employee_name: 'Amal', pos_cashier_pin: '1234' }
+  const employee = { entity: 'employee', action: 'create', local_id: 'amal', data } as const
+  const by = await hire(server, businessId, branchId, 'cashier')
+  await server.database.query(
+    `update user_permissions set data = data || '{"items": []}' where business_id = $1`,
+    [businessId],
+  )
+  const { errors } = await push([employee, sale(0, 1, data)], { by })
+  expect(errors).toMatchObject([{ local_id: 'amal' }])
+  expect(hashSecret).not.toHaveBeenCalled()
+  await push([employee])
+  expect(hashSecret).toHaveBeenCalledOnce()
+})
+
+test('a staff password that is too short is told so', async () => {
+  const { push } = await pushingShop()
+  const username = unique('amal')
+  const data = { username, email: `${username}@example.com`, password: 'abc' }
+  const { errors } = await push([{ entity: 'user', action: 'create', local_id: username, data }])
+  expect(errors).toMatchObject([{ error: 'The password must have at least 6 characters.' }])
+})
