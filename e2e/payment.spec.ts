@@ -1,6 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Page } from '@playwright/test'
 import type { Device } from './support/device'
+import { looksRight } from './support/look'
 import { openShop } from './support/shop'
 import { expect, test } from './support/test'
 import { localStock, registerOf, serverRecords, stockProduct } from './support/till'
@@ -8,7 +9,7 @@ import { localStock, registerOf, serverRecords, stockProduct } from './support/t
 /** From the press of the key to after the sale is booked. */
 const MOMENTS_IN_MS = [30, 55, 70, 85, 110, 160]
 
-async function openTill({ page }: Device): Promise<void> {
+async function openTill({ page }: Pick<Device, 'page'>): Promise<void> {
   await page.goto('/app/')
   await page
     .getByRole('button', { name: /^(Point of Sale|POS)$/ })
@@ -49,4 +50,59 @@ test('a till whose power fails while a customer pays has the sale once, or the c
   const missing = async () => 50 - (await localStock(till.page, soap))
   await expect.poll(async () => (await sold()) - (await missing()), { timeout: 40_000 }).toBe(0)
   expect(await missing()).toBeGreaterThan(0)
+})
+
+async function ringUp(page: Page, name: string): Promise<void> {
+  await page.keyboard.type(name, { delay: 60 })
+  await page.getByRole('button', { name }).first().click()
+  await expect(page.getByRole('row', { name })).toBeVisible()
+}
+
+test('with the till open in two tabs, each sells its own bill', async ({ newDevice }) => {
+  test.setTimeout(120_000)
+  const till = await newDevice()
+  await openShop(till)
+  const first = till.page
+  const soap = await stockProduct(first, 'Soap', 50)
+  await registerOf(first).open(1000)
+  await openTill(till)
+  await expect(first.getByText('Cart is empty')).toBeVisible()
+  const second = await first.context().newPage()
+  await openTill({ page: second })
+  await expect(second.getByText('Cart is empty')).toBeVisible()
+
+  for (const page of [first, second]) {
+    await page.bringToFront()
+    await ringUp(page, 'Soap')
+    await page.getByRole('button', { name: 'Cash' }).click()
+    await expect(page.getByText(/Bill #/)).toBeVisible()
+  }
+  await expect.poll(() => serverRecords(first, 'sales'), { timeout: 40_000 }).toHaveLength(2)
+  expect(await localStock(first, soap)).toBe(48)
+  // This shop has no printer, and is not asked for one after every sale.
+  await expect(first.getByText('Please select a POS printer')).toHaveCount(0)
+})
+
+test('on a phone, a code that is not found and a payment in parts', async ({ newDevice }) => {
+  test.setTimeout(120_000)
+  const phone = await newDevice('phone')
+  await openShop(phone)
+  const { page } = phone
+  await stockProduct(page, 'Soap', 50)
+  await registerOf(page).open(1000)
+  await openTill(phone)
+  await ringUp(page, 'Soap')
+
+  const notFound = page.getByRole('status').filter({ hasText: 'Item not found' })
+  await page.getByLabel('Search', { exact: true }).fill('4790000000001')
+  await page.keyboard.press('Enter')
+  const notice = await notFound.boundingBox()
+  const lines = await page.getByRole('region', { name: 'Lines of the bill' }).boundingBox()
+  expect(Number(notice?.y) + Number(notice?.height)).toBeLessThan(Number(lines?.y))
+  await looksRight(page, 'till-not-found')
+
+  await page.getByLabel('Search', { exact: true }).fill('40')
+  await page.getByRole('button', { name: 'Cash' }).click()
+  await expect(page.getByRole('button', { name: /^Rem Rs\./ })).toBeVisible()
+  await looksRight(page, 'till-split')
 })

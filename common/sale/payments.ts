@@ -6,9 +6,13 @@ const appliedCents = (payment: SalePayment) => readCents(payment.amount_applied 
 
 const methodOf = (payment: SalePayment) => (payment.method || 'cash').toLowerCase()
 
-/** What was handed over, change included. */
+export const isCashPayment = (payment: SalePayment) => methodOf(payment) === 'cash'
+
+/** Cash with its change. Of anything else only what pays the bill: its surplus never leaves the drawer. */
 export function tenderedCents(payments: readonly SalePayment[]): number {
-  return sumOf(payments, payment => readCents(payment.amount ?? payment.amount_applied))
+  return sumOf(payments, payment =>
+    isCashPayment(payment) ? readCents(payment.amount ?? payment.amount_applied) : appliedCents(payment),
+  )
 }
 
 /**
@@ -18,8 +22,7 @@ export function tenderedCents(payments: readonly SalePayment[]): number {
 export function applyPayments(payments: readonly SalePayment[], totalCents: number): SalePayment[] {
   const applied = new Map<SalePayment, number>()
   let left = Math.max(0, totalCents)
-  const isCash = (payment: SalePayment) => methodOf(payment) === 'cash'
-  for (const payment of [...payments].sort((a, b) => Number(isCash(a)) - Number(isCash(b)))) {
+  for (const payment of [...payments].sort((a, b) => Number(isCashPayment(a)) - Number(isCashPayment(b)))) {
     const cents = Math.min(readCents(payment.amount), left)
     applied.set(payment, cents)
     left -= cents

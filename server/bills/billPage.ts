@@ -1,3 +1,4 @@
+import { toRupees } from '../../common/money'
 import { formatCurrency, formatDeduction, formatReceiptAmount } from '../../common/receipt/amounts'
 import { paymentFigures, sumRows } from '../../common/receipt/figures'
 import type { ReceiptItem } from '../../common/receipt/receiptPayload'
@@ -7,6 +8,7 @@ import {
   readTemplate,
 } from '../../common/receipt/receiptSettings'
 import { toReceipt } from '../../common/receipt/toReceipt'
+import { grossCents } from '../../common/receipt/totals'
 import type { Branch, Business } from '../../common/records/kinds'
 import { internationalPhone } from '../../common/text/phone'
 import { isSocialLink, SOCIAL_LINKS, type SocialLink } from '../../common/text/socialLinks'
@@ -51,7 +53,7 @@ ${line(settings.show_business_tax, receipt.businessTax && `Tax: ${receipt.busine
 <div class="pair"><h2>${title}</h2>${settings.show_date && html`<span class="muted">${receipt.date}</span>`}</div>
 ${receipt.customerName && html`<p class="muted">${receipt.customerName}</p>`}
 ${receipt.total >= 0 && receipt.is_refund && html`<p><span class="mark">Refunded</span></p>`}
-${settings.show_items && receipt.items.length > 0 && html`<ol>${receipt.items.map(item => itemRow(item, settings))}</ol>`}
+${settings.show_items && receipt.items.length > 0 && html`<ol>${receipt.items.map(item => itemRow(item, settings, receipt.is_refund))}</ol>`}
 <div class="sums">
 ${sumRows(receipt, settings).map(row)}
 ${settings.show_total && html`<div class="pair total"><span>Total</span><span class="amount">${formatCurrency(receipt.total)}</span></div>`}
@@ -65,7 +67,9 @@ ${socialButtons(branch)}
   )
 }
 
-function itemRow(item: ReceiptItem, { show_item_code }: ReceiptSettings): Html {
+/** The lines add up to the subtotal: before their discounts, which are taken off below it, except on a refund. */
+function itemRow(item: ReceiptItem, { show_item_code }: ReceiptSettings, isRefund: boolean): Html {
+  const amount = isRefund ? item.total : toRupees(grossCents(item))
   const details = [
     `${item.quantity} × ${formatReceiptAmount(item.price)}`,
     item.discount !== 0 && `Discount ${formatDeduction(item.discount)}`,
@@ -75,7 +79,7 @@ function itemRow(item: ReceiptItem, { show_item_code }: ReceiptSettings): Html {
   ]
   const mark = item.is_exchange_return ? 'Exchange return' : item.is_exchange && 'Exchange'
   return html`<li>
-<div class="pair"><span>${item.name || 'Item'}</span><span class="amount">${formatReceiptAmount(item.total)}</span></div>
+<div class="pair"><span>${item.name || 'Item'}</span><span class="amount">${formatReceiptAmount(amount)}</span></div>
 <p class="muted">${details.filter(Boolean).join(' · ')}</p>
 ${mark && html`<span class="mark">${mark}</span>`}
 </li>`

@@ -67,6 +67,20 @@ test('whoever has the receipt sees the bill, and nothing of what the shop keeps 
   expect(page.body).not.toMatch(/<script|javascript:/)
 })
 
+test('with a discount on a line, the lines add up to the subtotal and that to the total', async () => {
+  const { server, push, addProduct } = await pushingShop()
+  const product_id = await addProduct()
+  const sent = sale(product_id, 2, {
+    items: [{ product_id, quantity: 2, unit_price: 150, discount_amount: 40, line_total: 260 }],
+    discount_amount: 40,
+    total_amount: 260,
+  })
+  await push([sent])
+  const { body } = await get(server, `/b/${numberOf(sent)}`)
+  const amounts = [...body.matchAll(/class="amount">\D*([\d.]+)/g)].map(([, amount]) => Number(amount))
+  expect(amounts.slice(0, 4)).toEqual([300, 300, 40, 260])
+})
+
 test('two bills with one number are kept apart', async () => {
   const { server, owner, push, addProduct, businessId, branchId } = await pushingShop()
   const product = await addProduct()

@@ -2,6 +2,7 @@ import './access.css'
 import { useEffect, useRef, useState } from 'react'
 import { authService } from '../../auth/authService'
 import { canUseRegisterOnThisDevice } from '../../foundation/device'
+import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { Button } from '../../ui/controls/Button'
 import { Icon } from '../../ui/controls/Icon'
 import { lock } from '../../ui/controls/icons'
@@ -44,7 +45,7 @@ export function CashierEmployeeLoginModal({ till, data }: CashierEmployeeLoginMo
         setChosen(read.cashiers[0])
       },
       error => {
-        console.error('[CashierLogin] Failed to load cashiers:', error)
+        logCaughtError('[CashierLogin] Failed to load cashiers', error, { level: 'error' })
         if (isShown) setChoice({ isOwnerOrAdmin: false, cashiers: [], message: 'Failed to load cashiers' })
       },
     )

@@ -3,6 +3,7 @@ import { useEffect, useId, useState } from 'react'
 import { formatRupeesCompact } from '../../../common/money'
 import { formatApiDateTime } from '../../../common/time/dateDisplay'
 import { getSelectedCashRegisterNumber } from '../../data/selectedCashier'
+import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { Button } from '../../ui/controls/Button'
 import { Icon } from '../../ui/controls/Icon'
 import { plus } from '../../ui/controls/icons'
@@ -36,7 +37,7 @@ export function DrawerSelectionModal({ till }: { till: Till }) {
         setChosen(first?.number ?? '')
       },
       error => {
-        console.error('Error loading open registers:', error)
+        logCaughtError('Error loading open registers', error, { level: 'error' })
         if (!isShown) return
         setDrawers([])
         setFault('Failed to load drawers')
@@ -56,7 +57,7 @@ export function DrawerSelectionModal({ till }: { till: Till }) {
     try {
       await takeDrawer(till, drawer.register)
     } catch (error) {
-      console.error('Error checking cash register after drawer selection:', error)
+      logCaughtError('Error checking cash register after drawer selection', error, { level: 'error' })
       setFault('Error checking register. Please try again.')
     }
     setBusy(false)

@@ -2,7 +2,7 @@ import { getCurrentSession } from '../../data/registers/currentSession'
 import type { RegisterSession } from '../../data/registers/session'
 import { clearSelectedCashier, setSelectedCashierFromSession } from '../../data/selectedCashier'
 import { clearSkipRegistryManuallyClosed, markSkipRegistryManuallyClosed } from '../register/dailyRegister'
-import { showTillToast } from '../screen/feedback'
+import { showTillFault, showTillToast } from '../screen/feedback'
 import { closeLayer, openLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
 import { clearPosCashier, readPosCashierLock, temporaryLogoffPosCashier } from './cashierSession'
@@ -40,7 +40,7 @@ export async function takeDrawer(till: Till, register: RegisterSession): Promise
   closeLayer(till, 'drawerSelection')
   if (current && current.register_number === register.register_number)
     return sellInto(till, current, 'Drawer selected successfully!')
-  showTillToast('Register not found. Please open a register first.')
+  showTillFault('Register not found. Please open a register first.')
   openNewRegister(till)
 }
 
@@ -61,7 +61,7 @@ export async function cancelDrawerChoice(till: Till): Promise<void> {
 /** The dialog has opened a register, or found one open. */
 export async function completeRegisterOpen(till: Till, opened?: RegisterSession): Promise<void> {
   const register = opened ?? (await getCurrentSession())
-  if (!register) return showTillToast('Failed to open register. Please try again.')
+  if (!register) return showTillFault('Failed to open register. Please try again.')
   closeLayer(till, 'cashRegister')
   sellInto(till, register, 'Register opened successfully!')
 }

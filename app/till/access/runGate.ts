@@ -1,9 +1,10 @@
 import { stampRegisterOpenedDeviceIfMissing } from '../../data/registers/openRegister'
 import type { RegisterSession } from '../../data/registers/session'
 import { clearSelectedCashier, setSelectedCashierFromSession } from '../../data/selectedCashier'
+import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { describeRegisterError } from '../register/describeRegisterError'
 import { isRegisterPromptHeld } from '../register/promptHold'
-import { showTillToast } from '../screen/feedback'
+import { showTillFault, showTillToast } from '../screen/feedback'
 import type { OpenLayer } from '../screen/layerNames'
 import type { Till } from '../screen/tillStore'
 import { decidePosGateStep, type GateDecision, type GateIntent } from './gate'
@@ -30,7 +31,7 @@ export async function runPosSessionGate(till: Till, intent: GateIntent, isAutoma
     // Whoever counts his drawer is not interrupted by what happens elsewhere.
     if (isNewest() && !(isAutomatic && isClosingRegister(till))) applyPosGateStep(till, decision)
   } catch (error) {
-    console.error('Error checking cash register:', error)
+    logCaughtError('Error checking cash register', error, { level: 'error' })
     // Nobody gets past a PIN because it could not be read who has one. Whoever wants to sell is asked again.
     if (isNewest()) applyPosGateStep(till, { step: 'blocked', message: describeRegisterError(error) })
   } finally {
@@ -61,7 +62,7 @@ export async function lookAgain(till: Till): Promise<void> {
 
 async function activate(till: Till, register: RegisterSession): Promise<RegisterSession> {
   const stamped = await stampRegisterOpenedDeviceIfMissing(register).catch(error => {
-    console.warn('The register could not be marked with this device:', error)
+    logCaughtError('The register could not be marked with this device', error)
     return register
   })
   setSelectedCashierFromSession(stamped, till.scope.branch_id)
@@ -83,7 +84,7 @@ function applyPosGateStep(till: Till, decision: GateDecision): void {
     const others = layers.filter(({ name }) => !DIALOGS.includes(name))
     return { register: { isOpen: session !== null, session }, layers: dialog ? [...others, dialog] : others }
   })
-  if (decision.step === 'blocked' && decision.message) showTillToast(decision.message, MESSAGE_MS)
+  if (decision.step === 'blocked' && decision.message) showTillFault(decision.message, MESSAGE_MS)
   const news = decision.step === 'ready' && decision.dailyAction && DAILY_NEWS[decision.dailyAction]
   if (news) showTillToast(news)
 }

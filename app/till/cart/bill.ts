@@ -1,5 +1,6 @@
 import { readCents, sumOf } from '../../../common/money'
 import { newLocalId } from '../../../common/records/ids'
+import { isCharge } from '../../../common/sale/lineKinds'
 import type { Id, SalePayment, StoredSale } from '../../../common/sale/records'
 import {
   type CartLine,
@@ -9,6 +10,7 @@ import {
   lineAtDiscount,
   lineAtQuantity,
 } from './line'
+import { type PercentOff, percentOffCents } from './percentOff'
 
 /** The customer on the bill: a stored customer, or what of one is known so far. */
 export interface BillCustomer {
@@ -28,6 +30,8 @@ export interface Bill {
   customer: BillCustomer | null
   /** Off the whole bill, beside the discounts of its lines. */
   discountCents: number
+  /** Where it was given in percent: `discountCents` then follows the lines. */
+  percentOff: PercentOff | null
   taxCents: number
   notes: string
   /** What was paid so far of a bill that is split. */
@@ -48,6 +52,7 @@ export function emptyBill(): Bill {
     lines: [],
     customer: null,
     discountCents: 0,
+    percentOff: null,
     taxCents: 0,
     notes: '',
     partialPayments: [],
@@ -93,16 +98,39 @@ export function computeBillTotals(bill: Bill): BillTotals {
 
 export const findLine = (bill: Bill, key: string | null) => bill.lines.find(line => line.cart_item_id === key)
 
-/** A bill with other lines. Its discount never exceeds them, so that nobody is paid for buying. */
+/** The line that a discount is meant for. A charge is selected only to be taken off. */
+export function findLineToDiscount(bill: Bill): CartLine | undefined {
+  const line = findLine(bill, bill.selectedLine)
+  return line && !isCharge(line) ? line : undefined
+}
+
+export function withoutDiscount(bill: Bill): Bill {
+  return { ...bill, discountCents: 0, percentOff: null, approvedDiscountPct: 0 }
+}
+
+/** A bill with other lines. All its money goes with the last of them: the next goods are another customer's. */
 export function withLines(bill: Bill, lines: readonly CartLine[]): Bill {
-  const isSelectedThere = lines.some(line => line.cart_item_id === bill.selectedLine)
-  return {
-    ...bill,
-    lines,
-    selectedLine: isSelectedThere ? bill.selectedLine : null,
-    discountCents: Math.min(bill.discountCents, Math.max(0, itemsCentsOf(lines))),
-    approvedDiscountPct: lines.length > 0 ? bill.approvedDiscountPct : 0,
+  if (lines.length === 0) {
+    return {
+      ...withoutDiscount(bill),
+      lines,
+      selectedLine: null,
+      taxCents: 0,
+      notes: '',
+      partialPayments: [],
+    }
   }
+  const isSelectedThere = lines.some(line => line.cart_item_id === bill.selectedLine)
+  const selectedLine = isSelectedThere ? bill.selectedLine : null
+  return { ...bill, lines, selectedLine, discountCents: discountCentsOn(lines, bill) }
+}
+
+/** Never more than the lines, so that nobody is paid for buying. */
+function discountCentsOn(lines: readonly CartLine[], { discountCents, percentOff }: Bill): number {
+  if (!percentOff && discountCents === 0) return 0
+  const items = Math.max(0, itemsCentsOf(lines))
+  if (!percentOff) return Math.min(discountCents, items)
+  return Math.min(percentOffCents(percentOff, percentOff.isOfGross ? sumOf(lines, grossCents) : items), items)
 }
 
 export function changeLine(bill: Bill, key: string, change: (line: CartLine) => CartLine): Bill {

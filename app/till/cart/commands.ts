@@ -1,17 +1,20 @@
-import { sumOf, toCents } from '../../../common/money'
+import { toCents } from '../../../common/money'
+import { readTypedAmount } from '../../../common/text/typedAmount'
 import { playErrorBeep } from '../screen/feedback'
 import { clearSearch, openLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
-import { findLine } from './bill'
+import { findLineToDiscount } from './bill'
 import { discountBill, discountLine, type EnteredDiscount } from './discounts'
-import { grossCents } from './line'
 import { addQuantityToSelectedItem, stepSelectedLine } from './operations'
 
-/** The number at the start of a text. A comma is a decimal point too: scales and keyboards have either. */
-export function leadingNumber(text: string): number | null {
+/** The count at the start of a text. Its comma is always the decimal point: scales show 1,250 for a kilo and a quarter. */
+function leadingQuantity(text: string): number | null {
   const digits = /^\s*(\d+(?:[.,]\d*)?|[.,]\d+)/.exec(text)?.[1]
   return digits === undefined ? null : Number(digits.replace(',', '.'))
 }
+
+/** The money or percent at the start of a text. */
+export const leadingAmount = (text: string) => readTypedAmount(/^\s*[\d.,]*/.exec(text)?.[0] ?? '')
 
 /**
  * Does what a text says that ends in "+", "-" or "%", such as "3+" or "10%", on the selected line or else on the bill.
@@ -33,27 +36,18 @@ export function runCommand(till: Till, text: string, from: 'search' | 'keypad' =
     return true
   }
 
-  const number = leadingNumber(typed)
-  if (number === null) return false
-  const line = findLine(bill, bill.selectedLine)
+  const number = sign === '+' ? leadingQuantity(typed) : leadingAmount(typed)
+  if (number === null || (sign === '%' && number > 100)) return false
+  if (sign === '+' && (!bill.selectedLine || number === 0)) return false
+  // Also when it is refused: a figure left in the bar would be taken for money by the next payment key.
+  if (till.getState().entry.searchText.trim() === typed) clearSearch(till)
   if (sign === '+') {
-    if (!line || number === 0) return false
     if (!addQuantityToSelectedItem(till, number)) playErrorBeep()
-    // Also when refused: a count left in the bar would become the first digits of the money typed next.
-    clearCommand(till, typed)
     return true
   }
-  if (sign === '%' && number > 100) return false
   const entered: EnteredDiscount = sign === '%' ? { percent: number } : { cents: toCents(number) }
-  const gross = sign === '%' && from === 'search' ? sumOf(bill.lines, grossCents) : undefined
-  const applied = line ? discountLine(till, line.cart_item_id, entered) : discountBill(till, entered, gross)
-  // A refused discount stays in the bar, where it can be changed.
-  void applied.then(isApplied => isApplied && clearCommand(till, typed))
+  const line = findLineToDiscount(bill)
+  if (line) void discountLine(till, line.cart_item_id, entered)
+  else void discountBill(till, entered, sign === '%' && from === 'search')
   return true
-}
-
-/** Leaves what was typed after the command. */
-function clearCommand(till: Till, typed: string): void {
-  const { searchText } = till.getState().entry
-  if (searchText.trim() === typed) clearSearch(till)
 }

@@ -1,4 +1,4 @@
-import { showTillToast } from '../screen/feedback'
+import { showTillFault } from '../screen/feedback'
 import type { Till } from '../screen/tillStore'
 import { isApproved } from './bill'
 
@@ -7,6 +7,6 @@ export async function checkDiscountAllowed(till: Till, percent: number): Promise
   const { cashier, rights, hasCashierAdmin } = till.getState()
   const isFree = percent <= 0 || !hasCashierAdmin || rights.isOwnerOrAdmin || cashier?.is_cashier_admin
   if (isFree || isApproved(percent, cashier?.maxDiscountPercent ?? 0)) return true
-  showTillToast('Discount requires approval')
+  showTillFault('Discount requires approval')
   return false
 }

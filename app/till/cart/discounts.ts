@@ -1,7 +1,7 @@
-import { formatRupeesCompact, toRupees } from '../../../common/money'
+import { formatRupeesCompact, sumOf, toRupees } from '../../../common/money'
 import { getGeneralSettings } from '../../foundation/generalSettings'
 import { setSavedItemDiscount } from '../../foundation/savedItemSettings'
-import { showTillToast } from '../screen/feedback'
+import { showTillFault, showTillToast } from '../screen/feedback'
 import { changeBill, followBill, type Till } from '../screen/tillStore'
 import {
   approveDiscounts,
@@ -12,20 +12,11 @@ import {
   itemsCentsOf,
   maxUnapprovedDiscountPercent,
   withLines,
+  withoutDiscount,
 } from './bill'
 import { checkDiscountAllowed } from './discountLimit'
 import { grossCents, isProductLine, isVoucherLine, lineAtDiscount } from './line'
-
-const TEN_RUPEES = 1000
-
-/** Percents off the whole bill come to round sums, where the shop wants that. */
-export function roundBillDiscount(cents: number, isRounded: boolean): number {
-  return isRounded ? Math.max(0, Math.round(cents / TEN_RUPEES)) * TEN_RUPEES : cents
-}
-
-function percentDiscountCents(percent: number, baseCents: number, isRounded: boolean): number {
-  return Math.min(roundBillDiscount(Math.round((baseCents * percent) / 100), isRounded), baseCents)
-}
+import { type PercentOff, percentOffCents } from './percentOff'
 
 const percentOf = (cents: number, baseCents: number) => (baseCents > 0 ? (cents / baseCents) * 100 : 100)
 
@@ -49,22 +40,22 @@ export async function updateCartItemDiscount(till: Till, lineKey: string, cents:
     changeBill(till, bill => changeLine(bill, lineKey, () => discounted), { row: lineKey, discount: true })
   }
   if (getGeneralSettings().saveDiscountLocally && isProductLine(latest)) {
-    setSavedItemDiscount(latest.product_id, toRupees(cents) / latest.quantity)
+    setSavedItemDiscount(latest.product_id, lineAtDiscount(latest, cents).discount_per_unit)
   }
   return true
 }
 
-/** Off the whole bill; 0 clears it. `baseCents` is what the percent is measured by. False when it was refused. */
+/** Off the whole bill; 0 clears it. False when it was refused. */
 export async function applyBillDiscountGated(
   till: Till,
   cents: number,
-  baseCents = itemsCentsOf(till.getState().bill.lines),
+  percentOff: PercentOff | null = null,
 ): Promise<boolean> {
   if (!(cents > 0)) {
-    changeBill(till, bill => ({ ...bill, discountCents: 0, approvedDiscountPct: 0 }))
+    changeBill(till, withoutDiscount)
     return true
   }
-  const percent = percentOf(cents, baseCents)
+  const percent = percentOf(cents, percentOff?.baseCents ?? itemsCentsOf(till.getState().bill.lines))
   const isSameBill = followBill(till)
   if (!isApproved(percent, till.getState().bill.approvedDiscountPct)) {
     if (!(await checkDiscountAllowed(till, percent)) || !isSameBill()) return false
@@ -74,7 +65,7 @@ export async function applyBillDiscountGated(
     bill => {
       const approvedDiscountPct = Math.max(bill.approvedDiscountPct, percent)
       // The lines as they are now say how much can be taken off.
-      return withLines({ ...bill, discountCents: cents, approvedDiscountPct }, bill.lines)
+      return withLines({ ...bill, discountCents: cents, percentOff, approvedDiscountPct }, bill.lines)
     },
     { row: 'bill', discount: true },
   )
@@ -105,25 +96,27 @@ function faultOf(entered: EnteredDiscount, lineCount: number, baseCents: number)
   return baseCents > 0 ? null : 'Cannot apply percent discount on this bill total'
 }
 
-/** Takes an entered discount off the bill, or says why not. */
+/** Takes an entered discount off the bill, or says why not. `isOfGross`: see `PercentOff`. */
 export async function discountBill(
   till: Till,
   entered: EnteredDiscount,
-  baseCents = itemsCentsOf(till.getState().bill.lines),
+  isOfGross = false,
 ): Promise<boolean> {
   const { lines } = till.getState().bill
+  const items = itemsCentsOf(lines)
+  const baseCents = isOfGross ? sumOf(lines, grossCents) : items
   const fault = faultOf(entered, lines.length, baseCents)
   if (fault) {
-    showTillToast(fault)
+    showTillFault(fault)
     return false
   }
-  const items = itemsCentsOf(lines)
   const isPercent = 'percent' in entered
-  const wanted = isPercent
-    ? percentDiscountCents(entered.percent, baseCents, getGeneralSettings().roundBillDiscount)
-    : entered.cents
+  const { roundBillDiscount: isRounded } = getGeneralSettings()
+  const measure = { isOfGross, isRounded, baseCents }
+  const wanted = isPercent ? percentOffCents({ ...entered, ...measure }) : entered.cents
   const cents = Math.max(0, Math.min(wanted, items))
-  if (!(await applyBillDiscountGated(till, cents, baseCents))) return false
+  if (!(await applyBillDiscountGated(till, cents, isPercent ? { ...entered, ...measure } : null)))
+    return false
   const money = formatRupeesCompact(toRupees(cents))
   showTillToast(
     isPercent
@@ -140,7 +133,7 @@ export async function discountLine(till: Till, lineKey: string, entered: Entered
   const isPercent = 'percent' in entered
   const cents = isPercent ? Math.round((grossCents(line) * entered.percent) / 100) : entered.cents
   if (!(await updateCartItemDiscount(till, lineKey, cents))) return false
-  const money = formatRupeesCompact(toRupees(cents))
+  const money = formatRupeesCompact(toRupees(Math.min(cents, grossCents(line))))
   showTillToast(
     isPercent
       ? `Applied ${entered.percent}% discount to ${line.product_name || 'item'}: ${money}`

@@ -1,7 +1,7 @@
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { changeBill, createTillStore } from '../screen/tillStore'
-import { putAtEnd, putOnTop } from './bill'
-import { holdDraft, keepDraft } from './draft'
+import { emptyBill, putAtEnd, putOnTop } from './bill'
+import { bringBack, holdDraft, keepDraft } from './draft'
 import { toCartLine } from './line'
 import { buildChargeLine, buildQuickItemLine } from './newLines'
 import { resetBill } from './operations'
@@ -57,6 +57,18 @@ test('a bill being paid keeps its draft until the sale is stored, and is not the
   expect(linesLeft(id => id === billId)).toEqual([])
   release()
   expect(linesLeft()).toEqual([])
+})
+
+test('bills that wait come back one after the other, also when the page went away in a payment', () => {
+  const { till, stop, bill } = openTill()
+  for (const name of ['Now', 'Second', 'Third'])
+    bringBack(till, putOnTop(emptyBill(), buildQuickItemLine(name, 5)))
+  const { billId } = bill()
+  stop()
+  const again = openTill(id => id === billId)
+  expect(again.bill().lines[0]?.product_name).toBe('Second')
+  resetBill(again.till)
+  expect(again.bill().lines[0]?.product_name).toBe('Third')
 })
 
 test('the cart of an earlier version goes to one person only', () => {

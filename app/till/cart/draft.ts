@@ -1,7 +1,9 @@
 import { toCents, toRupees } from '../../../common/money'
+import { newLocalId } from '../../../common/records/ids'
 import type { SalePayment, StoredSale } from '../../../common/sale/records'
 import { type PosDraft, readPosDraft, savePosDraft } from '../../data/cartDraft'
 import { belongsToScope } from '../../data/tillScope'
+import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { readJsonSetting } from '../../foundation/settingsStore'
 import { lsUnderscore } from '../../foundation/slot'
 import type { Till } from '../screen/tillStore'
@@ -14,15 +16,18 @@ type StoredLine = Record<string, unknown>
 
 /** What a draft keeps of the bill beside the fields that every draft has. */
 interface KeptFields extends Record<string, unknown> {
+  /** Which till wrote it. */
+  keeper: string
   billId: string
+  percentOff: Bill['percentOff']
   editingSale: StoredSale | null
   partialPayments: readonly SalePayment[]
   waitingBill: Bill | null
 }
 
-function toDraft({ billId, lines, discountCents, taxCents, notes, customer, ...bill }: Bill) {
-  const { editingSale, partialPayments, waitingBill } = bill
-  const kept: KeptFields = { billId, editingSale, partialPayments, waitingBill }
+function toDraft({ billId, lines, discountCents, taxCents, notes, customer, ...bill }: Bill, keeper: string) {
+  const { percentOff, editingSale, partialPayments, waitingBill } = bill
+  const kept: KeptFields = { keeper, billId, percentOff, editingSale, partialPayments, waitingBill }
   return {
     cart: lines,
     discountAmount: toRupees(discountCents),
@@ -33,11 +38,17 @@ function toDraft({ billId, lines, discountCents, taxCents, notes, customer, ...b
   }
 }
 
+/** Written by `toDraft`; older drafts have less of it, or nothing. */
+export const keptOf = (draft: PosDraft<StoredLine, unknown> | null) =>
+  (draft?.bill ?? {}) as Partial<KeptFields>
+
 function fromDraft(draft: PosDraft<StoredLine, BillCustomer>): Bill {
-  const kept = draft.bill as KeptFields | undefined // written by toDraft
+  const { keeper, ...kept } = keptOf(draft)
   const bill = {
     ...emptyBill(),
     ...kept,
+    // Without locks nobody knows whether another window has this bill too, and one id makes one sale only.
+    ...(navigator.locks ? {} : { billId: newLocalId() }),
     customer: draft.customer,
     discountCents: toCents(draft.discountAmount),
     taxCents: toCents(draft.taxAmount),
@@ -71,29 +82,44 @@ export function holdDraft(till: Till): () => void {
   return () => till.setState({ isDraftHeld: false })
 }
 
-/** Never over another bill that somebody has begun. */
+function queueBehind(first: Bill, later: Bill | null): Bill {
+  return { ...first, waitingBill: first.waitingBill ? queueBehind(first.waitingBill, later) : later }
+}
+
+/** Never over another bill that somebody has begun, nor over one that waits. */
 export function bringBack(till: Till, bill: Bill): void {
   till.setState(({ bill: latest }) => ({
-    bill: latest.lines.length === 0 ? bill : { ...latest, waitingBill: { ...bill, waitingBill: null } },
+    bill: latest.lines.length === 0 ? queueBehind(bill, latest.waitingBill) : queueBehind(latest, bill),
   }))
 }
 
 /**
  * Brings back the bill that was left, then writes every change of it. Returns the function that ends this and writes
- * the last one. `isPaid` knows bills whose sale was stored in the moment before the page went away.
+ * the last one. `isPaid` knows bills whose sale was stored in the moment before the page went away. A bill that
+ * another `keeper` wrote stands in another window, and stays there.
  */
-export function keepDraft(till: Till, isPaid: (billId: string) => boolean = () => false): () => void {
+export function keepDraft(
+  till: Till,
+  isPaid: (billId: string) => boolean = () => false,
+  keeper = '',
+): () => void {
+  const isOfAnother = (draft: PosDraft<StoredLine> | null) =>
+    draft !== null && (keptOf(draft).keeper ?? '') !== keeper
   const draft = readPosDraft<StoredLine, BillCustomer>(till.scope)
   const left = draft ? fromDraft(draft) : withLines(emptyBill(), takeFormerCart(till))
-  if (!isPaid(left.billId)) bringBack(till, left)
+  const unpaid = isPaid(left.billId) ? left.waitingBill : left
+  if (unpaid && !isOfAnother(draft)) bringBack(till, unpaid)
 
   let timer: ReturnType<typeof setTimeout> | undefined
   const save = () => {
     clearTimeout(timer)
     try {
-      savePosDraft(till.scope, toDraft(till.getState().bill))
+      const { bill } = till.getState()
+      // A till with nothing to keep leaves the bill of another window alone.
+      const stored = bill.lines.length === 0 ? readPosDraft<StoredLine>(till.scope) : null
+      if (!isOfAnother(stored) || !stored?.cart.length) savePosDraft(till.scope, toDraft(bill, keeper))
     } catch (error) {
-      console.error('[POS] Could not save scoped draft:', error)
+      logCaughtError('[POS] Could not save scoped draft', error, { level: 'error' })
     }
   }
   const saveUnlessHeld = () => {

@@ -14,6 +14,7 @@ test.each<[string, Partial<EntryContext>, object]>([
   ['% 10', {}, { kind: 'billDiscount', discount: { percent: 10 } }],
   ['12,5 %', {}, { kind: 'billDiscount', discount: { percent: 12.5 } }],
   ['-50.25', {}, { kind: 'billDiscount', discount: { cents: 5025 } }],
+  ['-1,000', {}, { kind: 'billDiscount', discount: { cents: 100_000 } }],
   ['-50', { isScanned: true }, code('product')],
   ['&abcdefghij123456789', {}, { kind: 'employeeCard' }],
   ['&Nimal', { hasFocusedResult: true }, { kind: 'employee', text: 'Nimal' }],

@@ -1,5 +1,6 @@
 import { toCents } from '../../../common/money'
 import { isBillLookupInput } from '../../../common/sale/billLink'
+import { readTypedAmount } from '../../../common/text/typedAmount'
 import type { EnteredDiscount } from './discounts'
 
 /** Where a code is looked for, in this order, until something is found. */
@@ -26,13 +27,11 @@ export interface EntryContext {
   hasFocusedResult: boolean
 }
 
-const NUMBER = '\\d+(?:[.,]\\d+)?'
+const NUMBER = '\\d+(?:,\\d{3})*(?:[.,]\\d+)?'
 const PERCENT = new RegExp(`^(?:%\\s*(${NUMBER})|(${NUMBER})\\s*%)$`)
 const AMOUNT = new RegExp(`^-\\s*(${NUMBER})$`)
 /** No one pays ten million on account; codes of goods have eight digits and more. */
-const ACCOUNT_AMOUNT = /^\d{1,7}(?:[.,]\d*)?$/
-
-const toNumber = (text: string | undefined) => Number(text?.replace(',', '.'))
+const ACCOUNT_AMOUNT = /^\d{1,7}(?:[.,][\d.,]*)?$/
 
 type Recogniser = (text: string, context: EntryContext) => EnteredText | null
 
@@ -41,16 +40,15 @@ const recognisers: Recogniser[] = [
   (text, { hasLines }) => (text ? null : { kind: hasLines ? 'pay' : 'nothing' }),
   (text, { hasLines, hasCustomer, isScanned }) => {
     const digits = text.replace(/\s/g, '')
-    const isAmount = ACCOUNT_AMOUNT.test(digits) && toNumber(digits) > 0
+    const isAmount = ACCOUNT_AMOUNT.test(digits) && (readTypedAmount(digits) ?? 0) > 0
     return hasCustomer && !hasLines && !isScanned && isAmount ? { kind: 'accountPayment' } : null
   },
   (text, { isScanned }) => {
     const [, before, after] = PERCENT.exec(text) ?? []
     const [, amount] = AMOUNT.exec(text) ?? []
-    const percent = before ?? after
-    if (isScanned || (!percent && !amount)) return null
-    if (amount) return { kind: 'billDiscount', discount: { cents: toCents(toNumber(amount)) } }
-    return { kind: 'billDiscount', discount: { percent: toNumber(percent) } }
+    const figure = readTypedAmount(before ?? after ?? amount ?? '')
+    if (isScanned || figure === null) return null
+    return { kind: 'billDiscount', discount: amount ? { cents: toCents(figure) } : { percent: figure } }
   },
   text => (/^&[a-z0-9]{19}$/i.test(text) ? { kind: 'employeeCard', code: text } : null),
   text => (text.startsWith('&') ? { kind: 'employee', text: text.slice(1).trim() } : null),

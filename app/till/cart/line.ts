@@ -3,7 +3,7 @@ import { newLocalId } from '../../../common/records/ids'
 import { isCharge, isExchangeReturn, isQuickItem } from '../../../common/sale/lineKinds'
 import type { Id, SalePayloadItem } from '../../../common/sale/records'
 import { readNumber } from '../../../common/text/numbers'
-import { getQuantityParts, nextQuantityParts } from './quantityParts'
+import { getQuantityParts, nextQuantityParts, roundQuantity } from './quantityParts'
 
 /**
  * One row of the cart. Drafts, held bills and sales store it, so its sums are rupees; they are whole cents all the
@@ -64,7 +64,8 @@ function withSums(line: CartLine, discountCents: number): CartLine {
 }
 
 /** Each unit keeps its discount. `append`: the new units are a part of their own. */
-export function lineAtQuantity(line: CartLine, quantity: number, append = false): CartLine {
+export function lineAtQuantity(line: CartLine, wanted: number, append = false): CartLine {
+  const quantity = roundQuantity(wanted)
   const quantity_parts = nextQuantityParts(line, quantity, append)
   return withSums({ ...line, quantity, quantity_parts }, toCents(line.discount_per_unit * quantity))
 }

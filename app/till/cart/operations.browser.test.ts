@@ -2,14 +2,22 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { invalidateProductsCache } from '../../data/products/productCache'
 import { productRow, shop, signIn } from '../../data/products/testing'
 import { setGeneralSettings } from '../../foundation/generalSettings'
+import { getSavedItemDiscount } from '../../foundation/savedItemSettings'
 import { bulkUpsert } from '../../storage/database/bulk'
 import { withoutOfflineDB } from '../../storage/testing'
 import { catalogue } from '../catalogue/catalogue'
+import { moveFocus } from '../screen/moveFocus'
 import { changeBill, createTillStore, type Till } from '../screen/tillStore'
-import { computeBillTotals, putOnTop } from './bill'
+import { computeBillTotals, putAtEnd, putOnTop } from './bill'
 import { runCommand } from './commands'
-import { applyBillDiscountGated, ensureCartDiscountsPreApproved, updateCartItemDiscount } from './discounts'
-import { buildQuickItemLine } from './newLines'
+import {
+  applyBillDiscountGated,
+  discountBill,
+  discountLine,
+  ensureCartDiscountsPreApproved,
+  updateCartItemDiscount,
+} from './discounts'
+import { buildChargeLine, buildQuickItemLine } from './newLines'
 import { addToCart, removeFromCart, resetBill, selectLine, stepSelectedLine } from './operations'
 import { handleKeyboardInput } from './typing'
 
@@ -88,6 +96,10 @@ test('beyond the stock the sale goes on with one press', async () => {
 test.each([
   ['3+', 'Rice', [['Rice', 4, 133.34]], 0],
   ['1,5+', 'Rice', [['Rice', 2.5, 83.34]], 0],
+  ['0,14+', 'Rice', [['Rice', 1.14, 38]], 0],
+  ['1,250+', 'Rice', [['Rice', 2.25, 75]], 0],
+  ['1,000-', null, [['Rice', 1, 33.34]], 3334],
+  ['2,5-', null, [['Rice', 1, 33.34]], 250],
   ['+', 'Rice', [['Rice', 2, 66.67]], 0],
   ['-', 'Rice', [], 0],
   ['10%', 'Rice', [['Rice', 1, 30.01]], 0],
@@ -111,6 +123,44 @@ test('a refused count does not become money', () => {
   for (const key of '3+') handleKeyboardInput(till, key)
   expect(toast).toBe('Press + once for each more of this item')
   expect(till.getState().entry.searchText).toBe('')
+})
+
+test('a refused discount does not become money', async () => {
+  till.setState(staff)
+  addToCart(till, product('Soap'))
+  for (const key of '50-') handleKeyboardInput(till, key)
+  await expect.poll(() => toast).toBe('Discount requires approval')
+  expect([till.getState().entry.searchText, lines()]).toEqual(['', [['Soap', 1, 100]]])
+})
+
+test('a discount given in percent shrinks with the bill, and never grows beyond what was given', async () => {
+  setGeneralSettings({ roundBillDiscount: false })
+  const discount = () => till.getState().bill.discountCents
+  changeBill(till, bill => putOnTop(bill, buildQuickItemLine('Radio', 900)))
+  addToCart(till, product('Soap'))
+  await discountBill(till, { percent: 10 })
+  removeFromCart(till, keyOf('Radio'))
+  expect(discount()).toBe(1000)
+  changeBill(till, bill => putOnTop(bill, buildQuickItemLine('Fridge', 90_000)))
+  expect(discount()).toBe(10_000)
+  await discountBill(till, { cents: 5000 })
+  removeFromCart(till, keyOf('Fridge'))
+  expect(discount()).toBe(5000)
+})
+
+test('no more is told and remembered than the line loses', async () => {
+  setGeneralSettings({ saveDiscountLocally: true })
+  addToCart(till, product('Soap'))
+  await discountLine(till, keyOf('Soap'), { cents: 50_000 })
+  expect([toast, getSavedItemDiscount('1')]).toEqual(['Applied Rs. 100 discount to item', 100])
+})
+
+test('a charge behind other lines is reached and taken off', () => {
+  addToCart(till, product('Soap'))
+  changeBill(till, bill => putAtEnd(bill, buildChargeLine('Delivery', 20)))
+  moveFocus(till, 'ArrowDown')
+  handleKeyboardInput(till, '-')
+  expect(lines()).toEqual([['Soap', 1, 100]])
 })
 
 test('text stays text where a command makes no sense', () => {

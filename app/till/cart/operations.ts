@@ -5,10 +5,11 @@ import { type Product, productIds } from '../../data/products/product'
 import { getGeneralSettings } from '../../foundation/generalSettings'
 import { getSavedItemDiscount, getSavedItemWarranty } from '../../foundation/savedItemSettings'
 import { catalogue } from '../catalogue/catalogue'
-import { playAddBeep, playErrorBeep, playRemoveBeep, showTillToast } from '../screen/feedback'
+import { hideScanFault, playAddBeep, playErrorBeep, playRemoveBeep, showTillFault } from '../screen/feedback'
 import { clearSearch } from '../screen/openLayers'
 import { changeBill, type Till } from '../screen/tillStore'
 import { changeLine, emptyBill, findLine, findProductLine, putOnTop, removeLine } from './bill'
+import { tellWhatToHandBack } from './handBack'
 import {
   type CartLine,
   discountPercent,
@@ -19,6 +20,7 @@ import {
 } from './line'
 import { pictureOf, productLine } from './newLines'
 import { offerOutOfStockSale, wouldExceedStock } from './outOfStock'
+import { roundQuantity } from './quantityParts'
 
 interface AddOptions {
   /** Also beyond the stock. */
@@ -48,6 +50,7 @@ export function addToCart(till: Till, product: Product, options: AddOptions = {}
     quantity: 'more',
     discount: !existing && line.discount_amount > 0,
   })
+  hideScanFault()
   playAddBeep()
   return true
 }
@@ -71,7 +74,8 @@ function newProductLine(till: Till, product: Product): CartLine {
 }
 
 /** 0 and less removes the line. False when the quantity stays: one piece only, or not enough in stock. */
-export function updateCartQuantity(till: Till, lineKey: string, quantity: number): boolean {
+export function updateCartQuantity(till: Till, lineKey: string, wanted: number): boolean {
+  const quantity = roundQuantity(wanted)
   const line = findLine(till.getState().bill, lineKey)
   if (!line || !Number.isFinite(quantity)) return false
   if (quantity <= 0) {
@@ -99,11 +103,11 @@ export function addQuantityToSelectedItem(till: Till, amount: number): boolean {
   const line = findLine(bill, bill.selectedLine)
   if (!line) return false
   if (isVoucherLine(line)) {
-    showTillToast('A gift voucher can only be sold once', 2500)
+    showTillFault('A gift voucher can only be sold once', 2500)
     return false
   }
   if (isQuickItem(line)) {
-    showTillToast('Press + once for each more of this item')
+    showTillFault('Press + once for each more of this item')
     return false
   }
   if (!isProductLine(line) || !updateCartQuantity(till, line.cart_item_id, line.quantity + amount))
@@ -117,7 +121,12 @@ export function addQuantityToSelectedItem(till: Till, amount: number): boolean {
 
 export function removeFromCart(till: Till, lineKey: string): void {
   playRemoveBeep()
+  const { partialPayments } = till.getState().bill
   changeBill(till, bill => removeLine(bill, lineKey))
+  const { lines, waitingBill, editingSale } = till.getState().bill
+  if (lines.length > 0) return
+  tellWhatToHandBack(till, partialPayments)
+  if (waitingBill && !editingSale) resetBill(till)
 }
 
 export function selectLine(till: Till, lineKey: string | null): void {

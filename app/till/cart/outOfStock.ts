@@ -2,7 +2,8 @@ import { Refusal } from '../../../common/refusal'
 import { readNumber } from '../../../common/text/numbers'
 import { type Product, productIds } from '../../data/products/product'
 import { updateLocalProduct } from '../../data/products/productWrites'
-import { hideOutOfStockBanner, showOutOfStockBanner, showTillToast } from '../screen/feedback'
+import { logCaughtError } from '../../foundation/errors/logCaughtError'
+import { hideOutOfStockBanner, showOutOfStockBanner, showTillFault, showTillToast } from '../screen/feedback'
 import { followBill, type Till } from '../screen/tillStore'
 
 const isYes = (value: unknown) => [true, 1, '1', 'true'].includes(value as never)
@@ -28,15 +29,16 @@ export function offerOutOfStockSale(till: Till, product: Product, sell: () => vo
 async function enableOutOfStockSale(till: Till, product: Product): Promise<boolean> {
   const { isOwnerOrAdmin, hasPermission } = till.getState().rights
   if (!isOwnerOrAdmin && !hasPermission('pos', 'allow_sale_out_of_stock')) {
-    showTillToast('You do not have permission to allow sale out of stock')
+    showTillFault('You do not have permission to allow sale out of stock')
     return false
   }
   try {
     await updateLocalProduct(productIds(product)[0], { allow_sale_out_of_stock: true })
     return true
   } catch (error) {
-    if (!(error instanceof Refusal)) console.error('[POSPage] Error enabling out of stock sale:', error)
-    showTillToast('Failed to enable out of stock sale')
+    if (!(error instanceof Refusal))
+      logCaughtError('[POSPage] Error enabling out of stock sale', error, { level: 'error' })
+    showTillFault('Failed to enable out of stock sale')
     return false
   } finally {
     hideOutOfStockBanner()

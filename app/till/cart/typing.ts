@@ -4,6 +4,7 @@ import { clearSearch } from '../screen/openLayers'
 import { followBill, setSearchText, type Till } from '../screen/tillStore'
 import { runCommand } from './commands'
 import { clearCartDraftStorage } from './draft'
+import { tellWhatToHandBack } from './handBack'
 import { resetBill } from './operations'
 
 // The keypad and the keys that are typed outside a field: into the figure that is being entered, or else into the
@@ -50,6 +51,7 @@ export async function handleKeyboardClear(till: Till): Promise<void> {
     danger: true,
   })
   if (!isSure || !isSameBill()) return
+  tellWhatToHandBack(till, till.getState().bill.partialPayments)
   resetBill(till)
   clearSearch(till)
   clearCartDraftStorage(till, { clearCustomer: true })

@@ -6,8 +6,9 @@ import { Button } from '../../ui/controls/Button'
 import { Choice } from '../../ui/controls/Choice'
 import { ToggleRow } from '../../ui/controls/ToggleRow'
 import { itemsCentsOf } from '../cart/bill'
-import { discountBill, roundBillDiscount } from '../cart/discounts'
-import { showTillToast } from '../screen/feedback'
+import { discountBill } from '../cart/discounts'
+import { roundBillDiscount } from '../cart/percentOff'
+import { showTillFault } from '../screen/feedback'
 import { closeLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
 import { FigureField } from './FigureField'
@@ -49,7 +50,7 @@ export function BillDiscountPopup({ till }: { till: Till }) {
   const close = () => closeLayer(till, 'billDiscount')
 
   async function apply() {
-    if (value === null) return showTillToast('Enter a discount amount')
+    if (value === null) return showTillFault('Enter a discount amount')
     const entered = mode === 'percent' ? { percent: value } : { cents: toCents(value) }
     if (await discountBill(till, entered)) close()
   }

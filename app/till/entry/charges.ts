@@ -1,10 +1,11 @@
 import { formatRupeesCompact } from '../../../common/money'
+import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { readJsonSetting } from '../../foundation/settingsStore'
 import type { TableRow } from '../../storage/database/schema'
 import { getRecentTablesByBranch } from '../../storage/reads/rows'
 import { putAtEnd } from '../cart/bill'
 import { buildChargeLine, chargeNameOf } from '../cart/newLines'
-import { showTillToast } from '../screen/feedback'
+import { showTillFault, showTillToast } from '../screen/feedback'
 import { changeBill, type Till } from '../screen/tillStore'
 
 /** One list for the whole device; the key carries no slot. */
@@ -48,7 +49,7 @@ export async function loadChargeNames(till: Till): Promise<string[]> {
     }
     return names.sort()
   } catch (error) {
-    console.error('[ChargeSuggestions] Error loading suggestions:', error)
+    logCaughtError('[ChargeSuggestions] Error loading suggestions', error, { level: 'error' })
     return []
   }
 }
@@ -57,7 +58,7 @@ export async function loadChargeNames(till: Till): Promise<string[]> {
 export function addCharge(till: Till, typedName: string, amount: number | null): boolean {
   const name = typedName.trim()
   if (!name || !amount || amount <= 0) {
-    showTillToast(name ? 'Please enter a valid charge amount' : 'Please enter a charge name')
+    showTillFault(name ? 'Please enter a valid charge amount' : 'Please enter a charge name')
     return false
   }
   changeBill(till, bill => putAtEnd(bill, buildChargeLine(name, amount)))

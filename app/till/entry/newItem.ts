@@ -1,9 +1,10 @@
 import type { Product } from '../../data/products/product'
 import { createLocalProduct } from '../../data/products/tillProducts'
+import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { putOnTop } from '../cart/bill'
 import { buildQuickItemLine } from '../cart/newLines'
 import { addToCart } from '../cart/operations'
-import { playAddBeep, showTillToast } from '../screen/feedback'
+import { playAddBeep, showTillFault, showTillToast } from '../screen/feedback'
 import { clearSearch } from '../screen/openLayers'
 import { changeBill, followBill, type Till } from '../screen/tillStore'
 import { mayAddItems } from './newItemStart'
@@ -27,7 +28,7 @@ export async function handleCreateNewProduct(till: Till, form: NewItemForm): Pro
       ? 'Product name is required'
       : price <= 0 && 'Sale price is required and must be greater than 0'
   if (fault) {
-    showTillToast(fault)
+    showTillFault(fault)
     return false
   }
   if (form.isForInventory) {
@@ -73,8 +74,8 @@ async function createProduct(
       is_active: true,
     })
   } catch (error) {
-    console.error('[POSPage] Error creating new product:', error)
-    showTillToast('Failed to create product. Please try again.')
+    logCaughtError('[POSPage] Error creating new product', error, { level: 'error' })
+    showTillFault('Failed to create product. Please try again.')
     return null
   }
 }

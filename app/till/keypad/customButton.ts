@@ -1,5 +1,5 @@
 import type { CustomButton } from '../../data/customButtons'
-import { leadingNumber } from '../cart/commands'
+import { leadingAmount } from '../cart/commands'
 import { handleKeyboardInput } from '../cart/typing'
 import { applyCustomValue } from '../entry/customValue'
 import { openLayer } from '../screen/openLayers'
@@ -10,7 +10,7 @@ export function pressCustomButton(till: Till, { value, label, is_shortcut }: Cus
   const text = String(value || label || '')
   if (is_shortcut && value) {
     for (const key of text) handleKeyboardInput(till, key)
-  } else if (leadingNumber(text) !== null) void applyCustomValue(till, text)
+  } else if (leadingAmount(text) !== null) void applyCustomValue(till, text)
   else if (/sf/i.test(text)) openLayer(till, 'customValue')
   else setSearchText(till, till.getState().entry.searchText + text)
 }

@@ -1,7 +1,7 @@
 import './payment.css'
 import { useEffect, useEffectEvent, useState } from 'react'
 import { formatRupeesCompact, toRupees } from '../../../common/money'
-import type { PrintResult } from '../../printing/dispatch/printResult'
+import { NO_PRINTER, type PrintResult } from '../../printing/dispatch/printResult'
 import { Button } from '../../ui/controls/Button'
 import { Dialog } from '../../ui/layers/Dialog'
 import { closeLayer } from '../screen/openLayers'
@@ -30,7 +30,8 @@ function OfferOfBill({ till, data }: SaleCompleteOfferProps) {
   async function follow(print: Promise<PrintResult>) {
     setIsPrinting(true)
     const { success, message } = await print
-    setNote(success ? 'Receipt sent to the printer.' : message)
+    // A till without a printer is no fault: "Print" opens the browser's dialog.
+    setNote(success ? 'Receipt sent to the printer.' : message === NO_PRINTER ? '' : message)
     setIsPrinting(false)
   }
   const onPrinting = useEffectEvent(follow)

@@ -9,7 +9,7 @@ import { Icon } from '../../ui/controls/Icon'
 import { warning } from '../../ui/controls/icons'
 import { Dialog } from '../../ui/layers/Dialog'
 import { ListRow } from '../../ui/lists/List'
-import { showTillToast } from '../screen/feedback'
+import { showTillFault } from '../screen/feedback'
 import type { Till } from '../screen/tillStore'
 import { listUnsavedSales, takeBackUnsavedSale, totalCentsOf } from './unsavedSales'
 
@@ -50,7 +50,7 @@ function UnsavedSale({ till, sale, onTaken }: { till: Till; sale: PendingSale; o
     setIsBusy(true)
     await work.catch(error => {
       console.error('[pending sale]', error)
-      showTillToast('That did not work. The bill is still kept here, please try again.')
+      showTillFault('That did not work. The bill is still kept here, please try again.')
     })
     setIsBusy(false)
   }

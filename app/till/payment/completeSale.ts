@@ -3,19 +3,20 @@ import { Refusal } from '../../../common/refusal'
 import { settle } from '../../../common/sale/newSale'
 import type { SalePayment } from '../../../common/sale/records'
 import { normalizeSaleNumberKey } from '../../../common/sale/saleNumber'
+import { getSaleReceiptMethod } from '../../data/posPageSettings'
 import type { CommittedSale } from '../../data/sales/pending/commitPendingSale'
 import { schedulePendingSaleFlush } from '../../data/sales/pending/flush'
 import type { PendingSale } from '../../data/sales/pending/records'
 import type { SaleWithItems } from '../../data/sales/saleLines'
+import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { emitAppEvent } from '../../foundation/events'
-import { getGeneralSettings } from '../../foundation/generalSettings'
 import { runPosSessionGate } from '../access/runGate'
 import { type Bill, computeBillTotals } from '../cart/bill'
 import { bringBack, holdDraft } from '../cart/draft'
 import { type CartLine, isProductLine } from '../cart/line'
 import { resetBill } from '../cart/operations'
 import { catalogue } from '../catalogue/catalogue'
-import { showTillToast } from '../screen/feedback'
+import { showTillFault, showTillToast } from '../screen/feedback'
 import { closeLayer, openLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
 import { takeSaleNumber } from './saleNumbers'
@@ -55,7 +56,7 @@ export async function completeSale(
     if (pending) void bookSale(till, pending, withReceipt, ports)
     return pending !== null
   } catch (error) {
-    console.error('Failed to create sale:', error)
+    logCaughtError('Failed to create sale', error, { level: 'error' })
     changeOffer(till, bill.billId, {
       saveError: 'The bill could not be saved. Close this window to try again.',
     })
@@ -109,8 +110,9 @@ function findProduct(line: CartLine) {
 /** Never over the next bill, if somebody was quick enough to begin one. */
 function giveBack(till: Till, bill: Bill, reason: string): void {
   const isFree = till.getState().bill.lines.length === 0
-  bringBack(till, bill)
-  showTillToast(isFree ? reason : `${reason} The bill comes back after this one.`, 5000)
+  // Whatever waited behind it has moved up already.
+  bringBack(till, { ...bill, waitingBill: null })
+  showTillFault(isFree ? reason : `${reason} The bill comes back after this one.`, 5000)
 }
 
 async function bookSale(
@@ -123,7 +125,7 @@ async function bookSale(
   try {
     committed = await ports.commit(pending)
   } catch (error) {
-    console.error('Failed to create sale:', error)
+    logCaughtError('Failed to create sale', error, { level: 'error' })
     // Somebody else works here now. The sale is finished when this person is back.
     if (!(await ports.isStillHere(till.scope))) return
     const isRefused = error instanceof Refusal
@@ -132,7 +134,7 @@ async function bookSale(
       ? `The payment is kept, but the bill could not be saved: ${error.message}`
       : 'The bill is queued to finish saving on this device.'
     changeOffer(till, pending.commit_id, { saveError })
-    showTillToast(isRefused ? saveError : 'Sale is stored on this device and will finish saving.', 4000)
+    showTillFault(isRefused ? saveError : 'Sale is stored on this device and will finish saving.', 4000)
     return
   }
   if (!committed) return
@@ -140,7 +142,7 @@ async function bookSale(
   if (!(await ports.isStillHere(till.scope))) return
 
   const sale = toCompletedSale(committed)
-  const isPrinting = withReceipt && getGeneralSettings().saleReceiptMethod === 'print'
+  const isPrinting = withReceipt && getSaleReceiptMethod(till.scope) === 'print'
   const printing = isPrinting ? ports.print(sale) : undefined
   changeOffer(till, pending.commit_id, { sale, printing })
   showAmongBills(till, sale)

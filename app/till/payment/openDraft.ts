@@ -1,7 +1,8 @@
-import type { StoredSale } from '../../../common/sale/records'
 import { readPosDraft } from '../../data/cartDraft'
 import { isPaidBill } from '../../data/sales/pending/records'
-import { keepDraft } from '../cart/draft'
+import { logCaughtError } from '../../foundation/errors/logCaughtError'
+import { keepDraft, keptOf } from '../cart/draft'
+import { becomeDraftKeeper } from '../cart/draftKeeper'
 import type { Till } from '../screen/tillStore'
 import { paymentsAreStored } from './completeSale'
 
@@ -12,11 +13,20 @@ import { paymentsAreStored } from './completeSale'
 export function openDraft(till: Till): () => void {
   let end = () => {}
   let isEnded = false
-  void isDraftPaid(till).then(isPaid => {
+  async function open() {
+    await paymentsAreStored()
     if (isEnded) return
-    end = keepDraft(till, () => isPaid)
+    const keeper = await becomeDraftKeeper(till.scope, keptOf(readPosDraft(till.scope)).keeper ?? '')
+    const isPaid = await isDraftPaid(till)
+    if (isEnded) return keeper.release()
+    const stop = keepDraft(till, () => isPaid, keeper.name)
+    end = () => {
+      stop()
+      keeper.release()
+    }
     till.setState({ isReady: true })
-  })
+  }
+  void open()
   return () => {
     isEnded = true
     end()
@@ -24,13 +34,12 @@ export function openDraft(till: Till): () => void {
 }
 
 async function isDraftPaid(till: Till): Promise<boolean> {
-  await paymentsAreStored()
-  const kept = readPosDraft(till.scope)?.bill as { billId?: string; editingSale?: StoredSale } | undefined // by keepDraft
-  if (!kept?.billId) return false
+  const kept = keptOf(readPosDraft(till.scope))
+  if (!kept.billId) return false
   try {
     return await isPaidBill(kept.billId, kept.editingSale)
   } catch (error) {
-    console.error('[POS] Could not tell whether the last bill was paid:', error)
+    logCaughtError('[POS] Could not tell whether the last bill was paid', error, { level: 'error' })
     return false
   }
 }

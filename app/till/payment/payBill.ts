@@ -1,13 +1,15 @@
-import { formatRupeesCompact, toCents, toRupees } from '../../../common/money'
-import { applyPayments } from '../../../common/sale/payments'
+import { formatRupeesCompact, readCents, toCents, toRupees } from '../../../common/money'
+import { applyPayments, isCashPayment } from '../../../common/sale/payments'
+import type { SalePayment } from '../../../common/sale/records'
 import type { PaymentMethod } from '../../data/registers/methodRules'
 import { computeBillTotals } from '../cart/bill'
 import { ensureCartDiscountsPreApproved } from '../cart/discounts'
-import { showTillToast } from '../screen/feedback'
+import { tellWhatToHandBack } from '../cart/handBack'
+import { showTillFault, showTillToast } from '../screen/feedback'
 import { clearSearch } from '../screen/openLayers'
 import { changeBill, setSearchText, type Till } from '../screen/tillStore'
 import { completeSale } from './completeSale'
-import { readTender } from './paymentKeys'
+import { isMistypedTender, readTender } from './paymentKeys'
 import { type SalePorts, salePorts } from './salePorts'
 
 export interface Tender {
@@ -23,7 +25,10 @@ export interface Tender {
 export async function payBill(till: Till, tender: Tender, ports: SalePorts = salePorts): Promise<void> {
   const { isPaying, bill } = till.getState()
   if (isPaying) return
-  if (bill.lines.length === 0) return showTillToast('Cart is empty. Please add items first.')
+  if (bill.lines.length === 0) return showTillFault('Cart is empty. Please add items first.')
+  if (isMistypedTender(tender.typed ?? '')) {
+    return showTillFault(`"${tender.typed?.trim()}" is not an amount. Nothing was paid.`)
+  }
   till.setState({ isPaying: true })
   try {
     const answer = ensureCartDiscountsPreApproved(till)
@@ -49,10 +54,16 @@ async function takePayment(till: Till, tender: Tender, ports: SalePorts): Promis
   const leftCents = Math.max(0, remainingCents - cents)
   if (leftCents === 0) {
     const isTaken = await completeSale(till, payments, withReceipt, ports)
-    if (!isTaken && !till.getState().entry.searchText) setSearchText(till, typed)
+    if (isTaken) tellWhatToHandBack(till, payments.filter(row => !isCashPayment(row)).map(toSurplus))
+    else if (!till.getState().entry.searchText) setSearchText(till, typed)
     return
   }
   changeBill(till, latest => ({ ...latest, partialPayments: payments }))
   const [given, left] = [cents, leftCents].map(amount => formatRupeesCompact(toRupees(amount)))
   showTillToast(`${method.method_name}: ${given} | Remaining: ${left}`, 4000)
+}
+
+/** What a payment took too much, since the bill became smaller after it. */
+function toSurplus({ method, amount, amount_applied }: SalePayment): SalePayment {
+  return { method, amount: toRupees(readCents(amount) - readCents(amount_applied)) }
 }

@@ -1,10 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { SaleRegisterSession } from '../../../common/sale/records'
+import { readPosDraft } from '../../data/cartDraft'
 import { invalidateProductsCache } from '../../data/products/productCache'
 import { productRow, shop, signIn } from '../../data/products/testing'
 import { FALLBACK_METHODS } from '../../data/registers/methodRules'
 import { flushPendingSales } from '../../data/sales/pending/flush'
 import { listPendingSales } from '../../data/sales/pending/records'
+import { getSavedErrors } from '../../foundation/errors/debugLog'
+import { setGeneralSettings } from '../../foundation/generalSettings'
 import { contents } from '../../storage/commits/testing'
 import { bulkUpsert } from '../../storage/database/bulk'
 import { deleteByPk } from '../../storage/reads/queries'
@@ -41,7 +44,10 @@ window.addEventListener('posToast:show', event => (toast = (event as CustomEvent
 /** A till as it stands there after a start of the page. */
 async function openTill(): Promise<void> {
   till = createTillStore(scope)
-  till.setState({ rights: { isOwnerOrAdmin: true, hasPermission: () => true } })
+  till.setState({
+    rights: { isOwnerOrAdmin: true, hasPermission: () => true },
+    paymentMethods: FALLBACK_METHODS,
+  })
   close = openDraft(till)
   await vi.waitFor(() => expect(till.getState().isReady).toBe(true), { timeout: 10_000 })
 }
@@ -202,6 +208,57 @@ test('a bill that could not be saved comes back after the one that was begun mea
   expect(bill()).toEqual(first)
 })
 
+test('a second window leaves the bill of the first alone, and each books its own sale', async () => {
+  fillCart()
+  window.dispatchEvent(new Event('pagehide'))
+  const [first, closeFirst] = [till, close]
+  await openTill()
+  expect([bill().lines, readPosDraft(scope)?.cart.length]).toEqual([[], 1])
+  fillCart()
+  await pay()
+  await isSaved()
+  close()
+  till = first
+  close = closeFirst
+  await pay()
+  await isSaved()
+  expect(await sales()).toHaveLength(2)
+})
+
+test('payments and tax go with the last line, and the cashier hands the money back', async () => {
+  fillCart()
+  changeBill(till, latest => ({ ...latest, taxCents: 1800 }))
+  await pay(cash, '60')
+  await pay(card, '10')
+  removeFromCart(till, bill().lines[0]?.cart_item_id ?? '')
+  expect(toast).toBe('Give back to the customer: Rs. 60 by Cash, Rs. 10 by Card')
+  fillCart()
+  expect(computeBillTotals(bill())).toMatchObject({ totalCents: 10_000, paidCents: 0 })
+})
+
+test.each([
+  ['50.', 5000, 'Cash: Rs. 50 | Remaining: Rs. 50'],
+  ['.5', 50, 'Cash: Rs. 0.50 | Remaining: Rs. 99.50'],
+  ['5.0.0', 0, '"5.0.0" is not an amount. Nothing was paid.'],
+  ['0.001', 0, '"0.001" is not an amount. Nothing was paid.'],
+])('%j and the cash key do not pay the whole bill', async (typed, paidCents, message) => {
+  fillCart()
+  await pay(cash, typed)
+  expect([computeBillTotals(bill()).paidCents, toast]).toEqual([paidCents, message])
+})
+
+test('what a card paid too much goes back to the card, not out of the drawer', async () => {
+  fillCart()
+  const key = bill().lines[0]?.cart_item_id ?? ''
+  updateCartQuantity(till, key, 3)
+  await pay(card, '250')
+  updateCartQuantity(till, key, 1)
+  await pay(cash)
+  expect([offer()?.changeCents, toast]).toEqual([0, 'Give back to the customer: Rs. 150 by Card'])
+  await isSaved()
+  expect(await sales()).toMatchObject([{ payment_method: 'card', paid_amount: 100, change_amount: 0 }])
+})
+
 test('two presses make one sale, and a booking that fails is finished later', async () => {
   fillCart()
   ports.commit = () => Promise.reject(new Error('The database is busy'))
@@ -210,6 +267,7 @@ test('two presses make one sale, and a booking that fails is finished later', as
   expect(bill().lines).toEqual([])
   await expect.poll(async () => (await sales()).length, { timeout: 10_000 }).toBe(1)
   expect(ports.print).not.toHaveBeenCalled()
+  expect(getSavedErrors()[0]?.message).toBe('[Failed to create sale] The database is busy')
 })
 
 test('without paper nothing is printed, and a broken printer costs no sale', async () => {
@@ -218,6 +276,8 @@ test('without paper nothing is printed, and a broken printer costs no sale', asy
   await isSaved()
   expect(ports.print).not.toHaveBeenCalled()
   fillCart()
+  // The choice of whoever used the device before is not this person's.
+  setGeneralSettings({ saleReceiptMethod: 'manual' })
   ports.print = vi.fn(async () => ({ success: false, message: 'Out of paper' }))
   await pay()
   await isSaved()

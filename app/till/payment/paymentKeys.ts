@@ -1,3 +1,4 @@
+import { readTypedAmount, withDecimalPoint } from '../../../common/text/typedAmount'
 import type { PaymentMethod } from '../../data/registers/methodRules'
 
 const trimmed = (text: unknown) => String(text ?? '').trim()
@@ -30,18 +31,20 @@ export function matchPaymentShortcut(
   return null
 }
 
-/**
- * The amount as it is typed at the till, with a point for its decimals; null when the text is no amount. A comma
- * before exactly three digits groups thousands: 1,000 is a thousand and not one. Eight digits in a row are a barcode or
- * a phone number.
- */
+/** Eight digits in a row are a barcode or a phone number, also with the marks that people write into those. */
+const isCode = (text: string) => /^\d{8}/.test(text.replace(/[\s+-]/g, ''))
+
+/** The amount as it is typed at the till, with a point for its decimals; null when the text is no amount. */
 export function readTender(text: string): string | null {
   const typed = text.trim()
   if (typed === '') return ''
-  if (/^\d{8}/.test(typed)) return null
-  const isGrouped = /^\d{1,3}(,\d{3})+(\.\d+)?$/.test(typed)
-  const amount = isGrouped ? typed.replaceAll(',', '') : typed.replace(',', '.')
-  return /^\d+(\.\d+)?$/.test(amount) && Number(amount) > 0 ? amount : null
+  const isAmount = !isCode(typed) && (readTypedAmount(typed) ?? 0) >= 0.01
+  return isAmount ? withDecimalPoint(typed).replace(/\.$/, '') : null
+}
+
+/** Figures that were meant as money and are none, such as "5.0.0". To take them for the whole bill would be a guess. */
+export function isMistypedTender(text: string): boolean {
+  return /^[\d\s.,+%-]+$/.test(text) && /[1-9]/.test(text) && !isCode(text) && readTender(text) === null
 }
 
 const MOST_CHARACTERS = 6

@@ -3,7 +3,7 @@ import { getLocalSaleById } from '../../data/sales/saleLines'
 import { type PrintBillOptions, printBillReceipt } from '../../printing/dispatch/printBillReceipt'
 import type { PrintResult } from '../../printing/dispatch/printResult'
 import { sendCashOpen } from '../../printing/dispatch/sendCashOpen'
-import { showTillToast } from '../screen/feedback'
+import { showTillFault } from '../screen/feedback'
 import type { Till } from '../screen/tillStore'
 
 export type PrintReceipt = (sale: SaleWithItems, options?: PrintBillOptions) => Promise<PrintResult>
@@ -27,17 +27,17 @@ export async function openCashDrawer({ isQuiet = false } = {}): Promise<void> {
     ({ success, message }) => (success ? null : message || 'Failed to open cash drawer'),
     error => `Failed to open cash drawer: ${messageOf(error, 'Error')}`,
   )
-  if (fault && !isQuiet) showTillToast(fault)
+  if (fault && !isQuiet) showTillFault(fault)
 }
 
 export async function printLastBill(till: Till): Promise<void> {
   const { lastBill, recentBills } = till.getState().feeds
   const bill = lastBill ?? recentBills[0]
-  if (!bill) return showTillToast('No recent bills found. Please complete a sale first.')
+  if (!bill) return showTillFault('No recent bills found. Please complete a sale first.')
   const sale = await getLocalSaleById(bill.server_id ?? bill.local_id ?? bill.sale_number).catch(() => null)
   if (!sale?.items.length) {
-    return showTillToast('Could not find items for the last bill. The bill may be incomplete.')
+    return showTillFault('Could not find items for the last bill. The bill may be incomplete.')
   }
   const { success, message } = await printReceipt(sale, { isAsked: true })
-  if (!success) showTillToast(message)
+  if (!success) showTillFault(message)
 }

@@ -4,6 +4,7 @@ import { isSameScope } from '../../data/tillScope'
 import { type Bill, emptyBill } from '../cart/bill'
 import { bringBack, holdDraft } from '../cart/draft'
 import { toCartLine } from '../cart/line'
+import { showTillToast } from '../screen/feedback'
 import type { Till } from '../screen/tillStore'
 
 /** The paid bills of this till that can't be saved as they are. */
@@ -19,6 +20,7 @@ export function totalCentsOf({ saleData }: PendingSale): number {
 
 /** The bill stands in the cart again, with what was paid for it, so that the line at fault can be changed. */
 export async function takeBackUnsavedSale(till: Till, pending: PendingSale): Promise<void> {
+  if (till.getState().bill.lines.length > 0) showTillToast('The bill comes back after this one.')
   bringBack(till, toBill(pending))
   // The draft has it from this moment on.
   holdDraft(till)()

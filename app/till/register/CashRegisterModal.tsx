@@ -3,6 +3,7 @@ import { usePermissions } from '../../auth/permissions'
 import type { ClosedRegister } from '../../data/registers/closeRegister'
 import { getCurrentSession } from '../../data/registers/currentSession'
 import type { RegisterSession } from '../../data/registers/session'
+import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { ClosedRegisterDialog } from './ClosedRegisterDialog'
 import { CloseRegisterDialog } from './CloseRegisterDialog'
 import { OpenRegisterDialog } from './OpenRegisterDialog'
@@ -50,7 +51,7 @@ function useIsNeeded(isAskedFor: boolean, onComplete: () => unknown): boolean {
     if (isAskedFor) return
     let isShown = true
     getCurrentSession()
-      .catch(error => console.error('Error loading session:', error))
+      .catch(error => logCaughtError('Error loading session', error, { level: 'error' }))
       .then(register => {
         if (!isShown) return
         if (register) latest.current()

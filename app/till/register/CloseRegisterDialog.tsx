@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { type ClosedRegister, closeRegister } from '../../data/registers/closeRegister'
 import { getSessionSummary, type RegisterSessionSummary } from '../../data/registers/summary'
+import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { classes } from '../../ui/classes'
 import { Button } from '../../ui/controls/Button'
 import { LoadingArea } from '../../ui/controls/Spinner'
@@ -52,7 +53,7 @@ export function CloseRegisterDialog({ seesSummary, onClosed, onCancel }: CloseRe
         else setFault('No open register session to close.')
       },
       error => {
-        console.error('Error loading session summary:', error)
+        logCaughtError('Error loading session summary', error, { level: 'error' })
         if (isShown) setFault('Failed to load session summary')
       },
     )

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react'
 import { openRegister } from '../../data/registers/openRegister'
 import { type RegisterSession, readTillCashier } from '../../data/registers/session'
+import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { Button } from '../../ui/controls/Button'
 import { Select } from '../../ui/controls/Select'
 import { Message } from '../../ui/form/Message'
@@ -29,7 +30,9 @@ export function OpenRegisterDialog({ isOwnerOrAdmin, onOpened, onCancel }: OpenR
 
   useEffect(() => {
     if (!isOwnerOrAdmin) return
-    readDrawerChoice().then(setDrawers, error => console.error('Error loading session:', error))
+    readDrawerChoice().then(setDrawers, error =>
+      logCaughtError('Error loading session', error, { level: 'error' }),
+    )
   }, [isOwnerOrAdmin])
 
   async function open() {

@@ -1,4 +1,5 @@
 import { sumOf } from '../../../common/money'
+import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { readRecordSetting } from '../../foundation/settingsStore'
 import { lsUnderscore } from '../../foundation/slot'
 
@@ -36,7 +37,7 @@ export function saveCount(registerNumber: string | null | undefined, { count, no
       JSON.stringify({ cashCounts: count, notes, register_number: registerNumber ?? null }),
     )
   } catch (error) {
-    console.warn('[CashRegisterModal] Could not save last cash count:', error)
+    logCaughtError('[CashRegisterModal] Could not save last cash count', error)
   }
 }
 

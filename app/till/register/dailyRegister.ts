@@ -8,6 +8,7 @@ import { getSessionSummary } from '../../data/registers/summary'
 import { setSelectedCashierFromSession } from '../../data/selectedCashier'
 import { isSameScope, type PosScope } from '../../data/tillScope'
 import { canUseRegisterOnThisDevice } from '../../foundation/device'
+import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { getGeneralSettings } from '../../foundation/generalSettings'
 import { readSetting } from '../../foundation/settingsStore'
 import { lsColon } from '../../foundation/slot'
@@ -92,7 +93,7 @@ async function keepTodayOpen(): Promise<DailyRegister> {
     try {
       await closeRegisterAtExpectedBalance(register, `Auto-closed at end of local day ${day} (${MARK})`)
     } catch (error) {
-      console.warn('[SkipCashRegistry] Could not auto-close previous day register:', error)
+      logCaughtError('[SkipCashRegistry] Could not auto-close previous day register', error)
       return { ...blocked(error, 'close the previous day’s automatic cash register'), session: register }
     }
   }
@@ -123,7 +124,7 @@ async function closeIfUnused(register: RegisterSession): Promise<void> {
       'Auto-closed unused extra register (this branch already had an open till)',
     )
   } catch (error) {
-    console.warn('[SkipCashRegistry] Could not close extra register:', error)
+    logCaughtError('[SkipCashRegistry] Could not close extra register', error)
   }
 }
 

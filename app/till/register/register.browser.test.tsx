@@ -8,6 +8,7 @@ import { contents, fill, row } from '../../storage/commits/testing'
 import { withoutOfflineDB } from '../../storage/testing'
 import { show } from '../../ui/testing'
 import { CashRegisterModal } from './CashRegisterModal'
+import { readDrawerChoice } from './drawerHolders'
 import { isRegisterPromptHeld } from './promptHold'
 
 const calls = { onComplete: vi.fn(), onDone: vi.fn(), onCancel: vi.fn() }
@@ -32,6 +33,26 @@ test('a register is opened with the keyboard alone', async () => {
   await userEvent.keyboard('{Enter}')
   const opened = { opening_balance: 13_000, opening_notes_breakdown: { 5000: 2, 1000: 3 } }
   await expect.poll(() => calls.onComplete.mock.calls, { timeout: 10_000 }).toMatchObject([[opened]])
+})
+
+test('an owner chooses among the drawers of cashier admins and staff, each once', async () => {
+  const admin = { name: 'Kamala', is_active: true, is_pos_cashier: true, is_cashier_admin: true }
+  await fill({
+    tables: [
+      row('employees', 1, { ...shop, ...admin, linked_user_id: 8 }),
+      row('employees', 2, { ...shop, ...admin, linked_user_id: null }),
+      ...[8, 9].flatMap(id => [
+        row('business_users', id, { user_id: id, role: 'cashier' }),
+        row('users', id, { id, username: `user${id}` }),
+      ]),
+    ],
+  })
+  const { options } = await readDrawerChoice()
+  expect(options.map(({ label }) => label)).toEqual([
+    'Me (Current user)',
+    'Kamala (Cashier Admin)',
+    'user9 (cashier)',
+  ])
 })
 
 test('a count survives a cancelled close, and the result stands until it was read', async () => {

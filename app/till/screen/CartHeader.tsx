@@ -6,7 +6,7 @@ import { IconButton } from '../../ui/controls/IconButton'
 import { close, edit, user } from '../../ui/controls/icons'
 import { Kbd } from '../../ui/controls/Kbd'
 import { useMediaQuery } from '../../ui/page/useMediaQuery'
-import { computeBillTotals } from '../cart/bill'
+import { computeBillTotals, withoutDiscount } from '../cart/bill'
 import { clearCartDraftStorage } from '../cart/draft'
 import { resetBill, selectLine } from '../cart/operations'
 import { PRECISE_POINTER } from '../keypad/functionKeys'
@@ -43,8 +43,9 @@ function Totals({ till }: { till: Till }) {
   const totals = computeBillTotals(bill)
   const { totalCents, subtotalCents, lineDiscountsCents, paidCents, remainingCents } = totals
   const hasDiscount = bill.discountCents > 0
+  const isSplit = bill.partialPayments.length > 0
   function removeDiscount() {
-    changeBill(till, latest => ({ ...latest, discountCents: 0, approvedDiscountPct: 0 }))
+    changeBill(till, withoutDiscount)
     showTillToast('Discount removed')
   }
   function takeBackPayment() {
@@ -60,9 +61,9 @@ function Totals({ till }: { till: Till }) {
         title="Click to deselect items"
         onClick={() => selectLine(till, null)}
       >
-        <span className="sr-only">TOTAL: </span>
+        {isSplit ? <small>Rem </small> : <span className="sr-only">TOTAL: </span>}
         <small>Rs. </small>
-        {money(totalCents)}
+        {money(isSplit ? remainingCents : totalCents)}
       </button>
       <div className="till-facts">
         {subtotalCents !== totalCents && <Fact name="Sub" value={money(subtotalCents)} isMinor />}
@@ -84,15 +85,15 @@ function Totals({ till }: { till: Till }) {
             onPress={() => openLayer(till, 'charges', { field: 'tax' })}
           />
         )}
-        {bill.partialPayments.length > 0 && (
+        {isSplit && (
           <>
+            <Fact name="Total" value={money(totalCents)} />
             <Fact
               name="Paid"
               value={money(paidCents)}
               hint="Click to take back the last payment"
               onPress={takeBackPayment}
             />
-            <Fact name="Rem" value={money(remainingCents)} tone={remainingCents > 0 ? 'warn' : 'good'} />
           </>
         )}
         <Fact name="Items" value={formatQuantity(bill.lines.length)} />
@@ -104,14 +105,13 @@ function Totals({ till }: { till: Till }) {
 interface FactProps {
   name: string
   value: string
-  tone?: 'warn' | 'good'
   /** Left out where there is little room. */
   isMinor?: boolean
   hint?: string
   onPress?: () => void
 }
 
-function Fact({ name, value, tone, isMinor, hint, onPress }: FactProps) {
+function Fact({ name, value, isMinor, hint, onPress }: FactProps) {
   const content = (
     <>
       <span>{name}</span> <b>{value}</b>
@@ -119,7 +119,7 @@ function Fact({ name, value, tone, isMinor, hint, onPress }: FactProps) {
   )
   if (!onPress)
     return (
-      <div className="till-fact" data-tone={tone} data-minor={isMinor}>
+      <div className="till-fact" data-minor={isMinor}>
         {content}
       </div>
     )

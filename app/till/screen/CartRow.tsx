@@ -44,7 +44,7 @@ export const CartRow = memo(function CartRow(props: CartRowProps) {
           mark?.added && 'till-row--added',
         )}
         aria-selected={isSelected}
-        onClick={() => isPlain && selectLine(till, key)}
+        onClick={() => !isExchangeReturn(line) && selectLine(till, key)}
         {...(isPlain && unitCost ? revealProps(key) : null)}
       >
         <td className="till-row__number" />

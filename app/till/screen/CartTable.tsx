@@ -32,7 +32,8 @@ export function CartTable({ till }: { till: Till }) {
   const hasMillions = lines.some(line => line.quantity * line.unit_price >= 1_000_000)
 
   return (
-    <div className="till-rows">
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls, also by keys
+    <section className="till-rows" aria-label="Lines of the bill" tabIndex={0}>
       <table aria-label="Bill" data-discounts={hasDiscounts} data-millions={hasMillions}>
         <thead>
           <tr>
@@ -65,6 +66,6 @@ export function CartTable({ till }: { till: Till }) {
           {list.hasMore && <tr ref={list.marker} />}
         </tbody>
       </table>
-    </div>
+    </section>
   )
 }

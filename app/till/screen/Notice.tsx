@@ -1,16 +1,19 @@
 import { type PointerEvent, type ReactNode, useEffect, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { classes } from '../../ui/classes'
+import { useMediaQuery } from '../../ui/page/useMediaQuery'
+import { STACKED } from './usePanels'
 
 const LEAVING_MS = 260
+const GAP = 12
 const SWIPED_AT = -8
 const DISMISSED_AT = -48
 
 interface NoticeProps {
   /** In milliseconds; 0 keeps it. */
   duration: number
-  tone: 'good' | 'plain' | 'warn'
-  /** Over the search bar instead of the last lines of the bill. */
+  tone: 'good' | 'plain' | 'bad'
+  /** Over the search bar instead of the last lines of the bill, as always where the bill has little room. */
   isAbove?: boolean
   /** What the notice offers. `run` follows once the notice is gone. */
   action?: { label: string; hint?: string; run: () => void } | null
@@ -21,6 +24,7 @@ interface NoticeProps {
 /** One line over the till. A tap or a swipe to the left takes it away before its time. */
 export function Notice({ duration, tone, isAbove = false, action, onGone, children }: NoticeProps) {
   const [isLeaving, setLeaving] = useState(false)
+  const isStacked = useMediaQuery(STACKED)
   const [offset, setOffset] = useState(0)
   const drag = useRef<{ startX: number; isMoved: boolean } | null>(null)
   const follow = useRef<(() => void) | null>(null)
@@ -66,7 +70,7 @@ export function Notice({ duration, tone, isAbove = false, action, onGone, childr
     <div
       role="status"
       className={classes('till-notice', `till-notice--${tone}`, isLeaving && 'till-notice--leaving')}
-      style={{ translate: `${offset}px`, ...placeOver(isAbove ? '.till-search' : '.till-cart') }}
+      style={{ translate: `${offset}px`, ...placeOf(isAbove || isStacked) }}
       onPointerDown={event => {
         if (event.target instanceof Element && event.target.closest('button')) return
         drag.current = { startX: event.clientX, isMoved: false }
@@ -88,9 +92,10 @@ export function Notice({ duration, tone, isAbove = false, action, onGone, childr
 }
 
 /** Clear of the keys. At the lower edge of the cart, whose newest lines stand above. */
-function placeOver(selector: string) {
-  const place = document.querySelector(selector)?.getBoundingClientRect()
+function placeOf(isAbove: boolean) {
+  const place = document.querySelector(isAbove ? '.till-search' : '.till-cart')?.getBoundingClientRect()
   if (!place?.width) return {}
-  const gap = place.height > 100 ? 12 : 0
-  return { left: place.left + gap, width: place.width - 2 * gap, bottom: innerHeight - place.bottom + gap }
+  const { left, width, top, bottom, height } = place
+  if (isAbove) return { left, width, top, bottom: 'auto', minHeight: height }
+  return { left: left + GAP, width: width - 2 * GAP, bottom: innerHeight - bottom + GAP }
 }

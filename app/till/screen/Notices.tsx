@@ -1,10 +1,13 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { useStore } from 'zustand'
+import { logCaughtError } from '../../foundation/errors/logCaughtError'
+import { useMediaQuery } from '../../ui/page/useMediaQuery'
 import { newItemFrom } from '../entry/newItemStart'
 import { hideOutOfStockBanner, type OutOfStockRequest, type ToastRequest } from './feedback'
 import { Notice } from './Notice'
 import { openLayer } from './openLayers'
 import type { Till } from './tillStore'
+import { STACKED } from './usePanels'
 
 const TOAST_MS = 3000
 const WITH_KEY_MS = 6000
@@ -35,14 +38,23 @@ export function TillToast({ till }: { till: Till }) {
   const [toast, remove] = useNewest('posToast', hasMessage)
   // A form has its buttons where the toast would be.
   const isFormOpen = useStore(till, ({ layers }) => layers.some(({ name }) => !name.startsWith('search')))
+  const isStacked = useMediaQuery(STACKED)
+  // There it lies over the search bar, and gives way to what is typed.
+  const giveWay = useEffectEvent(remove)
+  useEffect(() => {
+    if (!isStacked) return
+    return till.subscribe(({ entry }, former) => {
+      if (entry.searchText.length > former.entry.searchText.length) giveWay()
+    })
+  }, [till, isStacked])
   if (!toast) return null
-  const { message, barcode, duration = TOAST_MS } = toast.request
+  const { message, barcode, isFault, duration = TOAST_MS } = toast.request
   const addNewItem = () => openLayer(till, 'newItem', newItemFrom(barcode ?? ''))
   return (
     <Notice
       key={toast.id}
       isAbove={isFormOpen}
-      tone={message.startsWith('Added:') ? 'good' : 'plain'}
+      tone={isFault ? 'bad' : message.startsWith('Added:') ? 'good' : 'plain'}
       duration={barcode && duration > 0 ? Math.max(WITH_KEY_MS, duration) : duration}
       action={barcode ? { label: 'Add New Item', run: addNewItem } : null}
       onGone={remove}
@@ -73,7 +85,7 @@ export function OutOfStockBanner() {
   return (
     <Notice
       key={banner.id}
-      tone="warn"
+      tone="bad"
       duration={BANNER_MS}
       action={{
         label: 'Enable & Add',
@@ -82,7 +94,9 @@ export function OutOfStockBanner() {
           hideOutOfStockBanner()
           Promise.resolve()
             .then(onEnable)
-            .catch(error => console.error('[PosOutOfStockBanner] onEnable failed:', error))
+            .catch(error =>
+              logCaughtError('[PosOutOfStockBanner] onEnable failed', error, { level: 'error' }),
+            )
         },
       }}
       onGone={remove}

@@ -52,9 +52,9 @@ function MountedTill({ scope, onBack }: { scope: TillScope; onBack: () => void }
   return till && <TillScreen till={till} onBack={onBack} />
 }
 
-/** A pressed button leaves the caret where it was, in the search bar. */
+/** A pressed button or line leaves the caret where it was, in the search bar. */
 function keepFocus(event: MouseEvent) {
-  if (event.target instanceof Element && event.target.closest('button')) event.preventDefault()
+  if (event.target instanceof Element && event.target.closest('button, .till-row')) event.preventDefault()
 }
 
 function TillScreen({ till, onBack }: { till: Till; onBack: () => void }) {

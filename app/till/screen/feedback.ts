@@ -8,6 +8,8 @@ export interface ToastRequest {
   duration?: number
   /** Offers to create a new item with this code. */
   barcode?: string | null
+  /** Something was refused or went wrong. */
+  isFault?: boolean
 }
 
 export interface OutOfStockRequest {
@@ -15,12 +17,32 @@ export interface OutOfStockRequest {
   onEnable: () => unknown
 }
 
-export function showTillToast(
-  message: string,
-  duration = 3000,
-  { barcode = null }: Pick<ToastRequest, 'barcode'> = {},
-): void {
-  window.dispatchEvent(new CustomEvent('posToast:show', { detail: { message, duration, barcode } }))
+/** Whether the newest toast says that a code sold nothing. */
+let isAboutScan = false
+
+function show(detail: ToastRequest): void {
+  isAboutScan = false
+  window.dispatchEvent(new CustomEvent('posToast:show', { detail }))
+}
+
+export function showTillToast(message: string, duration = 3000): void {
+  show({ message, duration })
+}
+
+export function showTillFault(message: string, duration = 3000): void {
+  show({ message, duration, isFault: true })
+}
+
+/** A code sold nothing. Said until goods come onto the bill, lest it seems to be said of them. */
+export function showScanFault(message: string, duration = 3000, barcode: string | null = null): void {
+  playErrorBeep()
+  show({ message, duration, barcode, isFault: true })
+  isAboutScan = true
+}
+
+export function hideScanFault(): void {
+  if (isAboutScan) window.dispatchEvent(new CustomEvent('posToast:hide'))
+  isAboutScan = false
 }
 
 /** Offers to sell the product all the same. */

@@ -1,4 +1,4 @@
-import { playErrorBeep, showTillToast } from './feedback'
+import { showScanFault } from './feedback'
 import { hasDialogTheKeys } from './openLayers'
 import { createScannerKeys } from './scannerKeys'
 import type { Till } from './tillStore'
@@ -33,8 +33,7 @@ export function guardForms(till: Till): () => void {
       figure.setRangeText(before.value, 0, figure.value.length, 'end')
       figure.dispatchEvent(new InputEvent('input', { bubbles: true }))
     }
-    playErrorBeep()
-    showTillToast('Not scanned. Finish or close this window first.')
+    showScanFault('Not scanned. Finish or close this window first.')
   }
 
   // Before the form hears of it.

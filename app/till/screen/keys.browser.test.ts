@@ -84,6 +84,22 @@ test('a scan arrives while a button has the focus, and after text that was left 
   expect([typed(), click.mock.calls]).toEqual(['', []])
 })
 
+test('"Item not found" is told as a failure, until the next good scan', async () => {
+  const heard: unknown[] = []
+  const hear = (event: Event) => heard.push(event instanceof CustomEvent && (event.detail ?? 'hidden'))
+  for (const name of ['posToast:show', 'posToast:hide']) {
+    window.addEventListener(name, hear)
+    onTestFinished(() => window.removeEventListener(name, hear))
+  }
+  scan('0000000000000')
+  await expect
+    .poll(() => heard, { timeout: 10_000 })
+    .toMatchObject([{ message: 'Item not found', isFault: true }])
+  scan('4791234567890')
+  scan('4791234567890')
+  expect(heard.slice(1)).toEqual(['hidden'])
+})
+
 test('a second Enter of the scanner opens no payment, a later one does', async () => {
   scan('4791234567890')
   press('Enter')

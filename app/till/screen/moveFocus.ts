@@ -1,4 +1,4 @@
-import { isProductLine } from '../cart/line'
+import { isExchangeReturn } from '../../../common/sale/lineKinds'
 import { selectLine } from '../cart/operations'
 import type { Till } from './tillStore'
 
@@ -36,10 +36,10 @@ export function moveFocus(till: Till, key: string): boolean {
   return moveCartSelection(till, key === 'ArrowDown')
 }
 
-/** Charges and returned goods are passed over: no key changes them. */
+/** Returned goods are passed over: no key changes them. */
 function moveCartSelection(till: Till, down: boolean): boolean {
   const { lines, selectedLine } = till.getState().bill
-  const keys = lines.filter(line => isProductLine(line) || line.is_quick_item).map(line => line.cart_item_id)
+  const keys = lines.filter(line => !isExchangeReturn(line)).map(line => line.cart_item_id)
   if (keys.length === 0) return false
   const at = keys.indexOf(selectedLine ?? '')
   const next =

@@ -3,6 +3,8 @@ import { readSetting } from '../../foundation/settingsStore'
 import { lsUnderscore } from '../../foundation/slot'
 import { useMediaQuery } from '../../ui/page/useMediaQuery'
 
+export const STACKED = '(max-width: 768px)'
+
 /** The panels stand beside each other, or one above the other where there is no room for that. */
 const SIDES = {
   beside: { key: lsUnderscore('left_panel_width'), variable: '--left-panel-width', least: 20, most: 80 },
@@ -21,7 +23,7 @@ function readSize(side: Side): string | null {
 
 /** How much room the bill has beside the keys: the cashier's choice, kept for the device. */
 export function usePanels() {
-  const isStacked = useMediaQuery('(max-width: 768px)')
+  const isStacked = useMediaQuery(STACKED)
   const layout = useRef<HTMLDivElement>(null)
   const size = useRef<number | null>(null)
   const [isDragging, setDragging] = useState(false)

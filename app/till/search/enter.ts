@@ -1,3 +1,4 @@
+import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { runPosSessionGate } from '../access/runGate'
 import { discountBill } from '../cart/discounts'
 import { type LookUp, readEnteredText } from '../cart/enteredText'
@@ -5,7 +6,7 @@ import { addToCart } from '../cart/operations'
 import { catalogue } from '../catalogue/catalogue'
 import { mayAddItems, newItemFrom } from '../entry/newItemStart'
 import { startPayment } from '../payment/shortcuts'
-import { playErrorBeep, showTillToast } from '../screen/feedback'
+import { showScanFault, showTillFault, showTillToast } from '../screen/feedback'
 import { clearSearch, closeLayer, openLayer } from '../screen/openLayers'
 import { followBill, setSearchText, type Till } from '../screen/tillStore'
 import { recordSearchHistory } from './searchHistory'
@@ -54,8 +55,7 @@ function enterText(till: Till, typed: string, isScanned = false): void {
     case 'employeeCard':
     case 'employee':
       clearSearch(till)
-      playErrorBeep()
-      showTillToast('No employee found')
+      showScanFault('No employee found')
       break
     case 'code':
       // The next code may be on its way: the bar is free from now on.
@@ -66,7 +66,7 @@ function enterText(till: Till, typed: string, isScanned = false): void {
 
 function pay(till: Till): void {
   if (till.getState().register.isOpen === false) {
-    showTillToast('Please open or select a register before billing.')
+    showTillFault('Please open or select a register before billing.')
     void runPosSessionGate(till, 'noSession')
   } else startPayment(till)
 }
@@ -91,13 +91,11 @@ async function lookUpCode(till: Till, code: string, places: readonly LookUp[]): 
   try {
     for (const place of places) if (await PLACES[place]?.(till, code)) return
   } catch (error) {
-    console.error('Error handling barcode scan:', error)
-    playErrorBeep()
-    showTillToast('Error processing barcode. Please try again.')
+    logCaughtError('Error handling barcode scan', error, { level: 'error' })
+    showScanFault('Error processing barcode. Please try again.')
     return
   }
-  playErrorBeep()
-  showTillToast('Item not found', NOT_FOUND_MS, { barcode: mayAddItems(till.getState()) ? code : null })
+  showScanFault('Item not found', NOT_FOUND_MS, mayAddItems(till.getState()) ? code : null)
 }
 
 async function sellByCode(till: Till, code: string): Promise<boolean> {
@@ -108,12 +106,10 @@ async function sellByCode(till: Till, code: string): Promise<boolean> {
   const [product, ...others] = matches
   if (!product) return false
   if (!isSameBill()) {
-    playErrorBeep()
-    showTillToast(`The bill was finished before ${code} was found. Scan it again.`)
+    showScanFault(`The bill was finished before ${code} was found. Scan it again.`)
   } else if (others.length > 0) {
-    playErrorBeep()
     setSearchText(till, code)
-    showTillToast('Several products have this code. Choose one.')
+    showScanFault('Several products have this code. Choose one.')
   } else addToCart(till, product, { keepSearch: true })
   return true
 }

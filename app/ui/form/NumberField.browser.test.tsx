@@ -30,3 +30,19 @@ test('an amount is typed over, takes two decimals and nothing else, and is group
   await field.fill('')
   expect(heard.at(-1)).toBeNull()
 })
+
+test.each([
+  ['12,50', 12.5],
+  [',5', 0.5],
+  ['1,000', 1000],
+  ['1,250,000.5', 1_250_000.5],
+  ['1,00,000', 100_000],
+  ['{End}{Backspace}{Backspace}{Backspace}{Backspace}', 125],
+  ['{Home}{ArrowRight}{ArrowRight}{Delete}', 150.5],
+])('the keys %s give %d: a comma groups thousands or is the point', async (keys, amount) => {
+  const heard: (number | null)[] = []
+  show(<Amount heard={heard} />)
+  await expect.element(page.getByRole('textbox', { name: 'Amount' })).toHaveValue('1,250.50')
+  await userEvent.keyboard(`{Tab}${keys}`)
+  expect(heard.at(-1)).toBe(amount)
+})

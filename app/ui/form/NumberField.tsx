@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { withDecimalPoint } from '../../../common/text/typedAmount'
 import { TextField, type TextFieldProps } from './TextField'
 
 interface NumberFieldProps extends Omit<TextFieldProps, 'value' | 'onChange' | 'type'> {
@@ -22,15 +23,19 @@ export function NumberField({ value, onChange, kind = 'money', negative, ...rest
     : (value?.toLocaleString('en-US', { minimumFractionDigits, maximumFractionDigits }) ?? '')
 
   function enter(text: string) {
-    const plain = text.replace(/[,\s]/g, '')
+    // The commas that the field itself has set only group, also when a key moves the digits between them.
+    const isGrouped =
+      kind === 'whole' || (!isOwnDraft && shown.includes(',') && Math.abs(text.length - shown.length) <= 1)
+    const typed = text.replace(isGrouped ? /[,\s]/g : /\s/g, '')
+    const plain = toPlain(typed)
     const [whole = '', decimals] = plain.split('.')
     const fits =
       /^-?\d*(\.\d*)?$/.test(plain) &&
       (negative || !whole.startsWith('-')) &&
       (decimals === undefined || (maximumFractionDigits > 0 && decimals.length <= maximumFractionDigits))
     if (!fits) return
-    setDraft(plain)
-    onChange(toNumber(plain))
+    setDraft(typed)
+    onChange(toNumber(typed))
   }
 
   return (
@@ -50,6 +55,11 @@ export function NumberField({ value, onChange, kind = 'money', negative, ...rest
   )
 }
 
+/** Several commas can only group, however far the typing has come. */
+function toPlain(typed: string): string {
+  return /,.*,/.test(typed) ? typed.replaceAll(',', '') : typed.replace(/[^-].*/, withDecimalPoint)
+}
+
 function toNumber(text: string): number | null {
-  return /\d/.test(text) ? Number(text) : null
+  return /\d/.test(text) ? Number(toPlain(text)) : null
 }

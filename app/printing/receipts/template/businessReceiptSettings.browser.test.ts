@@ -29,6 +29,8 @@ test('the template is kept for prints without a network, changes only with the s
   expect(await getBusinessReceiptSettings()).toEqual({ footer_message: 'Thank you' })
 
   user.mockResolvedValue(person({ business_id: 2 }))
+  // A receipt never waits for the server, also where the device has no copy.
+  server.isOnline = true
   expect(await getBusinessReceiptSettings({ preferCache: true })).toBeNull()
 
   user.mockResolvedValue(person())

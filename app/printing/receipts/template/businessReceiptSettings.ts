@@ -20,7 +20,7 @@ const remember = (business: string, template: StoredReceiptSettings) => {
 }
 
 /**
- * The template of the signed-in business, or null when it has none. With `preferCache` the device's copy comes first:
+ * The template of the signed-in business, or null when it has none. With `preferCache` only the device's copy counts:
  * no customer waits for the server to get a receipt.
  */
 export async function getBusinessReceiptSettings({
@@ -28,9 +28,8 @@ export async function getBusinessReceiptSettings({
 } = {}): Promise<StoredReceiptSettings | null> {
   const business = await businessKey()
   if (cached?.business === business && Date.now() - cached.at < FRESH_MS) return cached.template
-  const own = preferCache || !navigator.onLine ? await readOwnCopy(business) : null
-  const template =
-    own ?? (navigator.onLine ? await askServer(business) : null) ?? (await readOwnCopy(business))
+  const latest = !preferCache && navigator.onLine ? await askServer(business) : null
+  const template = latest ?? (await readOwnCopy(business))
   return template && remember(business, template)
 }
 
