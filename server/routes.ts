@@ -4,6 +4,7 @@ import { employeeRoutes } from './employees/routes'
 import { applicationFiles } from './http/applicationFiles'
 import { healthRoutes } from './http/health'
 import { logRoutes } from './logs/routes'
+import { pictureRoutes } from './pictures/routes'
 import { presenceRoutes } from './presence/routes'
 import { receiptRoutes } from './receipts/routes'
 import { registerRoutes } from './registers/routes'
@@ -27,6 +28,7 @@ export const OPEN_ROUTES = [
 export const CLOSED_ROUTES = [
   accountRoutes,
   employeeRoutes,
+  pictureRoutes,
   presenceRoutes,
   receiptRoutes,
   registerRoutes,

@@ -92,6 +92,9 @@ export function setTokenSource(source: TokenSource): void {
   sessionToken = source
 }
 
+/** For a call that is not worth sending without a session. */
+export const readSessionToken = async () => sessionToken()
+
 /** The one way to the server. Whatever happens on the way comes back as a value; it never throws. */
 export async function callServer<T = unknown>(path: string, call: ServerCall = {}): Promise<ServerAnswer<T>> {
   const { body, signal, timeoutInMs = getAPIConfig().timeout } = call

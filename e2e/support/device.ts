@@ -2,9 +2,17 @@ import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type BrowserContext, chromium, type Page } from '@playwright/test'
+import { cameraArguments, type Sight } from './camera'
 import { Network } from './network'
 
 const SCREENS = { till: { width: 1366, height: 768 }, phone: { width: 390, height: 844 } }
+
+export interface DeviceOptions {
+  port?: number
+  clockAheadInMs?: number
+  /** What its camera sees, one after the other and then again. Without it the device has none. */
+  camera?: readonly Sight[]
+}
 
 /** A till or phone: a browser whose data survive a restart, with a network of its own. */
 export class Device {
@@ -18,15 +26,17 @@ export class Device {
     private readonly profile: string,
     private readonly kind: keyof typeof SCREENS,
     private readonly clockAheadInMs: number,
+    private readonly args: string[],
   ) {}
 
   static async start(
     kind: keyof typeof SCREENS = 'till',
-    { port = Number(process.env.E2E_SERVER_PORT), clockAheadInMs = 0 } = {},
+    { port = Number(process.env.E2E_SERVER_PORT), clockAheadInMs = 0, camera }: DeviceOptions = {},
   ): Promise<Device> {
     const network = new Network(port)
     const profile = await mkdtemp(join(tmpdir(), 'tavro-device-'))
-    const device = new Device(network, await network.open(), profile, kind, clockAheadInMs)
+    const args = camera ? await cameraArguments(camera, profile) : []
+    const device = new Device(network, await network.open(), profile, kind, clockAheadInMs, args)
     await device.openBrowser()
     return device
   }
@@ -69,6 +79,7 @@ export class Device {
       // Only localhost and https have offline start, locks and digests.
       baseURL: `http://localhost:${this.port}`,
       executablePath: process.env.CHROMIUM,
+      args: this.args,
       viewport: SCREENS[this.kind],
       hasTouch: this.kind === 'phone',
       isMobile: this.kind === 'phone',

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { test as base, expect } from '@playwright/test'
-import { Device } from './device'
+import { Device, type DeviceOptions } from './device'
 
 export { expect }
 
@@ -15,12 +15,14 @@ export { expect }
  *
  * All journeys share one server and run side by side, so each takes its own names and phone numbers (`newPhone`).
  */
-export const test = base.extend<{ newDevice: (kind?: 'till' | 'phone') => Promise<Device> }>({
+export const test = base.extend<{
+  newDevice: (kind?: 'till' | 'phone', options?: DeviceOptions) => Promise<Device>
+}>({
   // biome-ignore lint/correctness/noEmptyPattern: Playwright reads from this pattern that nothing else is needed.
   newDevice: async ({}, use, info) => {
     const devices: Device[] = []
-    await use(async kind => {
-      const device = await Device.start(kind)
+    await use(async (kind, options) => {
+      const device = await Device.start(kind, options)
       devices.push(device)
       return device
     })

@@ -1,3 +1,4 @@
+import { readDataUrl } from '../readDataUrl'
 import type { ShellAnswer, ShellFile } from './contract'
 import { usesWebsiteBridge } from './nativeDevice'
 
@@ -42,18 +43,9 @@ function refuseUnlessOk(answer: ShellAnswer, fallback: string): void {
   if (answer?.ok === false) throw new Error(answer.error || fallback)
 }
 
-function readBase64(blob: Blob): Promise<string> {
-  return new Promise((resolve, reject) => {
-    const reader = new FileReader()
-    reader.onload = () => resolve(String(reader.result).replace(/^[^,]*,/, ''))
-    reader.onerror = () => reject(new Error('Could not read file'))
-    reader.readAsDataURL(blob)
-  })
-}
-
 async function toShellFile(blob: Blob, fileName: string, mimeType?: string): Promise<ShellFile> {
   return {
-    base64: await readBase64(blob),
+    base64: (await readDataUrl(blob)).replace(/^[^,]*,/, ''),
     fileName,
     mimeType: mimeType || blob.type || 'application/octet-stream',
   }

@@ -5,6 +5,7 @@ import { FormSamples } from './forms'
 import { IconSamples, LayerSamples, MarkSamples } from './layers'
 import { ListSamples, TableSample } from './lists'
 import { PageIconSamples } from './pageIcons'
+import { DesignerSample, PaperSamples, PictureSamples } from './pictures'
 
 /** Every part of the kit in every state, dark and light side by side. */
 export function KitPage() {
@@ -27,6 +28,9 @@ function Samples({ theme }: { theme: string }): ReactNode {
       <FormSamples />
       <ToggleSamples />
       <LayerSamples />
+      <PictureSamples />
+      <PaperSamples />
+      <DesignerSample />
       <MarkSamples />
       <TableSample />
       <ListSamples />

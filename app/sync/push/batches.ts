@@ -1,3 +1,4 @@
+import { embeddedIn, PICTURE_FIELDS } from '../../../common/pictures/embedded'
 import { type Kind, kindNamed } from '../../../common/records/kinds'
 import type { OutboxEntry } from '../../storage/database/schema'
 
@@ -44,7 +45,7 @@ export function selectPushBatch(sorted: readonly OutboxEntry[]): OutboxEntry[] {
   const single = leading(sorted, entry => !groupOf(entry))
   const products = leading(single, isNewProduct)
   // Pictures are uploaded one by one, and nobody else has to wait for that.
-  const withoutPictures = products.filter(entry => !hasEmbeddedImages(entry.data))
+  const withoutPictures = products.filter(entry => !hasEmbeddedImages(entry))
   if (withoutPictures.length > 0) return withoutPictures.slice(0, MOST_PRODUCTS)
   return single.slice(0, limitOf(single, products.length))
 }
@@ -62,18 +63,17 @@ function leading(entries: readonly OutboxEntry[], test: (entry: OutboxEntry) => 
 
 const isNewProduct = (entry: OutboxEntry) => kindOf(entry) === 'products' && entry.action === 'create'
 
-const isEmbedded = (image: unknown) => typeof image === 'string' && /^data:image\//i.test(image)
-
-export function hasEmbeddedImages(data: Readonly<Record<string, unknown>>): boolean {
-  return Array.isArray(data.product_images) && data.product_images.some(isEmbedded)
+/** The fields for pictures that a change names. */
+export function pictureFieldsOf(entry: OutboxEntry): string[] {
+  const kind = kindOf(entry)
+  return ((kind && PICTURE_FIELDS[kind]?.fields) || []).filter(field => entry.data?.[field] !== undefined)
 }
 
-const STICKER_FIELDS = new Set([
-  'barcode_sticker_status',
-  'barcode_sticker_batch',
-  'barcode_sticker_count',
-  'barcode_last_print_count',
-  // They only say which product is meant.
+export const hasEmbeddedImages = (entry: OutboxEntry) =>
+  pictureFieldsOf(entry).some(field => embeddedIn(entry.data[field]).length > 0)
+
+/** Fields that change nothing: they only say which record is meant. */
+export const SAYS_WHICH = new Set([
   'updated_at',
   '_local_updated_at',
   'id',
@@ -82,6 +82,14 @@ const STICKER_FIELDS = new Set([
   'branch_id',
   'local_id',
   'created_by',
+])
+
+const STICKER_FIELDS = new Set([
+  'barcode_sticker_status',
+  'barcode_sticker_batch',
+  'barcode_sticker_count',
+  'barcode_last_print_count',
+  ...SAYS_WHICH,
 ])
 
 /** Printing labels marks hundreds of products at once, with next to nothing in each change. */

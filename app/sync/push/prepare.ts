@@ -2,8 +2,8 @@ import { isServerId } from '../../../common/records/ids'
 import { KINDS, type Kind, localIdField } from '../../../common/records/kinds'
 import { serverIdOf } from '../../storage/database/records'
 import type { OutboxEntry } from '../../storage/database/schema'
-import { groupOf, hasEmbeddedImages, kindOf } from './batches'
-import { uploadImages } from './productImages'
+import { groupOf, kindOf } from './batches'
+import { sendPictures } from './pictures'
 import { type LocalReference, readByLocalIds, type StoredRecords } from './storedRecords'
 
 /** What the server must know before it can take a record of this kind. Everything else it links by itself later. */
@@ -34,8 +34,7 @@ export async function prepareBatch(batch: readonly OutboxEntry[]): Promise<Prepa
   const stored = await readByLocalIds(references.filter(reference => reference !== null))
   const prepared: PreparedBatch = { ready: [], held: [], invalid: [] }
   for (const entry of batch) {
-    const hold = (reason: string, isWorthRetrying = true) =>
-      prepared.held.push({ entry, reason, isWorthRetrying })
+    const hold = (reason: string) => prepared.held.push({ entry, reason, isWorthRetrying: true })
     if (!isSound(entry)) {
       prepared.invalid.push({ entry, reason: INVALID })
       continue
@@ -44,14 +43,11 @@ export async function prepareBatch(batch: readonly OutboxEntry[]): Promise<Prepa
     const complete = known && withNeeded(known, stored, prepared.ready)
     if (!known) hold(WAITS_FOR_CREATE)
     else if (!complete) hold(WAITS_FOR_OTHERS)
-    else if (!hasEmbeddedImages(complete.data)) prepared.ready.push(complete)
-    else {
-      const uploaded = await uploadImages(complete)
-      if (uploaded) prepared.ready.push(uploaded)
-      else hold(WAITS_FOR_PICTURES, false)
-    }
+    else prepared.ready.push(complete)
   }
-  return wholeGroups(batch, prepared)
+  const { ready, waiting } = await sendPictures(prepared.ready)
+  prepared.held.push(...waiting.map(entry => ({ entry, reason: WAITS_FOR_PICTURES, isWorthRetrying: false })))
+  return wholeGroups(batch, { ...prepared, ready })
 }
 
 function isSound(entry: OutboxEntry): boolean {

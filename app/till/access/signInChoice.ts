@@ -2,6 +2,7 @@ import { getEmployeeDisplayName, isCashierAdminEmployee } from '../../../common/
 import { getAllOpenRegisters, isOwnerOrAdmin as readOwnerOrAdmin } from '../../data/registers/currentSession'
 import type { RegisterSession } from '../../data/registers/session'
 import { isRegisterOpenOnThisDevice } from '../../foundation/device'
+import { pictureAddress } from '../../foundation/pictures/pictureAddress'
 import { type Employee, getEmployeeRowId, getVisiblePosCashiersForLogin } from './cashiers'
 
 /** A cashier as the sign-in shows him. */
@@ -46,7 +47,7 @@ export async function readSignInChoice(lockedEmployeeId: number | null): Promise
 
 function toChoice(employee: Employee, registers: readonly RegisterSession[]): CashierChoice {
   const id = getEmployeeRowId(employee)
-  const photo = String(employee.employee_photo || employee.photo_url || '')
+  const photo = pictureAddress('employee', employee.employee_photo || employee.photo_url)
   return {
     id,
     employee,

@@ -1,6 +1,7 @@
 import { newLocalId } from '../../../common/records/ids'
 import { readNumber } from '../../../common/text/numbers'
 import { type Product, productIds } from '../../data/products/product'
+import { getProductThumbnailUrl } from '../../data/products/productImageUrls'
 import { type CartLine, lineAtDiscount } from './line'
 
 const MOST_WARRANTY_CHARACTERS = 60
@@ -28,14 +29,6 @@ function newLine(fields: Partial<CartLine> & Pick<CartLine, 'product_name' | 'un
 const firstNumber = (...values: unknown[]) =>
   values.map(readNumber).find(value => value !== null && value !== 0) ?? 0
 
-export function picturesOf(product: Product): string[] {
-  const images = Array.isArray(product.product_images) ? product.product_images : []
-  const addresses = [...images, product.image_url, product.thumbnail]
-  return addresses.filter(address => typeof address === 'string' && address !== '')
-}
-
-export const pictureOf = (product: Product) => picturesOf(product)[0] ?? null
-
 /** The price of the product now. A later change of the product leaves the line as it is. */
 export function productLine(product: Product, rememberedWarranty: string | null): CartLine {
   const text = (field: string) => String(product[field] ?? '')
@@ -48,7 +41,7 @@ export function productLine(product: Product, rememberedWarranty: string | null)
     product_name: text('product_name'),
     variant_name: text('variant_name'),
     barcode: text('barcode'),
-    image: pictureOf(product),
+    image: getProductThumbnailUrl(product),
     unit_price,
     display_price: firstNumber(product.display_price, unit_price),
     cost_price: firstNumber(product.average_cost, product.cost_price),

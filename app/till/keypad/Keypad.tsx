@@ -5,11 +5,12 @@ import { type CustomButton, getLocalCustomButtons } from '../../data/customButto
 import { onAppEvent } from '../../foundation/events'
 import { classes } from '../../ui/classes'
 import { Icon } from '../../ui/controls/Icon'
-import { backspace } from '../../ui/controls/icons'
+import { backspace, scan } from '../../ui/controls/icons'
 import { useMediaQuery } from '../../ui/page/useMediaQuery'
 import { handleKeyboardBackspace, handleKeyboardInput } from '../cart/typing'
 import type { Till } from '../screen/tillStore'
 import { handleKeyboardEnter, isLookedFor } from '../search/enter'
+import { CameraScanner } from './CameraScanner'
 import { pressCustomButton } from './customButton'
 import { type FunctionKey, functionKeys, PRECISE_POINTER } from './functionKeys'
 import { customKeyId, defaultLayout, type KeypadKey, meaningOf, readSavedLayout } from './keypadLayout'
@@ -17,13 +18,18 @@ import { usePress } from './usePress'
 
 const ACTION_PAUSE_MS = 300
 const CUSTOM_PAUSE_MS = 500
+const SCANNER_KEY = 'barcode-scanner'
 
 /** Digits, commands and what else the till can do, for a finger. The keyboard has the same keys. */
 export function Keypad({ till }: { till: Till }) {
   const buttons = useCustomButtons()
   const saved = useSavedLayout()
-  const actions = useFunctionKeys(till)
-  const rows = saved ?? defaultLayout([...actions.keys()], buttons)
+  const [isScanning, setScanning] = useState(false)
+  const hasKeyboard = useMediaQuery(PRECISE_POINTER)
+  const actions = useFunctionKeys(till, hasKeyboard, () => setScanning(!isScanning))
+  // Beside a keyboard lies a hand scanner.
+  const usual = [...actions.keys()].filter(id => !hasKeyboard || id !== SCANNER_KEY)
+  const rows = saved ?? defaultLayout(usual, buttons)
 
   function keyOf(key: KeypadKey) {
     const meaning = meaningOf(key)
@@ -80,6 +86,7 @@ export function Keypad({ till }: { till: Till }) {
           </div>
         )
       })}
+      {isScanning && <CameraScanner till={till} onClose={() => setScanning(false)} />}
     </div>
   )
 }
@@ -145,14 +152,29 @@ function ActionKey(props: FunctionKey & { number?: string }) {
 }
 
 /** The action keys that do something now, by their ids, each with its number where a keyboard has it. */
-function useFunctionKeys(till: Till): Map<string, FunctionKey & { number?: string }> {
+function useFunctionKeys(
+  till: Till,
+  hasKeyboard: boolean,
+  toggleScanner: () => void,
+): Map<string, FunctionKey & { number?: string }> {
   useStore(till, state => `${state.bill.lines.length > 0} ${state.register.isOpen} ${state.remindCashOut}`)
   useFullscreen()
-  const hasKeyboard = useMediaQuery(PRECISE_POINTER)
   const all = functionKeys(till).map((key, index) => ({
     ...key,
     number: hasKeyboard ? `F${index + 1}` : undefined,
   }))
+  const scanner = {
+    id: SCANNER_KEY,
+    caption: 'Barcode scan',
+    icon: scan,
+    run: toggleScanner,
+    number: undefined,
+  }
+  all.splice(
+    all.findIndex(({ id }) => id === 'close-register' || id === 'bill-history'),
+    0,
+    scanner,
+  )
   return new Map(all.filter(({ run }) => run).map(key => [key.id, key]))
 }
 

@@ -2,9 +2,9 @@ import { memo, useState } from 'react'
 import { formatRupeesCompact } from '../../../common/money'
 import { readNumber } from '../../../common/text/numbers'
 import type { Product } from '../../data/products/product'
+import { getProductThumbnailUrl } from '../../data/products/productImageUrls'
 import { Icon } from '../../ui/controls/Icon'
 import { plus } from '../../ui/controls/icons'
-import { pictureOf } from '../cart/newLines'
 import { wouldExceedStock } from '../cart/outOfStock'
 import { usePress } from '../keypad/usePress'
 
@@ -28,7 +28,7 @@ export const ResultCard = memo(function ResultCard({
 }: ResultCardProps) {
   const isOut = wouldExceedStock(product, 1)
   const stock = readNumber(product.stock) ?? 0
-  const picture = pictureOf(product)
+  const picture = getProductThumbnailUrl(product)
   const name = product.product_name || 'Unnamed Product'
   return (
     <li className="till-card" data-focused={isFocused || undefined} data-out={isOut || undefined}>

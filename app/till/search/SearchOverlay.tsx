@@ -1,10 +1,10 @@
 import { useCallback } from 'react'
 import { useStore } from 'zustand'
 import { type Product, productIds } from '../../data/products/product'
+import { getProductImageUrls } from '../../data/products/productImageUrls'
 import { Icon } from '../../ui/controls/Icon'
 import { plus } from '../../ui/controls/icons'
 import { findProductLine } from '../cart/bill'
-import { picturesOf } from '../cart/newLines'
 import { addToCart, removeFromCart, updateCartQuantity } from '../cart/operations'
 import { mayAddItems } from '../entry/newItemStart'
 import { playRemoveBeep } from '../screen/feedback'
@@ -64,7 +64,7 @@ function Results({ till, typed }: { till: Till; typed: string }) {
 }
 
 function act(till: Till, product: Product, action: CardAction): void {
-  const images = picturesOf(product)
+  const images = getProductImageUrls(product)
   if (action === 'pictures' && images.length > 0) {
     openLayer(till, 'pictures', { images, currentIndex: 0 })
   } else if (action === 'quickRemove') {

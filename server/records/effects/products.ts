@@ -1,6 +1,7 @@
 import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { readNumber } from '../../../common/text/numbers'
+import { keptProductPictures } from '../../pictures/productPictures'
 import { awaitReferences, resolveReferences } from '../localIds'
 import type { NewRow, RecordWriter } from '../write'
 import type { Fields } from './effects'
@@ -10,12 +11,15 @@ import { openingMovement } from './stock'
 export async function createProducts(records: RecordWriter, rows: NewRow[]): Promise<ShopRecord[]> {
   const ids = await records.newIds(rows.length)
   const codes = await nextItemCodes(records, rows)
+  const pictures: Fields[] = []
+  for (const row of rows) pictures.push(await keptPictures(records, row.business_id, row))
   const products = rows.map((row, index) => {
     const { initial_stock, supplier_bill_numeric_id, supplier_bill_local_id, supplier_bill_id, ...fields } =
       row
     const stock = Math.max(0, readNumber(initial_stock) ?? 0)
     const product = {
       ...fields,
+      ...pictures[index],
       kind: 'products' as const,
       business_id: row.business_id,
       id: ids[index] as number, // as many as there are rows
@@ -50,6 +54,16 @@ export async function createProducts(records: RecordWriter, rows: NewRow[]): Pro
   return stored.slice(0, rows.length)
 }
 
+async function keptPictures(
+  records: RecordWriter,
+  businessId: number,
+  { product_images }: Fields,
+): Promise<Fields> {
+  return product_images == null
+    ? {}
+    : { product_images: await keptProductPictures(records, businessId, product_images) }
+}
+
 /** The next whole numbers of each branch. None is given twice, not even when its product is deleted. */
 async function nextItemCodes(records: RecordWriter, rows: NewRow[]): Promise<number[]> {
   const next = new Map<number, number>()
@@ -81,6 +95,7 @@ export async function changeProduct(
   if (code) await skipItemCode(records, product, code)
   return {
     ...others,
+    ...(await keptPictures(records, product.business_id, others)),
     ...(code && { item_code: code }),
     ...(others.average_cost !== undefined && { _stock_updated_at: records.time.toISOString() }),
   }

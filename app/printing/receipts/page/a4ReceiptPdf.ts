@@ -1,9 +1,9 @@
+import { createPdf } from '../../../documents/createPdf'
 import { A4_RECEIPT_MARGIN_MM, renderA4Pages } from './a4Pages'
 
 /** The receipt as a file to keep or to send. `html` is what `generateA4ReceiptHTML` gives. */
 export async function renderA4ReceiptPdf(html: string): Promise<Blob> {
-  const { jsPDF: Pdf } = await import('jspdf')
-  const pdf = new Pdf({ orientation: 'portrait', unit: 'mm', format: 'a4', compress: true })
+  const pdf = await createPdf()
   const margin = A4_RECEIPT_MARGIN_MM
   const width = pdf.internal.pageSize.getWidth() - 2 * margin
   let pages = 0

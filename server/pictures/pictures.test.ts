@@ -1,0 +1,85 @@
+import { expect, test } from 'vitest'
+import { UPLOAD_ROUTES } from '../../common/pictures/pictureKinds'
+import { newShop } from '../accounts/testing'
+import { pushingShop } from '../sync/push/testing'
+import { testServer } from '../testing'
+
+const PNG_TEXT =
+  'iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg=='
+const PNG = Buffer.from(PNG_TEXT, 'base64')
+const SVG = '<svg xmlns="http://www.w3.org/2000/svg" onload="alert(1)"/>'
+
+async function uploading() {
+  const server = await testServer()
+  const address = await server.listen()
+  const { owner } = await newShop(server)
+  async function upload(
+    content: string | Buffer,
+    { path = UPLOAD_ROUTES.product as string, by = owner.token } = {},
+  ) {
+    const body = new FormData()
+    body.set('image', new Blob([content], { type: 'image/jpeg' }), '../../photo.jpg')
+    const answer = await fetch(address + path, {
+      method: 'POST',
+      body,
+      headers: { authorization: `Bearer ${by}` },
+    })
+    return { status: answer.status, body: (await answer.json()) as { url: string; detail: string } }
+  }
+  return { server, upload }
+}
+
+test('a picture is typed by its content, keeps its address, and any server shows it to anybody', async () => {
+  const { server, upload } = await uploading()
+  const { url } = (await upload(PNG)).body
+  expect(url).toMatch(/^\/pos\/upload\/products\/[0-9a-f]{32}\.png$/)
+  expect((await upload(PNG)).body.url).toBe(url)
+  expect((await upload(PNG, { by: (await newShop(server)).owner.token })).body.url).not.toBe(url)
+  expect((await upload(PNG, { path: UPLOAD_ROUTES.label })).body.url).toContain('/barcode-labels/')
+  expect((await upload(PNG, { by: 'nobody' })).status).toBe(401)
+
+  const { app } = await testServer()
+  for (const path of [url, `${url.replace('/pos', '')}?v=1`]) {
+    const shown = await app.inject(path)
+    expect(shown.rawPayload).toEqual(PNG)
+    expect(shown.headers).toMatchObject({ 'content-type': 'image/png', 'x-content-type-options': 'nosniff' })
+  }
+  for (const path of [url.replace('products', 'expenses'), '/upload/products/%00'])
+    expect((await app.inject(path)).statusCode).toBeOneOf([400, 404])
+})
+
+test.each([
+  ['an SVG', SVG, 415, /not a photo/],
+  ['a page', '<!doctype html><script>alert(1)</script>', 415, /not a photo/],
+  ['a text that begins as a bitmap does', 'BM<script>alert(document.cookie)</script>', 415, /not a photo/],
+  ['nothing', '', 415, /not a photo/],
+  ['17 MB', 17, 413, /larger than 16 MB/],
+  ['100 MB', 100, 413, /large/],
+])('%s is refused in one sentence', async (_, content, status, sentence) => {
+  const { upload } = await uploading()
+  const answer = await upload(typeof content === 'number' ? Buffer.concat([PNG], content * 2 ** 20) : content)
+  expect(answer).toMatchObject({ status, body: { detail: expect.stringMatching(sentence) } })
+})
+
+test('a product keeps own paths and https, its embedded picture becomes a file, and the rest is left out', async () => {
+  const { server, addProduct, push, stored } = await pushingShop()
+  const good = ['/pos/upload/products/a.jpg', 'https://example.com/b.jpg']
+  const bad = [
+    'javascript:alert(1)',
+    '//example.com/c.jpg',
+    '/api/v1/auth/me',
+    7,
+    `data:image/png;base64,${btoa(SVG)}`,
+  ]
+  const id = await addProduct({ product_images: [...good, ...bad, `data:image/png;base64,${PNG_TEXT}`] })
+  const pictures = async () => (await stored('products'))[0]?.product_images as string[]
+  const [first, second, file = '', ...more] = await pictures()
+  expect([first, second, ...more]).toEqual(good)
+  expect((await server.app.inject(file)).rawPayload).toEqual(PNG)
+
+  await push([
+    { entity: 'product', action: 'update', entity_id: id, data: { product_images: [...bad, file] } },
+  ])
+  await push([{ entity: 'product', action: 'update', entity_id: id, data: { brand: 'Lux' } }])
+  expect(await pictures()).toEqual([file])
+})

@@ -1,0 +1,47 @@
+import type { FastifyInstance } from 'fastify'
+import { z } from 'zod'
+import { UPLOAD_ROUTES, type UploadKind } from '../../common/pictures/pictureKinds'
+import { NO_PICTURE } from '../../common/pictures/pictureType'
+import { requireSession } from '../accounts/gate'
+import { requireMember } from '../accounts/rights'
+import type { Ground } from '../http/ground'
+import { Refusal } from '../http/refusal'
+import { askedPlace } from '../sync/reads'
+import { storePicture } from './storePicture'
+
+const uploadForm = z.object(
+  { image: z.instanceof(Uint8Array, { error: NO_PICTURE }), remove_bg: z.string().optional() },
+  { error: NO_PICTURE },
+)
+
+const pictureName = z.object({ folder: z.string(), name: z.string() })
+
+export async function pictureRoutes(app: FastifyInstance, { database }: Ground): Promise<void> {
+  // Every member may send one. Nobody sees it until a record names it, and that record asks for its own right.
+  for (const [kind, path] of Object.entries(UPLOAD_ROUTES))
+    app.post(path, async request => {
+      const { businessId } = askedPlace(request)
+      await requireMember(database, requireSession(request), businessId)
+      const { image, remove_bg } = uploadForm.parse(request.body)
+      if (remove_bg) throw new Refusal(503, 'Removing backgrounds is not set up on this server.')
+      return storePicture(database, businessId, kind as UploadKind, image) // a key of that table
+    })
+
+  // Without a session: an <img> sends no token, and shoppers have none.
+  for (const root of ['/pos/upload', '/upload'])
+    app.get(`${root}/:folder/:name`, { config: { public: true } }, async (request, reply) => {
+      const { folder, name } = pictureName.parse(request.params)
+      const [picture] = /^[\w.-]+$/.test(folder + name)
+        ? await database.query<{ type: string; bytes: Buffer }>(
+            'select type, bytes from pictures where name = $1 and folder = $2',
+            [name, folder],
+          )
+        : []
+      if (!picture) throw new Refusal(404, 'There is no picture at this address.')
+      return reply
+        .type(picture.type)
+        .header('cache-control', 'public, max-age=31536000, immutable')
+        .header('access-control-allow-origin', '*')
+        .send(picture.bytes)
+    })
+}
