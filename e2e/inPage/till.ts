@@ -19,10 +19,10 @@ import { newLocalId } from '../../common/records/ids'
  * of those of its own screens; no part of the product imports it.
  */
 const services = {
-  async addProduct(name: string, stock: number): Promise<string> {
+  async addProduct(name: string, stock: number, fields: object = {}): Promise<string> {
     const context = await getCurrentUserContext()
     const product = await createProduct(
-      { product_name: name, selling_price: 100, average_cost: 60, initial_stock: stock },
+      { product_name: name, selling_price: 100, average_cost: 60, initial_stock: stock, ...fields },
       context,
     )
     return String(product.local_id)

@@ -61,9 +61,18 @@ const TILL = { file: 'e2e/inPage/till.ts', name: 'journeyServices' }
 const use = <Result>(page: Page, service: Service, ...given: unknown[]) =>
   useService<Result>(page, TILL, service, ...given)
 
+/** A product on this device, with or without a network. Gives its local id. */
+export const addProduct = (page: Page, name: string, stock: number, fields: object = {}) =>
+  use<string>(page, 'addProduct', name, stock, fields)
+
 /** A product that the server knows, so that it can be sold everywhere. */
-export async function stockProduct(page: Page, name: string, stock: number): Promise<number> {
-  const localId = await use<string>(page, 'addProduct', name, stock)
+export async function stockProduct(
+  page: Page,
+  name: string,
+  stock: number,
+  fields: object = {},
+): Promise<number> {
+  const localId = await addProduct(page, name, stock, fields)
   await expect.poll(() => use<number>(page, 'productId', localId)).toBeGreaterThan(0)
   return use(page, 'productId', localId)
 }

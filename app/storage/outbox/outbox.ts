@@ -201,11 +201,6 @@ export async function resetOutboxForRetry(ids: readonly number[]): Promise<{ res
   return { reset }
 }
 
-export async function updateOutboxData(ids: readonly number[], data: Data): Promise<void> {
-  const now = new Date().toISOString()
-  await rewriteEntries(ids, entry => ({ ...entry, data, updated_at: now }))
-}
-
 export async function markOutboxSendAttempt(
   ids: readonly number[],
   at = new Date().toISOString(),

@@ -7,7 +7,7 @@ import { close, flash, refresh } from '../controls/icons'
 import { useDrag } from '../designers/useDrag'
 import { Dialog } from '../layers/Dialog'
 import { CameraPicture } from './CameraPicture'
-import { heightOf, insideWindow, loadScanFloatBox, pinched, saveScanFloatBox } from './scanner/floatBox'
+import { heightOf, insideWindow, pinched, scanFloatBox } from './scanner/floatBox'
 import { type Scanner, useScanner } from './scanner/useScanner'
 
 interface ScanDialogProps {
@@ -63,7 +63,7 @@ function WholeScanner({ camera, isStarting, error, torch, switchCamera, onClose 
 }
 
 function FloatingScanner({ camera, isStarting, error, torch, switchCamera, onClose }: ViewProps) {
-  const [box, setBox] = useState(loadScanFloatBox)
+  const [box, setBox] = useState(() => insideWindow(scanFloatBox.read()))
   const start = useRef(box)
   const drag = useDrag({
     onStart: () => {
@@ -73,7 +73,7 @@ function FloatingScanner({ camera, isStarting, error, torch, switchCamera, onClo
       const { x, y, w } = start.current
       const moved = insideWindow(isPinch ? pinched(start.current, scale) : { x: x + dx, y: y + dy, w })
       setBox(moved)
-      saveScanFloatBox(moved)
+      scanFloatBox.write(moved)
     },
   })
   // A phone that is turned would leave the box, and its only way out, beyond the edge.

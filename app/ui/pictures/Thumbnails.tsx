@@ -37,7 +37,6 @@ export function Thumbnails({ addresses, name, removeName, onRemoveAt }: Thumbnai
     <>
       <ul className="flex flex-wrap gap-3 pt-1.5">
         {addresses.map((address, index) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: one photo may stand twice, and its text can be a megabyte long
           <li key={index} className="relative">
             <button
               type="button"
