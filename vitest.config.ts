@@ -23,7 +23,7 @@ export default defineConfig({
         extends: true,
         plugins: [tailwind()],
         // Found while a test runs, a package would reload the page in the middle of it.
-        optimizeDeps: { entries: ['app/**/*.browser.test.*'] },
+        optimizeDeps: { entries: ['app/**/*.browser.test.*', 'app/**/*.worker.ts'] },
         test: {
           name: 'browser',
           include: ['{app,outside}/**/*.browser.test.{ts,tsx}'],

@@ -45,7 +45,9 @@ test.each([
 
 test('such a text is wrapped to its width, and its plain lines stay text', async () => {
   const pdf = await createPdf()
-  pdf.setTextColor(255, 0, 0).text(`Ceylon tea\n${'තේ கொழுந்து '.repeat(6)}${'→'.repeat(30)}`, 20, 20, { maxWidth: 50 })
+  pdf
+    .setTextColor(255, 0, 0)
+    .text(`Ceylon tea\n${'තේ கொழுந்து '.repeat(6)}${'→'.repeat(30)}`, 20, 20, { maxWidth: 50 })
   const { texts, red } = await readBack(pdf)
   expect(texts).toEqual(['Ceylon tea'])
   expect(red[2]).toBeLessThan(71)
@@ -53,7 +55,12 @@ test('such a text is wrapped to its width, and its plain lines stay text', async
 })
 
 test('HTML is drawn with the pictures that it links, and runs no script', async () => {
-  const blue = new Blob(['<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"><path d="M0 0h9v9H0z" fill="#00f"/></svg>'], { type: 'image/svg+xml' })
+  const blue = new Blob(
+    [
+      '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"><path d="M0 0h9v9H0z" fill="#00f"/></svg>',
+    ],
+    { type: 'image/svg+xml' },
+  )
   const html = `<img src="${URL.createObjectURL(blue)}" style="display:block" onload="top.document.title='ran'">`
   const canvas = await htmlToCanvas(html, { width: 20, height: 10 })
   const colourAt = (x: number) => [...(canvas.getContext('2d')?.getImageData(x, 5, 1, 1).data ?? [])].join()
@@ -67,13 +74,18 @@ test('files go through the shell where there is one, and else the way of the bro
   await saveFile(file, 'bill.txt')
   vi.stubGlobal('navigator', {})
   await expect(shareFile(file, 'bill.txt')).rejects.toThrow('cannot share')
-  vi.stubGlobal('navigator', { canShare: () => true, share: () => Promise.reject(new DOMException('', 'AbortError')) })
+  vi.stubGlobal('navigator', {
+    canShare: () => true,
+    share: () => Promise.reject(new DOMException('', 'AbortError')),
+  })
   expect(await shareFile(file, 'bill.txt')).toBe(false)
 
   const shell = { saveFile: async () => ({ ok: false, error: 'The disk is full' }), shareFile: vi.fn() }
   vi.stubGlobal('TavroNativeBridge', shell)
   await expect(saveFile(file, 'bill.txt')).rejects.toThrow('The disk is full')
   expect(await shareFile(file, 'bill.txt', { title: 'Bill 7' })).toBe(true)
-  expect(shell.shareFile).toHaveBeenCalledWith(expect.objectContaining({ base64: 'YmlsbA==', title: 'Bill 7' }))
+  expect(shell.shareFile).toHaveBeenCalledWith(
+    expect.objectContaining({ base64: 'YmlsbA==', title: 'Bill 7' }),
+  )
   expect(download).toHaveBeenCalledOnce()
 })

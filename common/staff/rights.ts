@@ -46,7 +46,12 @@ const RULES: Readonly<Record<Kind, Rule>> = {
   users: STAFF,
   business_users: STAFF,
   user_permissions: STAFF,
-  employees: { ...STAFF, whileEmpty: ['qr_code'] },
+  // A photo that is slow to upload follows its new record as an edit.
+  employees: {
+    ...STAFF,
+    fields: each(['staff.add'], 'employee_photo', 'photo_url'),
+    whileEmpty: ['qr_code'],
+  },
 
   categories: {
     create: ['categories.add', 'member'],
@@ -95,6 +100,8 @@ const RULES: Readonly<Record<Kind, Rule>> = {
     create: ['customers.add_payment', 'member'],
     update: ['customers.edit_payment'],
     delete: ['customers.delete_payment'],
+    // The photo of a cheque may follow its payment.
+    whileEmpty: ['pictures'],
   },
   accounts: OPEN,
   transactions: OPEN,

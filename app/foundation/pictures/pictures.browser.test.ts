@@ -9,12 +9,12 @@ function picture(width: number, height: number, type: string, isNoisy = false): 
   const canvas = new OffscreenCanvas(width, height)
   const pixels = new ImageData(width, height)
   if (isNoisy) pixels.data.set(pixels.data.map(() => Math.random() * 256))
-  canvas.getContext('2d')?.putImageData(pixels, 0, 0)
+  canvas.getContext('2d', { willReadFrequently: true })?.putImageData(pixels, 0, 0)
   return canvas.convertToBlob({ type })
 }
 
 test.each([
-  [4000, 3000, 'image/jpeg', [1280, 960, 'image/jpeg']],
+  [2000, 1500, 'image/jpeg', [1280, 960, 'image/jpeg']],
   [600, 400, 'image/png', [600, 400, 'image/png']],
   [2000, 1000, 'image/png', [1280, 640, 'image/jpeg']],
 ])('a picture of %i by %i as %s is shrunk away from the page', async (width, height, type, expected) => {

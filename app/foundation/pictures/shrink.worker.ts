@@ -31,7 +31,8 @@ async function shrink(blob: Blob, { longestSide, mostBytes, quality }: Shrinking
 function draw(picture: ImageBitmap, scale: number): OffscreenCanvas {
   const scaled = (side: number) => Math.max(1, Math.round(side * scale))
   const canvas = new OffscreenCanvas(scaled(picture.width), scaled(picture.height))
-  const context = canvas.getContext('2d')
+  // It is read back at once, which a detour through the graphics card only slows.
+  const context = canvas.getContext('2d', { willReadFrequently: true })
   if (!context) throw new Error('There is nothing to draw on.')
   // What is transparent would turn black in a JPEG.
   context.fillStyle = '#fff'

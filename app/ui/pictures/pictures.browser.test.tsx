@@ -110,6 +110,7 @@ test.each([
   ['ean8', '96385074'],
   ['upca', '036000291452'],
   ['upce', '04252614'],
+  ['upce', '01234531'],
   ['code128', 'GV-1234'],
   ['datamatrix', 'Tea 400 g'],
 ])('%s is read as a hand scanner reads it', async (bcid, text) => {

@@ -13,7 +13,24 @@ export interface FoundCode {
 /** Of several codes in sight, the one that is held closest. */
 export function largestCode(found: readonly FoundCode[]): string {
   const areaOf = ({ boundingBox: box }: FoundCode) => (box ? box.width * box.height : 0)
-  return [...found].sort((a, b) => areaOf(a) - areaOf(b)).at(-1)?.rawValue ?? ''
+  const largest = [...found].sort((a, b) => areaOf(a) - areaOf(b)).at(-1)
+  return largest ? asPrinted(largest) : ''
+}
+
+/** The ways in which a UPC-E leaves out the zeros of its twelve digits. */
+const SHORT_FORMS = [
+  [/^(\d{3})([012])0000(\d{3})(\d)$/, '$1$3$2$4'],
+  [/^(\d{4})00000(\d{2})(\d)$/, '$1$023$3'],
+  [/^(\d{5})00000(\d)(\d)$/, '$1$024$3'],
+  [/^(\d{6})0000(\d{2})$/, '$1$2'],
+] as const
+
+/** Our decoder gives every UPC thirteen digits. Products are stored under those that stand below the bars. */
+function asPrinted({ rawValue, format = '' }: FoundCode): string {
+  if (!/^(upc|ean)/.test(format) || !/^0\d{12}$/.test(rawValue)) return rawValue
+  const twelve = rawValue.slice(1)
+  const short = format === 'upc_e' && SHORT_FORMS.find(([long]) => long.test(twelve))
+  return short ? twelve.replace(short[0], short[1]) : twelve
 }
 
 const QUIET_AFTER_CODE_MS = 1200
