@@ -11,12 +11,12 @@ test('a phone without a network scans a bar code and a QR code into the bill', a
   test.setTimeout(120_000)
   const phone = await newDevice('phone', {
     camera: [
-      { code: 'ean13', text: '4792024001235' },
+      { code: 'ean13', text: '4792024001236' },
       { code: 'qrcode', text: 'TEA400' },
     ],
   })
   await openShop(phone)
-  await stockProduct(phone.page, 'Soap', 500, { barcode: '4792024001235' })
+  await stockProduct(phone.page, 'Soap', 500, { barcode: '4792024001236' })
   await stockProduct(phone.page, 'Ceylon tea', 500, { barcode: 'TEA400' })
   await registerOf(phone.page).open(1000)
   await phone.page.evaluate(() => navigator.serviceWorker.ready)

@@ -1,6 +1,6 @@
 import { writeFile } from 'node:fs/promises'
 import { join } from 'node:path'
-import { raw } from 'bwip-js/node'
+import codes from 'bwip-js/node'
 
 /** A code that is held before the camera, by its name in bwip-js. */
 export type Sight = { code: 'ean13' | 'code128' | 'qrcode'; text: string }
@@ -39,7 +39,7 @@ function frameOf(sight: Sight): Buffer {
 
 /** Rows of 1 for dark and 0 for light. */
 function modulesOf({ code, text }: Sight): number[][] {
-  const [symbol] = raw({ bcid: code, text })
+  const [symbol] = codes.raw({ bcid: code, text })
   if (!symbol) return []
   if ('sbs' in symbol)
     return Array(50).fill(symbol.sbs.flatMap((width, index) => Array(width).fill(1 - (index % 2))))
