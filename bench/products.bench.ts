@@ -1,16 +1,13 @@
 import { beforeAll, test, vi } from 'vitest'
 import { authService } from '../app/auth/authService'
 import { person } from '../app/auth/testing'
-import {
-  getCachedProducts,
-  invalidateProductsCache,
-  patchCachedProducts,
-} from '../app/data/products/productCache'
+import { getCachedProducts, invalidateProductsCache } from '../app/data/products/productCache'
 import { findAllProductsByBarcode, findAllProductsByItemCode } from '../app/data/products/productLookups'
 import { filterProductsBySearchQuery } from '../app/data/products/productSearch'
 import { bulkUpsert } from '../app/storage/database/bulk'
 import { openOfflineDB } from '../app/storage/database/connection'
 import { makePk, type TableRow } from '../app/storage/database/schema'
+import { writeTogether } from '../app/storage/database/writeTogether'
 import { compare } from './compare'
 
 const COUNT = 50_000
@@ -39,7 +36,7 @@ beforeAll(async () => {
       ...figures,
     }
   })
-  await bulkUpsert('products', rows, { initialImport: true, skipActivityNotify: true })
+  await bulkUpsert('products', rows, { initialImport: true })
 })
 
 async function readBare(read: (store: IDBObjectStore) => IDBRequest<TableRow[]>): Promise<TableRow[]> {
@@ -49,6 +46,11 @@ async function readBare(read: (store: IDBObjectStore) => IDBRequest<TableRow[]>)
     request.onerror = reject
   })
 }
+
+const storeStock = (round: number, stock: number) =>
+  writeTogether(['products'], async tx => {
+    tx.put('products', { ...(await tx.get('products', makePk('product', 1 + round))), stock })
+  })
 
 test('50,000 products', async () => {
   const lookUps = { barcode: findAllProductsByBarcode, item_code: findAllProductsByItemCode }
@@ -91,10 +93,13 @@ test('50,000 products', async () => {
     50,
   )
   await compare(
-    'A new stock in the list, against reading the product',
+    'A new stock stored and in the list, against storing it',
     {
-      ours: async round => patchCachedProducts([{ id: 1 + round, stock: round }]),
-      bare: round => readBare(store => store.getAll(makePk('product', 1 + round))),
+      ours: async round => {
+        await storeStock(round, 1)
+        await getCachedProducts()
+      },
+      bare: round => storeStock(round, 2),
     },
     200,
   )

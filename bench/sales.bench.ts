@@ -81,7 +81,7 @@ async function readBillsWithLines(ids: readonly number[]): Promise<void> {
 async function fillShop(): Promise<void> {
   await authService.signIn({ token: newToken(), user: person({ id: 6, ...shop }) })
   const rows = Array.from({ length: SALES }, (_, index) => sale(index + 1))
-  await bulkUpsert('tables', rows, { initialImport: true, skipActivityNotify: true })
+  await bulkUpsert('tables', rows, { initialImport: true })
 }
 
 test("today's sales and the newest 50 bills of 100,000", async () => {

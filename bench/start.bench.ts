@@ -7,7 +7,7 @@ import { getRecentTablesByBranch } from '../app/storage/reads/rows'
 import { compare } from './compare'
 
 const shop = { business_id: 1, branch_id: 2 }
-const STORED = { initialImport: true, skipActivityNotify: true }
+const STORED = { initialImport: true }
 
 beforeAll(async () => {
   const row = (kind: string, table: string, index: number) => ({

@@ -89,7 +89,7 @@ test('50,000 rows at once', async () => {
   await compare(
     'Bulk write of 50,000 rows',
     {
-      ours: () => bulkUpsert('products', rows, { initialImport: true, skipActivityNotify: true }),
+      ours: () => bulkUpsert('products', rows, { initialImport: true }),
       bare: () => writeBare({ products: rows }, 'relaxed'),
     },
     2,

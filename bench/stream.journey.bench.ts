@@ -135,15 +135,14 @@ test('from a commit on one device to the screen of another', async () => {
   const soap = await stockProduct(till.page, 'Soap', 100)
   await expect.poll(() => localStock(phone.page, soap)).toBe(100)
 
-  /** When a window first heard of each bill, by its local id. */
+  /** When a window first had each bill stored, by its local id. */
   const noteBills = () => {
     const heard: Record<string, number> = {}
-    Reflect.set(window, 'heardBills', heard)
-    const note = (event: Event) => {
-      const { local_id } = (event as CustomEvent).detail?.data ?? {}
-      if (local_id) heard[local_id] ??= Date.now()
+    const storage = new BroadcastChannel('TavroAppOfflineDB:stored')
+    Object.assign(window, { heardBills: heard, storage })
+    storage.onmessage = ({ data: { sales = [] } }) => {
+      for (const key of sales) heard[key.replace('sales:local:', '')] ??= Date.now()
     }
-    for (const name of ['changeCommitted', 'dataUpdated']) addEventListener(name, note)
   }
   const heardAt = ({ page }: Device, bill: string): Promise<number | undefined> =>
     page.evaluate(id => Reflect.get(window, 'heardBills')[id], bill)

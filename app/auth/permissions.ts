@@ -4,8 +4,9 @@ import { createStore } from 'zustand/vanilla'
 import type { Kind } from '../../common/records/kinds'
 import { type Action, hasPermission, isFullRole, type Module } from '../../common/staff/permissions'
 import { isOffered, type WriteAction } from '../../common/staff/rights'
-import { onAppEvent, onDataOf } from '../foundation/events'
+import { onAppEvent } from '../foundation/events'
 import type { TableRow } from '../storage/database/schema'
+import { followStored } from '../storage/live/followStored'
 import { getTablesRowsByTableOrEntity } from '../storage/reads/rows'
 import { authService } from './authService'
 import { isPlatformOwner } from './platformOwner'
@@ -71,12 +72,8 @@ async function refresh(): Promise<void> {
 function start(): void {
   if (newestRead) return
   void refresh()
-  const names = new Set([...MEMBERSHIPS, ...GRANTS, 'sync_v3_initial_done'])
   onAppEvent('userBranchChanged', refresh)
-  onDataOf(kind => names.has(kind.toLowerCase()), refresh)
-  onAppEvent('postInitialSyncRefresh', ({ order }) => {
-    if (order.includes('permissions')) void refresh()
-  })
+  followStored(['business_users', 'user_permissions'], refresh)
   onAppEvent('sessionEnded', () => {
     newestRead++
     store.setState({ rights: null })

@@ -10,10 +10,10 @@ import {
 } from '../../common/sale/posPageSettings'
 import { authService } from '../auth/authService'
 import { callServer } from '../foundation/api'
-import { onDataOf } from '../foundation/events'
 import { getGeneralSettings, setGeneralSettings } from '../foundation/generalSettings'
 import { readJsonSetting, readSetting } from '../foundation/settingsStore'
 import { lsColon } from '../foundation/slot'
+import { followStored } from '../storage/live/followStored'
 import { belongsToScope, isSameScope, type PosScope, posScopeKey } from './tillScope'
 
 // How the till works in a branch. The server keeps it, and the device a copy among its general settings, from which
@@ -121,7 +121,6 @@ export async function updatePosPageSettings(change: Partial<PosPageSettings>): P
 
 /** Keeps the copy of this device like that of the branch, until the returned function is called. */
 export function followPosPageSettings(): () => void {
-  const refresh = () => void fetchPosPageSettings(true)
-  refresh()
-  return onDataOf(kind => kind === 'general_settings', refresh)
+  void fetchPosPageSettings(true)
+  return followStored(['general_settings'], () => fetchPosPageSettings(true))
 }

@@ -1,6 +1,7 @@
 import { firstRegisterNumber, registerRowMatchesRef } from '../../common/register/registers'
 import type { SaleRegisterSession } from '../../common/sale/records'
 import type { TableRow } from '../storage/database/schema'
+import { onStored } from '../storage/live/onStored'
 import { getAllFromTablesByTable } from '../storage/reads/rows'
 
 export interface CashRegisterIdentity {
@@ -22,15 +23,18 @@ async function readStoredNumber(session: SaleRegisterSession): Promise<string | 
   return firstRegisterNumber(registers.find(row => registerRowMatchesRef({ ...session }, row)))
 }
 
-let cached: { readAt: number; rows: TableRow[] } | null = null
+let cached: Promise<TableRow[]> | null = null
 
-/** All register sessions of this device, read at most once in `maxAgeMs`: reports ask for them with every bill. */
-export async function getCachedCashRegisterRows(maxAgeMs = 4_000): Promise<readonly TableRow[]> {
-  if (cached && performance.now() - cached.readAt < maxAgeMs) return cached.rows
-  try {
-    cached = { rows: await getAllFromTablesByTable('cash_registers'), readAt: performance.now() }
-  } catch (error) {
+onStored(['cash_registers'], () => {
+  cached = null
+})
+
+/** All register sessions of this device, read once until one changes: reports ask for them with every bill. */
+export function getCachedCashRegisterRows(): Promise<readonly TableRow[]> {
+  cached ??= getAllFromTablesByTable('cash_registers').catch(error => {
     console.warn('Cash registers could not be read:', error)
-  }
-  return cached?.rows ?? []
+    cached = null
+    return []
+  })
+  return cached
 }

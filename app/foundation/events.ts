@@ -1,33 +1,6 @@
 import type { VoucherSale } from '../../common/sale/records'
 import type { PushStatus, WindowState } from './shells/contract'
 
-/** What happened to local data. Senders fill what they know; a screen refreshes when one of its kinds is named. */
-export type DataUpdatedDetail = {
-  entity?: string
-  entities?: string[]
-  affectedEntityGroups?: string[]
-  action?: string
-  entity_id?: string | number | null
-  local_id?: string | null
-  product_ids?: (string | number)[]
-  sale_number?: string | number | null
-  sale_id?: string | number | null
-  business_id?: string | number | null
-  branch_id?: string | number | null
-  data?: unknown
-  count?: number
-  /** Who changed it: "local" and "indexeddb" on this device, "websocket" and "sync_v3" elsewhere, and others. */
-  source?: string
-  timestamp?: string | number
-  silent?: boolean
-  initial?: boolean
-  catchup?: boolean
-  skipCatalogReload?: boolean
-  /** Bills and their lines that another device has just made, for a till that shows them at once. */
-  liveSales?: Record<string, unknown>[]
-  liveSaleItems?: Record<string, unknown>[]
-}
-
 export type OutboxChangeDetail = {
   count?: number
   retry?: boolean
@@ -71,11 +44,10 @@ type None = undefined
 
 /**
  * Every event of the application with its detail. A new event is a new line here. Events stay inside the window
- * that sent them.
+ * that sent them. That stored data has changed is no event: storage tells every window, see `onStored`.
  */
 export type AppEvents = {
   // Data and its way to the server
-  dataUpdated: DataUpdatedDetail
   outboxChange: OutboxChangeDetail
   /** A change of this device is stored: the other devices of the shop may learn of it before the server does. */
   changeCommitted: CommittedChange
@@ -95,7 +67,6 @@ export type AppEvents = {
   syncV3ScopeMismatch: { client_branch_id: Id; server_branch_id: Id }
   initialSyncReady: { epoch?: string | number; background?: boolean } | None
   initialSyncCompleted: SyncCompletedDetail & { userId?: Id; timestamp?: string }
-  postInitialSyncRefresh: { order: string[]; userId?: Id; timestamp?: string; source?: string }
   businessSyncScopeLoaded: unknown
   syncHealthIssue: { source: string; message: string; total: number }
   syncConflictsDetected: { conflicts: unknown[] }
@@ -127,8 +98,6 @@ export type AppEvents = {
   'tavro-pos-barcode': string | None
   /** A committed bill sold vouchers or was paid with them. */
   vouchersUsed: { sold: VoucherSale[]; redeemed: { code: string; amount: number }[] }
-  billsUpdated: { sale_number?: Id; action?: string; bill?: unknown } | None
-  cashRegisterChanged: { action: string; entity_id: Id; at: string }
   /** Somebody signed in at the till with a PIN, locked it, or left. */
   posCashierSessionChanged: None
   /** Somebody wants to sell into another register. */
@@ -137,13 +106,9 @@ export type AppEvents = {
   customerDisplayStatusChanged: { connected: boolean }
   /** The customer has said at the display who he is. */
   customerDisplaySelectCustomer: { customer_id: unknown; customer_name: unknown }
-  paymentMethodsUpdated: unknown
   /** In percent. */
-  customButtonsUpdated: unknown
   /** Somebody arranged the till's keypad. */
   keyboardLayoutUpdated: None
-  productCreatedLocal: { product: unknown }
-  productUpdatedLocal: { productId: string | number; updates: unknown }
 
   // Printing
   printerConnectionStatusChanged: { source: string; [field: string]: unknown } | None
@@ -206,13 +171,6 @@ export function onAppEvent<Name extends AppEventName>(
   }
   window.addEventListener(name, hear)
   return () => window.removeEventListener(name, hear)
-}
-
-/** Calls the listener for every change of data that is of a kind it asks for. One change can name several kinds. */
-export function onDataOf(isMeant: (kind: string) => boolean, listener: () => void): () => void {
-  return onAppEvent('dataUpdated', ({ entity = '', entities = [] }) => {
-    if ([entity, ...entities].some(kind => isMeant(kind))) listener()
-  })
 }
 
 export function showToast(message: string, { duration, type }: ToastOptions = {}): void {

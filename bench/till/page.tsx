@@ -58,7 +58,7 @@ function product(index: number) {
 }
 
 const products = Array.from({ length: count('products') }, (_, index) => product(index))
-await bulkUpsert('products', products, { initialImport: true, skipActivityNotify: true })
+await bulkUpsert('products', products, { initialImport: true })
 
 const lines = products.slice(0, count('lines')).map((sold, index) => {
   const quantity = 1 + (index % 3)

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isBusinessWideTable, markTableTouched, resolveChangeTable, singularEntityName } from './tableNames'
+import { isBusinessWideTable, resolveChangeTable, singularEntityName } from './tableNames'
 
 test.each([
   ['Sale', 'sales'],
@@ -23,12 +23,4 @@ test.each([
 test('customers and categories belong to every branch, sales to one', () => {
   const wide = ['category', 'Customer', 'branch', 'suppliers', 'sale', 'sales']
   expect(wide.map(isBusinessWideTable)).toEqual([true, true, true, true, false, false])
-})
-
-test('held bills are one table, whatever their name', () => {
-  const touched = new Set<string>()
-  markTableTouched(touched, 'pos_v3_held_bills')
-  markTableTouched(touched, '', 'held_bill')
-  markTableTouched(touched, 'Sales')
-  expect([...touched]).toEqual(['held_bills', 'sales'])
 })

@@ -5,15 +5,6 @@ export const BUSINESS_WIDE_TABLES: ReadonlySet<string> = new Set(
   Object.entries(KINDS).flatMap(([table, { everyBranch }]) => (everyBranch ? [table] : [])),
 )
 
-/** A change of one of these may give or take rights of the person who works here. */
-export const PERMISSION_REFRESH_TABLES: ReadonlySet<string> = new Set([
-  'business_users',
-  'business_user',
-  'user_permissions',
-  'user_permission',
-  'sync_v3_initial_done',
-])
-
 /** Changes name their kind in the singular or as the table; rows are stored under the table's name. */
 export function resolveChangeTable(change: { entity?: unknown }): { entity: string; tableName: string } {
   const entity = String(change.entity ?? '').toLowerCase()
@@ -35,11 +26,4 @@ export function isBusinessWideTable(name: string): boolean {
 
 export function isSalesEntity(...names: unknown[]): boolean {
   return names.some(name => /^sales?$/i.test(String(name)))
-}
-
-/** Notes that a table changed. Held bills have two names and one screen. */
-export function markTableTouched(touched: Set<string>, table: string, entity = ''): void {
-  const name = (table || entity).toLowerCase()
-  const isHeldBill = /^(pos_v3_)?held_bills$/.test(name) || entity.toLowerCase() === 'held_bill'
-  if (name) touched.add(isHeldBill ? 'held_bills' : name)
 }

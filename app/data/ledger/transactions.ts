@@ -3,7 +3,6 @@ import { Refusal } from '../../../common/refusal'
 import { readNumber } from '../../../common/text/numbers'
 import { nowIsoUtc } from '../../../common/time/time'
 import { getCurrentUserContext, type UserContext } from '../../auth/scope'
-import { emitAppEvent } from '../../foundation/events'
 import { commitLedgerChanges } from '../../storage/commits/ledger'
 import { serverIdOf, stripStoreFields } from '../../storage/database/records'
 import { makePk, type TableRow } from '../../storage/database/schema'
@@ -31,7 +30,6 @@ export async function createLocalTransactions(
   const rows = given.map(fields => newTransaction(fields, context, now))
   if (rows.length === 0) return []
   await commitLedgerChanges({ creates: rows, batchId: newLocalId() })
-  notifyTransactionsChanged()
   return rows
 }
 
@@ -111,7 +109,6 @@ export async function editLocalTransaction(
   else validateLedgerTransaction(merged)
 
   const [edited = row] = await commitLedgerChanges({ edits: [{ row, patch, action }] })
-  notifyTransactionsChanged()
   return edited
 }
 
@@ -168,10 +165,6 @@ export async function findLocalTransaction(reference: Reference): Promise<Ledger
     rows.find(row => id > 0 && serverIdOf(row) === id)
   if (!row) throw new Refusal('Payment not found')
   return row
-}
-
-export function notifyTransactionsChanged(): void {
-  emitAppEvent('dataUpdated', { entity: 'transactions', source: 'local' })
 }
 
 /** All payments of one supplier, in no order. */

@@ -1,5 +1,5 @@
 import { readNumber } from '../../../common/text/numbers'
-import { isActiveProduct, type Product, type ProductPatch, productIds } from './product'
+import { isActiveProduct, type Product, productIds } from './product'
 
 /** The products of one branch, each to be found by any of its ids. */
 export interface ProductList {
@@ -29,7 +29,6 @@ const STOCK_FIELDS = new Set([
   '_last_stock_movement_at',
   '_stock_snapshot_at',
 ])
-const STORAGE_FIELDS = new Set(['pk', 'entity', 'table', '_local_updated_at', '_newestMs'])
 
 export function addToIndex(byId: Map<string, Product>, product: Product): void {
   for (const id of productIds(product)) byId.set(id, product)
@@ -47,18 +46,20 @@ function isSameValue(a: unknown, b: unknown): boolean {
     : String(a) === String(b)
 }
 
-function changedFields(product: Product, patch: ProductPatch): string[] {
-  return Object.keys(patch).filter(
-    field => !STORAGE_FIELDS.has(field) && !isSameValue(product[field], patch[field]),
-  )
+function changedFields(a: Product, b: Product): string[] {
+  const differs = (field: string) => field !== '_newestMs' && !isSameValue(a[field], b[field])
+  return [
+    ...Object.keys(b).filter(differs),
+    ...Object.keys(a).filter(field => !(field in b) && differs(field)),
+  ]
 }
 
 export function isSameProduct(a: Product, b: Product): boolean {
-  return changedFields(a, b).length === 0 && changedFields(b, a).length === 0
+  return changedFields(a, b).length === 0
 }
 
-/** Applies changed products to the list. Products not named keep their objects, by which screens tell what to draw. */
-export function patchProducts(list: ProductList, patches: readonly ProductPatch[]): PatchResult {
+/** Brings products, as they are stored now, into the list. The others keep their objects: screens draw by that. */
+export function patchProducts(list: ProductList, stored: readonly Product[]): PatchResult {
   const changedIds = new Set<string>()
   const replacements: Replacement[] = []
   const added: Product[] = []
@@ -75,19 +76,17 @@ export function patchProducts(list: ProductList, patches: readonly ProductPatch[
     if (id !== undefined) changedIds.add(id)
   }
 
-  for (const patch of patches) {
-    const ids = productIds(patch)
+  for (const fields of stored) {
+    const ids = productIds(fields)
     const product = ids.map(id => list.byId.get(id)).find(found => found !== undefined)
-    const { pk, entity, table, _local_updated_at, ...fields } = patch
-    if (!isActiveProduct(patch)) {
+    if (!isActiveProduct(fields)) {
       if (product) replace(product, null)
     } else if (!product) {
-      // A few changed fields are no product: this one is not in the list because it may not be sold.
-      if (ids.length > 0 && fields.product_name) replace(null, fields)
+      if (ids.length > 0) replace(null, fields)
     } else {
       const changed = changedFields(product, fields)
       if (changed.some(field => !STOCK_FIELDS.has(field))) {
-        replace(product, { ...product, ...fields })
+        replace(product, fields)
       } else if (changed.length > 0) {
         for (const field of changed) product[field] = fields[field]
         if (changed.includes('stock')) changedIds.add(productIds(product)[0] ?? '')

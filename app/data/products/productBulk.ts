@@ -5,7 +5,6 @@ import { emitAppEvent } from '../../foundation/events'
 import type { TableRow } from '../../storage/database/schema'
 import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
 import { queueChange } from '../../storage/outbox/outbox'
-import { invalidateProductsCache } from './productCache'
 import { deleteProduct } from './productDeletion'
 import { findProductRow } from './productLookups'
 import { type NewProduct, newProductRecord, openingMovement } from './productWrites'
@@ -17,9 +16,7 @@ async function requireBranch(): Promise<UserContext> {
 }
 
 function announce(changes: number): void {
-  invalidateProductsCache()
   emitAppEvent('outboxChange', { count: changes })
-  emitAppEvent('dataUpdated', { entity: 'products', source: 'local' })
 }
 
 /** Stores many new products at once, all or none. Gives their number. */
@@ -94,11 +91,9 @@ export async function clearProductsForBranch(): Promise<number> {
 
 /** Takes a product off this device alone: it is gone elsewhere, or was never known there. */
 export async function forceRemoveProductFromLocal(id: unknown): Promise<boolean> {
-  const isRemoved = await writeTogether(['products'], async tx => {
+  return writeTogether(['products'], async tx => {
     const stored = await findProductRow(id, tx)
     if (stored) tx.delete('products', stored.pk)
     return stored !== null
   })
-  if (isRemoved) invalidateProductsCache([id])
-  return isRemoved
 }

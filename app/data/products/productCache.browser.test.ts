@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { setMeta } from '../../storage/database/meta'
+import { writeTogether } from '../../storage/database/writeTogether'
 import { withoutOfflineDB } from '../../storage/testing'
 import * as catalogue from './catalogue'
 import {
@@ -7,7 +8,6 @@ import {
   invalidateProductsCache,
   onProductsChange,
   type ProductsChange,
-  patchCachedProducts,
 } from './productCache'
 import { findAllProductsByBarcode, findProductByItemCode, getLocalProductById } from './productLookups'
 import { productRow, signIn, storeProducts } from './testing'
@@ -20,7 +20,6 @@ beforeEach(async () => {
   vi.restoreAllMocks()
   await withoutOfflineDB()
   signIn()
-  invalidateProductsCache()
 })
 
 test('till and catalogue read one list, with the products of the branch that may be sold', async () => {
@@ -51,25 +50,21 @@ test('a new stock changes the product itself, everything else replaces it, and w
   const heard: ProductsChange[] = []
   const stop = onProductsChange(change => heard.push(change))
 
-  expect(patchCachedProducts([{ id: '1', stock: 4, updated_at: '2026-03-02' }])).toMatchObject({
-    rows: before,
-    stockOnly: true,
-    changedIds: ['1'],
-  })
+  await storeProducts(productRow(1, { stock: 4, updated_at: '2026-03-02' }))
   expect(await getCachedProducts()).toBe(before)
   expect(first?.stock).toBe(4)
+  expect(heard).toMatchObject([{ stockOnly: true, changedIds: ['1'] }])
 
-  const result = patchCachedProducts([
-    { id: 1, selling_price: 11 },
-    { id: 1, item_code: 'X' },
-    { id: 2, is_active: 0 },
-    { id: 4, product_name: 'Tea' },
-    { id: 5, stock: 3 },
-    { id: 6, product_name: 'Elsewhere', business_id: 1, branch_id: 3 },
-  ])
-  expect(names(result?.rows ?? [])).toEqual(['Tea', 'Product 1', 'Product 3'])
-  expect(result?.rows[1]).toMatchObject({ stock: 4, selling_price: 11, item_code: 'X' })
-  expect(result?.replacements).toContainEqual({ previous: second, next: null })
+  await storeProducts(
+    productRow(1, { selling_price: 11, item_code: undefined }),
+    productRow(2, { is_active: 0 }),
+    productRow(4, { product_name: 'Tea' }),
+    productRow(6, { branch_id: 3 }),
+  )
+  const after = await getCachedProducts()
+  expect(names(after)).toEqual(['Tea', 'Product 1', 'Product 3'])
+  expect(after[1]).toMatchObject({ selling_price: 11, item_code: undefined })
+  expect(heard[1]?.replacements).toContainEqual({ previous: second, next: null })
   expect(heard).toHaveLength(2)
   stop()
 })
@@ -77,24 +72,37 @@ test('a new stock changes the product itself, everything else replaces it, and w
 test('products that changed are read again alone, and those unchanged keep their objects', async () => {
   await storeProducts(productRow(1), productRow(2), productRow(3))
   const [first] = await getCachedProducts()
-  await storeProducts(productRow(2, { product_name: 'Tea' }), productRow(3, { branch_id: 9 }), productRow(4))
-  invalidateProductsCache([2, 3])
+  await storeProducts(productRow(2, { product_name: 'Tea' }), productRow(3, { branch_id: 9 }))
+  const reads = vi.spyOn(IDBIndex.prototype, 'getAll')
   const patched = await getCachedProducts()
   expect(names(patched)).toEqual(['Product 1', 'Tea'])
+  expect(reads.mock.calls.map(([asked]) => asked)).toEqual([2, 3])
 
   invalidateProductsCache()
   const read = await getCachedProducts()
-  expect(names(read)).toEqual(['Product 1', 'Tea', 'Product 4'])
+  expect(names(read)).toEqual(['Product 1', 'Tea'])
   expect(read[0]).toBe(first)
   invalidateProductsCache()
   expect(await getCachedProducts()).toBe(read)
+})
+
+test('a product of this device stays once when its number comes, and goes when it is deleted', async () => {
+  await storeProducts(productRow(1, { pk: 'product:local:a', id: null, server_id: null, local_id: 'a' }))
+  await getCachedProducts()
+  await writeTogether(['products'], tx => {
+    tx.put('products', productRow(1, { local_id: 'a' }))
+    tx.delete('products', 'product:local:a')
+  })
+  expect(await getCachedProducts()).toMatchObject([{ id: 1, local_id: 'a' }])
+  await writeTogether(['products'], tx => tx.delete('products', 'product:1'))
+  expect(await getCachedProducts()).toEqual([])
 })
 
 test('what changes while the list is read is in it', async () => {
   await storeProducts(productRow(1), productRow(2))
   const reading = [getCachedProducts(), getCachedProducts()]
   await new Promise(resolve => setTimeout(resolve))
-  patchCachedProducts([{ id: 1, stock: 3, product_name: 'Soap' }])
+  await storeProducts(productRow(1, { stock: 3, product_name: 'Soap' }))
   const [one, other] = await Promise.all(reading)
   expect(other).toBe(one)
   expect((await getCachedProducts())[0]).toMatchObject({ product_name: 'Soap', stock: 3 })

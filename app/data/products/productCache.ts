@@ -1,21 +1,25 @@
 import { dedupeInSteps } from '../../../common/products/productTwins'
 import { getCurrentUserContext, type UserContext } from '../../auth/scope'
+import { onAppEvent } from '../../foundation/events'
 import { mapInSlices, runInSlices } from '../../storage/database/pacing'
+import { serverIdOf } from '../../storage/database/records'
+import { onStored } from '../../storage/live/onStored'
 import { getProductsInPages } from '../../storage/reads/pages'
 import { addToIndex, isSameProduct, type PatchResult, type ProductList, patchProducts } from './patchProducts'
-import { isActiveProduct, type Product, type ProductPatch, productIds, toProduct } from './product'
+import { isActiveProduct, type Product, productIds, toProduct } from './product'
 import { readProductsByIds } from './productLookups'
 
-// The active products of the signed-in branch, read once and then patched. Till and catalogue share this one list:
+// The active products of the signed-in branch, read once and then patched with what any window stores. Till and catalogue share this one list:
 // whatever either builds on it (maps of codes, searches) follows it with `onProductsChange`.
 
-const LIFETIME_MS = 10 * 60_000
+/** With more changed products than this, reading the list anew is faster than reading each of them. */
+const MOST_STALE = 2_000
 const MOST_ATTEMPTS = 3
 
 interface CachedList extends ProductList {
   key: string
-  /** 0 once everything may have changed. The list is still shown until the next read has replaced it. */
-  freshUntil: number
+  /** False once everything may have changed. The list is still shown until the next read has replaced it. */
+  isFresh: boolean
 }
 
 let cached: CachedList | null = null
@@ -23,8 +27,13 @@ let work: { key: string; result: Promise<void> } | null = null
 /** Counts the calls that declared everything outdated: a list that was being read meanwhile is outdated too. */
 let invalidations = 0
 const staleIds = new Set<string>()
-/** What changed while a list was being read, which may have passed these products before. */
-let patchedMeanwhile: ProductPatch[] = []
+
+onStored(['products'], ({ products: keys = [] }) => {
+  if (keys === 'all' || staleIds.size + keys.length > MOST_STALE) return invalidateProductsCache()
+  for (const key of keys) staleIds.add(key.replace(/^[^:]*:(local:)?/, ''))
+})
+// Products that are being read at that moment would seem to be gone.
+onAppEvent('scopeChanged', invalidateProductsCache)
 
 /** A list that is new as a whole comes without `replacements`. */
 export type ProductsChange = Pick<PatchResult, 'rows'> & Partial<PatchResult>
@@ -48,17 +57,16 @@ export async function getCachedProducts(): Promise<readonly Product[]> {
     const shop = await getCurrentUserContext()
     if (!shop.business_id || !shop.branch_id) return []
     const key = productScopeKey(shop)
-    const isFresh = cached?.key === key && cached.freshUntil > Date.now()
+    const isFresh = cached?.key === key && cached.isFresh
     // When everything changes all the time, the last list read is as good as the next one.
     const isEnough = cached?.key === key && attempt > MOST_ATTEMPTS
-    if (cached && (isEnough || (isFresh && staleIds.size === 0))) return cached.rows
+    const isCurrent = isFresh && staleIds.size === 0 && work?.key !== key
+    if (cached && (isEnough || isCurrent)) return cached.rows
     if (work?.key !== key) {
-      const result = isFresh ? readStale(key) : readAll(shop, key)
+      const result = cached && isFresh ? readStale(cached) : readAll(shop, key)
       const begun = { key, result }
       const end = () => {
-        if (work !== begun) return
-        work = null
-        patchedMeanwhile = []
+        if (work === begun) work = null
       }
       work = begun
       result.then(end, end)
@@ -70,13 +78,13 @@ export async function getCachedProducts(): Promise<readonly Product[]> {
 /** What is shown of a branch until the next read: at once, perhaps outdated. */
 export function peekCachedProducts(shop: Shop): { rows: readonly Product[]; isFresh: boolean } | null {
   if (!cached || cached.key !== productScopeKey(shop)) return null
-  return { rows: cached.rows, isFresh: cached.freshUntil > Date.now() }
+  return { rows: cached.rows, isFresh: cached.isFresh }
 }
 
 async function readAll(shop: Shop, key: string): Promise<void> {
   const begunAt = invalidations
   staleIds.clear()
-  patchedMeanwhile = []
+  if (cached) cached.isFresh = false
   const stored = await getProductsInPages(shop)
   const distinct = await runInSlices(dedupeInSteps(stored.filter(isActiveProduct)))
   const former = cached?.key === key ? cached : null
@@ -92,45 +100,33 @@ async function readAll(shop: Shop, key: string): Promise<void> {
   if (work?.key !== key) return
   const isUnchanged = former?.rows.length === read.length && read.every((row, i) => row === former.rows[i])
   const rows = isUnchanged ? former.rows : read
-  cached = { key, rows, byId, freshUntil: begunAt === invalidations ? Date.now() + LIFETIME_MS : 0 }
+  cached = { key, rows, byId, isFresh: begunAt === invalidations }
   if (rows !== former?.rows) announce({ rows })
-  patchCachedProducts(patchedMeanwhile.splice(0))
 }
 
-async function readStale(key: string): Promise<void> {
-  const ids = [...staleIds]
+async function readStale(list: CachedList): Promise<void> {
+  // A product that the server has numbered is asked for by that number, also when a local copy of it changed.
+  const ids = [...new Set([...staleIds].map(id => productIds(list.byId.get(id) ?? {})[0] ?? id))]
   staleIds.clear()
-  try {
-    const products = await readProductsByIds(ids)
-    if (cached?.key !== key) return
-    patchCachedProducts(products.map((product, i) => product ?? { id: ids[i], deleted_at: 'missing' }))
-  } catch (error) {
+  const products = await readProductsByIds(ids).catch(error => {
     for (const id of ids) staleIds.add(id)
     throw error
-  }
-}
-
-/**
- * Brings stored changes into the list. They may be whole records or, with an id, only the changed fields. Null while
- * nothing is cached: the next read finds them in the database.
- */
-export function patchCachedProducts(patches: readonly ProductPatch[]): PatchResult | null {
-  if (work) patchedMeanwhile.push(...patches)
-  if (!cached) return null
-  const { key } = cached
-  const ofShop = patches.filter(patch => patch.business_id == null || productScopeKey(patch) === key)
-  const result = patchProducts(cached, ofShop)
+  })
+  if (!list.isFresh) return
+  const stored = products.map((product, i) => product ?? { id: ids[i], deleted_at: 'missing' })
+  // Where both copies of a product are stored, that of the server has the last word.
+  const result = patchProducts(
+    list,
+    stored.sort((a, b) => Math.sign(serverIdOf(a)) - Math.sign(serverIdOf(b))),
+  )
   if (result.changedIds.length > 0) announce(result)
-  return result
 }
 
-/** For changes of which only the products are known, or not even those: they are read again when next asked for. */
-export function invalidateProductsCache(ids: readonly unknown[] = []): void {
-  for (const id of ids) staleIds.add(String(id))
-  if (ids.length > 0) return
+/** The whole list is read again when it is next asked for. */
+export function invalidateProductsCache(): void {
   invalidations++
   staleIds.clear()
-  if (cached) cached.freshUntil = 0
+  if (cached) cached.isFresh = false
 }
 
 function announce(change: ProductsChange): void {

@@ -4,7 +4,7 @@ import { markOutboxSendAttempt } from '../../storage/outbox/outbox'
 import { withoutOfflineDB } from '../../storage/testing'
 import * as catalogue from './catalogue'
 import { bulkImportProductsDirect, clearProductsForBranch } from './productBulk'
-import { getCachedProducts, invalidateProductsCache } from './productCache'
+import { getCachedProducts } from './productCache'
 import { persistProductStickerFields, updateLocalProduct } from './productWrites'
 import { productRow, shop, signIn, storeProducts } from './testing'
 import * as till from './tillProducts'
@@ -13,7 +13,6 @@ beforeEach(async () => {
   vi.restoreAllMocks()
   await withoutOfflineDB()
   signIn()
-  invalidateProductsCache()
 })
 
 const soap = { product_name: 'Soap', selling_price: 100, average_cost: 60 }

@@ -11,7 +11,6 @@ import { queueRecordEdit } from '../../storage/outbox/unsyncedEdits'
 import { announceRecord } from '../records/saveRecord'
 import { belongsToScope } from '../tillScope'
 import { type Product, type ProductPatch, productIds, toProduct } from './product'
-import { patchCachedProducts } from './productCache'
 import { deleteProduct } from './productDeletion'
 import { findProductRow } from './productLookups'
 
@@ -95,7 +94,6 @@ export async function createProduct(given: NewProduct, context: UserContext): Pr
   const change = { entity: 'product', action: 'create', entity_id: null, local_id, data } as const
   await commitLocalProductCreate(product, openingMovement(product), change)
   emitAppEvent('changeCommitted', { ...change, entity_id: local_id })
-  patchCachedProducts([toProduct(product)])
   return toProduct(product)
 }
 
@@ -124,9 +122,7 @@ export async function updateLocalProduct(id: unknown, changes: ProductPatch): Pr
     { durability: 'strict', failure: 'Product save aborted' },
   )
   announceRecord(row, 'product', 'update', changes)
-  const product = toProduct(row)
-  patchCachedProducts([product])
-  return product
+  return toProduct(row)
 }
 
 /** After labels were printed or ordered. */

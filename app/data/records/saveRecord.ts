@@ -59,7 +59,6 @@ export function announceRecord(
     local_id,
     data: { ...data, business_id, branch_id },
   })
-  emitAppEvent('dataUpdated', { entity: row.table, action, entity_id, local_id, source: 'local' })
 }
 
 /** Resolves once the next push has ended, however it ended. Ask before the change is announced that starts it. */

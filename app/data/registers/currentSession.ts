@@ -1,10 +1,9 @@
-import { kindNamed } from '../../../common/records/kinds'
 import { getCurrentUserRole } from '../../auth/permissions'
 import { getCurrentUserContext, type UserContext } from '../../auth/scope'
 import { canUseRegisterOnThisDevice } from '../../foundation/device'
-import { onAppEvent } from '../../foundation/events'
 import { getGeneralSettings } from '../../foundation/generalSettings'
 import type { TableRow } from '../../storage/database/schema'
+import { onStored } from '../../storage/live/onStored'
 import { getAllKeysByIndex, getByIds } from '../../storage/reads/queries'
 import { getAllFromTablesByTable } from '../../storage/reads/rows'
 import {
@@ -88,20 +87,14 @@ export async function getAllOpenRegisters(): Promise<RegisterSession[]> {
 
 /** Keys of registers that were closed when they were last read. */
 let closed = new Set<IDBValidKey>()
-let isListening = false
-
-function forgetWhenRegistersChange(): void {
-  if (isListening) return
-  isListening = true
-  onAppEvent('dataUpdated', ({ entity = '', entities = [] }) => {
-    if ([entity, ...entities].some(name => kindNamed(name) === 'cash_registers')) closed = new Set()
-  })
-}
+onStored(['cash_registers'], ({ cash_registers: keys = [] }) => {
+  closed = new Set(keys === 'all' ? [] : closed)
+  if (keys !== 'all') for (const key of keys) closed.delete(key)
+})
 
 /** The till asks after every bill. Closed registers pile up over the years, so each is read once and then left alone. */
 async function readOpenRegisters(context: UserContext): Promise<RegisterSession[]> {
   if (context.branch_id === null) return []
-  forgetWhenRegistersChange()
   // What is learned now must not count after a change that comes in between.
   const known = closed
   const keys = await getAllKeysByIndex('tables', 'table_branch', ['cash_registers', context.branch_id])

@@ -3,7 +3,6 @@ import { Refusal } from '../../../common/refusal'
 import { readNumber } from '../../../common/text/numbers'
 import { nowIsoUtc } from '../../../common/time/time'
 import { getCurrentUserContext, type UserContext } from '../../auth/scope'
-import { emitAppEvent } from '../../foundation/events'
 import { recordKey, stripStoreFields } from '../../storage/database/records'
 import type { TableRow } from '../../storage/database/schema'
 import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
@@ -108,7 +107,6 @@ async function save(work: (tx: WriteTransaction) => Promise<Saved>) {
     failure: 'Payment method save aborted',
   })
   announceRecord(row, ENTITIES[0], action, data)
-  emitAppEvent('paymentMethodsUpdated', undefined)
   return stripStoreFields(row) as PaymentMethod // every method has been checked or completed by now
 }
 

@@ -1,5 +1,4 @@
 import { nowIsoUtc } from '../../../common/time/time'
-import { emitAppEvent } from '../../foundation/events'
 import { serverIdOf } from '../../storage/database/records'
 import type { TableRow } from '../../storage/database/schema'
 import type { WriteTransaction } from '../../storage/database/writeTogether'
@@ -49,7 +48,4 @@ export function announceRegister(
   data: object,
 ): void {
   announceRecord(register, REGISTER_ENTITIES[0], action === 'create' ? 'create' : 'update', data)
-  if (action === 'update') return
-  const entity_id = serverIdOf(register) || register.local_id || null
-  emitAppEvent('cashRegisterChanged', { action, entity_id, at: nowIsoUtc() })
 }

@@ -3,50 +3,32 @@ import type { StoredSale, StoredSaleLine } from '../../../common/sale/records'
 import { normalizeSaleNumberKey } from '../../../common/sale/saleNumber'
 import { getCurrentUserContext } from '../../auth/scope'
 import { callServer } from '../../foundation/api'
-import { type DataUpdatedDetail, onAppEvent } from '../../foundation/events'
 import { stripStoreFields } from '../../storage/database/records'
+import { onStored } from '../../storage/live/onStored'
 import { belongsToScope, isSameScope } from '../tillScope'
 import { findSaleRowByNumber } from './findSale'
 import { attachSaleLines, type SaleWithItems } from './saleLines'
-import { SALE_LINE_TABLES, SALE_TABLES } from './storedSales'
 
-export const SALE_BY_NUMBER_CACHE_MS = 15_000
 const MOST_CACHED = 100
 
-const cache = new Map<string, { sale: SaleWithItems; at: number }>()
+const cache = new Map<string, SaleWithItems>()
 /** Counts the invalidations: a bill that was being read during one is not kept. */
 let generation = 0
-let isFollowingChanges = false
 
-export function invalidateSaleByNumberCache(): void {
+onStored(['sales', 'sale_items'], () => {
   generation++
   cache.clear()
-}
-
-function followChanges(): void {
-  if (isFollowingChanges) return
-  isFollowingChanges = true
-  onAppEvent('dataUpdated', detail => {
-    if (concernsSales(detail)) invalidateSaleByNumberCache()
-  })
-}
-
-/** The change stream names several kinds at once, in `entities`. */
-function concernsSales({ entity, entities = [] }: DataUpdatedDetail = {}): boolean {
-  const named = entity ? [entity, ...entities] : entities
-  return named.length === 0 || named.some(name => [...SALE_TABLES, ...SALE_LINE_TABLES].includes(name))
-}
+})
 
 /** A bill of this branch by its number, for recall, reprint and exchange. */
 export async function getSaleByNumber(number: unknown): Promise<SaleWithItems | null> {
   const scope = await getCurrentUserContext()
   const wanted = normalizeSaleNumberKey(number)
   if (!wanted || !scope.business_id || !scope.branch_id) return null
-  followChanges()
 
   const key = JSON.stringify([scope.user_id, scope.business_id, scope.branch_id, wanted])
   const held = cache.get(key)
-  if (held && Date.now() - held.at < SALE_BY_NUMBER_CACHE_MS) return held.sale
+  if (held) return held
 
   const begunIn = generation
   const row = await findSaleRowByNumber(number, scope)
@@ -62,7 +44,7 @@ export async function getSaleByNumber(number: unknown): Promise<SaleWithItems | 
 function keep(key: string, sale: SaleWithItems): void {
   const [oldest] = cache.keys()
   if (oldest !== undefined && cache.size >= MOST_CACHED) cache.delete(oldest)
-  cache.set(key, { sale, at: Date.now() })
+  cache.set(key, sale)
 }
 
 interface PublicBill {

@@ -8,7 +8,6 @@ import { emitAppEvent } from '../../foundation/events'
 import { commitLocalSale, type LocalSale } from '../../storage/commits/sale'
 import type { TableRow } from '../../storage/database/schema'
 import { belongsToScope, requirePosWriteScope } from '../tillScope'
-import { announceStock } from './announceStock'
 import { keepReturnsAndCharges } from './keepReturnsAndCharges'
 import { costLines } from './saleCosts'
 import { readSeller } from './seller'
@@ -56,8 +55,7 @@ export async function createSale(bill: SalePayload): Promise<CreatedSale> {
     change: isHeld ? null : change,
   })
 
-  announceStock(products)
-  const { local_id, sale_number } = payload
+  const { local_id } = payload
   if (!replay) {
     const { gift_voucher_sales: sold = [], gift_vouchers: redeemed = [] } = payload
     if (!isReleased && sold.length + redeemed.length > 0) emitAppEvent('vouchersUsed', { sold, redeemed })
@@ -76,14 +74,6 @@ export async function createSale(bill: SalePayload): Promise<CreatedSale> {
       data: { ...payload, items: sent, _p2p_provisional: true },
     })
   }
-  emitAppEvent('dataUpdated', {
-    entity: 'sales',
-    action: 'create',
-    entity_id: local_id,
-    local_id,
-    sale_number,
-    data: sale,
-  })
   if (!replay) keepReturnsAndCharges(sale, items)
   return {
     ...sale,

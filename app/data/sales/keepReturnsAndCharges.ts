@@ -1,9 +1,9 @@
 import { isCharge, isExchangeReturn } from '../../../common/sale/lineKinds'
 import type { StoredSaleLine } from '../../../common/sale/records'
-import { emitAppEvent, onAppEvent } from '../../foundation/events'
 import { serverIdOf } from '../../storage/database/records'
 import type { TableRow } from '../../storage/database/schema'
 import { writeTogether } from '../../storage/database/writeTogether'
+import { followStored } from '../../storage/live/followStored'
 import { findSaleRowByAnyId } from './findSale'
 import { readLinesToChange } from './saleLines'
 
@@ -26,8 +26,8 @@ export function keepReturnsAndCharges(sale: TableRow, lines: readonly StoredLine
     restoreLines(sale, watched).catch(error =>
       console.error('[Sales] Failed to preserve exchange return items:', error),
     )
-  const stop = onAppEvent('dataUpdated', detail => {
-    if (detail?.local_id !== sale.local_id && detail?.sale_number !== sale.sale_number) return
+  const stop = followStored(['sales'], async () => {
+    if (!(await readServerId(sale))) return
     stop()
     setTimeout(restore, AFTER_NEWS_MS)
   })
@@ -40,22 +40,21 @@ export function keepReturnsAndCharges(sale: TableRow, lines: readonly StoredLine
 async function restoreLines(sale: TableRow, lines: readonly StoredLine[]): Promise<void> {
   const serverId = await waitForServerId(sale)
   if (!serverId) return
-  const restored = await writeTogether(['tables'], async tx => {
+  await writeTogether(['tables'], async tx => {
     const stored = await readLinesToChange(tx, { ...sale, server_id: serverId, sale_number: null })
     const known = new Set(stored.map(line => line.local_id))
     const missing = lines.filter(line => !known.has(line.local_id))
     for (const line of missing) tx.put('tables', { ...line, sale_id: serverId })
-    return missing.length
   })
-  if (restored === 0) return
-  const { sale_number } = sale
-  emitAppEvent('dataUpdated', { entity: 'sale_items', action: 'create', data: { sale_number } })
+}
+
+async function readServerId(sale: TableRow): Promise<number> {
+  return serverIdOf((await findSaleRowByAnyId(sale.local_id)) ?? {})
 }
 
 async function waitForServerId(sale: TableRow): Promise<number> {
   for (let read = 1; read <= MOST_READS; read++) {
-    const stored = await findSaleRowByAnyId(sale.local_id)
-    const serverId = stored ? serverIdOf(stored) : 0
+    const serverId = await readServerId(sale)
     if (serverId) return serverId
     if (read < MOST_READS) await wait(1_000)
   }

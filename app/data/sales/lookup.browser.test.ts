@@ -1,9 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { authService } from '../../auth/authService'
 import { fakeServer, newToken, person } from '../../auth/testing'
-import { emitAppEvent } from '../../foundation/events'
 import { fill, row, shop } from '../../storage/commits/testing'
-import { getSaleByNumber, getSaleByNumberWithServerFallback, invalidateSaleByNumberCache } from './billLookup'
+import { getSaleByNumber, getSaleByNumberWithServerFallback } from './billLookup'
 import { findSaleRowByAnyId, findSaleRowByNumber } from './findSale'
 import { dedupeMergeSaleItemRows, extractEmbeddedSaleItems } from './mergeSaleLines'
 import { getLocalSaleById } from './saleLines'
@@ -11,7 +10,6 @@ import { openShop, syncedLine, syncedSale } from './testing'
 
 beforeEach(async () => {
   await openShop()
-  invalidateSaleByNumberCache()
 })
 afterEach(() => vi.restoreAllMocks())
 
@@ -108,13 +106,11 @@ test('a bill is remembered until sales change, and never shown in another branch
     total_amount: 100,
     items: [{ id: 50 }],
   })
+  expect(await getSaleByNumber('#N5')).toBe(await getSaleByNumber('n5'))
   await fill({ tables: [syncedSale(5, { total_amount: 80 })] })
-  emitAppEvent('dataUpdated', { entity: 'products' })
-  expect(await getSaleByNumber('#N5')).toMatchObject({ total_amount: 100 })
-  emitAppEvent('dataUpdated', { entities: ['customers', 'sales'] })
   expect(await getSaleByNumber('N5')).toMatchObject({ total_amount: 80 })
 
-  invalidateSaleByNumberCache()
+  await fill({ tables: [syncedSale(5)] })
   const reading = getSaleByNumber('N5')
   await authService.signIn({ token: newToken(), user: person({ id: 6, ...shop, branch_id: 3 }) })
   expect(await reading).toBeNull()

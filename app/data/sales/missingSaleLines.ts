@@ -1,7 +1,6 @@
 import type { StoredSaleLine } from '../../../common/sale/records'
 import { authService } from '../../auth/authService'
 import { callServer } from '../../foundation/api'
-import { emitAppEvent } from '../../foundation/events'
 import { serverIdOf } from '../../storage/database/records'
 import { getSaleItemRowsForSale } from './saleLines'
 
@@ -55,16 +54,6 @@ export async function ensureSaleItemsForSaleIds(
     console.warn('[Sync] ensureSaleItems apply failed', error)
     return result
   }
-  emitAppEvent('dataUpdated', {
-    entity: 'sale_items',
-    action: 'batch_sync',
-    entity_id: `ensure:${missing.length}`,
-    data: { _batched_sale_items_rows: lines.length, _ui_refresh_only: true },
-    source: 'websocket',
-    catchup: false,
-    silent: true,
-    timestamp: new Date().toISOString(),
-  })
   return { ...result, applied: lines.length }
 }
 

@@ -3,12 +3,10 @@ import { isServerId } from '../../../common/records/ids'
 import type { StoredSale } from '../../../common/sale/records'
 import { normalizeSaleNumberKey } from '../../../common/sale/saleNumber'
 import { readNumber } from '../../../common/text/numbers'
-import { emitAppEvent } from '../../foundation/events'
 import { isSameShop } from '../../storage/commits/shop'
 import { serverIdOf } from '../../storage/database/records'
 import type { TableRow } from '../../storage/database/schema'
 import { writeTogether } from '../../storage/database/writeTogether'
-import { patchCachedProducts } from '../products/productCache'
 import { findProductRow } from '../products/productLookups'
 import { productStockFreshnessMs } from '../products/stockFreshness'
 import { readEmbeddedLines } from './mergeSaleLines'
@@ -28,7 +26,7 @@ interface Arrival {
 
 /**
  * Shows the stock that another till's sale has left, until the server's own figure comes. Only a new sale does, once,
- * and only where nothing newer is known of the product. Gives the products that screens should refresh.
+ * and only where nothing newer is known of the product. Gives the products that it sold.
  */
 export async function applyRemoteSaleStockToProducts(
   sale: StoredSale | null | undefined,
@@ -48,44 +46,31 @@ export async function applyRemoteSaleStockToProducts(
     if (left !== null) stockLeft.set(Number(line.product_id), left)
   }
   try {
-    patchCachedProducts(await storeStock(sale, stockLeft))
+    await storeStock(sale, stockLeft)
   } catch (error) {
     for (const key of keys) handled.delete(key)
     console.warn('[Sales] The stock of a sale made elsewhere could not be stored:', error)
     return []
   }
-  if (productIds.length > 0) {
-    emitAppEvent('dataUpdated', {
-      entity: 'products',
-      action: 'update',
-      entity_id: productIds[0],
-      data: { product_ids: productIds, stock_from_remote_sale: true },
-      source: 'local',
-      timestamp: new Date().toISOString(),
-    })
-  }
   return productIds
 }
 
 /** The stock and the mark that it has been dealt with are stored together, or the sale may come again. */
-function storeStock(sale: StoredSale, stockLeft: ReadonlyMap<number, number>): Promise<TableRow[]> {
+function storeStock(sale: StoredSale, stockLeft: ReadonlyMap<number, number>): Promise<void> {
   const now = new Date().toISOString()
   const soldAt = saleTimeMs(sale)
   return writeTogether(['tables', 'products'], async tx => {
     const stored = sale.pk ? await tx.get('tables', sale.pk) : null
     if (stored) tx.put('tables', { ...stored, _remote_stock_applied: true, _local_updated_at: now })
 
-    const changed: TableRow[] = []
     for (const [id, stock] of stockLeft) {
       const product = await findProductRow(id, tx)
       if (!product || !isSameShop(product, sale as TableRow)) continue // a sale has the fields of the test
       const knownAt = productStockFreshnessMs(product)
       if ((knownAt > 0 && soldAt <= knownAt) || Number(product.stock) === stock) continue
       const _stock_updated_at = sale.created_at || sale.updated_at || now
-      changed.push({ ...product, stock, _stock_updated_at, _local_updated_at: now })
+      tx.put('products', { ...product, stock, _stock_updated_at, _local_updated_at: now })
     }
-    for (const product of changed) tx.put('products', product)
-    return changed
   })
 }
 

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { emitAppEvent, onAppEvent } from '../../foundation/events'
+import { onAppEvent } from '../../foundation/events'
 import { contents, expectAllOrNothing, fill, row } from '../../storage/commits/testing'
 import { deleteByPk, getById } from '../../storage/reads/queries'
 import { createSale } from './createSale'
@@ -152,11 +152,7 @@ test('a charge that the server left out of its copy is put back', async () => {
   const stored = (await contents()).tables.find(row => row.pk === sale.pk)
   await fill({ tables: [{ ...stored, server_id: 44 }] })
   await deleteByPk('tables', charge)
-  vi.useFakeTimers({ toFake: ['setTimeout'] })
-  emitAppEvent('dataUpdated', { entity: 'sales', sale_number: 'AB12CD' })
-  vi.advanceTimersByTime(2_000)
-  vi.useRealTimers()
-  await vi.waitFor(async () => expect(await getById('tables', charge)).toMatchObject({ sale_id: 44 }))
+  await expect.poll(() => getById('tables', charge), { timeout: 5_000 }).toMatchObject({ sale_id: 44 })
 })
 
 test.each([{}, { _preserve_items: true, items: [] }])(

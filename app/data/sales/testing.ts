@@ -2,13 +2,11 @@ import { authService } from '../../auth/authService'
 import { newToken, person } from '../../auth/testing'
 import { fill, row, shop } from '../../storage/commits/testing'
 import { withoutOfflineDB } from '../../storage/testing'
-import { invalidateProductsCache } from '../products/productCache'
 
 /** An empty device of one branch with the cashier signed in and two products on the shelf. */
 export async function openShop(): Promise<void> {
   localStorage.clear()
   await withoutOfflineDB()
-  invalidateProductsCache()
   await authService.signIn({ token: newToken(), user: person({ id: 6, username: 'amal', ...shop }) })
   await fill({
     products: [

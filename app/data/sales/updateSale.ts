@@ -15,7 +15,6 @@ import { makePk, type TableRow } from '../../storage/database/schema'
 import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
 import { type OutboxChange, queueChange } from '../../storage/outbox/outbox'
 import { belongsToScope, requirePosWriteScope } from '../tillScope'
-import { announceStock } from './announceStock'
 import { findSaleRowByAnyId } from './findSale'
 import { linesOfSale } from './mergeSaleLines'
 import { moveEditedStock, WAITS_FOR_PRODUCTS } from './moveEditedStock'
@@ -49,7 +48,7 @@ export async function updateSale(reference: unknown, update: SaleUpdate): Promis
   const now = new Date().toISOString()
   const commitId = update._commit_id
 
-  const { sale, change, products } = await writeTogether(
+  const { sale, change } = await writeTogether(
     commitId ? ['tables', 'outbox', 'products', 'stock_movements'] : ['tables', 'outbox'],
     async tx => {
       const stored = await readAgain(tx, found)
@@ -95,7 +94,6 @@ export async function updateSale(reference: unknown, update: SaleUpdate): Promis
     },
     { durability: 'strict', failure: 'Sale edit aborted' },
   )
-  announceStock(products)
   announce(sale, change)
   return {
     ...sale,
@@ -188,7 +186,6 @@ function announce(
   sale: TableRow,
   change: Pick<OutboxChange, 'entity_id' | 'local_id' | 'data'> | null,
 ): void {
-  const sale_number = String(sale.sale_number ?? '')
   const { local_id = null } = sale
   if (change) {
     emitAppEvent('outboxChange', { count: 1 })
@@ -201,13 +198,4 @@ function announce(
       data: { ...change.data },
     })
   }
-  const sale_id = serverIdOf(sale) || null
-  emitAppEvent('dataUpdated', {
-    entity: 'sale',
-    action: 'update',
-    local_id,
-    sale_number,
-    sale_id,
-    data: sale,
-  })
 }

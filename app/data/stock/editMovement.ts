@@ -6,12 +6,9 @@ import { getCurrentUserContext, matchesScope, type UserContext } from '../../aut
 import { emitAppEvent } from '../../foundation/events'
 import { serverIdOf } from '../../storage/database/records'
 import type { OutboxEntry, TableRow } from '../../storage/database/schema'
-import { notifyStoreChange } from '../../storage/database/storeChanges'
 import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
 import { isRecord } from '../../storage/outbox/payloadTimes'
 import { queueRecordEdit } from '../../storage/outbox/unsyncedEdits'
-import { toProduct } from '../products/product'
-import { patchCachedProducts } from '../products/productCache'
 import { findProductRow } from '../products/productLookups'
 import { resolveSupplierBillIdsForMovement } from '../suppliers/billReference'
 import { belongsToScope } from '../tillScope'
@@ -157,7 +154,7 @@ async function edit(
     },
     { durability: 'strict', failure: 'Stock save aborted' },
   )
-  announce(edited, isQuiet)
+  emitAppEvent('outboxChange', { count: edited.product ? 2 : 1 })
   return edited
 }
 
@@ -168,21 +165,4 @@ async function productUpdatesInCreate(tx: WriteTransaction, movement: StockMovem
   const [create] = await tx.getAllByIndex<OutboxEntry>('outbox', 'entity_action_local', key)
   const known = create?.data.product_updates
   return isRecord(known) && !create?.last_sent_at ? { product_updates: { ...known, ...changes } } : null
-}
-
-function announce(
-  { movement, product }: { movement: StockMovement; product: TableRow | null },
-  isQuiet: boolean,
-) {
-  if (product) patchCachedProducts([toProduct(product)])
-  emitAppEvent('outboxChange', { count: product ? 2 : 1 })
-  if (isQuiet) return
-  if (product) notifyStoreChange('products', [product])
-  emitAppEvent('dataUpdated', {
-    entity: 'stock_movements',
-    action: 'update',
-    entity_id: serverIdOf(movement) || movement.local_id,
-    product_ids: [String(movement.product_id)],
-    source: 'local',
-  })
 }

@@ -6,11 +6,9 @@ import { emitAppEvent } from '../../foundation/events'
 import { commitLocalImportedStock, type ImportOperation } from '../../storage/commits/products'
 import { getMeta } from '../../storage/database/meta'
 import type { TableRow } from '../../storage/database/schema'
-import { notifyStoreChange } from '../../storage/database/storeChanges'
 import { writeTogether } from '../../storage/database/writeTogether'
 import { queueChange } from '../../storage/outbox/outbox'
 import { type Product, toProduct } from '../products/product'
-import { patchCachedProducts } from '../products/productCache'
 import { findProductRow } from '../products/productLookups'
 import { resolveSupplierBillIdsForMovement } from '../suppliers/billReference'
 import { belongsToScope } from '../tillScope'
@@ -140,7 +138,6 @@ async function record(
     },
     { durability: 'strict', failure: 'Stock save aborted' },
   )
-  notifyStoreChange('products', [planned.product])
   emitAppEvent('outboxChange', { count: 1 })
   return announced(planned)
 }
@@ -191,16 +188,6 @@ const LABEL_FIELDS = [
 
 function announced({ movement, product, stickersAdded }: PlannedMovement): RecordedMovement {
   const updated_product = toProduct(product)
-  patchCachedProducts([updated_product])
-  emitAppEvent('dataUpdated', {
-    entity: 'stock_movements',
-    action: 'create',
-    entity_id: movement.local_id,
-    product_ids: [String(movement.product_id)],
-    data: movement,
-    source: 'local',
-    timestamp: movement.created_at,
-  })
   const id = [product.server_id, product.id].find(isServerId)
   if (stickersAdded > 0 && id) announceStickers(product, Number(id))
   const isIn = movement.movement_type === 'in'
@@ -223,5 +210,4 @@ function announceStickers(product: TableRow, id: number): void {
     ...change,
     data: { ...ids, business_id, branch_id, ...pick(LABEL_FIELDS), ...pick(STICKER_FIELDS), updated_at },
   })
-  emitAppEvent('dataUpdated', { ...change, source: 'local', data: { ...ids, ...pick(STICKER_FIELDS) } })
 }

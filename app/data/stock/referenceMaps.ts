@@ -1,7 +1,7 @@
 import { getCurrentUserContext } from '../../auth/scope'
-import { onDataOf } from '../../foundation/events'
 import { serverIdOf } from '../../storage/database/records'
 import type { TableRow } from '../../storage/database/schema'
+import { onStored } from '../../storage/live/onStored'
 import { getLatestStockInDates } from '../../storage/reads/pages'
 import { type Product, productIds } from '../products/product'
 import { readShopRowsByIds } from '../records/shopRows'
@@ -48,19 +48,11 @@ export interface ReferenceOptions {
   cardProducts?: readonly Product[]
 }
 
-const LIFETIME_MS = 300_000
-let cache: { key: string; at: number; maps: Promise<StockReferenceMaps> } | null = null
-let isFollowingChanges = false
+let cache: { key: string; maps: Promise<StockReferenceMaps> } | null = null
 
-export function invalidateProductStockReferenceMapsCache(): void {
+onStored(['stock_movements', 'supplier_bills'], () => {
   cache = null
-}
-
-function followChanges(): void {
-  if (isFollowingChanges) return
-  isFollowingChanges = true
-  onDataOf(kind => /^(stock_movement|supplier_bill)s?$/.test(kind), invalidateProductStockReferenceMapsCache)
-}
+})
 
 export async function buildProductStockReferenceMaps({
   force = false,
@@ -83,11 +75,10 @@ export async function buildProductStockReferenceMaps({
 }
 
 function readWholeBranch(shop: Shop, force: boolean): Promise<StockReferenceMaps> {
-  followChanges()
   const key = `${shop.business_id}:${shop.branch_id}`
-  if (!force && cache?.key === key && Date.now() - cache.at < LIFETIME_MS) return cache.maps
+  if (!force && cache?.key === key) return cache.maps
   const maps = buildMaps(shop, null, false)
-  const begun = { key, at: Date.now(), maps }
+  const begun = { key, maps }
   cache = begun
   maps.catch(() => {
     if (cache === begun) cache = null

@@ -3,8 +3,6 @@ import { readNumber } from '../../../common/text/numbers'
 import { nowIsoUtc } from '../../../common/time/time'
 import type { TableRow } from '../../storage/database/schema'
 import { writeTogether } from '../../storage/database/writeTogether'
-import { toProduct } from '../products/product'
-import { patchCachedProducts } from '../products/productCache'
 import { findProductRow } from '../products/productLookups'
 import { productStockFreshnessMs } from '../products/stockFreshness'
 import { movedAtMs } from './saleMovements'
@@ -36,7 +34,6 @@ export async function applyRemoteStockMovementToProduct(movement: StockMovement)
     console.warn('[StockMovements] The stock of a movement made elsewhere could not be stored:', error)
     return null
   })
-  if (changed) patchCachedProducts([toProduct(changed)])
   return changed !== null
 }
 

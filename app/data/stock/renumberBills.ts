@@ -1,7 +1,6 @@
 import { readNumber } from '../../../common/text/numbers'
 import { nowIsoUtc } from '../../../common/time/time'
 import { getCurrentUserContext } from '../../auth/scope'
-import { emitAppEvent } from '../../foundation/events'
 import { readSetting } from '../../foundation/settingsStore'
 import { serverIdOf } from '../../storage/database/records'
 import { writeTogether } from '../../storage/database/writeTogether'
@@ -70,6 +69,5 @@ export async function runSupplierBillSequentialRenumberOnceForBranch(
     // It runs again next time, and comes to the same numbers.
   }
   if (result.count === 0) return skipped('no_bills')
-  emitAppEvent('dataUpdated', { entity: 'supplier_bills', action: 'update', source: 'local' })
   return { ok: true, ...result }
 }

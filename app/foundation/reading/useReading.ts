@@ -41,7 +41,11 @@ export function useReading<Data>(question: string, source: Source<Data>): Readin
       const { signal } = asking
       const outcome = await latest.current.read(signal)
       if (signal.aborted) return
-      setShown(former => ({ data: former?.data, ...outcome, question }))
+      setShown(former => {
+        const next = { data: former?.data, ...outcome, question }
+        // The same yes or no, or the same count, draws nothing again.
+        return former && former.data === next.data && former.error === next.error ? former : next
+      })
     }
     function beginAnew(): void {
       setShown(null)

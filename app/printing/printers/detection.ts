@@ -1,7 +1,8 @@
 import { createStore } from 'zustand/vanilla'
 import { stripControlChars } from '../../../common/text/cleanText'
-import { emitAppEvent, onAppEvent, onDataOf } from '../../foundation/events'
+import { emitAppEvent, onAppEvent } from '../../foundation/events'
 import { isWindowsDeviceApp, nativeDevice } from '../../foundation/shells/nativeDevice'
+import { onStored } from '../../storage/live/onStored'
 import { webUsb } from '../dispatch/transports/webUsb'
 import type { Printer } from './printer'
 import { getAllLocalPrinters } from './printerRegistry'
@@ -113,7 +114,7 @@ export function startPrinterDetection(): () => void {
     timer = setTimeout(autoDetectPrinters, TOGETHER_MS)
   }
   const stops = [
-    onDataOf(kind => /printer/.test(kind), lookSoon),
+    onStored(['pos_v3_printers'], lookSoon),
     onAppEvent('printerConnectionStatusChanged', lookSoon),
   ]
   const usb = webUsb()

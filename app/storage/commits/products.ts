@@ -1,8 +1,7 @@
 import { isServerId } from '../../../common/records/ids'
 import { Refusal } from '../../../common/refusal'
 import { emitAppEvent } from '../../foundation/events'
-import type { StoreName, TableRow } from '../database/schema'
-import { notifyStoreChange } from '../database/storeChanges'
+import type { TableRow } from '../database/schema'
 import { type WriteTransaction, writeTogether } from '../database/writeTogether'
 import { type OutboxChange, queueChange } from '../outbox/outbox'
 import { isSameShop } from './shop'
@@ -41,7 +40,7 @@ export async function commitLocalProductCreate(
     },
     { durability: 'strict', failure: 'Product save aborted' },
   )
-  if (isNew) announce([product], openingStock ? [openingStock] : [], 1)
+  if (isNew) emitAppEvent('outboxChange', { count: 1 })
 }
 
 /**
@@ -81,7 +80,7 @@ export async function commitLocalImportedStock(
     },
     { durability: 'strict', failure: 'Import stock save failed; retry the same operation.' },
   )
-  announce([product], [movement], 1)
+  emitAppEvent('outboxChange', { count: 1 })
 }
 
 function markImported(
@@ -147,14 +146,5 @@ export async function commitProductBatchEdit({
     ])
     for (const change of changes) queueChange(tx, change, now)
   })
-  announce(products, movements, changes.length)
-}
-
-function announce(products: readonly TableRow[], movements: readonly TableRow[], queued: number): void {
-  const given: [StoreName, readonly TableRow[]][] = [
-    ['products', products],
-    ['stock_movements', movements],
-  ]
-  for (const [store, rows] of given) if (rows.length > 0) notifyStoreChange(store, rows)
-  emitAppEvent('outboxChange', { count: queued })
+  emitAppEvent('outboxChange', { count: changes.length })
 }

@@ -1,19 +1,20 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { type DataUpdatedDetail, onAppEvent } from '../../foundation/events'
 import { IDB_NAMES } from '../../foundation/slot'
+import type { StoredChanges } from '../live/changes'
+import { onStored } from '../live/onStored'
 import { getAll, getById, getStoreCount } from '../reads/queries'
 import { withoutOfflineDB } from '../testing'
 import { bulkUpsert } from './bulk'
 import { openOfflineDB } from './connection'
 import { importRowsInWorker } from './workers/importRows'
 
-const announced: DataUpdatedDetail[] = []
+const announced: StoredChanges[] = []
 let stopListening = () => {}
 
 beforeEach(async () => {
   await withoutOfflineDB()
   announced.length = 0
-  stopListening = onAppEvent('dataUpdated', detail => announced.push(detail))
+  stopListening = onStored(['customers', 'products'], changes => announced.push(changes))
 })
 afterEach(() => {
   stopListening()
@@ -26,33 +27,18 @@ const customers = (count: number) =>
     table: 'customers',
     name: `Customer ${i}`,
   }))
-const products = (count: number) =>
-  Array.from({ length: count }, (_, i) => ({ pk: `product:${i}`, server_id: i + 1 }))
 
-// On a busy machine the second write can miss the 80 ms in which both are announced together.
-test('many rows go in portions and are announced once', { retry: 5 }, async () => {
+test('many rows go in portions, and each is told with its keys', async () => {
   const transactions = vi.spyOn(IDBDatabase.prototype, 'transaction')
   await bulkUpsert('tables', customers(450))
   expect(transactions).toHaveBeenCalledTimes(3)
   expect(await getStoreCount('tables')).toBe(450)
-  await bulkUpsert('products', products(20))
-  await expect.poll(() => announced).toHaveLength(1)
-  expect(announced[0]).toMatchObject({
-    entity: 'customers',
-    entities: ['customers', 'products'],
-    action: 'upsert',
-  })
-  expect(announced[0]?.product_ids).toHaveLength(20)
-})
-
-test('an empty list of products says that too many changed to name them', async () => {
-  await bulkUpsert('products', products(150))
-  await expect.poll(() => announced).toMatchObject([{ entity: 'products', product_ids: [] }])
+  expect(announced.map(changes => changes.customers?.length)).toEqual([200, 200, 50])
 })
 
 test.each([
   ['on the page', {}],
-  ['in the worker', { initialImport: true, skipActivityNotify: true }],
+  ['in the worker', { initialImport: true }],
 ])('a newer stored record survives a bulk write %s', async (_case, options) => {
   await bulkUpsert('products', [
     { pk: 'product:0', name: 'newer', updated_at: '2024-05-10T10:00:00Z', snapshot_epoch: 1 },
@@ -70,18 +56,19 @@ test.each([
   expect(await getStoreCount('products')).toBe(300)
 })
 
-test('a first download is written by the worker, quietly', async () => {
+test('a first download is written by the worker, and told without its keys', async () => {
   await openOfflineDB()
   const transactions = vi.spyOn(IDBDatabase.prototype, 'transaction')
-  await bulkUpsert('tables', customers(12_000), { initialImport: true, skipActivityNotify: true })
+  await bulkUpsert('tables', customers(12_000), { initialImport: true })
   expect(transactions).not.toHaveBeenCalled()
   expect(await getStoreCount('tables')).toBe(12_000)
-  expect(announced.filter(({ entity }) => entity === 'customers')).toEqual([])
+  expect(announced.slice(0, 2)).toEqual([{ customers: 'all' }, { customers: 'all' }])
+  expect(announced).toHaveLength(3)
 })
 
 test('rows that the worker cannot take are written by the page', async () => {
   const rows = customers(201).map(row => ({ ...row, at: new Date(0) }))
-  await bulkUpsert('tables', rows, { initialImport: true, skipActivityNotify: true })
+  await bulkUpsert('tables', rows, { initialImport: true })
   expect((await getAll('tables'))[0]?.at).toEqual(new Date(0))
 })
 

@@ -6,7 +6,6 @@ import { openOfflineDB, openOfflineTransaction } from './connection'
 import { putRows } from './putRows'
 import { abort, withTimeLimit } from './requests'
 import type { StoreName } from './schema'
-import { notifyStoreChange } from './storeChanges'
 import { importRowsInWorker } from './workers/importRows'
 
 const ROWS_PER_TRANSACTION = 200
@@ -15,7 +14,6 @@ const ROWS_PER_IMPORT_TRANSACTION = 5_000
 export interface BulkOptions {
   /** Part of an initial snapshot: large transactions, no pauses. */
   initialImport?: boolean
-  skipActivityNotify?: boolean
   /** Keeps a stored record that is newer than the incoming one. */
   preserveNewer?: boolean
   /** Asked before each transaction; false ends the import with an error. */
@@ -32,9 +30,9 @@ export async function bulkUpsert(
   options: BulkOptions = {},
 ): Promise<void> {
   if (!rows?.length) return
-  const { initialImport = false, skipActivityNotify = false, preserveNewer = false, isCurrent } = options
+  const { initialImport = false, preserveNewer = false, isCurrent } = options
 
-  if (initialImport && skipActivityNotify && rows.length > ROWS_PER_TRANSACTION) {
+  if (initialImport && rows.length > ROWS_PER_TRANSACTION) {
     await openOfflineDB() // The worker writes into an existing database only.
     const onWritten = (slice: readonly object[]) => announceStored(changesOfRows(store, slice))
     if (await importRowsInWorker(IDB_NAMES.offline, store, rows, { preserveNewer, isCurrent, onWritten }))
@@ -58,7 +56,6 @@ export async function bulkUpsert(
     }
     if (!initialImport && chunk < count) await pause(isUiRecentlyActive() ? 48 : 10)
   }
-  if (!skipActivityNotify) notifyStoreChange(store, rows)
 }
 
 const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))

@@ -4,9 +4,9 @@ import { createSale } from '../../data/sales/createSale'
 import { flushPendingSales } from '../../data/sales/pending/flush'
 import { listPendingSales, rememberPendingSale } from '../../data/sales/pending/records'
 import { openShop } from '../../data/sales/testing'
-import { onAppEvent } from '../../foundation/events'
 import { contents, fill, row, shop } from '../../storage/commits/testing'
 import { makePk, type TableRow } from '../../storage/database/schema'
+import { onStored } from '../../storage/live/onStored'
 import { applyRepairRows } from './applyRepairRows'
 import { applyServerRows, type ServerRow } from './applyServerRows'
 
@@ -166,12 +166,12 @@ test('rights are replaced as a set', async () => {
   expect(await stored('user_permissions')).toMatchObject([{ id: 2, business_user_id: 9, module: 'b' }])
 })
 
-test('screens hear of a batch once, and only of what is stored', async () => {
+test('screens hear of a batch by portions, and only of what is stored', async () => {
   const heard = vi.fn()
-  const stop = onAppEvent('dataUpdated', heard)
+  const stop = onStored(['customers', 'suppliers'], heard)
   const rows = Array.from({ length: 300 }, (_, i) => sent('customers', i + 1, { name: `C${i}` }))
   await fromServer(...rows, sent('customers', 1, { name: 'Newer' }))
-  expect(heard.mock.calls).toMatchObject([[{ entities: ['customers'], source: 'sync_v3' }]])
+  expect(heard).toHaveBeenCalledTimes(2)
   expect((await stored('customers'))[0]).toMatchObject({ name: 'Newer' })
 
   const put = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
@@ -179,7 +179,7 @@ test('screens hear of a batch once, and only of what is stored', async () => {
   })
   await expect(fromServer(sent('suppliers', 1, {}))).rejects.toThrow('full')
   put.mockRestore()
-  expect(heard).toHaveBeenCalledOnce()
+  expect(heard).toHaveBeenCalledTimes(2)
   stop()
 })
 

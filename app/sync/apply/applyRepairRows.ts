@@ -1,4 +1,3 @@
-import { emitAppEvent } from '../../foundation/events'
 import { readIncoming } from './readIncoming'
 import { storeIncoming } from './storeIncoming'
 
@@ -17,12 +16,5 @@ export async function applyRepairRows(
     .filter(({ id }) => id !== null)
   if (incoming.length === 0) return 0
   await storeIncoming(incoming, { road: 'repair' })
-  emitAppEvent('dataUpdated', {
-    entity: table,
-    action: 'update',
-    source: 'sync_integrity',
-    count: incoming.length,
-    silent: true,
-  })
   return incoming.length
 }

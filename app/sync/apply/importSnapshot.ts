@@ -3,10 +3,6 @@ import { NOTHING_WAITS } from '../../data/merge/overlay'
 import { indexWaiting } from '../../data/merge/waiting'
 import { isOpeningStock, sweepProductLocalOrphans } from '../../data/products/productLocalTwins'
 import { repairIncompleteProducts } from '../../data/products/productRepairs'
-import {
-  dispatchSyncV3DataUpdated,
-  invalidateProductCachesForTables,
-} from '../../data/received/announceChanges'
 import { bulkUpsert } from '../../storage/database/bulk'
 import { mapInSlices } from '../../storage/database/pacing'
 import { recordKey, storeOfTable } from '../../storage/database/records'
@@ -32,7 +28,7 @@ export interface ImportOptions<Frame> {
   onApplied?: (frame: Frame, rowCount: number) => unknown
 }
 
-/** Stores a snapshot in order and tells the screens at the end. Gives the tables that it brought. */
+/** Stores a snapshot in order. Gives the tables that it brought. */
 export async function importSnapshotFrames<Frame extends SnapshotFrame>(
   frames: readonly Frame[],
   epoch: number,
@@ -56,8 +52,6 @@ export async function importSnapshotFrames<Frame extends SnapshotFrame>(
     await onSaved?.(last, rows.length)
   }
   if (tables.has('products')) await sweepProductLocalOrphans()
-  invalidateProductCachesForTables(tables)
-  dispatchSyncV3DataUpdated(tables)
   return tables
 }
 
@@ -106,7 +100,7 @@ export async function saveSyncRowsBulk(
     return stored
   })
 
-  await bulkUpsert(storeOfTable(table), fresh, { initialImport: true, skipActivityNotify: true, isCurrent })
+  await bulkUpsert(storeOfTable(table), fresh, { initialImport: true, isCurrent })
   await storeIncoming(changed, { road: 'server', epoch, isCurrent })
   if (isCurrent && !isCurrent()) throw new Error('Snapshot scope changed')
   if (unchanged.size > 0) await saveInitialSnapshotReceipts(table, merged, unchanged, epoch)

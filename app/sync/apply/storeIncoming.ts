@@ -1,6 +1,4 @@
 import { isServerId } from '../../../common/records/ids'
-import { toProduct } from '../../data/products/product'
-import { patchCachedProducts } from '../../data/products/productCache'
 import { repairIncompleteProducts } from '../../data/products/productRepairs'
 import { applyRemoteSaleStockToProducts } from '../../data/sales/remoteSaleStock'
 import { applyRemoteStockMovementToProduct } from '../../data/stock/remoteMovement'
@@ -22,18 +20,16 @@ export interface ApplyOptions {
 }
 
 /** Stores the rows portion by portion. A failure is thrown; the portions before it stay stored. */
-export async function storeIncoming(
-  rows: readonly IncomingRow[],
-  options: ApplyOptions,
-  onStored?: (tables: readonly string[]) => void,
-): Promise<void> {
+export async function storeIncoming(rows: readonly IncomingRow[], options: ApplyOptions): Promise<void> {
   for (const portion of portionsOf(rows.filter(row => !isOvertaken(row)))) {
     if (options.isCurrent && !options.isCurrent()) throw new Error('Sync scope changed')
     const stored = await writeTogether(PORTION_STORES, tx => storePortion(tx, portion, options))
-    onStored?.(stored.map(({ incoming }) => incoming.table))
     if (options.road !== 'relay') rememberWord(portion)
-    showProducts(stored, options.road)
     if (options.road === 'relay') await showRelayedStock(stored)
+    else
+      repairIncompleteProducts(
+        stored.flatMap(({ incoming, row }) => (incoming.table === 'products' && row) || []),
+      )
     await yieldToMain()
   }
 }
@@ -77,20 +73,6 @@ function rememberWord(rows: readonly IncomingRow[]): void {
 
 function isOvertaken({ table, id, receivedAt }: IncomingRow): boolean {
   return id !== null && receivedAt !== undefined && (lastWord.get(recordKey(table, id)) ?? 0) > receivedAt
-}
-
-function showProducts(stored: readonly StoredRow[], road: Road): void {
-  const products = stored.filter(({ incoming }) => incoming.table === 'products')
-  patchCachedProducts(
-    products.flatMap(({ row, former }) =>
-      row
-        ? [toProduct(row)]
-        : former
-          ? [{ ...toProduct(former), deleted_at: former.updated_at ?? 'deleted' }]
-          : [],
-    ),
-  )
-  if (road !== 'relay') repairIncompleteProducts(products.flatMap(({ row }) => row ?? []))
 }
 
 /** The server sends products with their new stock. A relay is ahead of it and brings only what was sold or received. */

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import type { SessionUser } from '../../auth/types'
+import { useLive } from '../../storage/live/useLive'
 import { getOutboxHeartbeatPreview, type OutboxPreviewRow } from '../../storage/outbox/outboxPreview'
-import { useOutboxReading } from '../../storage/outbox/useOutboxReading'
 import { Button } from '../../ui/controls/Button'
 import { State } from '../../ui/controls/State'
 import { Sheet } from '../../ui/layers/Sheet'
@@ -24,7 +24,7 @@ interface SyncPanelProps {
 export function SyncPanel({ user, status, onCheckIntegrity, onClose }: SyncPanelProps) {
   const { pending, failed, lastDataAt, firstDownloadAt, isChecking } = status
   const [busy, setBusy] = useState<SyncActionName | null>(null)
-  const rows = useOutboxReading(readPreview, null)
+  const { data: rows = null } = useLive(['outbox'], readPreview)
 
   const button = (name: SyncActionName, variant: 'primary' | 'quiet' | 'danger') => {
     const { label, busyLabel } = SYNC_ACTIONS[name]

@@ -1,11 +1,9 @@
 import { nowIsoUtc } from '../../../common/time/time'
 import { authService } from '../../auth/authService'
 import { branchScopeId } from '../../auth/scope'
-import { dispatchSyncV3DataUpdated } from '../../data/received/announceChanges'
 import { getOrCreatePosDeviceId } from '../../foundation/device'
 import { emitAppEvent } from '../../foundation/events'
 import { applyServerRows } from '../apply/applyServerRows'
-import { batchEvents } from './batchEvents'
 import { type ChangesBatch, ChangesQueue } from './changesQueue'
 import { UnusableFileError } from './files'
 import { FirstDownload } from './firstDownload'
@@ -60,8 +58,7 @@ export class BranchStream {
     this.changes = new ChangesQueue({
       ...owner,
       apply: rows => applyServerRows(rows, { road: 'server', isCurrent: () => !signal.aborted }),
-      onApplied: (batch, { isNews, applyMs, socket }) => {
-        this.tell(batch, isNews)
+      onApplied: (batch, { applyMs, socket }) => {
         if (socket?.isOpen) this.follow(batch, applyMs)
       },
     })
@@ -262,12 +259,6 @@ export class BranchStream {
     console.error('[SyncV3] branch scope still mismatched after repair — sync paused for this branch')
     emitAppEvent('syncV3ScopeMismatch', { client_branch_id: branchId, server_branch_id: serverBranchId })
     this.stop()
-  }
-
-  private tell({ rows }: ChangesBatch, isNews: boolean): void {
-    // What another window has stored, that one has told only itself.
-    if (!isNews && rows.length > 0) dispatchSyncV3DataUpdated(new Set(rows.map(row => row.entity)), rows)
-    for (const event of batchEvents(rows)) emitAppEvent('dataUpdated', event)
   }
 
   private follow({ rows, live, catchup_sent, catchup_total }: ChangesBatch, applyMs: number): void {

@@ -39,12 +39,11 @@ interface Owner {
   signal: AbortSignal
   getToken: () => Promise<string>
   apply: (rows: readonly ServerRow[]) => Promise<unknown>
-  /** `isNews` is false when another window of this device has applied it. */
+  /** Also when another window of this device was first. */
   onApplied: (batch: ChangesBatch, result: Applied) => void
 }
 
 interface Applied {
-  isNews: boolean
   applyMs: number
   socket?: StreamSocket
 }
@@ -149,7 +148,7 @@ export class ChangesQueue {
     const { user, signal, apply, onApplied } = this.owner
     const batch: ChangesBatch = JSON.parse(text)
     const start = performance.now()
-    const isNews = await inOneWindow(queueKey(user), async () => {
+    await inOneWindow(queueKey(user), async () => {
       const { position } = await readV3State(user)
       const isAhead = !position || end.cursor_id > position.cursor_id
       if (isAhead) await apply(batch.rows)
@@ -159,9 +158,8 @@ export class ChangesQueue {
         putMetas(tx, [[v3Keys(user).lastPullAt, nowIsoUtc()]])
         if (key) tx.delete('meta', key)
       })
-      return isAhead
     })
-    onApplied(batch, { isNews, applyMs: performance.now() - start, socket })
+    onApplied(batch, { applyMs: performance.now() - start, socket })
   }
 }
 

@@ -169,10 +169,8 @@ test('what was still on its way for another branch changes nothing', async () =>
   expect(await product()).toMatchObject({ selling_price: 150 })
 })
 
-test('what another till tells is shown at once and stored when nobody is at work here', async () => {
+test('what another till tells is stored when nobody is at work here', async () => {
   const socket = await followingDevice()
-  const shown = vi.fn()
-  const stop = onAppEvent('dataUpdated', shown)
   setUiBusy(true)
   const data = { local_id: 'nimal', customer_name: 'Nimal', business_id: 1 }
   socket.say({
@@ -183,13 +181,11 @@ test('what another till tells is shown at once and stored when nobody is at work
     data,
     relay_id: 'r1',
   })
-  expect(shown).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ entity: 'customer', data }))
   const customer = () => getById('tables', 'customers:local:nimal')
   await new Promise(resolve => setTimeout(resolve, 50))
   expect(await customer()).toBeNull()
   setUiBusy(false)
   await vi.waitFor(async () => expect(await customer()).toMatchObject({ customer_name: 'Nimal' }), WAIT)
-  stop()
 })
 
 test('a server that was restored from a backup sends everything again', async () => {

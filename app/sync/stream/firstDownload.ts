@@ -1,4 +1,3 @@
-import { dispatchSyncV3DataUpdated } from '../../data/received/announceChanges'
 import { emitAppEvent } from '../../foundation/events'
 import type { MetaEntry } from '../../storage/database/schema'
 import { writeTogether } from '../../storage/database/writeTogether'
@@ -204,8 +203,6 @@ export class FirstDownload {
     const lastSync = await markInitialDone(user, epoch, position)
     endProgress()
     await onDone()
-    // Rights are read anew, too.
-    dispatchSyncV3DataUpdated(new Set(['sync_v3_initial_done']))
     const detail = { lastSync, lastPullAt: lastSync, initial: true }
     emitAppEvent('syncCompleted', { ...detail, source: 'sync_v3_initial' })
     emitAppEvent('initialSyncCompleted', { ...detail, source: 'sync_v3' })

@@ -33,7 +33,7 @@ export function relayMessage({ entity, action, entity_id, data }: RelayedChange)
   }
 }
 
-/** Changes that other devices have just made. The screens show them at once; they are stored when the till is idle. */
+/** Changes that other devices have just made. They are stored when the till is idle. */
 export class PeerChanges {
   private readonly waiting: ServerRow[] = []
   private timer: ReturnType<typeof setTimeout> | undefined
@@ -62,7 +62,6 @@ export class PeerChanges {
     const data = isRecord(message.data) ? message.data : {}
     if (!entity || !action || !entity_id || !isRelayRowInUserBranch(entity, data, this.user)) return
     const timestamp = relay_ts || data.updated_at
-    emitAppEvent('dataUpdated', { entity, action, entity_id, data, timestamp, source: 'sync_v3' })
     this.waiting.push({
       entity,
       action,

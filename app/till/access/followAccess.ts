@@ -1,8 +1,9 @@
 import { isCashierAdminEmployee, maxDiscountPercentOf } from '../../../common/staff/employees'
 import { readNumber } from '../../../common/text/numbers'
 import { msUntilNextLocalMidnight } from '../../data/registers/days'
-import { onAppEvent, onDataOf } from '../../foundation/events'
+import { onAppEvent } from '../../foundation/events'
 import { isPosInBackground, watchPosActivity } from '../../foundation/performance'
+import { followStored } from '../../storage/live/followStored'
 import { isSkipCashRegistryEnabled } from '../register/dailyRegister'
 import { showTillToast } from '../screen/feedback'
 import { changeBill, type Till } from '../screen/tillStore'
@@ -75,10 +76,7 @@ function followCashier(till: Till): () => void {
   }
   const update = () => void read().catch(error => console.error('The cashier could not be read:', error))
   update()
-  const stops = [
-    onAppEvent('posCashierSessionChanged', update),
-    onDataOf(kind => /employee/i.test(kind), update),
-  ]
+  const stops = [onAppEvent('posCashierSessionChanged', update), followStored(['employees'], update)]
   return () => {
     for (const stop of stops) stop()
   }

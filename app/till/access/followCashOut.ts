@@ -1,13 +1,12 @@
 import { salesAfterCashOut } from '../../../common/register/registerSummary'
 import { getSessionSummary } from '../../data/registers/summary'
-import { onAppEvent } from '../../foundation/events'
 import { isPosInBackground } from '../../foundation/performance'
 import { whenIdle } from '../../foundation/whenIdle'
+import { followStored } from '../../storage/live/followStored'
+import { onStored } from '../../storage/live/onStored'
 import type { Till } from '../screen/tillStore'
 
 const SALES_WAIT_MS = 45_000
-const SALES = /^sales?$/
-const OTHERS = /^(cash_registers?|cash_movements?|refunds?|expenses?)$/
 
 /** Says when there is so much cash in the drawer that some of it belongs in the safe. */
 export function followCashOut(till: Till): () => void {
@@ -39,10 +38,9 @@ export function followCashOut(till: Till): () => void {
       // A till that has just opened has more urgent things to read.
       whenIdle(update, { atLatestMs: 3_000, otherwiseMs: 1_000 })
     }),
-    onAppEvent('dataUpdated', ({ entity = '', entities = [] }) => {
-      const names = [entity, ...entities]
-      if (names.some(name => OTHERS.test(name))) readAnew()
-      else if (names.some(name => SALES.test(name))) isOutdated = true
+    followStored(['cash_registers', 'refunds', 'expenses'], readAnew),
+    onStored(['sales'], () => {
+      isOutdated = true
     }),
   ]
   return () => {

@@ -1,5 +1,4 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { invalidateProductsCache } from '../../data/products/productCache'
 import { productRow, shop, signIn } from '../../data/products/testing'
 import { setGeneralSettings } from '../../foundation/generalSettings'
 import { getSavedItemDiscount } from '../../foundation/savedItemSettings'
@@ -51,7 +50,6 @@ beforeEach(async () => {
   localStorage.clear()
   await withoutOfflineDB()
   signIn()
-  invalidateProductsCache()
   await bulkUpsert('products', [
     productRow(1, { product_name: 'Soap', selling_price: 100, stock: 2 }),
     productRow(2, { product_name: 'Rice', selling_price: 33.335, stock: 50 }),

@@ -1,7 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { invalidateProductsCache, patchCachedProducts } from '../../data/products/productCache'
+import { getCachedProducts } from '../../data/products/productCache'
 import { productRow, shop, signIn, storeProducts } from '../../data/products/testing'
-import { emitAppEvent } from '../../foundation/events'
 import { withoutOfflineDB } from '../../storage/testing'
 import { catalogue } from './catalogue'
 
@@ -16,7 +15,6 @@ beforeEach(async () => {
   vi.restoreAllMocks()
   await withoutOfflineDB()
   signIn()
-  invalidateProductsCache()
   await storeProducts(
     productRow(1, { product_name: 'Soap', barcode: 'AB1', item_code: 'x' }),
     productRow(2, { product_name: 'Rice', barcode: 'ab1', item_code: '77' }),
@@ -37,18 +35,20 @@ test('codes are found in any case, and exact codes lead the search', () => {
 
 test('a changed product is found by its new code alone, and a new stock is heard', async () => {
   const version = catalogue.version()
-  patchCachedProducts([{ id: 5, barcode: '555' }])
+  const change = async (fields: object) => {
+    await storeProducts(productRow(5, { product_name: 'Bread', barcode: '555', item_code: '', ...fields }))
+    await getCachedProducts()
+  }
+  await change({})
   expect([codes('770'), codes('555')]).toEqual([['barcode'], ['barcode', 5]])
-  patchCachedProducts([{ id: 5, stock: 3 }])
+  await change({ stock: 3 })
   expect([catalogue.byId('5')?.stock, catalogue.version()]).toEqual([3, version + 2])
-  patchCachedProducts([{ id: 5, is_active: 0 }])
+  await change({ is_active: 0 })
   expect([codes('555'), names('bread')]).toEqual([['barcode'], []])
 })
 
 test('changes from elsewhere arrive by themselves, and a code that is not here yet is asked for', async () => {
   await storeProducts(productRow(6, { product_name: 'Milk', barcode: '600' }))
   expect((await catalogue.resolveExactProductMatches('600')).matches).toMatchObject([{ id: 6 }])
-  invalidateProductsCache([6])
-  emitAppEvent('dataUpdated', { entity: 'products', product_ids: ['6'], source: 'sync_v3' })
   await comes(() => expect(names('milk')).toEqual(['Milk']))
 })

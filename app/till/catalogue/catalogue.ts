@@ -6,8 +6,8 @@ import {
   peekCachedProducts,
 } from '../../data/products/productCache'
 import { findAllProductsByBarcode, findAllProductsByItemCode } from '../../data/products/productLookups'
-import { onAppEvent } from '../../foundation/events'
 import { isUiRecentlyActive } from '../../storage/database/busy'
+import { followStored } from '../../storage/live/followStored'
 import { buildIndex, emptyIndex, normalizeLookupKey, type ProductIndex, replaceInIndex } from './productIndex'
 import { searchProducts } from './searchProducts'
 
@@ -44,33 +44,14 @@ async function follow({ rows, stockOnly, replacements }: ProductsChange): Promis
   announce()
 }
 
-const REFRESH_MS = 50
-const LONGEST_WAIT_MS = 500
 const WHILE_TYPING_MS = 280
 
-/** Reads again what changed elsewhere: a burst of changes at once, and everything only while nobody types. */
-function refreshOnChanges(): () => void {
-  let timer: ReturnType<typeof setTimeout> | undefined
-  let firstAt = 0
-  const read = (isWhole: boolean) => {
-    if (isWhole && isUiRecentlyActive()) {
-      timer = setTimeout(read, WHILE_TYPING_MS, isWhole)
-      return
-    }
-    firstAt = 0
-    getCachedProducts().catch(error => console.error('Failed to load products:', error))
+/** Single products are read again at once, the whole list only while nobody types. */
+async function readChanges(shop: Parameters<typeof peekCachedProducts>[0]): Promise<void> {
+  while (!peekCachedProducts(shop)?.isFresh && isUiRecentlyActive()) {
+    await new Promise(resolve => setTimeout(resolve, WHILE_TYPING_MS))
   }
-  const stop = onAppEvent('dataUpdated', ({ entity = '', entities = [], product_ids }) => {
-    if (![entity, ...entities].some(name => /product|stock_movement/i.test(name))) return
-    firstAt ||= Date.now()
-    clearTimeout(timer)
-    const waited = Date.now() - firstAt
-    timer = setTimeout(read, Math.max(0, Math.min(REFRESH_MS, LONGEST_WAIT_MS - waited)), !product_ids)
-  })
-  return () => {
-    stop()
-    clearTimeout(timer)
-  }
+  await getCachedProducts()
 }
 
 function mergeMatches(byItemCode: readonly Product[], byBarcode: readonly Product[]): ExactMatches {
@@ -86,18 +67,19 @@ function mergeMatches(byItemCode: readonly Product[], byBarcode: readonly Produc
 /** The products of the branch, for the whole application: found by id, code and text without a wait. */
 export const catalogue = {
   /** Reads the products of the branch and follows their changes until the returned function is called. */
-  start(shop: { business_id: unknown; branch_id: unknown }): () => void {
-    const known = peekCachedProducts({
-      business_id: Number(shop.business_id),
-      branch_id: Number(shop.branch_id),
-    })
+  start(scope: { business_id: unknown; branch_id: unknown }): () => void {
+    const shop = { business_id: Number(scope.business_id), branch_id: Number(scope.branch_id) }
+    const known = peekCachedProducts(shop)
     if (index.rows !== known?.rows) {
       index = emptyIndex()
       wanted = index.rows
       announce()
       if (known) void follow({ rows: known.rows })
     }
-    const stops = [onProductsChange(change => void follow(change)), refreshOnChanges()]
+    const stops = [
+      onProductsChange(change => void follow(change)),
+      followStored(['products'], () => readChanges(shop)),
+    ]
     getCachedProducts().catch(error => console.error('Failed to load products:', error))
     return () => {
       for (const stop of stops) stop()

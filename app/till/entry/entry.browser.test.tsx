@@ -1,7 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { useStore } from 'zustand'
-import { invalidateProductsCache } from '../../data/products/productCache'
 import { shop, signIn } from '../../data/products/testing'
 import { getLocalProducts } from '../../data/products/tillProducts'
 import { withoutOfflineDB } from '../../storage/testing'
@@ -36,7 +35,6 @@ beforeEach(async () => {
   localStorage.clear()
   await withoutOfflineDB()
   signIn()
-  invalidateProductsCache()
   till = createTillStore({ id: 7, ...shop })
   till.setState({ rights: { isOwnerOrAdmin: true, hasPermission: () => true } })
   changeBill(till, latest => putOnTop(latest, buildQuickItemLine('Soap', 1234)))

@@ -3,6 +3,7 @@ import { type ReactNode, useEffect, useState, useSyncExternalStore } from 'react
 import { useStore } from 'zustand'
 import { type CustomButton, getLocalCustomButtons } from '../../data/customButtons'
 import { onAppEvent } from '../../foundation/events'
+import { useLive } from '../../storage/live/useLive'
 import { classes } from '../../ui/classes'
 import { Icon } from '../../ui/controls/Icon'
 import { backspace, scan } from '../../ui/controls/icons'
@@ -185,14 +186,10 @@ function followFullscreen(listener: () => void) {
 
 const useFullscreen = () => useSyncExternalStore(followFullscreen, () => document.fullscreenElement !== null)
 
+const NO_BUTTONS: readonly CustomButton[] = []
+
 function useCustomButtons(): readonly CustomButton[] {
-  const [buttons, setButtons] = useState<readonly CustomButton[]>([])
-  useEffect(() => {
-    const load = () => void getLocalCustomButtons().then(setButtons)
-    load()
-    return onAppEvent('customButtonsUpdated', load)
-  }, [])
-  return buttons
+  return useLive(['pos_v3_custom_buttons'], getLocalCustomButtons).data ?? NO_BUTTONS
 }
 
 function useSavedLayout() {

@@ -1,9 +1,9 @@
-import { useEffect, useState } from 'react'
+import { useState } from 'react'
 import { formatRupeesCompact, sumOf, toRupees } from '../../../common/money'
 import { retryRefusedSale } from '../../data/sales/pending/flush'
 import type { PendingSale } from '../../data/sales/pending/records'
-import { onAppEvent } from '../../foundation/events'
 import { PENDING_SALES } from '../../storage/database/schema'
+import { useLive } from '../../storage/live/useLive'
 import { Button } from '../../ui/controls/Button'
 import { Icon } from '../../ui/controls/Icon'
 import { warning } from '../../ui/controls/icons'
@@ -17,7 +17,7 @@ const money = (cents: number) => formatRupeesCompact(toRupees(cents))
 
 /** Stands over the bill for as long as there are paid bills that somebody has to look at. */
 export function UnsavedSales({ till }: { till: Till }) {
-  const sales = useUnsavedSales(till)
+  const { data: sales = [] } = useLive([PENDING_SALES], () => listUnsavedSales(till), till.scope)
   const [isOpen, setIsOpen] = useState(false)
   if (sales.length === 0) return null
   const count = sales.length === 1 ? 'One paid bill is' : `${sales.length} paid bills are`
@@ -78,23 +78,4 @@ function UnsavedSale({ till, sale, onTaken }: { till: Till; sale: PendingSale; o
       </footer>
     </section>
   )
-}
-
-function useUnsavedSales(till: Till): readonly PendingSale[] {
-  const [sales, setSales] = useState<readonly PendingSale[]>([])
-  useEffect(() => {
-    let isHere = true
-    const read = () =>
-      void listUnsavedSales(till).then(
-        found => isHere && setSales(found),
-        error => console.error('[pending sale]', error),
-      )
-    read()
-    const stop = onAppEvent('dataUpdated', ({ entity }) => entity === PENDING_SALES && read())
-    return () => {
-      isHere = false
-      stop()
-    }
-  }, [till])
-  return sales
 }

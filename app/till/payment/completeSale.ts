@@ -9,7 +9,6 @@ import { schedulePendingSaleFlush } from '../../data/sales/pending/flush'
 import type { PendingSale } from '../../data/sales/pending/records'
 import type { SaleWithItems } from '../../data/sales/saleLines'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
-import { emitAppEvent } from '../../foundation/events'
 import { runPosSessionGate } from '../access/runGate'
 import { type Bill, computeBillTotals } from '../cart/bill'
 import { bringBack, holdDraft } from '../cart/draft'
@@ -147,7 +146,6 @@ async function bookSale(
   changeOffer(till, pending.commit_id, { sale, printing })
   showAmongBills(till, sale)
   if (pending.kind === 'update') showTillToast(`Sale ${sale.sale_number} updated successfully!`)
-  emitAppEvent('billsUpdated', { sale_number: sale.sale_number, action: 'create', bill: sale })
 }
 
 function toCompletedSale({ items = [], ...sale }: CommittedSale): SaleWithItems {

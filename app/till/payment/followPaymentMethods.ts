@@ -1,5 +1,5 @@
 import { getLocalPaymentMethods } from '../../data/registers/paymentMethods'
-import { onAppEvent, onDataOf } from '../../foundation/events'
+import { followStored } from '../../storage/live/followStored'
 import type { Till } from '../screen/tillStore'
 
 /** What these ask for, a customer with an account or a voucher, the till cannot take yet. */
@@ -12,11 +12,5 @@ export function followPaymentMethods(till: Till): () => void {
     till.setState({ paymentMethods: methods.filter(({ method_code }) => !WITHOUT_KEY.includes(method_code)) })
   }
   void read()
-  const stops = [
-    onAppEvent('paymentMethodsUpdated', read),
-    onDataOf(kind => kind.includes('payment_method'), read),
-  ]
-  return () => {
-    for (const stop of stops) stop()
-  }
+  return followStored(['pos_v3_payment_methods'], read)
 }

@@ -1,7 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { SaleRegisterSession } from '../../../common/sale/records'
 import { readPosDraft } from '../../data/cartDraft'
-import { invalidateProductsCache } from '../../data/products/productCache'
 import { productRow, shop, signIn } from '../../data/products/testing'
 import { FALLBACK_METHODS } from '../../data/registers/methodRules'
 import { flushPendingSales } from '../../data/sales/pending/flush'
@@ -69,7 +68,6 @@ beforeEach(async () => {
   localStorage.clear()
   await withoutOfflineDB()
   signIn()
-  invalidateProductsCache()
   await bulkUpsert('products', [soap, tea])
   ports = {
     ...salePorts,

@@ -93,7 +93,6 @@ test('whoever may not see the sales counts blind', async () => {
       row('user_permissions', 41, { business_user_id: 40, ...rights }),
     ],
   })
-  dispatchEvent(new CustomEvent('dataUpdated', { detail: { entity: 'user_permissions' } }))
   await openRegister({ openingCash: 1000 })
   show(<CashRegisterModal mode="close" {...calls} />)
   await page.getByLabelText('Rs. 1,000').fill('3')

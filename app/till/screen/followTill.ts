@@ -2,6 +2,8 @@ import { getCurrentSession } from '../../data/registers/currentSession'
 import { getRecentLocalSales } from '../../data/sales/recentSales'
 import { emitAppEvent, onAppEvent } from '../../foundation/events'
 import { setUiBusy } from '../../storage/database/busy'
+import { followStored } from '../../storage/live/followStored'
+import { onStored } from '../../storage/live/onStored'
 import { followAccess } from '../access/followAccess'
 import { catalogue } from '../catalogue/catalogue'
 import { followPaymentMethods } from '../payment/followPaymentMethods'
@@ -58,9 +60,6 @@ function announceSale(till: Till): () => void {
   }
 }
 
-const REGISTERS = /^cash_registers?$/
-const SALES = /^(pos_v3_)?sales?$/
-
 /** The open register of whoever sells here, and its last bill. Several changes at once are one look. */
 function followRegister(till: Till): () => void {
   let isLooking = false
@@ -89,14 +88,10 @@ function followRegister(till: Till): () => void {
 
   void update()
   const stops = [
-    onAppEvent('cashRegisterChanged', update),
     onAppEvent('selectedCashierChanged', update),
-    onAppEvent('billsUpdated', update),
-    onAppEvent('postInitialSyncRefresh', update),
-    onAppEvent('dataUpdated', ({ entity = '', entities = [], affectedEntityGroups = [] }) => {
-      const names = [entity, ...entities, ...affectedEntityGroups]
-      if (names.some(name => REGISTERS.test(name) || SALES.test(name))) void update()
-    }),
+    // Without a pause: the next key may be the first of a bill that needs the register.
+    onStored(['cash_registers'], update),
+    followStored(['sales'], update),
   ]
   return () => {
     for (const stop of stops) stop()

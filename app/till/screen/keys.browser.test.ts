@@ -1,5 +1,4 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { invalidateProductsCache } from '../../data/products/productCache'
 import { productRow, shop, signIn } from '../../data/products/testing'
 import { FALLBACK_METHODS } from '../../data/registers/methodRules'
 import { bulkUpsert } from '../../storage/database/bulk'
@@ -45,7 +44,6 @@ beforeEach(async () => {
   localStorage.clear()
   await withoutOfflineDB()
   signIn()
-  invalidateProductsCache()
   const codes = ['4791234567890', '100/25', '100.25', '1234-5678', '50%50', '7+7+7']
   await bulkUpsert(
     'products',

@@ -27,8 +27,7 @@ export function BranchSelector({ user, viewer }: { user: SessionUser; viewer: Vi
   const sees = maySeeSales(viewer)
   const { isPlatformOwner } = viewer
   const isWide = isPlatformOwner || (sees && branches.length > 1)
-  const scope = [user.id, user.business_id, user.branch_id ?? 'all'].join(':')
-  const stats = useBranchStats(open && isWide, scope, { sees, isPlatformOwner })
+  const stats = useBranchStats(open && isWide, { sees, isPlatformOwner })
 
   const current = branches.find(branch => branch.id === user.branch_id)
   const business = businesses.find(({ id }) => id === (current?.business_id ?? user.business_id))
@@ -101,8 +100,8 @@ export function BranchSelector({ user, viewer }: { user: SessionUser; viewer: Vi
                     branch={branch}
                     isCurrent={branch.id === user.branch_id}
                     isDisabled={isSwitching}
-                    sales={sees ? stats?.sales.get(branch.id) : undefined}
-                    errors={stats?.errors.get(branch.id)}
+                    sales={sees ? stats.sales.get(branch.id) : undefined}
+                    errors={stats.errors.get(branch.id)}
                     onChoose={() => switchTo(branch)}
                   />
                 ))}

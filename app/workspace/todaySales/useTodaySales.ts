@@ -3,6 +3,7 @@ import { formatBusinessDateYmd } from '../../../common/time/time'
 import type { SessionUser } from '../../auth/types'
 import { getTodayBranchSalesSummary } from '../../data/sales/todaySummary'
 import { onAppEvent } from '../../foundation/events'
+import { followStored } from '../../storage/live/followStored'
 import {
   fetchTodaySalesSummary,
   readTodaySalesCache,
@@ -10,10 +11,8 @@ import {
   writeTodaySalesCache,
 } from './figures'
 
-const SALES = ['sales', 'sale', 'refund', 'refunds', 'sale_items', 'sale_item']
 /** The server may need a moment until its sums hold the sale that was just announced. */
-const AFTER_LOCAL_MS = [40, 160, 440]
-const AFTER_REMOTE_MS = [0, 90, 310, 710]
+const AFTER_SALE_MS = [40, 160, 440]
 const ON_OTHER_PAGES_MS = 10_000
 const LOOK_AT_CALENDAR_MS = 15_000
 
@@ -109,13 +108,9 @@ export function useTodaySales({ user, page, isAllowed, isPlatformOwner }: Asked)
       refreshQuietly(true)
     }
     const stops = [
-      onAppEvent('dataUpdated', ({ entity = '', entities = [], source }) => {
-        if (![entity, ...entities].some(name => SALES.includes(name.toLowerCase()))) return
-        refreshAt(source === 'websocket' ? AFTER_REMOTE_MS : AFTER_LOCAL_MS)
-      }),
-      onAppEvent('billsUpdated', () => refreshAt(AFTER_LOCAL_MS)),
+      followStored(['sales', 'sale_items', 'refunds'], () => refreshAt(AFTER_SALE_MS)),
       // Only now do the server's sums hold what was sold here.
-      onAppEvent('outboxChange', detail => detail?.sent && refreshAt(AFTER_LOCAL_MS)),
+      onAppEvent('outboxChange', detail => detail?.sent && refreshAt(AFTER_SALE_MS)),
     ]
     return () => {
       isCurrent = false

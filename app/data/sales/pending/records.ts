@@ -1,6 +1,5 @@
 import { billSums } from '../../../../common/sale/newSale'
 import type { Id, SalePayload, StoredSale } from '../../../../common/sale/records'
-import { emitAppEvent } from '../../../foundation/events'
 import { readSetting } from '../../../foundation/settingsStore'
 import { lsUnderscore } from '../../../foundation/slot'
 import { makePk, PENDING_SALES, type TableRow } from '../../../storage/database/schema'
@@ -38,14 +37,12 @@ export async function rememberPendingSale(pending: PendingSale): Promise<void> {
     branch_id: Number(branch_id),
   }
   await writeTogether(['tables'], tx => tx.put('tables', row), { durability: 'strict' })
-  announce()
 }
 
 export async function forgetPendingSale(commitId: string): Promise<void> {
   await writeTogether(['tables'], tx => tx.delete('tables', pendingSaleKey(commitId)), {
     durability: 'strict',
   })
-  announce()
 }
 
 /** Changes a record that is still there. False when its sale is through. */
@@ -53,7 +50,7 @@ export async function changePendingSale(
   commitId: string,
   change: (pending: PendingSale) => PendingSale,
 ): Promise<boolean> {
-  const isThere = await writeTogether(
+  return writeTogether(
     ['tables'],
     async tx => {
       const stored = await tx.get<PendingSale & TableRow>('tables', pendingSaleKey(commitId))
@@ -62,8 +59,6 @@ export async function changePendingSale(
     },
     { durability: 'strict' },
   )
-  if (isThere) announce()
-  return isThere
 }
 
 /**
@@ -126,8 +121,6 @@ export async function isPaidBill(billId: string, editedSale?: { pk?: string } | 
   const edited = editedSale?.pk ? await getById('tables', editedSale.pk) : null
   return edited?._commit_id === billId
 }
-
-const announce = () => emitAppEvent('dataUpdated', { entity: PENDING_SALES, source: 'local' })
 
 const FORMER_KEY = lsUnderscore('pending_sale_commits')
 

@@ -1,6 +1,7 @@
 import { readTemplate, type StoredReceiptSettings } from '../../../../common/receipt/receiptSettings'
 import { authService } from '../../../auth/authService'
 import { callServer } from '../../../foundation/api'
+import { followStored } from '../../../storage/live/followStored'
 import { getAllFromTablesByTable } from '../../../storage/reads/rows'
 import { loadTemplate, saveTemplate } from './templateDatabase'
 
@@ -87,15 +88,17 @@ export function startReceiptTemplateOfflineSync(): () => void {
   const refresh = () => {
     if (document.visibilityState === 'visible' && navigator.onLine) void getBusinessReceiptSettings()
   }
-  const refreshAfterOutage = () => {
+  const refreshAnew = () => {
     invalidateReceiptSettingsCache()
     refresh()
   }
   refresh()
   document.addEventListener('visibilitychange', refresh)
-  window.addEventListener('online', refreshAfterOutage)
+  window.addEventListener('online', refreshAnew)
+  const stop = followStored(['business_receipt_settings'], refreshAnew)
   return () => {
+    stop()
     document.removeEventListener('visibilitychange', refresh)
-    window.removeEventListener('online', refreshAfterOutage)
+    window.removeEventListener('online', refreshAnew)
   }
 }

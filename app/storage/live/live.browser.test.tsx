@@ -1,0 +1,120 @@
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { emitAppEvent } from '../../foundation/events'
+import { List, ListRow } from '../../ui/lists/List'
+import { show } from '../../ui/testing'
+import { row } from '../commits/testing'
+import { bulkUpsert } from '../database/bulk'
+import { type WriteTransaction, writeTogether } from '../database/writeTogether'
+import { withoutOfflineDB } from '../testing'
+import { clearOfflineDB } from '../upkeep/clearing'
+import type { StoredChanges } from './changes'
+import { followStored } from './followStored'
+import { onStored } from './onStored'
+import { useLive } from './useLive'
+
+beforeEach(withoutOfflineDB)
+
+const write = (work: (tx: WriteTransaction) => unknown) => writeTogether(['tables', 'products', 'meta'], work)
+const storeSupplier = (id: number) => write(tx => tx.put('tables', row('suppliers', id)))
+const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
+
+function listen(): StoredChanges[] {
+  const heard: StoredChanges[] = []
+  onTestFinished(onStored(['suppliers', 'products', 'pos_v3_payment_methods'], one => heard.push(one)))
+  return heard
+}
+
+test.each<[string, (tx: WriteTransaction) => unknown, StoredChanges[]]>([
+  ['a record', tx => tx.put('tables', row('suppliers', 1)), [{ suppliers: ['suppliers:1'] }]],
+  ['a deletion', tx => tx.delete('products', 'product:4'), [{ products: ['product:4'] }]],
+  [
+    'a short key',
+    tx => tx.delete('tables', 'payment_method:2'),
+    [{ pos_v3_payment_methods: ['payment_method:2'] }],
+  ],
+  ['a cleared store', tx => tx.clear('products'), [{ products: 'all' }]],
+  ['another kind', tx => tx.put('tables', row('customers', 1)), []],
+  ['a note of the device', tx => tx.put('meta', { key: 'a' }), []],
+])('what is told before the writer goes on: %s', async (_case, work, told) => {
+  const heard = listen()
+  await write(work)
+  expect(heard).toEqual(told)
+})
+
+test('a failed write is not told, a failing listener is no failed write, and clearing concerns all', async () => {
+  const heard = listen()
+  const failing = write(tx => {
+    tx.put('tables', row('suppliers', 1))
+    throw new Error('No')
+  })
+  await expect(failing).rejects.toThrow('No')
+  expect(heard).toEqual([])
+
+  onTestFinished(onStored(['suppliers'], () => JSON.parse('')))
+  await clearOfflineDB()
+  expect(heard).toMatchObject([{ suppliers: 'all', products: 'all' }])
+})
+
+test('a download in many portions is read a few times, the last of them at its end', async () => {
+  let stored = 0
+  const seen: number[] = []
+  onTestFinished(followStored(['customers'], () => seen.push(stored)))
+  for (; stored < 5_000; stored += 200) {
+    await bulkUpsert(
+      'tables',
+      Array.from({ length: 200 }, (_, i) => row('customers', stored + i + 1)),
+    )
+  }
+  await expect.poll(() => seen.at(-1), { timeout: 5_000 }).toBe(5_000)
+  expect(seen.length).toBeLessThan(10)
+})
+
+function Names({ read, asked }: { read: () => Promise<string[]>; asked?: string }) {
+  const { data = [], forms } = useLive(['suppliers'], read, asked)
+  const empty = { title: 'Nobody' }
+  return (
+    <List
+      {...forms}
+      items={data}
+      getKey={String}
+      empty={empty}
+      renderItem={name => <ListRow title={name} />}
+    />
+  )
+}
+
+test('a list shows its failure, tries again and follows commits', async () => {
+  const read = vi
+    .fn<() => Promise<string[]>>()
+    .mockRejectedValueOnce(new Error('Broken'))
+    .mockResolvedValue([])
+  show(<Names read={read} />)
+  await page.getByRole('button', { name: 'Try again' }).click()
+  await expect.element(page.getByText('Nobody')).toBeVisible()
+  read.mockResolvedValue(['Perera'])
+  await storeSupplier(1)
+  await expect.element(page.getByText('Perera')).toBeVisible()
+})
+
+test.each(['question', 'branch'])(
+  'nothing of the former %s is shown, not even a late answer',
+  async change => {
+    const answers: ((names: string[]) => void)[] = []
+    const read = () => new Promise<string[]>(resolve => answers.push(resolve))
+    const draw = show(<Names read={read} asked="May" />)
+    await expect.poll(() => answers).toHaveLength(1)
+    answers[0]?.(['Former'])
+    await storeSupplier(1)
+    await expect.poll(() => answers).toHaveLength(2)
+
+    if (change === 'branch') emitAppEvent('scopeChanged')
+    else draw(<Names read={read} asked="June" />)
+    await expect.element(page.getByRole('status')).toHaveTextContent('Loading')
+    await expect.poll(() => answers).toHaveLength(3)
+    answers[2]?.(['Present'])
+    answers[1]?.(['Late'])
+    await pause(50)
+    await expect.element(page.getByText('Present')).toBeVisible()
+  },
+)
