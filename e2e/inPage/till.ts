@@ -1,6 +1,6 @@
 import { getCurrentUserContext } from '../../app/auth/scope'
 import { findProductRow } from '../../app/data/products/productLookups'
-import { createProduct } from '../../app/data/products/productWrites'
+import { createProduct, updateLocalProduct } from '../../app/data/products/productWrites'
 import { listShopRows } from '../../app/data/records/shopRows'
 import { cashOut } from '../../app/data/registers/cashMovements'
 import { closeRegister } from '../../app/data/registers/closeRegister'
@@ -31,6 +31,10 @@ const services = {
   /** 0 until the server knows the product. */
   async productId(localId: string): Promise<number> {
     return serverIdOf((await findProductRow(localId)) ?? {})
+  },
+
+  async setPrice(id: number, selling_price: number): Promise<void> {
+    await updateLocalProduct(id, { selling_price })
   },
 
   async stockOf(id: number): Promise<unknown> {

@@ -8,6 +8,7 @@ type Service =
   | 'cashiers'
   | 'addProduct'
   | 'productId'
+  | 'setPrice'
   | 'stockOf'
   | 'sell'
   | 'openRegister'
@@ -80,6 +81,9 @@ export async function stockProduct(
 /** Gives the local id of the bill, under which the server knows it, too. */
 export const sell = (page: Page, productId: number, quantity = 1) =>
   use<string>(page, 'sell', productId, quantity)
+
+export const setPrice = (page: Page, productId: number, price: number) =>
+  use<void>(page, 'setPrice', productId, price)
 
 export const localStock = (page: Page, productId: number) => use<number>(page, 'stockOf', productId)
 

@@ -68,11 +68,11 @@ export async function updateSale(reference: unknown, update: SaleUpdate): Promis
       const former = lines ? await deleteLines(tx, sale, now) : []
       const current = lines?.map(line => addLine(tx, sale, line, now))
       const edit = { sale, former, current: current ?? [], context }
-      const products = commitId && current ? await moveEditedStock(tx, edit) : []
+      if (commitId && current) await moveEditedStock(tx, edit)
       if (commitId) await dropEarlierEdits(tx, stored, update)
 
       // A sale that waits for its products is not known to the server, so its edits wait too.
-      if (isDeferred || isUnknownToServer(sale)) return { sale, change: null, products }
+      if (isDeferred || isUnknownToServer(sale)) return { sale, change: null }
       if (commitId) tx.delete('tables', pendingSaleKey(commitId))
       const { partial_payments, payments, ...fields } = changes
       const data = {
@@ -90,7 +90,7 @@ export async function updateSale(reference: unknown, update: SaleUpdate): Promis
         { ...change, data: { ...data, business_id, branch_id, created_by: context.user_id } },
         now,
       )
-      return { sale, change: { ...ids, data }, products }
+      return { sale, change: { ...ids, data } }
     },
     { durability: 'strict', failure: 'Sale edit aborted' },
   )

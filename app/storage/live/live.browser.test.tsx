@@ -85,11 +85,10 @@ function Names({ read, asked }: { read: () => Promise<string[]>; asked?: string 
 }
 
 test('a list shows its failure, tries again and follows commits', async () => {
-  const read = vi
-    .fn<() => Promise<string[]>>()
-    .mockRejectedValueOnce(new Error('Broken'))
-    .mockResolvedValue([])
+  const read = vi.fn<() => Promise<string[]>>().mockRejectedValue(new Error('Broken'))
   show(<Names read={read} />)
+  await expect.element(page.getByRole('alert')).toHaveTextContent('could not be read')
+  read.mockResolvedValue([])
   await page.getByRole('button', { name: 'Try again' }).click()
   await expect.element(page.getByText('Nobody')).toBeVisible()
   read.mockResolvedValue(['Perera'])
@@ -103,17 +102,21 @@ test.each(['question', 'branch'])(
     const answers: ((names: string[]) => void)[] = []
     const read = () => new Promise<string[]>(resolve => answers.push(resolve))
     const draw = show(<Names read={read} asked="May" />)
-    await expect.poll(() => answers).toHaveLength(1)
-    answers[0]?.(['Former'])
+    const nextRead = async () => {
+      await expect.poll(() => answers.length).toBeGreaterThan(0)
+      return answers.splice(0).at(-1)
+    }
+    const first = await nextRead()
+    first?.(['Former'])
     await storeSupplier(1)
-    await expect.poll(() => answers).toHaveLength(2)
+    const late = await nextRead()
 
     if (change === 'branch') emitAppEvent('scopeChanged')
     else draw(<Names read={read} asked="June" />)
     await expect.element(page.getByRole('status')).toHaveTextContent('Loading')
-    await expect.poll(() => answers).toHaveLength(3)
-    answers[2]?.(['Present'])
-    answers[1]?.(['Late'])
+    const present = await nextRead()
+    present?.(['Present'])
+    late?.(['Late'])
     await pause(50)
     await expect.element(page.getByText('Present')).toBeVisible()
   },

@@ -1,0 +1,41 @@
+import { OtherDevice } from './support/otherDevice'
+import { openShop } from './support/shop'
+import { expect, test } from './support/test'
+import { registerOf, setPrice, stockProduct } from './support/till'
+
+test('a new price is at both windows of a till, from another device or from one of them while offline', async ({
+  newDevice,
+}) => {
+  const till = await newDevice()
+  const office = await OtherDevice.signIn(await openShop(till))
+  const soap = await stockProduct(till.page, 'Soap', 10)
+  await registerOf(till.page).open(1000)
+  const other = await till.page.context().newPage()
+  const windows = [till.page, other]
+  const bothShow = async (price: number) => {
+    await Promise.all(
+      windows.map(page =>
+        expect(page.getByRole('button', { name: /Soap/ }).first()).toContainText(`${price}`),
+      ),
+    )
+  }
+  for (const page of windows) {
+    await page.goto('/app/')
+    await page
+      .getByRole('button', { name: /^(Point of Sale|POS)$/ })
+      .first()
+      .click()
+    await expect(page.getByRole('button', { name: 'Cash' })).toBeVisible()
+    await page.keyboard.type('Soap', { delay: 60 })
+  }
+  await bothShow(100)
+
+  await office.push([{ entity: 'product', action: 'update', entity_id: soap, data: { selling_price: 135 } }])
+  await bothShow(135)
+
+  await till.goOffline()
+  await setPrice(other, soap, 165)
+  await bothShow(165)
+  await setPrice(till.page, soap, 185)
+  await bothShow(185)
+})
