@@ -8,6 +8,7 @@ import { root } from './setup.js'
 
 const KEEP_OLD_FILES_IN_MS = 30 * 24 * 60 * 60 * 1000
 
+const startedAt = Date.now() - 2_000 // some disks note times coarsely
 await build({ root, logLevel: 'error' })
 await build({ root, logLevel: 'error', ...serverBuild('dist/server') })
 
@@ -17,7 +18,7 @@ for (const entry of readdirSync(application, { recursive: true })) {
   const { mtimeMs } = statSync(path)
   // A till that was opened before an update still loads its screens from the earlier build.
   if (path.includes('/assets/') && Date.now() - mtimeMs > KEEP_OLD_FILES_IN_MS) rmSync(path)
-  else if (/\.(html|js|css|svg|json|wasm|webmanifest)$/.test(path)) compress(path)
+  else if (mtimeMs >= startedAt && /\.(html|js|css|svg|json|wasm|webmanifest)$/.test(path)) compress(path)
 }
 
 /** Browsers take brotli over https and on localhost, and only gzip over plain http. */
