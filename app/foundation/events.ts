@@ -107,6 +107,8 @@ export type AppEvents = {
   /** The customer has said at the display who he is. */
   customerDisplaySelectCustomer: { customer_id: unknown; customer_name: unknown }
   /** In percent. */
+  paymentMethodsUpdated: unknown
+  customButtonsUpdated: unknown
   /** Somebody arranged the till's keypad. */
   keyboardLayoutUpdated: None
 
