@@ -1,4 +1,5 @@
 import { accountRoutes } from './accounts/routes'
+import { bankRoutes } from './banks/routes'
 import { billRoutes } from './bills/routes'
 import { employeeRoutes } from './employees/routes'
 import { applicationFiles } from './http/applicationFiles'
@@ -27,6 +28,7 @@ export const OPEN_ROUTES = [
 // biome-ignore format: as above
 export const CLOSED_ROUTES = [
   accountRoutes,
+  bankRoutes,
   employeeRoutes,
   pictureRoutes,
   presenceRoutes,

@@ -14,6 +14,7 @@ const OnlinePresencePage = screen(() => import('../auth/presence/OnlinePresenceP
 const PosPage = screen(() => import('../till/screen/PosPage'), 'PosPage')
 const PrinterSettings = screen(() => import('../printing/printers/screen/PrinterSettings'), 'PrinterSettings')
 const ProfilePage = screen(() => import('./ProfilePage'), 'ProfilePage')
+const SuppliersView = screen(() => import('../backoffice/suppliers/SuppliersView'), 'SuppliersView')
 
 /** Drawn by the workspace itself: it offers the other pages. */
 export const HOME: Omit<Page, 'draw'> = { id: 'dashboard', title: 'Dashboard', icon: 'dashboard' }
@@ -61,6 +62,15 @@ const PAGES: Page[] = [
     title: 'Profile',
     icon: 'profile',
     draw: workspace => <ProfilePage user={workspace.user} />,
+  },
+  {
+    id: 'suppliers',
+    title: 'Suppliers',
+    icon: 'suppliers',
+    about: 'Who delivers to you, and what you owe them',
+    width: 'management',
+    isOffered: viewer => viewer.hasPermission('suppliers', 'view'),
+    draw: () => <SuppliersView />,
   },
 ]
 

@@ -1,6 +1,8 @@
 import { getCurrentUserContext } from '../../app/auth/scope'
 import { findProductRow } from '../../app/data/products/productLookups'
 import { createProduct, updateLocalProduct } from '../../app/data/products/productWrites'
+import { linkTo } from '../../app/data/records/links'
+import { saveRecords } from '../../app/data/records/saveRecords'
 import { listShopRows } from '../../app/data/records/shopRows'
 import { cashOut } from '../../app/data/registers/cashMovements'
 import { closeRegister } from '../../app/data/registers/closeRegister'
@@ -39,6 +41,17 @@ const services = {
 
   async stockOf(id: number): Promise<unknown> {
     return (await findProductRow(id))?.stock
+  },
+
+  async billFrom(name: string, bill_amount: number): Promise<void> {
+    await saveRecords(async records => {
+      const supplier = (await records.list('suppliers')).find(({ supplier_name }) => supplier_name === name)
+      await records.create('supplier_bills', {
+        ...linkTo('supplier_id', supplier),
+        bill_date: '2026-03-05',
+        bill_amount,
+      })
+    })
   },
 
   /** He can sign in as soon as the server has made the hash of his PIN. */

@@ -5,6 +5,7 @@ import { expect } from './test'
 
 type Service =
   | 'addCashier'
+  | 'billFrom'
   | 'cashiers'
   | 'addProduct'
   | 'productId'
@@ -84,6 +85,9 @@ export const sell = (page: Page, productId: number, quantity = 1) =>
 
 export const setPrice = (page: Page, productId: number, price: number) =>
   use<void>(page, 'setPrice', productId, price)
+
+export const billFrom = (page: Page, supplier: string, amount: number) =>
+  use<void>(page, 'billFrom', supplier, amount)
 
 export const localStock = (page: Page, productId: number) => use<number>(page, 'stockOf', productId)
 

@@ -36,3 +36,22 @@ export function isLinked<Row extends object, Field extends keyof Row & `${string
   if (id && isServerId(row[field])) return Number(row[field]) === id
   return Boolean(record.local_id) && Reflect.get(row, localIdField(field)) === record.local_id
 }
+
+/** Sorts many rows once by whom they name in `field`; the returned function gives those of one record. */
+export function groupByLink<Row extends object, Field extends keyof Row & `${string}_id`>(
+  rows: readonly (Row & { [Name in LocalIdField<Field>]?: unknown })[],
+  field: Field,
+): (record: Identified) => Row[] {
+  const groups = new Map<string, (typeof rows)[number][]>()
+  for (const row of rows) {
+    for (const id of [row[field], Reflect.get(row, localIdField(field))].filter(Boolean)) {
+      const group = groups.get(String(id))
+      if (group) group.push(row)
+      else groups.set(String(id), [row])
+    }
+  }
+  return record => {
+    const named = [serverIdOf(record), record.local_id].flatMap(id => groups.get(String(id)) ?? [])
+    return [...new Set(named)].filter(row => isLinked<Row, Field>(row, field, record))
+  }
+}

@@ -16,3 +16,24 @@ export function Chip({ children, onClick, on = false, disabled }: ChipProps) {
     </button>
   )
 }
+
+interface ChipGroupProps<Value> {
+  /** Spoken name of the group. */
+  label: string
+  options: readonly { value: Value; label: string }[]
+  value: Value
+  onChange: (value: Value) => void
+}
+
+/** Chips of which at most one is pressed: an order, a filter, the usual entries of a field. */
+export function ChipGroup<Value>({ label, options, value, onChange }: ChipGroupProps<Value>) {
+  return (
+    <fieldset aria-label={label} className="flex min-w-0 flex-wrap items-center gap-2">
+      {options.map(option => (
+        <Chip key={option.label} on={option.value === value} onClick={() => onChange(option.value)}>
+          {option.label}
+        </Chip>
+      ))}
+    </fieldset>
+  )
+}

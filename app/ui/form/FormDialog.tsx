@@ -67,7 +67,7 @@ export function FormDialog(props: FormDialogProps) {
         className="grid gap-3.5"
         onSubmit={submit}
       >
-        {about && <p className="-mt-3 pr-10 text-sm text-muted">{about}</p>}
+        {about && <p className="-mt-2.5 pr-10 text-sm text-muted">{about}</p>}
         <Message isFault>{form.fault}</Message>
         <fieldset disabled={form.isBusy} className="grid min-w-0 grid-cols-1 gap-3.5">
           {children}

@@ -46,7 +46,7 @@ test('a form points at its fault, saves once for two presses, and keeps what was
 
   await userEvent.keyboard('{Enter}')
   await expect.poll(() => onClose).toHaveBeenCalledOnce()
-  expect(save).toHaveBeenLastCalledWith({ day: '2026-03-05', name: 'Tea' })
+  expect(save).toHaveBeenLastCalledWith({ day: '2026-03-05', name: 'Tea' }, { name: 'Tea' })
 })
 
 test('a day that cannot be stops the form, and a typed one is saved by the same Enter', async () => {
@@ -63,7 +63,7 @@ test('a day that cannot be stops the form, and a typed one is saved by the same 
   }
   await day.fill('1/4/26')
   await userEvent.keyboard('{Enter}')
-  expect(save.mock.calls).toEqual([[{ day: '2026-04-01', name: 'Tea' }]])
+  expect(save).toHaveBeenCalledExactlyOnceWith({ day: '2026-04-01', name: 'Tea' }, expect.anything())
 })
 
 function Period() {

@@ -8,8 +8,11 @@ interface FormOptions<Values> {
   /** Read once: what arrives while the form is open never replaces what is being typed. */
   initial: Values
   check?: (values: Values) => Faults<Values>
-  /** What it throws is shown above the fields, which keep their values. */
-  save: (values: Values) => unknown
+  /**
+   * What it throws is shown above the fields, which keep their values. An edit stores `changes` only, and so does not
+   * undo what another device has changed while the form was open.
+   */
+  save: (values: Values, changes: Partial<Values>) => unknown
   /** Shown for a failure that has no words of its own. */
   failure?: string
 }
@@ -24,18 +27,19 @@ export function useForm<Values extends object>({ initial, check, save, failure }
   const found: Faults<Values> = check?.(values) ?? {}
   // Nobody is told off for a field that he has not reached yet.
   const faults: Faults<Values> = wasSubmitted ? found : {}
-  const set = (changes: Partial<Values>) => setValues(before => ({ ...before, ...changes }))
+  const changes: Partial<Values> = {}
+  for (const name in values) if (values[name] !== opened[name]) changes[name] = values[name]
 
   return {
     values,
-    /** The values that the form began with, to tell what was changed. */
+    /** The values that the form began with. */
     initial: opened,
     faults,
     /** Why the last save failed. */
     fault: task.fault,
     isBusy: task.isBusy,
-    isChanged: values !== opened,
-    set,
+    isChanged: Object.keys(changes).length > 0,
+    set: (several: Partial<Values>) => setValues(before => ({ ...before, ...several })),
     /** What a field of the kit needs: `<TextField label="Name" {...form.field('name')} />`. */
     field: <Name extends keyof Values>(name: Name) => ({
       value: values[name],
@@ -51,7 +55,7 @@ export function useForm<Values extends object>({ initial, check, save, failure }
     async submit(): Promise<boolean> {
       setSubmitted(true)
       if (Object.values(found).some(Boolean)) return false
-      return task.run(() => save(values), failure)
+      return task.run(() => save(values, changes), failure)
     },
   }
 }

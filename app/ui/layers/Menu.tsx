@@ -17,10 +17,13 @@ interface MenuProps {
   /** Spoken name of the list. */
   label: string
   items: readonly MenuItem[]
+  /** For whoever opens it in other ways too. */
+  layer?: ReturnType<typeof usePopupLayer>
 }
 
-export function Menu({ trigger, label, items }: MenuProps) {
-  const { open, onOpenChange } = usePopupLayer()
+export function Menu({ trigger, label, items, layer }: MenuProps) {
+  const own = usePopupLayer()
+  const { open, onOpenChange } = layer ?? own
   const button = useRef<HTMLButtonElement>(null)
   const list = useRef<HTMLDivElement>(null)
 

@@ -1,6 +1,9 @@
 import type { ReactNode } from 'react'
+import { isLowEndDevice } from '../../foundation/performance'
+import type { MenuItem } from '../layers/Menu'
 import { type ListForms, ListNotice } from './ListNotice'
 import { RenderWindow } from './RenderWindow'
+import { RowWithActions } from './RowWithActions'
 
 interface ListProps<Item> extends ListForms {
   items: readonly Item[]
@@ -11,9 +14,10 @@ interface ListProps<Item> extends ListForms {
 
 export function List<Item>({ items, getKey, renderItem, resetKey, ...forms }: ListProps<Item>) {
   if (items.length === 0) return <ListNotice {...forms} />
+  const [initialCount, step] = isLowEndDevice() ? [30, 30] : [60, 120]
   return (
     <div className="ui-list">
-      <RenderWindow items={items} initialCount={60} step={120} {...{ getKey, renderItem, resetKey }} />
+      <RenderWindow {...{ items, initialCount, step, getKey, renderItem, resetKey }} />
     </div>
   )
 }
@@ -28,9 +32,11 @@ interface ListRowProps {
   endNote?: ReactNode
   selected?: boolean
   onClick?: () => void
+  /** What else can be done with the row. Actions that a person may not take are left empty. */
+  actions?: readonly (MenuItem | false | undefined)[]
 }
 
-export function ListRow({ title, note, start, end, endNote, selected, onClick }: ListRowProps) {
+export function ListRow({ title, note, start, end, endNote, selected, onClick, actions = [] }: ListRowProps) {
   const content = (
     <>
       {start && <span className="text-muted">{start}</span>}
@@ -46,6 +52,14 @@ export function ListRow({ title, note, start, end, endNote, selected, onClick }:
       )}
     </>
   )
+  const offered = actions.filter(action => !!action)
+  if (offered.length > 0) {
+    return (
+      <RowWithActions {...{ selected, onClick }} actions={offered}>
+        {content}
+      </RowWithActions>
+    )
+  }
   if (!onClick) return <div className="ui-row">{content}</div>
   return (
     <button type="button" className="ui-row" aria-current={selected || undefined} onClick={onClick}>

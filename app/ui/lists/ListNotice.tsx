@@ -10,14 +10,16 @@ export interface ListForms {
   status?: ListStatus
   /** What stands there when there is nothing: a title, a sentence on what to do, perhaps the button that does it. */
   empty: { icon?: string; title: string; text?: ReactNode; action?: ReactNode }
+  /** What screen readers say while the rows are on their way. */
+  loadingText?: string
   /** Why the rows could not be read, in plain words. */
   fault?: ReactNode
   onRetry?: () => void
 }
 
 /** Stands in the place of the rows while there are none. Rows that are known stay in sight whatever the status. */
-export function ListNotice({ status = 'ready', empty, fault, onRetry }: ListForms) {
-  if (status === 'loading') return <ListSkeleton />
+export function ListNotice({ status = 'ready', empty, loadingText = 'Loading', fault, onRetry }: ListForms) {
+  if (status === 'loading') return <ListSkeleton label={loadingText} />
   const retry = onRetry && (
     <Button variant="quiet" onClick={onRetry}>
       Try again
@@ -33,7 +35,8 @@ export function ListNotice({ status = 'ready', empty, fault, onRetry }: ListForm
   return <Notice {...empty} />
 }
 
-function Notice({ icon, title, text, action, isAlert }: ListForms['empty'] & { isAlert?: boolean }) {
+/** Stands in the middle of an empty place, such as a page that somebody may not see. */
+export function Notice({ icon, title, text, action, isAlert }: ListForms['empty'] & { isAlert?: boolean }) {
   return (
     <div className="ui-notice" role={isAlert ? 'alert' : undefined}>
       {icon && (
@@ -50,10 +53,10 @@ function Notice({ icon, title, text, action, isAlert }: ListForms['empty'] & { i
 
 const WIDTHS = ['62%', '48%', '71%', '55%', '66%', '43%']
 
-function ListSkeleton() {
+function ListSkeleton({ label }: { label: string }) {
   return (
     <div role="status">
-      <span className="sr-only">Loading</span>
+      <span className="sr-only">{label}</span>
       {WIDTHS.map(width => (
         <div key={width} className="ui-skeleton" aria-hidden="true">
           <i style={{ width }} />

@@ -7,7 +7,7 @@ export interface BankKinds {
 
 /** Only the server writes banks. */
 interface BankFields {
-  bank_name: string
+  name: string
   is_active?: boolean
 }
 
@@ -19,7 +19,7 @@ interface BankAccountFields {
   account_details: BankAccountDetails | string
 }
 
-interface BankAccountDetails extends Link<'supplier_id'> {
+export interface BankAccountDetails extends Link<'supplier_id'> {
   bank_name: string
   account_holder_name: string
   account_number: string

@@ -13,7 +13,12 @@ interface SupplierFields {
   email?: string | null
   address?: string | null
   city?: string | null
+  state?: string | null
   country?: string | null
+  tax_number?: string | null
+  /** The days after which a bill is due, as digits; "0" is at once. Older records say it in words. */
+  payment_terms?: string | null
+  credit_limit?: number
   is_active?: boolean
 }
 

@@ -1,0 +1,92 @@
+import '../../ui/ui.css'
+import { beforeEach, expect, test } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { KNOWN_BANKS } from '../../../common/banks/knownBanks'
+import { fakeServer } from '../../auth/testing'
+import { shop, signIn } from '../../data/products/testing'
+import { emitAppEvent } from '../../foundation/events'
+import { contents, fill, row } from '../../storage/commits/testing'
+import { withoutOfflineDB } from '../../storage/testing'
+import { show } from '../../ui/testing'
+import { SuppliersView } from './SuppliersView'
+
+const button = (name: string | RegExp) => page.getByRole('button', { name })
+const field = (name: string) => page.getByRole('textbox', { name, exact: true })
+const rowsOf = (column: string) =>
+  page
+    .getByRole('region', { name: column })
+    .getByRole('button', { name: /Rs\./ })
+    .elements()
+    .map(row => row.textContent)
+
+function open(role = 'owner') {
+  signIn({ role })
+  emitAppEvent('userBranchChanged')
+  show(<SuppliersView />)
+}
+
+beforeEach(async () => {
+  await withoutOfflineDB()
+  fakeServer().routes.banks = () => ({ body: KNOWN_BANKS.map((name, n) => ({ id: n + 1, name })) })
+  const account_details = { supplier_id: 1, bank_name: 'Village Bank', account_number: '77' }
+  await fill({
+    tables: [
+      row('suppliers', 1, { supplier_name: 'Acme', local_id: 'acme', payment_terms: '30 days' }),
+      row('suppliers', 2, { supplier_name: 'Tea House', email: 'tea@example.lk' }),
+      row('suppliers', 3, { supplier_name: 'bakery' }),
+      row('suppliers', 4, { supplier_name: 'Closed', is_active: false }),
+      row('suppliers', 5, { supplier_name: 'Of another branch', branch_id: 99 }),
+      row('supplier_bills', 1, { supplier_id: 1, supplier_local_id: 'acme', bill_amount: 500 }),
+      row('supplier_bills', 2, { supplier_local_id: 'acme', bill_amount: 200 }),
+      row('supplier_bills', 3, { supplier_id: 2, bill_amount: 900 }),
+      row('transactions', 1, { supplier_id: 1, amount: 100, status: 'Pending' }),
+      row('transactions', 2, { supplier_id: 1, amount: 300, status: 'Cancelled' }),
+      row('transactions', 3, { supplier_id: 3, amount: 50, status: 'Completed' }),
+      row('bank_account_profiles', 1, { account_details }),
+    ],
+  })
+})
+
+test('every bill counts once, pending payments do, cancelled ones and credit with others do not', async () => {
+  open()
+  await expect.element(page.getByText('3 of 3 suppliers')).toBeVisible()
+  expect(rowsOf('Need to Pay')).toEqual(['AcmeRs. 600', 'Tea HouseRs. 900'])
+  expect(rowsOf('Zero / Credit Balance')).toEqual(['bakeryRs. -50'])
+  await button('Need to Pay').click()
+  expect(rowsOf('Need to Pay')).toEqual(['Tea HouseRs. 900', 'AcmeRs. 600'])
+  await page.getByRole('searchbox').fill(' TEA@ ')
+  await expect.element(page.getByText('1 of 3 suppliers')).toBeVisible()
+  await expect.element(page.getByRole('region', { name: 'Supplier summary' })).toHaveTextContent('Rs. 1,500')
+})
+
+test('the form shows what is stored, offers each bank once, and sends only what was changed', async () => {
+  open()
+  await button(/Acme/).click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Edit' }).click()
+  await expect.element(field('Due Period (Days)')).toHaveValue('30')
+  await expect.element(field('Specify Bank Name *')).toHaveValue('Village Bank')
+  await page.getByRole('combobox').click()
+  await expect.element(page.getByRole('option', { name: 'HSBC Sri Lanka' })).toBeVisible()
+  expect(page.getByRole('option').elements()).toHaveLength(KNOWN_BANKS.length + 2)
+  await userEvent.keyboard('{Escape}')
+
+  await field('Due Period (Days)').fill('4a5')
+  await button(/Advanced/).click()
+  await field('Email Address').fill('acme')
+  await button(/Advanced/).click()
+  await button('Update Supplier').click()
+  await expect.element(field('Email Address')).toHaveFocus()
+  await field('Email Address').fill('')
+  await button('Update Supplier').click()
+  await expect.element(page.getByRole('dialog')).not.toBeInTheDocument()
+  const { outbox } = await contents()
+  expect(outbox.map(({ data }) => data)).toEqual([
+    { payment_terms: '45', ...shop, updated_at: expect.any(String) },
+  ])
+})
+
+test('a member without the right sees no supplier', async () => {
+  open('cashier')
+  await expect.element(page.getByText("You don't have permission to view suppliers.")).toBeVisible()
+  await expect.element(button('Add Supplier')).not.toBeInTheDocument()
+})

@@ -1,0 +1,101 @@
+import { useState } from 'react'
+import { sumOf } from '../../../common/money'
+import { usePermissions } from '../../auth/permissions'
+import { useBanks } from '../../data/banks/bankChoices'
+import { keyOf } from '../../data/records/links'
+import { deleteSupplier } from '../../data/suppliers/supplierWrites'
+import { useLive } from '../../storage/live/useLive'
+import { Icon } from '../../ui/controls/Icon'
+import { edit, lock, trash } from '../../ui/controls/icons'
+import { Message } from '../../ui/form/Message'
+import { useTask } from '../../ui/form/useTask'
+import { confirmDialog } from '../../ui/layers/confirmDialog'
+import { ListRow } from '../../ui/lists/List'
+import { Notice } from '../../ui/lists/ListNotice'
+import { Figures } from '../../ui/page/Figures'
+import { ManagementActionsMenu } from '../../ui/page/ManagementActionsMenu'
+import { PageHeaderActions } from '../../ui/page/PageHeaderActions'
+import {
+  DIRECTORY_KINDS,
+  isOwed,
+  type ListedSupplier,
+  readDirectory,
+  wholeRupees,
+} from './directory/directory'
+import { SupplierDirectory } from './directory/SupplierDirectory'
+import { SupplierFormDialog } from './form/SupplierFormDialog'
+
+/** Who delivers to this branch, and what it owes each of them. */
+export function SuppliersView() {
+  const { loading, hasPermission, may } = usePermissions()
+  const reading = useLive(DIRECTORY_KINDS, readDirectory)
+  const banks = useBanks()
+  const deletion = useTask()
+  /** The form is open: for this supplier, or for a new one. */
+  const [form, setForm] = useState<{ supplier?: ListedSupplier } | null>(null)
+
+  if (!loading && !hasPermission('suppliers', 'view')) {
+    return <Notice icon={lock} title="You don't have permission to view suppliers." />
+  }
+
+  async function askAndDelete(supplier: ListedSupplier) {
+    const title = `Delete supplier "${supplier.supplier_name}"?`
+    if (!(await confirmDialog({ title, confirm: 'Delete', danger: true }))) return
+    await deletion.run(() => deleteSupplier(supplier), 'Failed to delete supplier')
+  }
+
+  function renderRow(supplier: ListedSupplier) {
+    const openForm = may('suppliers', 'update') ? () => setForm({ supplier }) : undefined
+    return (
+      <ListRow
+        title={supplier.supplier_name || 'Unnamed supplier'}
+        note={[supplier.contact_person, supplier.phone].filter(Boolean).join(' · ')}
+        end={<Balance rupees={supplier.needToPay} />}
+        selected={form?.supplier && keyOf(form.supplier) === keyOf(supplier)}
+        onClick={openForm}
+        actions={[
+          openForm && { label: 'Edit', icon: <Icon of={edit} />, onSelect: openForm },
+          may('suppliers', 'delete') && {
+            label: 'Delete',
+            icon: <Icon of={trash} />,
+            danger: true,
+            onSelect: () => askAndDelete(supplier),
+          },
+        ]}
+      />
+    )
+  }
+
+  return (
+    <div className="grid grid-cols-1 gap-space">
+      <PageHeaderActions>
+        <ManagementActionsMenu
+          items={[may('suppliers', 'create') && { label: 'Add Supplier', onSelect: () => setForm({}) }]}
+        />
+      </PageHeaderActions>
+      <Summary suppliers={reading.data} />
+      <Message isFault>{deletion.fault}</Message>
+      <SupplierDirectory reading={reading} renderRow={renderRow} />
+      {form && <SupplierFormDialog supplier={form.supplier} banks={banks} onClose={() => setForm(null)} />}
+    </div>
+  )
+}
+
+function Summary({ suppliers }: { suppliers: ListedSupplier[] | undefined }) {
+  // What was paid ahead to one supplier pays no other.
+  const owed = suppliers && wholeRupees(sumOf(suppliers.filter(isOwed), supplier => supplier.needToPay))
+  return (
+    <Figures
+      label="Supplier summary"
+      figures={[
+        { label: 'Total Suppliers', value: suppliers?.length.toLocaleString() },
+        { label: 'Total Need to Pay', value: owed, isMain: true },
+      ]}
+    />
+  )
+}
+
+function Balance({ rupees }: { rupees: number }) {
+  if (rupees > 0) return wholeRupees(rupees)
+  return <span className={rupees < 0 ? 'text-good' : 'font-normal text-muted'}>{wholeRupees(rupees)}</span>
+}

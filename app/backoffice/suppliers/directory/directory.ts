@@ -1,0 +1,50 @@
+import { plainText } from '../../../../common/text/cleanText'
+import { getCurrentUserContext, matchesScope } from '../../../auth/scope'
+import type { LedgerTransaction } from '../../../data/ledger/checkTransaction'
+import { groupByLink } from '../../../data/records/links'
+import { listRecords, type RecordOf } from '../../../data/records/listRecords'
+import { listShopRows } from '../../../data/records/shopRows'
+import { needToPay } from '../../../data/suppliers/supplierAccount'
+
+export type ListedSupplier = RecordOf<'suppliers'> & { needToPay: number }
+
+export type Order = 'name' | 'needToPay'
+
+/** What `readDirectory` reads. */
+export const DIRECTORY_KINDS = ['suppliers', 'supplier_bills', 'transactions'] as const
+
+/** The active suppliers of this branch by name, each with what the branch owes him. */
+export async function readDirectory(): Promise<ListedSupplier[]> {
+  const [shop, suppliers, bills, payments] = await Promise.all([
+    getCurrentUserContext(),
+    listRecords('suppliers'),
+    listRecords('supplier_bills'),
+    listShopRows<LedgerTransaction>('transactions'),
+  ])
+  const billsOf = groupByLink(bills, 'supplier_id')
+  const paymentsTo = groupByLink(payments, 'supplier_id')
+  return suppliers
+    .filter(
+      supplier => supplier.is_active !== false && matchesScope(supplier, shop.business_id, shop.branch_id),
+    )
+    .map(supplier => ({ ...supplier, needToPay: needToPay(billsOf(supplier), paymentsTo(supplier)) }))
+    .sort((a, b) => plainText(a.supplier_name).localeCompare(plainText(b.supplier_name)))
+}
+
+/** Those that match the search. Equal amounts stay in the order of their names. */
+export function arrange(
+  suppliers: readonly ListedSupplier[],
+  search: string,
+  order: Order,
+): ListedSupplier[] {
+  const wanted = plainText(search)
+  const found = suppliers.filter(({ supplier_name, contact_person, phone, email }) =>
+    [supplier_name, contact_person, phone, email].some(text => plainText(text).includes(wanted)),
+  )
+  return order === 'name' ? found : found.sort((a, b) => b.needToPay - a.needToPay)
+}
+
+export const isOwed = (supplier: ListedSupplier) => supplier.needToPay > 0
+
+/** Cents would only lengthen a column that is read for its size. */
+export const wholeRupees = (rupees: number) => `Rs. ${(Math.round(rupees) || 0).toLocaleString()}`

@@ -1,0 +1,84 @@
+import type { KindFields } from '../../../common/records/fields/kindFields'
+import { Refusal } from '../../../common/refusal'
+import { DEFAULT_BUSINESS_COUNTRY } from '../../../common/time/countries'
+import { getCurrentUserContext } from '../../auth/scope'
+import { saveSupplierBankProfile, type TypedBankAccount } from '../banks/bankAccounts'
+import type { RecordOf } from '../records/listRecords'
+import { type RecordRef, saveRecords } from '../records/saveRecords'
+
+type SupplierFields = KindFields['suppliers']
+
+/** What a form hands in. An emptied amount is null. */
+export type SupplierInput = Partial<Omit<SupplierFields, 'credit_limit'>> & { credit_limit?: number | null }
+
+export const NAME_REQUIRED = 'Supplier name is required'
+
+const TEXTS = [
+  'contact_person',
+  'phone',
+  'email',
+  'address',
+  'city',
+  'state',
+  'country',
+  'tax_number',
+  'payment_terms',
+] as const
+
+/** The supplier's own fields as they are stored. One that is not given stays out; one that was emptied is null. */
+function tidy(input: SupplierInput): Partial<SupplierFields> {
+  const fields: Partial<SupplierFields> = {}
+  for (const name of TEXTS) if (input[name] !== undefined) fields[name] = input[name]?.trim() || null
+  if (fields.email) fields.email = fields.email.toLowerCase()
+  if (input.supplier_name !== undefined) fields.supplier_name = requireName(input.supplier_name)
+  if (input.credit_limit !== undefined) fields.credit_limit = input.credit_limit || 0
+  if (input.is_active !== undefined) fields.is_active = input.is_active
+  return fields
+}
+
+function requireName(name = ''): string {
+  if (!name.trim()) throw new Refusal(NAME_REQUIRED)
+  return name.trim()
+}
+
+/** Together with his bank account, so that a second try after a failure does not make him twice. */
+export async function createSupplier(
+  input: SupplierInput,
+  account?: TypedBankAccount,
+): Promise<RecordOf<'suppliers'>> {
+  const fields = {
+    credit_limit: 0,
+    is_active: true,
+    ...tidy(input),
+    supplier_name: requireName(input.supplier_name),
+  }
+  fields.country ??= DEFAULT_BUSINESS_COUNTRY
+  const { business_id, user_id } = await getCurrentUserContext()
+  if (!business_id) throw new Refusal('Business not configured')
+  return saveRecords(async records => {
+    const supplier = await records.create('suppliers', fields)
+    if (account) await saveSupplierBankProfile(records, supplier, account, user_id)
+    return supplier
+  })
+}
+
+/** Changes what is given and nothing else: without `account` the bank account stays as it is. */
+export async function updateSupplier(
+  ref: RecordRef,
+  changes: SupplierInput,
+  account?: TypedBankAccount,
+): Promise<void> {
+  const fields = tidy(changes)
+  const { user_id } = await getCurrentUserContext()
+  await saveRecords(async records => {
+    const supplier = await records.get('suppliers', ref)
+    if (!supplier) throw new Refusal('Supplier not found')
+    if (Object.keys(fields).length > 0) await records.update('suppliers', supplier, fields)
+    if (account) await saveSupplierBankProfile(records, { ...supplier, ...fields }, account, user_id)
+  })
+}
+
+/** His bills, payments and bank account stay. */
+export function deleteSupplier(ref: RecordRef): Promise<void> {
+  return saveRecords(records => records.remove('suppliers', ref))
+}

@@ -1,0 +1,27 @@
+import { classes } from '../classes'
+
+interface Figure {
+  label: string
+  /** Undefined while it is not known: its place is kept. */
+  value: string | undefined
+  /** The one that people come for. */
+  isMain?: boolean
+}
+
+/** The few sums above a list. */
+export function Figures({ label, figures }: { label: string; figures: readonly Figure[] }) {
+  return (
+    <section aria-label={label} className="ui-card">
+      <dl className="flex flex-wrap gap-x-10 gap-y-3">
+        {figures.map(({ label, value, isMain }) => (
+          <div key={label}>
+            <dt className="text-sm text-muted">{label}</dt>
+            <dd className={classes('text-xl font-semibold tabular-nums', isMain && 'text-accent-ink')}>
+              {value ?? '—'}
+            </dd>
+          </div>
+        ))}
+      </dl>
+    </section>
+  )
+}
