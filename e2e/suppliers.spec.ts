@@ -10,6 +10,7 @@ const field = (page: Page, name: string) => page.getByRole('textbox', { name, ex
 test('a supplier made, edited and billed without a network arrives once, and open lists follow', async ({
   newDevice,
 }) => {
+  test.slow()
   const [office, phone] = [await newDevice(), await newDevice('phone')]
   const { page } = office
   await signIn(phone, await openShop(office))

@@ -11,6 +11,7 @@ import { useLongPress } from '../../ui/controls/useLongPress'
 import { DateField } from '../../ui/form/DateField'
 import { DateRangeField } from '../../ui/form/DateRangeField'
 import { FormDialog } from '../../ui/form/FormDialog'
+import { FoldedSection, FormSection } from '../../ui/form/FormSection'
 import { Message } from '../../ui/form/Message'
 import { SearchField } from '../../ui/form/SearchField'
 import { TextField } from '../../ui/form/TextField'
@@ -82,8 +83,12 @@ function SampleForm({ onClose }: { onClose: () => void }) {
   return (
     <FormDialog title="New customer" about="The name Nimali is refused." form={form} onClose={onClose}>
       <TextField label="Name" {...form.field('name')} />
-      <DateField label="Date of birth" {...form.field('born')} />
-      <ToggleRow label="Buys wholesale" {...form.toggle('isWholesale')} />
+      <FormSection title="For the birthday offer">
+        <DateField label="Date of birth" {...form.field('born')} />
+      </FormSection>
+      <FoldedSection title="More" about="What few customers need">
+        <ToggleRow label="Buys wholesale" {...form.toggle('isWholesale')} />
+      </FoldedSection>
     </FormDialog>
   )
 }

@@ -1,12 +1,14 @@
 import { useState } from 'react'
 import { Button } from '../../ui/controls/Button'
 import { Card } from '../../ui/controls/Card'
-import { Chip } from '../../ui/controls/Chip'
+import { ChipGroup } from '../../ui/controls/Chip'
 import { users } from '../../ui/controls/icons'
 import { State, type Tone } from '../../ui/controls/State'
 import { List, ListRow } from '../../ui/lists/List'
+import { ListCard } from '../../ui/lists/ListCard'
 import type { ListStatus } from '../../ui/lists/ListNotice'
 import { Table } from '../../ui/lists/Table'
+import { Figures } from '../../ui/page/Figures'
 
 interface Customer {
   name: string
@@ -70,34 +72,43 @@ export function TableSample() {
   )
 }
 
+const FORMS = (['rows', 'loading', 'empty', 'error', 'offline'] as const).map(value => ({
+  value,
+  label: value,
+}))
+
 export function ListSamples() {
   const [status, setStatus] = useState<ListStatus | 'empty' | 'rows'>('rows')
   return (
-    <Card className="p-0">
-      <div className="flex flex-wrap gap-2 p-4">
-        {(['rows', 'loading', 'empty', 'error', 'offline'] as const).map(name => (
-          <Chip key={name} on={name === status} onClick={() => setStatus(name)}>
-            {name}
-          </Chip>
-        ))}
-      </div>
-      <List
-        items={status === 'rows' ? CUSTOMERS : []}
-        status={status === 'rows' || status === 'empty' ? 'ready' : status}
-        empty={EMPTY}
-        fault={status === 'error' ? 'The customers on this device could not be read.' : undefined}
-        onRetry={() => setStatus('rows')}
-        getKey={row => row.code}
-        renderItem={row => (
-          <ListRow
-            title={row.name}
-            note={row.code}
-            end={figure(row.balance)}
-            endNote={row.state}
-            onClick={() => setStatus('loading')}
-          />
-        )}
+    <>
+      <Figures
+        label="Customer summary"
+        figures={[
+          { label: 'Customers', value: '1,284' },
+          { label: 'Owed to you', value: 'Rs. 263,680', isMain: true },
+        ]}
       />
-    </Card>
+      <ChipGroup label="Form of the list" options={FORMS} value={status} onChange={setStatus} />
+      <ListCard title="Customers" count={CUSTOMERS.length}>
+        <List
+          items={status === 'rows' ? CUSTOMERS : []}
+          status={status === 'rows' || status === 'empty' ? 'ready' : status}
+          empty={EMPTY}
+          fault={status === 'error' ? 'The customers on this device could not be read.' : undefined}
+          onRetry={() => setStatus('rows')}
+          getKey={row => row.code}
+          renderItem={row => (
+            <ListRow
+              title={row.name}
+              note={row.code}
+              end={figure(row.balance)}
+              endNote={row.state}
+              onClick={() => setStatus('loading')}
+              actions={[{ label: 'Delete', danger: true, onSelect: () => setStatus('empty') }]}
+            />
+          )}
+        />
+      </ListCard>
+    </>
   )
 }
