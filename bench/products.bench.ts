@@ -82,9 +82,9 @@ test('50,000 products', async () => {
   await compare(
     'Search in the list, against a plain scan',
     {
-      ours: async round => filterProductsBySearchQuery(products, `powder ${round}9`),
+      ours: async round => filterProductsBySearchQuery(products, `powder ${round % 50}9`),
       bare: async round => {
-        const query = `powder ${round}9`
+        const query = `powder ${round % 50}9`
         return products.filter(({ product_name, variant_name, barcode, item_code }) =>
           [product_name, variant_name, barcode, item_code].some(text => text?.toLowerCase().includes(query)),
         )

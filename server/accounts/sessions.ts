@@ -1,7 +1,7 @@
 import { createHash, randomBytes } from 'node:crypto'
 import type { Membership, Role } from '../../common/records/kinds'
 import { hasBranchAccess } from '../../common/staff/permissions'
-import type { Queries } from '../database/database'
+import { prepared, type Queries } from '../database/database'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
 import type { Person } from './people'
@@ -88,7 +88,8 @@ interface SessionRow extends Person {
 
 async function readSession(queries: Queries, token: string): Promise<SessionRow | undefined> {
   const [row] = await queries.query<SessionRow>(
-    `select people.*, session.id as session_id, session.business_id, session.branch_id, session.device_id,
+    prepared(`select people.id, username, email, full_name, phone, is_active, home_business_id, google_uid,
+            session.id as session_id, session.business_id, session.branch_id, session.device_id,
             member.data->>'role' as role, member.branch_id as home_branch_id, member.data->'permissions' as permissions,
             branch.data->>'branch_name' as branch_name, branch.data->>'branch_code' as branch_code
        from sessions session
@@ -98,7 +99,7 @@ async function readSession(queries: Queries, token: string): Promise<SessionRow 
         and member.deleted_at is null and (member.data->>'is_active')::boolean
        left join branches branch
          on branch.business_id = session.business_id and branch.id = session.branch_id and branch.deleted_at is null
-      where session.token_digest = $1 and session.ended_at is null and session.expires_at > now()`,
+      where session.token_digest = $1 and session.ended_at is null and session.expires_at > now()`),
     [digestOf(token)],
   )
   return row

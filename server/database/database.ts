@@ -5,9 +5,14 @@ export interface Queries {
   query<Row = Record<string, unknown>>(sql: string, params?: unknown[]): Promise<Row[]>
 }
 
+export interface Transaction extends Queries {
+  /** A statement whose answer nobody waits for: it travels with the next one. When it fails, the transaction does. */
+  send(sql: string, params?: unknown[]): void
+}
+
 export interface Database extends Queries {
   /** Everything that `work` writes through its own `Queries` is stored when this resolves, or nothing is. */
-  transaction<Result>(work: (tx: Queries) => Promise<Result>): Promise<Result>
+  transaction<Result>(work: (tx: Transaction) => Promise<Result>): Promise<Result>
   /** Calls back for every `select pg_notify(channel, payload)` of any server process, after its commit. */
   listen(channel: string, onMessage: (payload: string) => void): Promise<void>
   close(): Promise<void>
@@ -24,8 +29,23 @@ const numberArray = (value: string) => textArray(value).map(item => (item === nu
 setTypeParser(1016 as typeof builtins.INT8, numberArray)
 setTypeParser(1231 as typeof builtins.NUMERIC, numberArray)
 
+const preparedNames = new Map<string, string>()
+
+/**
+ * Marks a statement that every sale or request runs: a connection plans it once, which takes longer than running it.
+ * It names its columns, never `*`, or it fails from the moment that a newer server adds one.
+ */
+export function prepared(sql: string): string {
+  if (!preparedNames.has(sql)) preparedNames.set(sql, `statement_${preparedNames.size}`)
+  return sql
+}
+
+async function run(client: pg.Pool | pg.PoolClient, text: string, values?: unknown[]) {
+  return (await client.query({ name: preparedNames.get(text), text, values })).rows
+}
+
 export function connectDatabase(connection: pg.PoolConfig): Database {
-  const pool = new pg.Pool({ max: 20, connectionTimeoutMillis: 10_000, ...connection })
+  const pool = new pg.Pool({ max: 20, connectionTimeoutMillis: 10_000, pipeline: true, ...connection })
   // A connection that breaks while idle is replaced by the pool; unheard, its error would end the server.
   pool.on('error', () => {})
   // While it is lent out, the pool does not hear it. Whoever has it learns of the break from his next statement.
@@ -33,7 +53,7 @@ export function connectDatabase(connection: pg.PoolConfig): Database {
   const listener = new Listener(connection)
 
   return {
-    query: async (sql, params) => (await pool.query(sql, params)).rows,
+    query: (sql, params) => run(pool, sql, params),
     transaction: work => inTransaction(pool, work),
     listen: (channel, onMessage) => listener.listen(channel, onMessage),
     async close() {
@@ -43,14 +63,26 @@ export function connectDatabase(connection: pg.PoolConfig): Database {
   }
 }
 
-async function inTransaction<Result>(pool: pg.Pool, work: (tx: Queries) => Promise<Result>): Promise<Result> {
+async function inTransaction<Result>(
+  pool: pg.Pool,
+  work: (tx: Transaction) => Promise<Result>,
+): Promise<Result> {
   const client = await pool.connect()
   let broken = false
+  const sent: Promise<unknown>[] = []
+  const tx: Transaction = {
+    query: (sql, params) => run(client, sql, params),
+    send(sql, params) {
+      const answer = run(client, sql, params)
+      answer.catch(() => {}) // It is looked at with the commit.
+      sent.push(answer)
+    },
+  }
   try {
-    await client.query('begin')
-    const result = await work({ query: async (sql, params) => (await client.query(sql, params)).rows })
+    tx.send('begin')
+    const result = await work(tx)
     // After a failed statement PostgreSQL answers `commit` with a silent rollback.
-    const end = await client.query('commit')
+    const [end] = await Promise.all([client.query('commit'), ...sent])
     if (end.command !== 'COMMIT')
       throw new Error('The transaction was rolled back: one of its statements failed.')
     return result

@@ -23,8 +23,10 @@ export function clean(value: unknown, hasBadText = true, depth = 0): unknown {
 
   const fields = value as Record<string, unknown> // what is left of JSON
   for (const name of Object.keys(fields)) {
+    const sent = fields[name]
+    const cleaned = clean(sent, hasBadText, depth + 1)
     if (HARMFUL_NAMES.has(name) || (hasBadText && storable(name) !== name)) delete fields[name]
-    else fields[name] = clean(fields[name], hasBadText, depth + 1)
+    else if (cleaned !== sent) fields[name] = cleaned
   }
   return fields
 }

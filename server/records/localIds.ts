@@ -1,7 +1,7 @@
 import { isServerId } from '../../common/records/ids'
 import { KINDS, type Kind, localIdField, type ShopRecord } from '../../common/records/kinds'
-import type { Queries } from '../database/database'
-import { type RecordRow, tableOf, toRecord } from './read'
+import { prepared, type Queries } from '../database/database'
+import { RECORD_COLUMNS, type RecordRow, tableOf, toRecord } from './read'
 import type { RecordWriter } from './write'
 
 /** The records that devices know by these local ids, deleted ones included. */
@@ -13,12 +13,13 @@ export async function findByLocalIds(
 ): Promise<Map<string, ShopRecord>> {
   if (localIds.length === 0) return new Map()
   const rows = await queries.query<RecordRow & { known_as: string }>(
-    `select stored.*, local_id as known_as from ${tableOf(kind)} stored
+    prepared(`select ${RECORD_COLUMNS}, local_id as known_as from ${tableOf(kind)}
       where business_id = $2 and local_id = any($3)
      union all
-     select stored.*, alias.local_id from record_aliases alias
-       join ${tableOf(kind)} stored on stored.business_id = $2 and stored.id = alias.id
-      where alias.kind = $1 and alias.business_id = $2 and alias.local_id = any($3)`,
+     select ${RECORD_COLUMNS}, known_as from ${tableOf(kind)}
+       join (select id, local_id as known_as from record_aliases
+              where kind = $1 and business_id = $2 and local_id = any($3)) alias using (id)
+      where business_id = $2`),
     [kind, businessId, localIds],
   )
   return new Map(rows.map(row => [row.known_as, toRecord<'sales'>(row)]))

@@ -1,5 +1,5 @@
 import { KINDS, type Kind, type KindRecords, type RecordBase } from '../../common/records/kinds'
-import type { Queries } from '../database/database'
+import { prepared, type Queries } from '../database/database'
 
 /** A row of the table `records`. */
 export interface RecordRow {
@@ -12,6 +12,8 @@ export interface RecordRow {
   deleted_at: Date | null
   data: Record<string, unknown>
 }
+
+export const RECORD_COLUMNS = 'business_id, id, branch_id, local_id, created_at, updated_at, deleted_at, data'
 
 /**
  * Each kind is a table of its own, which the database finds sooner than through `records`. The name goes into the text
@@ -71,7 +73,7 @@ export async function findRecords<K extends Kind>(
 ): Promise<KindRecords[K][]> {
   if (ids.length === 0) return []
   const rows = await queries.query<RecordRow>(
-    `select * from ${tableOf(kind)} where business_id = $1 and id = any($2)`,
+    prepared(`select ${RECORD_COLUMNS} from ${tableOf(kind)} where business_id = $1 and id = any($2)`),
     [businessId, ids],
   )
   return rows.map(row => toRecord<K>(row))

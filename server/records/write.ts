@@ -5,9 +5,10 @@ import {
   type RecordBase,
   type ShopRecord,
 } from '../../common/records/kinds'
-import { type Database, isUnreachable, type Queries } from '../database/database'
+import { type Database, isUnreachable, prepared, type Queries, type Transaction } from '../database/database'
 import { comparedLineOf } from './fingerprints'
 import { findRecord, type RecordRow, tableOf, toRecord } from './read'
+import { without } from './without'
 
 /** Everybody who waits for changes listens here; each message is `<business id>:<last change number>`. */
 export const CHANGES_CHANNEL = 'records'
@@ -52,7 +53,7 @@ export async function writeRecords<Result>(
       const businessIds = typeof businesses === 'number' ? [businesses] : await businesses(tx)
       const records = await lockBusinesses(tx, businessIds, ids)
       const done = await work(records)
-      written = await records.storeCounters()
+      written = records.storeCounters()
       return done
     })
     .catch(error => {
@@ -64,7 +65,7 @@ export async function writeRecords<Result>(
   // not even the disk, and a lost one does no harm, since readers also look by themselves.
   for (const [businessId, lastNo] of written)
     database
-      .query(`select set_config('synchronous_commit', 'off', true), pg_notify($1, $2)`, [
+      .query(prepared(`select set_config('synchronous_commit', 'off', true), pg_notify($1, $2)`), [
         CHANGES_CHANNEL,
         `${businessId}:${lastNo}`,
       ])
@@ -91,7 +92,7 @@ function spareIdsOf(database: Database): number[] {
   return ids
 }
 
-async function lockBusinesses(tx: Queries, businessIds: number[], ids: number[]): Promise<RecordWriter> {
+async function lockBusinesses(tx: Transaction, businessIds: number[], ids: number[]): Promise<RecordWriter> {
   // In ascending order, as everybody does: two transactions never wait for each other.
   const counters = await tx.query<{
     business_id: number
@@ -99,8 +100,9 @@ async function lockBusinesses(tx: Queries, businessIds: number[], ids: number[])
     last_time: Date
     has_waiting: boolean
   }>(
-    `select *, exists (select from waiting_references waiting where waiting.business_id = counter.business_id) as has_waiting
-       from change_counters counter where business_id = any($1) order by business_id for update of counter`,
+    prepared(`select business_id, last_no, last_time,
+            exists (select from waiting_references waiting where waiting.business_id = counter.business_id) as has_waiting
+       from change_counters counter where business_id = any($1) order by business_id for update of counter`),
     [businessIds],
   )
   const missing = businessIds.find(id => !counters.some(counter => counter.business_id === id))
@@ -113,7 +115,7 @@ async function lockBusinesses(tx: Queries, businessIds: number[], ids: number[])
 }
 
 /** Writes records of the locked businesses, and reads them: it can stand wherever `Queries` are asked for. */
-export class RecordWriter implements Queries {
+export class RecordWriter implements Transaction {
   /** The businesses locked, in ascending order. */
   readonly businessIds: number[]
   /** Some records wait for others, which they name by a local id only (`localIds.ts`). */
@@ -121,7 +123,7 @@ export class RecordWriter implements Queries {
   private readonly written = new Set<number>()
 
   constructor(
-    private readonly tx: Queries,
+    private readonly tx: Transaction,
     /** The one time of all changes of this transaction. Later than every earlier one of these businesses. */
     readonly time: Date,
     private readonly lastNumbers: Map<number, number>,
@@ -132,6 +134,10 @@ export class RecordWriter implements Queries {
 
   query<Row = Record<string, unknown>>(sql: string, params?: unknown[]): Promise<Row[]> {
     return this.tx.query<Row>(sql, params)
+  }
+
+  send(sql: string, params?: unknown[]): void {
+    this.tx.send(sql, params)
   }
 
   /**
@@ -159,17 +165,19 @@ export class RecordWriter implements Queries {
     const withoutId = rows.filter(row => !row.id).length
     const ids = withoutId > 0 ? await this.newIds(withoutId) : []
     const time = this.time.toISOString()
-    const stored = rows.map(({ kind, ...row }) => {
-      const { id, business_id, branch_id, local_id, created_at, ...data } = row
-      const record: ShopRecord = Object.assign(row, {
-        id: id ?? (ids.shift() as number), // as many as there are rows without one
-        branch_id: branch_id ?? null,
-        local_id: local_id ?? null,
-        created_at: created_at ?? time,
+    const stored = rows.map(row => {
+      const data = without(row, COLUMNS)
+      const record: ShopRecord = {
+        id: row.id ?? (ids.shift() as number), // as many as there are rows without one
+        business_id: row.business_id,
+        branch_id: row.branch_id ?? null,
+        local_id: row.local_id ?? null,
+        created_at: row.created_at ?? time,
         updated_at: time,
         deleted_at: null,
-      })
-      return { kind, data, record }
+        ...data,
+      }
+      return { kind: row.kind, data, record }
     })
     const written = stored.map(({ kind, data, record }) => ({
       kind,
@@ -183,11 +191,11 @@ export class RecordWriter implements Queries {
       data,
     }))
     await this.query(
-      `insert into records (kind, business_id, id, branch_id, local_id, created_at, updated_at, created_no, change_no,
+      prepared(`insert into records (kind, business_id, id, branch_id, local_id, created_at, updated_at, created_no, change_no,
                             changed_at, data, fingerprint)
        select kind, business_id, id, branch_id, local_id, created_at, $2, change_no, change_no, $2, data, fingerprint
          from jsonb_to_recordset($1) as new (kind text, business_id bigint, id bigint, branch_id bigint, local_id text,
-                                            created_at timestamptz, change_no bigint, data jsonb, fingerprint text)`,
+                                            created_at timestamptz, change_no bigint, data jsonb, fingerprint text)`),
       [JSON.stringify(written), this.time],
     )
     return stored.map(({ record }) => record)
@@ -246,7 +254,7 @@ export class RecordWriter implements Queries {
       fingerprint: comparedLineOf(kind, after),
     }))
     await this.query(
-      `update ${tableOf(kind)} stored set
+      prepared(`update ${tableOf(kind)} stored set
          data = stored.data || new.data,
          branch_id = new.branch_id,
          deleted_at = new.deleted_at,
@@ -256,7 +264,7 @@ export class RecordWriter implements Queries {
          fingerprint = new.fingerprint
        from jsonb_to_recordset($1) as new (id bigint, business_id bigint, branch_id bigint, deleted_at timestamptz,
                                           updated_at timestamptz, change_no bigint, fingerprint text, data jsonb)
-       where stored.business_id = new.business_id and stored.id = new.id`,
+       where stored.business_id = new.business_id and stored.id = new.id`),
       [JSON.stringify(rows), this.time],
     )
     return edited.map(({ after }) => after as KindRecords[K]) // only fields of the kind were changed
@@ -269,11 +277,11 @@ export class RecordWriter implements Queries {
   }
 
   /** Gives the last numbers of the businesses written to. The time counts as used also where nothing was written. */
-  async storeCounters(): Promise<Map<number, number>> {
-    await this.query(
-      `update change_counters set last_no = new.last_no, last_time = $3
+  storeCounters(): Map<number, number> {
+    this.send(
+      prepared(`update change_counters set last_no = new.last_no, last_time = $3
          from unnest($1::bigint[], $2::bigint[]) as new (business_id, last_no)
-        where change_counters.business_id = new.business_id`,
+        where change_counters.business_id = new.business_id`),
       [this.businessIds, [...this.lastNumbers.values()], this.time],
     )
     return new Map([...this.lastNumbers].filter(([businessId]) => this.written.has(businessId)))
@@ -287,6 +295,18 @@ export class RecordWriter implements Queries {
     return last + 1
   }
 }
+
+/** What a new row has beside its `data`. */
+const COLUMNS = new Set([
+  'kind',
+  'id',
+  'business_id',
+  'branch_id',
+  'local_id',
+  'created_at',
+  'updated_at',
+  'deleted_at',
+])
 
 /** These never change; in an update they only say where it was made. A field without a value is not in the update. */
 function withoutIdentity(changes: Record<string, unknown>): Record<string, unknown> {

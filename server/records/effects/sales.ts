@@ -3,6 +3,7 @@ import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { readNumber } from '../../../common/text/numbers'
 import { findRecords } from '../read'
+import { without } from '../without'
 import type { NewRow, RecordWriter } from '../write'
 import type { Fields } from './effects'
 
@@ -16,13 +17,12 @@ type Bill = Pick<ShopRecord, 'business_id' | 'branch_id' | 'id' | 'local_id' | '
 export async function bookSales(records: RecordWriter, rows: NewRow[]): Promise<ShopRecord[]> {
   const ids = await records.newIds(rows.length)
   const bills = rows.map((row, index) => {
-    const bill: Bill & NewRow = {
-      ...row,
+    const bill: Bill & NewRow = Object.assign({}, row, {
       id: ids[index] as number, // as many as there are rows
       created_at: row.created_at ?? records.time.toISOString(),
       branch_id: row.branch_id ?? null,
       local_id: row.local_id ?? null,
-    }
+    })
     return { bill, lines: linesOf(bill, bill.items) }
   })
   const shelf = await Shelf.read(
@@ -41,35 +41,34 @@ export async function bookSales(records: RecordWriter, rows: NewRow[]): Promise<
   return stored.slice(0, bills.length)
 }
 
+/** What the device keeps for itself; and what was in stock is known better here. */
+const NOT_TAKEN = new Set([
+  'id',
+  'server_id',
+  'pk',
+  'table',
+  'entity',
+  'local_sale_id',
+  'updated_at',
+  'stock_before',
+  'stock_after',
+])
+
 /** One record for each line, in the order of the bill. */
 export function linesOf(bill: Bill, items: unknown): (NewRow & Fields)[] {
   const used = new Set<unknown>()
   return listOf(items).map((item, position) => {
-    // What was in stock is known better here.
-    const {
-      id,
-      server_id,
-      pk,
-      table,
-      entity,
-      local_sale_id,
-      updated_at,
-      stock_before,
-      stock_after,
-      ...line
-    } = item
+    const line = without(item, NOT_TAKEN)
     const ownId = typeof line.local_id === 'string' && !used.has(line.local_id) ? line.local_id : null
     const local_id = ownId ?? `${bill.local_id}-item-${position}`
     used.add(local_id)
-    return {
-      ...line,
-      kind: 'sale_items',
-      ...placeOf(bill),
+    return Object.assign(line, placeOf(bill), {
+      kind: 'sale_items' as const,
       local_id,
       sale_id: bill.id,
       sale_number: bill.sale_number,
       product_id: isServerId(line.product_id) ? Number(line.product_id) : (line.product_id ?? null),
-    }
+    })
   })
 }
 
@@ -123,7 +122,9 @@ class Shelf {
       Object.assign(line, { stock_before, stock_after })
       movements.push({
         kind: 'stock_movements',
-        ...placeOf(bill),
+        business_id: bill.business_id,
+        branch_id: bill.branch_id,
+        created_at: bill.created_at,
         product_id: product.id,
         movement_type: 'out',
         quantity,

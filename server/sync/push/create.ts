@@ -61,14 +61,12 @@ function newRow(work: Work, { kind, place, localId, fields }: Change): NewRow {
   const { created_at, deleted_at, created_by, ...data } = fields
   requireWriter(work, { kind, action: 'create', fields: data })
   if (Object.keys(data).length === 0) throw new Refusal(422, 'This new record has no content.')
-  return {
-    ...data,
+  return Object.assign(data, place, {
     created_by: created_by ?? work.personId,
     kind,
-    ...place,
     local_id: localId,
     created_at: timeOf(created_at, work.records.time.getTime()) ?? work.records.time.toISOString(),
-  }
+  })
 }
 
 async function answersOf(

@@ -144,7 +144,7 @@ async function applyGroup(work: Work, group: Change[]): Promise<Outcome[]> {
   const { records, created } = work
   const [first, second] = group
   const createdBefore = created.length
-  await records.query('savepoint one_group')
+  records.send('savepoint one_group')
   try {
     const outcomes: Outcome[] = []
     if (group.every(change => change.action === 'create' && change.kind === first?.kind))
