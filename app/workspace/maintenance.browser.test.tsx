@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { page } from 'vitest/browser'
-import { addOutboxChange, updateOutboxStatus } from '../storage/outbox/outbox'
+import { updateOutboxStatus } from '../storage/outbox/outbox'
+import { addOutboxChange } from '../storage/outbox/testing'
 import { getAll } from '../storage/reads/queries'
 import { withoutOfflineDB } from '../storage/testing'
 import { show } from '../ui/testing'

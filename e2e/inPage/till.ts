@@ -13,7 +13,7 @@ import { createSale } from '../../app/data/sales/createSale'
 import { setTillSession } from '../../app/data/sales/tillSession'
 import { serverIdOf } from '../../app/storage/database/records'
 import { setScopeSource } from '../../app/storage/database/scope'
-import { addOutboxChange } from '../../app/storage/outbox/outbox'
+import { addOutboxChange } from '../../app/storage/outbox/testing'
 import { newLocalId } from '../../common/records/ids'
 
 /**

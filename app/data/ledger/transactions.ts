@@ -29,8 +29,7 @@ export async function createLocalTransactions(
   const now = nowIsoUtc()
   const rows = given.map(fields => newTransaction(fields, context, now))
   if (rows.length === 0) return []
-  await commitLedgerChanges({ creates: rows, batchId: newLocalId() })
-  return rows
+  return commitLedgerChanges({ creates: rows, batchId: newLocalId() })
 }
 
 function newTransaction(fields: TransactionFields, context: UserContext, now: string): LedgerTransaction {

@@ -4,7 +4,7 @@ import { getCurrentUserContext, type UserContext } from '../../auth/scope'
 import { emitAppEvent } from '../../foundation/events'
 import type { TableRow } from '../../storage/database/schema'
 import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
-import { queueChange } from '../../storage/outbox/outbox'
+import { queueChange } from '../../storage/outbox/queueChange'
 import { deleteProduct } from './productDeletion'
 import { findProductRow } from './productLookups'
 import { type NewProduct, newProductRecord, openingMovement } from './productWrites'
@@ -13,10 +13,6 @@ async function requireBranch(): Promise<UserContext> {
   const context = await getCurrentUserContext()
   if (!context.business_id || !context.branch_id) throw new Refusal('No branch selected')
   return context
-}
-
-function announce(changes: number): void {
-  emitAppEvent('outboxChange', { count: changes })
 }
 
 /** Stores many new products at once, all or none. Gives their number. */
@@ -39,7 +35,12 @@ export async function bulkImportProductsDirect(given: readonly NewProduct[]): Pr
       for (const { product, data } of made) {
         tx.put('products', product)
         const { local_id } = product
-        queueChange(tx, { entity: 'product', action: 'create', entity_id: null, local_id, data }, now)
+        queueChange(
+          tx,
+          product,
+          { entity: 'product', action: 'create', entity_id: null, local_id, data },
+          now,
+        )
       }
       for (const movement of movements) {
         tx.put('stock_movements', movement)
@@ -48,17 +49,13 @@ export async function bulkImportProductsDirect(given: readonly NewProduct[]): Pr
     },
     { durability: 'strict', failure: 'Product save aborted' },
   )
-  announce(made.length + movements.length)
   return made.length
 }
 
 function queueOpeningStock(tx: WriteTransaction, movement: TableRow, now: string): void {
-  const { local_id, business_id, branch_id, created_by, product_id, item_code } = movement
+  const { local_id, product_id, item_code } = movement
   const { movement_type, quantity, cost, stock_before, stock_after } = movement
   const data = {
-    business_id,
-    branch_id,
-    created_by,
     product_id,
     item_code,
     movement_type,
@@ -68,7 +65,12 @@ function queueOpeningStock(tx: WriteTransaction, movement: TableRow, now: string
     stock_after,
     notes: `${movement.notes} [pos-ref:${local_id}]`,
   }
-  queueChange(tx, { entity: 'stock_movement', action: 'create', entity_id: null, local_id, data }, now)
+  queueChange(
+    tx,
+    movement,
+    { entity: 'stock_movement', action: 'create', entity_id: null, local_id, data },
+    now,
+  )
 }
 
 /** Deletes every product of the branch with its stock movements, here and on the server. Gives their number. */
@@ -85,7 +87,6 @@ export async function clearProductsForBranch(): Promise<number> {
     },
     { durability: 'strict', failure: 'Products could not be deleted' },
   )
-  announce(count)
   return count
 }
 

@@ -2,7 +2,6 @@ import { newLocalId } from '../../../common/records/ids'
 import { Refusal } from '../../../common/refusal'
 import { readNumber } from '../../../common/text/numbers'
 import { getCurrentUserContext, type UserContext } from '../../auth/scope'
-import { emitAppEvent } from '../../foundation/events'
 import { commitLocalProductCreate, type ImportOperation } from '../../storage/commits/products'
 import { serverIdOf } from '../../storage/database/records'
 import { makePk, type TableRow } from '../../storage/database/schema'
@@ -93,7 +92,6 @@ export async function createProduct(given: NewProduct, context: UserContext): Pr
   const { product, data } = newProductRecord(given, context, local_id, new Date().toISOString())
   const change = { entity: 'product', action: 'create', entity_id: null, local_id, data } as const
   await commitLocalProductCreate(product, openingMovement(product), change)
-  emitAppEvent('changeCommitted', { ...change, entity_id: local_id })
   return toProduct(product)
 }
 
@@ -121,7 +119,6 @@ export async function updateLocalProduct(id: unknown, changes: ProductPatch): Pr
     },
     { durability: 'strict', failure: 'Product save aborted' },
   )
-  announceRecord(row, 'product', 'update', changes)
   return toProduct(row)
 }
 

@@ -1,16 +1,16 @@
 import type { KindFields } from '../../../common/records/fields/kindFields'
 import { isServerId } from '../../../common/records/ids'
-import { KINDS } from '../../../common/records/kinds'
 import { Refusal } from '../../../common/refusal'
 import { nowIsoUtc } from '../../../common/time/time'
 import { getCurrentUserContext, type UserContext } from '../../auth/scope'
 import { serverIdOf } from '../../storage/database/records'
 import type { TableRow } from '../../storage/database/schema'
 import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
+import { findWaitingDouble } from '../../storage/outbox/doubles'
 import { queueRecordEdit } from '../../storage/outbox/unsyncedEdits'
 import type { Identified } from './links'
 import type { RecordOf } from './listRecords'
-import { announceRecord, createRecord } from './saveRecord'
+import { announceRecord, createRecord, entitiesOf } from './saveRecord'
 import { findShopRow, readShopRows } from './shopRows'
 
 type Kind = keyof KindFields
@@ -30,6 +30,7 @@ interface SendOptions {
 export interface Records {
   get<K extends Kind>(kind: K, ref: RecordRef): Promise<RecordOf<K> | null>
   list<K extends Kind>(kind: K): Promise<RecordOf<K>[]>
+  /** A bill or print job that is saved twice before it is sent is stored once: the first comes back. */
   create<K extends Kind, Given extends KindFields[K]>(
     kind: K,
     fields: Only<Given, KindFields[K]>,
@@ -59,63 +60,77 @@ export async function saveRecords<Result>(
   work: (records: Records) => Result | Promise<Result>,
 ): Promise<Result> {
   const context = await getCurrentUserContext()
-  const announcements: (() => void)[] = []
-  const result = await writeTogether(
+  return writeTogether(
     ['tables', 'outbox'],
-    tx => work(recordsOf(tx, context, announcements)),
-    {
-      durability: 'strict',
-      failure: 'The change could not be saved on this device',
+    async tx => {
+      const { records, finished } = recordsOf(tx, context)
+      const result = await work(records)
+      await finished()
+      return result
     },
+    { durability: 'strict', failure: 'The change could not be saved on this device' },
   )
-  for (const announce of announcements) announce()
-  return result
 }
 
-function recordsOf(tx: WriteTransaction, context: UserContext, announcements: (() => void)[]): Records {
-  const get = <K extends Kind>(kind: K, ref: RecordRef) =>
-    findShopRow<RecordOf<K>>(kind, idsOf(ref), context, tx)
-
-  async function edit(kind: Kind, stored: TableRow, action: 'update' | 'delete', data: object, secrets = {}) {
-    const now = nowIsoUtc()
-    const deletion = action === 'delete' && { deleted_at: now }
-    const edited = { ...stored, ...data, ...deletion, updated_at: now, _local_updated_at: now }
-    if (deletion && !serverIdOf(stored)) tx.delete('tables', stored.pk)
-    else tx.put('tables', edited)
-    const entities = [entityOf(kind), kind] as const
-    await queueRecordEdit(tx, stored, { entities, action, data: { ...data, ...secrets } }, now)
-    announcements.push(() => announceRecord(edited, entities[0], action, data))
-    return edited
+function recordsOf(tx: WriteTransaction, context: UserContext) {
+  let last: Promise<unknown> = Promise.resolve()
+  /** One step after the other, awaited or not: none builds on a stale reading, and one that fails fails them all. */
+  function inTurn<Value>(step: () => Promise<unknown>): Promise<Value> {
+    last = last.then(step)
+    last.catch(() => {}) // Heard at the end.
+    // Rows are stored without types; those of a kind are what `Records` says.
+    return last as Promise<Value>
   }
+  const find = (kind: Kind, ref: RecordRef) => findShopRow(kind, idsOf(ref), context, tx)
 
-  return {
-    get,
-    list: kind => readShopRows(kind, context, tx),
-    async create<K extends Kind>(kind: K, fields: object, { sendOnly }: SendOptions = {}) {
-      const row = createRecord(tx, kind, entityOf(kind), fields, context, sendOnly)
-      announcements.push(() => announceRecord(row, entityOf(kind), 'create', fields))
-      return row as unknown as RecordOf<K> // the envelope around the fields of its kind
-    },
-    async update<K extends Kind>(kind: K, ref: RecordRef, fields: object, { sendOnly }: SendOptions = {}) {
-      const stored = await get<Kind>(kind, ref)
-      if (!stored) throw new Refusal('This was deleted in the meantime, so it cannot be changed.')
-      const given = Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined))
-      return (await edit(kind, stored, 'update', given, sendOnly)) as unknown as RecordOf<K> // as above
-    },
-    async remove(kind, ref, { sendOnly } = {}) {
-      const stored = await get(kind, ref)
-      if (stored) await edit(kind, stored, 'delete', {}, sendOnly)
-    },
+  const records: Records = {
+    get: (kind, ref) => inTurn(() => find(kind, ref)),
+    list: kind => inTurn(() => readShopRows(kind, context, tx)),
+    create: (kind, fields, { sendOnly } = {}) =>
+      inTurn(async () => {
+        const double = await findWaitingDouble(
+          tx,
+          entitiesOf(kind)[0],
+          { ...context, ...fields },
+          nowIsoUtc(),
+        )
+        const saved = double && (await find(kind, double))
+        return saved || createRecord<object>(tx, kind, fields, context, sendOnly)
+      }),
+    update: (kind, ref, fields, { sendOnly } = {}) =>
+      inTurn(async () => {
+        const stored = await find(kind, ref)
+        if (!stored) throw new Refusal('This was deleted in the meantime, so it cannot be changed.')
+        const given = Object.entries(fields).filter(([, value]) => value !== undefined)
+        return edit(tx, kind, stored, { action: 'update', fields: Object.fromEntries(given), sendOnly })
+      }),
+    remove: (kind, ref, { sendOnly } = {}) =>
+      inTurn(async () => {
+        const stored = await find(kind, ref)
+        if (stored) await edit(tx, kind, stored, { action: 'delete', fields: {}, sendOnly })
+      }),
   }
+  return { records, finished: () => last }
+}
+
+interface Edit extends SendOptions {
+  action: 'update' | 'delete'
+  fields: Record<string, unknown>
+}
+
+async function edit(tx: WriteTransaction, kind: Kind, stored: TableRow, { action, fields, sendOnly }: Edit) {
+  const now = nowIsoUtc()
+  const deletion = action === 'delete' && { deleted_at: now }
+  const edited = { ...stored, ...fields, ...deletion, updated_at: now, _local_updated_at: now }
+  // What the server knows stays as deleted, so that late news of it finds it so.
+  if (deletion && !serverIdOf(stored)) tx.delete('tables', stored.pk)
+  else tx.put('tables', edited)
+  const data = { ...fields, ...sendOnly }
+  await queueRecordEdit(tx, stored, { entities: entitiesOf(kind), action, data, relay: fields }, now)
+  return edited
 }
 
 function idsOf(ref: RecordRef): Identified {
   if (typeof ref === 'object') return ref
   return isServerId(ref) ? { id: ref } : { local_id: String(ref) }
-}
-
-function entityOf(kind: Kind): string {
-  const entity = KINDS[kind].pushedAs?.[0]
-  if (!entity) throw new Error(`Only the server writes ${kind}`)
-  return entity
 }

@@ -53,7 +53,7 @@ async function moveCash(list: 'cash_ins' | 'cash_outs', given: NewCashMovement):
     created_by: user_id,
     created_at: nowIsoUtc(),
   }
-  const { register, changes } = await writeTogether(
+  await writeTogether(
     ['tables', 'outbox'],
     async tx => {
       const stored = await readOpenRegister(tx, session)
@@ -61,11 +61,9 @@ async function moveCash(list: 'cash_ins' | 'cash_outs', given: NewCashMovement):
       const entries = { [list]: mergeCashEntries(stored[list], [movement]) }
       const moved = movedCents({ ...stored, ...entries }) - movedCents(stored)
       const expected_balance = toRupees(readCents(stored.expected_balance) + moved)
-      const changes = { ...entries, expected_balance }
-      return { register: await changeRegister(tx, stored, changes), changes }
+      return changeRegister(tx, stored, { ...entries, expected_balance })
     },
     { durability: 'strict', failure: 'Cash movement save aborted' },
   )
-  announceRegister(register, 'update', changes)
   return movement
 }

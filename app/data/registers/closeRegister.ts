@@ -55,7 +55,7 @@ async function close(
 ): Promise<ClosedRegister> {
   const { user_id } = await getCurrentUserContext()
   // What was sold, what is closed and what is booked belong to one moment.
-  const { register, changes, summary } = await writeTogether(
+  return writeTogether(
     ['tables', 'outbox'],
     async tx => {
       const stored = await readOpenRegister(tx, session)
@@ -71,12 +71,10 @@ async function close(
       }
       const register = await changeRegister(tx, { ...stored, _local_updated: true }, changes)
       await bookClose(tx, { register, figures, countedCash: counted })
-      return { register, changes, summary: { session: register, ...figures } }
+      return { register, summary: { session: register, ...figures } }
     },
     { durability: 'strict', failure: 'Register close aborted' },
   )
-  announceRegister(register, 'close', changes)
-  return { register, summary }
 }
 
 /** Screens and reports of all ages read these figures, under the name that each of them knows. */

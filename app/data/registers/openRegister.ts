@@ -13,7 +13,7 @@ import { readShopRows } from '../records/shopRows'
 import { getSelectedCashierId, setSelectedCashierFromSession } from '../selectedCashier'
 import { isOwnerOrAdmin } from './currentSession'
 import { openRegistersOf } from './openRegisters'
-import { announceRegister, changeRegister, REGISTER_ENTITIES, readOpenRegister } from './saveRegister'
+import { announceRegister, changeRegister, readOpenRegister } from './saveRegister'
 import { type CashCount, type RegisterSession, readTillCashier } from './session'
 
 export interface Opening {
@@ -33,7 +33,7 @@ export async function openRegister(opening: Opening): Promise<RegisterSession> {
   if (!context.business_id || !context.branch_id) throw new Refusal('Select a business and branch')
   const holder = await readHolder(opening.cashierId ?? null, context)
   // Read and written in one transaction: two presses, or two windows, open one drawer.
-  const { register, action, data } = await writeTogether(
+  const register = await writeTogether<RegisterSession>(
     ['tables', 'outbox'],
     async tx => {
       const open = await readOpen(tx, context)
@@ -42,21 +42,18 @@ export async function openRegister(opening: Opening): Promise<RegisterSession> {
           ? Number(employee_id) === holder.signedInEmployee
           : Number(cashier_id) === holder.cashierId,
       )
-      if (own) return { ...(await takeOver(tx, own, holder.isPrivileged)), action: 'update' as const }
+      if (own) return takeOver(tx, own, holder.isPrivileged)
       if (holder.isPrivileged && !holder.signedInEmployee && holder.cashierId === context.user_id) {
         const ofUser = open.filter(({ opened_by }) => Number(opened_by) === context.user_id)
         if (ofUser.length >= MOST_OWN_REGISTERS) {
           throw new Refusal('You already have 2 open registers for this branch. Please close one first.')
         }
       }
-      const fields = newRegister(opening, holder, context)
-      const created = createRecord(tx, 'cash_registers', REGISTER_ENTITIES[0], fields, context)
-      return { register: created, data: fields, action: 'create' as const }
+      return createRecord(tx, 'cash_registers', newRegister(opening, holder, context), context)
     },
     { durability: 'strict', failure: 'Register save aborted' },
   )
   setSelectedCashierFromSession(register, context.branch_id)
-  if (data) announceRegister(register, action, data)
   return register
 }
 
@@ -71,9 +68,8 @@ type Stored = RegisterSession & TableRow
 async function takeOver(tx: WriteTransaction, register: Stored, isOwnerOrAdmin: boolean) {
   const use = canUseRegisterOnThisDevice(register, { isOwnerOrAdmin })
   if (!use.ok) throw new Refusal(use.message)
-  if (register.opened_device_id?.trim()) return { register, data: null }
-  const device = getPosDeviceInfo()
-  return { register: await changeRegister(tx, register, device), data: device }
+  if (register.opened_device_id?.trim()) return register
+  return changeRegister(tx, register, getPosDeviceInfo())
 }
 
 /** A register that was opened without naming a device belongs to the first one that uses it. */
@@ -85,8 +81,7 @@ export async function stampRegisterOpenedDeviceIfMissing(
     const stored = await readOpenRegister(tx, register)
     return stored && takeOver(tx, stored, true)
   })
-  if (stamped?.data) announceRegister(stamped.register, 'update', stamped.data)
-  return stamped?.register ?? register
+  return stamped ?? register
 }
 
 interface Holder {

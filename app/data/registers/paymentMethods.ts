@@ -6,9 +6,9 @@ import { getCurrentUserContext, type UserContext } from '../../auth/scope'
 import { recordKey, stripStoreFields } from '../../storage/database/records'
 import type { TableRow } from '../../storage/database/schema'
 import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
-import type { OutboxChange } from '../../storage/outbox/outbox'
+import type { OutboxChange } from '../../storage/outbox/queueChange'
 import { queueRecordEdit } from '../../storage/outbox/unsyncedEdits'
-import { announceRecord, createRecord } from '../records/saveRecord'
+import { announceRecord, createRecord, entitiesOf } from '../records/saveRecord'
 import { readShopRows } from '../records/shopRows'
 import {
   codeOf,
@@ -19,7 +19,7 @@ import {
 } from './methodRules'
 
 const KIND = 'pos_v3_payment_methods'
-const ENTITIES = [KIND, 'pos_v3_payment_method'] as const
+const ENTITIES = entitiesOf(KIND)
 const BUILT_IN_CODE = 'Cannot add a custom method using a built-in code (cash, card, credit_sale).'
 
 /** The methods that the till offers, in order. Never fails: the till must be able to take money. */
@@ -55,7 +55,7 @@ export async function addPaymentMethod(fields: PaymentMethodFields): Promise<Pay
     if (known && known.is_active !== false) throw alreadyExists(fields.method_code)
     if (known) return change(tx, known, { ...fields, is_active: true }, context)
     const record = { method_icon: '💵', is_active: true, display_order: 0, ...readFields(fields) }
-    return { row: createRecord(tx, KIND, ENTITIES[0], record, context), data: record, action: 'create' }
+    return createRecord(tx, KIND, record, context)
   })
 }
 
@@ -90,23 +90,17 @@ export async function deletePaymentMethod(id: string | number): Promise<void> {
       throw new Refusal('Cash, Card, and Credit Sale cannot be deleted')
     await queueRecordEdit(tx, method, { entities: ENTITIES, action: 'delete', data: {} }, nowIsoUtc())
     tx.delete('tables', method.pk)
-    return { row: method, data: {}, action: 'delete' }
+    return method
   })
 }
 
 type Stored = TableRow & PaymentMethod
-interface Saved {
-  row: TableRow
-  data: object
-  action: 'create' | 'update' | 'delete'
-}
 
-async function save(work: (tx: WriteTransaction) => Promise<Saved>) {
-  const { row, data, action } = await writeTogether(['tables', 'outbox'], work, {
+async function save(work: (tx: WriteTransaction) => Promise<TableRow>) {
+  const row = await writeTogether(['tables', 'outbox'], work, {
     durability: 'strict',
     failure: 'Payment method save aborted',
   })
-  announceRecord(row, ENTITIES[0], action, data)
   return stripStoreFields(row) as PaymentMethod // every method has been checked or completed by now
 }
 
@@ -149,7 +143,7 @@ async function change(
   method: Stored,
   fields: PaymentMethodFields,
   { user_id }: UserContext,
-): Promise<Saved> {
+): Promise<TableRow> {
   const now = nowIsoUtc()
   const data = readFields(fields)
   const row = {
@@ -163,7 +157,7 @@ async function change(
   tx.put('tables', row)
   const edit = { entities: ENTITIES, action: 'update', data, create: firstChangeOf(row) } as const
   await queueRecordEdit(tx, method, edit, now)
-  return { row, data, action: 'update' }
+  return row
 }
 
 /** A built-in method has never been created: its first change carries the whole record, and the server makes it. */

@@ -3,11 +3,9 @@ import { serverIdOf } from '../../storage/database/records'
 import type { TableRow } from '../../storage/database/schema'
 import type { WriteTransaction } from '../../storage/database/writeTogether'
 import { queueRecordEdit } from '../../storage/outbox/unsyncedEdits'
-import { announceRecord } from '../records/saveRecord'
+import { announceRecord, entitiesOf } from '../records/saveRecord'
 import { isOpenRegister } from './openRegisters'
 import type { RegisterSession } from './session'
-
-export const REGISTER_ENTITIES = ['cash_registers', 'cash_register'] as const
 
 /** The open register as it is stored now; null when it was closed meanwhile. */
 export async function readOpenRegister(
@@ -36,16 +34,12 @@ export async function changeRegister<Row extends TableRow>(
   const { register_number, cashier_id, opened_at, opening_balance } = register
   // Should its opening never have reached the server, the change says enough to make it there.
   const opening = serverIdOf(register) ? {} : { register_number, cashier_id, opened_at, opening_balance }
-  const edit = { entities: REGISTER_ENTITIES, action: 'update', data: { ...opening, ...changes } } as const
+  const edit = {
+    entities: entitiesOf('cash_registers'),
+    action: 'update',
+    data: { ...opening, ...changes },
+  } as const
   await queueRecordEdit(tx, register, edit, now)
   tx.put('tables', changed)
   return changed
-}
-
-export function announceRegister(
-  register: TableRow,
-  action: 'create' | 'close' | 'update',
-  data: object,
-): void {
-  announceRecord(register, REGISTER_ENTITIES[0], action === 'create' ? 'create' : 'update', data)
 }

@@ -7,6 +7,7 @@ import { getCurrentUserContext } from '../../auth/scope'
 import { emitAppEvent } from '../../foundation/events'
 import { commitLocalSale, type LocalSale } from '../../storage/commits/sale'
 import type { TableRow } from '../../storage/database/schema'
+import { relayPeerChangeNow } from '../../storage/outbox/queueChange'
 import { belongsToScope, requirePosWriteScope } from '../tillScope'
 import { keepReturnsAndCharges } from './keepReturnsAndCharges'
 import { costLines } from './saleCosts'
@@ -39,7 +40,14 @@ async function prepareSale(bill: SalePayload): Promise<PreparedSale> {
   const localId = bill._local_id || newLocalId()
   const now = bill._paid_at || new Date().toISOString()
   const { sale, items, payload } = buildSale(bill, lines, { ...seller, business_id, branch_id, localId, now })
-  const change = { entity: 'sales', action: 'create', entity_id: null, local_id: localId } as const
+  // The other tills are told by `createSale`: also of a held sale, which is not queued.
+  const change = {
+    entity: 'sales',
+    action: 'create',
+    entity_id: null,
+    local_id: localId,
+    relay: false,
+  } as const
   return { sale, items, change: { ...change, data: { ...payload } }, payload }
 }
 
@@ -66,12 +74,11 @@ export async function createSale(bill: SalePayload): Promise<CreatedSale> {
       stock_before: items[index]?.stock_before ?? null,
       stock_after: items[index]?.stock_after ?? null,
     }))
-    emitAppEvent('changeCommitted', {
+    relayPeerChangeNow(sale, {
       entity: 'sales',
       action: 'create',
-      entity_id: local_id,
       local_id,
-      data: { ...payload, items: sent, _p2p_provisional: true },
+      data: { ...payload, items: sent },
     })
   }
   if (!replay) keepReturnsAndCharges(sale, items)

@@ -5,7 +5,7 @@ import { serverIdOf } from '../../storage/database/records'
 import { getSaleItemRowsForSale } from './saleLines'
 
 /** Further ids are left for another call. */
-const SALES_PER_REQUEST = 200
+export const SALES_PER_REQUEST = 200
 const TIME_LIMIT_MS = 15_000
 
 /** A row of the server as the appliers of sync take it. */

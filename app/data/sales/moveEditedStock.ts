@@ -5,7 +5,7 @@ import type { UserContext } from '../../auth/scope'
 import { serverIdOf } from '../../storage/database/records'
 import { makePk, type TableRow } from '../../storage/database/schema'
 import type { WriteTransaction } from '../../storage/database/writeTogether'
-import { queueChange } from '../../storage/outbox/outbox'
+import { queueChange } from '../../storage/outbox/queueChange'
 import { findProductRow } from '../products/productLookups'
 import { planMovement } from '../stock/planMovement'
 
@@ -64,7 +64,7 @@ export async function moveEditedStock(tx: WriteTransaction, bill: EditedBill): P
       bill.context,
     )
     tx.put('stock_movements', plan.movement)
-    queueChange(tx, plan.change, plan.movement.created_at)
+    queueChange(tx, plan.movement, plan.change, plan.movement.created_at)
     // The server may know a product that has not arrived here: it must learn of its goods all the same.
     if (!isHere) continue
     tx.put('products', plan.product)

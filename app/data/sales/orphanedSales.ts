@@ -2,11 +2,11 @@ import { isServerId } from '../../../common/records/ids'
 import { toSalePayload } from '../../../common/sale/newSale'
 import type { NewSaleLineRecord, NewSaleRecord, StoredSale } from '../../../common/sale/records'
 import { normalizeSaleNumberKey } from '../../../common/sale/saleNumber'
-import { emitAppEvent } from '../../foundation/events'
 import { serverIdOf } from '../../storage/database/records'
 import type { OutboxEntry, TableRow } from '../../storage/database/schema'
 import { writeTogether } from '../../storage/database/writeTogether'
-import { findOutboxByEntityActionLocal, queueChange, updateOutboxStatus } from '../../storage/outbox/outbox'
+import { findOutboxByEntityActionLocal, updateOutboxStatus } from '../../storage/outbox/outbox'
+import { queueChange } from '../../storage/outbox/queueChange'
 import { deleteByPk, getRowsByPkPrefix } from '../../storage/reads/queries'
 import { belongsToScope } from '../tillScope'
 import { saleNumberLookupKeys } from './findSale'
@@ -151,9 +151,9 @@ export async function requeueOrphanedSales(
   }
 }
 
-async function requeue(localId: string): Promise<boolean> {
+function requeue(localId: string): Promise<boolean> {
   const now = new Date().toISOString()
-  const data = await writeTogether(['tables', 'outbox'], async tx => {
+  return writeTogether(['tables', 'outbox'], async tx => {
     const [[sale], ...entries] = await Promise.all([
       tx.getAllByIndex('tables', 'table_local_id', ['sales', localId]),
       ...ENTITIES.map(entity =>
@@ -163,7 +163,7 @@ async function requeue(localId: string): Promise<boolean> {
     const creates = entries.flat()
     // One that waits will be sent; one that was refused is shown to a person, with the reason.
     if (!sale || !isSaleOutboxUploadCandidate(sale) || creates.some(({ status }) => status !== 'applied'))
-      return null
+      return false
 
     // As it was sent the first time, with payments and vouchers.
     const payload = sale._sale_sync_payload ?? creates.at(-1)?.data
@@ -172,20 +172,15 @@ async function requeue(localId: string): Promise<boolean> {
       // Rows that this device has made have all the fields of their kind.
       toSalePayload(sale as unknown as NewSaleRecord, lines as NewSaleLineRecord[])) as OutboxEntry['data']
     for (const entry of creates) tx.delete('outbox', entry.id)
-    queueChange(tx, { entity: 'sales', action: 'create', entity_id: null, local_id: localId, data }, now)
-    return data
+    queueChange(
+      tx,
+      sale,
+      { entity: 'sales', action: 'create', entity_id: null, local_id: localId, data },
+      now,
+    )
+    return true
   }).catch(error => {
     console.warn('[Sales] requeueOrphanedSales: failed to requeue', localId, error)
-    return null
+    return false
   })
-  if (!data) return false
-  emitAppEvent('outboxChange', { count: 1 })
-  emitAppEvent('changeCommitted', {
-    entity: 'sales',
-    action: 'create',
-    entity_id: localId,
-    local_id: localId,
-    data: { ...data, _p2p_provisional: true },
-  })
-  return true
 }

@@ -13,7 +13,7 @@ import { emitAppEvent } from '../../foundation/events'
 import { serverIdOf } from '../../storage/database/records'
 import { makePk, type TableRow } from '../../storage/database/schema'
 import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
-import { type OutboxChange, queueChange } from '../../storage/outbox/outbox'
+import { queueChange } from '../../storage/outbox/queueChange'
 import { belongsToScope, requirePosWriteScope } from '../tillScope'
 import { findSaleRowByAnyId } from './findSale'
 import { linesOfSale } from './mergeSaleLines'
@@ -48,7 +48,7 @@ export async function updateSale(reference: unknown, update: SaleUpdate): Promis
   const now = new Date().toISOString()
   const commitId = update._commit_id
 
-  const { sale, change } = await writeTogether(
+  const { sale, isQueued } = await writeTogether(
     commitId ? ['tables', 'outbox', 'products', 'stock_movements'] : ['tables', 'outbox'],
     async tx => {
       const stored = await readAgain(tx, found)
@@ -72,7 +72,7 @@ export async function updateSale(reference: unknown, update: SaleUpdate): Promis
       if (commitId) await dropEarlierEdits(tx, stored, update)
 
       // A sale that waits for its products is not known to the server, so its edits wait too.
-      if (isDeferred || isUnknownToServer(sale)) return { sale, change: null }
+      if (isDeferred || isUnknownToServer(sale)) return { sale, isQueued: false }
       if (commitId) tx.delete('tables', pendingSaleKey(commitId))
       const { partial_payments, payments, ...fields } = changes
       const data = {
@@ -83,22 +83,16 @@ export async function updateSale(reference: unknown, update: SaleUpdate): Promis
       }
       // Without server id the server finds the sale by its local id: its create stands before this in the queue.
       const ids = { entity_id: serverIdOf(sale) || null, local_id: sale.local_id ?? null }
-      const change: OutboxChange = { entity: 'sales', action: 'update', ...ids, data }
-      const { business_id, branch_id } = sale
-      queueChange(
-        tx,
-        { ...change, data: { ...data, business_id, branch_id, created_by: context.user_id } },
-        now,
-      )
-      return { sale, change: { ...ids, data } }
+      const change = { entity: 'sales', action: 'update', ...ids, relay: data } as const
+      queueChange(tx, sale, { ...change, data: { ...data, created_by: context.user_id } }, now)
+      return { sale, isQueued: true }
     },
     { durability: 'strict', failure: 'Sale edit aborted' },
   )
-  announce(sale, change)
   return {
     ...sale,
     ...(update.items && { items: update.items }),
-    ...(change ? {} : { _server_sync_held: true }),
+    ...(isQueued ? {} : { _server_sync_held: true }),
   }
 }
 
@@ -180,22 +174,4 @@ function addLine(tx: WriteTransaction, sale: TableRow, line: CostedLine, now: st
   const pk = makePk('sale_items', null, localId)
   tx.put('tables', { ...record, ...waiting, created_at: now, updated_at: now, pk, sale_id })
   return record
-}
-
-function announce(
-  sale: TableRow,
-  change: Pick<OutboxChange, 'entity_id' | 'local_id' | 'data'> | null,
-): void {
-  const { local_id = null } = sale
-  if (change) {
-    emitAppEvent('outboxChange', { count: 1 })
-    const entity_id = change.entity_id ?? local_id
-    emitAppEvent('changeCommitted', {
-      entity: 'sales',
-      action: 'update',
-      entity_id,
-      local_id,
-      data: { ...change.data },
-    })
-  }
 }

@@ -131,7 +131,7 @@ async function edit(
   const context = await getCurrentUserContext()
   const now = nowIsoUtc()
   const times = { _local_updated_at: now, ...(!isQuiet && { updated_at: now }) }
-  const edited = await writeTogether(
+  return writeTogether(
     ['stock_movements', 'products', 'outbox'],
     async tx => {
       const stored = await findStockMovementByAnyId(movementId, tx)
@@ -154,8 +154,6 @@ async function edit(
     },
     { durability: 'strict', failure: 'Stock save aborted' },
   )
-  emitAppEvent('outboxChange', { count: edited.product ? 2 : 1 })
-  return edited
 }
 
 /** A movement that was not sent yet brings changes of its product along, which arrive after the product's own. */

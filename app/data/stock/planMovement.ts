@@ -4,7 +4,7 @@ import { Refusal } from '../../../common/refusal'
 import { readNumber } from '../../../common/text/numbers'
 import type { UserContext } from '../../auth/scope'
 import { makePk, type TableRow } from '../../storage/database/schema'
-import type { OutboxChange } from '../../storage/outbox/outbox'
+import type { OutboxChange } from '../../storage/outbox/queueChange'
 import type { StockMovement } from './stockMovement'
 
 /** A stock-in of which some pieces were paid and some came free. */

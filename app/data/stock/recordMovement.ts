@@ -7,7 +7,7 @@ import { commitLocalImportedStock, type ImportOperation } from '../../storage/co
 import { getMeta } from '../../storage/database/meta'
 import type { TableRow } from '../../storage/database/schema'
 import { writeTogether } from '../../storage/database/writeTogether'
-import { queueChange } from '../../storage/outbox/outbox'
+import { queueChange, relayPeerChangeNow } from '../../storage/outbox/queueChange'
 import { type Product, toProduct } from '../products/product'
 import { findProductRow } from '../products/productLookups'
 import { resolveSupplierBillIdsForMovement } from '../suppliers/billReference'
@@ -133,12 +133,11 @@ async function record(
       tx.put('products', plan.product)
       tx.put('stock_movements', plan.movement)
       for (const layer of plan.layers) tx.put('stock_layers', layer)
-      queueChange(tx, plan.change, plan.movement.created_at)
+      queueChange(tx, plan.movement, plan.change, plan.movement.created_at)
       return plan
     },
     { durability: 'strict', failure: 'Stock save aborted' },
   )
-  emitAppEvent('outboxChange', { count: 1 })
   return announced(planned)
 }
 
@@ -203,11 +202,16 @@ function announced({ movement, product, stickersAdded }: PlannedMovement): Recor
 function announceStickers(product: TableRow, id: number): void {
   const pick = (fields: readonly string[]) =>
     Object.fromEntries(fields.map(field => [field, product[field] ?? null]))
-  const change = { entity: 'product', action: 'update', entity_id: id, local_id: product.local_id ?? null }
-  const { business_id, branch_id, updated_at } = product
+  const change = {
+    entity: 'product',
+    action: 'update',
+    entity_id: id,
+    local_id: product.local_id ?? null,
+  } as const
+  const { updated_at } = product
   const ids = { id, server_id: id }
-  emitAppEvent('changeCommitted', {
+  relayPeerChangeNow(product, {
     ...change,
-    data: { ...ids, business_id, branch_id, ...pick(LABEL_FIELDS), ...pick(STICKER_FIELDS), updated_at },
+    data: { ...ids, ...pick(LABEL_FIELDS), ...pick(STICKER_FIELDS), updated_at },
   })
 }

@@ -1,12 +1,10 @@
 import { Refusal } from '../../../common/refusal'
 import { plainText } from '../../../common/text/cleanText'
-import { getCurrentUserContext, type UserContext } from '../../auth/scope'
 import { serverIdOf, stripStoreFields } from '../../storage/database/records'
-import type { OutboxEntry, TableRow } from '../../storage/database/schema'
-import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
-import { getAllByIndex } from '../../storage/reads/queries'
-import { announceRecord, createRecord, nextPush } from '../records/saveRecord'
-import { listShopRows, readShopRows } from '../records/shopRows'
+import type { TableRow } from '../../storage/database/schema'
+import { findOutboxByEntityActionLocal } from '../../storage/outbox/outbox'
+import { saveRecords } from '../records/saveRecords'
+import { listShopRows } from '../records/shopRows'
 
 export interface Category extends TableRow {
   category_name?: string | null
@@ -51,42 +49,27 @@ export function findCategoryByName(categories: readonly Category[], name: unknow
 export async function createLocalCategory(given: NewCategory): Promise<Partial<Category>> {
   const category_name = given.category_name?.trim()
   if (!category_name) throw new Refusal('Category name is required')
-  const context = await getCurrentUserContext()
   const fields = {
     category_name,
     description: given.description ?? null,
     parent_id: given.parent_id ? Number(given.parent_id) : null,
     is_active: true,
   }
-  const { category, isNew } = await writeTogether(
-    ['tables', 'outbox'],
-    async tx => {
-      const known = await findStored(category_name, context, tx)
-      if (known) return { category: known, isNew: false }
-      return { category: createRecord(tx, 'categories', 'category', fields, context), isNew: true }
-    },
-    { durability: 'strict', failure: 'Category save aborted' },
-  )
+  const { category, isNew } = await saveRecords(async records => {
+    const known = findCategoryByName((await records.list('categories')).filter(isActive), category_name)
+    return { category: known ?? (await records.create('categories', fields)), isNew: !known }
+  })
   if (serverIdOf(category)) return stripStoreFields(category)
-  if (isNew) {
-    const pushed = nextPush()
-    announceRecord(category, 'category', 'create', fields)
-    await pushed
-  }
-  return stripStoreFields((await findStored(category_name, context)) ?? category)
+  if (isNew) await nextPush()
+  return stripStoreFields((await findStored(category_name)) ?? category)
 }
 
-async function findStored(
-  name: string,
-  context: UserContext,
-  source: Pick<WriteTransaction, 'getAllByIndex'> = { getAllByIndex },
-): Promise<Category | null> {
-  const categories = await readShopRows<Category>('categories', context, source)
+async function findStored(name: string): Promise<Category | null> {
+  const categories = await listShopRows<Category>('categories')
   const category = findCategoryByName(categories.filter(isActive), name)
   if (!category?.local_id || serverIdOf(category)) return category
   // The server has answered, but its id has not reached the record yet.
-  const key = ['category', 'create', category.local_id]
-  const creates = await source.getAllByIndex<OutboxEntry>('outbox', 'entity_action_local', key)
+  const creates = await findOutboxByEntityActionLocal('category', 'create', category.local_id)
   const id = creates.flatMap(({ status, entity_id }) =>
     status === 'applied' ? serverIdOf({ id: entity_id }) || [] : [],
   )[0]

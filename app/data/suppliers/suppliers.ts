@@ -1,9 +1,7 @@
 import { Refusal } from '../../../common/refusal'
-import { getCurrentUserContext } from '../../auth/scope'
 import { stripStoreFields } from '../../storage/database/records'
 import type { TableRow } from '../../storage/database/schema'
-import { writeTogether } from '../../storage/database/writeTogether'
-import { announceRecord, createRecord, nextPush } from '../records/saveRecord'
+import { saveRecords } from '../records/saveRecords'
 import { listShopRows } from '../records/shopRows'
 
 export interface Supplier extends TableRow {
@@ -38,15 +36,8 @@ export async function createLocalSupplier(given: NewSupplier): Promise<Partial<S
     ...Object.fromEntries(DETAILS.map(field => [field, given[field] || null])),
     is_active: true,
   }
-  const context = await getCurrentUserContext()
-  const created = await writeTogether(
-    ['tables', 'outbox'],
-    tx => createRecord(tx, 'suppliers', 'supplier', fields, context),
-    { durability: 'strict', failure: 'Supplier save aborted' },
-  )
-  const pushed = nextPush()
-  announceRecord(created, 'supplier', 'create', fields)
-  await pushed
+  const created = await saveRecords(records => records.create('suppliers', fields))
+  await nextPush()
   const suppliers = await listShopRows<Supplier>('suppliers')
   return stripStoreFields(suppliers.find(({ local_id }) => local_id === created.local_id) ?? created)
 }

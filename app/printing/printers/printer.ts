@@ -1,22 +1,10 @@
+import type { PrinterFields } from '../../../common/records/fields/printing'
 import { serverIdOf } from '../../storage/database/records'
 import type { TableRow } from '../../storage/database/schema'
 
 /** What a printer is for. */
 export type PrinterRole = 'receipt' | 'barcode'
 
-/** A printer as it is stored and sent. Older rows keep flags as numbers or text. */
-export interface PrinterFields {
-  /** One person has each name once in a branch. */
-  printer_name: string
-  /** "usb", "localhost", "network", "cloud" or "bluetooth". */
-  printer_type: string
-  /** The USB id, or host and port. */
-  connection_string: string
-  paper_width?: unknown
-  is_default?: unknown
-  is_barcode_printer?: unknown
-  is_active?: unknown
-}
 export type PrinterRow = TableRow & PrinterFields
 
 /** A printer of a host shell, which keeps it itself. */

@@ -1,25 +1,16 @@
+import type { PrinterFields } from '../../../common/records/fields/printing'
 import { Refusal } from '../../../common/refusal'
 import { sanitizeStringFields } from '../../../common/text/cleanText'
-import { nowIsoUtc } from '../../../common/time/time'
 import { getCurrentUserContext, type UserContext } from '../../auth/scope'
-import { announceRecord, createRecord } from '../../data/records/saveRecord'
-import { matchesEntityRef, readShopRows } from '../../data/records/shopRows'
+import { listRecords } from '../../data/records/listRecords'
+import { type Records, saveRecords } from '../../data/records/saveRecords'
+import { matchesEntityRef } from '../../data/records/shopRows'
 import type { ShellPrinter } from '../../foundation/shells/contract'
-import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
-import { queueRecordEdit } from '../../storage/outbox/unsyncedEdits'
 import { listShellPrinters, removeShellPrinter } from '../dispatch/transports/shellPrinters'
-import {
-  isSet,
-  ownPrinterRows,
-  type Printer,
-  type PrinterFields,
-  type PrinterRow,
-  toPrinters,
-} from './printer'
+import { isSet, ownPrinterRows, type Printer, type PrinterRow, toPrinters } from './printer'
 import { storeChoice } from './printerChoice'
 
 const KIND = 'pos_v3_printers'
-const ENTITIES = [KIND, 'pos_v3_printer'] as const
 
 /** The signed-in person's printers in this branch, followed by those that the host shell keeps for him. */
 export async function getAllLocalPrinters(): Promise<Printer[]> {
@@ -55,25 +46,24 @@ function fromShell({ id, name, barcode, width, transport, device, status }: Shel
 export async function addPrinter(given: PrinterFields): Promise<void> {
   const fields = { is_active: true, ...sanitizeStringFields(given) }
   const name = fields.printer_name
-  await save(async (tx, own, context) => {
+  await save(async (records, own) => {
     if (own.some(({ printer_name }) => printer_name === name)) {
       throw new Refusal(`Printer "${name}" already exists. Please use a different name.`)
     }
-    const row = createRecord(tx, KIND, KIND, fields, context)
-    return [{ row, action: 'create' }]
+    await records.create(KIND, fields)
   })
 }
 
 /** What is given changes. A new default takes the mark from the person's other printers. */
 export async function updatePrinter(id: string, changes: Partial<PrinterFields>): Promise<void> {
   const fields = sanitizeStringFields(changes)
-  await save(async (tx, own) => {
+  await save(async (records, own) => {
     const printer = find(own, id)
     const others = isSet(fields.is_default)
       ? own.filter(row => row.pk !== printer.pk && isSet(row.is_default))
       : []
-    const cleared = others.map(row => change(tx, row, { is_default: false }))
-    return Promise.all([...cleared, change(tx, printer, fields)])
+    for (const other of others) await change(records, other, { is_default: false })
+    await change(records, printer, fields)
   })
 }
 
@@ -85,35 +75,21 @@ export async function setDefaultPrinter(id: string): Promise<void> {
 
 export async function deletePrinter(id: string): Promise<void> {
   if (isInShell(id)) return removeShellPrinter(id)
-  await save(async (tx, own) => {
+  await save(async (records, own) => {
     const printer = find(own, id)
-    await queueRecordEdit(tx, printer, { entities: ENTITIES, action: 'delete', data: {} }, nowIsoUtc())
-    tx.delete('tables', printer.pk)
+    await records.remove(KIND, printer)
     const heir = isSet(printer.is_default) && own.find(row => row.pk !== printer.pk)
-    const promoted = heir ? [await change(tx, heir, { is_default: true })] : []
-    return [{ row: printer, action: 'delete' }, ...promoted]
+    if (heir) await change(records, heir, { is_default: true })
   })
 }
 
-interface Saved {
-  row: PrinterRow
-  action: 'create' | 'update' | 'delete'
-}
+const readOwnRows = async ({ business_id, branch_id, user_id }: UserContext) =>
+  business_id && branch_id ? ownPrinterRows(await listRecords(KIND), user_id) : []
 
-const readOwnRows = async (context: UserContext, tx?: WriteTransaction) =>
-  context.business_id && context.branch_id
-    ? ownPrinterRows(await readShopRows<PrinterRow>(KIND, context, tx), context.user_id)
-    : []
-
-async function save(
-  work: (tx: WriteTransaction, own: PrinterRow[], context: UserContext) => Promise<Saved[]>,
-): Promise<void> {
-  const context = await getCurrentUserContext()
-  if (!context.user_id) throw new Refusal('User not authenticated')
-  const saved = await writeTogether(['tables', 'outbox'], async tx =>
-    work(tx, await readOwnRows(context, tx), context),
-  )
-  for (const { row, action } of saved) announceRecord(row, KIND, action, toPayload(row))
+async function save(work: (records: Records, own: PrinterRow[]) => Promise<void>): Promise<void> {
+  const { user_id } = await getCurrentUserContext()
+  if (!user_id) throw new Refusal('User not authenticated')
+  await saveRecords(async records => work(records, ownPrinterRows(await records.list(KIND), user_id)))
 }
 
 function find(own: PrinterRow[], id: string): PrinterRow {
@@ -122,20 +98,13 @@ function find(own: PrinterRow[], id: string): PrinterRow {
   return printer
 }
 
-async function change(
-  tx: WriteTransaction,
-  printer: PrinterRow,
-  fields: Partial<PrinterFields>,
-): Promise<Saved> {
-  const now = nowIsoUtc()
-  const row = { ...printer, ...fields, updated_at: now, _local_updated_at: now }
-  tx.put('tables', row)
-  await queueRecordEdit(tx, row, { entities: ENTITIES, action: 'update', data: toPayload(row) }, now)
-  return { row, action: 'update' }
-}
-
 /** Printers travel whole. */
-function toPayload(row: PrinterRow): Record<string, unknown> {
-  const { pk, table, entity, server_id, id, local_id, _local_updated_at, ...data } = row
-  return data
+function change(records: Records, printer: PrinterRow, changes: Partial<PrinterFields>) {
+  const { printer_name, printer_type, connection_string, paper_width } = printer
+  const { is_default, is_barcode_printer, is_active } = printer
+  return records.update(KIND, printer, {
+    ...{ printer_name, printer_type, connection_string, paper_width },
+    ...{ is_default, is_barcode_printer, is_active },
+    ...changes,
+  })
 }

@@ -3,7 +3,7 @@ import { Refusal } from '../../../common/refusal'
 import { assertExchangeReturnComplete } from '../../../common/sale/exchangeLines'
 import type { TableRow } from '../database/schema'
 import type { WriteTransaction } from '../database/writeTogether'
-import { queueChange } from '../outbox/outbox'
+import { queueChange } from '../outbox/queueChange'
 import { isSameShop } from './shop'
 
 /** Completes every token that the lines give value back from. A token pays for one bill, and for all of its value. */
@@ -39,17 +39,18 @@ export async function redeemExchangeTokens(
     for (const row of rows) {
       tx.put('tables', { ...row, ...redeemed, _local_updated_at: now, _sale_redemption_committed: true })
     }
-    const { business_id, branch_id } = sale
     const { token_id, token_number } = token
     const entityId = [token.server_id, token.id].find(isServerId)
     queueChange(
       tx,
+      sale,
       {
         entity: 'exchange_token',
         action: 'update',
         entity_id: entityId ?? null,
         local_id: token.local_id ?? null,
-        data: { business_id, branch_id, token_id, token_number, ...redeemed },
+        data: { token_id, token_number, ...redeemed },
+        relay: false,
       },
       now,
     )

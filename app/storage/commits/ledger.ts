@@ -2,11 +2,11 @@ import { type BalanceMove, balanceMoves, ledgerEntryOf } from '../../../common/l
 import { toCents, toRupees } from '../../../common/money'
 import { isServerId } from '../../../common/records/ids'
 import { Refusal } from '../../../common/refusal'
-import { emitAppEvent } from '../../foundation/events'
 import { serverIdOf } from '../database/records'
 import { makePk, type TableRow } from '../database/schema'
 import { type WriteTransaction, writeTogether } from '../database/writeTogether'
-import { type OutboxChange, queueChange } from '../outbox/outbox'
+import { findWaitingDouble } from '../outbox/doubles'
+import { type OutboxChange, queueChange } from '../outbox/queueChange'
 import { queueRecordEdit } from '../outbox/unsyncedEdits'
 import { LEDGER_ENTITIES } from './ledgerIds'
 import { isSameShop } from './shop'
@@ -33,15 +33,17 @@ export async function commitLedgerChanges({
   batchId = null,
 }: LedgerChanges): Promise<TableRow[]> {
   const now = new Date().toISOString()
-  const written = await writeTogether(
+  return writeTogether(
     ['tables', 'outbox'],
     async tx => {
+      const double = edits.length === 0 && (await findSavedBefore(tx, creates, now))
+      if (double) return [double]
       const records: TableRow[] = []
       const moves: BalanceMove[] = []
       for (const record of creates) {
         if (await tx.get('tables', record.pk)) throw new Refusal('Transaction already exists')
         tx.put('tables', record)
-        queueChange(tx, { ...createOf(record), ledger_batch_id: batchId ?? undefined }, now)
+        queueChange(tx, record, { ...createOf(record), ledger_batch_id: batchId ?? undefined }, now)
         moves.push(...balanceMoves(null, record))
         records.push(record)
       }
@@ -55,8 +57,14 @@ export async function commitLedgerChanges({
     },
     { durability: 'strict', failure: 'Transaction save aborted' },
   )
-  emitAppEvent('outboxChange', { count: written.length })
-  return written
+}
+
+/** A form that was sent twice. Equal payments within one schedule are meant. */
+async function findSavedBefore(tx: WriteTransaction, [record, ...others]: readonly TableRow[], now: string) {
+  const localId = record && others.length === 0 && (await findWaitingDouble(tx, 'transaction', record, now))
+  if (!localId || localId === record.local_id) return null
+  const saved = await tx.getAllByIndex('tables', 'table_local_id', ['transactions', localId])
+  return saved.find(row => !row.deleted_at) ?? null
 }
 
 async function applyEdit(tx: WriteTransaction, { row, patch, action = 'update' }: LedgerEdit, now: string) {

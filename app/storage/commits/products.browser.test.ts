@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import type { OutboxChange } from '../outbox/outbox'
+import type { OutboxChange } from '../outbox/queueChange'
 import { withoutOfflineDB } from '../testing'
 import { commitLocalImportedStock, commitLocalProductCreate, commitProductBatchEdit } from './products'
 import { contents, expectAllOrNothing, fill, row, shop, soldAt } from './testing'

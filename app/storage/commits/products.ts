@@ -1,9 +1,8 @@
 import { isServerId } from '../../../common/records/ids'
 import { Refusal } from '../../../common/refusal'
-import { emitAppEvent } from '../../foundation/events'
 import type { TableRow } from '../database/schema'
 import { type WriteTransaction, writeTogether } from '../database/writeTogether'
-import { type OutboxChange, queueChange } from '../outbox/outbox'
+import { type OutboxChange, queueChange } from '../outbox/queueChange'
 import { isSameShop } from './shop'
 
 /** One step of an import of a supplier's load list. Its id makes the step safe to repeat. */
@@ -25,22 +24,20 @@ export async function commitLocalProductCreate(
     throw new Refusal('Product scope and local ID are required')
   }
   const now = product.created_at || new Date().toISOString()
-  const isNew = await writeTogether(
+  await writeTogether(
     ['products', 'stock_movements', 'outbox', 'meta'],
     async tx => {
-      if (await tx.get('products', product.pk)) return false
+      if (await tx.get('products', product.pk)) return
       tx.put('products', product)
       if (openingStock) tx.put('stock_movements', openingStock)
       if (product.import_operation) {
         // Set by the import alone, which passes its operation as it is.
         markImported(tx, product.import_operation as ImportOperation, { product_local_id: product.local_id })
       }
-      queueChange(tx, change, now)
-      return true
+      queueChange(tx, product, change, now)
     },
     { durability: 'strict', failure: 'Product save aborted' },
   )
-  if (isNew) emitAppEvent('outboxChange', { count: 1 })
 }
 
 /**
@@ -74,13 +71,12 @@ export async function commitLocalImportedStock(
       tx.put('products', product)
       tx.put('stock_movements', movement)
       for (const layer of layers) tx.put('stock_layers', layer)
-      queueChange(tx, change, now)
+      queueChange(tx, product, change, now)
       const product_id = product.server_id || product.id
       markImported(tx, operation, { product_id, product_local_id: product.local_id })
     },
     { durability: 'strict', failure: 'Import stock save failed; retry the same operation.' },
   )
-  emitAppEvent('outboxChange', { count: 1 })
 }
 
 function markImported(
@@ -144,7 +140,7 @@ export async function commitProductBatchEdit({
       ...products.map(product => edit('products', 'product', product)),
       ...movements.map(movement => edit('stock_movements', 'stock_movement', movement)),
     ])
-    for (const change of changes) queueChange(tx, change, now)
+    const [origin = {}] = [...products, ...movements]
+    for (const change of changes) queueChange(tx, origin, change, now)
   })
-  emitAppEvent('outboxChange', { count: changes.length })
 }

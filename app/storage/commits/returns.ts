@@ -2,10 +2,9 @@ import { toCents, toRupees } from '../../../common/money'
 import { averageCostAfter, moveStock } from '../../../common/products/stock'
 import { isServerId } from '../../../common/records/ids'
 import { Refusal } from '../../../common/refusal'
-import { emitAppEvent } from '../../foundation/events'
 import { makePk, type TableRow } from '../database/schema'
 import { type WriteTransaction, writeTogether } from '../database/writeTogether'
-import { type OutboxChange, queueChange } from '../outbox/outbox'
+import { type OutboxChange, queueChange } from '../outbox/queueChange'
 import { isSameShop } from './shop'
 
 /** A line of the original bill that must still be as it was when the return was worked out. */
@@ -50,11 +49,11 @@ export async function commitReturnOperation(
   }
   const now = anchor.updated_at || new Date().toISOString()
 
-  const { queued, ...result } = await writeTogether(
+  return writeTogether(
     ['tables', 'products', 'stock_movements', 'stock_layers', 'outbox'],
     async tx => {
       const stored = await tx.get('tables', anchor.pk)
-      if (stored?._return_committed) return { products: [], replay: true, queued: 0 }
+      if (stored?._return_committed) return { products: [], replay: true }
 
       for (const check of lineChecks) await checkLine(tx, anchor, check)
       const back = await takeBack(tx, anchor, returns, now)
@@ -64,14 +63,12 @@ export async function commitReturnOperation(
       for (const row of rows) tx.put('tables', row)
       tx.put('tables', { ...anchor, _return_committed: true })
       for (const product of back.products) tx.put('products', product)
-      const shared = { business_id, branch_id, created_by: anchor.created_by }
-      for (const change of queue) queueChange(tx, { ...change, data: { ...shared, ...change.data } }, now)
-      return { products: back.products, replay: false, queued: queue.length }
+      // A return is right only as a whole, which is how the server passes it on.
+      for (const change of queue) queueChange(tx, anchor, { ...change, relay: false }, now)
+      return { products: back.products, replay: false }
     },
     { durability: 'strict', failure: 'Return save aborted' },
   )
-  if (queued > 0) emitAppEvent('outboxChange', { count: queued })
-  return result
 }
 
 async function checkLine(tx: WriteTransaction, anchor: TableRow, check: string | LineCheck): Promise<void> {

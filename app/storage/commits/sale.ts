@@ -1,9 +1,8 @@
 import { moveStock, soldPerProduct, soldProductId, takesStock } from '../../../common/products/stock'
 import { Refusal } from '../../../common/refusal'
-import { emitAppEvent } from '../../foundation/events'
 import { makePk, type OutboxEntry, type TableRow } from '../database/schema'
 import { type WriteTransaction, writeTogether } from '../database/writeTogether'
-import { type OutboxChange, queueChange } from '../outbox/outbox'
+import { type OutboxChange, queueChange } from '../outbox/queueChange'
 import { redeemExchangeTokens } from './exchangeTokens'
 import { isSameShop } from './shop'
 
@@ -38,7 +37,7 @@ export async function commitLocalSale({ sale, items, change = null }: LocalSale)
   const localId = sale.local_id
   const now = sale.updated_at || new Date().toISOString()
 
-  const { isQueued, ...committed } = await writeTogether(
+  return writeTogether(
     ['tables', 'products', 'outbox'],
     async tx => {
       const [[stored], queued, products] = await Promise.all([
@@ -66,15 +65,14 @@ export async function commitLocalSale({ sale, items, change = null }: LocalSale)
       if (isQueued) {
         const payload = (replay && result.sale._sale_sync_payload) || payloadOf(change, result)
         result.sale = { ...result.sale, _sale_sync_payload: payload }
-        queueChange(tx, { ...change, data: payload as OutboxChange['data'] }, now) // stored by this very function
+        const data = payload as OutboxChange['data'] // stored by this very function
+        queueChange(tx, sale, { ...change, data }, now)
       }
       if (!replay || isQueued) tx.put('tables', result.sale)
-      return { ...result, isQueued }
+      return result
     },
     { durability: 'strict', failure: 'Sale transaction aborted' },
   )
-  if (isQueued) emitAppEvent('outboxChange', { count: 1 })
-  return committed
 }
 
 interface Booking {

@@ -16,6 +16,8 @@ export interface WriteTransaction {
   add(store: StoreName, record: object): Promise<IDBValidKey>
   delete(store: StoreName, key: Query): void
   clear(store: StoreName): void
+  /** Called once everything is stored, and never when it is not. */
+  afterCommit(listener: () => void): void
 }
 
 export interface WriteOptions {
@@ -45,12 +47,21 @@ export async function writeTogether<T>(
 ): Promise<T> {
   const transaction = await openOfflineTransaction(stores, 'readwrite', 3, durability)
   const changes: StoredChanges = {}
-  const result = await allOrNothing(transaction, () => work(writesOf(transaction, changes)), failure)
+  const listeners: (() => void)[] = []
+  const tx = {
+    ...writesOf(transaction, changes),
+    afterCommit: (listener: () => void) => listeners.push(listener),
+  }
+  const result = await allOrNothing(transaction, () => work(tx), failure)
   announceStored(changes)
+  for (const listener of listeners) listener()
   return result
 }
 
-function writesOf(transaction: IDBTransaction, changes: StoredChanges): WriteTransaction {
+function writesOf(
+  transaction: IDBTransaction,
+  changes: StoredChanges,
+): Omit<WriteTransaction, 'afterCommit'> {
   const store = (name: StoreName) => transaction.objectStore(name)
   return {
     get: (name, key) => heard(answer(store(name).get(key)).then(record => record ?? null)),

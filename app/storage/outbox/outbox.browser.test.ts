@@ -4,19 +4,18 @@ import type { OutboxEntry } from '../database/schema'
 import { setScopeSource } from '../database/scope'
 import { withoutOfflineDB } from '../testing'
 import {
-  addOutboxChange,
-  addOutboxChanges,
   countOutbox,
   findOutboxByEntityActionLocal,
   getOutboxCounts,
   listOutbox,
-  type OutboxChange,
   pruneAppliedOutbox,
   putOutboxRecord,
   resetOutboxForRetry,
   updateOutboxStatus,
 } from './outbox'
 import { getOutboxHeartbeatPreview } from './outboxPreview'
+import type { OutboxChange } from './queueChange'
+import { addOutboxChange } from './testing'
 
 const create = (entity: string, data: object = {}, local_id = 'x'): OutboxChange => ({
   entity,
@@ -56,7 +55,8 @@ test('a signed-out device loses no change', async () => {
 })
 
 test('changes are listed in the order in which they were made, also when the clock was set back', async () => {
-  await addOutboxChanges([create('customers', {}, 'parent'), create('sales', {}, 'child')])
+  await addOutboxChange(create('customers', {}, 'parent'))
+  await addOutboxChange(create('sales', {}, 'child'))
   const [, child] = await listOutbox()
   await putOutboxRecord({ ...(child as OutboxEntry), created_at: '2020-01-01T00:00:00.000Z' })
   expect((await listOutbox()).map(entry => entry.local_id)).toEqual(['parent', 'child'])

@@ -5,80 +5,15 @@ import { openOfflineTransaction } from '../database/connection'
 import { answer, withTimeLimit } from '../database/requests'
 import { type OutboxEntry, type OutboxStatus, UNSENT } from '../database/schema'
 import { readWriteScope } from '../database/scope'
-import { type WriteTransaction, writeTogether } from '../database/writeTogether'
+import { writeTogether } from '../database/writeTogether'
 import { isRecord, stampOutboxPayloadTimes } from './payloadTimes'
 import { reportSyncHealthIssue } from './syncHealth'
 
 type Data = Record<string, unknown>
 
-/** A change as its writer hands it in; the queue adds the number, the state and the times. */
-export type OutboxChange = Omit<OutboxEntry, 'id' | 'status' | 'created_at' | 'updated_at' | 'data'> & {
-  data?: Data
-}
-
 const COUNT_LIMIT_MS = 5_000
 const LIST_LIMIT_MS = 60_000
 const DAY_MS = 24 * 60 * 60 * 1000
-
-/** Queues a change within the transaction that stores its records, so that neither can exist without the other. */
-export function queueChange(tx: WriteTransaction, change: OutboxChange, now: string): void {
-  tx.put('outbox', toEntry(change, now))
-}
-
-function toEntry(change: OutboxChange, now: string): Omit<OutboxEntry, 'id'> {
-  return {
-    ...change,
-    data: stampOutboxPayloadTimes(change.data, { action: change.action, now }),
-    status: 'pending',
-    created_at: now,
-    updated_at: now,
-  }
-}
-
-/** Queues one change that has no record of its own to be stored with. Gives its number in the queue. */
-export async function addOutboxChange(change: OutboxChange): Promise<number> {
-  const [id] = await addAll([change])
-  if (id === undefined) throw new Error('Failed to add outbox change')
-  return id
-}
-
-export async function addOutboxChanges(
-  changes: readonly (OutboxChange | null | undefined)[],
-): Promise<number> {
-  const given = changes.filter(change => change != null)
-  return given.length === 0 ? 0 : (await addAll(given)).length
-}
-
-async function addAll(changes: readonly OutboxChange[]): Promise<number[]> {
-  const now = new Date().toISOString()
-  // Who is signed in must be known before the transaction opens: it would not wait for the answer.
-  const scoped = await Promise.all(changes.map(stampScope))
-  const ids = await writeTogether(
-    ['outbox'],
-    tx => Promise.all(scoped.map(change => tx.add('outbox', toEntry(change, now)))),
-    { durability: 'strict', failure: 'Outbox transaction aborted' },
-  )
-  emitAppEvent('outboxChange', { count: ids.length })
-  return ids.map(Number)
-}
-
-/** Fills in business, branch and author where the change does not name them. People belong to no single shop. */
-async function stampScope(change: OutboxChange): Promise<OutboxChange> {
-  const data: Data = { ...change.data }
-  const isComplete = data.business_id != null && data.branch_id != null && data.created_by != null
-  if (isComplete) return { ...change, data }
-  const scope = await readWriteScope()
-  if (['user', 'users'].includes(change.entity.toLowerCase())) {
-    return { ...change, data, business_id: scope.business_id }
-  }
-  data.business_id ??= scope.business_id
-  // A branch of the present business says nothing about a change of another one.
-  if (data.business_id != null && String(data.business_id) === String(scope.business_id)) {
-    data.branch_id ??= scope.branch_id
-  }
-  data.created_by ??= scope.user_id
-  return { ...change, data }
-}
 
 /** For display only: an unreadable outbox counts as empty here. Whoever decides something lists it strictly. */
 export async function countOutbox(status: OutboxStatus = 'pending'): Promise<number> {

@@ -2,9 +2,9 @@ import { isServerId } from '../../../common/records/ids'
 import { serverIdOf } from '../database/records'
 import type { OutboxEntry, TableRow } from '../database/schema'
 import type { WriteTransaction } from '../database/writeTogether'
-import { type OutboxChange, queueChange } from './outbox'
 import { isRecord } from './payloadTimes'
 import { DUPLICATE_KEY_ERROR_RE, errorDetailText } from './pushErrors'
+import { announceQueued, type OutboxChange, queueChange } from './queueChange'
 
 export interface UnsyncedEdit {
   /** The names under which this kind may have been queued; a new entry gets the first. */
@@ -15,6 +15,7 @@ export interface UnsyncedEdit {
   /** The whole record as a create, for one whose create was never queued. */
   create?: OutboxChange
   edited_from?: OutboxEntry['edited_from']
+  relay?: OutboxChange['relay']
 }
 
 /** Queues an edit or the deletion of a stored record, in the transaction that changes it. */
@@ -24,21 +25,21 @@ export async function queueRecordEdit(
   edit: Omit<UnsyncedEdit, 'localId'>,
   now: string,
 ): Promise<void> {
-  const { entities, action, edited_from } = edit
   const { local_id, business_id, branch_id } = record
-  const data = { ...edit.data, business_id, branch_id }
+  const scoped = { ...edit, data: { ...edit.data, business_id, branch_id } }
   const entity_id = serverIdOf(record)
-  if (entity_id) {
-    queueChange(
-      tx,
-      { entity: entities[0], action, entity_id, local_id, data, ...(edited_from && { edited_from }) },
-      now,
-    )
-  } else if (local_id) {
-    // The server books the first goods of a new product itself, under an id of its own.
-    const isOfServer = record._initial_from_product_create === true
-    await queueUnsyncedEdit(tx, { ...edit, data, localId: local_id }, now, isOfServer)
-  }
+  if (entity_id) queueChange(tx, record, { ...changeOf(scoped), entity_id, local_id }, now)
+  else if (local_id) await queueUnsyncedEdit(tx, record, { ...scoped, localId: local_id }, now)
+}
+
+function changeOf({
+  entities,
+  action,
+  data,
+  edited_from,
+  relay,
+}: Omit<UnsyncedEdit, 'localId'>): OutboxChange {
+  return { entity: entities[0], action, data, relay, ...(edited_from && { edited_from }) }
 }
 
 /**
@@ -49,14 +50,17 @@ export async function queueRecordEdit(
  */
 async function queueUnsyncedEdit(
   tx: WriteTransaction,
+  record: TableRow,
   edit: UnsyncedEdit,
   now: string,
-  isOfServer: boolean,
 ): Promise<void> {
-  const { entities, action, localId, data, create, edited_from } = edit
+  const { entities, action, localId, data, create } = edit
+  // The server books the first goods of a new product itself, under an id of its own.
+  const isOfServer = record._initial_from_product_create === true
   const creates = await readEntries(tx, entities, ['create'], localId)
   const unsent = creates.find(isUnknownToServer)
   if (unsent) {
+    announceQueued(tx, record, { ...changeOf(edit), local_id: localId })
     const waiting = await readWaitingEdits(tx, entities, localId)
     for (const entry of waiting) tx.delete('outbox', entry.id)
     if (action === 'delete') return tx.delete('outbox', unsent.id)
@@ -65,15 +69,11 @@ async function queueUnsyncedEdit(
     const { last_sent_at, server_result, error, error_status, reason, ...kept } = unsent
     tx.put('outbox', { ...kept, data: merged, status: 'pending', updated_at: now, push_unack_count: 0 })
   } else if (creates.length === 0 && create && action !== 'delete') {
-    queueChange(tx, create, now)
+    queueChange(tx, record, create, now)
   } else if (creates.length > 0 || !isOfServer) {
     // Where there is no create here, another till has made the record and sends it.
     const behind = { entity_id: `temp-${localId}`, local_id: localId, _depends_on_local_id: localId }
-    queueChange(
-      tx,
-      { entity: entities[0], action, ...behind, data, ...(edited_from && { edited_from }) },
-      now,
-    )
+    queueChange(tx, record, { ...changeOf(edit), ...behind }, now)
   }
 }
 

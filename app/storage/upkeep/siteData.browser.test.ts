@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { IDB_NAMES } from '../../foundation/slot'
 import { OFFLINE_DB_VERSION, upgradeSchema } from '../database/schema'
-import { addOutboxChange } from '../outbox/outbox'
+import { addOutboxChange } from '../outbox/testing'
 import { withoutOfflineDB } from '../testing'
 import { deleteSiteData } from './siteData'
 

@@ -1,13 +1,17 @@
 import type { SessionUser } from '../../auth/types'
 import { onAppEvent } from '../../foundation/events'
 import { usesBundledNativeUi } from '../../foundation/shells/pageBridge'
+import { isUiBusy } from '../../storage/database/busy'
 import { countOutbox } from '../../storage/outbox/outbox'
 import { pushOutbox } from '../push/pushOutbox'
 import { webSocketService } from '../realtime/webSocketService'
 import { followBusiness, syncV3Client } from '../stream/client'
 import { makeRoomFor } from './makeRoom'
+import { syncService } from './syncService'
 
 const PUSH_EVERY_MS = 10_000
+/** A whole pass also looks for what this device has lost. It is in no hurry, and never runs during a bill. */
+const PASS_EVERY_MS = 5 * 60_000
 /** What is changed in one go is sent in one go, and a network that comes and goes is waited for. */
 const GATHER_MS = 400
 
@@ -36,6 +40,7 @@ function follow(user: SessionUser, signal: AbortSignal): void {
   const syncWhenVisible = () => (isVisible() ? syncSoon() : void registerBackgroundSync().catch(() => {}))
 
   const timer = setInterval(() => isVisible() && push(), PUSH_EVERY_MS)
+  const passes = setInterval(() => isVisible() && !isUiBusy() && syncService.syncNow(), PASS_EVERY_MS)
   const stops = [
     onAppEvent('outboxChange', detail => {
       // The push tells of itself, too.
@@ -47,6 +52,7 @@ function follow(user: SessionUser, signal: AbortSignal): void {
   ]
   signal.addEventListener('abort', () => {
     clearInterval(timer)
+    clearInterval(passes)
     for (const stop of stops) stop()
   })
 

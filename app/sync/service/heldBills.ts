@@ -2,6 +2,7 @@ import { callServer } from '../../foundation/api'
 import { recordKey } from '../../storage/database/records'
 import { getByIds } from '../../storage/reads/queries'
 import { applyServerRows } from '../apply/applyServerRows'
+import { watchScope } from './watchScope'
 
 const CHECK_EVERY_MS = 4 * 60 * 60_000
 
@@ -19,6 +20,7 @@ export async function ensureHeldBillsIntegrity({ force = false } = {}): Promise<
   if (!force && document.visibilityState !== 'visible') return skipped('hidden')
   if (!force && performance.now() - lastCheckAt < CHECK_EVERY_MS) return skipped('cooldown')
 
+  const isCurrent = watchScope()
   const answer = await callServer<{ held_bills?: Bill[] }>('/api/v1/sync/held_bills')
   if (!answer.ok) return skipped(answer.status ? `http_${answer.status}` : 'fetch_error')
   const bills = answer.data.held_bills ?? []
@@ -27,7 +29,7 @@ export async function ensureHeldBillsIntegrity({ force = false } = {}): Promise<
   const missing = bills.filter(bill => !stored.has(keyOf(bill)) && hasLines(bill))
   if (missing.length > 0) {
     const rows = missing.map(data => ({ entity: 'held_bills', entity_id: data.id, action: 'create', data }))
-    await applyServerRows(rows, { road: 'server' })
+    await applyServerRows(rows, { road: 'server', isCurrent })
   }
   lastCheckAt = performance.now()
   return { checked: true, repaired: missing.length, server_count: bills.length }

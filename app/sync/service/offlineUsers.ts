@@ -1,6 +1,7 @@
 import { callServer } from '../../foundation/api'
 import { getAllKeysByIndex } from '../../storage/reads/queries'
 import { applyServerRows } from '../apply/applyServerRows'
+import { watchScope } from './watchScope'
 
 /**
  * Fetches the people of the business, so that screens can say offline who made a record. With `force` also when some
@@ -8,6 +9,8 @@ import { applyServerRows } from '../apply/applyServerRows'
  */
 export async function hydrateOfflineUsersFromServer({ force = false } = {}): Promise<void> {
   try {
+    const isCurrent = watchScope()
+    if (!navigator.onLine) return
     if (!force && (await getAllKeysByIndex('tables', 'table', 'users')).length > 0) return
     const { ok, data } = await callServer<{ users: { id: number }[] }>('/api/v1/sync/offline_users', {
       timeoutInMs: 20_000,
@@ -19,7 +22,7 @@ export async function hydrateOfflineUsersFromServer({ force = false } = {}): Pro
       action: 'update',
       data: { ...user },
     }))
-    await applyServerRows(rows, { road: 'server' })
+    await applyServerRows(rows, { road: 'server', isCurrent })
   } catch (error) {
     console.warn('[Sync] hydrateOfflineUsersFromServer:', error)
   }

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { fakeServer, person } from '../../auth/testing'
 import { openShop, syncedSale } from '../../data/sales/testing'
 import { contents, fill } from '../../storage/commits/testing'
-import { addOutboxChange } from '../../storage/outbox/outbox'
+import { addOutboxChange } from '../../storage/outbox/testing'
 import { ensureHeldBillsIntegrity } from './heldBills'
 import { makeRoomFor } from './makeRoom'
 

@@ -1,10 +1,12 @@
 import { authService } from '../../auth/authService'
 import { emitAppEvent } from '../../foundation/events'
+import { IDB_NAMES } from '../../foundation/slot'
 import { pushOutbox } from '../push/pushOutbox'
 import { syncV3Client } from '../stream/client'
 import { readLastPullAt } from '../stream/streamState'
 import { ensureHeldBillsIntegrity } from './heldBills'
 import { hydrateOfflineUsersFromServer } from './offlineUsers'
+import { watchScope } from './watchScope'
 
 let pass: Promise<void> | null = null
 let isAskedAgain = false
@@ -28,13 +30,28 @@ function syncNow(): Promise<void> {
 async function runPass(): Promise<void> {
   const user = await authService.getUser()
   if (!user) return
-  await pushOutbox()
-  if (await syncV3Client.ensureRunning(user)) await syncV3Client.waitUntilCatchupQuiet({ quietMs: 1_500 })
-  await hydrateOfflineUsersFromServer()
-  await ensureHeldBillsIntegrity()
-  await pushOutbox()
-  const lastSync = await readLastPullAt(user)
-  if (lastSync) emitAppEvent('syncCompleted', { lastSync, lastPullAt: lastSync })
+  const isCurrent = watchScope()
+  const steps = [
+    pushOutbox,
+    async () => {
+      const isComing = navigator.onLine && (await syncV3Client.ensureRunning(user))
+      if (isComing) await syncV3Client.waitUntilCatchupQuiet({ quietMs: 1_500 })
+    },
+    hydrateOfflineUsersFromServer,
+    () =>
+      ensureHeldBillsIntegrity().catch(error => console.warn('[SYNC] held_bills integrity failed:', error)),
+    pushOutbox,
+    async () => {
+      const lastSync = await readLastPullAt(user)
+      if (lastSync) emitAppEvent('syncCompleted', { lastSync, lastPullAt: lastSync })
+    },
+  ]
+  // Whoever has signed out meanwhile must not get his stream started again.
+  const run = async () => {
+    for (const step of steps) if (isCurrent()) await step()
+  }
+  // One window at a time. Plain http has no locks.
+  await (navigator.locks ? navigator.locks.request(`pos-sync:${IDB_NAMES.offline}:${user.id}`, run) : run())
 }
 
 /** Brings this device and the server to the same state on request. By itself it happens in `startAutoSync`. */

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
-import { addOutboxChanges, listOutbox, updateOutboxStatus } from '../../storage/outbox/outbox'
+import { listOutbox, updateOutboxStatus } from '../../storage/outbox/outbox'
+import { addOutboxChange } from '../../storage/outbox/testing'
 import { withoutOfflineDB } from '../../storage/testing'
 import { show } from '../../ui/testing'
 import { SyncStatusControl } from './SyncStatusControl'
@@ -19,7 +20,7 @@ test('what was refused is counted, explained and cleared only after a yes; a lon
   await withoutOfflineDB()
   const data = { business_id: 1, branch_id: 2, created_by: 1 }
   const change = (entity_id: number) => ({ entity: 'customer', action: 'update' as const, entity_id, data })
-  await addOutboxChanges([change(1), change(2), change(3)])
+  for (const id of [1, 2, 3]) await addOutboxChange(change(id))
   const [refused] = await listOutbox('pending')
   await updateOutboxStatus([refused?.id ?? 0], 'error', { error: 'Phone is taken' })
   show(<SyncStatusControl user={user} />)

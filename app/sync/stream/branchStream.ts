@@ -3,7 +3,7 @@ import { authService } from '../../auth/authService'
 import { branchScopeId } from '../../auth/scope'
 import { getOrCreatePosDeviceId } from '../../foundation/device'
 import { emitAppEvent } from '../../foundation/events'
-import { applyServerRows } from '../apply/applyServerRows'
+import { applyBatch } from './applyBatch'
 import { type ChangesBatch, ChangesQueue } from './changesQueue'
 import { UnusableFileError } from './files'
 import { FirstDownload } from './firstDownload'
@@ -57,7 +57,7 @@ export class BranchStream {
     this.peers = new PeerChanges(user, signal)
     this.changes = new ChangesQueue({
       ...owner,
-      apply: rows => applyServerRows(rows, { road: 'server', isCurrent: () => !signal.aborted }),
+      apply: rows => applyBatch(rows, () => !signal.aborted),
       onApplied: (batch, { applyMs, socket }) => {
         if (socket?.isOpen) this.follow(batch, applyMs)
       },

@@ -3,6 +3,7 @@ import type { MetaEntry } from '../../storage/database/schema'
 import { writeTogether } from '../../storage/database/writeTogether'
 import { deleteByPk, getStoreCount, startingWith } from '../../storage/reads/queries'
 import { importSnapshotFrames, type SnapshotFrame } from '../apply/importSnapshot'
+import { hydrateOfflineUsersFromServer } from '../service/offlineUsers'
 import { downloadFrames, type FramedFile, readFrames, UnusableFileError } from './files'
 import { endProgress, showProgress } from './progress'
 import { type StreamUser, stageCacheKey } from './streamKeys'
@@ -203,6 +204,7 @@ export class FirstDownload {
     const lastSync = await markInitialDone(user, epoch, position)
     endProgress()
     await onDone()
+    void hydrateOfflineUsersFromServer({ force: true })
     const detail = { lastSync, lastPullAt: lastSync, initial: true }
     emitAppEvent('syncCompleted', { ...detail, source: 'sync_v3_initial' })
     emitAppEvent('initialSyncCompleted', { ...detail, source: 'sync_v3' })

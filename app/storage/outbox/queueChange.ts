@@ -1,0 +1,90 @@
+import { isServerId } from '../../../common/records/ids'
+import { type Kind, kindNamed } from '../../../common/records/kinds'
+import { emitAppEvent } from '../../foundation/events'
+import type { OutboxEntry, TableRow } from '../database/schema'
+import type { WriteTransaction } from '../database/writeTogether'
+import { stampOutboxPayloadTimes } from './payloadTimes'
+
+type Data = Record<string, unknown>
+
+/** A change as its writer hands it in; the queue adds the number, the state and the times. */
+export type OutboxChange = Omit<OutboxEntry, 'id' | 'status' | 'created_at' | 'updated_at' | 'data'> & {
+  data?: Data
+  /** What the other devices hear ahead of the server, where that is not `data`. False: they wait for the server. */
+  relay?: Data | false
+}
+
+/** The record that a change is about, or that it is stored with. */
+export type Origin = Pick<TableRow, 'business_id' | 'branch_id'> & { created_by?: unknown }
+
+/**
+ * The one door into the outbox. The change is queued within the transaction that stores its record, so that neither
+ * can exist without the other. After the commit the push starts and the other devices are told.
+ */
+export function queueChange(tx: WriteTransaction, origin: Origin, given: OutboxChange, now: string): void {
+  const { relay, ...change } = withScope(given, origin)
+  const data = stampOutboxPayloadTimes(change.data, { action: change.action, now })
+  tx.put('outbox', { ...change, data, status: 'pending', created_at: now, updated_at: now })
+  announceQueued(tx, origin, { ...change, data, relay })
+}
+
+/** Fills in business, branch and author where the change does not name them. People belong to no single shop. */
+function withScope(change: OutboxChange, { business_id, branch_id, created_by }: Origin): OutboxChange {
+  if (/^users?$/i.test(change.entity)) return { ...change, business_id }
+  const data = { ...change.data }
+  data.business_id ??= business_id
+  // A branch of one business says nothing about a change of another one.
+  if (String(data.business_id) === String(business_id)) data.branch_id ??= branch_id
+  if (change.action === 'create') data.created_by ??= created_by
+  return { ...change, data }
+}
+
+/** Stock, balances and rights are the server's to work out: other devices wait for its word. */
+const NEVER_RELAYED = new Set<Kind | undefined>([
+  'stock_movements',
+  'transactions',
+  'users',
+  'business_users',
+  'user_permissions',
+])
+
+/** The changes of an import would only crowd the sales of the other tills out of the connection. */
+const MOST_RELAYS_PER_COMMIT = 50
+
+const queuedIn = new WeakMap<WriteTransaction, { origin: Origin; change: OutboxChange }[]>()
+
+/** Once the transaction is committed, starts the push and offers its changes to the other devices. */
+export function announceQueued(tx: WriteTransaction, origin: Origin, change: OutboxChange): void {
+  const queued = queuedIn.get(tx) ?? []
+  if (queued.push({ origin, change }) > 1) return
+  queuedIn.set(tx, queued)
+  tx.afterCommit(() => {
+    emitAppEvent('outboxChange', { count: queued.length })
+    if (queued.length > MOST_RELAYS_PER_COMMIT) return
+    for (const { origin, change } of queued) if (mayRelay(change)) relayPeerChangeNow(origin, change)
+  })
+}
+
+/** The server may still refuse a bulk edit as a whole. */
+function mayRelay({ entity, relay, bulk_edit_id }: OutboxChange): boolean {
+  return relay !== false && !bulk_edit_id && !NEVER_RELAYED.has(kindNamed(entity))
+}
+
+/** Tells the other devices of something that is stored here. By itself only for what is not queued in this form. */
+export function relayPeerChangeNow({ business_id, branch_id }: Origin, change: OutboxChange): void {
+  const { entity, action, entity_id, local_id = null } = change
+  const isKnown = isServerId(entity_id)
+  emitAppEvent('changeCommitted', {
+    entity,
+    action,
+    entity_id: isKnown ? Number(entity_id) : local_id,
+    local_id,
+    data: {
+      business_id,
+      branch_id,
+      ...(change.relay || change.data),
+      ...(local_id && { local_id }),
+      ...(!isKnown && { _p2p_provisional: true }),
+    },
+  })
+}

@@ -1,0 +1,29 @@
+import { kindNamed } from '../../../common/records/kinds'
+import { ensureSaleItemsForSaleIds, SALES_PER_REQUEST } from '../../data/sales/missingSaleLines'
+import { applyServerRows, type ServerRow } from '../apply/applyServerRows'
+
+/** Stores a batch of the server's changes, and fetches the lines of bills that came without and have none here. */
+export async function applyBatch(rows: readonly ServerRow[], isCurrent: () => boolean): Promise<void> {
+  const apply = (changes: readonly ServerRow[]) => applyServerRows(changes, { road: 'server', isCurrent })
+  await apply(rows)
+  const saleIds = salesWithoutLines(rows)
+  try {
+    for (let start = 0; start < saleIds.length; start += SALES_PER_REQUEST) {
+      await ensureSaleItemsForSaleIds(saleIds.slice(start, start + SALES_PER_REQUEST), {
+        apply: lines => apply(lines.map(line => ({ ...line, data: { ...line.data } }))),
+      })
+    }
+  } catch (error) {
+    console.warn('[SyncV3] The lines of some bills could not be fetched:', error)
+  }
+}
+
+/** Nearly every bill brings its lines along, and costs no reading then. */
+function salesWithoutLines(rows: readonly ServerRow[]): number[] {
+  const living = (kind: string) =>
+    rows.filter(row => kindNamed(row.entity) === kind && row.action !== 'delete' && !row.data?.deleted_at)
+  const complete = new Set(living('sale_items').map(({ data }) => Number(data?.sale_id)))
+  return living('sales')
+    .map(({ entity_id }) => Number(entity_id))
+    .filter(id => !complete.has(id))
+}
