@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { contents, shop } from '../../storage/commits/testing'
 import { withoutOfflineDB } from '../../storage/testing'
 import { signIn } from '../products/testing'
@@ -79,4 +79,15 @@ test('a transaction that was never sent is deleted without a word to the server'
   expect(outbox).toEqual([])
   expect(tables[0]?.deleted_at).toBeTruthy()
   await expect(findLocalTransaction(made)).rejects.toThrow('Payment not found')
+})
+
+test('a form that is sent twice pays once; another drawer, a schedule or a later payment are meant', async () => {
+  const [first] = await createLocalTransactions([payment])
+  expect(await createLocalTransactions([payment])).toMatchObject([{ local_id: first?.local_id }])
+  await createLocalTransactions([{ ...payment, cash_register_id: 'REG-2' }])
+  await createLocalTransactions([payment, payment])
+  vi.setSystemTime(Date.now() + 21_000)
+  onTestFinished(() => void vi.useRealTimers())
+  await createLocalTransactions([payment])
+  expect((await contents()).outbox).toHaveLength(5)
 })

@@ -1,5 +1,6 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { Refusal } from '../../../common/refusal'
+import { onAppEvent } from '../../foundation/events'
 import { contents, expectAllOrNothing, fill, row } from '../../storage/commits/testing'
 import { withoutOfflineDB } from '../../storage/testing'
 import { signIn } from '../products/testing'
@@ -14,6 +15,14 @@ beforeEach(async () => {
   signIn()
 })
 
+/** What starts the push, and what the other devices are told. */
+function listen() {
+  const heard = { pushes: [] as object[], relays: [] as object[] }
+  onTestFinished(onAppEvent('outboxChange', detail => heard.pushes.push(detail)))
+  onTestFinished(onAppEvent('changeCommitted', change => heard.relays.push(change)))
+  return heard
+}
+
 async function addSupplierWithBill(records: Records) {
   const supplier = await records.create('suppliers', { supplier_name: 'Perera' })
   await records.create('supplier_bills', { ...bill, ...linkTo('supplier_id', supplier) })
@@ -21,6 +30,7 @@ async function addSupplierWithBill(records: Records) {
 }
 
 test('records are stored together with their changes, or not at all', async () => {
+  const heard = listen()
   const refused = saveRecords(async records => {
     await addSupplierWithBill(records)
     throw new Refusal('No')
@@ -28,6 +38,45 @@ test('records are stored together with their changes, or not at all', async () =
   await expect(refused).rejects.toThrow('No')
   expect(await contents()).toMatchObject({ tables: [], outbox: [] })
   await expectAllOrNothing(() => saveRecords(addSupplierWithBill), 3)
+  const data = { business_id: 1, branch_id: 2, _p2p_provisional: true }
+  expect(heard).toMatchObject({
+    pushes: [{ count: 2 }],
+    relays: [
+      { entity: 'supplier', data },
+      { entity: 'supplier_bill', data },
+    ],
+  })
+})
+
+test('steps that nobody awaits are stored all the same, each on top of the last', async () => {
+  await fill({ tables: [row('suppliers', 7)] })
+  await saveRecords(records => {
+    void records.update('suppliers', 7, { phone: '077' })
+    void records.update('suppliers', 7, { city: 'Galle' })
+  })
+  expect(await listRecords('suppliers')).toMatchObject([{ phone: '077', city: 'Galle' }])
+})
+
+test('a bill that is saved twice is stored once; that of another supplier is another bill', async () => {
+  const save = (local_id: string) =>
+    saveRecords(records =>
+      records.create('supplier_bills', {
+        ...bill,
+        bill_number: 'A7',
+        ...linkTo('supplier_id', { local_id }),
+      }),
+    )
+  const saved = await Promise.all([save('s'), save('s'), save('t')])
+  expect(new Set(saved.map(keyOf)).size).toBe(2)
+  expect((await contents()).outbox).toHaveLength(2)
+})
+
+test('an import starts one push and leaves the other devices to the server', async () => {
+  const heard = listen()
+  await saveRecords(async records => {
+    for (let n = 0; n < 60; n++) await records.create('suppliers', { supplier_name: `Supplier ${n}` })
+  })
+  expect(heard).toEqual({ pushes: [{ count: 60 }], relays: [] })
 })
 
 test('an edit sends what it was given, and leaves what others have changed since', async () => {
@@ -53,12 +102,16 @@ test('what is deleted, or of another shop, is neither listed nor changed', async
   expect((await contents()).outbox).toMatchObject([{ action: 'delete', entity_id: 1 }])
 })
 
-test('a secret is sent and lies on no record', async () => {
-  const sendOnly = { password: 'secret' }
-  await saveRecords(records => records.create('suppliers', { supplier_name: 'Perera' }, { sendOnly }))
+test('a secret is sent to the server alone and lies on no record', async () => {
+  const heard = listen()
+  await saveRecords(async records => {
+    const one = await records.create('suppliers', { supplier_name: 'Perera' }, { sendOnly: { a: 'secret' } })
+    await records.update('suppliers', one, { city: 'Galle' }, { sendOnly: { b: 'secret' } })
+  })
   const { tables, outbox } = await contents()
-  expect(outbox).toMatchObject([{ data: sendOnly }])
-  expect(JSON.stringify(tables)).not.toContain('secret')
+  expect(outbox).toMatchObject([{ data: { a: 'secret', b: 'secret', city: 'Galle' } }])
+  expect(heard.relays).toHaveLength(2)
+  expect(JSON.stringify([tables, heard])).not.toContain('secret')
 })
 
 test('keys and links hold, whichever side gets the server’s id first', () => {

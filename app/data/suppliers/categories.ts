@@ -3,6 +3,7 @@ import { plainText } from '../../../common/text/cleanText'
 import { serverIdOf, stripStoreFields } from '../../storage/database/records'
 import type { TableRow } from '../../storage/database/schema'
 import { findOutboxByEntityActionLocal } from '../../storage/outbox/outbox'
+import { nextPush } from '../records/nextPush'
 import { saveRecords } from '../records/saveRecords'
 import { listShopRows } from '../records/shopRows'
 

@@ -1,6 +1,7 @@
 import { Refusal } from '../../../common/refusal'
 import { stripStoreFields } from '../../storage/database/records'
 import type { TableRow } from '../../storage/database/schema'
+import { nextPush } from '../records/nextPush'
 import { saveRecords } from '../records/saveRecords'
 import { listShopRows } from '../records/shopRows'
 

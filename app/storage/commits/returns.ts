@@ -64,7 +64,14 @@ export async function commitReturnOperation(
       tx.put('tables', { ...anchor, _return_committed: true })
       for (const product of back.products) tx.put('products', product)
       // A return is right only as a whole, which is how the server passes it on.
-      for (const change of queue) queueChange(tx, anchor, { ...change, relay: false }, now)
+      for (const { data, ...change } of queue) {
+        queueChange(
+          tx,
+          anchor,
+          { ...change, data: { created_by: anchor.created_by, ...data }, relay: false },
+          now,
+        )
+      }
       return { products: back.products, replay: false }
     },
     { durability: 'strict', failure: 'Return save aborted' },

@@ -1,10 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { fakeServer, person } from '../../auth/testing'
+import { authService } from '../../auth/authService'
+import { fakeServer, newToken, person } from '../../auth/testing'
 import { openShop, syncedSale } from '../../data/sales/testing'
 import { contents, fill } from '../../storage/commits/testing'
 import { addOutboxChange } from '../../storage/outbox/testing'
+import { syncV3Client } from '../stream/client'
 import { ensureHeldBillsIntegrity } from './heldBills'
 import { makeRoomFor } from './makeRoom'
+import { syncService } from './syncService'
 
 beforeEach(openShop)
 afterEach(() => vi.restoreAllMocks())
@@ -42,4 +45,25 @@ test('a held bill that this device has lost comes back, a closed one does not', 
     ['held_bill:2', 'retrieved', false],
   ])
   expect(await ensureHeldBillsIntegrity()).toMatchObject({ checked: false, reason: 'cooldown' })
+})
+
+test('calls during a pass make one more pass, which fetches the people that are missing', async () => {
+  const server = fakeServer()
+  server.routes['sync/offline_users'] = () => ({ body: { users: [{ id: 7, username: 'nimal' }] } })
+  const follow = vi.spyOn(syncV3Client, 'ensureRunning').mockResolvedValue(false)
+  await Promise.all([1, 2, 3].map(() => syncService.syncNow()))
+  expect((await contents()).tables).toMatchObject([{ pk: 'users:7', username: 'nimal' }])
+  await expect.poll(() => follow.mock.calls.length).toBe(2)
+  await expect.poll(async () => (await navigator.locks.query()).held).toEqual([])
+  expect(follow).toHaveBeenCalledTimes(2)
+})
+
+test('held bills that arrive after somebody else has signed in are not stored', async () => {
+  const held_bills = [{ id: 1, business_id: 1, branch_id: 2, cart_data: [{ product_id: 7 }] }]
+  fakeServer().routes['sync/held_bills'] = async () => {
+    await authService.signIn({ token: newToken(), user: person({ id: 8, business_id: 2, branch_id: 3 }) })
+    return { body: { held_bills } }
+  }
+  await expect(ensureHeldBillsIntegrity({ force: true })).rejects.toThrow('scope changed')
+  expect((await contents()).tables).toEqual([])
 })

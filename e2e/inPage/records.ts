@@ -1,0 +1,41 @@
+import { isLinked, keyOf, linkTo } from '../../app/data/records/links'
+import { listRecords } from '../../app/data/records/listRecords'
+import { saveRecords } from '../../app/data/records/saveRecords'
+
+/** What journeys do in the back office without its screens. Records are named by their keys. */
+const services = {
+  addSupplier: (supplier_name: string) =>
+    saveRecords(async records => keyOf(await records.create('suppliers', { supplier_name }))),
+
+  renameSupplier: (supplier: string, supplier_name: string) =>
+    saveRecords(records => records.update('suppliers', supplier, { supplier_name })),
+
+  addBill: (supplier: string, bill_amount: number) =>
+    saveRecords(async records => {
+      const link = linkTo('supplier_id', await records.get('suppliers', supplier))
+      return keyOf(await records.create('supplier_bills', { ...link, bill_date: '2026-08-01', bill_amount }))
+    }),
+
+  moveBill: (bill: string, supplier: string) =>
+    saveRecords(async records =>
+      records.update('supplier_bills', bill, linkTo('supplier_id', await records.get('suppliers', supplier))),
+    ),
+
+  /** Each supplier with the amounts of his bills, and whether the server knows him. */
+  async suppliers() {
+    const [suppliers, bills] = await Promise.all([listRecords('suppliers'), listRecords('supplier_bills')])
+    return suppliers
+      .sort((a, b) => a.supplier_name.localeCompare(b.supplier_name))
+      .map(supplier => ({
+        key: keyOf(supplier),
+        name: supplier.supplier_name,
+        isSent: supplier.id !== null,
+        bills: bills
+          .filter(bill => isLinked(bill, 'supplier_id', supplier))
+          .map(bill => bill.bill_amount)
+          .sort(),
+      }))
+  },
+}
+
+Reflect.set(window, 'recordServices', services)
