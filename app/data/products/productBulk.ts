@@ -1,7 +1,6 @@
 import { newLocalId } from '../../../common/records/ids'
 import { Refusal } from '../../../common/refusal'
 import { getCurrentUserContext, type UserContext } from '../../auth/scope'
-import { emitAppEvent } from '../../foundation/events'
 import type { TableRow } from '../../storage/database/schema'
 import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
 import { queueChange } from '../../storage/outbox/queueChange'

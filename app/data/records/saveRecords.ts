@@ -8,9 +8,9 @@ import type { TableRow } from '../../storage/database/schema'
 import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
 import { findWaitingDouble } from '../../storage/outbox/doubles'
 import { queueRecordEdit } from '../../storage/outbox/unsyncedEdits'
+import { createRecord, entitiesOf } from './createRecord'
 import type { Identified } from './links'
 import type { RecordOf } from './listRecords'
-import { announceRecord, createRecord, entitiesOf } from './saveRecord'
 import { findShopRow, readShopRows } from './shopRows'
 
 type Kind = keyof KindFields

@@ -6,7 +6,7 @@ import { nowIsoUtc } from '../../../common/time/time'
 import { getCurrentUserContext } from '../../auth/scope'
 import { writeTogether } from '../../storage/database/writeTogether'
 import { getCurrentSession } from './currentSession'
-import { announceRegister, changeRegister, readOpenRegister } from './saveRegister'
+import { changeRegister, readOpenRegister } from './saveRegister'
 import type { CashCount } from './session'
 
 export interface CashMovement {

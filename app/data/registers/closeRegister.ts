@@ -6,7 +6,7 @@ import { nowIsoUtc } from '../../../common/time/time'
 import { getCurrentUserContext } from '../../auth/scope'
 import { writeTogether } from '../../storage/database/writeTogether'
 import { bookClose } from './closePostings'
-import { announceRegister, changeRegister, readOpenRegister } from './saveRegister'
+import { changeRegister, readOpenRegister } from './saveRegister'
 import type { CashCount, RegisterSession } from './session'
 import { type RegisterSessionSummary, readFigures } from './summary'
 

@@ -8,12 +8,12 @@ import { canUseRegisterOnThisDevice, getPosDeviceInfo } from '../../foundation/d
 import { serverIdOf } from '../../storage/database/records'
 import type { TableRow } from '../../storage/database/schema'
 import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
-import { createRecord } from '../records/saveRecord'
+import { createRecord } from '../records/createRecord'
 import { readShopRows } from '../records/shopRows'
 import { getSelectedCashierId, setSelectedCashierFromSession } from '../selectedCashier'
 import { isOwnerOrAdmin } from './currentSession'
 import { openRegistersOf } from './openRegisters'
-import { announceRegister, changeRegister, readOpenRegister } from './saveRegister'
+import { changeRegister, readOpenRegister } from './saveRegister'
 import { type CashCount, type RegisterSession, readTillCashier } from './session'
 
 export interface Opening {

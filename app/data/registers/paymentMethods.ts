@@ -8,7 +8,7 @@ import type { TableRow } from '../../storage/database/schema'
 import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
 import type { OutboxChange } from '../../storage/outbox/queueChange'
 import { queueRecordEdit } from '../../storage/outbox/unsyncedEdits'
-import { announceRecord, createRecord, entitiesOf } from '../records/saveRecord'
+import { createRecord, entitiesOf } from '../records/createRecord'
 import { readShopRows } from '../records/shopRows'
 import {
   codeOf,

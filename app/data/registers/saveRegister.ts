@@ -3,7 +3,7 @@ import { serverIdOf } from '../../storage/database/records'
 import type { TableRow } from '../../storage/database/schema'
 import type { WriteTransaction } from '../../storage/database/writeTogether'
 import { queueRecordEdit } from '../../storage/outbox/unsyncedEdits'
-import { announceRecord, entitiesOf } from '../records/saveRecord'
+import { entitiesOf } from '../records/createRecord'
 import { isOpenRegister } from './openRegisters'
 import type { RegisterSession } from './session'
 

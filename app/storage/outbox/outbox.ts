@@ -9,8 +9,6 @@ import { writeTogether } from '../database/writeTogether'
 import { isRecord, stampOutboxPayloadTimes } from './payloadTimes'
 import { reportSyncHealthIssue } from './syncHealth'
 
-type Data = Record<string, unknown>
-
 const COUNT_LIMIT_MS = 5_000
 const LIST_LIMIT_MS = 60_000
 const DAY_MS = 24 * 60 * 60 * 1000
