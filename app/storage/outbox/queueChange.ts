@@ -1,7 +1,8 @@
+import { embeddedIn } from '../../../common/pictures/embedded'
 import { isServerId } from '../../../common/records/ids'
 import { type Kind, kindNamed } from '../../../common/records/kinds'
 import { emitAppEvent } from '../../foundation/events'
-import type { OutboxEntry, TableRow } from '../database/schema'
+import type { OutboxEntry } from '../database/schema'
 import type { WriteTransaction } from '../database/writeTogether'
 import { stampOutboxPayloadTimes } from './payloadTimes'
 
@@ -15,7 +16,7 @@ export type OutboxChange = Omit<OutboxEntry, 'id' | 'status' | 'created_at' | 'u
 }
 
 /** The record that a change is about, or that it is stored with. */
-export type Origin = Pick<TableRow, 'business_id' | 'branch_id'> & { created_by?: unknown }
+type Origin = Partial<Record<'business_id' | 'branch_id' | 'created_by', unknown>>
 
 /**
  * The one door into the outbox. The change is queued within the transaction that stores its record, so that neither
@@ -30,7 +31,7 @@ export function queueChange(tx: WriteTransaction, origin: Origin, given: OutboxC
 
 /** Fills in business, branch and author where the change does not name them. People belong to no single shop. */
 function withScope(change: OutboxChange, { business_id, branch_id, created_by }: Origin): OutboxChange {
-  if (/^users?$/i.test(change.entity)) return { ...change, business_id }
+  if (/^users?$/i.test(change.entity)) return { ...change, business_id: Number(business_id) || null }
   const data = { ...change.data }
   data.business_id ??= business_id
   // A branch of one business says nothing about a change of another one.
@@ -74,6 +75,10 @@ function mayRelay({ entity, relay, bulk_edit_id }: OutboxChange): boolean {
 export function relayPeerChangeNow({ business_id, branch_id }: Origin, change: OutboxChange): void {
   const { entity, action, entity_id, local_id = null } = change
   const isKnown = isServerId(entity_id)
+  // A photo is too large to go ahead: it comes from the server, by its address.
+  const fields = Object.entries(change.relay || change.data || {}).filter(
+    ([, value]) => embeddedIn(value).length === 0,
+  )
   emitAppEvent('changeCommitted', {
     entity,
     action,
@@ -82,7 +87,7 @@ export function relayPeerChangeNow({ business_id, branch_id }: Origin, change: O
     data: {
       business_id,
       branch_id,
-      ...(change.relay || change.data),
+      ...Object.fromEntries(fields),
       ...(local_id && { local_id }),
       ...(!isKnown && { _p2p_provisional: true }),
     },

@@ -7,7 +7,8 @@ import { onAppEvent } from '../../foundation/events'
 import { shop } from '../../storage/commits/testing'
 import { setScopeSource } from '../../storage/database/scope'
 import { writeTogether } from '../../storage/database/writeTogether'
-import { listOutbox, queueChange } from '../../storage/outbox/outbox'
+import { listOutbox } from '../../storage/outbox/outbox'
+import { queueChange } from '../../storage/outbox/queueChange'
 import { pushOutbox } from './pushOutbox'
 import type { PushChange } from './wire'
 
@@ -115,7 +116,7 @@ test.each([
     local_id: 'new',
     data: { ...shop, ...fieldsWith(PHOTO) },
   } as const
-  await writeTogether(['outbox'], tx => queueChange(tx, change, new Date().toISOString()))
+  await writeTogether(['outbox'], tx => queueChange(tx, shop, change, new Date().toISOString()))
   await pushOutbox()
   expect(received).toMatchObject([{ data: fieldsWith(ADDRESS) }])
   expect(server.count(`${route}/upload-image`)).toBe(1)

@@ -3,7 +3,7 @@ import type { UploadKind } from '../../../common/pictures/pictureKinds'
 import { isServerId } from '../../../common/records/ids'
 import type { OutboxEntry } from '../../storage/database/schema'
 import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
-import { queueChange } from '../../storage/outbox/outbox'
+import { queueChange } from '../../storage/outbox/queueChange'
 import { groupOf, hasEmbeddedImages, kindOf, pictureFieldsOf, SAYS_WHICH } from './batches'
 import { setOutboxPhase } from './progress'
 import { uploadBeside } from './uploads'
@@ -68,7 +68,8 @@ function queuePictureEdit(tx: WriteTransaction, entry: OutboxEntry, data: Data):
     : { entity_id: `temp-${local_id}`, _depends_on_local_id: local_id ?? undefined }
   queueChange(
     tx,
-    { entity, action: 'update', local_id, ...record, data, timestamp, client_timestamp },
+    entry.data,
+    { entity, action: 'update', local_id, ...record, data, timestamp, client_timestamp, relay: false },
     entry.created_at,
   )
 }
