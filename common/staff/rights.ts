@@ -1,5 +1,5 @@
 import type { Grants, Kind } from '../records/kinds'
-import { type Action, hasPermission, type Module } from './permissions'
+import { type Action, hasPermission, isFullRole, type Module, PERMISSIONS } from './permissions'
 
 export type WriteAction = 'create' | 'update' | 'delete'
 
@@ -143,6 +143,19 @@ function holds({ role, grants }: Holder, right: Right): boolean {
   // `Right` pairs a module with its own actions only.
   const [module, action] = right.split('.') as ['products', 'view']
   return right === 'member' || hasPermission(role, grants, module, action)
+}
+
+/** Whoever is granted these needs an approval that others do without. */
+const RESTRICTIONS: Rights = ['pos.supervisor_exchange', 'pos.supervisor_refund']
+
+/** Whether one member may do anything that the other may not. */
+export function mayDoMore(one: Holder, other: Holder): boolean {
+  if (isFullRole(one.role) || isFullRole(other.role)) return !isFullRole(other.role)
+  const all = Object.entries(PERMISSIONS).flatMap(
+    ([module, actions]) => actions.map(action => `${module}.${action}` as Right), // the catalogue that `Right` is made of
+  )
+  const isFree = (holder: Holder, right: Right) => holds(holder, right) !== RESTRICTIONS.includes(right)
+  return all.some(right => isFree(one, right) && !isFree(other, right))
 }
 
 /** Whether the kind's own screen offers the action. What it offers, `mayWrite` never refuses. */

@@ -154,12 +154,12 @@ async function foundBusiness(
     is_active: true,
     created_by: founderId,
   })
-  const founder = await lockPerson(records, founderId)
-  await joinBusiness(records, founder, { business_id: id, branch_id: null, role: 'owner' })
   await records.query('update people set home_business_id = $2 where id = $1 and home_business_id is null', [
     founderId,
     id,
   ])
+  const founder = await lockPerson(records, founderId)
+  await joinBusiness(records, founder, { business_id: id, branch_id: null, role: 'owner' })
   return record
 }
 

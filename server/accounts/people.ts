@@ -15,6 +15,8 @@ export interface Person {
   is_active: boolean
   home_business_id: number | null
   google_uid: string | null
+  /** The address under which the server made this account the platform owner's. */
+  platform_owner_email: string | null
 }
 
 export type NewPerson = Pick<Person, 'username' | 'email'> & Partial<Omit<Person, 'id'>>
@@ -96,13 +98,16 @@ export async function changePerson(
         .catch(refuseTakenName)
       if (!person) throw new Error(`There is no person ${personId}.`)
       for (const business_id of records.businessIds)
-        await records.update('users', { business_id, id: personId }, userFields(person))
+        await records.update('users', { business_id, id: personId }, userFields(person, business_id))
       return person
     },
   )
 }
 
-function userFields({ username, email, full_name, phone, is_active }: Person) {
+/** Any shop can invite him without being asked, so only his own learns his phone number. */
+function userFields(person: Person, businessId: number) {
+  const { username, email, full_name, is_active } = person
+  const phone = person.home_business_id === businessId ? person.phone : null
   return { username, email, full_name, phone, is_active } satisfies Partial<User>
 }
 
@@ -136,8 +141,8 @@ export async function joinBusiness(records: RecordWriter, person: Person, place:
   const { business_id, branch_id, role, permissions = {}, grants = newStaffGrants() } = place
   const copy = { business_id, id: person.id }
   if (await findRecord(records, 'users', business_id, person.id))
-    await records.update('users', copy, { ...userFields(person), deleted_at: null })
-  else await records.create('users', { ...copy, ...userFields(person) })
+    await records.update('users', copy, { ...userFields(person, business_id), deleted_at: null })
+  else await records.create('users', { ...copy, ...userFields(person, business_id) })
 
   const fields = { role, permissions, is_active: true }
   const former = await findMembership(records, business_id, person.id)

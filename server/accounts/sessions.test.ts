@@ -120,7 +120,7 @@ test('an invited helper sees the shared branches only, and his changes reach bot
   for (const businessId of [shop.businessId, helper.businessId])
     expect(await findRecord(server.database, 'users', businessId, personId)).toMatchObject({
       full_name: 'Nimal',
-      phone: '+94771234567',
+      phone: businessId === helper.businessId ? '+94771234567' : null,
       username: helper.owner.person.username,
     })
 

@@ -9,7 +9,13 @@ import { writeRecords } from '../records/write'
 import { hashSecret, setPassword } from './passwords'
 import { changePerson, createPerson, findMembership, joinBusiness, lockPerson, type Person } from './people'
 import type { Member } from './rights'
-import { mergeGrants, requireAnotherOwner, requireBranchesOf, requireRankOver } from './staffRules'
+import {
+  mergeGrants,
+  requireAllRightsOf,
+  requireAnotherOwner,
+  requireBranchesOf,
+  requireRankOver,
+} from './staffRules'
 
 export interface StaffAccount {
   username: string
@@ -26,6 +32,7 @@ export interface Employer {
   personId: number
   /** The session that asks. */
   sessionId: number
+  isPlatformOwner: boolean
   member: Member
 }
 
@@ -92,6 +99,12 @@ export async function changeStaffAccount(
   if (isChanged && personId !== employer.personId)
     await requireBranchesOf(database, businessId, member, membership)
   if (account.phone) account.phone = internationalPhone(account.phone)
+  const opensAccount =
+    password !== undefined ||
+    (['username', 'email', 'phone'] as const).some(
+      name => account[name] !== undefined && (account[name] || null) !== person?.[name],
+    )
+  if (person && opensAccount && personId !== employer.personId) await requireAllRightsOf(employer, person)
   await requireFreePhone(database, account.phone ?? null, personId)
   if (isChanged) await changePerson(database, personId, account)
   if (password) await setPassword(database, personId, await hashSecret(password), employer.sessionId)

@@ -1,11 +1,12 @@
 import type { Grants, Membership } from '../../common/records/kinds'
 import { hasBranchAccess, hasPermission, isFullRole, PERMISSIONS } from '../../common/staff/permissions'
+import { mayDoMore } from '../../common/staff/rights'
 import type { Queries } from '../database/database'
 import { Refusal } from '../http/refusal'
-import { listRecords } from '../records/read'
-import { listMembers } from './people'
+import { findRecord, listRecords } from '../records/read'
+import { listMembers, type Person } from './people'
 import type { Member } from './rights'
-import type { Place } from './scope'
+import { listMemberships, type Place } from './scope'
 
 /** Only owners and admins decide about owners and admins, and only an owner about an owner. */
 export function requireRankOver(member: Member, ...roles: (string | undefined)[]): void {
@@ -31,6 +32,43 @@ export async function requireBranchesOf(
   if (branches.some(({ id }) => isOpened(id) && !hasBranchAccess(member, id)))
     throw new Refusal(403, 'This concerns a branch that is not open to you. Please ask the shop owner.')
 }
+
+/**
+ * Whoever sets a person's password, or the phone, address or name that he signs in with, can act as him wherever he
+ * works. So the asker must be able to do all that already.
+ */
+export async function requireAllRightsOf(asker: Asker, person: Person): Promise<void> {
+  const { database, businessId, personId, member, isPlatformOwner } = asker
+  if (isPlatformOwner) return
+  if (person.platform_owner_email) throw new Refusal(403, MORE_RIGHTS)
+  const own = await listMemberships(database, { id: personId })
+  // Also those that rest: they can be taken up again.
+  const places = await database.query<{ business_id: number; id: number; role: string }>(
+    `select business_id, id, data->>'role' as role from business_users
+      where (data->>'user_id')::bigint = $1 and (deleted_at is null or business_id = $2)`,
+    [person.id, businessId],
+  )
+  for (const { business_id, id, role } of places) {
+    if (business_id === businessId) {
+      const grants = (await findRecord(database, 'user_permissions', businessId, id))?.items ?? []
+      if (mayDoMore({ role, grants }, member)) throw new Refusal(403, MORE_RIGHTS)
+      continue
+    }
+    const ownRole = own.find(place => place.business_id === business_id)?.role
+    if (!isFullRole(ownRole) || (role === 'owner' && ownRole !== 'owner'))
+      throw new Refusal(403, 'This person also works in another business. They can change this themselves.')
+  }
+}
+
+interface Asker {
+  database: Queries
+  businessId: number
+  personId: number
+  member: Member
+  isPlatformOwner: boolean
+}
+
+const MORE_RIGHTS = 'This person has rights that you do not have. Please ask the shop owner.'
 
 /** A business never loses its last owner. */
 export async function requireAnotherOwner(queries: Queries, owner: Membership): Promise<void> {

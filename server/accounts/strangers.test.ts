@@ -21,7 +21,8 @@ test('no route shows or changes what belongs to another business', async () => {
   expect(recordIds).toHaveLength(2)
 
   const fields = fieldsAbout(victim, stranger.owner)
-  const body = { ...fields.body, ids: recordIds }
+  const records = recordIds.flatMap(id => ['products', 'sales'].map(kind => ({ kind, id, local_id: null })))
+  const body = { ...fields.body, ids: recordIds, records }
   const query = { ...fields.query, ids: recordIds.join(), sale_ids: recordIds.join() }
   const stored = () =>
     database.query(

@@ -86,7 +86,18 @@ async function applyPortion(
     if (isPersonal(first.kind)) {
       requireWriter({ member }, first)
       return [
-        await changePeople(config, { database, businessId, personId, sessionId: session.id, member }, first),
+        await changePeople(
+          config,
+          {
+            database,
+            businessId,
+            personId,
+            sessionId: session.id,
+            isPlatformOwner: session.isPlatformOwner,
+            member,
+          },
+          first,
+        ),
       ]
     }
     const ready = await hashPins(portion, member)
