@@ -24,12 +24,13 @@ const NO_CHANGE = new Set([
 export const isEdited = (field: string) => !NO_CHANGE.has(field)
 
 export type WaitingChange = Pick<OutboxEntry, 'entity' | 'action' | 'data'> &
-  Partial<Pick<OutboxEntry, 'entity_id' | 'local_id' | 'is_on_server' | 'edited_from' | 'id'>>
+  Partial<Pick<OutboxEntry, 'entity_id' | 'local_id' | 'is_on_server' | 'is_refused' | 'edited_from' | 'id'>>
 
 export type WaitingLookup = (table: string, record: Row, stored: Row | null) => Waiting
 
 /** What the unsent changes of this device mean for each record. */
-export function indexWaiting(entries: readonly WaitingChange[]): WaitingLookup {
+export function indexWaiting(unsent: readonly WaitingChange[]): WaitingLookup {
+  const entries = unsent.filter(entry => !entry.is_refused)
   const edited = new Map<string, Set<string>>()
   const deleted = new Set<string>()
   const stock = new Map<string, number>()

@@ -79,6 +79,8 @@ export interface OutboxEntry {
   is_on_server?: boolean
   /** The server's record came with other values while this edit was on its way: which of the two is newer is unknown. */
   is_overtaken?: boolean
+  /** The server has said no to this edit or deletion. It stays to be seen and retried, but its values stand no more. */
+  is_refused?: boolean
   /** Of an edited transaction: how it stands in the server's balances until this edit arrives. */
   edited_from?: Record<string, unknown>
   last_sent_at?: string

@@ -8,6 +8,9 @@ export const NOT_FOUND_ERROR_RE = /not found|does not exist|404|no rows|record n
 export const INVALID_ENTITY_ID_ERROR_RE =
   /invalid_entity_id|InvalidTextRepresentation|invalid input syntax for type integer/i
 
+/** The server says so while something else is still on its way to it. */
+export const PASSING_REFUSAL = /not found \/ not allowed|Use Cash Registry API to change a closed register/i
+
 /** A refund line that came before its refund or its sale: it is sent again, not given up. */
 export function isUnresolvedReturnLineError(text: string): boolean {
   return /Refund with local_id .+ not found|Could not resolve sale_item_id|null value in column ["']sale_item_id["']/i.test(

@@ -16,16 +16,17 @@ export interface ServerRow {
   data?: Row | null
   timestamp?: string | null
   relay_id?: unknown
-  /** When a relay came in, by `performance.now()`, if it had to wait: the server's word may have overtaken it. */
+  /** When a relay came in or a record was asked for, by `performance.now()`: the stream may have overtaken it. */
   received_at?: number
 }
 
 /**
  * A relay comes from another till, which may know less than the server; everything else is the server's word. A repair
  * also removes copies of a record that lie under other keys. An answer only adds to a record that is here: the change
- * stream may have brought something newer by the time that the answer arrives.
+ * stream may have brought something newer by the time that the answer arrives. The truth was asked for after a change
+ * came to nothing: of the stored record it leaves only what still waits.
  */
-export type Road = 'server' | 'repair' | 'relay' | 'answer'
+export type Road = 'server' | 'repair' | 'relay' | 'answer' | 'truth'
 
 export interface IncomingRow {
   table: string

@@ -71,7 +71,11 @@ function rememberWord(rows: readonly IncomingRow[]): void {
   }
 }
 
-function isOvertaken({ table, id, receivedAt }: IncomingRow): boolean {
+export function isOvertaken({
+  table,
+  id,
+  receivedAt,
+}: Pick<IncomingRow, 'table' | 'id' | 'receivedAt'>): boolean {
   return id !== null && receivedAt !== undefined && (lastWord.get(recordKey(table, id)) ?? 0) > receivedAt
 }
 

@@ -5,7 +5,7 @@ import { resolveChangeTable } from '../../../common/records/tableNames'
 import { applyRegisterNumberToRow } from '../../../common/register/registers'
 import { nowIsoUtc } from '../../../common/time/time'
 import { mergeRecord } from '../../data/merge/merge'
-import type { Row } from '../../data/merge/overlay'
+import type { Row, Waiting } from '../../data/merge/overlay'
 import { indexWaiting, isEdited, type WaitingLookup } from '../../data/merge/waiting'
 import {
   collapseProductLocalTwins,
@@ -188,11 +188,10 @@ async function storeRow(work: Work, incoming: IncomingRow, copies: TableRow[]): 
     return { incoming, row: null, former: null }
   }
   if (road === 'answer' && !former) return null
-  if (road === 'relay') {
-    // A part of a record that is not here says nothing, and what the server has returned is no news.
-    if (!former && action !== 'create') return null
-    if (id === null && copies.some(copy => serverIdOf(copy) > 0)) return null
-  }
+  // A part of a record that is not here says nothing, and what the server has returned is no news.
+  if (road === 'relay' && !former && action !== 'create') return null
+  const isKnown = copies.some(copy => serverIdOf(copy) > 0)
+  if ((road === 'relay' || road === 'truth') && id === null && isKnown) return null
 
   const waits = work.waiting(table, { ...fields, id, local_id: localId }, former)
   const isGone = action === 'delete' || Boolean(fields.deleted_at)
@@ -201,14 +200,16 @@ async function storeRow(work: Work, incoming: IncomingRow, copies: TableRow[]): 
     for (const copy of copies) if (copy.pk !== pk) tx.delete(store, copy.pk)
   }
   // Bills that were closed are shown for a while; of other records only those that something here may refer to stay.
-  const isForgotten = table === 'products' || (!former && table !== 'held_bills')
+  const isWithdrawn = road === 'truth' && id === null
+  const isForgotten = isWithdrawn || table === 'products' || (!former && table !== 'held_bills')
   if (isGone && isForgotten) {
     removeOthers()
     if (former) tx.delete(store, pk)
     return former && { incoming, row: null, former }
   }
 
-  const merged = mergeRecord(table, former, incomingFields(road, incoming, former, isGone), waits)
+  const kept = road === 'truth' && !waits.isDeleted ? whatStillWaits(former, waits) : former
+  const merged = mergeRecord(table, kept, incomingFields(road, incoming, former, isGone), waits)
   if (!merged) return null
   const named = OF_REGISTERS.has(table) ? applyRegisterNumberToRow(former, merged, work.registers) : merged
   const row = envelope(incoming, named, former, work.epoch)
@@ -219,6 +220,11 @@ async function storeRow(work: Work, incoming: IncomingRow, copies: TableRow[]): 
   }
   tx.put(store, stored)
   return { incoming, row: stored, former }
+}
+
+/** A field that the server's record lacks, or a mark that merges never take back, may stem from the failed change. */
+function whatStillWaits(former: TableRow | null, { fields }: Waiting): Row | null {
+  return former && { ...fields, snapshot_epoch: former.snapshot_epoch }
 }
 
 function incomingFields(

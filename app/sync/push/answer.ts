@@ -7,8 +7,10 @@ import {
   errorDetailText,
   INVALID_ENTITY_ID_ERROR_RE,
   isUnresolvedReturnLineError,
+  PASSING_REFUSAL,
 } from '../../storage/outbox/pushErrors'
 import { kindOf } from './batches'
+import { toPushChange } from './wire'
 
 type Fields = Record<string, unknown>
 
@@ -32,7 +34,8 @@ export type Verdict =
   | { status: 'applied'; serverId: number | null; fields?: Fields; reason?: string }
   /** It is sent again. Some waits are usual; the others end with the fifth. */
   | { status: 'pending'; reason: string; isCounted: boolean; error?: Fields }
-  | { status: 'error'; reason: string; error?: Fields }
+  /** A refusal is the server's decision, and neither a fault of its own nor a matter of time. */
+  | { status: 'error'; reason: string; error?: Fields; isRefusal?: boolean }
 
 const WAITS_FOR_LINE = /Waiting for original sale item server ID/i
 
@@ -88,16 +91,18 @@ function judgeError(entry: OutboxEntry, error: Fields): Verdict {
   if (kind === 'refund_items' && entry.action === 'create' && isUnresolvedReturnLineError(text)) {
     return again(text, error)
   }
-  return { status: 'error', reason: text, error }
+  return { status: 'error', reason: text, error, isRefusal: !error.is_fault && !PASSING_REFUSAL.test(text) }
 }
 
-/** Ids are unique within a kind only: customer 42 is not product 42. */
+/** Ids are unique within a kind only: customer 42 is not product 42. Of two edits of one record only one may be refused. */
 function findError(entry: OutboxEntry, errors: readonly unknown[]): Fields | undefined {
+  const madeAt = toPushChange(entry).client_timestamp
   const isSame = (a: unknown, b: unknown) => Boolean(a) && String(a) === String(b)
   return errors
     .filter(isRecord)
     .findLast(
-      ({ entity, action, local_id, entity_id }) =>
+      ({ entity, action, local_id, entity_id, client_timestamp }) =>
+        (!client_timestamp || client_timestamp === madeAt) &&
         (!entity || kindNamed(String(entity)) === kindOf(entry)) &&
         (!action || action === entry.action) &&
         (isSame(local_id, entry.local_id) || isSame(entity_id, entry.entity_id)),

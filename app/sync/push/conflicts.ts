@@ -15,6 +15,8 @@ export interface SyncConflict {
   local_data: unknown
   timestamp: string
   resolution: 'server-wins'
+  /** The server's own sentence, for a new record that it had to store against what it knows. */
+  message?: string
 }
 
 function toConflict(given: Record<string, unknown>): SyncConflict {
@@ -28,20 +30,22 @@ function toConflict(given: Record<string, unknown>): SyncConflict {
     local_data: local_data ?? null,
     timestamp: String(timestamp || new Date().toISOString()),
     resolution: 'server-wins',
+    ...(typeof given.message === 'string' && { message: given.message }),
   }
 }
 
 /** Keeps the newest conflicts and tells the person that his change did not stand. */
 export async function recordSyncConflicts(given: readonly unknown[]): Promise<void> {
   const conflicts = given.filter(isRecord).map(toConflict)
-  const [first] = conflicts
   const userId = authService.user?.id
-  if (!first || !userId) return
+  if (conflicts.length === 0 || !userId) return
   const key = `sync:${userId}:conflicts`
   const known = await getMeta<SyncConflict[]>(key, [])
   await setMeta(key, [...known, ...conflicts].slice(-MOST_KEPT))
   emitAppEvent('syncConflictsDetected', { conflicts })
-  const subject =
-    conflicts.length === 1 ? `${first.entity} #${first.entity_id}` : `${conflicts.length} records`
-  showToast(`Sync conflict on ${subject} — the server version was kept.`, { duration: 8_000 })
+  const [first, ...more] = conflicts.filter(conflict => !conflict.message)
+  const subject = more.length === 0 ? `${first?.entity} #${first?.entity_id}` : `${more.length + 1} records`
+  const sentences = new Set(conflicts.flatMap(conflict => conflict.message ?? []))
+  if (first) sentences.add(`Sync conflict on ${subject} — the server version was kept.`)
+  showToast([...sentences].slice(0, 3).join(' '), { duration: 8_000 })
 }

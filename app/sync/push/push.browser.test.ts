@@ -101,11 +101,13 @@ test('a price that somebody else set while ours was on its way is fetched once o
     return sendAtOnce?.(request) ?? 'no network'
   }
   const price = async () => (await contents()).products.find(({ id }) => id === 7)?.selling_price
-  server.routes['sync/pull-missing'] = () => 'no network'
+  server.routes['sync/records'] = () => 'no network'
   await pushOutbox()
   expect(await price()).toBe(170)
 
-  server.routes['sync/pull-missing'] = () => ({ body: { rows: [theirs] } })
+  server.routes['sync/records'] = () => ({
+    body: { rows: [{ entity: 'products', entity_id: 7, action: 'update', data: theirs }] },
+  })
   await pushOutbox()
   await expect.poll(price).toBe(191)
 })

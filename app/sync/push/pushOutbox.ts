@@ -12,11 +12,11 @@ import { judge, type PushAnswer } from './answer'
 import { selectPushBatch, sortOutboxForPush } from './batches'
 import { recordSyncConflicts } from './conflicts'
 import { lookUpCreates } from './lookUp'
-import { refreshOvertaken } from './overtaken'
 import { prepareBatch } from './prepare'
 import { setOutboxPhase } from './progress'
 import { requeueLostChanges } from './retries'
 import { putBack, settle } from './settle'
+import { fetchTrueRecords } from './trueRecords'
 import { toPushChange } from './wire'
 
 const MOST_REQUESTS_PER_RUN = 30
@@ -50,7 +50,7 @@ export function pushOutbox(): Promise<PushRunResult> {
     running = null
     emitAppEvent('outboxChange', { pushFinished: true })
     // Beside the queue: the next sale does not wait for a slow answer.
-    refreshOvertaken().catch(error => console.warn('[Outbox] Records are fetched later:', error))
+    void fetchTrueRecords()
   })
   return running
 }
@@ -207,7 +207,7 @@ async function settleFailure(
     const reason = message || `API request failed (HTTP ${status})`
     const error = typeof data === 'object' && data !== null ? { ...data } : undefined
     if (isBulkEdit && REFUSES_BULK_EDIT.has(status)) {
-      return { entry, verdict: { status: 'error', reason, error } as const }
+      return { entry, verdict: { status: 'error', reason, error, isRefusal: true } as const }
     }
     return { entry, verdict: { status: 'pending', reason, isCounted: !isPassing && !isBulkEdit } as const }
   })

@@ -3,16 +3,13 @@ import { readSetting } from '../../foundation/settingsStore'
 import { lsUnderscore } from '../../foundation/slot'
 import type { OutboxEntry } from '../../storage/database/schema'
 import { listOutbox, pruneAppliedOutbox, resetOutboxForRetry } from '../../storage/outbox/outbox'
-import { isUnresolvedReturnLineError } from '../../storage/outbox/pushErrors'
+import { isUnresolvedReturnLineError, PASSING_REFUSAL } from '../../storage/outbox/pushErrors'
 import { lookUpCreates } from './lookUp'
 import { storeServerIds } from './serverIds'
 
 const RECOVER_EVERY_MS = 5 * 60_000
 const DAY_MS = 24 * 60 * 60_000
 const LAST_RETRY_KEY = lsUnderscore('outbox_daily_error_retry_at')
-
-/** The server says so while something else is still on its way to it. */
-const PASSING_REFUSAL = /not found \/ not allowed|Use Cash Registry API to change a closed register/i
 
 /** A failed change that may well pass by itself now. */
 function isRetryableOutboxError({ error, reason }: Pick<OutboxEntry, 'error' | 'reason'>): boolean {

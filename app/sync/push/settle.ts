@@ -6,8 +6,8 @@ import { reportSyncHealthIssue, reportSyncHealthRecovery } from '../../storage/o
 import { releaseWaitingEdits } from '../../storage/outbox/unsyncedEdits'
 import type { Verdict } from './answer'
 import { kindOf } from './batches'
-import { noteToRefresh } from './overtaken'
 import { announceItemCode, type KnownRecord, storeServerIds } from './serverIds'
+import { noteDoubts } from './trueRecords'
 
 export interface Settled {
   entry: OutboxEntry
@@ -31,14 +31,21 @@ export async function settle(
   const now = new Date().toISOString()
   const note = { httpStatus, timestamp: timestamp ?? now }
   const created: KnownRecord[] = []
-  const overtaken: OutboxEntry[] = []
+  const doubtful: OutboxEntry[] = []
   let [waiting, exhausted] = [0, 0]
   await writeTogether(['outbox', 'meta'], async tx => {
     for (const { entry, verdict } of settled) {
       const stored = await tx.get<OutboxEntry>('outbox', entry.id)
       if (!stored) continue // Cancelled meanwhile.
-      if (stored.is_overtaken && verdict.status === 'applied') overtaken.push(stored)
-      const changed = { ...stored, ...outcomeOf(stored, verdict, note), updated_at: now }
+      // A refused create stays as it is: there is no other record to show, and it may be the only trace of a sale.
+      const isRefused = verdict.status === 'error' && verdict.isRefusal && stored.action !== 'create'
+      if (isRefused || (stored.is_overtaken && verdict.status === 'applied')) doubtful.push(stored)
+      const changed = {
+        ...stored,
+        ...outcomeOf(stored, verdict, note),
+        ...(isRefused && { is_refused: true }),
+        updated_at: now,
+      }
       tx.put('outbox', changed)
       if (verdict.status === 'pending' && changed.status === 'error') exhausted++
       else if (verdict.status === 'pending') waiting++
@@ -46,7 +53,7 @@ export async function settle(
       if (known) created.push(known)
       if (known) await releaseEditsOf(tx, known, now)
     }
-    await noteToRefresh(tx, overtaken)
+    await noteDoubts(tx, doubtful)
   })
   if (waiting) reportSyncHealthIssue('pushOutboxWait', `${waiting} row(s) waiting for server_id`)
   if (exhausted) reportSyncHealthIssue('pushOutbox', `${exhausted} row(s) exhausted unack retries`)

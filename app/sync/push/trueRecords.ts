@@ -1,42 +1,87 @@
+import { isServerId, newLocalId } from '../../../common/records/ids'
+import { type AskedRecord, figureHoldersOf, MOST_ASKED_RECORDS } from '../../../common/records/trueRecords'
+import { authService } from '../../auth/authService'
+import { callServer } from '../../foundation/api'
+import { emitAppEvent } from '../../foundation/events'
 import { getMeta } from '../../storage/database/meta'
 import type { OutboxEntry } from '../../storage/database/schema'
 import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
-import { repairRowsByIds } from '../integrity/repairRows'
+import { applyTrueRows } from '../apply/applyTrueRows'
+import type { ServerRow } from '../apply/readIncoming'
 import { kindOf } from './batches'
 
-const KEY = 'sync:overtaken_records'
+const KEY = 'sync:doubtful_records'
 
-/** The records whose newest values only the server knows, by table. */
-type Overtaken = Record<string, number[]>
-
-const read = async (tx: WriteTransaction) => (await tx.get<{ value: Overtaken }>('meta', KEY))?.value ?? {}
-
-const write = (tx: WriteTransaction, value: Overtaken) =>
-  tx.put('meta', { key: KEY, value, updated_at: new Date().toISOString() })
-
-/** Stored with the end of the edits, so that a device that dies now fetches the records later. */
-export async function noteToRefresh(tx: WriteTransaction, edits: readonly OutboxEntry[]): Promise<void> {
-  if (edits.length === 0) return
-  const noted = await read(tx)
-  for (const edit of edits) {
-    const table = kindOf(edit)
-    const id = Number(edit.entity_id)
-    if (table && id > 0) noted[table] = [...new Set([...(noted[table] ?? []), id])]
-  }
-  write(tx, noted)
+/** A record that may stand here with other values than on the server, and that no change will bring. */
+interface Doubt extends AskedRecord {
+  /** A record may come into doubt again while it is being fetched. */
+  key: string
+  business_id: number | null
+  /** Its create was cancelled: unless the server has it, it goes. */
+  isUnwanted?: boolean
 }
 
-/** Without a connection they stay noted for the next push. */
-export async function refreshOvertaken(): Promise<void> {
-  const noted = await getMeta<Overtaken>(KEY, {})
-  for (const [table, ids] of Object.entries(noted)) {
-    const { reason } = await repairRowsByIds(table, ids)
-    if (reason === 'no_token') return
-    await writeTogether(['meta'], async tx => {
-      const known = await read(tx)
-      const left = (known[table] ?? []).filter(id => !ids.includes(id))
-      const { [table]: _done, ...others } = known
-      write(tx, left.length ? { ...others, [table]: left } : others)
+async function rewrite(tx: WriteTransaction, change: (doubts: Doubt[]) => Doubt[]): Promise<void> {
+  const doubts = (await tx.get<{ value: Doubt[] }>('meta', KEY))?.value ?? []
+  tx.put('meta', { key: KEY, value: change(doubts), updated_at: new Date().toISOString() })
+}
+
+/**
+ * For changes that were refused, cancelled or overtaken. Stored together with their end, so that a device that dies
+ * now fetches the records later.
+ */
+export async function noteDoubts(tx: WriteTransaction, entries: readonly OutboxEntry[]): Promise<void> {
+  if (entries.length > 0) await rewrite(tx, doubts => [...doubts, ...entries.flatMap(doubtsOf)])
+}
+
+function doubtsOf(entry: OutboxEntry): Doubt[] {
+  const { action, entity_id, local_id = null, data } = entry
+  const kind = kindOf(entry)
+  if (!kind) return []
+  const id = isServerId(entity_id) ? Number(entity_id) : null
+  // What was sold is never dropped: a bill that has lost its place in the queue gets a new one.
+  const own = { kind, id, local_id, isUnwanted: action === 'create' && kind !== 'sales' }
+  const business_id = Number(data.business_id ?? entry.business_id) || null
+  return [own, ...figureHoldersOf(kind, data)].map(record => ({ ...record, business_id, key: newLocalId() }))
+}
+
+/** Takes changes out of the queue for good. With the next push their records become what the server has. */
+export async function cancelChanges(ids: readonly number[]): Promise<void> {
+  const count = await writeTogether(['outbox', 'meta'], async tx => {
+    const stored = await Promise.all(ids.map(id => tx.get<OutboxEntry>('outbox', id)))
+    const entries = stored.flatMap(entry => entry ?? [])
+    for (const { id } of entries) tx.delete('outbox', id)
+    await noteDoubts(tx, entries)
+    return entries.length
+  })
+  if (count > 0) emitAppEvent('outboxChange', { deleted: true, count })
+}
+
+let last = Promise.resolve()
+
+/** Never fails: without a connection the records stay in doubt until the next push. */
+export function fetchTrueRecords(): Promise<void> {
+  last = last.then(fetchDoubtful).catch(error => console.warn('[Outbox] Records are fetched later:', error))
+  return last
+}
+
+async function fetchDoubtful(): Promise<void> {
+  const business_id = authService.user?.business_id
+  if (!business_id) return
+  const isCurrent = () => authService.user?.business_id === business_id
+  const doubts = (await getMeta<Doubt[]>(KEY, [])).filter(
+    doubt => (doubt.business_id ?? business_id) === business_id,
+  )
+  for (let start = 0; start < doubts.length; start += MOST_ASKED_RECORDS) {
+    const asked = doubts.slice(start, start + MOST_ASKED_RECORDS)
+    const askedAt = performance.now()
+    const answer = await callServer<{ rows: ServerRow[] }>('/api/v1/sync/records', {
+      body: { business_id, records: asked.map(({ kind, id, local_id }) => ({ kind, id, local_id })) },
     })
+    if (!answer.ok) return
+    const unwanted = asked.filter(doubt => doubt.isUnwanted)
+    if (!(await applyTrueRows(answer.data.rows, { unwanted, askedAt, isCurrent }))) continue
+    const done = new Set(asked.map(({ key }) => key))
+    await writeTogether(['meta'], tx => rewrite(tx, all => all.filter(({ key }) => !done.has(key))))
   }
 }

@@ -1,7 +1,8 @@
 import { kindNamed } from '../../../common/records/kinds'
 import type { OutboxEntry } from '../../storage/database/schema'
-import { deleteOutboxEntriesByIds, listOwnOutbox, resetOutboxForRetry } from '../../storage/outbox/outbox'
+import { listOwnOutbox, resetOutboxForRetry } from '../../storage/outbox/outbox'
 import { pushOutbox } from '../push/pushOutbox'
+import { cancelChanges } from '../push/trueRecords'
 
 type Message = Readonly<Record<string, unknown>>
 
@@ -16,7 +17,7 @@ export async function runAdminOutboxAction(message: Message): Promise<void> {
   const isForAll = action === 'cancel_all' || message.clear_all === true || message.scope === 'all'
   const target = unsent.find(entry => isMeant(entry, message))
   if (action.startsWith('cancel')) {
-    await deleteOutboxEntriesByIds(isForAll ? unsent.map(({ id }) => id) : [target?.id])
+    await cancelChanges((isForAll ? unsent : target ? [target] : []).map(({ id }) => id))
   } else if (action === 'retry') {
     if (target) await resetOutboxForRetry([target.id])
     void pushOutbox()

@@ -1,9 +1,10 @@
 import type { SessionUser } from '../../auth/types'
 import { errorMessage } from '../../foundation/errors/errorMessage'
 import { showToast } from '../../foundation/events'
-import { deleteOutboxEntriesByIds, listOwnOutbox, resetOutboxForRetry } from '../../storage/outbox/outbox'
+import { listOwnOutbox, resetOutboxForRetry } from '../../storage/outbox/outbox'
 import { confirmDialog } from '../../ui/layers/confirmDialog'
 import { runIntegrityCheck } from '../integrity/integrityCheck'
+import { cancelChanges } from '../push/trueRecords'
 import { syncService } from '../service/syncService'
 import { syncV3Client } from '../stream/client'
 import type { SyncFacts } from './useSyncStatus'
@@ -67,11 +68,11 @@ export const SYNC_ACTIONS = {
     label: 'Clear Failed',
     busyLabel: 'Clearing…',
     question: ({ failed }) => `Clear ${failed} failed outbox item(s)?`,
-    text: 'They will not be sent to the server.',
+    text: 'They will not be sent to the server. This device goes back to what the server has; bills are kept.',
     danger: true,
     async run() {
       const ids = await listFailed()
-      await deleteOutboxEntriesByIds(ids)
+      await cancelChanges(ids)
       return `Cleared ${ids.length} failed item(s)`
     },
     failure: 'Clear failed',

@@ -6,6 +6,15 @@ export type Fields = Record<string, unknown>
 
 export type Place = Pick<RecordBase, 'business_id' | 'branch_id'>
 
+/** What is stored stands against a change. Of an edit the rest was applied; a new record was stored all the same. */
+export interface Conflict {
+  stored: object
+  wanted: object
+  storedAt: string
+  /** For staff, where it is not just that the server's version was kept. */
+  message?: string
+}
+
 /**
  * What a write of one kind brings with it, inside the same transaction. Everything here happens once: neither a
  * create that is sent again nor a repeated edit comes this far.
@@ -19,6 +28,8 @@ export interface Effects {
   isWhole?(data: Fields): boolean
   /** Stores new records of one business with all that belongs to them, and gives them in the same order. */
   create?(records: RecordWriter, rows: NewRow[]): Promise<ShopRecord[]>
+  /** What speaks against a new record that could not be refused. Asked again when its create comes again. */
+  conflictOf?(records: RecordWriter, created: ShopRecord): Promise<Conflict | undefined>
   /** What is stored of an edit; `deleted_at` among the changes deletes. Null: what is stored stands against it. */
   change?(records: RecordWriter, record: ShopRecord, changes: Fields): Promise<Fields | null> | Fields | null
   afterChange?(records: RecordWriter, before: ShopRecord, after: ShopRecord): Promise<unknown>

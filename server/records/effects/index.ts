@@ -6,7 +6,7 @@ import { heldBills } from './heldBills'
 import { afterTransactionChange, balanceHolder, createTransactions } from './money'
 import { changeProduct, createProducts } from './products'
 import { cashRegisters } from './registers'
-import { createRefundItems, exchangeTokens, findSaleLine } from './returns'
+import { exchangeTokens, refundItems, saleLines } from './returns'
 import { bookSales } from './sales'
 import { categories, paymentMethods, stickerSettings, suppliers } from './settings'
 import { employees, expenses, timecards } from './staff'
@@ -25,8 +25,8 @@ export const EFFECTS: Partial<Record<Kind, Effects>> = {
       return another ? undefined : sale
     },
   },
-  sale_items: { find: findSaleLine },
-  refund_items: { create: createRefundItems },
+  sale_items: saleLines,
+  refund_items: refundItems,
   exchange_tokens: exchangeTokens,
   held_bills: heldBills,
   cash_registers: cashRegisters,

@@ -10,11 +10,11 @@ import { readNumber } from '../../../common/text/numbers'
 import { Refusal } from '../../http/refusal'
 import { findRecord, type RecordRow, toRecord } from '../read'
 import type { NewRow, RecordWriter } from '../write'
-import type { Effects, Fields, Place } from './effects'
+import type { Conflict, Effects, Fields, Place } from './effects'
 import { findAlike } from './find'
 
 /** The line that reads like this on the bill of that number. Two lines that read alike are no answer. */
-export async function findSaleLine(
+async function findSaleLine(
   records: RecordWriter,
   data: Fields,
   place: Place,
@@ -40,7 +40,7 @@ async function linesOfSale(
 }
 
 /** Refunded lines name their refund and the line that was sold; until both are here, the device keeps them. */
-export async function createRefundItems(records: RecordWriter, rows: NewRow[]): Promise<ShopRecord[]> {
+async function createRefundItems(records: RecordWriter, rows: NewRow[]): Promise<ShopRecord[]> {
   const items: NewRow[] = []
   for (const row of rows) {
     const refund = isServerId(row.refund_id)
@@ -61,16 +61,49 @@ export async function createRefundItems(records: RecordWriter, rows: NewRow[]): 
   return created
 }
 
+/** Quantities keep their fractions, whose sums are not exact. */
+const ROUNDING = 0.0001
+
+/** How much of a line has come back, in all or up to one refunded item. */
+async function refundedOf(records: RecordWriter, line: ShopRecord, lastId?: number): Promise<number> {
+  const items = await records.query<{ quantity: unknown }>(
+    `select data->'quantity' as quantity from refund_items
+      where business_id = $1 and data->>'sale_item_id' = $2 and deleted_at is null and id <= coalesce($3, id)`,
+    [line.business_id, String(line.id), lastId ?? null],
+  )
+  return items.reduce((sum, item) => sum + (readNumber(item.quantity) ?? 0), 0)
+}
+
+/** Two tills without a network may refund the same goods. The money is paid out, so both count and staff are told. */
+async function findOverRefund(records: RecordWriter, item: ShopRecord): Promise<Conflict | undefined> {
+  if (!isServerId(item.sale_item_id)) return undefined
+  const line = await findRecord(records, 'sale_items', item.business_id, Number(item.sale_item_id))
+  if (!line) return undefined
+  const sold = readNumber(line.quantity) ?? 0
+  const refunded = await refundedOf(records, line, item.id)
+  if (refunded <= sold + ROUNDING) return undefined
+  const sale = await findRecord(records, 'sales', item.business_id, Number(line.sale_id))
+  return {
+    stored: { sale_item_id: line.id, quantity: sold },
+    wanted: { sale_item_id: line.id, refunded_quantity: refunded },
+    storedAt: line.updated_at,
+    message: `More of ${line.product_name ?? 'an item'} was refunded than bill ${sale?.sale_number} sold. Every refund was kept: please check the bill.`,
+  }
+}
+
+export const refundItems: Effects = { create: createRefundItems, conflictOf: findOverRefund }
+
+export const saleLines: Effects = {
+  find: findSaleLine,
+  // Each till knows only what it has refunded itself, so its "no" takes no mark away.
+  change: (_records, _line, { is_refund, ...changes }) => (is_refund ? { ...changes, is_refund } : changes),
+}
+
 /** Two tills may each have refunded half of a line, so whether all of it came back is worked out here. */
 async function markRefunded(records: RecordWriter, businessId: number, lineId: number): Promise<void> {
   const line = await findRecord(records, 'sale_items', businessId, lineId)
   if (!line || line.is_refund) return
-  const [{ refunded } = { refunded: 0 }] = await records.query<{ refunded: number | null }>(
-    `select sum((data->>'quantity')::numeric) as refunded from refund_items
-      where business_id = $1 and data->>'sale_item_id' = $2 and deleted_at is null`,
-    [businessId, String(lineId)],
-  )
-  if ((refunded ?? 0) < (readNumber(line.quantity) ?? 0) - 0.0001) return
+  if ((await refundedOf(records, line)) < (readNumber(line.quantity) ?? 0) - ROUNDING) return
   await records.updateAll('sale_items', [{ record: line, changes: { is_refund: true } }])
 
   const lines = await linesOfSale(records, businessId, line.sale_id)

@@ -78,9 +78,9 @@ async function answersOf(
   for (const change of changes) {
     const record = stored.get(change)
     if (!record) throw new Error(`A new record of ${change.kind} was not stored.`)
-    outcomes.push(
-      applied(change.sent, { newId: record.id, newFields: await newFieldsOf(records, change.kind, record) }),
-    )
+    const newFields = await newFieldsOf(records, change.kind, record)
+    const conflict = await EFFECTS[change.kind]?.conflictOf?.(records, record)
+    outcomes.push(applied(change.sent, { newId: record.id, newFields, conflict }))
   }
   return outcomes
 }

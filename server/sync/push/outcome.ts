@@ -1,4 +1,5 @@
 import { refusalOf } from '../../http/refusal'
+import type { Conflict } from '../../records/effects/effects'
 import type { SentChange } from './changes'
 
 /** What became of one change. */
@@ -8,11 +9,12 @@ export interface Outcome {
   newId?: number
   /** What the server has set itself and the device shows at once. */
   newFields?: object
-  /** What is stored stands against some of the change; the rest of it was applied. */
-  conflict?: { stored: object; wanted: object; storedAt: string }
+  conflict?: Conflict
   /** The plain sentence for staff, when the change was refused. */
   error?: string
   code?: string
+  /** Nothing speaks against the change: the server has failed. */
+  isFault?: true
 }
 
 export function refused(sent: SentChange, error: unknown): Outcome {
@@ -20,7 +22,11 @@ export function refused(sent: SentChange, error: unknown): Outcome {
   if (refusal)
     return { sent, error: refusal.detail, ...(refusal.status === 404 && { code: 'record_missing' }) }
   console.error(`push of ${sent.entity} ${sent.action}`, error)
-  return { sent, error: 'The server could not store this change. Please tell support about it.' }
+  return {
+    sent,
+    error: 'The server could not store this change. Please tell support about it.',
+    isFault: true,
+  }
 }
 
 /** The answer to a whole push. A device tells apart each of its parts, so none may be left out. */
@@ -44,23 +50,28 @@ export function answerOf(outcomes: Outcome[]) {
       ...(local_id ? [String(local_id)] : []),
       ...(entity_id ? [`${entity}:${entity_id}`] : []),
     ]),
-    errors: errors.map(({ sent: { entity, action, local_id, entity_id }, error, code }) => ({
-      entity,
-      action,
-      local_id,
-      entity_id,
-      error,
-      ...(code && { code }),
-    })),
-    conflicts: applied.flatMap(({ sent, conflict }) =>
+    errors: errors.map(
+      ({ sent: { entity, action, local_id, entity_id, client_timestamp }, error, code, isFault }) => ({
+        entity,
+        action,
+        local_id,
+        entity_id,
+        client_timestamp,
+        error,
+        ...(code && { code }),
+        ...(isFault && { is_fault: true }),
+      }),
+    ),
+    conflicts: applied.flatMap(({ sent, conflict, newId }) =>
       conflict
         ? {
             entity: sent.entity,
-            entity_id: sent.entity_id,
+            entity_id: sent.entity_id ?? newId,
             local_version: sent.client_timestamp ?? null,
             server_version: conflict.storedAt,
             server_data: conflict.stored,
             local_data: conflict.wanted,
+            message: conflict.message,
             timestamp,
           }
         : [],

@@ -167,7 +167,18 @@ test('a refunded line waits for its refund, and marks the bill when all of it ca
   const [sold] = await stored('sales')
   expect(await stored('refunds')).toMatchObject([{ sale_id: sold?.id }])
   expect(sold?.is_refund).toBe(true)
+  const [line] = await stored('sale_items')
+  await push([{ entity: 'sale_item', action: 'update', entity_id: line?.id, data: { is_refund: false } }])
   expect(await stored('sale_items')).toMatchObject([{ is_refund: true }])
+
+  // Another till has refunded one of them too. It is told so, also when it has to ask twice.
+  const again = { ...lines[0], local_id: unique('again') } as Sent
+  for (const answer of [await push([again]), await push([...lines, again])])
+    expect(answer).toMatchObject({
+      errors: [],
+      conflicts: [{ local_data: { refunded_quantity: 3 }, message: expect.stringContaining('More of Soap') }],
+    })
+  expect(await stored('refund_items')).toHaveLength(3)
 })
 
 test('strangers, branches of others and missing rights: refused alone, the rest is stored', async () => {

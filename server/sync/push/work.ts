@@ -31,7 +31,7 @@ export function requireWriter({ member }: Pick<Work, 'member'>, write: Write, st
     throw new Refusal(403, 'You do not have the right to do this. Please ask the shop owner.')
 }
 
-/** The device has stored already what was refused here, and may judge rights by it: it gets the true record back. */
+/** Other devices may have taken what was refused here from a relay: the true record goes to all of them. */
 export async function sendAgain(records: RecordWriter, { kind, place, serverId }: Change): Promise<void> {
   if (serverId === null) return
   const record = await findRecord(records, kind, place.business_id, serverId)

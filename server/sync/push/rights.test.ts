@@ -1,0 +1,202 @@
+import { expect, test } from 'vitest'
+import { KINDS, type Kind } from '../../../common/records/kinds'
+import { type Caller, hire, newShop } from '../../accounts/testing'
+import { writeRecords } from '../../records/write'
+import { unique } from '../../testing'
+import { catchUp, emptyCopy } from '../stream/testing'
+import { pushingShop, type Sent, sale } from './testing'
+
+/** A shop with a cashier who has no right at all, and a second device that hears what he relays. */
+async function openShop() {
+  const shop = await pushingShop()
+  const { server, businessId, branchId, owner, push, place } = shop
+  const cashier = await hire(server, businessId, branchId, 'cashier')
+  const membership = (await shop.stored('business_users')).find(one => one.user_id === cashier.person.id)
+  const grant = (...rights: string[]) => {
+    const items = rights
+      .map(right => right.split('.'))
+      .map(([module, action]) => ({ module, action, is_granted: true }))
+    return push([{ entity: 'user_permission', action: 'update', entity_id: membership?.id, data: { items } }])
+  }
+  await grant()
+  const address = await server.listen()
+  const connect = (caller: Caller) =>
+    catchUp(address, caller, { ...emptyCopy(), since: '2026-01-01T00:00:00' })
+  const [till, peer] = [await connect(cashier), await connect(owner)]
+
+  /** Relays keep their order, so a mark that everybody may send shows that the one before it was dropped. */
+  const isRelayed = async ({ entity_id, local_id, data, ...change }: Sent) => {
+    const type = 'relay_change'
+    till.send({ type, ...change, entity_id: entity_id ?? local_id, data: { ...place, ...data } })
+    till.send({ type, entity: 'held_bill', action: 'update', entity_id: 1, data: place, relay_id: 'mark' })
+    if ((await peer.next(type)).relay_id === 'mark') return false
+    await peer.next(type)
+    return true
+  }
+  /** Other refusals come after the right was asked, and are the matter of other tests. */
+  const tryBoth = async (change: Sent) => {
+    const relay = await isRelayed(change)
+    const { errors } = await push([change], { by: cashier })
+    return {
+      relay,
+      push: !errors.some(({ error }) => /do not have the right|its own page/.test(String(error))),
+    }
+  }
+  const plant = async (kind: Kind, fields: object = {}) => {
+    const row = { kind, ...place, local_id: unique('planted'), ...fields }
+    const [record] = await writeRecords(server.database, businessId, records => records.createAll([row]))
+    return record
+  }
+  return { ...shop, cashier, grant, isRelayed, tryBoth, plant }
+}
+
+const ALL = ''
+const NOBODY = null
+type Needs = [create: string | null, update: string | null, remove: string | null]
+const OPEN: Needs = [ALL, ALL, ALL]
+const SOLD: Needs = [ALL, ALL, 'reports.delete']
+const CLOSED: Needs = [NOBODY, NOBODY, NOBODY]
+const STAFF: Needs = ['staff.add', 'staff.edit', 'staff.edit']
+
+const NEEDS: Partial<Record<Kind, Needs>> = {
+  users: STAFF,
+  business_users: STAFF,
+  user_permissions: STAFF,
+  employees: STAFF,
+  categories: [ALL, 'categories.edit', 'categories.delete'],
+  suppliers: ['suppliers.add', 'suppliers.edit', 'suppliers.delete'],
+  supplier_bills: [ALL, ALL, 'suppliers.view'],
+  products: [ALL, 'products.edit', 'products.delete'],
+  stock_movements: [ALL, ALL, 'products.delete'],
+  sales: SOLD,
+  sale_items: SOLD,
+  refunds: SOLD,
+  refund_items: SOLD,
+  exchange_tokens: SOLD,
+  cash_registers: [ALL, ALL, 'cash_registry.edit'],
+  customers: [ALL, 'customers.edit', 'customers.delete'],
+  customer_payments: [ALL, 'customers.edit_payment', 'customers.delete_payment'],
+}
+const PEOPLE = ['users', 'business_users', 'user_permissions']
+
+test('every kind and action, with and without its right, by push and by relay', async () => {
+  const { grant, tryBoth, plant } = await openShop()
+  for (const [entity, { pushedAs }] of Object.entries(KINDS)) {
+    const kind = entity as Kind // a key of the table
+    const [create, update, remove] = NEEDS[kind] ?? (pushedAs ? OPEN : CLOSED)
+    const isOfPeople = PEOPLE.includes(kind)
+    const target = async () => (isOfPeople ? 1 : (await plant(kind, { user_id: 1 }))?.id)
+    const data = { notes: 'changed', user_id: 1, role: 'cashier', username: 'x', email: 'x@example.com' }
+    const cases: [string | null, Sent][] = [
+      [create, { entity, action: 'create', local_id: unique('new'), data }],
+      [update, { entity, action: 'update', entity_id: await target(), data }],
+      [remove, { entity, action: 'delete', entity_id: await target() }],
+      [remove, { entity, action: 'update', entity_id: await target(), data: { deleted_at: '2026-01-01' } }],
+    ]
+    for (const [right, change] of cases) {
+      const name = `${entity} ${change.action} ${Object.keys(change.data ?? {})[0]}`
+      expect(await tryBoth(change), name).toEqual({ push: right === ALL, relay: right === ALL })
+      if (!right) continue
+      await grant(right)
+      expect(await tryBoth(change), `${name} with ${right}`).toEqual({ push: true, relay: !isOfPeople })
+      await grant()
+    }
+  }
+}, 120_000)
+
+test('an edit is judged by the fields that it changes', async () => {
+  const { grant, tryBoth, plant, isRelayed } = await openShop()
+  const soap = { product_name: 'Soap', selling_price: 150 }
+  const cases: [Kind, stored: object, Sent['data'], isAllowed: boolean, right?: string][] = [
+    ['products', soap, { allow_sale_out_of_stock: true, need_to_purchase: 'need' }, true],
+    ['products', soap, { ...soap, barcode_sticker_count: 3, barcode_last_print_count: 2 }, true],
+    ['products', soap, { selling_price: 1, barcode_sticker_count: 3 }, false],
+    ['products', soap, { average_cost: 1 }, false],
+    ['products', soap, { average_cost: 1 }, true, 'pos.adjust_stock'],
+    ['products', soap, { deleted_at: '2026-01-01', is_active: false }, false, 'products.edit'],
+    ['customers', { opening_balance: 900 }, { customer_name: 'Nimal', phone: '0771234567' }, true],
+    ['customers', { opening_balance: 900 }, { opening_balance: 0 }, false],
+    ['employees', {}, { qr_code: 'first' }, true],
+    ['employees', { qr_code: 'first' }, { qr_code: 'forged' }, false],
+  ]
+  for (const [entity, stored, data, isAllowed, right] of cases) {
+    await grant(...(right ? [right] : []))
+    const change = { entity, action: 'update', entity_id: (await plant(entity, stored))?.id, data } as const
+    expect(await tryBoth(change), JSON.stringify(data)).toEqual({ push: isAllowed, relay: isAllowed })
+  }
+
+  // Peers would lay these over the product that is there.
+  const { id, local_id } = (await plant('products', soap)) ?? {}
+  for (const name of [{ entity_id: id }, { local_id }, { local_id: 'new', data: { server_id: id } }]) {
+    const data = { selling_price: 1, ...name.data }
+    expect(await isRelayed({ entity: 'product', action: 'create', ...name, data })).toBe(false)
+  }
+})
+
+test('a cashier without any right sells, refunds and closes; he edits no products in bulk', async () => {
+  const { push, cashier, addProduct, stored, place } = await openShop()
+  const soap = await addProduct()
+  const bill = sale(soap, 2)
+  const line = `${bill.local_id}-item-0`
+  const create = (entity: string, local_id: string, data: Sent['data']): Sent => ({
+    entity,
+    action: 'create',
+    local_id,
+    data,
+  })
+  const update = (entity: string, local_id: Sent['local_id'], data: Sent['data']): Sent => ({
+    entity,
+    action: 'update',
+    local_id,
+    data,
+  })
+  const day = [
+    create('cash_register', 'drawer', { register_number: 'R1', opened_at: '2026-01-01T08:00:00.000Z' }),
+    create('product', 'tea', { product_name: 'Tea', selling_price: 50, initial_stock: 5 }),
+    create('customer', 'nimal', { customer_name: 'Nimal' }),
+    create('stock_movement', 'found', { product_id: soap, movement_type: 'in', quantity: 1 }),
+    create('held_bill', 'held', { cart: [] }),
+    { entity: 'held_bill', action: 'delete', local_id: 'held' } as const,
+    bill,
+    update('sales', bill.local_id, { customer_local_id: 'nimal', total_amount: 280 }),
+    update('customer', 'nimal', { customer_name: 'Nimal Perera', phone: '0771234567' }),
+    create('customer_payment', 'paid', { customer_local_id: 'nimal', amount: 100 }),
+    create('refund', 'back', { local_sale_id: bill.local_id, amount: 150 }),
+    create('refund_item', 'back-0', { local_refund_id: 'back', local_sale_item_id: line, quantity: 1 }),
+    update('sale_item', line, { is_refund: false }),
+    create('exchange_token', 'token', { token_id: 'T1', local_sale_id: bill.local_id }),
+    update('exchange_token', 'token', { status: 'completed', new_bill_number: 'B2' }),
+    create('expense', 'lunch', { amount: 300 }),
+    update('cash_register', 'drawer', { status: 'closed', closed_at: '2026-01-01T18:00:00.000Z' }),
+  ]
+  expect((await push(day, { by: cashier })).errors).toEqual([])
+
+  const changes = [
+    { entity: 'product', action: 'update', entity_id: soap, data: { ...place, brand: 'Mine' } },
+  ]
+  const answer = await cashier.call('POST', '/api/v1/products/bulk-edit', { batch_id: 'one', changes })
+  expect(answer.status).toBe(403)
+  expect((await stored('products'))[0]?.brand).toBeUndefined()
+})
+
+test('a device gets the true records of its own branches, with what a change may have moved', async () => {
+  const { push, cashier, owner, addProduct, businessId: business_id, server } = await openShop()
+  const bill = sale(await addProduct(), 2)
+  await push([bill])
+  const harbour = await owner.call('POST', '/api/v1/branches/branches', {
+    business_id,
+    branch_name: 'Harbour',
+  })
+  const elsewhere = await addProduct({ branch_id: harbour.body.data.id })
+  const records = [
+    { kind: 'sales', id: null, local_id: bill.local_id },
+    { kind: 'products', id: elsewhere, local_id: null },
+  ]
+  const ask = (by: Caller) => by.call('POST', '/api/v1/sync/records', { business_id, records })
+  expect((await ask(cashier)).body.rows).toMatchObject([
+    { entity: 'sales' },
+    { entity: 'sale_items' },
+    { entity: 'products', data: { stock: 8 } },
+  ])
+  expect((await ask((await newShop(server)).owner)).status).toBe(403)
+})

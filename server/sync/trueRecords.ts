@@ -1,0 +1,80 @@
+import type { FastifyInstance } from 'fastify'
+import { z } from 'zod'
+import { KINDS, type Kind, type ShopRecord } from '../../common/records/kinds'
+import { type AskedRecord, figureHoldersOf, MOST_ASKED_RECORDS } from '../../common/records/trueRecords'
+import { hasBranchAccess } from '../../common/staff/permissions'
+import { requireSession } from '../accounts/gate'
+import { requireMember } from '../accounts/rights'
+import type { Queries } from '../database/database'
+import type { Ground } from '../http/ground'
+import { findByLocalIds } from '../records/localIds'
+import { findRecords, type RecordRow, toRecord } from '../records/read'
+import { grantChange } from './stream/grants'
+
+const isPushed = (name: unknown) =>
+  Object.entries(KINDS).some(([kind, rule]) => kind === name && rule.pushedAs)
+const id = z.number().int().positive()
+const question = z.object({
+  business_id: id,
+  records: z
+    .array(
+      z.object({
+        kind: z.custom<Kind>(isPushed, 'Devices do not change this kind.'),
+        id: id.nullable(),
+        local_id: z.string().nullable(),
+      }),
+    )
+    .max(MOST_ASKED_RECORDS),
+})
+
+type Found = { kind: Kind; record: ShopRecord }
+
+/**
+ * Records as they are here, for a device whose change was refused or cancelled, in the form of the change stream. What
+ * the change may have moved there comes along: the lines of a bill, stock and balances.
+ */
+export async function trueRecordRoutes(app: FastifyInstance, { database }: Ground): Promise<void> {
+  app.post('/api/v1/sync/records', async request => {
+    const { business_id, records } = question.parse(request.body)
+    const member = await requireMember(database, requireSession(request), business_id)
+    const isOpen = ({ kind, record: { branch_id } }: Found) =>
+      branch_id === null || KINDS[kind].everyBranch || hasBranchAccess(member, branch_id)
+
+    const asked = (await findAsked(database, business_id, records)).filter(isOpen)
+    const withLines = [...asked, ...(await findLines(database, business_id, asked))]
+    const holders = withLines.flatMap(({ kind, record }) => figureHoldersOf(kind, record))
+    const all = [...withLines, ...(await findAsked(database, business_id, holders)).filter(isOpen)]
+    return { rows: [...new Map(all.map(one => [`${one.kind}:${one.record.id}`, rowOf(one)])).values()] }
+  })
+}
+
+async function findAsked(queries: Queries, businessId: number, asked: AskedRecord[]): Promise<Found[]> {
+  const found: Found[] = []
+  for (const kind of new Set(asked.map(one => one.kind))) {
+    const ofKind = asked.filter(one => one.kind === kind)
+    const ids = ofKind.flatMap(one => one.id ?? [])
+    const localIds = ofKind.flatMap(one => (one.id === null && one.local_id) || [])
+    const records = [
+      // Whatever its kind, a record is only passed on here.
+      ...(await findRecords(queries, kind as 'sales', businessId, ids)),
+      ...(await findByLocalIds(queries, kind, businessId, localIds)).values(),
+    ]
+    found.push(...records.map(record => ({ kind, record })))
+  }
+  return found
+}
+
+async function findLines(queries: Queries, businessId: number, found: Found[]): Promise<Found[]> {
+  const saleIds = found.flatMap(({ kind, record }) => (kind === 'sales' ? [String(record.id)] : []))
+  if (saleIds.length === 0) return []
+  const rows = await queries.query<RecordRow>(
+    `select * from sale_items where business_id = $1 and data->>'sale_id' = any($2) order by id`,
+    [businessId, saleIds],
+  )
+  return rows.map(row => ({ kind: 'sale_items', record: toRecord<'sale_items'>(row) }))
+}
+
+function rowOf({ kind, record }: Found) {
+  const data = kind === 'user_permissions' ? grantChange(JSON.stringify(record)) : record
+  return { entity: kind, entity_id: record.id, action: 'update', timestamp: record.updated_at, data }
+}
