@@ -35,7 +35,7 @@ test('a phone without a network scans a bar code and a QR code into the bill', a
   const camera = await page
     .locator('video')
     .evaluateHandle((video: HTMLVideoElement) => video.srcObject as MediaStream)
-  await page.goBack()
+  await page.getByRole('button', { name: 'Back', exact: true }).click()
   await expect(page.getByRole('dialog', { name: 'Barcode camera' })).toBeHidden()
   await expect.poll(() => camera.evaluate(stream => stream.active)).toBe(false)
 })

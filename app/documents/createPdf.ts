@@ -1,5 +1,5 @@
 import type { jsPDF, jsPDFOptions, TextOptionsLight } from 'jspdf'
-import { drawText, measureText, wrapText } from './pdfText'
+import { drawText, loadScripts, measureText, wrapText } from './pdfText'
 
 /** All that the fonts which every PDF reader has can show. */
 const IN_STANDARD_FONTS = /^[\t\n\r -~\u00a0-\u00ff€‚ƒ„…†‡ˆ‰Š‹ŒŽ‘’“”•–—˜™š›œžŸ]*$/
@@ -12,7 +12,7 @@ export type Pdf = jsPDF
  * arrows): such a line is drawn as a picture, in its place and colour.
  */
 export async function createPdf(options: jsPDFOptions = {}): Promise<Pdf> {
-  const { jsPDF: Document } = await import('jspdf')
+  const [{ jsPDF: Document }] = await Promise.all([import('jspdf'), loadScripts()])
   const pdf = new Document({ unit: 'mm', format: 'a4', compress: true, ...options })
   const own = {
     text: pdf.text.bind(pdf),

@@ -1,3 +1,4 @@
+import '../ui/ui.css'
 import { GlobalWorkerOptions, getDocument } from 'pdfjs-dist/legacy/build/pdf.mjs'
 import readerAddress from 'pdfjs-dist/legacy/build/pdf.worker.min.mjs?url'
 import { afterEach, expect, test, vi } from 'vitest'
@@ -50,6 +51,8 @@ test('such a text is wrapped to its width, and its plain lines stay text', async
     .text(`Ceylon tea\n${'තේ கொழுந்து '.repeat(6)}${'→'.repeat(30)}`, 20, 20, { maxWidth: 50 })
   const { texts, red } = await readBack(pdf)
   expect(texts).toEqual(['Ceylon tea'])
+  // Boxes in place of letters would all be equally wide.
+  expect(pdf.getTextWidth('ණ')).toBeGreaterThan(pdf.getTextWidth('ර'))
   expect(red[2]).toBeLessThan(71)
   expect(red[3]).toBeGreaterThan(40)
 })

@@ -67,7 +67,7 @@ export function whiteSheet({ width, height, scale = 2 }: Size): CanvasRenderingC
   const canvas = document.createElement('canvas')
   canvas.width = Math.round(width * scale)
   canvas.height = Math.round(height * scale)
-  const context = canvas.getContext('2d')
+  const context = canvas.getContext('2d', { willReadFrequently: true })
   if (!context) throw new Error('This page is too large to be drawn.')
   context.fillStyle = '#fff'
   context.fillRect(0, 0, canvas.width, canvas.height)

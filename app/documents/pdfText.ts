@@ -1,6 +1,6 @@
 import type { jsPDF, TextOptionsLight } from 'jspdf'
 
-// Text of a PDF by way of a canvas, which knows every script of the device and shapes its letters.
+// Text of a PDF by way of a canvas, which shapes the letters of any script.
 
 /** About 360 dots to the inch. */
 const PIXELS_PER_POINT = 5
@@ -11,15 +11,25 @@ const FAMILIES: Record<string, string> = {
 /** How far the line lies below the given point, in sizes of the font. */
 const BELOW: Record<string, number> = { top: 0.85, hanging: 0.7, middle: 0.35, bottom: -0.15 }
 
+const OUR_SCRIPTS = '"Noto Sans Sinhala", "Noto Sans Tamil"'
+
+/** A canvas does not wait for a font. One that cannot be had leaves the letters to those of the device. */
+export const loadScripts = () =>
+  Promise.allSettled(
+    ['normal', 'bold'].map(weight => document.fonts.load(`${weight} 1em ${OUR_SCRIPTS}`, 'අஅ')),
+  )
+
 const pixelsPerUnit = (pdf: jsPDF) => PIXELS_PER_POINT * pdf.internal.scaleFactor
 
 function penOf(pdf: jsPDF, width = 1, height = 1): CanvasRenderingContext2D {
-  const pen = Object.assign(document.createElement('canvas'), { width, height }).getContext('2d')
+  const pen = Object.assign(document.createElement('canvas'), { width, height }).getContext('2d', {
+    willReadFrequently: true,
+  })
   if (!pen) throw new Error('This text is too large to be drawn.')
   const { fontName, fontStyle } = pdf.getFont()
   const style = ['italic', 'bold'].filter(word => fontStyle.includes(word)).join(' ')
   const family = FAMILIES[fontName.toLowerCase()] ?? 'Helvetica, Arial, sans-serif'
-  pen.font = `${style} ${pdf.getFontSize() * PIXELS_PER_POINT}px ${family}`
+  pen.font = `${style} ${pdf.getFontSize() * PIXELS_PER_POINT}px ${family}, ${OUR_SCRIPTS}`
   pen.fillStyle = pdf.getTextColor()
   return pen
 }

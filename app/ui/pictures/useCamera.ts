@@ -100,6 +100,8 @@ export async function capturePhoto(
   canvas.width = Math.round(width * scale)
   canvas.height = Math.round(height * scale)
   const [left, top] = [(video.videoWidth - width) / 2, (video.videoHeight - height) / 2]
-  canvas.getContext('2d')?.drawImage(video, left, top, width, height, 0, 0, canvas.width, canvas.height)
+  canvas
+    .getContext('2d', { willReadFrequently: true })
+    ?.drawImage(video, left, top, width, height, 0, 0, canvas.width, canvas.height)
   return new Promise(resolve => canvas.toBlob(resolve, 'image/jpeg', 0.9))
 }
