@@ -48,7 +48,7 @@ export function addToCart(till: Till, product: Product, options: AddOptions = {}
   changeBill(till, bill => putOnTop(bill, line), {
     row: line.cart_item_id,
     added: true,
-    quantity: 'more',
+    quantity: existing && 'more',
     discount: !existing && line.discount_amount > 0,
   })
   hideScanFault()

@@ -142,19 +142,19 @@ export function listenToKeys(till: Till): () => void {
   }
 }
 
+/** Most scanners have sent their next key by then, and no eye notices the wait. */
+const NEXT_KEY_MS = 16
+
 /**
- * Writes typed characters into the search bar with the next frame. Those of a scanner wait until it pauses: mostly its
- * Enter takes the code before anybody could read it.
+ * Writes typed characters into the search bar once they pause. Mostly a scanner's Enter takes the code before that:
+ * drawing its first digits would hold up the line that it sells.
  */
 function collectTyping(till: Till) {
   let waiting = ''
-  let frame = 0
   let pause: ReturnType<typeof setTimeout> | undefined
 
   function write() {
-    cancelAnimationFrame(frame)
     clearTimeout(pause)
-    frame = 0
     if (waiting) setSearchText(till, till.getState().entry.searchText + waiting)
     waiting = ''
   }
@@ -165,11 +165,7 @@ function collectTyping(till: Till) {
     add(key: string, isScanned: boolean) {
       waiting += key
       clearTimeout(pause)
-      if (isScanned) {
-        cancelAnimationFrame(frame)
-        frame = 0
-        pause = setTimeout(write, SCANNER_GAP_MS)
-      } else frame ||= requestAnimationFrame(write)
+      pause = setTimeout(write, isScanned ? SCANNER_GAP_MS : NEXT_KEY_MS)
     },
   }
 }

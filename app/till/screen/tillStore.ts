@@ -41,7 +41,7 @@ export interface RowMark {
 
 export interface TillState {
   bill: Bill
-  /** By `cart_item_id`; "bill" marks a new discount on the whole bill. */
+  /** Of the newest change only, by `cart_item_id`; "bill" marks a new discount on the whole bill. */
   marks: Readonly<Record<string, RowMark>>
   /** The bill that was left, if there was one, is back. */
   isReady: boolean
@@ -127,10 +127,10 @@ export function changeBill(
   change: (bill: Bill) => Bill,
   mark?: { row: string } & Omit<RowMark, 'at'>,
 ): void {
-  till.setState(({ bill, marks }) => {
+  till.setState(({ bill }) => {
     if (!mark) return { bill: change(bill) }
     const { row, ...what } = mark
-    return { bill: change(bill), marks: { ...marks, [row]: { ...what, at: Date.now() } } }
+    return { bill: change(bill), marks: { [row]: { ...what, at: Date.now() } } }
   })
 }
 
