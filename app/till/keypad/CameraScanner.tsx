@@ -1,4 +1,4 @@
-import { lazy, Suspense, useEffect } from 'react'
+import { lazy, Suspense, useEffect, useEffectEvent } from 'react'
 import { useStore } from 'zustand'
 import type { LayerName } from '../screen/layerNames'
 import type { Till } from '../screen/tillStore'
@@ -13,12 +13,13 @@ const SCANS_UNDER: readonly LayerName[] = ['searchHistory', 'searchResults', 'sa
 export function CameraScanner({ till, onClose }: { till: Till; onClose: () => void }) {
   const isCovered = useStore(till, ({ layers }) => layers.some(({ name }) => !SCANS_UNDER.includes(name)))
   // The till stays loaded behind other pages; its camera does not.
+  const close = useEffectEvent(onClose)
   useEffect(() => {
     const host = document.querySelector('[data-pos-host]')
-    const observer = new MutationObserver(onClose)
+    const observer = new MutationObserver(() => close())
     if (host) observer.observe(host, { attributeFilter: ['hidden'] })
     return () => observer.disconnect()
-  }, [onClose])
+  }, [])
   return (
     <Suspense>
       <ScanDialog
