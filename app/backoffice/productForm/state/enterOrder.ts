@@ -1,0 +1,78 @@
+import type { KeyboardEvent } from 'react'
+import {
+  collectEnterOrderInputs,
+  type EnterField,
+  type FormInput,
+} from '../../../data/products/form/formSettings'
+import type { ProductFormStore } from './store'
+
+// An input takes part in the walk of the Enter key by `data-entry="quantity"` and nothing else. One that uses a key
+// for itself, as a list of suggestions does, calls `preventDefault`.
+
+/** They stand before the quantity, which is worked out from them or with them. */
+const BEFORE_QUANTITY = ['foreignCost', 'currencyRate', 'qtyInBill', 'qtyPerPacket'] as const
+
+export type EntryName = EnterField | (typeof BEFORE_QUANTITY)[number]
+
+const roots = new WeakMap<ProductFormStore, HTMLElement>()
+
+/** Says in which element the inputs of this form stand. */
+export function setFormRoot(form: ProductFormStore, root: HTMLElement | null): void {
+  if (root) roots.set(form, root)
+}
+
+export function findEntry(form: ProductFormStore, name: EntryName): FormInput | null {
+  return roots.get(form)?.querySelector<HTMLElement>(`[data-entry="${name}"]`) ?? null
+}
+
+/** The inputs that can be typed in now, and the save button when it is shown, in the order of the user's choice. */
+export function getEnabledFields(form: ProductFormStore): FormInput[] {
+  const { fieldSettings, showAdvancedDetails } = form.getState()
+  const refs = Object.fromEntries(fieldSettings.enterFieldOrder.map(name => [name, findEntry(form, name)]))
+  const fields = collectEnterOrderInputs({ fieldSettings, showAdvancedDetails, refs })
+  const extra = BEFORE_QUANTITY.flatMap(name => findEntry(form, name) ?? []).filter(input => !input.disabled)
+  // Packets lock the quantity, and their fields then take its place.
+  const after = fieldSettings.enterFieldOrder.slice(fieldSettings.enterFieldOrder.indexOf('quantity'))
+  const place = fields.findIndex(field => after.some(name => field.dataset.entry === name))
+  fields.splice(fieldSettings.costCalc ? Math.max(place, 0) : 0, 0, ...extra)
+  return fields
+}
+
+function focusAndSelect(input: FormInput | null | undefined): void {
+  if (!input || input.disabled) return
+  input.focus()
+  if ((input instanceof HTMLInputElement || input instanceof HTMLTextAreaElement) && !input.readOnly)
+    input.select()
+}
+
+/** At once, not by a timer: a scanner or a fast hand has sent the next key by then. */
+export function focusEntry(form: ProductFormStore, name: EntryName): void {
+  focusAndSelect(findEntry(form, name))
+}
+
+export function focusNextEntryField(form: ProductFormStore, name: EntryName): void {
+  const fields = getEnabledFields(form)
+  const place = fields.findIndex(field => field.dataset.entry === name)
+  if (place >= 0) focusAndSelect(fields[place + 1])
+}
+
+/** Enter and Tab lead on, the Up arrow back. Reaching the save button saves. */
+export function walkByKey(form: ProductFormStore, event: KeyboardEvent, save: () => void): void {
+  const { key, target, shiftKey, ctrlKey, altKey, metaKey } = event
+  if (event.defaultPrevented || event.nativeEvent.isComposing || shiftKey || ctrlKey || altKey || metaKey)
+    return
+  const isAdvance = key === 'Enter' || (key === 'Tab' && !(target instanceof HTMLTextAreaElement))
+  if (!isAdvance && key !== 'ArrowUp') return
+  const fields = getEnabledFields(form)
+  const field = fields.find(one => one === target)
+  if (!field) return
+  event.preventDefault()
+  const next = fields[fields.indexOf(field) + (isAdvance ? 1 : -1)]
+  if (!isAdvance) focusAndSelect(next)
+  else if (field.dataset.entry === 'save' || next?.dataset.entry === 'save') save()
+  else if (next) focusAndSelect(next)
+  else {
+    form.setState({ moneyPadField: null })
+    field.blur()
+  }
+}

@@ -1,0 +1,87 @@
+import { createContext, useContext } from 'react'
+import { createStore, type StoreApi, useStore } from 'zustand'
+import { useShallow } from 'zustand/react/shallow'
+import { type FieldSettings, getFieldSettings } from '../../../data/products/form/formSettings'
+import type { Product } from '../../../data/products/product'
+import { EMPTY_ENTRY, EMPTY_VALUES, NO_MARKS, type PriceMarks, type ProductValues } from './values'
+
+export interface ProductFormState extends ProductValues, PriceMarks {
+  isEdit: boolean
+  /** The product that is being edited, as it is stored now: its stock follows every sale. */
+  product: Product | null
+  /** Counts the products of this sitting. An answer that was asked for under another number comes too late. */
+  entry: number
+  saving: boolean
+  fieldSettings: FieldSettings
+  /** While editing, a long press lets the average cost be typed. A foreign cost locks it in any case. */
+  averageCostUnlocked: boolean
+  /** Of the product saved last on this device. */
+  lastPrice: number | null
+  lastCost: number | null
+  lastQty: number | null
+  /** The photos that the product has and keeps, as they are stored. */
+  existingImageUrls: readonly string[]
+  /** Photos picked or taken for this product. All are saved, while `imagesMode` is on. */
+  newFiles: readonly File[]
+  /** The field into which the on-screen keypad types. */
+  moneyPadField: 'totalCost' | 'quantity' | 'costPrice' | 'sellingPrice' | null
+  /** Until this time the save bar takes no press: the one that closed the keypad would land on it. */
+  saveBlockUntil: number
+}
+
+export type ProductFormStore = StoreApi<ProductFormState>
+
+export function createProductFormStore(start: Partial<ProductFormState>): ProductFormStore {
+  return createStore<ProductFormState>(() => ({
+    ...EMPTY_VALUES,
+    ...NO_MARKS,
+    isEdit: false,
+    product: null,
+    entry: 0,
+    saving: false,
+    fieldSettings: getFieldSettings(),
+    averageCostUnlocked: !start.isEdit,
+    lastPrice: null,
+    lastCost: null,
+    lastQty: null,
+    existingImageUrls: [],
+    newFiles: [],
+    moneyPadField: null,
+    saveBlockUntil: 0,
+    ...start,
+  }))
+}
+
+/** Empties what belongs to one product. Supplier, bill, category, brand and name stay for the next one. */
+export function beginNextEntry(form: ProductFormStore): void {
+  form.setState(({ entry }) => ({
+    ...EMPTY_ENTRY,
+    ...NO_MARKS,
+    entry: entry + 1,
+    existingImageUrls: [],
+    newFiles: [],
+    moneyPadField: null,
+  }))
+}
+
+export const ProductFormContext = createContext<ProductFormStore | null>(null)
+
+/** The store of the form around the caller, for handlers: `form.getState()`, `form.setState({ brand })`. */
+export function useProductFormStore(): ProductFormStore {
+  const form = useContext(ProductFormContext)
+  if (!form) throw new Error('Used outside the product form')
+  return form
+}
+
+/** The named values. The caller is drawn again only when one of them changes, so a key draws one field. */
+export function useProductForm<Name extends keyof ProductFormState>(
+  ...names: Name[]
+): Pick<ProductFormState, Name> {
+  return useStore(
+    useProductFormStore(),
+    // One entry for each name.
+    useShallow(
+      state => Object.fromEntries(names.map(name => [name, state[name]])) as Pick<ProductFormState, Name>,
+    ),
+  )
+}
