@@ -13,7 +13,7 @@ const SEED = Number(process.env.RANDOM_SEED) || Math.floor(Math.random() * 1_000
 
 test.describe.configure({ timeout: 180_000 + STEPS * 4_000 })
 
-/** Whatever can happen to a till, its network and the server, until `isOver`. */
+/** Whatever can happen to a till, its windows, its network, the server and the database, until `isOver`. */
 async function disturb(workers: Worker[], servers: OwnServers, seed: number, isOver: () => boolean) {
   const random = randomFrom(seed)
   const pick = <T>(from: readonly T[]) => from[Math.floor(random() * from.length)] as T // there is always one
@@ -44,12 +44,34 @@ async function disturb(workers: Worker[], servers: OwnServers, seed: number, isO
   const disturbDevices = async () => {
     for (; !isOver(); await sleep(random() * 800)) await pick(faults)(pick(workers))
   }
-  const crashServers = async () => {
-    for (; !isOver(); await sleep(1_000 + random() * 5_000))
-      await servers.crash(Math.floor(random() * servers.ports.length), random() * 2_000)
+  const openWindows = async () => {
+    for (; !isOver(); await sleep(random() * 1_000)) {
+      const worker = pick(workers)
+      worker.isBack = worker.isBack.then(() => openSecondWindow(worker))
+      await worker.isBack
+      await sleep(random() * 6_000)
+      await worker.secondWindow?.close().catch(() => {})
+    }
   }
-  await Promise.all([disturbDevices(), crashServers()])
+  const crashServers = async () => {
+    for (let turn = 0; !isOver(); turn++, await sleep(1_000 + random() * 5_000))
+      if (turn % 2) await servers.crash(Math.floor(random() * servers.ports.length), random() * 2_000)
+      else await servers.restartDatabase(pick(['shutdown', 'crash'] as const))
+  }
+  await Promise.all([disturbDevices(), openWindows(), crashServers()])
   await Promise.all(workers.map(worker => worker.isBack))
+}
+
+async function openSecondWindow(worker: Worker): Promise<void> {
+  const page = await worker.device.page.context().newPage()
+  try {
+    await page.goto('/app/')
+    await page.getByRole('button', { name: 'Open menu' }).waitFor({ timeout: 10_000 })
+    worker.secondWindow = page
+  } catch {
+    // The network may be cut before the device has its offline copy.
+    await page.close()
+  }
 }
 
 async function comeBack({ device }: Worker, leave: () => Promise<unknown>): Promise<void> {
@@ -79,7 +101,9 @@ for (const database of ['own', 'shared'] as const)
       await Promise.all(
         [second, third, farAway].map(async device => {
           await signIn(device, shop)
-          await expect(device.page.getByRole('button', { name: shop.branch })).toBeVisible()
+          await expect(device.page.getByRole('button', { name: shop.branch })).toBeVisible({
+            timeout: 60_000,
+          })
         }),
       )
       await goToBranch(farAway, shop.branch, 'Galle')

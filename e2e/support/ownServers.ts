@@ -1,6 +1,8 @@
+import { readFileSync } from 'node:fs'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
+import { setTimeout as sleep } from 'node:timers/promises'
 import pg from 'pg'
 import { startOwnPostgres } from '../../server/database/ownPostgres'
 import { type RunningServer, startServer } from './server'
@@ -10,6 +12,8 @@ export interface OwnServers {
   ports: number[]
   /** Ends one of them at once, and starts it again after a while. */
   crash(index: number, downInMs: number): Promise<void>
+  /** Ends the database under the living servers, in order or at once, and waits until it answers again. */
+  restartDatabase(how: 'shutdown' | 'crash'): Promise<void>
   query<Row>(sql: string, values?: unknown[]): Promise<Row[]>
   stop(): Promise<void>
 }
@@ -30,17 +34,42 @@ export async function startOwnServers(database: 'own' | 'shared'): Promise<OwnSe
   const { E2E_SERVER_OUTPUT } = process.env
   process.env.E2E_SERVER_OUTPUT = join(folder, 'output')
 
+  /** Its next start would hide that a server has ended by itself. */
+  const requireAlive = (server: RunningServer) => {
+    if (server.process.exitCode !== null)
+      throw new Error(
+        `A server has ended by itself:\n${readFileSync(join(folder, 'output'), 'utf8').slice(-3000)}`,
+      )
+  }
+
   return {
     ports: servers.map(({ port }) => port),
     async crash(index, downInMs) {
       const server = servers[index]
       if (!server) return
+      requireAlive(server)
       server.process.kill('SIGKILL')
       await server.ended
-      await new Promise(resolve => setTimeout(resolve, downInMs))
+      await sleep(downInMs)
       servers[index] = await startServer(folder, { ...settings, PORT: String(server.port) })
     },
-    query: async (sql, values) => (await client.query(sql, values)).rows,
+    async restartDatabase(how) {
+      const startedAt = () =>
+        client.query('select pg_postmaster_start_time()::text as time').then(
+          ({ rows }) => rows[0].time,
+          () => null,
+        )
+      let before = await startedAt()
+      while (!before) before = await sleep(50).then(startedAt)
+      const pidFile = join(folder, shared ? 'shared' : 'data', 'postgres/postmaster.pid')
+      process.kill(Number.parseInt(readFileSync(pidFile, 'utf8'), 10), how === 'crash' ? 'SIGQUIT' : 'SIGINT')
+      // Whoever has started it does so again.
+      while ([before, null].includes(await startedAt())) await sleep(50)
+    },
+    async query(sql, values) {
+      servers.forEach(requireAlive)
+      return (await client.query(sql, values)).rows
+    },
     async stop() {
       Object.assign(process.env, { E2E_SERVER_OUTPUT })
       await client.end()

@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto'
+import type { Page } from '@playwright/test'
 import type { Device } from './device'
 import { useService } from './till'
 
@@ -40,6 +41,8 @@ const TRADE = { file: 'e2e/inPage/trade.ts', name: 'tradeServices' }
 export class Worker {
   /** Resolves when the device can be used again. */
   isBack: Promise<unknown> = Promise.resolve()
+  /** While it is open, the work goes on in either window, and it may close in the middle of a step. */
+  secondWindow: Page | null = null
   private readonly random: () => number
 
   constructor(
@@ -56,7 +59,9 @@ export class Worker {
     for (;;) {
       await this.isBack
       try {
-        return await useService<Result>(this.device.page, TRADE, name, ...given)
+        const isInSecond = this.secondWindow?.isClosed() === false && Math.random() < 0.5
+        const page = (isInSecond && this.secondWindow) || this.device.page
+        return await useService<Result>(page, TRADE, name, ...given)
       } catch (error) {
         if (!/closed|crashed|destroyed|navigat/i.test(String(error))) throw error
         await new Promise(resolve => setTimeout(resolve, 50))
