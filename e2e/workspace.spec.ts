@@ -60,12 +60,15 @@ test('Back closes the drawer of a phone before it leaves the page', async ({ new
   await expect(menu(phone)).toBeHidden()
 })
 
-test('whoever signs out finds the sign-in screen, and the shop again afterwards', async ({ newDevice }) => {
+test('whoever signs out finds the sign-in screen, in every window of the device', async ({ newDevice }) => {
   const till = await newDevice()
   await openShop(till)
+  const other = await till.page.context().newPage()
+  await other.goto('/app/')
+  await expect(other.getByRole('button', { name: 'Open menu' })).toBeVisible()
   await till.page.getByRole('button', { name: 'Open menu' }).click()
   await menu(till).getByRole('button', { name: 'Logout' }).click()
-  await expect(till.page.getByLabel('Username or Email')).toBeVisible()
+  for (const page of [till.page, other]) await expect(page.getByLabel('Username or Email')).toBeVisible()
 })
 
 test('after clearing the cache the shop still opens without a network', async ({ newDevice }) => {

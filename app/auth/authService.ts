@@ -7,6 +7,7 @@ import {
   switchBranch,
 } from './branchSwitch'
 import { HeldSession } from './heldSession'
+import { isStoredSession } from './sessionCopies'
 import { needsRefresh } from './sessionRules'
 import { endShellSession } from './shellSession'
 import type { Session, SessionUser } from './types'
@@ -139,6 +140,13 @@ export class AuthService {
     endShellSession()
     // Whoever works for the session stops here: sockets, timers, printers, caches.
     await this.held.end(() => emitAppEvent('sessionEnded'))
+  }
+
+  /** Another window of this device has signed out. */
+  async followSignOut(): Promise<void> {
+    const { held } = this
+    await held.ready
+    if (held.token && !isStoredSession(held.token)) held.forget(() => emitAppEvent('sessionEnded'))
   }
 
   switchBranch(

@@ -53,10 +53,15 @@ export class HeldSession {
 
   /** Out of memory at once, so that nothing that wakes up now can still use the session. */
   async end(announce: () => void): Promise<void> {
+    this.forget(announce)
+    await eraseSession()
+  }
+
+  /** Leaves the stored copies alone: they may be the next person's by now. */
+  forget(announce: () => void): void {
     this.token = null
     this.user = null
     announce()
-    await eraseSession()
   }
 
   /** Whether an answer that was asked for with this token and number may still change anything. */

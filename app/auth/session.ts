@@ -3,6 +3,7 @@ import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
 import { onAppEvent } from '../foundation/events'
 import { type AuthService, authService, SessionEndedError } from './authService'
+import { onSignOutElsewhere } from './sessionCopies'
 import type { Session, SessionUser } from './types'
 
 const RETRY_MS = 5_000
@@ -52,6 +53,7 @@ export function createSession(service: AuthService) {
     if (stops.length) return
     stops.push(
       onAppEvent('sessionEnded', showSignedOut),
+      onSignOutElsewhere(() => void service.followSignOut()),
       onAppEvent('tavro-session-revoked', () => void service.logout()),
       onAppEvent('userBranchChanged', () => {
         if (service.user) show(service.user)

@@ -93,6 +93,16 @@ export function isStoredSession(token: string): boolean {
   }
 }
 
+/** Browsers tell of a change in the settings store to every window but the one that made it. */
+export function onSignOutElsewhere(listener: () => void): () => void {
+  const hear = ({ key, newValue }: StorageEvent) => {
+    // Without a key the whole store was emptied, which alone ends no session.
+    if (key === SIGNED_OUT_KEY && newValue) listener()
+  }
+  addEventListener('storage', hear)
+  return () => removeEventListener('storage', hear)
+}
+
 export async function eraseSession(): Promise<void> {
   removeSettingsCopy()
   try {

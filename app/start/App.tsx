@@ -5,6 +5,7 @@ import { ErrorDebugPanel } from '../foundation/errors/ErrorDebugPanel'
 import { ErrorReportToast } from '../foundation/errors/ErrorReportToast'
 import { IndexedDbBlockedWarning } from '../foundation/errors/IndexedDbBlockedWarning'
 import { readSetting } from '../foundation/settingsStore'
+import { openNativeAppSettings, supportsNativeAppSettings } from '../foundation/shells/nativeDevice'
 import { deleteAndRecreateDB } from '../storage/upkeep/clearing'
 import { Spinner } from '../ui/controls/Spinner'
 import { Toasts } from '../ui/layers/Toasts'
@@ -12,6 +13,7 @@ import { AppearancePage } from '../workspace/appearance/AppearancePage'
 import { useAppearance } from '../workspace/appearance/useAppearance'
 import { useTheme } from '../workspace/useTheme'
 import { rootScreen } from './rootScreen'
+import { useBusinessTimeZone } from './useBusinessTimeZone'
 import { useDeviceAccess } from './useDeviceAccess'
 
 const SignIn = lazy(() => import('../auth/screens/SignIn').then(module => ({ default: module.SignIn })))
@@ -36,7 +38,8 @@ export function App() {
   useTheme()
   const isLoading = useLoadingLimit(session.loading)
   const isAccessAllowed = useDeviceAccess(session)
-  const screen = rootScreen({ ...session, isLoading, isAccessAllowed })
+  const hasTimeZone = useBusinessTimeZone(session.user)
+  const screen = rootScreen({ ...session, isLoading: isLoading || !hasTimeZone, isAccessAllowed })
   const isAtWork = screen === 'setup' || screen === 'home'
 
   useBackgroundServices(isAtWork ? session.user : null)
@@ -92,6 +95,9 @@ function SignedOut() {
         <SignIn
           onLoginSuccess={startAgain}
           onShowRegister={() => setRegistering(true)}
+          onOpenAppSettings={
+            supportsNativeAppSettings() ? () => openNativeAppSettings(appearance) : undefined
+          }
           onOpenAppearance={() => setLookOpen(true)}
         />
       )}

@@ -66,11 +66,15 @@ export function SignIn({ onLoginSuccess, onShowRegister, connectorSignIn, ...too
     // Once, when the screen opens.
   }, [])
 
+  const offersAppSettings = tools.onOpenAppSettings && !connectorSignIn
+  const openAppSettings = async () =>
+    tools.onOpenAppSettings?.().catch(() => setNotice('Could not open App Settings.'))
+
   return (
     <Frame
       title="Tavro"
       subtitle={connectorSignIn ? 'Sign in to connect an AI app' : 'Tavro Point of Sale'}
-      toolbar={<SignInTools {...tools} />}
+      toolbar={<SignInTools {...tools} onOpenAppSettings={offersAppSettings ? openAppSettings : undefined} />}
     >
       {panel === 'form' && (
         <SignInForm

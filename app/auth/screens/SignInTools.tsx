@@ -7,7 +7,7 @@ export interface SignInToolActions {
   onOpenChequePrinting?: () => void
   onOpenAddressPrinting?: () => void
   onOpenDisplayScanner?: () => void
-  onOpenAppSettings?: () => void
+  onOpenAppSettings?: () => Promise<void>
   onOpenAppearance?: () => void
 }
 

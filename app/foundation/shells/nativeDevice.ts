@@ -78,7 +78,7 @@ export async function openNativeSmsSettings(): Promise<boolean> {
 
 export type SurfaceAppearance = {
   theme: string
-  surfaceProps: { style?: Record<string, string | number>; [property: string]: unknown }
+  surfaceProps: { style?: { '--ui-accent'?: string }; [property: string]: unknown }
 }
 
 /** On the desktop the page draws the settings panel itself, in the look of the surface that asks for it. */
