@@ -4,7 +4,7 @@ import type { OutboxEntry, OutboxStatus } from '../database/schema'
 import { lastChangedAt, listOwnOutbox } from './outbox'
 import { describePushError } from './pushErrors'
 
-/** What a person sees of a waiting change: in the sync panel, and at the office through the till's heartbeat. */
+/** What the office sees of a waiting change, through the till's heartbeat. */
 export interface OutboxPreviewRow {
   st: OutboxStatus
   label: string
@@ -25,17 +25,21 @@ export interface OutboxPreviewRow {
 const DETAIL_LIMIT = 12_000
 
 /** Failed changes first, then creates that the server does not know, then the rest; the newest first in each. */
+export async function listWaitingChanges(limit: number): Promise<OutboxEntry[]> {
+  const [pending, failed] = await Promise.all([listOwnOutbox('pending'), listOwnOutbox('error')])
+  const newestFirst = (a: OutboxEntry, b: OutboxEntry) => lastChangedAt(b) - lastChangedAt(a)
+  pending.sort(newestFirst)
+  const shown = [
+    ...failed.sort(newestFirst),
+    ...pending.filter(outboxRowNeedsServerId),
+    ...pending.filter(entry => !outboxRowNeedsServerId(entry)),
+  ]
+  return shown.slice(0, limit)
+}
+
 export async function getOutboxHeartbeatPreview(limit = 10): Promise<OutboxPreviewRow[]> {
   try {
-    const [pending, failed] = await Promise.all([listOwnOutbox('pending'), listOwnOutbox('error')])
-    const newestFirst = (a: OutboxEntry, b: OutboxEntry) => lastChangedAt(b) - lastChangedAt(a)
-    pending.sort(newestFirst)
-    const shown = [
-      ...failed.sort(newestFirst),
-      ...pending.filter(outboxRowNeedsServerId),
-      ...pending.filter(entry => !outboxRowNeedsServerId(entry)),
-    ]
-    return shown.slice(0, limit).map(toPreview)
+    return (await listWaitingChanges(limit)).map(toPreview)
   } catch (error) {
     console.warn('[offlineDB] getOutboxHeartbeatPreview failed:', error)
     return []

@@ -1,17 +1,16 @@
 import { useState } from 'react'
 import type { SessionUser } from '../../auth/types'
 import { useLive } from '../../storage/live/useLive'
-import { getOutboxHeartbeatPreview, type OutboxPreviewRow } from '../../storage/outbox/outboxPreview'
+import { listWaitingChanges } from '../../storage/outbox/outboxPreview'
 import { Button } from '../../ui/controls/Button'
-import { State } from '../../ui/controls/State'
 import { Sheet } from '../../ui/layers/Sheet'
 import { List } from '../../ui/lists/List'
 import { confirmIntegrityCheck, runSyncAction, SYNC_ACTIONS, type SyncActionName } from './syncActions'
 import { formatSyncClockTime } from './syncTime'
 import type { SyncStatus } from './useSyncStatus'
+import { WaitingChange } from './WaitingChange'
 
 const MOST_ROWS = 40
-const readPreview = (): Promise<OutboxPreviewRow[] | null> => getOutboxHeartbeatPreview(MOST_ROWS)
 
 interface SyncPanelProps {
   user: SessionUser
@@ -24,7 +23,7 @@ interface SyncPanelProps {
 export function SyncPanel({ user, status, onCheckIntegrity, onClose }: SyncPanelProps) {
   const { pending, failed, lastDataAt, firstDownloadAt, isChecking } = status
   const [busy, setBusy] = useState<SyncActionName | null>(null)
-  const { data: rows = null } = useLive(['outbox'], readPreview)
+  const { data: waiting = [], forms } = useLive(['outbox'], () => listWaitingChanges(MOST_ROWS))
 
   const button = (name: SyncActionName, variant: 'primary' | 'quiet' | 'danger') => {
     const { label, busyLabel } = SYNC_ACTIONS[name]
@@ -71,11 +70,11 @@ export function SyncPanel({ user, status, onCheckIntegrity, onClose }: SyncPanel
         </div>
 
         <List
-          items={rows ?? []}
-          status={rows ? 'ready' : 'loading'}
+          {...forms}
+          items={waiting}
           empty={{ title: 'Outbox is empty' }}
-          getKey={row => row.outbox_id}
-          renderItem={row => <Change change={row} />}
+          getKey={entry => entry.id}
+          renderItem={entry => <WaitingChange entry={entry} />}
         />
       </div>
     </Sheet>
@@ -96,19 +95,6 @@ function Time({ name, children }: { name: string; children: string }) {
     <div className="col-span-2 flex flex-wrap justify-between gap-x-4">
       <dt className="text-muted">{name}</dt>
       <dd className="tabular-nums">{children}</dd>
-    </div>
-  )
-}
-
-function Change({ change }: { change: OutboxPreviewRow }) {
-  const { st, label, msg } = change
-  return (
-    <div className="ui-row items-start">
-      <div className="min-w-0 flex-1">
-        <span className="wrap-anywhere">{label}</span>
-        {msg && <span className="block text-sm wrap-anywhere text-muted">{msg}</span>}
-      </div>
-      <State tone={st === 'error' ? 'bad' : undefined}>{st}</State>
     </div>
   )
 }

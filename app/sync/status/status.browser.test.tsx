@@ -20,7 +20,9 @@ test('what was refused is counted, explained and cleared only after a yes; a lon
   await withoutOfflineDB()
   const data = { business_id: 1, branch_id: 2, created_by: 1 }
   const change = (entity_id: number) => ({ entity: 'customer', action: 'update' as const, entity_id, data })
-  for (const id of [1, 2, 3]) await addOutboxChange(change(id))
+  for (const id of [1, 2]) await addOutboxChange(change(id))
+  const sale = { ...data, sale_number: 'K7', total_amount: 3008 }
+  await addOutboxChange({ entity: 'sales', action: 'create', local_id: 's', data: sale })
   const [refused] = await listOutbox('pending')
   await updateOutboxStatus([refused?.id ?? 0], 'error', { error: 'Phone is taken' })
   show(<SyncStatusControl user={user} />)
@@ -29,6 +31,8 @@ test('what was refused is counted, explained and cleared only after a yes; a lon
   await chip.click()
   const panel = page.getByRole('dialog', { name: 'Outbox & Sync' })
   await expect.element(panel.getByText('Phone is taken')).toBeVisible()
+  await expect.element(panel.getByText(/^Bill K7Rs\. 3,008Saved on this device/).first()).toBeVisible()
+  await expect.element(panel.getByText(/NO SERVER ID/)).not.toBeVisible()
   for (const [answer, left] of [
     ['Cancel', 1],
     ['Yes', 0],

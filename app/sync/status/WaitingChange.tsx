@@ -1,0 +1,55 @@
+import { formatRupeesCompact } from '../../../common/money'
+import { type Kind, kindNamed } from '../../../common/records/kinds'
+import { redact } from '../../../common/text/redact'
+import { formatActivityTime } from '../../../common/time/dateDisplay'
+import type { OutboxEntry } from '../../storage/database/schema'
+import { outboxRowLabel, outboxRowMessage } from '../../storage/outbox/outboxPreview'
+import { State } from '../../ui/controls/State'
+
+/** Where the name of the kind is not what staff call one record of it. */
+const NOUNS: Partial<Record<Kind, string>> = {
+  sales: 'bill',
+  sale_items: 'line of a bill',
+  refund_items: 'line of a refund',
+  categories: 'category',
+  business_users: 'staff member',
+  user_permissions: 'set of rights',
+}
+const NAMES = ['product_name', 'customer_name', 'supplier_name', 'category_name', 'name']
+const VERBS = { create: 'New', update: 'Changed', delete: 'Deleted' }
+
+/** What a person knows the change by: "Bill 7K2M9Q", "New product: Soap". */
+function titleOf({ entity, action, data }: OutboxEntry): string {
+  const kind = kindNamed(entity)
+  if (kind === 'sales' && data.sale_number)
+    return `${action === 'create' ? 'Bill' : `${VERBS[action]} bill`} ${data.sale_number}`
+  const noun = (kind && NOUNS[kind]) ?? (kind ?? entity).replace(/^pos_v3_|s$/g, '').replaceAll('_', ' ')
+  const name = NAMES.map(field => data[field]).find(value => value && typeof value === 'string')
+  return `${VERBS[action]} ${noun}${name ? `: ${name}` : ''}`
+}
+
+/** For an owner who fears for his sales: what it is and what happens to it. The ids are for whoever helps him. */
+export function WaitingChange({ entry }: { entry: OutboxEntry }) {
+  const isFailed = entry.status === 'error'
+  const amount = entry.data.total_amount ?? entry.data.amount
+  const message = redact(outboxRowMessage(entry))
+  return (
+    <div className="ui-row grid grid-cols-[minmax(0,1fr)_auto] items-baseline gap-x-3 gap-y-1 wrap-anywhere">
+      <b className="font-semibold">{titleOf(entry)}</b>
+      <span className="text-right font-semibold tabular-nums">
+        {amount != null && formatRupeesCompact(amount)}
+      </span>
+      <p className="col-span-2 text-sm">
+        {isFailed
+          ? `Kept on this device, but the server did not take it: ${message}`
+          : 'Saved on this device. It is sent to the server by itself.'}
+      </p>
+      <details className="text-sm text-muted">
+        <summary className="cursor-pointer">{formatActivityTime(entry.created_at)} · Details</summary>
+        <p>{outboxRowLabel(entry)}</p>
+        {!isFailed && <p>{message}</p>}
+      </details>
+      <State tone={isFailed ? 'bad' : undefined}>{isFailed ? 'Failed' : 'Pending'}</State>
+    </div>
+  )
+}
