@@ -1,11 +1,11 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { updateOutboxStatus } from '../storage/outbox/outbox'
 import { addOutboxChange } from '../storage/outbox/testing'
 import { getAll } from '../storage/reads/queries'
 import { withoutOfflineDB } from '../storage/testing'
 import { show } from '../ui/testing'
-import { clearAllBrowserData, clearOfflineData, signOut } from './maintenance'
+import { clearAllBrowserData, clearCachedFiles, clearOfflineData, signOut } from './maintenance'
 import { useUnsentWork } from './useUnsentWork'
 
 beforeEach(withoutOfflineDB)
@@ -31,6 +31,14 @@ test.each([
   await page.getByRole('button', { name: 'OK' }).click()
   await done
   expect(await getAll('outbox')).toHaveLength(1)
+})
+
+test('a device that came by plain http is told that it has no cached files', async () => {
+  vi.stubGlobal('caches', undefined)
+  onTestFinished(() => void vi.unstubAllGlobals())
+  await clearCachedFiles()
+  await expect.element(page.getByRole('alertdialog', { name: 'Nothing to clear.' })).toBeVisible()
+  await page.getByRole('button', { name: 'OK' }).click()
 })
 
 test('whoever signs out is told of unsent work, and may stay', async () => {

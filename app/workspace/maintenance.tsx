@@ -25,6 +25,8 @@ export async function refreshInterface(): Promise<void> {
 }
 
 export async function clearCachedFiles(): Promise<void> {
+  // Browsers keep such files for https and localhost only.
+  if (!window.caches) return void tell('Nothing to clear.', 'This device keeps no cached files of the app.')
   // The application itself lies there.
   if (!navigator.onLine)
     return void tell(
@@ -33,7 +35,6 @@ export async function clearCachedFiles(): Promise<void> {
     )
   const text = 'This will remove cached files but keep your data.'
   if (!(await confirmDialog({ title: 'Clear cache storage?', text, confirm: 'Clear' }))) return
-  if (!('caches' in window)) return
   try {
     const names = await caches.keys()
     await Promise.all(names.map(name => caches.delete(name)))
