@@ -16,14 +16,14 @@ export function Frame({ title, subtitle, toolbar, isWide, children }: FrameProps
   return (
     <main className="flex min-h-dvh flex-col px-5 pt-[max(20px,env(safe-area-inset-top))] pb-[max(24px,env(safe-area-inset-bottom))]">
       {toolbar}
-      <div className={classes('m-auto w-full py-6', isWide ? 'max-w-180' : 'max-w-90')}>
-        <header className="mb-8 text-center">
+      <div className={classes('m-auto w-full py-6 low:py-0', isWide ? 'max-w-180' : 'max-w-90')}>
+        <header className="mb-8 text-center low:mb-5">
           <img
             src={`${import.meta.env.BASE_URL}icon.svg`}
             alt=""
             width={52}
             height={52}
-            className="mx-auto mb-4"
+            className="mx-auto mb-4 low:mb-2"
           />
           <h1 className="text-2xl leading-tight font-semibold tracking-tight">{title}</h1>
           <p className="mt-1 text-md text-balance text-muted">{subtitle}</p>

@@ -78,79 +78,81 @@ export function Register({ onRegisterSuccess, onShowLogin }: RegisterProps) {
   })
 
   return (
-    <Frame title="Tavro" subtitle="Create your account">
+    <Frame title="Tavro" subtitle="Create your account" isWide>
       <form aria-label="Registration form" noValidate className="grid gap-4" onSubmit={submit}>
         <Message isFault>{task.fault}</Message>
         <Message>{mobile.status}</Message>
-        <TextField
-          ref={usernameField}
-          label="Username"
-          placeholder="Choose a username (min 3 characters)"
-          autoComplete="username"
-          autoCapitalize="none"
-          spellCheck={false}
-          autoFocus
-          {...field('username')}
-        />
-        <TextField
-          label="Email"
-          type="email"
-          placeholder="Enter your email"
-          autoComplete="email"
-          {...field('email')}
-        />
-        <TextField
-          label="Full Name (optional)"
-          placeholder="Your full name"
-          autoComplete="name"
-          {...field('fullName')}
-        />
-        <TextField
-          label="Mobile number (verification required)"
-          type="tel"
-          autoComplete="tel"
-          placeholder={SAMPLE_NUMBER}
-          value={mobile.phone}
-          fault={faults.phone}
-          disabled={task.isBusy}
-          onBlur={() => mobile.phone && showFault('phone')}
-          onChange={text => {
-            mobile.setPhone(text)
-            setFaults({ ...faults, phone: '', code: '' })
-            task.setFault('')
-          }}
-        />
-        {mobile.isSent && (
-          <div className="grid gap-2">
-            <CodeField
-              label="SMS verification code"
-              help={CODE_HELP}
-              autoFocus
-              value={mobile.code}
-              fault={faults.code}
-              disabled={task.isBusy}
-              onChange={text => {
-                mobile.setCode(text)
-                setFaults({ ...faults, code: '' })
-              }}
-            />
-            <Button variant="quiet" disabled={task.isBusy} onClick={mobile.sendAgain}>
-              Request another code
-            </Button>
-          </div>
-        )}
-        <PasswordField
-          label="Password"
-          placeholder="Create a password (min 6 characters)"
-          {...field('password')}
-          autoComplete="new-password"
-        />
-        <PasswordField
-          label="Confirm Password"
-          placeholder="Confirm your password"
-          {...field('confirmation')}
-          autoComplete="new-password"
-        />
+        <div className="grid items-start gap-4 sm:grid-cols-2">
+          <TextField
+            ref={usernameField}
+            label="Username"
+            placeholder="Choose a username (min 3 characters)"
+            autoComplete="username"
+            autoCapitalize="none"
+            spellCheck={false}
+            autoFocus
+            {...field('username')}
+          />
+          <TextField
+            label="Email"
+            type="email"
+            placeholder="Enter your email"
+            autoComplete="email"
+            {...field('email')}
+          />
+          <TextField
+            label="Full Name (optional)"
+            placeholder="Your full name"
+            autoComplete="name"
+            {...field('fullName')}
+          />
+          <TextField
+            label="Mobile number (verification required)"
+            type="tel"
+            autoComplete="tel"
+            placeholder={SAMPLE_NUMBER}
+            value={mobile.phone}
+            fault={faults.phone}
+            disabled={task.isBusy}
+            onBlur={() => mobile.phone && showFault('phone')}
+            onChange={text => {
+              mobile.setPhone(text)
+              setFaults({ ...faults, phone: '', code: '' })
+              task.setFault('')
+            }}
+          />
+          {mobile.isSent && (
+            <div className="col-span-full grid items-start gap-x-4 gap-y-2 sm:grid-cols-2">
+              <CodeField
+                label="SMS verification code"
+                help={CODE_HELP}
+                autoFocus
+                value={mobile.code}
+                fault={faults.code}
+                disabled={task.isBusy}
+                onChange={text => {
+                  mobile.setCode(text)
+                  setFaults({ ...faults, code: '' })
+                }}
+              />
+              <Button variant="quiet" className="sm:mt-6" disabled={task.isBusy} onClick={mobile.sendAgain}>
+                Request another code
+              </Button>
+            </div>
+          )}
+          <PasswordField
+            label="Password"
+            placeholder="Create a password (min 6 characters)"
+            {...field('password')}
+            autoComplete="new-password"
+          />
+          <PasswordField
+            label="Confirm Password"
+            placeholder="Confirm your password"
+            {...field('confirmation')}
+            autoComplete="new-password"
+          />
+        </div>
         <Button
           type="submit"
           size="lg"
@@ -162,7 +164,7 @@ export function Register({ onRegisterSuccess, onShowLogin }: RegisterProps) {
             task.isBusy
               ? 'Please wait...'
               : mobile.isSent
-                ? 'Verify and create account'
+                ? 'Verify & create account'
                 : 'Send verification code'
           }
         >
@@ -173,7 +175,7 @@ export function Register({ onRegisterSuccess, onShowLogin }: RegisterProps) {
               : 'Send Verification Code'}
         </Button>
         <Or />
-        <p className="flex flex-wrap items-center justify-center gap-x-2 text-muted">
+        <p className="-mt-2 flex flex-wrap items-center justify-center gap-x-2 text-muted">
           Already have an account?
           <button type="button" className="min-h-control font-medium text-accent-ink" onClick={onShowLogin}>
             Sign in

@@ -59,6 +59,12 @@ test('signing in by keyboard: faults stand where they can be mended, the server 
   expect(page.getByRole('alert').query()).toBeNull()
 })
 
+test('settings of the app that do not open say so', async () => {
+  show(<SignIn onLoginSuccess={() => undefined} onOpenAppSettings={() => Promise.reject(new Error('No'))} />)
+  await button('App Settings').click()
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Could not open App Settings.')
+})
+
 test('a till whose server cannot be reached goes on with its session instead of signing out', async () => {
   await authService.signIn({ token: newToken(), user: person() })
   server.routes['auth/me'] = () => ({ status: 503 })
@@ -88,7 +94,7 @@ test('an account needs a code for the number that is finally registered', async 
   await field('Mobile number (verification required)').fill('077 123 4568')
   await button('Send verification code').click()
   await field('SMS verification code').fill('12 34 56')
-  await button('Verify and create account').click()
+  await button('Verify & create account').click()
   await vi.waitFor(() => expect(registered).toHaveBeenCalledOnce())
   expect(server.count('auth/register/otp/request')).toBe(2)
 })

@@ -24,7 +24,6 @@ export function ArrivalNotice({ onOpen }: { onOpen: () => void }) {
       {people.length > 0 && (
         <button
           type="button"
-          aria-label="Online activity. Open online sessions"
           onClick={() => {
             setArrivals([])
             onOpen()
@@ -40,6 +39,7 @@ export function ArrivalNotice({ onOpen }: { onOpen: () => void }) {
             </span>
           ))}
           {people.length > MOST_NAMES && <span>{`+${people.length - MOST_NAMES} more online`}</span>}
+          <span className="sr-only">Open online sessions</span>
         </button>
       )}
     </div>

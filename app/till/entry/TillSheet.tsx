@@ -37,25 +37,24 @@ export function TillSheet({ till, title, onClose, onSubmit, children, footer }: 
         if (event.target === event.currentTarget) onClose()
       }}
     >
-      <form
-        ref={formElement}
-        role="dialog"
-        aria-labelledby={`${id}-title`}
-        data-management-dialog={id}
-        className="ui-dialog"
-        autoComplete="off"
-        onSubmit={event => {
-          event.preventDefault()
-          onSubmit()
-        }}
-      >
-        <h2 id={`${id}-title`} className="ui-dialog__title">
-          {title}
-        </h2>
-        <div className="ui-dialog__body">{children}</div>
-        <footer className="ui-dialog__footer">{footer}</footer>
-        <IconButton className="ui-dialog__close" name="Close" icon={close} onClick={onClose} />
-      </form>
+      <div role="dialog" aria-labelledby={`${id}-title`} data-management-dialog={id} className="ui-dialog">
+        <form
+          ref={formElement}
+          className="contents"
+          autoComplete="off"
+          onSubmit={event => {
+            event.preventDefault()
+            onSubmit()
+          }}
+        >
+          <h2 id={`${id}-title`} className="ui-dialog__title">
+            {title}
+          </h2>
+          <div className="ui-dialog__body">{children}</div>
+          <footer className="ui-dialog__footer">{footer}</footer>
+          <IconButton className="ui-dialog__close" name="Close" icon={close} onClick={onClose} />
+        </form>
+      </div>
     </div>
   )
 }

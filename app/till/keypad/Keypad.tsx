@@ -140,7 +140,6 @@ function ActionKey(props: FunctionKey & { number?: string }) {
   return (
     <Key
       className={classes('till-key--action', reminder && 'till-key--reminder')}
-      name={caption}
       hint={reminder ? `${reminder} ${name}` : name}
       onPress={() => run?.()}
       pauseMs={ACTION_PAUSE_MS}

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { ACCENT_PAIRS } from './choices'
 import { DEFAULT_APPEARANCE, normalizeAppearance } from './preferences'
-import { buildAppearanceVariables, contrastTextColor } from './variables'
+import { buildAppearanceVariables, contrastTextColor, relativeLuminance } from './variables'
 
 test.each([
   [null, {}],
@@ -24,6 +24,8 @@ test.each([
 
 test('text on an accent can be read on both of its colours', () => {
   for (const { color, secondary } of ACCENT_PAIRS) expect(contrastTextColor(color, secondary)).toBe('#000000')
+  const isTooDark = (color: string) => (relativeLuminance(color) + 0.05) / 0.05 < 4.5
+  expect(ACCENT_PAIRS.flatMap(({ color, secondary }) => [color, secondary]).filter(isTooDark)).toEqual([])
   expect([contrastTextColor('#000000'), contrastTextColor('#000000', '#ffffff')]).toEqual([
     '#ffffff',
     '#000000',

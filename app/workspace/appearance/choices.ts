@@ -30,7 +30,7 @@ export const ACCENT_PAIRS: readonly AccentPair[] = [
   { id: 'coral', label: 'Coral', color: '#fb7185', secondary: '#fbbf24' },
   { id: 'pink', label: 'Candy', color: '#ec4899', secondary: '#22d3ee' },
   { id: 'indigo', label: 'Twilight', color: '#6366f1', secondary: '#2dd4bf' },
-  { id: 'slate', label: 'Steel', color: '#64748b', secondary: '#38bdf8' },
+  { id: 'slate', label: 'Steel', color: '#68788f', secondary: '#38bdf8' },
 ]
 
 export const BACKGROUNDS = [

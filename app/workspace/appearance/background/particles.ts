@@ -1,5 +1,6 @@
 import { BUCKETS, type Bucket, bucketColors, type Drawing, FRAME_MS, type Stage } from './stage'
 import { type Attractor, trackTouches, type Wave } from './touch'
+import { watchWords } from './words'
 
 interface Particle {
   homeX: number
@@ -15,8 +16,10 @@ interface Particle {
   bucket: Bucket
 }
 
-const MOST = 2000
-const FEWEST = 300
+const MOST = 420
+const FEWEST = 100
+/** More than half the longest dash. */
+const CLEAR_OF_WORDS_PX = 14
 const CIRCLE = Math.PI * 2
 
 /** What differs on a phone, where a finger covers much of the picture. */
@@ -43,6 +46,7 @@ export function createParticles(
 ): Drawing {
   const colors = bucketColors(...accents).map(channels => `rgb(${channels.join(',')})`)
   const hands = trackTouches(canvas, speed)
+  const words = watchWords(canvas)
   let particles: Particle[] = []
   let cap = MOST
   let isCompact = false
@@ -50,7 +54,7 @@ export function createParticles(
   function layOut({ width, height, isNarrow }: Stage) {
     isCompact = isNarrow && matchMedia('(pointer: coarse)').matches
     hands.layOut(isCompact)
-    const count = Math.min(cap, isCompact ? 650 : isNarrow ? 900 : MOST)
+    const count = Math.min(cap, isCompact ? 140 : isNarrow ? 180 : MOST)
     const cell = Math.sqrt((width * height) / count)
     const columns = Math.ceil(width / cell)
     particles = Array.from({ length: count }, (_, index) => {
@@ -101,9 +105,11 @@ export function createParticles(
       context.clearRect(0, 0, width, height)
       context.lineCap = 'round'
       context.lineWidth = isNarrow ? 1.5 : 1.8
-      context.globalAlpha = isLight ? 0.78 : 0.92
+      context.globalAlpha = isLight ? 0.6 : 0.7
       const paths = BUCKETS.map(() => new Path2D())
+      words.look(now)
       for (const { x, y, angle, length, bucket } of particles) {
+        if (words.distanceAt(x, y) < CLEAR_OF_WORDS_PX) continue
         const dx = (Math.cos(angle) * length) / 2
         const dy = (Math.sin(angle) * length) / 2
         paths[bucket]?.moveTo(x - dx, y - dy)
