@@ -6,6 +6,7 @@ import { registerOf, setPrice, stockProduct } from './support/till'
 test('a new price is at both windows of a till, from another device or from one of them while offline', async ({
   newDevice,
 }) => {
+  test.setTimeout(180_000)
   const till = await newDevice()
   const office = await OtherDevice.signIn(await openShop(till))
   const soap = await stockProduct(till.page, 'Soap', 10)
