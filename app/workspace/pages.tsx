@@ -13,6 +13,7 @@ const BranchSettingsPage = screen(() => import('../auth/business/BranchSettingsP
 const OnlinePresencePage = screen(() => import('../auth/presence/OnlinePresencePage'), 'OnlinePresencePage')
 const PosPage = screen(() => import('../till/screen/PosPage'), 'PosPage')
 const PrinterSettings = screen(() => import('../printing/printers/screen/PrinterSettings'), 'PrinterSettings')
+const ProductsView = screen(() => import('../backoffice/catalogue/ProductsView'), 'ProductsView')
 const ProfilePage = screen(() => import('./ProfilePage'), 'ProfilePage')
 const SuppliersView = screen(() => import('../backoffice/suppliers/SuppliersView'), 'SuppliersView')
 
@@ -56,6 +57,15 @@ const PAGES: Page[] = [
     about: 'Where the receipts of this device are printed',
     width: 'management',
     draw: () => <PrinterSettings />,
+  },
+  {
+    id: 'productsView',
+    title: 'Products',
+    icon: 'products',
+    about: 'What you sell, its prices and its stock',
+    width: 'wide',
+    isOffered: viewer => viewer.hasPermission('products', 'view'),
+    draw: () => <ProductsView />,
   },
   {
     id: 'profile',

@@ -1,0 +1,28 @@
+import { type Product, productIds } from '../../../data/products/product'
+
+/** The names of the branch's suppliers and categories, each under all of its ids as text. */
+export interface Names {
+  supplierById: ReadonlyMap<string, string>
+  categoryById: ReadonlyMap<string, string>
+}
+
+export const NO_NAMES: Names = { supplierById: new Map(), categoryById: new Map() }
+
+export function buildNameMap(records: readonly Product[], field: 'supplier_name' | 'category_name') {
+  const names = new Map<string, string>()
+  for (const record of records) {
+    const name = String(record[field] || record.name || '').trim()
+    if (name) for (const id of productIds(record)) names.set(id, name)
+  }
+  return names
+}
+
+function nameOf(own: unknown, id: unknown, names: ReadonlyMap<string, string>): string {
+  return String(own ?? '').trim() || (names.get(String(id)) ?? '')
+}
+
+export const resolveSupplierName = (product: Product, { supplierById }: Names) =>
+  nameOf(product.supplier_name, product.supplier_id ?? product.supplier_local_id, supplierById)
+
+export const resolveCategoryName = (product: Product, { categoryById }: Names) =>
+  nameOf(product.category_name, product.category_id ?? product.category_local_id, categoryById)
