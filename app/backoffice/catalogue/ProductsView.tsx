@@ -1,6 +1,7 @@
 import { useEffect } from 'react'
 import { lock } from '../../ui/controls/icons'
 import { Notice } from '../../ui/lists/ListNotice'
+import { ProductActionsLayer } from './actions/ProductActionsLayer'
 import { useCatalogue } from './catalogueState'
 import { followCatalogue } from './model/followCatalogue'
 import { useProductRights } from './useProductRights'
@@ -12,9 +13,11 @@ export function ProductsView() {
 
   if (isRefused) return <Notice icon={lock} title="You don't have permission to view products." />
   return (
-    <div className="grid grid-cols-1 gap-space">
-      <Results />
-    </div>
+    <ProductActionsLayer>
+      <div className="grid grid-cols-1 gap-space">
+        <Results />
+      </div>
+    </ProductActionsLayer>
   )
 }
 

@@ -1,0 +1,38 @@
+import { useStore } from 'zustand'
+import { createStore } from 'zustand/vanilla'
+import type { Product } from '../../../data/products/product'
+
+/** Narrows the stock check to what the supplier reports were showing. */
+export interface StockCheckRequest {
+  filterLabel: string
+  /** A supplier's key in the report. */
+  supplierKey?: string
+}
+
+export type ProductDialog =
+  | { kind: 'stickers' | 'purchased' | 'tags' | 'photos'; product: Product }
+  | { kind: 'rename'; groupKey: string; products: readonly Product[] }
+  | { kind: 'bulkEdit' | 'supplierReports' }
+
+interface ActionState {
+  dialog: ProductDialog | null
+  /** It may lie over the supplier reports. */
+  stockCheck: { request?: StockCheckRequest } | null
+  /** The products whose switch for the shopfront waits for the server, by `keyOf`. */
+  publishing: readonly string[]
+}
+
+export const actionState = createStore<ActionState>(() => ({
+  dialog: null,
+  stockCheck: null,
+  publishing: [],
+}))
+
+export const useActionState = <Value>(select: (state: ActionState) => Value) => useStore(actionState, select)
+
+export const openDialog = (dialog: ProductDialog) => actionState.setState({ dialog })
+export const closeDialog = () => actionState.setState({ dialog: null })
+
+export const openStockCheck = (request?: StockCheckRequest) =>
+  actionState.setState({ stockCheck: { request } })
+export const closeStockCheck = () => actionState.setState({ stockCheck: null })

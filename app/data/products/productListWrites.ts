@@ -1,0 +1,25 @@
+import { Refusal } from '../../../common/refusal'
+import { callServer } from '../../foundation/api'
+import { type Product, productIds } from './product'
+import { findProductRow } from './productLookups'
+import { updateLocalProduct } from './productWrites'
+
+// What is done to a product from the list, without its form.
+
+/** A product that has gone meanwhile is no failure. */
+export async function removeProduct(product: Product): Promise<void> {
+  const [id] = productIds(product)
+  if (!(await findProductRow(id))) return
+  await updateLocalProduct(id, { deleted_at: new Date().toISOString(), is_active: false })
+}
+
+/** The server first: a switch that shows "published" means that shoppers see the product. */
+export async function setShopfrontPublished(product: Product, published: boolean): Promise<void> {
+  const [id] = productIds(product)
+  const answer = await callServer(`/api/v1/shopfront-manage/products/${id}/publish?published=${published}`, {
+    method: 'PATCH',
+    fallback: 'Failed to update shopfront status',
+  })
+  if (!answer.ok) throw new Refusal(answer.message)
+  await updateLocalProduct(id, { shopfront_published: published })
+}
