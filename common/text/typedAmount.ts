@@ -11,3 +11,14 @@ export function readTypedAmount(typed: string): number | null {
   const plain = withDecimalPoint(typed.trim())
   return /^(\d+\.?\d*|\.\d+)$/.test(plain) ? Number(plain) : null
 }
+
+/** The same for a text that may have a sign. Several commas can only group, however far the typing has come. */
+export function toPlainFigure(typed: string): string {
+  return /,.*,/.test(typed) ? typed.replaceAll(',', '') : typed.replace(/[^-].*/, withDecimalPoint)
+}
+
+/** A figure of a form, which may be negative. Null when the text is empty or no number. */
+export function readTypedFigure(typed: string): number | null {
+  const plain = toPlainFigure(typed.trim())
+  return /^-?(\d+\.?\d*|\.\d+)$/.test(plain) ? Number(plain) : null
+}

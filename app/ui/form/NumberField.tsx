@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { withDecimalPoint } from '../../../common/text/typedAmount'
+import { readTypedFigure, toPlainFigure } from '../../../common/text/typedAmount'
 import { TextField, type TextFieldProps } from './TextField'
 
 interface NumberFieldProps extends Omit<TextFieldProps, 'value' | 'onChange' | 'type'> {
@@ -17,7 +17,7 @@ const DECIMALS = { money: [2, 2], quantity: [0, 3], whole: [0, 0] } as const
 export function NumberField({ value, onChange, kind = 'money', negative, ...rest }: NumberFieldProps) {
   const [draft, setDraft] = useState<string | null>(null)
   const [minimumFractionDigits, maximumFractionDigits] = DECIMALS[kind]
-  const isOwnDraft = draft !== null && toNumber(draft) === value
+  const isOwnDraft = draft !== null && readTypedFigure(draft) === value
   const shown = isOwnDraft
     ? draft
     : (value?.toLocaleString('en-US', { minimumFractionDigits, maximumFractionDigits }) ?? '')
@@ -27,7 +27,7 @@ export function NumberField({ value, onChange, kind = 'money', negative, ...rest
     const isGrouped =
       kind === 'whole' || (!isOwnDraft && shown.includes(',') && Math.abs(text.length - shown.length) <= 1)
     const typed = text.replace(isGrouped ? /[,\s]/g : /\s/g, '')
-    const plain = toPlain(typed)
+    const plain = toPlainFigure(typed)
     const [whole = '', decimals] = plain.split('.')
     const fits =
       /^-?\d*(\.\d*)?$/.test(plain) &&
@@ -35,7 +35,7 @@ export function NumberField({ value, onChange, kind = 'money', negative, ...rest
       (decimals === undefined || (maximumFractionDigits > 0 && decimals.length <= maximumFractionDigits))
     if (!fits) return
     setDraft(typed)
-    onChange(toNumber(typed))
+    onChange(readTypedFigure(typed))
   }
 
   return (
@@ -53,13 +53,4 @@ export function NumberField({ value, onChange, kind = 'money', negative, ...rest
       }}
     />
   )
-}
-
-/** Several commas can only group, however far the typing has come. */
-function toPlain(typed: string): string {
-  return /,.*,/.test(typed) ? typed.replaceAll(',', '') : typed.replace(/[^-].*/, withDecimalPoint)
-}
-
-function toNumber(text: string): number | null {
-  return /\d/.test(text) ? Number(toPlain(text)) : null
 }

@@ -45,15 +45,19 @@ export interface ProductValues {
 export interface PriceMarks {
   costPriceManuallySet: boolean
   salePriceManuallySet: boolean
+  profitManuallySet: boolean
   lastCostEdited: 'cost_price' | 'total_cost'
   lastSaleEdited: 'cost' | 'selling' | 'profit' | null
+  lastDisplayEdited: 'price' | 'profit'
 }
 
 export const NO_MARKS: PriceMarks = {
   costPriceManuallySet: false,
   salePriceManuallySet: false,
+  profitManuallySet: false,
   lastCostEdited: 'cost_price',
   lastSaleEdited: null,
+  lastDisplayEdited: 'price',
 }
 
 /** What belongs to one product alone. The rest stays for the next product of the delivery. */
