@@ -14,18 +14,18 @@ export async function getStockInMovementsForBill(
 ): Promise<Partial<StockMovement>[]> {
   if (!bill) return []
   await migrateStockMovementsToStore()
-  return (await readBillMovements(bill, await getCurrentUserContext())).map(stripStoreFields)
+  const movements = await readBillMovements(bill, await getCurrentUserContext())
+  return movements.filter(isStockInMovement).map(stripStoreFields)
 }
 
-async function readBillMovements(bill: Partial<SupplierBill>, shop: Shop): Promise<StockMovement[]> {
+/** What came on a bill, and what of it was taken out again. */
+export async function readBillMovements(bill: Partial<SupplierBill>, shop: Shop): Promise<StockMovement[]> {
   const lists = await Promise.all([
     readMovements('bill_id', [serverIdOf(bill) || null], shop),
     readMovements('supplier_bill_local_id', [bill.local_id], shop),
   ])
   const movements = new Map(lists.flat().map(row => [row.pk, row]))
-  return [...movements.values()].filter(
-    row => isStockInMovement(row) && movementMatchesSupplierBill(row, bill),
-  )
+  return [...movements.values()].filter(row => movementMatchesSupplierBill(row, bill))
 }
 
 /** The products that came on any of the bills, which are named by their stable keys. */
@@ -39,6 +39,9 @@ export async function buildProductIdsForBillKeys(
   const known = bills ?? (await listShopRows<SupplierBill>('supplier_bills'))
   const wanted = known.filter(bill => !bill.deleted_at && keys.has(supplierBillRowStableKey(bill)))
   const movements = await Promise.all(wanted.map(bill => readBillMovements(bill, shop)))
-  const ids = movements.flat().map(movement => movement.product_id)
+  const ids = movements
+    .flat()
+    .filter(isStockInMovement)
+    .map(movement => movement.product_id)
   return new Set(ids.filter(isServerId).map(Number))
 }

@@ -4,12 +4,15 @@ import { Dialog, type DialogProps } from '../layers/Dialog'
 import { Message } from './Message'
 import type { Form } from './useForm'
 
-interface FormDialogProps extends Pick<DialogProps, 'title' | 'size' | 'place' | 'historyMark'> {
+interface FormDialogProps
+  extends Pick<DialogProps, 'title' | 'size' | 'place' | 'historyMark' | 'closeName'> {
   form: Pick<Form<object>, 'submit' | 'fault' | 'isBusy' | 'isChanged'>
   /** One quiet line under the title. */
   about?: ReactNode
   saveLabel?: string
   busyLabel?: string
+  /** Something is still on its way into the form, such as a photo: it is neither saved nor closed before that. */
+  isWaiting?: boolean
   /** Further buttons, at the far end from "Save": "Delete", say. */
   actions?: ReactNode
   /** Called when the form is left, and after it was saved. */
@@ -19,7 +22,16 @@ interface FormDialogProps extends Pick<DialogProps, 'title' | 'size' | 'place' |
 
 /** A form in a dialog. Enter saves; while it saves, nothing can be typed and nothing closes it. */
 export function FormDialog(props: FormDialogProps) {
-  const { form, about, saveLabel = 'Save', busyLabel = 'Saving…', actions, children, ...dialog } = props
+  const {
+    form,
+    about,
+    isWaiting = false,
+    saveLabel = 'Save',
+    busyLabel = 'Saving…',
+    actions,
+    children,
+    ...dialog
+  } = props
   const id = useId()
   const element = useRef<HTMLFormElement>(null)
   const [setback, setSetback] = useState<{ focused: Element | null } | null>(null)
@@ -32,6 +44,7 @@ export function FormDialog(props: FormDialogProps) {
     event.preventDefault()
     // React would hand it on to the form of a dialog under this one.
     event.stopPropagation()
+    if (isWaiting) return
     const focused = document.activeElement
     if (!hasUnreadText(event.currentTarget) && (await form.submit())) dialog.onClose()
     else setSetback({ focused })
@@ -40,7 +53,7 @@ export function FormDialog(props: FormDialogProps) {
   return (
     <Dialog
       {...dialog}
-      busy={form.isBusy}
+      busy={form.isBusy || isWaiting}
       // A stray press beside the dialog must not throw away what was typed.
       keepOpen={form.isChanged}
       footer={
@@ -50,10 +63,10 @@ export function FormDialog(props: FormDialogProps) {
               {actions}
             </fieldset>
           )}
-          <Button variant="ghost" disabled={form.isBusy} onClick={dialog.onClose}>
+          <Button variant="ghost" disabled={form.isBusy || isWaiting} onClick={dialog.onClose}>
             Cancel
           </Button>
-          <Button type="submit" form={id} busy={form.isBusy}>
+          <Button type="submit" form={id} disabled={isWaiting} busy={form.isBusy}>
             {form.isBusy ? busyLabel : saveLabel}
           </Button>
         </>

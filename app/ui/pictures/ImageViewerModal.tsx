@@ -10,6 +10,9 @@ interface ImageModal {
 interface ImageViewerModalProps {
   imageModal: ImageModal
   setImageModal: (next: ImageModal | null) => void
+  /** Spoken name of the whole, and of each picture before its number. */
+  label?: string
+  name?: string
 }
 
 const NOT_FOUND = `data:image/svg+xml,${encodeURIComponent(
@@ -17,8 +20,9 @@ const NOT_FOUND = `data:image/svg+xml,${encodeURIComponent(
     '<text x="200" y="206" text-anchor="middle" font-family="sans-serif" font-size="20" fill="#fff">Image not found</text></svg>',
 )}`
 
-/** The pictures of a product over the whole window. */
-export function ImageViewerModal({ imageModal, setImageModal }: ImageViewerModalProps) {
+/** Pictures over the whole window. */
+export function ImageViewerModal(props: ImageViewerModalProps) {
+  const { imageModal, setImageModal, label = 'Product images', name = 'Product image' } = props
   const id = useId()
   const { images, currentIndex } = imageModal
   const hasSeveral = images.length > 1
@@ -32,13 +36,7 @@ export function ImageViewerModal({ imageModal, setImageModal }: ImageViewerModal
   useManagementDialog(id, close, { onBack: close })
 
   return createPortal(
-    <div
-      className="ui-viewer"
-      role="dialog"
-      aria-modal="true"
-      aria-label="Product images"
-      data-management-dialog={id}
-    >
+    <div className="ui-viewer" role="dialog" aria-modal="true" aria-label={label} data-management-dialog={id}>
       <button
         type="button"
         className="ui-viewer__backdrop"
@@ -49,8 +47,7 @@ export function ImageViewerModal({ imageModal, setImageModal }: ImageViewerModal
       <img
         key={images[currentIndex]}
         src={images[currentIndex]}
-        // biome-ignore lint/a11y/noRedundantAlt: among several, the number needs its noun
-        alt={`Product image ${currentIndex + 1}`}
+        alt={`${name} ${currentIndex + 1}`}
         onError={event => {
           if (event.currentTarget.src !== NOT_FOUND) event.currentTarget.src = NOT_FOUND
         }}

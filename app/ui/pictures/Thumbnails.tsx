@@ -8,13 +8,15 @@ interface ThumbnailsProps {
   addresses: readonly string[]
   /** What each is called, before its number. */
   name: string
-  removeName: string
+  removeName?: string
+  /** For whoever shows a pressed photo in his own way. */
+  onOpenAt?: (index: number) => void
   /** Without it, photos can only be looked at. */
   onRemoveAt?: (index: number) => void
 }
 
 /** Photos in a row. A press shows one whole. */
-export function Thumbnails({ addresses, name, removeName, onRemoveAt }: ThumbnailsProps) {
+export function Thumbnails({ addresses, name, removeName, onOpenAt, onRemoveAt }: ThumbnailsProps) {
   const [shown, setShown] = useState<string | null>(null)
   const shownAt = shown === null ? -1 : addresses.indexOf(shown)
   if (addresses.length === 0) return null
@@ -41,7 +43,7 @@ export function Thumbnails({ addresses, name, removeName, onRemoveAt }: Thumbnai
             <button
               type="button"
               className="grid size-18 place-items-center overflow-hidden rounded-control border border-line bg-raised"
-              onClick={() => setShown(address)}
+              onClick={() => (onOpenAt ? onOpenAt(index) : setShown(address))}
             >
               <Thumbnail address={address} name={`${name} ${index + 1}`} />
             </button>
