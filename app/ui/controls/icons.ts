@@ -77,6 +77,7 @@ export const fullscreen = 'M4 9V4h5M15 4h5v5M20 15v5h-5M9 20H4v-5'
 export const signOut = 'M10 4.5H5v15h5M14.5 8l4 4-4 4M18 12H9.5'
 export const camera = 'M4 7.5h3.5l1.5-2.5h6l1.5 2.5H20V19H4zM12 16.2a3.2 3.2 0 1 0 0-6.4 3.2 3.2 0 0 0 0 6.4z'
 export const flash = 'M13 3.5 6 13.5h5l-.8 7 7.8-10h-5z'
+export const sparkles = 'M10 6.5l1.8 4.7 4.7 1.8-4.7 1.8L10 19.5l-1.8-4.7L3.5 13l4.7-1.8zM18 3.5v5M15.5 6h5'
 export const image = 'M4 5h16v14H4zM4.5 16.5 9 12l3.5 3.5L15 13l4.5 4M15 9.5h.01'
 
 // Arranging

@@ -23,6 +23,7 @@ export interface ProductFormState extends ProductValues, PriceMarks {
   existingImageUrls: readonly string[]
   /** Photos picked or taken for this product. All are saved, while `imagesMode` is on. */
   newFiles: readonly File[]
+  imageCaptureOpen: boolean
   /** The field into which the on-screen keypad types. */
   moneyPadField: 'totalCost' | 'quantity' | 'costPrice' | 'sellingPrice' | null
   /** Until this time the save bar takes no press: the one that closed the keypad would land on it. */
@@ -46,6 +47,7 @@ export function createProductFormStore(start: Partial<ProductFormState>): Produc
     lastQty: null,
     existingImageUrls: [],
     newFiles: [],
+    imageCaptureOpen: false,
     moneyPadField: null,
     saveBlockUntil: 0,
     ...start,
@@ -60,6 +62,7 @@ export function beginNextEntry(form: ProductFormStore): void {
     entry: entry + 1,
     existingImageUrls: [],
     newFiles: [],
+    imageCaptureOpen: false,
     moneyPadField: null,
   }))
 }
