@@ -1,0 +1,97 @@
+import { useLongPress } from '../../../ui/controls/useLongPress'
+import { focusEntry } from '../state/enterOrder'
+import { useProductForm, useProductFormStore } from '../state/store'
+import { CalculationRow } from './CalculationRow'
+import { formatFixed2 } from './formulas'
+import { MoneyField } from './MoneyField'
+import { MoneyPad } from './pad/MoneyPad'
+import { openMoneyPad } from './pad/padControl'
+import { priceChange } from './priceRules'
+import { useNumericSuggestions } from './suggestions/useNumericSuggestions'
+
+const UNLOCK_MS = 550
+
+/** Total Cost ÷ Stock Qty = Average Cost. While editing, stock and its cost change through stock-ins only. */
+export function CostCalculationRow() {
+  const form = useProductFormStore()
+  const { isEdit, foreignMode, packetMode, averageCostUnlocked, lastCost, lastQty } = useProductForm(
+    'isEdit',
+    'foreignMode',
+    'packetMode',
+    'averageCostUnlocked',
+    'lastCost',
+    'lastQty',
+  )
+  const quantities = useNumericSuggestions('quantity', lastQty)
+  const costs = useNumericSuggestions('costPrice')
+  const waitsForHold = isEdit && !averageCostUnlocked && !foreignMode
+  const hold = useLongPress({ holdMs: UNLOCK_MS, onHold: unlock })
+  const takeCost = (cost: number) => form.setState(priceChange('costPrice', formatFixed2(cost)))
+
+  function unlock() {
+    form.setState({ averageCostUnlocked: true, costPriceManuallySet: true })
+    focusEntry(form, 'costPrice')
+    openMoneyPad(form, 'costPrice')
+  }
+
+  function averageHint() {
+    if (foreignMode) return 'Average cost is set from foreign currency fields'
+    return waitsForHold ? 'Long-press to edit average cost' : 'Enter average cost per unit'
+  }
+
+  return (
+    <CalculationRow
+      title="COST CALCULATION"
+      note={waitsForHold && <span>{averageHint()}</span>}
+      last={
+        !!lastCost &&
+        !isEdit &&
+        !foreignMode && {
+          label: 'Last Cost',
+          hint: `Use last saved cost: Rs. ${formatFixed2(lastCost)}`,
+          take: () => takeCost(lastCost),
+        }
+      }
+    >
+      <div className="grid grid-cols-[6fr_auto_5fr_auto_6fr] items-end gap-1 sm:gap-2">
+        <MoneyField
+          name="totalCost"
+          label="Total Cost"
+          placeholder="Total Cost"
+          title={isEdit ? 'Total Cost cannot be edited when editing existing products' : 'Enter total cost'}
+          readOnly={foreignMode}
+          disabled={isEdit}
+        />
+        <Sign of="÷" />
+        <MoneyField
+          name="quantity"
+          label="Stock Qty"
+          aria-label="Stock quantity"
+          placeholder="Stock Qty"
+          readOnly={packetMode || isEdit}
+          offer={{
+            label: 'Stock quantity suggestions',
+            all: quantities,
+            take: quantity => form.setState(priceChange('quantity', String(quantity))),
+          }}
+        />
+        <Sign of="=" />
+        <MoneyField
+          {...(waitsForHold && hold)}
+          name="costPrice"
+          label="Average Cost"
+          placeholder={costs.length > 0 ? 'Average Cost (tap for suggestions)' : 'Average Cost'}
+          title={averageHint()}
+          readOnly={waitsForHold}
+          disabled={foreignMode}
+          offer={{ label: 'Average cost suggestions', all: costs, take: takeCost }}
+        />
+      </div>
+      <MoneyPad serves={['totalCost', 'quantity', 'costPrice']} />
+    </CalculationRow>
+  )
+}
+
+function Sign({ of }: { of: string }) {
+  return <span className="grid h-field place-items-center text-muted">{of}</span>
+}
