@@ -1,4 +1,4 @@
-import type { VoucherSale } from '../../common/sale/records'
+import type { StoredSale, VoucherSale } from '../../common/sale/records'
 import type { PushStatus, WindowState } from './shells/contract'
 
 export type OutboxChangeDetail = {
@@ -94,6 +94,8 @@ export type AppEvents = {
   // The till
   saleInProgressChanged: { active: boolean }
   posPageActivated: None
+  /** Somebody in the back office wants to see this bill at the till. */
+  posOpenBill: { bill: StoredSale; saleNumber: string }
   /** The shell of the device has read a code for the till. */
   'tavro-pos-barcode': string | None
   /** A committed bill sold vouchers or was paid with them. */

@@ -96,8 +96,11 @@ export async function createProduct(given: NewProduct, context: UserContext): Pr
 
 const PRODUCT = ['product', 'products'] as const
 
-/** Edits a product by any of its ids, also one that the server does not know yet. */
-export async function updateLocalProduct(id: unknown, changes: ProductPatch): Promise<Product> {
+/** Edits a product by any of its ids, also one that the server does not know yet. A function gets it as it is stored. */
+export async function updateLocalProduct(
+  id: unknown,
+  patch: ProductPatch | ((stored: Product) => ProductPatch),
+): Promise<Product> {
   const context = await getCurrentUserContext()
   const now = new Date().toISOString()
   const row = await writeTogether(
@@ -105,6 +108,7 @@ export async function updateLocalProduct(id: unknown, changes: ProductPatch): Pr
     async tx => {
       const stored = await findProductRow(id, tx)
       if (!stored || !belongsToScope(stored, context)) throw new Refusal('Product not found locally')
+      const changes = typeof patch === 'function' ? patch(toProduct(stored)) : patch
       const { pk, local_id, business_id, branch_id } = stored
       const kept = { pk, local_id, business_id, branch_id }
       const edited = { ...stored, ...changes, ...kept, updated_at: now, _local_updated_at: now }

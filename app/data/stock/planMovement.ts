@@ -18,6 +18,7 @@ export interface MovementRequest {
   movement_type?: unknown
   quantity?: unknown
   cost?: unknown
+  /** His server id, or his local id while the server does not know him. */
   supplier_id?: number | string | null
   bill_id?: number | null
   supplier_bill_local_id?: string | null
@@ -60,6 +61,7 @@ export function planMovement(
   const now = new Date().toISOString()
   const item_code = String(product.item_code ?? '')
   const name = String(product.name || product.product_name || item_code).trim() || null
+  const supplier = linkToSupplier(request.supplier_id)
   const movement = {
     pk: makePk('stock_movement', null, localId),
     local_id: localId,
@@ -73,7 +75,8 @@ export function planMovement(
     name,
     item_code,
     movement_type: isIn ? 'in' : 'out',
-    supplier_id: request.supplier_id || null,
+    supplier_id: null,
+    ...supplier,
     bill_id: request.bill_id ?? null,
     supplier_bill_local_id: request.supplier_bill_local_id ?? null,
     quantity,
@@ -101,7 +104,7 @@ export function planMovement(
     purchased_quantity: 0,
     need_to_purchase: null,
     ...stickers?.fields,
-    ...(isIn && isServerId(request.supplier_id) && { supplier_id: Number(request.supplier_id) }),
+    ...(isIn && supplier),
   }
   // From quantity and cost alone the server would take the free pieces for paid ones.
   const isOwnAverage = split && (request.preserve_product_average || (split.paid > 0 && split.free > 0))
@@ -126,6 +129,11 @@ export function planMovement(
     },
     stickersAdded: stickers?.added ?? 0,
   }
+}
+
+function linkToSupplier(id: MovementRequest['supplier_id']) {
+  if (!id) return null
+  return isServerId(id) ? { supplier_id: Number(id) } : { supplier_id: null, supplier_local_id: String(id) }
 }
 
 interface Split {
@@ -172,8 +180,6 @@ function stickersFor(product: TableRow, request: MovementRequest, quantity: numb
 
 /** What each received piece cost. Only this device keeps it. */
 function layersOf(movement: StockMovement, product: TableRow, split: Split, unitCost: number): TableRow[] {
-  const productId = [product.server_id, product.id].find(isServerId)
-  if (!productId) throw new Refusal('Invalid product for stock layer')
   const parts = [
     { quantity: split.paid, unit_cost: unitCost, is_free: false },
     { quantity: split.free, unit_cost: 0, is_free: true },
@@ -189,7 +195,7 @@ function layersOf(movement: StockMovement, product: TableRow, split: Split, unit
       table: 'stock_layers',
       business_id: movement.business_id,
       branch_id: movement.branch_id,
-      product_id: Number(productId),
+      product_id: idOf(product),
       supplier_id: movement.supplier_id,
       bill_id: movement.bill_id ?? movement.supplier_bill_local_id,
       received_at: movement.created_at,
@@ -216,6 +222,7 @@ function payloadOf(movement: StockMovement, product: TableRow, product_updates: 
     quantity: movement.quantity,
     cost: Math.max(0, Number(movement.cost)),
     supplier_id: text(movement.supplier_id),
+    ...(movement.supplier_local_id && { supplier_local_id: movement.supplier_local_id }),
     bill_id: text(movement.bill_id),
     ...(movement.supplier_bill_local_id && { supplier_bill_local_id: movement.supplier_bill_local_id }),
     // By this mark a movement is recognised when it is sent twice.

@@ -13,9 +13,13 @@ export async function loadProductSaleHistoryRows(
   shop: Shop,
   ranges?: StockRanges,
 ): Promise<StockMovement[]> {
-  const ids = [...new Set(productIds.flatMap(idValueForms))]
-  const lines = await readByIndex<StoredSaleLine>('table_product_id', SALE_LINE_TABLES, ids, shop)
+  const lines = await readLinesOf(productIds, shop)
   return toSaleMovements(lines, await readSalesOf(lines, shop), ranges)
+}
+
+function readLinesOf(productIds: readonly unknown[], shop: Shop): Promise<StoredSaleLine[]> {
+  const ids = [...new Set(productIds.flatMap(idValueForms))]
+  return readByIndex<StoredSaleLine>('table_product_id', SALE_LINE_TABLES, ids, shop)
 }
 
 async function readSalesOf(lines: readonly StoredSaleLine[], shop: Shop): Promise<StoredSale[]> {
@@ -56,12 +60,24 @@ export async function getProductSaleHistoryPage(
   }: { limit?: number; beforeUpdatedAt?: string | null; rangeMaps?: StockRanges } = {},
 ): Promise<SaleHistoryPage> {
   const shop = await getCurrentUserContext()
-  const sold = newestFirst(await loadProductSaleHistoryRows([productIds].flat(), shop, rangeMaps))
+  const lines = newestFirst(await readLinesOf([productIds].flat(), shop))
   const before = beforeUpdatedAt ? movedAtMs({ created_at: beforeUpdatedAt }) : Number.POSITIVE_INFINITY
-  const older = sold.filter(row => !beforeUpdatedAt || (movedAtMs(row) > 0 && movedAtMs(row) < before))
-  let end = Math.min(older.length, Math.max(1, limit))
-  const lastAt = movedAtMs(older[end - 1] ?? {})
-  while (end < older.length && movedAtMs(older[end] ?? {}) === lastAt) end++
-  const rows = older.slice(0, end)
-  return { rows, nextBeforeUpdatedAt: rows.at(-1)?.created_at ?? null, hasMore: end < older.length }
+  // Each line costs a look-up of its sale, and a product that sells well has thousands: only so many as fill the page.
+  for (let count = 2 * Math.max(1, limit); ; count *= 4) {
+    const oldestAt = movedAtMs(lines[count - 1] ?? {})
+    // Lines of one moment, and those that leave the time to their sale, are in no order yet.
+    const newest = lines.filter(line => movedAtMs(line) >= oldestAt || movedAtMs(line) === 0)
+    const sold = newestFirst(toSaleMovements(newest, await readSalesOf(newest, shop), rangeMaps))
+    const older = sold.filter(row => !beforeUpdatedAt || (movedAtMs(row) > 0 && movedAtMs(row) < before))
+    const page = firstPage(older, limit)
+    if (page.hasMore || newest.length === lines.length) return page
+  }
+}
+
+function firstPage(sold: readonly StockMovement[], limit: number): SaleHistoryPage {
+  let end = Math.min(sold.length, Math.max(1, limit))
+  const lastAt = movedAtMs(sold[end - 1] ?? {})
+  while (end < sold.length && movedAtMs(sold[end] ?? {}) === lastAt) end++
+  const rows = sold.slice(0, end)
+  return { rows, nextBeforeUpdatedAt: rows.at(-1)?.created_at ?? null, hasMore: end < sold.length }
 }

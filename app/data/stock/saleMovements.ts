@@ -91,8 +91,14 @@ function toSaleHistoryRow(
   }
 }
 
+/** Without the mark by which the server recognises a movement that is sent twice. */
+export const plainNotes = (notes: unknown) =>
+  String(notes ?? '')
+    .replace(/\s*\[pos-ref:[^\]]*]/g, '')
+    .trim()
+
 export function extractSaleNumberFromText(notes: unknown): string {
-  const found = /POS Sale #(\S+)|Sale[:\s]\s*#?(\S+)/i.exec(String(notes ?? ''))
+  const found = /POS Sale #(\S+)|Sale[:\s]\s*#?(\S+)/i.exec(plainNotes(notes))
   return normalizeSaleNumberKey(found?.[1] ?? found?.[2])
 }
 
@@ -102,8 +108,9 @@ export function saleReferenceOfMovement(movement: StockMovement): string {
   return number || extractSaleNumberFromText(movement.notes)
 }
 
-export const movedAtMs = (movement: Partial<StockMovement>) =>
-  getApiDateTimeMs(movement.created_at || movement.updated_at)
+type Dated = { created_at?: unknown; updated_at?: unknown }
+
+export const movedAtMs = (movement: Dated) => getApiDateTimeMs(movement.created_at || movement.updated_at)
 
 /** One history, newest first. A sale whose movement is stored is not shown a second time by its line. */
 export function mergeSaleRowsIntoStockMovementHistory(
@@ -121,7 +128,7 @@ export function mergeSaleRowsIntoStockMovementHistory(
   return newestFirst([...movements, ...added.values()])
 }
 
-export function newestFirst<Row extends StockMovement>(rows: readonly Row[]): Row[] {
+export function newestFirst<Row extends Dated>(rows: readonly Row[]): Row[] {
   return rows
     .map(row => ({ row, at: movedAtMs(row) }))
     .sort((a, b) => b.at - a.at)

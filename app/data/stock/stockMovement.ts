@@ -8,6 +8,7 @@ export interface StockMovement extends TableRow {
   item_code?: string | null
   movement_type?: string
   supplier_id?: number | string | null
+  supplier_local_id?: string | null
   supplier_name?: string | null
   /** The bill it was received on: by server id, or by local id while the server does not know the bill. */
   bill_id?: number | string | null

@@ -20,8 +20,8 @@ export interface DialogProps {
   /** Buttons at the foot, the next step last. */
   footer?: ReactNode
   size?: 'sm' | 'md' | 'lg' | 'full'
-  /** `side`: a sheet at the right edge, on phones from below. */
-  place?: 'center' | 'side'
+  /** `side`: a sheet at the right edge, on phones from below. `inside`: over the positioned element that it stands in. */
+  place?: 'center' | 'side' | 'inside'
   /** Something is being saved: the dialog cannot be closed now. */
   busy?: boolean
   /** A press beside the dialog does not close it: for long forms. */
@@ -33,7 +33,9 @@ export interface DialogProps {
 }
 
 export function Dialog({ open = true, ...props }: DialogProps) {
-  return open ? createPortal(<OpenDialog {...props} />, document.body) : null
+  if (!open) return null
+  const dialog = <OpenDialog {...props} />
+  return props.place === 'inside' ? dialog : createPortal(dialog, document.body)
 }
 
 function OpenDialog(props: Omit<DialogProps, 'open'>) {
@@ -67,7 +69,7 @@ function OpenDialog(props: Omit<DialogProps, 'open'>) {
     // biome-ignore lint/a11y/useKeyWithClickEvents: the same
     <div
       ref={overlay}
-      className={classes('ui-overlay', place === 'side' && 'ui-overlay--side')}
+      className={classes('ui-overlay', place !== 'center' && `ui-overlay--${place}`)}
       onPointerDownCapture={event => {
         // A press that closes a list of choices, or that marks text and ends out here, is not meant for the dialog.
         const dialog = event.currentTarget.firstElementChild
@@ -81,7 +83,7 @@ function OpenDialog(props: Omit<DialogProps, 'open'>) {
       <div
         className={`ui-dialog ui-dialog--${size}`}
         role={alert ? 'alertdialog' : 'dialog'}
-        aria-modal="true"
+        aria-modal={place !== 'inside'}
         aria-labelledby={`${id}-title`}
         data-management-dialog={id}
       >

@@ -42,7 +42,9 @@ async function moveOneStock(records: RecordWriter, row: NewRow): Promise<NewRow>
   if (quantity <= 0 || !['in', 'out'].includes(direction))
     throw new Refusal(422, 'This stock movement needs a quantity and whether the goods came in or went out.')
 
-  const updates = isFields(product_updates) ? product_updates : {}
+  const updates = isFields(product_updates) ? { ...product_updates } : {}
+  // A supplier who was new on the device has his id by now.
+  if (updates.supplier_local_id) updates.supplier_id = row.supplier_id ?? null
   const stock_before = readNumber(product.stock) ?? 0
   const stock_after = moveStock(stock_before, direction === 'in' ? quantity : -quantity)
   const average_cost_before = readNumber(product.average_cost) ?? 0
@@ -73,7 +75,7 @@ async function moveOneStock(records: RecordWriter, row: NewRow): Promise<NewRow>
 const isFields = (value: unknown): value is Fields => typeof value === 'object' && value !== null
 
 /** The further fields that a movement may set on its product. */
-const SET_BY_MOVEMENT = /^(purchased_quantity|need_to_purchase|supplier_id|barcode_sticker_\w+)$/
+const SET_BY_MOVEMENT = /^(purchased_quantity|need_to_purchase|supplier_(local_)?id|barcode_sticker_\w+)$/
 
 async function setStock(
   records: RecordWriter,

@@ -1,0 +1,59 @@
+import { type Ref, type RefObject, useEffect, useEffectEvent, useImperativeHandle, useState } from 'react'
+import { isNewestLayer } from '../../../ui/layers/layers'
+import { appendKey, dropLastKey, ONE } from './quantity'
+import type { Adjustment } from './useAdjustment'
+
+/** For a keypad beside the dialog. */
+export interface StockKeypad {
+  appendKey(key: string): void
+  backspace(): void
+  resetQuantity(): void
+  submit(): void
+}
+
+/** Some scanners send Enter twice; the second one must not book a piece. */
+const SECOND_ENTER_MS = 200
+
+const TEXT_FIELDS = 'textarea, input[type="text"], [role="combobox"]'
+
+/** Digits are the quantity wherever the focus is, outside other fields; a held or doubled Enter books nothing. */
+export function useQuantityKeys(
+  content: RefObject<HTMLElement | null>,
+  { values, changeQuantity }: Adjustment,
+  submit: () => void,
+  keypad?: Ref<StockKeypad>,
+): void {
+  const [openedAt] = useState(() => performance.now())
+
+  useImperativeHandle(keypad, () => ({
+    appendKey: key => changeQuantity(quantity => appendKey(quantity, key)),
+    backspace: () => changeQuantity(dropLastKey),
+    resetQuantity: () => changeQuantity(() => ONE),
+    submit,
+  }))
+
+  const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
+    const { key, target, repeat, timeStamp } = event
+    const dialog = content.current?.closest('[role="dialog"]')
+    if (!dialog || !isNewestLayer(dialog) || event.ctrlKey || event.altKey || event.metaKey) return
+    const isIn = (selector: string) => target instanceof Element && target.matches(selector)
+    if (key === 'Enter') {
+      const isLeftOver = repeat || (!values.quantity.isTyped && timeStamp - openedAt < SECOND_ENTER_MS)
+      if (isLeftOver) event.preventDefault()
+      else if (!isIn('button, input, textarea')) submit()
+    } else if (!isIn(TEXT_FIELDS) && /^([\d.,]|Backspace)$/.test(key)) {
+      event.preventDefault()
+      changeQuantity(quantity => (key === 'Backspace' ? dropLastKey(quantity) : appendKey(quantity, key)))
+      // Enter then saves, and does not press the button that had the focus.
+      const field = dialog.querySelector<HTMLInputElement>('[name="quantity"]')
+      field?.focus()
+      field?.setSelectionRange(field.value.length, field.value.length)
+    }
+  })
+
+  useEffect(() => {
+    const listener = (event: KeyboardEvent) => onKeyDown(event)
+    window.addEventListener('keydown', listener, true)
+    return () => window.removeEventListener('keydown', listener, true)
+  }, [])
+}
