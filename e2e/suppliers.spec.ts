@@ -34,15 +34,19 @@ test('a supplier made, edited and billed without a network arrives once, and ope
   await button(page, 'Save Supplier').click()
 
   await button(page, /Lanka Soap/).click()
+  await button(page, 'Edit supplier').click()
   await field(page, 'Supplier Name *').fill('Lanka Soap Works')
   await button(page, 'Update Supplier').click()
+  await expect(page.getByText('Sampath Bank · 001234')).toBeVisible()
+  await page.goBack()
   const row = button(page, /Lanka Soap Works/)
   await expect(row).toContainText('Rs. 0')
   await billFrom(page, 'Lanka Soap Works', 12_500)
   await expect(page.getByRole('region', { name: 'Need to Pay' })).toContainText('Rs. 12,500')
 
   // The server's id comes while the supplier is open.
-  await row.click()
+  await row.click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Edit' }).click()
   await field(page, 'Phone Number').fill('081 222 3344')
   office.network.restore()
   const rowOnPhone = button(phone.page, /Lanka Soap Works/)
@@ -56,6 +60,7 @@ test('a supplier made, edited and billed without a network arrives once, and ope
   expect(suppliers).toMatchObject([{ supplier_name: 'Lanka Soap Works', payment_terms: '30' }])
   expect(await serverRecords(page, 'supplier_bills')).toMatchObject([{ supplier_id: suppliers[0]?.id }])
   await rowOnPhone.tap()
+  await button(phone.page, 'Edit supplier').tap()
   await expect(field(phone.page, 'Account Number *')).toHaveValue('001234')
   await button(phone.page, 'Cancel').tap()
 

@@ -9,6 +9,7 @@ function screen<Name extends string, Props>(
   return lazy(async () => ({ default: (await load())[name] }))
 }
 
+const BillsView = screen(() => import('../backoffice/bills/BillsView'), 'BillsView')
 const BranchSettingsPage = screen(() => import('../auth/business/BranchSettingsPage'), 'BranchSettingsPage')
 const OnlinePresencePage = screen(() => import('../auth/presence/OnlinePresencePage'), 'OnlinePresencePage')
 const PosPage = screen(() => import('../till/screen/PosPage'), 'PosPage')
@@ -26,6 +27,14 @@ export const HOME: Omit<Page, 'draw'> = { id: 'dashboard', title: 'Dashboard', i
  * drawerPages.ts, FooterNav.tsx).
  */
 const PAGES: Page[] = [
+  {
+    id: 'bills',
+    title: 'Supplier Bills',
+    icon: 'bills',
+    about: 'What was billed, and how much of it is in stock',
+    width: 'management',
+    draw: () => <BillsView />,
+  },
   {
     id: 'businessBranch',
     title: 'Business & Branch',

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { sumOf } from '../../../common/money'
 import { usePermissions } from '../../auth/permissions'
 import { useBanks } from '../../data/banks/bankChoices'
@@ -15,6 +15,7 @@ import { Notice } from '../../ui/lists/ListNotice'
 import { Figures } from '../../ui/page/Figures'
 import { ManagementActionsMenu } from '../../ui/page/ManagementActionsMenu'
 import { PageHeaderActions } from '../../ui/page/PageHeaderActions'
+import { SupplierDetailView } from './detail/SupplierDetailView'
 import {
   DIRECTORY_KINDS,
   isOwed,
@@ -33,6 +34,12 @@ export function SuppliersView() {
   const deletion = useTask()
   /** The form is open: for this supplier, or for a new one. */
   const [form, setForm] = useState<{ supplier?: ListedSupplier } | null>(null)
+  const [openedKey, setOpenedKey] = useState<string | null>(null)
+  const opened = reading.data?.find(supplier => keyOf(supplier) === openedKey)
+  const openedFrom = useRef<Element | null>(null)
+  useEffect(() => {
+    if (openedKey === null && openedFrom.current instanceof HTMLElement) openedFrom.current.focus()
+  }, [openedKey])
 
   if (!loading && !hasPermission('suppliers', 'view')) {
     return <Notice icon={lock} title="You don't have permission to view suppliers." />
@@ -44,15 +51,21 @@ export function SuppliersView() {
     await deletion.run(() => deleteSupplier(supplier), 'Failed to delete supplier')
   }
 
+  const editor = (supplier: ListedSupplier) =>
+    may('suppliers', 'update') ? () => setForm({ supplier }) : undefined
+
   function renderRow(supplier: ListedSupplier) {
-    const openForm = may('suppliers', 'update') ? () => setForm({ supplier }) : undefined
+    const openForm = editor(supplier)
     return (
       <ListRow
         title={supplier.supplier_name || 'Unnamed supplier'}
         note={[supplier.contact_person, supplier.phone].filter(Boolean).join(' · ')}
         end={<Balance rupees={supplier.needToPay} />}
         selected={form?.supplier && keyOf(form.supplier) === keyOf(supplier)}
-        onClick={openForm}
+        onClick={() => {
+          openedFrom.current = document.activeElement
+          setOpenedKey(keyOf(supplier))
+        }}
         actions={[
           openForm && { label: 'Edit', icon: <Icon of={edit} />, onSelect: openForm },
           may('suppliers', 'delete') && {
@@ -67,17 +80,24 @@ export function SuppliersView() {
   }
 
   return (
-    <div className="grid grid-cols-1 gap-space">
-      <PageHeaderActions>
-        <ManagementActionsMenu
-          items={[may('suppliers', 'create') && { label: 'Add Supplier', onSelect: () => setForm({}) }]}
-        />
-      </PageHeaderActions>
-      <Summary suppliers={reading.data} />
-      <Message isFault>{deletion.fault}</Message>
-      <SupplierDirectory reading={reading} renderRow={renderRow} />
+    <>
+      {opened ? (
+        <SupplierDetailView supplier={opened} onBack={() => setOpenedKey(null)} onEdit={editor(opened)} />
+      ) : (
+        <PageHeaderActions>
+          <ManagementActionsMenu
+            items={[may('suppliers', 'create') && { label: 'Add Supplier', onSelect: () => setForm({}) }]}
+          />
+        </PageHeaderActions>
+      )}
+      {/* Only hidden, so that search and order are still there on the way back. */}
+      <div hidden={Boolean(opened)} className="grid grid-cols-1 gap-space">
+        <Summary suppliers={reading.data} />
+        <Message isFault>{deletion.fault}</Message>
+        <SupplierDirectory reading={reading} renderRow={renderRow} />
+      </div>
       {form && <SupplierFormDialog supplier={form.supplier} banks={banks} onClose={() => setForm(null)} />}
-    </div>
+    </>
   )
 }
 

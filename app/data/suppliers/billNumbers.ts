@@ -37,6 +37,12 @@ export function formatSupplierBillNumberForDisplay(text: unknown): string {
   return number === null ? String(text ?? '').trim() || '—' : writtenBillNumber(number)
 }
 
+/** From before bills had running numbers: it has none, or one made of the time. */
+export function lacksRunningNumber({ bill_number }: Bill): boolean {
+  const text = bill_number?.trim()
+  return !text || timeInNumber(text) !== null
+}
+
 /** By this id screens tell bills apart. It changes once, when the server has given the bill its own. */
 export function supplierBillRowStableKey(bill: Bill | null | undefined): string {
   return String(bill?.server_id || bill?.id || bill?.local_id || '')

@@ -3,15 +3,16 @@ import { Refusal } from '../../../common/refusal'
 import { readNumber } from '../../../common/text/numbers'
 import { stripStoreFields } from '../../storage/database/records'
 import { linkTo } from '../records/links'
+import { listRecords, type RecordOf } from '../records/listRecords'
 import { saveRecords } from '../records/saveRecords'
-import { type EntityReference, listRowsOfSupplier, listShopRows } from '../records/shopRows'
+import { type EntityReference, listRowsOfSupplier } from '../records/shopRows'
 import {
   compareSupplierBillsNewestFirst,
   computeNextBranchBillNumber,
   type SupplierBill,
 } from './billNumbers'
 
-const LISTED_BILLS = 100
+export const LISTED_BILLS = 100
 
 export type BillFields = Pick<
   Partial<SupplierBill>,
@@ -86,18 +87,10 @@ export function deleteLocalSupplierBill(bill: Partial<SupplierBill>): Promise<vo
   })
 }
 
-/** The newest bills of the branch, or of one supplier. */
-export async function getLocalSupplierBills(
-  supplierId?: number | string | null,
-): Promise<Partial<SupplierBill>[]> {
-  const bills = await listShopRows<SupplierBill>('supplier_bills')
-  const isWanted = (bill: SupplierBill) =>
-    supplierId == null || Number(bill.supplier_id) === Number(supplierId)
-  return bills
-    .filter(isWanted)
-    .sort(compareSupplierBillsNewestFirst)
-    .slice(0, LISTED_BILLS)
-    .map(stripStoreFields)
+/** The newest bills of the branch. */
+export async function getLocalSupplierBills(): Promise<RecordOf<'supplier_bills'>[]> {
+  const bills = await listRecords('supplier_bills')
+  return bills.sort(compareSupplierBillsNewestFirst).slice(0, LISTED_BILLS)
 }
 
 /** All bills of one supplier, newest first. */

@@ -14,19 +14,23 @@ export interface ListForms {
   loadingText?: string
   /** Why the rows could not be read, in plain words. */
   fault?: ReactNode
+  faultTitle?: string
+  retryLabel?: string
   onRetry?: () => void
 }
 
 /** Stands in the place of the rows while there are none. Rows that are known stay in sight whatever the status. */
-export function ListNotice({ status = 'ready', empty, loadingText = 'Loading', fault, onRetry }: ListForms) {
+export function ListNotice(forms: ListForms) {
+  const { status = 'ready', empty, loadingText = 'Loading', fault, onRetry } = forms
+  const { faultTitle = 'This list could not be loaded', retryLabel = 'Try again' } = forms
   if (status === 'loading') return <ListSkeleton label={loadingText} />
   const retry = onRetry && (
     <Button variant="quiet" onClick={onRetry}>
-      Try again
+      {retryLabel}
     </Button>
   )
   if (status === 'error') {
-    return <Notice icon={warning} title="This list could not be loaded" text={fault} action={retry} isAlert />
+    return <Notice icon={warning} title={faultTitle} text={fault} action={retry} isAlert />
   }
   if (status === 'offline') {
     const text = fault ?? 'This list is not kept on this device. It shows as soon as the connection is back.'

@@ -79,7 +79,15 @@ export function Thumbnails({ addresses, name, removeName, onOpenAt, onRemoveAt }
 }
 
 /** Without a network, a photo that this device has never shown cannot be had. */
-function Thumbnail({ address, name }: { address: string; name: string }) {
+export function Thumbnail({
+  address,
+  name,
+  className = 'size-18',
+}: {
+  address: string
+  name: string
+  className?: string
+}) {
   const [missing, setMissing] = useState('')
   if (missing === address)
     return (
@@ -92,7 +100,7 @@ function Thumbnail({ address, name }: { address: string; name: string }) {
       src={address}
       alt={name}
       loading="lazy"
-      className="size-18 object-cover"
+      className={`${className} object-cover`}
       onError={() => setMissing(address)}
     />
   )

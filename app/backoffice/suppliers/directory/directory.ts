@@ -6,7 +6,11 @@ import { listRecords, type RecordOf } from '../../../data/records/listRecords'
 import { listShopRows } from '../../../data/records/shopRows'
 import { needToPay } from '../../../data/suppliers/supplierAccount'
 
-export type ListedSupplier = RecordOf<'suppliers'> & { needToPay: number }
+export type ListedSupplier = RecordOf<'suppliers'> & {
+  bills: RecordOf<'supplier_bills'>[]
+  payments: LedgerTransaction[]
+  needToPay: number
+}
 
 export type Order = 'name' | 'needToPay'
 
@@ -27,7 +31,8 @@ export async function readDirectory(): Promise<ListedSupplier[]> {
     .filter(
       supplier => supplier.is_active !== false && matchesScope(supplier, shop.business_id, shop.branch_id),
     )
-    .map(supplier => ({ ...supplier, needToPay: needToPay(billsOf(supplier), paymentsTo(supplier)) }))
+    .map(supplier => ({ ...supplier, bills: billsOf(supplier), payments: paymentsTo(supplier) }))
+    .map(supplier => ({ ...supplier, needToPay: needToPay(supplier.bills, supplier.payments) }))
     .sort((a, b) => plainText(a.supplier_name).localeCompare(plainText(b.supplier_name)))
 }
 

@@ -1,0 +1,31 @@
+import { readStoredJson } from '../../../common/text/storedJson'
+
+export function formatPaymentMethodLabel(method: string | null | undefined): string {
+  return /^(check|cheque)$/i.test(method ?? '') ? 'Cheque' : method || '—'
+}
+
+/** The pictures of a transaction. Older records hold them as JSON text, as an object, or as one address. */
+export function parseAttachmentList(stored: unknown): unknown[] {
+  const list = readStoredJson(stored) ?? stored
+  if (typeof list === 'string') return list.trim() ? [list] : []
+  return list && typeof list === 'object' ? Object.values(list) : []
+}
+
+const ADDRESS_FIELDS = [
+  'url',
+  'path',
+  'file_url',
+  'image_url',
+  'attachment_url',
+  'href',
+  'src',
+  'image',
+  'filename',
+]
+
+/** The stored reference of one of them, for `pictureAddress`; empty when it has none. */
+export function toAttachmentUrl(entry: unknown): string {
+  const named =
+    entry && typeof entry === 'object' ? ADDRESS_FIELDS.map(field => Reflect.get(entry, field)) : [entry]
+  return named.find(address => address && typeof address === 'string') ?? ''
+}
