@@ -1,3 +1,4 @@
+import { mapInSlices } from '../../storage/database/pacing'
 import type { Product } from './product'
 
 const MOST_REMEMBERED = 14
@@ -46,6 +47,12 @@ function searchedList(products: readonly Product[]): SearchedList {
   const list = { texts: products.map(searchTextOf), results: new Map() }
   searchedLists.set(products, list)
   return list
+}
+
+/** Does in slices what the first search of a long list would do at once, while somebody is typing. */
+export async function prepareSearch(products: readonly Product[]): Promise<void> {
+  if (searchedLists.has(products)) return
+  searchedLists.set(products, { texts: await mapInSlices(products, searchTextOf), results: new Map() })
 }
 
 /**

@@ -1,4 +1,3 @@
-import { isServerId } from '../../../common/records/ids'
 import { getCurrentUserContext } from '../../auth/scope'
 import { serverIdOf, stripStoreFields } from '../../storage/database/records'
 import { listShopRows } from '../records/shopRows'
@@ -32,16 +31,15 @@ export async function readBillMovements(bill: Partial<SupplierBill>, shop: Shop)
 export async function buildProductIdsForBillKeys(
   billKeys: readonly string[],
   bills?: readonly Partial<SupplierBill>[],
-): Promise<Set<number>> {
-  const keys = new Set(billKeys.filter(key => key && key !== '__no_bill__'))
+): Promise<Set<string>> {
+  const keys = new Set(billKeys.filter(Boolean))
   if (keys.size === 0) return new Set()
   const shop = await getCurrentUserContext()
   const known = bills ?? (await listShopRows<SupplierBill>('supplier_bills'))
-  const wanted = known.filter(bill => !bill.deleted_at && keys.has(supplierBillRowStableKey(bill)))
+  // A bill may have been chosen before the server numbered it.
+  const isNamed = (bill: Partial<SupplierBill>) => keys.has(supplierBillRowStableKey(bill)) || keys.has(bill.local_id ?? '')
+  const wanted = known.filter(bill => !bill.deleted_at && isNamed(bill))
   const movements = await Promise.all(wanted.map(bill => readBillMovements(bill, shop)))
-  const ids = movements
-    .flat()
-    .filter(isStockInMovement)
-    .map(movement => movement.product_id)
-  return new Set(ids.filter(isServerId).map(Number))
+  const stockIns = movements.flat().filter(isStockInMovement)
+  return new Set(stockIns.map(movement => String(movement.product_id)))
 }

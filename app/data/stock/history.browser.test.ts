@@ -166,7 +166,7 @@ test('products show the bill and supplier of their latest goods, or that none ev
     5: { label: 'Bill-04', has_stock_in: true, supplier_name: 'Mill', category_name: 'Food' },
     6: { label: '', has_stock_in: false, supplier_name: 'Mill' },
   })
-  expect(await buildProductIdsForBillKeys(['4', '__no_bill__'])).toEqual(new Set([5]))
+  expect(await buildProductIdsForBillKeys(['4', '__no_bills__'])).toEqual(new Set(['5']))
 })
 
 test('old bills get running numbers in the order of their entry, once', async () => {

@@ -5,13 +5,15 @@ interface ChipProps {
   /** Makes it a filter that is on or off. */
   onClick?: () => void
   on?: boolean
+  /** Says at more length what it does, as tooltip and to screen readers. Its words must be among these. */
+  name?: string
   disabled?: boolean
 }
 
-export function Chip({ children, onClick, on = false, disabled }: ChipProps) {
+export function Chip({ children, onClick, on = false, name, disabled }: ChipProps) {
   if (!onClick) return <span className="ui-chip">{children}</span>
   return (
-    <button type="button" className="ui-chip" aria-pressed={on} disabled={disabled} onClick={onClick}>
+    <button type="button" className="ui-chip" aria-pressed={on} aria-label={name} title={name} disabled={disabled} onClick={onClick}>
       {children}
     </button>
   )

@@ -9,7 +9,7 @@ export interface Range {
 }
 
 export type GroupBy = (typeof GROUPINGS)[number]
-const GROUPINGS = ['none', 'name', 'category', 'supplier', 'brand'] as const
+export const GROUPINGS = ['none', 'name', 'category', 'supplier', 'brand'] as const
 
 /** Which products are listed, in which order and in which groups. */
 export type ProductsViewFilters = ReturnType<typeof cleanFilters>

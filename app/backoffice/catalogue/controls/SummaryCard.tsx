@@ -1,0 +1,115 @@
+import { type ReactNode, useEffect, useEffectEvent, useState } from 'react'
+import {
+  normalizeProductsSummary,
+  type ProductsSummary,
+  type SummaryReply,
+  summarizeInSteps,
+} from '../../../../common/products/summary'
+import { useAuth } from '../../../auth/session'
+import { useServer } from '../../../foundation/reading/useServer'
+import { runInSlices } from '../../../storage/database/pacing'
+import { followStored } from '../../../storage/live/followStored'
+import { classes } from '../../../ui/classes'
+import { useCatalogue } from '../catalogueState'
+import { formatQuantity, formatRsAmountRounded } from '../formats'
+import { summaryFilterLabel } from '../model/filterChips'
+import { useScreen } from '../screenState'
+
+/** The server counts also what this device has not received yet. Null while it cannot be asked. */
+function useServerSummary(isWanted: boolean): ProductsSummary | null {
+  const { user } = useAuth()
+  const branch = user?.branch_id ? `&branch_id=${user.branch_id}` : ''
+  const path = isWanted && user ? `/api/v1/products/summary?business_id=${user.business_id}${branch}` : null
+  const { data, error, reload } = useServer<SummaryReply | { has_permission: false }>(path)
+  const askAgain = useEffectEvent(reload)
+  // A change made here counts there once it has left the outbox.
+  useEffect(() => followStored(['products', 'outbox'], () => askAgain()), [])
+  return error ? null : normalizeProductsSummary(data)
+}
+
+function useLocalSummary(isWanted: boolean): ProductsSummary | null {
+  const products = useCatalogue(state => state.summed)
+  const stockChanges = useCatalogue(state => state.stockChanges)
+  const categoryById = useCatalogue(state => state.names.categoryById)
+  const [summary, setSummary] = useState<ProductsSummary | null>(null)
+  useEffect(() => {
+    if (!isWanted || !products) return setSummary(null)
+    let isCurrent = true
+    void runInSlices(summarizeInSteps(products, categoryById)).then(sums => isCurrent && setSummary(sums))
+    return () => {
+      isCurrent = false
+    }
+  }, [isWanted, products, stockChanges, categoryById])
+  return summary
+}
+
+/** The totals of the branch, or of the chosen categories, suppliers or brands. */
+export function SummaryCard({ onOpenReport }: { onOpenReport?: () => void }) {
+  const label = useScreen(state => summaryFilterLabel(state.filters))
+  const fromServer = useServerSummary(!label)
+  const summary = useLocalSummary(!fromServer) ?? fromServer
+  const money = (rupees: number | undefined) => (rupees === undefined ? '—' : formatRsAmountRounded(rupees))
+  const counts = {
+    Category: summary?.totalCategories,
+    Items: summary?.totalItems,
+    'Items with Variant': summary?.totalVariants,
+    'Stock Qty': summary?.totalStockQty,
+  }
+  return (
+    <section aria-label="Product summary" className="@container rounded-card bg-surface p-1.5">
+      <div className="grid grid-cols-2 @3xl:grid-cols-[2fr_1fr_1fr]">
+        <Cell title={`Total Products${label ? ` · ${label}` : ''}`} onClick={onOpenReport} isWide>
+          <span className="flex justify-between gap-x-3 @3xl:justify-start @3xl:gap-x-8">
+            {Object.entries(counts).map(([name, count]) => (
+              <Figure key={name} value={count === undefined ? '—' : formatQuantity(count)} note={name} />
+            ))}
+          </span>
+        </Cell>
+        <Cell title="Total Cost" onClick={onOpenReport}>
+          <Figure value={money(summary?.totalCost)} note={onOpenReport && 'Click to view full report by suppliers'} />
+        </Cell>
+        <Cell title="Total Sale" onClick={onOpenReport}>
+          <Figure
+            value={money(summary?.totalSale)}
+            note={`Profit ${money(summary ? summary.totalSale - summary.totalCost : undefined)}`}
+          />
+        </Cell>
+      </div>
+    </section>
+  )
+}
+
+interface CellProps {
+  title: string
+  isWide?: boolean
+  onClick?: () => void
+  children: ReactNode
+}
+
+function Cell({ title, isWide, onClick, children }: CellProps) {
+  const look = classes(
+    'flex min-w-0 flex-col rounded-control px-3 py-2 text-left',
+    isWide && 'col-span-2 @3xl:col-span-1',
+  )
+  const content = (
+    <>
+      <span className="text-sm text-muted">{title}</span>
+      {children}
+    </>
+  )
+  if (!onClick) return <div className={look}>{content}</div>
+  return (
+    <button type="button" title="View supplier breakdown" className={`${look} hover:bg-raised`} onClick={onClick}>
+      {content}
+    </button>
+  )
+}
+
+function Figure({ value, note }: { value: string; note?: string }) {
+  return (
+    <span className="grid">
+      <span className="font-semibold tabular-nums @md:text-xl">{value}</span>
+      <span className="text-xs text-muted">{note}</span>
+    </span>
+  )
+}
