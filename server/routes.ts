@@ -7,6 +7,7 @@ import { healthRoutes } from './http/health'
 import { logRoutes } from './logs/routes'
 import { pictureRoutes } from './pictures/routes'
 import { presenceRoutes } from './presence/routes'
+import { productSummaryRoutes } from './products/summary'
 import { receiptRoutes } from './receipts/routes'
 import { registerRoutes } from './registers/routes'
 import { releaseRoutes } from './releases/routes'
@@ -32,6 +33,7 @@ export const CLOSED_ROUTES = [
   employeeRoutes,
   pictureRoutes,
   presenceRoutes,
+  productSummaryRoutes,
   receiptRoutes,
   registerRoutes,
   salesRoutes,

@@ -136,7 +136,6 @@ export type AppEvents = {
   navigateToPage: { page: string; productId?: string | number; openCustomerAccount?: unknown }
   /** The history returned to the employees page; the detail is the state of the entry. */
   employeesHistorySync: object
-  productsViewSoftRefresh: None
   generalSettingsChanged: { settings: Record<string, unknown> }
   /** Somebody changed the look; `key` says whose. */
   'tavro-appearance-changed': { key: string; preferences: unknown }

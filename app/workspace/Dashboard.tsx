@@ -144,7 +144,7 @@ function Frame({ user }: { user: SessionUser }) {
 
       {till && <TillHost till={till} isActive={isTill} workspace={workspace} />}
       {!isTill && (
-        <main className="dashboard-main" data-width={page?.width} key={place.page}>
+        <main className="dashboard-main" data-width={page?.width} key={page?.sharesWith ?? place.page}>
           <ErrorBoundary>
             <Suspense fallback={<LoadingArea />}>
               {page ? (

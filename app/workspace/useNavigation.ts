@@ -95,9 +95,7 @@ function keepInside(page: string): void {
   }
 }
 
-/** Two pages keep something of their own in the history, or refresh when somebody comes back to them. */
+/** The employees' page keeps something of its own in the history. */
 function announceReturn(entry: Partial<PageEntry>): void {
   if (entry.page === 'employees') emitAppEvent('employeesHistorySync', entry)
-  if (entry.page === 'productsView' && sessionStorage.getItem('productsViewUpdated') === 'true')
-    emitAppEvent('productsViewSoftRefresh')
 }

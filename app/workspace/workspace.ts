@@ -27,6 +27,8 @@ export interface Page {
   about?: string
   /** The room the page takes on a large screen. */
   width?: 'management' | 'wide' | 'full'
+  /** Pages that name the same one share what they draw: it is not begun anew between them. */
+  sharesWith?: string
   /** Who finds the page on the home page and in the drawer. Left out: everyone. */
   isOffered?: (viewer: Viewer) => boolean
   /** Where the header's back button leads, when that is not the home page. */

@@ -94,3 +94,9 @@ export async function listRecords<K extends Kind>(
   )
   return rows.map(row => toRecord<K>(row))
 }
+
+/** A longer one is no amount, and would leave the sum that it is part of unreadable. */
+const NUMBER = String.raw`'^-?\d{1,16}(\.\d{1,100})?$'`
+
+/** SQL for a text of `data` as a number. What is none counts 0. */
+export const numberIn = (text: string) => `case when ${text} ~ ${NUMBER} then (${text})::numeric else 0 end`

@@ -5,7 +5,7 @@ import { findMember } from '../accounts/rights'
 import { listMemberships } from '../accounts/scope'
 import type { Session } from '../accounts/sessions'
 import type { Queries } from '../database/database'
-import { listRecords, type RecordRow, toRecord } from '../records/read'
+import { listRecords, numberIn, type RecordRow, toRecord } from '../records/read'
 
 export interface BranchSales {
   business_id: number
@@ -60,8 +60,6 @@ const toOpenBranch = (
   timezone: business?.timezone ?? '',
 })
 
-/** A longer one is no amount, and would leave the sum of its day unreadable. */
-const NUMBER = String.raw`'^-?\d{1,16}(\.\d{1,100})?$'`
 const AMOUNT = `coalesce(data->>'total_amount', data->>'total')`
 
 /**
@@ -83,7 +81,7 @@ export async function sumToday(queries: Queries, branches: OpenBranch[]): Promis
            from (select created_at, lower(coalesce(data->>'status', '')) as status,
                         coalesce(data->>'is_refund', '') in ('true', '1')
                           or coalesce(data->>'refund_id', '') ~ '^0*[1-9]\\d*$' as is_refund,
-                        case when ${AMOUNT} ~ ${NUMBER} then (${AMOUNT})::numeric else 0 end as amount
+                        ${numberIn(AMOUNT)} as amount
                    from sales
                   where sales.business_id = asked.business_id and sales.branch_id = asked.branch_id
                     and created_at between day_start and day_end and deleted_at is null) sale

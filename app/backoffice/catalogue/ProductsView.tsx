@@ -1,35 +1,40 @@
-import { useEffect } from 'react'
-import { lock } from '../../ui/controls/icons'
-import { Notice } from '../../ui/lists/ListNotice'
-import { ProductActionsLayer } from './actions/ProductActionsLayer'
-import { useCatalogue } from './catalogueState'
-import { followCatalogue } from './model/followCatalogue'
+import './productsView.css'
+import { type ReactNode, Suspense, useLayoutEffect, useRef } from 'react'
+import { LoadingArea } from '../../ui/controls/Spinner'
+import { useMediaQuery } from '../../ui/page/useMediaQuery'
+import { ProductsFilterSortModal } from './controls/filters/ProductsFilterSortModal'
+import { ProductList } from './ProductList'
 import { useProductRights } from './useProductRights'
 
-/** The products of the branch. */
-export function ProductsView() {
-  const { isRefused } = useProductRights()
-  useEffect(followCatalogue, [])
-
-  if (isRefused) return <Notice icon={lock} title="You don't have permission to view products." />
-  return (
-    <ProductActionsLayer>
-      <div className="grid grid-cols-1 gap-space">
-        <Results />
-      </div>
-    </ProductActionsLayer>
-  )
+interface ProductsViewProps {
+  /** The product form, while it is open: beside the list where there is room, else in its place. */
+  form?: ReactNode
+  /** Changes with the product in the form. */
+  formKey?: string
 }
 
-function Results() {
-  const groups = useCatalogue(state => state.visibleGroups)
+/** The products of the branch. The form keeps its place in the tree, so that turning a tablet loses nothing typed. */
+export function ProductsView({ form, formKey }: ProductsViewProps) {
+  const { isRefused } = useProductRights()
+  const isSplit = useMediaQuery('(min-width: 900px)') && !!form && !isRefused
+  const panel = useRef<HTMLElement>(null)
+  const formCard = useRef<HTMLDivElement>(null)
+  useLayoutEffect(() => {
+    if (isSplit) panel.current?.scrollTo({ top: formCard.current?.offsetTop })
+  }, [isSplit, formKey])
+  const revealFilters = () => panel.current?.scrollTo({ top: 0, behavior: 'smooth' })
+
   return (
-    <ul className="grid grid-cols-[repeat(auto-fill,minmax(260px,1fr))] gap-space">
-      {[...groups].map(([key, [first]]) => (
-        <li key={key} className="ui-card">
-          {first?.product_name}
-        </li>
-      ))}
-    </ul>
+    <div className="products-view" data-split={isSplit}>
+      {(isSplit || !form) && <ProductList onRevealFilters={isSplit ? revealFilters : undefined} />}
+      {form && (
+        <section ref={panel} aria-label="Products tools" className="products-view__panel">
+          {isSplit && <ProductsFilterSortModal />}
+          <div ref={formCard} key={formKey} className="products-view__form">
+            <Suspense fallback={<LoadingArea />}>{form}</Suspense>
+          </div>
+        </section>
+      )}
+    </div>
   )
 }

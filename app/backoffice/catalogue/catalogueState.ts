@@ -2,6 +2,7 @@ import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
 import { stockOf } from '../../../common/products/summary'
 import type { Product } from '../../data/products/product'
+import type { GroupBy } from './model/filters'
 import { type Names, NO_NAMES } from './model/names'
 
 /** The products of each card or group under its key, in the order in which they are shown. */
@@ -16,8 +17,11 @@ interface CatalogueState {
   names: Names
   /** The products that pass search and filters, in their order. Null until there is a first answer. */
   listed: readonly Product[] | null
-  /** The search text that `listed` and `visibleGroups` answer. */
+  /** What the totals are of: all products, or those of the chosen categories, suppliers or brands. */
+  summed: readonly Product[] | null
+  /** The search text and the grouping that `listed` and `visibleGroups` answer. */
   query: string
+  groupBy: GroupBy
   visibleGroups: Groups
   hasMore: boolean
   error: string | null
@@ -28,7 +32,9 @@ export const catalogueState = createStore<CatalogueState>(() => ({
   stockChanges: 0,
   names: NO_NAMES,
   listed: null,
+  summed: null,
   query: '',
+  groupBy: 'none',
   visibleGroups: new Map(),
   hasMore: false,
   error: null,

@@ -37,8 +37,6 @@ interface ScreenState {
   expandedCard: string | null
   /** The product whose stock dialog is open. */
   stockProduct: Product | null
-  /** False while the product form stands beside the list. */
-  isActive: boolean
 }
 
 const nothingChosen = () => ({
@@ -54,7 +52,6 @@ export const screenState = createStore<ScreenState>(() => ({
   filters: storedFilters.read(),
   typed: storedSearch.read(),
   query: storedSearch.read(),
-  isActive: true,
 }))
 const { getState: get, setState: set } = screenState
 

@@ -37,7 +37,8 @@ export async function buildProductIdsForBillKeys(
   const shop = await getCurrentUserContext()
   const known = bills ?? (await listShopRows<SupplierBill>('supplier_bills'))
   // A bill may have been chosen before the server numbered it.
-  const isNamed = (bill: Partial<SupplierBill>) => keys.has(supplierBillRowStableKey(bill)) || keys.has(bill.local_id ?? '')
+  const isNamed = (bill: Partial<SupplierBill>) =>
+    keys.has(supplierBillRowStableKey(bill)) || keys.has(bill.local_id ?? '')
   const wanted = known.filter(bill => !bill.deleted_at && isNamed(bill))
   const movements = await Promise.all(wanted.map(bill => readBillMovements(bill, shop)))
   const stockIns = movements.flat().filter(isStockInMovement)

@@ -13,7 +13,15 @@ interface ChipProps {
 export function Chip({ children, onClick, on = false, name, disabled }: ChipProps) {
   if (!onClick) return <span className="ui-chip">{children}</span>
   return (
-    <button type="button" className="ui-chip" aria-pressed={on} aria-label={name} title={name} disabled={disabled} onClick={onClick}>
+    <button
+      type="button"
+      className="ui-chip"
+      aria-pressed={on}
+      aria-label={name}
+      title={name}
+      disabled={disabled}
+      onClick={onClick}
+    >
       {children}
     </button>
   )

@@ -54,7 +54,11 @@ export function SearchBar() {
       setFault('')
       return openStockModal(product, { isScanned: true })
     }
-    setFault(another ? 'Multiple products match this code. Use a unique barcode.' : 'No product found for this barcode.')
+    setFault(
+      another
+        ? 'Multiple products match this code. Use a unique barcode.'
+        : 'No product found for this barcode.',
+    )
     if (screenState.getState().typed) return
     search(code)
     setTimeout(() => field()?.value === code && field()?.select())
@@ -94,7 +98,9 @@ export function SearchBar() {
           <Button
             variant={isArmed ? 'accent-soft' : 'quiet'}
             aria-pressed={isArmed}
-            title={isArmed ? 'Scan barcode (Enter in search or use camera)' : 'Add stock — tap then scan barcode'}
+            title={
+              isArmed ? 'Scan barcode (Enter in search or use camera)' : 'Add stock — tap then scan barcode'
+            }
             onClick={toggleStock}
           >
             <Icon of={box} />

@@ -66,7 +66,10 @@ export function SummaryCard({ onOpenReport }: { onOpenReport?: () => void }) {
           </span>
         </Cell>
         <Cell title="Total Cost" onClick={onOpenReport}>
-          <Figure value={money(summary?.totalCost)} note={onOpenReport && 'Click to view full report by suppliers'} />
+          <Figure
+            value={money(summary?.totalCost)}
+            note={onOpenReport && 'Click to view full report by suppliers'}
+          />
         </Cell>
         <Cell title="Total Sale" onClick={onOpenReport}>
           <Figure
@@ -99,7 +102,12 @@ function Cell({ title, isWide, onClick, children }: CellProps) {
   )
   if (!onClick) return <div className={look}>{content}</div>
   return (
-    <button type="button" title="View supplier breakdown" className={`${look} hover:bg-raised`} onClick={onClick}>
+    <button
+      type="button"
+      title="View supplier breakdown"
+      className={`${look} hover:bg-raised`}
+      onClick={onClick}
+    >
       {content}
     </button>
   )

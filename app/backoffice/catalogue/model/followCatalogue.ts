@@ -1,41 +1,152 @@
 import { getLocalProducts } from '../../../data/products/catalogue'
-import { filterProductsBySearchQuery } from '../../../data/products/productSearch'
-import { keyOf } from '../../../data/records/links'
+import { onProductsChange } from '../../../data/products/productCache'
 import { listLocalCategories } from '../../../data/suppliers/categories'
 import { listLocalSuppliers } from '../../../data/suppliers/suppliers'
+import { onAppEvent } from '../../../foundation/events'
+import { getProductsPageSize } from '../../../foundation/performance'
 import { followStored } from '../../../storage/live/followStored'
+import { onStored } from '../../../storage/live/onStored'
 import { catalogueState } from '../catalogueState'
+import { takeVisibleGroups } from '../groups/clusters'
 import { screenState } from '../screenState'
-import { buildProductFilter } from './filterProducts'
-import { buildNameMap } from './names'
+import { summaryFilterLabel } from './filterChips'
+import { buildProductFilter, dependsOnStock } from './filterProducts'
+import { areSame, listProducts, type Question } from './listProducts'
+import { buildNameMap, type Names } from './names'
+import type { StockInDates } from './orderProducts'
+import { readBillFacts, readStockInDates } from './stockIns'
 
-async function read(): Promise<void> {
-  const [products, suppliers, categories] = await Promise.all([
-    getLocalProducts(),
-    listLocalSuppliers(),
-    listLocalCategories(),
-  ])
-  const { query, filters, visibleCount } = screenState.getState()
-  const listed = filterProductsBySearchQuery(products, query).filter(buildProductFilter(filters) ?? Boolean)
-  catalogueState.setState(({ stockChanges }) => ({
-    products,
-    stockChanges: stockChanges + 1,
-    names: {
-      supplierById: buildNameMap(suppliers, 'supplier_name'),
-      categoryById: buildNameMap(categories, 'category_name'),
+/** Years of movements take longer than anybody waits. The list then stands by the days of creation at first. */
+const WAIT_FOR_DATES_MS = 400
+
+/** What was read and worked out for the present branch. It is kept between visits, so that the next one has no work. */
+interface Known {
+  names?: Promise<Names>
+  dates: StockInDates
+  bills?: { chosen: readonly string[]; facts: ReturnType<typeof readBillFacts> }
+  answer?: Awaited<ReturnType<typeof listProducts>> & { asked: unknown[] }
+}
+
+let known: Known = { dates: {} }
+let followers = 0
+let [isWorking, isDue] = [false, false]
+
+onAppEvent('scopeChanged', () => {
+  known = { dates: {} }
+  catalogueState.setState(catalogueState.getInitialState())
+  void refresh()
+})
+onStored(['suppliers', 'categories'], () => {
+  known.names = undefined
+})
+onStored(['stock_movements', 'supplier_bills'], () => {
+  known.bills = undefined
+})
+onProductsChange(() => catalogueState.setState(({ stockChanges }) => ({ stockChanges: stockChanges + 1 })))
+
+async function readNames(): Promise<Names> {
+  const [suppliers, categories] = await Promise.all([listLocalSuppliers(), listLocalCategories()])
+  return {
+    supplierById: buildNameMap(suppliers, 'supplier_name'),
+    categoryById: buildNameMap(categories, 'category_name'),
+  }
+}
+
+function readDates(mine: Known): Promise<unknown> {
+  const reading = readStockInDates().then(
+    dates => {
+      if (dates === mine.dates) return
+      mine.dates = dates
+      void refresh()
     },
+    error => console.error('Failed to read when goods came in:', error),
+  )
+  const isWaitedFor = !mine.answer || Object.keys(mine.dates).length > 0
+  return Promise.race([
+    reading,
+    new Promise(resolve => setTimeout(resolve, isWaitedFor ? WAIT_FOR_DATES_MS : 0)),
+  ])
+}
+
+async function ask(mine: Known): Promise<Question> {
+  const { filters, query } = screenState.getState()
+  const chosen = filters.selectedBills
+  mine.names ??= readNames()
+  if (chosen.length === 0) mine.bills = undefined
+  else if (mine.bills?.chosen !== chosen) mine.bills = { chosen, facts: readBillFacts(chosen) }
+  const [products, names, bills] = await Promise.all([
+    getLocalProducts(),
+    mine.names,
+    mine.bills?.facts,
+    filters.sortBy === 'newest' && readDates(mine),
+  ])
+  return { products, names, dates: mine.dates, bills, filters, query }
+}
+
+async function show(mine: Known): Promise<void> {
+  const question = await ask(mine)
+  const { products, names, filters, query } = question
+  const asked = [
+    ...Object.values(question),
+    dependsOnStock(filters) && catalogueState.getState().stockChanges,
+  ]
+  const isKnown = mine.answer && areSame(asked, mine.answer.asked)
+  if (!mine.answer || !isKnown) mine.answer = { asked, ...(await listProducts(question)) }
+  if (mine !== known) return
+
+  const { listed, groups } = mine.answer
+  const before = catalogueState.getState()
+  const visible = takeVisibleGroups(groups, screenState.getState().visibleCount, getProductsPageSize())
+  if (isKnown && visible.size === before.visibleGroups.size && !before.error) return
+  // A group with the same rows keeps its list, and its card is not drawn again.
+  for (const [key, rows] of visible) {
+    const former = before.visibleGroups.get(key)
+    if (former?.length === rows.length && areSame(former, rows)) visible.set(key, former)
+  }
+  const accept = summaryFilterLabel(filters) && buildProductFilter(filters, question.bills)
+  catalogueState.setState({
+    products,
+    names,
     listed,
     query,
-    visibleGroups: new Map(listed.slice(0, visibleCount).map(product => [keyOf(product), [product]])),
-    hasMore: listed.length > visibleCount,
-  }))
+    groupBy: filters.groupBy,
+    summed: accept ? products.filter(accept) : products,
+    visibleGroups: visible,
+    hasMore: visible.size < ('size' in groups ? groups.size : groups.length),
+    error: null,
+  })
+}
+
+/** One run at a time; whatever changes meanwhile brings one more. The list that stands stays until the next is whole. */
+async function refresh(): Promise<void> {
+  isDue = true
+  if (isWorking) return
+  isWorking = true
+  while (isDue && followers > 0) {
+    isDue = false
+    const mine = known
+    await show(mine).catch(error => {
+      console.error('Failed to load products:', error)
+      mine.names = mine.bills = undefined
+      if (mine === known) catalogueState.setState({ error: 'Failed to load products' })
+    })
+  }
+  isWorking = false
 }
 
 /** Keeps `catalogueState` in step with the database and the choices, until the returned function is called. */
 export function followCatalogue(): () => void {
-  const stops = [followStored(['products', 'suppliers', 'categories'], read), screenState.subscribe(read)]
-  void read()
+  const stops = [
+    followStored(['products', 'stock_movements', 'supplier_bills', 'suppliers', 'categories'], refresh),
+    screenState.subscribe((now, before) => {
+      if ((['filters', 'query', 'visibleCount'] as const).some(part => now[part] !== before[part]))
+        void refresh()
+    }),
+  ]
+  followers++
+  void refresh()
   return () => {
+    followers--
     for (const stop of stops) stop()
   }
 }

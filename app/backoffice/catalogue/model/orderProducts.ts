@@ -62,14 +62,17 @@ export function orderProducts(
     newest: () => directed(byNewest()),
     none: () => alphabetical(products, 'product_name'),
   }[sortBy]
-  const amounts = [sortByPrice && 'selling_price', sortByCost && 'average_cost'].filter(field => field !== false)
+  const amounts = [sortByPrice && 'selling_price', sortByCost && 'average_cost'].filter(
+    field => field !== false,
+  )
   const order =
     amounts[0] && !isSearching
       ? then(byAmount(amounts[0]), byCreation())
       : amounts.map(byAmount).reduceRight(then, main())
 
   const [favorites, others]: [number[], number[]] = [[], []]
-  for (const [place, product] of products.entries()) (isFavoriteProduct(product) ? favorites : others).push(place)
+  for (const [place, product] of products.entries())
+    (isFavoriteProduct(product) ? favorites : others).push(place)
   favorites.sort(sortBy === 'newest' && amounts.length > 0 ? byNewest() : order)
   return favorites.concat(others.sort(order)).map(place => products[place] as Product) // places of this list
 }

@@ -41,8 +41,8 @@ export function readStockInDates(): Promise<StockInDates> {
 }
 
 async function withChanges(dates: StockInDates, keys: string[]): Promise<StockInDates> {
-  const movements = keys.length > 0 ? await getByIds<StockMovement>('stock_movements', keys) : []
-  const productIds = movements.flatMap(row => (row && isStockInMovement(row) ? String(row.product_id) : []))
+  const movements = await getByIds<StockMovement>('stock_movements', keys)
+  const productIds = [...movements.values()].filter(isStockInMovement).map(row => String(row.product_id))
   if (productIds.length === 0) return dates
   const { stockInDateMap } = await buildProductStockReferenceMaps({ productIds })
   if (productIds.every(id => stockInDateMap[id] === dates[id])) return dates

@@ -49,7 +49,9 @@ async function readOptions() {
   return {
     categories: categories.map(category => option(category, category.category_name)),
     suppliers: suppliers.map(supplier => option(supplier, supplier.supplier_name)),
-    bills: bills.map(bill => option(bill, formatSupplierBillNumberForDisplay(bill.bill_number || bill.bill_id || 'Bill'))),
+    bills: bills.map(bill =>
+      option(bill, formatSupplierBillNumberForDisplay(bill.bill_number || bill.bill_id || 'Bill')),
+    ),
   }
 }
 
@@ -66,7 +68,12 @@ export function FiltersTab({ draft, change }: TabProps) {
   return (
     <>
       <Part title="Group By">
-        <ChipGroup label="Group By" options={GROUPS} value={draft.groupBy} onChange={groupBy => change({ groupBy })} />
+        <ChipGroup
+          label="Group By"
+          options={GROUPS}
+          value={draft.groupBy}
+          onChange={groupBy => change({ groupBy })}
+        />
       </Part>
       <Part title="Quick Filter">
         <div className="flex flex-wrap items-center gap-2">
@@ -79,7 +86,10 @@ export function FiltersTab({ draft, change }: TabProps) {
             Low Stock
           </Chip>
           {draft.sortLowStock && (
-            <LowStockLimit value={draft.lowStockThreshold} onChange={lowStockThreshold => change({ lowStockThreshold })} />
+            <LowStockLimit
+              value={draft.lowStockThreshold}
+              onChange={lowStockThreshold => change({ lowStockThreshold })}
+            />
           )}
         </div>
       </Part>
@@ -95,7 +105,10 @@ function Selections({ draft, change }: TabProps) {
   const [open, setOpen] = useState<string | null>(null)
   const brands = useMemo(() => {
     const names = new Set(products?.map(({ brand }) => String(brand ?? '').trim()))
-    return [...names].filter(Boolean).sort().map(id => ({ id, label: id }))
+    return [...names]
+      .filter(Boolean)
+      .sort()
+      .map(id => ({ id, label: id }))
   }, [products])
   const sections = [
     ['Categories', 'selectedCategories', data?.categories],
@@ -147,7 +160,11 @@ function Ranges({ draft, change }: TabProps) {
       </RangeRow>
       {/* A range of costs would tell them to somebody who may not see them. */}
       {RANGES.filter(({ field }) => canViewCost || field !== 'costRange').map(({ field, label, kind }) => (
-        <RangeRow key={field} label={label} onClear={hasBound(draft[field]) && (() => change({ [field]: {} }))}>
+        <RangeRow
+          key={field}
+          label={label}
+          onClear={hasBound(draft[field]) && (() => change({ [field]: {} }))}
+        >
           {(['min', 'max'] as const).map(bound => (
             <NumberField
               key={bound}

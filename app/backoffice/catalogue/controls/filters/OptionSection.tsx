@@ -47,12 +47,22 @@ function Options({ title, options, chosen, onChange }: OptionsProps) {
   const [text, setText] = useState('')
   const all = options ?? []
   const found = all.filter(({ label }) => label.toLowerCase().includes(text.toLowerCase()))
-  const { shown, hasMore, marker } = useGrowingWindow({ items: found, initialCount: 60, step: 60, resetKey: text })
+  const { shown, hasMore, marker } = useGrowingWindow({
+    items: found,
+    initialCount: 60,
+    step: 60,
+    resetKey: text,
+  })
   const things = title.toLowerCase()
   const nothing = text ? 'No matches found' : `No ${things} available`
   return (
     <div className="grid grid-cols-1 gap-2 pb-3">
-      <SearchField label={`Search ${things}`} placeholder={`Search ${things}...`} value={text} onChange={setText} />
+      <SearchField
+        label={`Search ${things}`}
+        placeholder={`Search ${things}...`}
+        value={text}
+        onChange={setText}
+      />
       <div className="flex gap-2">
         <Button variant="quiet" size="sm" onClick={() => onChange(all.map(({ id }) => id))}>
           Select All ({all.length})

@@ -68,7 +68,13 @@ export function DisplayTab({ draft, change }: TabProps) {
   return (
     <Part title="Display Options">
       {DISPLAY.map(([field, label, help]) => (
-        <ToggleRow key={field} label={label} help={help} checked={draft[field]} onChange={isOn => change({ [field]: isOn })} />
+        <ToggleRow
+          key={field}
+          label={label}
+          help={help}
+          checked={draft[field]}
+          onChange={isOn => change({ [field]: isOn })}
+        />
       ))}
     </Part>
   )

@@ -1,13 +1,13 @@
 import { useState } from 'react'
-import { Button } from '../../ui/controls/Button'
-import { Card } from '../../ui/controls/Card'
-import { Chip } from '../../ui/controls/Chip'
-import { Tabs } from '../../ui/controls/Tabs'
-import { Dialog } from '../../ui/layers/Dialog'
-import { FiltersTab } from './controls/filters/FiltersTab'
-import { DisplayTab, SortTab } from './controls/filters/SortTabs'
-import { countFilters, countSorts } from './model/filterChips'
-import { applyFilters, resetFilters, useScreen } from './screenState'
+import { Button } from '../../../../ui/controls/Button'
+import { Card } from '../../../../ui/controls/Card'
+import { Chip } from '../../../../ui/controls/Chip'
+import { Tabs } from '../../../../ui/controls/Tabs'
+import { Dialog } from '../../../../ui/layers/Dialog'
+import { countFilters, countSorts } from '../../model/filterChips'
+import { applyFilters, resetFilters, useScreen } from '../../screenState'
+import { FiltersTab } from './FiltersTab'
+import { DisplayTab, SortTab } from './SortTabs'
 
 const TABS = { filters: FiltersTab, sort: SortTab, display: DisplayTab }
 

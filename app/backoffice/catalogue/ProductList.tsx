@@ -1,0 +1,79 @@
+import { useEffect, useState } from 'react'
+import { IconButton } from '../../ui/controls/IconButton'
+import { filter, lock } from '../../ui/controls/icons'
+import { Notice } from '../../ui/lists/ListNotice'
+import { ProductActionsLayer, useProductActions } from './actions/ProductActionsLayer'
+import { catalogueState, useCatalogue } from './catalogueState'
+import { ProductsFilterSortModal } from './controls/filters/ProductsFilterSortModal'
+import { ProductsViewActions } from './controls/ProductsViewActions'
+import { ActiveFilters, QuickFilters } from './controls/QuickFilters'
+import { SearchBar } from './controls/SearchBar'
+import { SummaryCard } from './controls/SummaryCard'
+import { useScrollPlace } from './controls/useScrollPlace'
+import { followCatalogue } from './model/followCatalogue'
+import { screenState, showMore } from './screenState'
+import { useProductRights } from './useProductRights'
+
+/** `onRevealFilters` is given while the form stands beside the list: the header is the form's then. */
+export function ProductList({ onRevealFilters }: { onRevealFilters?: () => void }) {
+  const { isRefused, canViewSummary } = useProductRights()
+  const [areFiltersOpen, setFiltersOpen] = useState(false)
+  const isActive = !onRevealFilters
+  useEffect(followCatalogue, [])
+  useEffect(showMoreOnPageDown, [])
+  useEffect(() => () => screenState.setState({ stockProduct: null }), [])
+  useScrollPlace(isActive)
+
+  if (isRefused) return <Notice icon={lock} title="You don't have permission to view products." />
+  return (
+    <ProductActionsLayer>
+      {isActive && (
+        <ProductsViewActions areFiltersOpen={areFiltersOpen} onOpenFilters={() => setFiltersOpen(true)} />
+      )}
+      <div className="grid grid-cols-1 gap-space">
+        {canViewSummary && <Summary />}
+        <div className="flex flex-wrap items-start gap-x-4 gap-y-space">
+          <SearchBar />
+          <div className="flex min-w-0 items-center gap-2">
+            {onRevealFilters && (
+              <IconButton name="Filter & Sort" icon={filter} variant="quiet" onClick={onRevealFilters} />
+            )}
+            <QuickFilters />
+          </div>
+        </div>
+        <ActiveFilters />
+        <Results />
+      </div>
+      {areFiltersOpen && <ProductsFilterSortModal onClose={() => setFiltersOpen(false)} />}
+    </ProductActionsLayer>
+  )
+}
+
+function Summary() {
+  const { canViewCost } = useProductRights()
+  const { openSupplierReports } = useProductActions()
+  return <SummaryCard onOpenReport={canViewCost ? openSupplierReports : undefined} />
+}
+
+/** The key goes on to turn the page. */
+function showMoreOnPageDown(): () => void {
+  function onKey({ key, target }: KeyboardEvent) {
+    const isTyping = target instanceof Element && target.closest('input, textarea, [contenteditable]')
+    if (key === 'PageDown' && !isTyping && catalogueState.getState().hasMore) showMore()
+  }
+  addEventListener('keydown', onKey)
+  return () => removeEventListener('keydown', onKey)
+}
+
+function Results() {
+  const groups = useCatalogue(state => state.visibleGroups)
+  return (
+    <ul className="grid grid-cols-[repeat(auto-fill,minmax(260px,1fr))] gap-space">
+      {[...groups].map(([key, [first]]) => (
+        <li key={key} className="ui-card">
+          {first?.product_name}
+        </li>
+      ))}
+    </ul>
+  )
+}
