@@ -1,17 +1,112 @@
-import { useState } from 'react'
-import { Card } from '../../ui/controls/Card'
-import { setFormRoot, walkByKey } from './state/enterOrder'
-import { createProductFormStore, ProductFormContext } from './state/store'
+import './productForm.css'
+import { useCallback, useEffect, useState } from 'react'
+import { Refusal } from '../../../common/refusal'
+import { usePermissions } from '../../auth/permissions'
+import { useAuth } from '../../auth/session'
+import { isActiveProduct, type Product } from '../../data/products/product'
+import { readProductsByIds } from '../../data/products/productLookups'
+import { listLocalCategories } from '../../data/suppliers/categories'
+import { useLive } from '../../storage/live/useLive'
+import { lock } from '../../ui/controls/icons'
+import { Message } from '../../ui/form/Message'
+import { Notice } from '../../ui/lists/ListNotice'
+import { HeaderActions } from './fields/HeaderActions'
+import { ProductMainFields } from './fields/ProductMainFields'
+import { Questions } from './saving/Questions'
+import { SaveBar } from './saving/SaveBar'
+import { encodePhotos, saveProduct } from './saving/saveProduct'
+import { focusEntry, hintEnterKey, setFormRoot, walkByKey } from './state/enterOrder'
+import { keepDraft, restoreNewProduct } from './state/memory'
+import { followProduct, openImport, openProduct } from './state/opening'
+import { createProductFormStore, type FormHost, ProductFormContext, type ProductFormState } from './state/store'
+import { useKeyboardLift } from './state/useKeyboardLift'
+import { readKnownProducts } from './suggestions/knownProducts'
+import { isHandheldDevice } from '../../foundation/isHandheldDevice'
+
+interface ProductAddEditProps extends FormHost {
+  productId?: string | number | null
+  /** It stands inside another screen. */
+  embedded?: boolean
+}
 
 /** Adds products one after another, or edits the one that is named. */
-export function ProductAddEdit({ productId }: { productId?: string | number | null }) {
-  const [form] = useState(() => createProductFormStore({ isEdit: productId != null }))
+export function ProductAddEdit(props: ProductAddEditProps) {
+  const { user } = useAuth()
+  const { loading, may } = usePermissions()
+  const isEdit = props.productId != null
+  if (loading) return <div aria-busy="true" />
+  if (!may('products', isEdit ? 'update' : 'create')) {
+    const title = isEdit ? "You don't have permission to edit products." : "You don't have permission to add products."
+    return <Notice icon={lock} title={title} />
+  }
+  const key = [user?.business_id, user?.branch_id, props.productId].join()
+  return isEdit ? <EditedProduct key={key} {...props} /> : <ProductForm key={key} {...props} />
+}
+
+async function readEdited(id: unknown) {
+  const [[product], categories] = await Promise.all([readProductsByIds([id]), listLocalCategories()])
+  if (!product || !isActiveProduct(product)) throw new Refusal('Product not found locally')
+  return { product, categories }
+}
+
+function EditedProduct(props: ProductAddEditProps) {
+  const { data, error } = useLive(['products'], () => readEdited(props.productId))
+  return (
+    <div className="grid grid-cols-1 gap-space" aria-busy={!data && !error}>
+      <Message isFault>{error}</Message>
+      {data && <ProductForm {...props} edited={data} />}
+    </div>
+  )
+}
+
+interface ProductFormProps extends ProductAddEditProps {
+  edited?: { product: Product; categories: ProductFormState['categories'] }
+}
+
+function ProductForm({ edited, embedded, onBack, importDraft, importCreateProduct }: ProductFormProps) {
+  const [form] = useState(() => {
+    if (edited) return createProductFormStore(openProduct(edited.product, edited.categories))
+    const store = createProductFormStore({ ...restoreNewProduct({ withDraft: !importDraft }), ...(importDraft && openImport(importDraft)) })
+    // The goods of a load list come with quantity and cost.
+    if (importDraft) store.setState(({ fieldSettings }) => ({ fieldSettings: { ...fieldSettings, costCalc: true } }))
+    return store
+  })
+  const { data: known } = useLive(['products'], readKnownProducts)
+  const { data: categories } = useLive(['categories'], listLocalCategories)
+  const isDrafted = !edited && !importDraft
+
+  useEffect(() => form.setState({ host: { onBack, importDraft, importCreateProduct } }), [form, onBack, importDraft, importCreateProduct])
+  useEffect(() => form.setState({ known, ...(categories && { categories }) }), [form, known, categories])
+  useEffect(() => edited && form.setState(state => followProduct(state, edited.product)), [form, edited])
+  useEffect(() => (isDrafted ? keepDraft(form) : undefined), [form, isDrafted])
+  // A photo that cannot be read is told of by the save.
+  useEffect(() => form.subscribe((now, before) => now.newFiles !== before.newFiles && encodePhotos(now).catch(() => {})), [form])
+  useKeyboardLift(!embedded)
+
+  const onRoot = useCallback(
+    (root: HTMLElement | null) => {
+      setFormRoot(form, root)
+      const { isEdit, supplierId, categoryId, fieldSettings } = form.getState()
+      const isNewDelivery = fieldSettings.supplierRow && !supplierId && !categoryId
+      if (root && !isEdit && !isHandheldDevice()) focusEntry(form, isNewDelivery ? 'supplier' : 'productName')
+    },
+    [form],
+  )
+
   return (
     <ProductFormContext value={form}>
+      <HeaderActions />
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the keys are those of the fields inside */}
-      <div ref={root => setFormRoot(form, root)} onKeyDown={event => walkByKey(form, event, () => {})}>
-        <Card />
+      <div
+        ref={onRoot}
+        className="pae-page @container grid grid-cols-1 gap-space"
+        onKeyDown={event => walkByKey(form, event, () => saveProduct(form))}
+        onFocus={event => hintEnterKey(form, event.target)}
+      >
+        <ProductMainFields />
+        <SaveBar />
       </div>
+      <Questions />
     </ProductFormContext>
   )
 }

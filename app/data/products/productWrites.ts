@@ -43,6 +43,7 @@ export function openingMovement(product: TableRow & NewProduct, localId = newLoc
     stock_before: 0,
     stock_after: quantity,
     supplier_id: product.supplier_id ?? null,
+    ...(Boolean(product.supplier_local_id) && { supplier_local_id: product.supplier_local_id }),
     bill_id: product.supplier_bill_numeric_id ?? null,
     supplier_bill_local_id: product.supplier_bill_local_id ?? null,
     notes: `Initial stock entry${product.supplier_bill_id ? ` - Bill: ${product.supplier_bill_id}` : ''}`,

@@ -47,7 +47,7 @@ export function findCategoryByName(categories: readonly Category[], name: unknow
 }
 
 /** The category of this name: an existing one, whatever its case, or a new one. */
-export async function createLocalCategory(given: NewCategory): Promise<Partial<Category>> {
+async function storeCategory(given: NewCategory): Promise<{ category: Category; isNew: boolean }> {
   const category_name = given.category_name?.trim()
   if (!category_name) throw new Refusal('Category name is required')
   const fields = {
@@ -56,13 +56,23 @@ export async function createLocalCategory(given: NewCategory): Promise<Partial<C
     parent_id: given.parent_id ? Number(given.parent_id) : null,
     is_active: true,
   }
-  const { category, isNew } = await saveRecords(async records => {
+  return saveRecords(async records => {
     const known = findCategoryByName((await records.list('categories')).filter(isActive), category_name)
     return { category: known ?? (await records.create('categories', fields)), isNew: !known }
   })
+}
+
+/** Waits for no network: a product may name its category by the local id. */
+export async function findOrCreateCategory(given: NewCategory): Promise<Partial<Category>> {
+  return stripStoreFields((await storeCategory(given)).category)
+}
+
+/** The same with the server's id, when that comes soon. */
+export async function createLocalCategory(given: NewCategory): Promise<Partial<Category>> {
+  const { category, isNew } = await storeCategory(given)
   if (serverIdOf(category)) return stripStoreFields(category)
   if (isNew) await nextPush()
-  return stripStoreFields((await findStored(category_name)) ?? category)
+  return stripStoreFields((await findStored(category.category_name ?? '')) ?? category)
 }
 
 async function findStored(name: string): Promise<Category | null> {

@@ -56,9 +56,32 @@ export function focusNextEntryField(form: ProductFormStore, name: EntryName): vo
   if (place >= 0) focusAndSelect(fields[place + 1])
 }
 
+/** A day that was typed and is none, such as the 31st of February. */
+export function findUnreadDate(form: ProductFormStore): HTMLInputElement | undefined {
+  return [...(roots.get(form)?.querySelectorAll('input') ?? [])].find(input => input.validity.customError)
+}
+
+/** Names the Enter key of a device's own keyboard, for the field that has just got the focus. */
+export function hintEnterKey(form: ProductFormStore, field: HTMLElement): void {
+  const fields = getEnabledFields(form).filter(one => one.dataset.entry !== 'save')
+  if (fields.includes(field)) field.enterKeyHint = field === fields.at(-1) ? 'done' : 'next'
+}
+
+/** Alt and a letter press what names them in `aria-keyshortcuts`. By the key's place, which holds for every script. */
+function pressByShortcut(form: ProductFormStore, event: KeyboardEvent): void {
+  const letter = /^Key([A-Z])$/.exec(event.code)?.[1]
+  const control = letter && roots.get(form)?.querySelector<HTMLElement>(`[aria-keyshortcuts="Alt+${letter}"]`)
+  if (!control) return
+  event.preventDefault()
+  control.click()
+}
+
 /** Enter and Tab lead on, the Up arrow back. Reaching the save button saves. */
 export function walkByKey(form: ProductFormStore, event: KeyboardEvent, save: () => void): void {
   const { key, target, shiftKey, ctrlKey, altKey, metaKey } = event
+  // The keys of a dialog arrive here too, though it lies elsewhere in the page.
+  if (!(target instanceof Node && event.currentTarget.contains(target))) return
+  if (altKey && !ctrlKey && !metaKey) return pressByShortcut(form, event)
   if (event.defaultPrevented || event.nativeEvent.isComposing || shiftKey || ctrlKey || altKey || metaKey)
     return
   const isAdvance = key === 'Enter' || (key === 'Tab' && !(target instanceof HTMLTextAreaElement))

@@ -3,9 +3,36 @@ import { createStore, type StoreApi, useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
 import { type FieldSettings, getFieldSettings } from '../../../data/products/form/formSettings'
 import type { Product } from '../../../data/products/product'
-import { EMPTY_ENTRY, EMPTY_VALUES, NO_MARKS, type PriceMarks, type ProductValues } from './values'
+import type { NewProduct } from '../../../data/products/productWrites'
+import type { Category } from '../../../data/suppliers/categories'
+import type { KnownProducts } from '../suggestions/knownProducts'
+import { EMPTY_ENTRY, EMPTY_VALUES, type ImportDraft, NO_MARKS, type PriceMarks, type ProductValues } from './values'
+
+/** What the screen around the form hands in. */
+export interface FormHost {
+  /** Leaves the form after an edit. */
+  onBack: () => void
+  /** With these two the form makes one product of a row of a load list. */
+  importDraft?: ImportDraft | null
+  importCreateProduct?: (product: NewProduct, currency: Pick<ProductValues, 'foreignMode' | 'foreignCost' | 'currencyRate'>) => Promise<Product>
+}
+
+/** What the user is asked on the way to a save. */
+export type Question =
+  | { about: 'supplier'; name: string; isForced?: boolean }
+  | { about: 'stickers'; quantity: number; answer: (count: number | null) => void }
+  | { about: 'duplicate'; products: readonly Product[] }
+  | { about: 'whichProduct'; products: readonly Product[] }
+  | { about: 'stock'; product: Product }
 
 export interface ProductFormState extends ProductValues, PriceMarks {
+  host: FormHost
+  question: Question | null
+  /** The branch's products with what they suggest; undefined until they are read. */
+  known: KnownProducts | undefined
+  categories: readonly Partial<Category>[]
+  /** The values that an edit began with. */
+  opened: ProductValues | null
   isEdit: boolean
   /** The product that is being edited, as it is stored now: its stock follows every sale. */
   product: Product | null
@@ -36,6 +63,11 @@ export function createProductFormStore(start: Partial<ProductFormState>): Produc
   return createStore<ProductFormState>(() => ({
     ...EMPTY_VALUES,
     ...NO_MARKS,
+    host: { onBack() {} },
+    question: null,
+    known: undefined,
+    categories: [],
+    opened: null,
     isEdit: false,
     product: null,
     entry: 0,
@@ -55,10 +87,12 @@ export function createProductFormStore(start: Partial<ProductFormState>): Produc
 }
 
 /** Empties what belongs to one product. Supplier, bill, category, brand and name stay for the next one. */
-export function beginNextEntry(form: ProductFormStore): void {
+export function beginNextEntry(form: ProductFormStore, further?: Partial<ProductValues>): void {
   form.setState(({ entry }) => ({
     ...EMPTY_ENTRY,
     ...NO_MARKS,
+    ...further,
+    question: null,
     entry: entry + 1,
     existingImageUrls: [],
     newFiles: [],

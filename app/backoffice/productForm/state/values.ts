@@ -102,3 +102,16 @@ export const EMPTY_VALUES: ProductValues = {
   warranty: '',
   currencyRate: '',
 }
+
+/** A row of a supplier's load list that is to become a product. */
+export interface ImportDraft {
+  product_name: string
+  variant_name?: string
+  quantity: number
+  average_cost: number
+  notes?: string
+  image?: string | null
+  /** Where the goods go, for the save button. */
+  destinationLabel?: string
+}
+

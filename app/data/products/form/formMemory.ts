@@ -55,7 +55,12 @@ export function getLastSelections(): Record<string, unknown> {
 }
 
 export function saveLastSelections(selections: object | null): void {
-  localStorage.setItem(keyFor('productFormLastSelections'), JSON.stringify(selections ?? {}))
+  try {
+    localStorage.setItem(keyFor('productFormLastSelections'), JSON.stringify(selections ?? {}))
+  } catch (error) {
+    // The goods are booked by now: told that it failed, the user would book them again.
+    console.warn('[productLastSelections] save failed:', error)
+  }
 }
 
 /** The product that was being entered when the form was left. */

@@ -18,10 +18,11 @@ export interface CheckedProductForm {
   requireCategory?: boolean
 }
 
-const orNull = (value: string | null | undefined) => value || null
+const orNull = (value: string | null | undefined) => value?.trim() || null
+const localIdIn = (id: Typed) => (isServerId(id) || isBlank(id) ? null : String(id).trim())
 
 /** "1,250" is a number. Any other text that is none must not be stored as 0. */
-function readFigure(typed: Typed, field: string): number {
+export function readFigure(typed: Typed, field: string): number {
   const figure = typeof typed === 'string' ? typed.trim().replace(/(?<=\d),(?=\d{3}(\D|$))/g, '') : typed
   if (isBlank(figure)) return 0
   const number = readNumber(figure)
@@ -79,18 +80,19 @@ export interface NewProductFormValues extends ProductFormValues {
 
 /** What an edit may change. Stock, cost price, pictures and stickers have ways of their own. */
 export function buildProductUpdatePayload(form: ProductFormValues) {
-  const category = form.resolvedCategoryId
+  const { resolvedSupplierId: supplier, resolvedCategoryId: category } = form
   return {
-    supplier_id: readNumber(form.resolvedSupplierId) || null,
+    supplier_id: isServerId(supplier) ? Number(supplier) : null,
     category_id: isServerId(category) ? Number(category) : null,
-    category_local_id: isServerId(category) || isBlank(category) ? null : String(category).trim(),
+    supplier_local_id: localIdIn(supplier),
+    category_local_id: localIdIn(category),
     brand: orNull(form.brand),
     product_name: form.productName.trim(),
     variant_name: orNull(form.variantName),
     barcode: form.enableBarcode ? orNull(form.barcode) : null,
     average_cost: form.cost,
     selling_price: form.sale,
-    display_price: readNumber(form.displayPrice) ?? 0,
+    display_price: readFigure(form.displayPrice, 'Display Price'),
     manufacture_date: orNull(form.manufactureDate),
     expiry_date: orNull(form.expiryDate),
     description: orNull(form.description),
@@ -114,49 +116,4 @@ export function buildProductCreatePayload(form: NewProductFormValues) {
     barcode_sticker_count: stickerCount,
     barcode_sticker_status: form.barcodeStickerPrinted ? 'printed' : stickersToPrint,
   } satisfies NewProduct
-}
-
-/** The form after a save: supplier, category, brand, name and bill stay for the next product. */
-export function getProductFormResetState() {
-  return {
-    variantName: '',
-    barcode: '',
-    foreignCost: '',
-    qtyInBill: '',
-    qtyPerPacket: '',
-    totalCost: '',
-    quantity: '',
-    costPrice: '',
-    profit: '',
-    sellingPrice: '',
-    displayProfitPercent: '',
-    manufactureDate: '',
-    expiryDate: '',
-    description: '',
-    notes: '',
-    showVariantSug: false,
-    enableBarcode: false,
-    packetMode: false,
-    imagesMode: false,
-    showAdvancedDetails: false,
-    profitMode: 'percent',
-    displayPrice: '0',
-    moneyPadField: null,
-  } as const
-}
-
-interface ProductImages {
-  uploadedUrls: readonly string[]
-  existingImageUrls: readonly string[]
-}
-
-export function hasProductImageChanges(
-  images: ProductImages & { existingImages: readonly string[] },
-): boolean {
-  const { uploadedUrls, existingImageUrls, existingImages } = images
-  return uploadedUrls.length > 0 || JSON.stringify(existingImageUrls) !== JSON.stringify(existingImages)
-}
-
-export function mergeProductImageUrls({ uploadedUrls, existingImageUrls }: ProductImages): string[] {
-  return [...uploadedUrls, ...existingImageUrls]
 }

@@ -1,0 +1,31 @@
+import { clearProductAddFormDraft } from '../../../data/products/form/formMemory'
+import { showToast } from '../../../foundation/events'
+import { Button } from '../../../ui/controls/Button'
+import { Icon } from '../../../ui/controls/Icon'
+import { undo } from '../../../ui/controls/icons'
+import { PageHeaderActions } from '../../../ui/page/PageHeaderActions'
+import { focusEntry } from '../state/enterOrder'
+import { beginNextEntry, useProductForm, useProductFormStore } from '../state/store'
+
+export function HeaderActions() {
+  const form = useProductFormStore()
+  const { isEdit, saving } = useProductForm('isEdit', 'saving')
+  function reset() {
+    beginNextEntry(form, { productName: '', brand: '', allowSaleOutOfStock: false, warrantyEnabled: false, warranty: '' })
+    clearProductAddFormDraft()
+    showToast('Form reset', { type: 'success', duration: 1500 })
+    focusEntry(form, 'productName')
+  }
+  return (
+    <PageHeaderActions>
+      <div className="flex justify-end gap-2">
+        {!isEdit && (
+          <Button variant="quiet" aria-label="Reset product form" title="Reset product form" disabled={saving} onClick={reset}>
+            <Icon of={undo} />
+            <span className="max-sm:hidden">Reset</span>
+          </Button>
+        )}
+      </div>
+    </PageHeaderActions>
+  )
+}

@@ -1,0 +1,5 @@
+import type { Product } from '../../../data/products/product'
+
+export function AddStock(_: { product: Product; onClose: () => void }) {
+  return null
+}

@@ -1,0 +1,64 @@
+import { readTypedAmount } from '../../../../common/text/typedAmount'
+import type { Product } from '../../../data/products/product'
+import { Button } from '../../../ui/controls/Button'
+import { useDebounced } from '../../../ui/form/useDebounced'
+import { useProductForm, useProductFormStore } from '../state/store'
+import { useMemo } from 'react'
+import { describeProductForPicker, findMatchingInventoryByBarcodeAndPrice } from './duplicates'
+import { addStockLabel, startAddStock } from './Questions'
+import { saveProduct } from './saveProduct'
+
+const WATCH_AFTER_MS = 200
+
+const isPositive = (typed: string) => (readTypedAmount(typed) ?? 0) > 0
+
+/** Appears once there is something to save. For goods that the shop has already, it offers more stock instead. */
+export function SaveBar() {
+  const form = useProductFormStore()
+  const state = useProductForm('isEdit', 'saving', 'host', 'productName', 'quantity', 'sellingPrice', 'costPrice')
+  const { isEdit, saving, quantity } = state
+  const matches = useMatches()
+  const canSave = state.productName.trim() && (isEdit || isPositive(quantity)) && isPositive(state.sellingPrice) && !(Number(state.costPrice) < 0)
+  if (!canSave) return null
+
+  const button = (press: () => unknown) => ({
+    size: 'lg' as const,
+    disabled: saving,
+    onClick: () => Date.now() >= form.getState().saveBlockUntil && press(),
+  })
+  const [first] = matches
+  if (first) {
+    const which = matches.length > 1 ? `${matches.length} items — pick one for Add Stock` : describeProductForPicker(first)
+    return (
+      // Enter in the last field still saves, and the save then asks which of the two is meant.
+      <div data-entry="save" className="pae-fixed-actions pae-fixed-actions--dup">
+        <p role="status" className="min-w-0 flex-[100_1_240px] px-2 text-sm text-warn [overflow-wrap:anywhere]">
+          Same barcode &amp; sale price in invent · {which}
+        </p>
+        <Button variant="quiet" {...button(() => saveProduct(form, { isForced: true }))}>
+          Add New Item
+        </Button>
+        <Button {...button(() => startAddStock(form, matches))}>{addStockLabel(matches)}</Button>
+      </div>
+    )
+  }
+  const destination = state.host.importDraft?.destinationLabel
+  return (
+    <div className="pae-fixed-actions">
+      <Button data-entry="save" className="min-w-40" {...button(() => saveProduct(form))}>
+        <span aria-hidden="true">💾</span> {destination ? `Save ${quantity} to ${destination}` : isEdit ? 'Update' : 'Save'}
+      </Button>
+    </div>
+  )
+}
+
+function useMatches(): readonly Product[] {
+  const state = useProductForm('isEdit', 'host', 'known', 'enableBarcode', 'barcode', 'sellingPrice')
+  const barcode = useDebounced(state.barcode, WATCH_AFTER_MS)
+  const price = useDebounced(state.sellingPrice, WATCH_AFTER_MS)
+  // What was found for an earlier barcode, such as that of the product just saved, says nothing about this one.
+  const isSettled = barcode === state.barcode && price === state.sellingPrice
+  const isWatched = isSettled && state.enableBarcode && !state.isEdit && !state.host.importDraft
+  const products = isWatched ? state.known?.products : undefined
+  return useMemo(() => findMatchingInventoryByBarcodeAndPrice(products ?? [], barcode, readTypedAmount(price) ?? 0), [products, barcode, price])
+}

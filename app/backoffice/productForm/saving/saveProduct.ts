@@ -1,0 +1,135 @@
+import { Refusal } from '../../../../common/refusal'
+import { createLocalProduct } from '../../../data/products/catalogue'
+import { buildLastSelections, saveLastSelections } from '../../../data/products/form/formMemory'
+import { buildProductCreatePayload, validateProductForm } from '../../../data/products/form/productForm'
+import { computeInitialStickerCount, readStickerPromptCount } from '../../../data/products/form/stickers'
+import { resolveSupplierInput } from '../../../data/products/form/typedNames'
+import { productIds } from '../../../data/products/product'
+import { getCachedProducts } from '../../../data/products/productCache'
+import { updateLocalProduct } from '../../../data/products/productWrites'
+import { entityRefId, matchesEntityRef } from '../../../data/records/shopRows'
+import { supplierBillRowStableKey } from '../../../data/suppliers/billNumbers'
+import { listLocalSupplierBills } from '../../../data/suppliers/bills'
+import { findOrCreateCategory } from '../../../data/suppliers/categories'
+import { listLocalSuppliers } from '../../../data/suppliers/suppliers'
+import { showToast } from '../../../foundation/events'
+import { logPerfDebug, perfNow } from '../../../foundation/perfDebug'
+import { embedPicture } from '../../../foundation/pictures/shrinkPicture'
+import { confirmDialog } from '../../../ui/layers/confirmDialog'
+import { findUnreadDate, focusEntry } from '../state/enterOrder'
+import { rememberFigures } from '../state/memory'
+import { beginNextEntry, type ProductFormState, type ProductFormStore } from '../state/store'
+import { chooseSupplier, findBill } from '../supplier/choice'
+import { changesOfEdit, recordValuesOf } from './changes'
+import { findMatchingInventoryByBarcodeAndPrice } from './duplicates'
+
+export interface SaveOptions {
+  /** "Add New Item": a product with the same barcode and price is no reason to stop. */
+  isForced?: boolean
+}
+
+/** The one road from the form to the database. Whatever stops it is shown, and what was typed stays. */
+export async function saveProduct(form: ProductFormStore, options: SaveOptions = {}): Promise<void> {
+  const { saving, isEdit } = form.getState()
+  if (saving) return
+  const startedAt = perfNow()
+  form.setState({ saving: true, question: null })
+  try {
+    await (isEdit ? saveEdit(form) : saveNew(form, options))
+  } catch (error) {
+    void showFault(error, 'Failed to save')
+  } finally {
+    form.setState({ saving: false })
+    logPerfDebug('ProductSave.complete', startedAt, { mode: isEdit ? 'edit' : 'add' })
+  }
+}
+
+export function showFault(error: unknown, fallback: string): Promise<unknown> {
+  if (!(error instanceof Refusal)) console.warn(fallback, error)
+  const text = (error instanceof Error && error.message) || fallback
+  return confirmDialog({ title: '⚠️ Validation', text, cancel: null })
+}
+
+async function saveEdit(form: ProductFormStore): Promise<void> {
+  const { values } = await settleValues(form)
+  const changes = changesOfEdit(values, await encodePhotos(values))
+  if (Object.keys(changes).length > 0) await updateLocalProduct(productIds(values.product ?? {})[0], changes)
+  showToast('Product updated', { type: 'success', duration: 2000 })
+  values.host.onBack()
+}
+
+async function saveNew(form: ProductFormStore, { isForced }: SaveOptions): Promise<void> {
+  const suppliers = await listLocalSuppliers()
+  const { supplierId, supplierQuery } = form.getState()
+  const typed = resolveSupplierInput({ resolvedSupplierId: supplierId, supplierQuery, suppliers })
+  if (typed.kind === 'needs_create') return form.setState({ question: { about: 'supplier', name: typed.typedName, isForced } })
+  const supplier = suppliers.find(one => matchesEntityRef(one, typed.resolvedSupplierId))
+  if (supplier) await chooseSupplier(form, supplier)
+
+  const { values, qty, cost, sale } = await settleValues(form)
+  const { importCreateProduct } = values.host
+  if (!isForced && values.enableBarcode && values.barcode.trim()) {
+    const products = findMatchingInventoryByBarcodeAndPrice(await getCachedProducts(), values.barcode, sale)
+    if (products.length > 0 && importCreateProduct)
+      throw new Refusal('This barcode already belongs to a product. Return to the load list and link its remaining stock instead of creating a duplicate.')
+    if (products.length > 0) return form.setState({ question: { about: 'duplicate', products } })
+  }
+  const stickerCount = await countStickers(form, qty)
+  // Looked up anew: the bill may have got its number, or have been deleted, since it was chosen.
+  const bill = findBill(await listLocalSupplierBills(supplier), values.supplierBillNumericId)
+  const chosen = {
+    ...recordValuesOf(values),
+    resolvedSupplierId: entityRefId(supplier),
+    supplierBillNumericId: supplierBillRowStableKey(bill),
+    supplierBillStringId: bill?.bill_id,
+  }
+  const product = buildProductCreatePayload({ ...chosen, qty, stickerCount, supplierBillLocalId: bill?.local_id, uploadedUrls: await encodePhotos(values) })
+
+  const startedAt = perfNow()
+  const { foreignMode, foreignCost, currencyRate } = values
+  const { local_id } = await (importCreateProduct?.(product, { foreignMode, foreignCost, currencyRate }) ?? createLocalProduct(product))
+  logPerfDebug('ProductSave.localCommit', startedAt, { local_id })
+
+  beginNextEntry(form)
+  focusEntry(form, 'productName')
+  showToast('Product added', { type: 'success', duration: 2000 })
+  rememberFigures(form, { lastPrice: sale, lastCost: cost, lastQty: qty })
+  saveLastSelections(buildLastSelections({ ...chosen, supplierName: supplier?.supplier_name ?? '', categoryName: values.categoryQuery }))
+}
+
+/** Makes a category of its typed name, and checks the rest. */
+async function settleValues(form: ProductFormStore) {
+  const { categoryQuery, categoryId, opened } = form.getState()
+  const isUntouched = opened?.categoryQuery === categoryQuery && opened.categoryId === categoryId
+  if (categoryQuery.trim() && !isUntouched) form.setState({ categoryId: entityRefId(await findOrCreateCategory({ category_name: categoryQuery })) })
+  const values = form.getState()
+  const { category, requireCategory } = values.fieldSettings
+  // Nobody could fill in a field that is hidden.
+  const figures = validateProductForm({ ...values, resolvedCategoryId: values.categoryId, requireCategory: category && requireCategory })
+  const unread = findUnreadDate(form)
+  if (unread) throw new Refusal(unread.validationMessage)
+  return { values, ...figures }
+}
+
+async function countStickers(form: ProductFormStore, quantity: number): Promise<number> {
+  const { stickerThreshold } = form.getState().fieldSettings
+  const { stickerCount, needsPrompt } = computeInitialStickerCount({ qty: quantity, stickerThreshold })
+  if (!needsPrompt) return stickerCount
+  const count = await new Promise<number | null>(answer => form.setState({ question: { about: 'stickers', quantity, answer } }))
+  form.setState({ question: null })
+  return readStickerPromptCount({ cancelled: count === null, count })
+}
+
+const encodings = new WeakMap<File, Promise<string>>()
+
+/** The new photos as text for the record; the push uploads them. Begun when one is picked, so that no save waits. */
+export function encodePhotos({ imagesMode, newFiles }: ProductFormState): Promise<string[]> {
+  return Promise.all(
+    (imagesMode ? newFiles : []).map(file => {
+      const encoding = encodings.get(file) ?? embedPicture(file)
+      encodings.set(file, encoding)
+      encoding.catch(() => encodings.delete(file))
+      return encoding
+    }),
+  )
+}

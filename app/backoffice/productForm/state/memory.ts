@@ -1,0 +1,71 @@
+import { readNumber } from '../../../../common/text/numbers'
+import { authService } from '../../../auth/authService'
+import { getLastSelections, getProductAddFormDraft, saveProductAddFormDraft } from '../../../data/products/form/formMemory'
+import { deviceSetting } from '../../../foundation/deviceSetting'
+import { draftOf, valuesOfDraft } from './draft'
+import type { ProductFormState, ProductFormStore } from './store'
+import { EMPTY_VALUES } from './values'
+
+const DRAFT_AFTER_MS = 400
+
+export const noNeedSticker = deviceSetting('barcodeStickerPrinted', stored => stored === true)
+
+const lastFigure = (key: string) => deviceSetting(key, stored => readNumber(stored) || null)
+const LAST = { lastPrice: lastFigure('lastProductPrice'), lastCost: lastFigure('lastProductCost'), lastQty: lastFigure('lastProductQty') }
+
+const currencyPreferences = deviceSetting('productAddCurrencyPreferences', stored => {
+  const { foreignMode, currencyRate }: Record<string, unknown> = Object(stored)
+  return { ...(typeof foreignMode === 'boolean' && { foreignMode }), ...(typeof currencyRate === 'string' && { currencyRate }) }
+})
+
+/** How a new product begins on this device. Read before the form is drawn, so that it never replaces what is typed. */
+export function restoreNewProduct({ withDraft }: { withDraft: boolean }): Partial<ProductFormState> {
+  const draft = withDraft ? getProductAddFormDraft() : null
+  return {
+    barcodeStickerPrinted: noNeedSticker.read(),
+    ...valuesOfDraft({ ...getLastSelections(), packetMode: false, ...draft }),
+    ...currencyPreferences.read(),
+    lastPrice: LAST.lastPrice.read(),
+    lastCost: LAST.lastCost.read(),
+    lastQty: LAST.lastQty.read(),
+  }
+}
+
+export function rememberFigures(form: ProductFormStore, figures: Record<keyof typeof LAST, number>): void {
+  for (const name of ['lastPrice', 'lastCost', 'lastQty'] as const) {
+    if (!(figures[name] > 0)) continue
+    LAST[name].write(figures[name])
+    form.setState({ [name]: figures[name] })
+  }
+}
+
+const placeOfUser = () => [authService.user?.id, authService.user?.business_id, authService.user?.branch_id].join()
+
+/** Keeps what is typed for a reload or a later visit, until the returned function is called. */
+export function keepDraft(form: ProductFormStore): () => void {
+  const place = placeOfUser()
+  let timer: ReturnType<typeof setTimeout> | null = null
+  function write(): void {
+    if (timer === null) return
+    clearTimeout(timer)
+    timer = null
+    // After a change of branch it would become the draft of the other one.
+    if (placeOfUser() === place) saveProductAddFormDraft(draftOf(form.getState()))
+  }
+  const stop = form.subscribe((now, before) => {
+    const { foreignMode, currencyRate } = now
+    if (foreignMode !== before.foreignMode || currencyRate !== before.currencyRate) currencyPreferences.write({ foreignMode, currencyRate })
+    const isNext = now.entry !== before.entry
+    if (!isNext && Object.keys(EMPTY_VALUES).every(name => Reflect.get(now, name) === Reflect.get(before, name))) return
+    clearTimeout(timer ?? undefined)
+    timer = setTimeout(write, DRAFT_AFTER_MS)
+    // At once: a reload must not bring back the product that has just been saved.
+    if (isNext) write()
+  })
+  window.addEventListener('pagehide', write)
+  return () => {
+    stop()
+    write()
+    window.removeEventListener('pagehide', write)
+  }
+}

@@ -1,0 +1,86 @@
+import { readStoredJson } from '../../../../common/text/storedJson'
+import type { Product } from '../../../data/products/product'
+import { matchesEntityRef } from '../../../data/records/shopRows'
+import type { ProductFormState } from './store'
+import { EMPTY_VALUES, type ImportDraft, type ProductValues } from './values'
+
+const text = (value: unknown) => String(value ?? '')
+
+/** The photos of a product as they are stored. Older products have only `image_url`. */
+export function storedImagesOf(product: Product | null): string[] {
+  const stored = readStoredJson(product?.product_images)
+  const images: unknown[] = Array.isArray(stored) && stored.length > 0 ? stored : [product?.image_url]
+  return images.flatMap(image => (image && typeof image === 'string' ? image : []))
+}
+
+export function openProduct(product: Product, categories: ProductFormState['categories']): Partial<ProductFormState> {
+  const categoryId = text(product.category_id || product.category_local_id)
+  const details = {
+    manufactureDate: text(product.manufacture_date).slice(0, 10),
+    expiryDate: text(product.expiry_date).slice(0, 10),
+    description: text(product.description),
+    notes: text(product.notes),
+  }
+  const opened: ProductValues = {
+    ...EMPTY_VALUES,
+    ...details,
+    supplierId: text(product.supplier_id || product.supplier_local_id),
+    categoryId,
+    categoryQuery: categories.find(one => matchesEntityRef(one, categoryId))?.category_name ?? '',
+    brand: text(product.brand),
+    productName: text(product.product_name),
+    variantName: text(product.variant_name),
+    barcode: text(product.barcode),
+    enableBarcode: Boolean(product.barcode),
+    barcodeStickerPrinted: product.barcode_sticker_status === 'printed',
+    quantity: text(product.stock ?? 0),
+    costPrice: text(product.average_cost),
+    sellingPrice: text(product.selling_price),
+    displayPrice: text(product.display_price ?? 0),
+    allowSaleOutOfStock: Boolean(product.allow_sale_out_of_stock),
+    warranty: text(product.warranty).trim(),
+    warrantyEnabled: text(product.warranty).trim() !== '',
+    showAdvancedDetails: Number(product.display_price) > 0 || Object.values(details).some(one => one.trim()),
+  }
+  return {
+    ...opened,
+    opened,
+    isEdit: true,
+    product,
+    categories,
+    existingImageUrls: storedImagesOf(product),
+    costPriceManuallySet: Number(product.average_cost) > 0,
+    salePriceManuallySet: Number(product.selling_price) > 0,
+  }
+}
+
+/** The edited product was stored anew: sold, restocked, photographed. What the user has not touched goes with it. */
+export function followProduct(state: ProductFormState, product: Product): Partial<ProductFormState> {
+  const { opened, costPrice, existingImageUrls } = state
+  const hasOwnPhotos = existingImageUrls.join() !== storedImagesOf(state.product).join()
+  const cost = { costPrice: text(product.average_cost) }
+  return {
+    product,
+    quantity: text(product.stock ?? 0),
+    ...(!hasOwnPhotos && { existingImageUrls: storedImagesOf(product) }),
+    ...(opened?.costPrice === costPrice && { ...cost, opened: { ...opened, ...cost } }),
+  }
+}
+
+export function openImport(row: ImportDraft): Partial<ProductFormState> {
+  return {
+    productName: row.product_name,
+    variantName: text(row.variant_name),
+    quantity: text(row.quantity),
+    costPrice: text(row.average_cost),
+    totalCost: (row.quantity * row.average_cost).toFixed(2),
+    costPriceManuallySet: true,
+    notes: text(row.notes),
+    showAdvancedDetails: true,
+    imagesMode: true,
+    existingImageUrls: row.image ? [row.image] : [],
+    foreignMode: false,
+    foreignCost: '',
+    currencyRate: '',
+  }
+}

@@ -1,0 +1,26 @@
+import { entityRefId, matchesEntityRef } from '../../../data/records/shopRows'
+import { type SupplierBill, supplierBillRowStableKey } from '../../../data/suppliers/billNumbers'
+import { listLocalSupplierBills } from '../../../data/suppliers/bills'
+import type { Supplier } from '../../../data/suppliers/suppliers'
+import type { ProductFormStore } from '../state/store'
+
+export const NO_BILL = { supplierBillNumericId: '', supplierBillStringId: '' }
+
+/** Also by the key that it had before the server gave it a number. */
+export const findBill = (bills: readonly Partial<SupplierBill>[], key: string) =>
+  bills.find(bill => matchesEntityRef(bill, key))
+
+export function chooseBill(form: ProductFormStore, bill: Partial<SupplierBill> | undefined): void {
+  form.setState({ supplierBillNumericId: supplierBillRowStableKey(bill), supplierBillStringId: bill?.bill_id ?? '' })
+}
+
+/** His newest bill comes with him: that of the supplier before must not take his goods. */
+export async function chooseSupplier(form: ProductFormStore, supplier: Partial<Supplier>): Promise<void> {
+  const isSame = matchesEntityRef(supplier, form.getState().supplierId)
+  const supplierId = entityRefId(supplier)
+  form.setState({ supplierId, supplierQuery: supplier.supplier_name ?? '', ...(!isSame && NO_BILL) })
+  if (isSame) return
+  const [newest] = await listLocalSupplierBills(supplier).catch(() => [])
+  const now = form.getState()
+  if (now.supplierId === supplierId && !now.supplierBillNumericId) chooseBill(form, newest)
+}
