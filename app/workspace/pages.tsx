@@ -1,5 +1,6 @@
 import { type ComponentType, lazy } from 'react'
-import type { Page } from './workspace'
+import { currentEntry } from '../foundation/pageHistory'
+import type { Page, Workspace } from './workspace'
 
 /** The code of a screen is fetched when its page is opened for the first time. */
 function screen<Name extends string, Props>(
@@ -14,9 +15,15 @@ const BranchSettingsPage = screen(() => import('../auth/business/BranchSettingsP
 const OnlinePresencePage = screen(() => import('../auth/presence/OnlinePresencePage'), 'OnlinePresencePage')
 const PosPage = screen(() => import('../till/screen/PosPage'), 'PosPage')
 const PrinterSettings = screen(() => import('../printing/printers/screen/PrinterSettings'), 'PrinterSettings')
+const ProductAddEdit = screen(() => import('../backoffice/productForm/ProductAddEdit'), 'ProductAddEdit')
 const ProductsView = screen(() => import('../backoffice/catalogue/ProductsView'), 'ProductsView')
 const ProfilePage = screen(() => import('./ProfilePage'), 'ProfilePage')
 const SuppliersView = screen(() => import('../backoffice/suppliers/SuppliersView'), 'SuppliersView')
+
+const backToProducts = ({ goBack, openPage }: Workspace) => ({
+  label: 'Back to products',
+  go: () => (currentEntry().depth ? goBack() : openPage('productsView')),
+})
 
 /** Drawn by the workspace itself: it offers the other pages. */
 export const HOME: Omit<Page, 'draw'> = { id: 'dashboard', title: 'Dashboard', icon: 'dashboard' }
@@ -27,6 +34,13 @@ export const HOME: Omit<Page, 'draw'> = { id: 'dashboard', title: 'Dashboard', i
  * drawerPages.ts, FooterNav.tsx).
  */
 const PAGES: Page[] = [
+  {
+    id: 'addProduct',
+    title: 'Add Product',
+    icon: 'products',
+    back: backToProducts,
+    draw: workspace => <ProductAddEdit onBack={backToProducts(workspace).go} />,
+  },
   {
     id: 'bills',
     title: 'Supplier Bills',
@@ -43,6 +57,15 @@ const PAGES: Page[] = [
     width: 'management',
     isOffered: viewer => viewer.hasPermission('business_settings', 'view'),
     draw: workspace => <BranchSettingsPage user={workspace.user} />,
+  },
+  {
+    id: 'editProduct',
+    title: 'Edit Product',
+    icon: 'products',
+    back: backToProducts,
+    draw: workspace => (
+      <ProductAddEdit productId={workspace.params.productId ?? ''} onBack={backToProducts(workspace).go} />
+    ),
   },
   {
     id: 'onlinePresence',

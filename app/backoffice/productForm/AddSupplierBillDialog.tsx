@@ -13,7 +13,11 @@ interface AddSupplierBillDialogProps {
   onClose: () => void
 }
 
-const EMPTY: { bill_date: string; bill_amount: number | null; description: string } = { bill_date: '', bill_amount: null, description: '' }
+const EMPTY: { bill_date: string; bill_amount: number | null; description: string } = {
+  bill_date: '',
+  bill_amount: null,
+  description: '',
+}
 
 /** The bill that came with the goods, added without leaving them. */
 export function AddSupplierBillDialog({ supplierId, onCreated, onClose }: AddSupplierBillDialogProps) {
@@ -23,7 +27,13 @@ export function AddSupplierBillDialog({ supplierId, onCreated, onClose }: AddSup
     failure: 'Failed',
   })
   return (
-    <FormDialog title="Add New Supplier Bill" about={!supplierId && 'Select a supplier first.'} form={form} saveLabel="Add Bill" onClose={onClose}>
+    <FormDialog
+      title="Add New Supplier Bill"
+      about={!supplierId && 'Select a supplier first.'}
+      form={form}
+      saveLabel="Add Bill"
+      onClose={onClose}
+    >
       <DateField label="Bill Date *" {...form.field('bill_date')} />
       <NumberField label="Bill Amount *" help="Enter the total bill amount" {...form.field('bill_amount')} />
       <TextArea label="Description / Notes" {...form.field('description')} />

@@ -14,12 +14,26 @@ interface AddSupplierDialogProps {
 /** A supplier who is missing, added without leaving the goods that he has brought. */
 export function AddSupplierDialog({ initialName = '', onCreated, onClose }: AddSupplierDialogProps) {
   const form = useForm({
-    initial: { supplier_name: initialName.trim(), contact_person: '', phone: '', email: '', address: '', city: '', country: '' },
+    initial: {
+      supplier_name: initialName.trim(),
+      contact_person: '',
+      phone: '',
+      email: '',
+      address: '',
+      city: '',
+      country: '',
+    },
     save: async values => onCreated(await createLocalSupplier(values)),
     failure: 'Failed',
   })
   return (
-    <FormDialog title="Add New Supplier" form={form} saveLabel="Add Supplier" busyLabel="Adding…" onClose={onClose}>
+    <FormDialog
+      title="Add New Supplier"
+      form={form}
+      saveLabel="Add Supplier"
+      busyLabel="Adding…"
+      onClose={onClose}
+    >
       <TextField label="Supplier Name *" placeholder="Enter supplier name" {...form.field('supplier_name')} />
       <TextField label="Contact Person" {...form.field('contact_person')} />
       <TextField label="Phone" type="tel" {...form.field('phone')} />

@@ -6,6 +6,7 @@ import { useAuth } from '../../auth/session'
 import { isActiveProduct, type Product } from '../../data/products/product'
 import { readProductsByIds } from '../../data/products/productLookups'
 import { listLocalCategories } from '../../data/suppliers/categories'
+import { isHandheldDevice } from '../../foundation/isHandheldDevice'
 import { useLive } from '../../storage/live/useLive'
 import { lock } from '../../ui/controls/icons'
 import { Message } from '../../ui/form/Message'
@@ -18,10 +19,15 @@ import { encodePhotos, saveProduct } from './saving/saveProduct'
 import { focusEntry, hintEnterKey, setFormRoot, walkByKey } from './state/enterOrder'
 import { keepDraft, restoreNewProduct } from './state/memory'
 import { followProduct, openImport, openProduct } from './state/opening'
-import { createProductFormStore, type FormHost, ProductFormContext, type ProductFormState } from './state/store'
+import {
+  createProductFormStore,
+  type FormHost,
+  ProductFormContext,
+  type ProductFormState,
+} from './state/store'
 import { useKeyboardLift } from './state/useKeyboardLift'
 import { readKnownProducts } from './suggestions/knownProducts'
-import { isHandheldDevice } from '../../foundation/isHandheldDevice'
+import { BillSummary } from './supplier/BillSummary'
 
 interface ProductAddEditProps extends FormHost {
   productId?: string | number | null
@@ -36,7 +42,9 @@ export function ProductAddEdit(props: ProductAddEditProps) {
   const isEdit = props.productId != null
   if (loading) return <div aria-busy="true" />
   if (!may('products', isEdit ? 'update' : 'create')) {
-    const title = isEdit ? "You don't have permission to edit products." : "You don't have permission to add products."
+    const title = isEdit
+      ? "You don't have permission to edit products."
+      : "You don't have permission to add products."
     return <Notice icon={lock} title={title} />
   }
   const key = [user?.business_id, user?.branch_id, props.productId].join()
@@ -66,21 +74,32 @@ interface ProductFormProps extends ProductAddEditProps {
 function ProductForm({ edited, embedded, onBack, importDraft, importCreateProduct }: ProductFormProps) {
   const [form] = useState(() => {
     if (edited) return createProductFormStore(openProduct(edited.product, edited.categories))
-    const store = createProductFormStore({ ...restoreNewProduct({ withDraft: !importDraft }), ...(importDraft && openImport(importDraft)) })
+    const store = createProductFormStore({
+      ...restoreNewProduct({ withDraft: !importDraft }),
+      ...(importDraft && openImport(importDraft)),
+    })
     // The goods of a load list come with quantity and cost.
-    if (importDraft) store.setState(({ fieldSettings }) => ({ fieldSettings: { ...fieldSettings, costCalc: true } }))
+    if (importDraft)
+      store.setState(({ fieldSettings }) => ({ fieldSettings: { ...fieldSettings, costCalc: true } }))
     return store
   })
   const { data: known } = useLive(['products'], readKnownProducts)
   const { data: categories } = useLive(['categories'], listLocalCategories)
   const isDrafted = !edited && !importDraft
 
-  useEffect(() => form.setState({ host: { onBack, importDraft, importCreateProduct } }), [form, onBack, importDraft, importCreateProduct])
+  useEffect(
+    () => form.setState({ host: { onBack, importDraft, importCreateProduct } }),
+    [form, onBack, importDraft, importCreateProduct],
+  )
   useEffect(() => form.setState({ known, ...(categories && { categories }) }), [form, known, categories])
   useEffect(() => edited && form.setState(state => followProduct(state, edited.product)), [form, edited])
   useEffect(() => (isDrafted ? keepDraft(form) : undefined), [form, isDrafted])
   // A photo that cannot be read is told of by the save.
-  useEffect(() => form.subscribe((now, before) => now.newFiles !== before.newFiles && encodePhotos(now).catch(() => {})), [form])
+  useEffect(
+    () =>
+      form.subscribe((now, before) => now.newFiles !== before.newFiles && encodePhotos(now).catch(() => {})),
+    [form],
+  )
   useKeyboardLift(!embedded)
 
   const onRoot = useCallback(
@@ -103,6 +122,7 @@ function ProductForm({ edited, embedded, onBack, importDraft, importCreateProduc
         onKeyDown={event => walkByKey(form, event, () => saveProduct(form))}
         onFocus={event => hintEnterKey(form, event.target)}
       >
+        {!edited && <BillSummary />}
         <ProductMainFields />
         <SaveBar />
       </div>

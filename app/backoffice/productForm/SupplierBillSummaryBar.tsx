@@ -9,10 +9,17 @@ interface SupplierBillSummaryBarProps {
 }
 
 /** How far a supplier's bill has been entered. */
-export function SupplierBillSummaryBar({ addedItems, balanceAmount, onMoreDetails }: SupplierBillSummaryBarProps) {
+export function SupplierBillSummaryBar({
+  addedItems,
+  balanceAmount,
+  onMoreDetails,
+}: SupplierBillSummaryBarProps) {
   const tone = balanceAmount < 0 ? 'text-bad' : balanceAmount === 0 && 'text-good'
   return (
-    <section aria-label="Supplier bill summary" className="flex items-center gap-3 rounded-control bg-raised py-1 pr-1 pl-3">
+    <section
+      aria-label="Supplier bill summary"
+      className="flex items-center gap-3 rounded-control bg-raised py-1 pr-1 pl-3"
+    >
       <dl className="flex min-w-0 flex-1 flex-wrap gap-x-8 tabular-nums">
         <div className="flex items-baseline gap-2">
           <dt className="text-sm text-muted">Added Items</dt>

@@ -1,7 +1,11 @@
 import { useState } from 'react'
 import { plainText } from '../../../common/text/cleanText'
 import { showToast } from '../../foundation/events'
-import { addCustomWarrantyTemplate, getCustomWarrantyTemplates, removeCustomWarrantyTemplate } from '../../foundation/savedItemSettings'
+import {
+  addCustomWarrantyTemplate,
+  getCustomWarrantyTemplates,
+  removeCustomWarrantyTemplate,
+} from '../../foundation/savedItemSettings'
 import { Button } from '../../ui/controls/Button'
 import { Chip } from '../../ui/controls/Chip'
 import { Choice } from '../../ui/controls/Choice'
@@ -11,7 +15,11 @@ import { TextField } from '../../ui/form/TextField'
 import { Dialog } from '../../ui/layers/Dialog'
 
 const BUILTIN_WARRANTY_TEMPLATES = ['3 months', '6 months', '1 year', '2 years', 'Lifetime']
-const UNITS = [['day', 'Days'], ['month', 'Months'], ['year', 'Years']] as const
+const UNITS = [
+  ['day', 'Days'],
+  ['month', 'Months'],
+  ['year', 'Years'],
+] as const
 const MODES = [
   { value: 'template', label: 'Templates' },
   { value: 'custom', label: 'Custom' },
@@ -33,7 +41,8 @@ export function WarrantyPopup({ targetItem, footerHint, onApply, onClose }: Warr
 
   function apply(period: string) {
     onApply(period)
-    if (!BUILTIN_WARRANTY_TEMPLATES.some(usual => plainText(usual) === plainText(period))) addCustomWarrantyTemplate(period)
+    if (!BUILTIN_WARRANTY_TEMPLATES.some(usual => plainText(usual) === plainText(period)))
+      addCustomWarrantyTemplate(period)
     const notice = period ? `Warranty "${period}" applied to ${product_name || 'item'}` : 'Warranty removed.'
     showToast(notice, { type: 'success', duration: 2000 })
     onClose()
@@ -71,7 +80,13 @@ function Templates({ current, apply }: { current?: string; apply: (period: strin
       {saved.map(period => (
         <span key={period} className="flex items-center">
           {chipOf(period)}
-          <IconButton name={`Remove saved template ${period}`} icon={close} iconSize={14} size="sm" onClick={() => setSaved(removeCustomWarrantyTemplate(period))} />
+          <IconButton
+            name={`Remove saved template ${period}`}
+            icon={close}
+            iconSize={14}
+            size="sm"
+            onClick={() => setSaved(removeCustomWarrantyTemplate(period))}
+          />
         </span>
       ))}
     </div>
@@ -102,7 +117,12 @@ function CustomPeriod({ apply }: { apply: (period: string) => void }) {
       />
       <fieldset aria-label="Warranty unit" className="grid grid-cols-3 gap-2" disabled={!number}>
         {UNITS.map(([unit, label]) => (
-          <Button key={unit} variant="quiet" title={number ? `Apply ${periodIn(unit)}` : 'Enter a number first'} onClick={() => apply(periodIn(unit))}>
+          <Button
+            key={unit}
+            variant="quiet"
+            title={number ? `Apply ${periodIn(unit)}` : 'Enter a number first'}
+            onClick={() => apply(periodIn(unit))}
+          >
             {label}
           </Button>
         ))}

@@ -91,6 +91,7 @@ export async function createLocalProduct(product: NewProduct, expected?: Scope):
   if (expected && !isSameScope(identify(context), identify(expected))) {
     throw new Refusal('The selected business or branch changed. Reopen the import before saving.')
   }
-  const isBought = Number(product.initial_stock ?? product.stock) > 0 && (product.supplier_id || product.supplier_local_id)
+  const isBought =
+    Number(product.initial_stock ?? product.stock) > 0 && (product.supplier_id || product.supplier_local_id)
   return createProduct(isBought ? { need_to_purchase: 'purchased', ...product } : product, context)
 }

@@ -4,11 +4,25 @@ import { useProductForm, useProductFormStore } from '../state/store'
 import { FigureField } from './FigureField'
 import { Pair } from './Pair'
 
-const FIELDS = ['displayPrice', 'displayProfit', 'manufactureDate', 'expiryDate', 'description', 'notes'] as const
+const FIELDS = [
+  'displayPrice',
+  'displayProfit',
+  'manufactureDate',
+  'expiryDate',
+  'description',
+  'notes',
+] as const
 
 export function AdvancedDetails() {
   const form = useProductFormStore()
-  const state = useProductForm('fieldSettings', 'showAdvancedDetails', 'manufactureDate', 'expiryDate', 'description', 'notes')
+  const state = useProductForm(
+    'fieldSettings',
+    'showAdvancedDetails',
+    'manufactureDate',
+    'expiryDate',
+    'description',
+    'notes',
+  )
   const { fieldSettings: shown, showAdvancedDetails: isOpen } = state
   if (!FIELDS.some(name => shown[name])) return null
   const field = (name: 'manufactureDate' | 'expiryDate' | 'description' | 'notes') => ({
@@ -31,11 +45,22 @@ export function AdvancedDetails() {
       </button>
       {isOpen && (
         <Pair>
-          {shown.displayPrice && <FigureField name="displayPrice" entry="displayPrice" label="Display Price (MRP)" />}
-          {shown.displayProfit && <FigureField name="displayProfitPercent" entry="displayProfit" label="Display Profit %" placeholder="0.00" />}
+          {shown.displayPrice && (
+            <FigureField name="displayPrice" entry="displayPrice" label="Display Price (MRP)" />
+          )}
+          {shown.displayProfit && (
+            <FigureField
+              name="displayProfitPercent"
+              entry="displayProfit"
+              label="Display Profit %"
+              placeholder="0.00"
+            />
+          )}
           {shown.manufactureDate && <DateField label="Mfg Date" {...field('manufactureDate')} />}
           {shown.expiryDate && <DateField label="Exp Date" {...field('expiryDate')} />}
-          {shown.description && <TextArea label="Item Description" data-entry="description" {...field('description')} />}
+          {shown.description && (
+            <TextArea label="Item Description" data-entry="description" {...field('description')} />
+          )}
           {shown.notes && <TextArea label="Notes" rows={2} data-entry="notes" {...field('notes')} />}
         </Pair>
       )}

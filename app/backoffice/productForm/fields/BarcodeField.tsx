@@ -27,7 +27,9 @@ export function BarcodeField() {
     <SuggestField
       entry="barcode"
       label="Barcode"
-      placeholder={productName.trim() ? 'Scan, type, or pick a barcode for this item' : 'Scan or type barcode'}
+      placeholder={
+        productName.trim() ? 'Scan, type, or pick a barcode for this item' : 'Scan or type barcode'
+      }
       help={used.length > 0 ? 'Suggestions use barcodes already used for this item name.' : tip}
       value={barcode}
       onChange={setBarcode}

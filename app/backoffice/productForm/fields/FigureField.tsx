@@ -1,9 +1,16 @@
 import { TextField } from '../../../ui/form/TextField'
+import { priceChange } from '../prices/priceRules'
 import type { EntryName } from '../state/enterOrder'
 import { useProductForm, useProductFormStore } from '../state/store'
 
 interface FigureFieldProps {
-  name: 'foreignCost' | 'currencyRate' | 'qtyInBill' | 'qtyPerPacket' | 'displayPrice' | 'displayProfitPercent'
+  name:
+    | 'foreignCost'
+    | 'currencyRate'
+    | 'qtyInBill'
+    | 'qtyPerPacket'
+    | 'displayPrice'
+    | 'displayProfitPercent'
   entry: EntryName
   label: string
   placeholder?: string
@@ -21,7 +28,7 @@ export function FigureField({ name, entry, isWhole, ...field }: FigureFieldProps
       inputMode={isWhole ? 'numeric' : 'decimal'}
       inputClass="ui-input--number"
       value={useProductForm(name)[name]}
-      onChange={text => form.setState({ [name]: isWhole ? text.replace(/\D/g, '') : text })}
+      onChange={text => form.setState(priceChange(name, text))}
     />
   )
 }

@@ -11,7 +11,13 @@ export function HeaderActions() {
   const form = useProductFormStore()
   const { isEdit, saving } = useProductForm('isEdit', 'saving')
   function reset() {
-    beginNextEntry(form, { productName: '', brand: '', allowSaleOutOfStock: false, warrantyEnabled: false, warranty: '' })
+    beginNextEntry(form, {
+      productName: '',
+      brand: '',
+      allowSaleOutOfStock: false,
+      warrantyEnabled: false,
+      warranty: '',
+    })
     clearProductAddFormDraft()
     showToast('Form reset', { type: 'success', duration: 1500 })
     focusEntry(form, 'productName')
@@ -20,7 +26,13 @@ export function HeaderActions() {
     <PageHeaderActions>
       <div className="flex justify-end gap-2">
         {!isEdit && (
-          <Button variant="quiet" aria-label="Reset product form" title="Reset product form" disabled={saving} onClick={reset}>
+          <Button
+            variant="quiet"
+            aria-label="Reset product form"
+            title="Reset product form"
+            disabled={saving}
+            onClick={reset}
+          >
             <Icon of={undo} />
             <span className="max-sm:hidden">Reset</span>
           </Button>

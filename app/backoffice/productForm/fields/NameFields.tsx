@@ -13,7 +13,9 @@ const optionsOf = (texts: readonly string[], pick: (text: string) => void) =>
   texts.map(label => ({ label, pick: () => pick(label) }))
 
 const findNamed = (categories: readonly Category[], name: string) =>
-  name.trim() ? categories.find(({ category_name }) => plainText(category_name) === plainText(name)) : undefined
+  name.trim()
+    ? categories.find(({ category_name }) => plainText(category_name) === plainText(name))
+    : undefined
 
 export function BrandField() {
   const form = useProductFormStore()
@@ -22,7 +24,12 @@ export function BrandField() {
   function suggest() {
     const query = plainText(brand)
     const found = known?.index.brands.list().filter(({ key }) => key.includes(query)) ?? []
-    return { options: optionsOf(found.map(({ text }) => text), setBrand) }
+    return {
+      options: optionsOf(
+        found.map(({ text }) => text),
+        setBrand,
+      ),
+    }
   }
   return (
     <SuggestField
@@ -39,7 +46,12 @@ export function BrandField() {
 
 export function CategoryField() {
   const form = useProductFormStore()
-  const { categoryQuery, categoryId, categories, fieldSettings } = useProductForm('categoryQuery', 'categoryId', 'categories', 'fieldSettings')
+  const { categoryQuery, categoryId, categories, fieldSettings } = useProductForm(
+    'categoryQuery',
+    'categoryId',
+    'categories',
+    'fieldSettings',
+  )
   const choose = (category: Category) =>
     form.setState({ categoryQuery: category.category_name ?? '', categoryId: entityRefId(category) })
   const optionOf = (category: Category) => ({
@@ -56,7 +68,9 @@ export function CategoryField() {
       placeholder="Search category…"
       value={categoryQuery}
       onChange={categoryQuery => form.setState({ categoryQuery })}
-      onClear={Boolean(categoryQuery || categoryId) && (() => form.setState({ categoryQuery: '', categoryId: '' }))}
+      onClear={
+        Boolean(categoryQuery || categoryId) && (() => form.setState({ categoryQuery: '', categoryId: '' }))
+      }
       onBlur={() => {
         const typed = form.getState().categoryQuery
         const named = findNamed(categories, typed)
@@ -65,7 +79,9 @@ export function CategoryField() {
         else if (typed.trim()) form.setState({ categoryId: '' })
       }}
       suggest={() => ({
-        options: categories.filter(({ category_name }) => category_name && contains(category_name, categoryQuery)).map(optionOf),
+        options: categories
+          .filter(({ category_name }) => category_name && contains(category_name, categoryQuery))
+          .map(optionOf),
       })}
     />
   )
@@ -73,12 +89,21 @@ export function CategoryField() {
 
 export function ItemNameField() {
   const form = useProductFormStore()
-  const { productName, known, categories, categoryId, categoryQuery } = useProductForm('productName', 'known', 'categories', 'categoryId', 'categoryQuery')
-  const category = categories.find(one => matchesEntityRef(one, categoryId)) ?? findNamed(categories, categoryQuery)
+  const { productName, known, categories, categoryId, categoryQuery } = useProductForm(
+    'productName',
+    'known',
+    'categories',
+    'categoryId',
+    'categoryQuery',
+  )
+  const category =
+    categories.find(one => matchesEntityRef(one, categoryId)) ?? findNamed(categories, categoryQuery)
 
   function pick(name: string) {
     const { variantName, fieldSettings } = form.getState()
-    const hasVariety = known?.index.usedWithName(name, 'variant_name').some(({ key }) => key === plainText(variantName))
+    const hasVariety = known?.index
+      .usedWithName(name, 'variant_name')
+      .some(({ key }) => key === plainText(variantName))
     form.setState({ productName: name, variantName: hasVariety ? variantName : '' })
     focusEntry(form, fieldSettings.variety ? 'variety' : 'quantity')
   }
@@ -90,8 +115,15 @@ export function ItemNameField() {
   return (
     <SuggestField
       entry="productName"
-      label={<>Item Name<Required /></>}
-      placeholder={category ? 'Category suggestions — 3+ letters search all' : 'Type 3+ letters to search all items'}
+      label={
+        <>
+          Item Name
+          <Required />
+        </>
+      }
+      placeholder={
+        category ? 'Category suggestions — 3+ letters search all' : 'Type 3+ letters to search all items'
+      }
       value={productName}
       onChange={productName => form.setState({ productName })}
       onClear={productName !== '' && (() => form.setState({ productName: '' }))}
@@ -117,7 +149,9 @@ export function VarietyField() {
     <SuggestField
       entry="variety"
       label="Variety Name"
-      placeholder={productName.trim() ? 'For this item — 3+ letters search all varieties' : 'Select item name first'}
+      placeholder={
+        productName.trim() ? 'For this item — 3+ letters search all varieties' : 'Select item name first'
+      }
       value={variantName}
       onChange={setVariety}
       onClear={variantName !== '' && (() => setVariety(''))}

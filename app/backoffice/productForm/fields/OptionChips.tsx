@@ -2,25 +2,56 @@ import { lazy, type ReactNode, Suspense, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { isHandheldDevice } from '../../../foundation/isHandheldDevice'
 import { Kbd } from '../../../ui/controls/Kbd'
+import { setImagesMode } from '../photos/newPhotos'
+import { priceChange } from '../prices/priceRules'
 import { focusEntry } from '../state/enterOrder'
 import { noNeedSticker } from '../state/memory'
 import { useProductForm, useProductFormStore } from '../state/store'
 import { WarrantyPopup } from '../WarrantyPopup'
 
-const ScanDialog = lazy(async () => ({ default: (await import('../../../ui/pictures/ScanDialog')).ScanDialog }))
+const ScanDialog = lazy(async () => ({
+  default: (await import('../../../ui/pictures/ScanDialog')).ScanDialog,
+}))
 
 /** What else there is to say about a product. Most of them bring further fields. */
 export function OptionChips() {
   const form = useProductFormStore()
-  const state = useProductForm('isEdit', 'fieldSettings', 'imagesMode', 'foreignMode', 'packetMode', 'allowSaleOutOfStock', 'barcodeStickerPrinted')
+  const state = useProductForm(
+    'isEdit',
+    'fieldSettings',
+    'imagesMode',
+    'foreignMode',
+    'packetMode',
+    'allowSaleOutOfStock',
+    'barcodeStickerPrinted',
+  )
   const { isEdit, fieldSettings } = state
   return (
     <fieldset aria-label="Options" className="flex min-w-0 flex-wrap gap-2">
       {fieldSettings.barcode && <BarcodeChip />}
-      <OptionChip label="Product Image" shortcut="P" checked={state.imagesMode} onChange={imagesMode => form.setState({ imagesMode })} />
-      <OptionChip label="Foreign Currency" disabled={isEdit} checked={state.foreignMode} onChange={foreignMode => form.setState({ foreignMode })} />
-      <OptionChip label="Packet Calculation" disabled={isEdit} checked={state.packetMode} onChange={packetMode => form.setState({ packetMode })} />
-      <OptionChip label="Allow Sale Out of Stock" checked={state.allowSaleOutOfStock} onChange={allowSaleOutOfStock => form.setState({ allowSaleOutOfStock })} />
+      <OptionChip
+        label="Product Image"
+        shortcut="P"
+        checked={state.imagesMode}
+        onChange={imagesMode => setImagesMode(form, imagesMode)}
+      />
+      <OptionChip
+        label="Foreign Currency"
+        disabled={isEdit}
+        checked={state.foreignMode}
+        onChange={foreignMode => form.setState(priceChange('foreignMode', foreignMode))}
+      />
+      <OptionChip
+        label="Packet Calculation"
+        disabled={isEdit}
+        checked={state.packetMode}
+        onChange={packetMode => form.setState(priceChange('packetMode', packetMode))}
+      />
+      <OptionChip
+        label="Allow Sale Out of Stock"
+        checked={state.allowSaleOutOfStock}
+        onChange={allowSaleOutOfStock => form.setState({ allowSaleOutOfStock })}
+      />
       <WarrantyChip />
       {fieldSettings.barcode && (
         <OptionChip
@@ -74,16 +105,29 @@ function WarrantyChip() {
   const { productName, variantName } = form.getState()
   return (
     <>
-      <OptionChip label="Warranty" checked={warrantyEnabled || isChoosing} onChange={isOn => (isOn ? setChoosing(true) : setWarranty(''))}>
+      <OptionChip
+        label="Warranty"
+        checked={warrantyEnabled || isChoosing}
+        onChange={isOn => (isOn ? setChoosing(true) : setWarranty(''))}
+      >
         {warrantyEnabled && (
-          <button type="button" className="truncate" title="Click to change warranty period" onClick={() => setChoosing(true)}>
+          <button
+            type="button"
+            className="truncate"
+            title="Click to change warranty period"
+            onClick={() => setChoosing(true)}
+          >
             {warranty ? `Warranty: ${warranty}` : 'Warranty'}
           </button>
         )}
       </OptionChip>
       {isChoosing && (
         <WarrantyPopup
-          targetItem={{ product_name: productName.trim() || 'New product', variant_name: variantName, warranty }}
+          targetItem={{
+            product_name: productName.trim() || 'New product',
+            variant_name: variantName,
+            warranty,
+          }}
           footerHint="Saved on the product and applied automatically when billing."
           onApply={setWarranty}
           onClose={() => setChoosing(false)}
@@ -118,7 +162,7 @@ function OptionChip({ label, shortcut, children, onChange, ...box }: OptionChipP
       {children || label}
       {shortcut && (
         <span aria-hidden="true" className="-mx-1 hidden wide:pointer-fine:flex">
-          <Kbd>Alt {shortcut}</Kbd>
+          <Kbd>{`Alt ${shortcut}`}</Kbd>
         </span>
       )}
     </label>

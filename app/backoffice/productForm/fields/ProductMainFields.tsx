@@ -1,5 +1,6 @@
 import { formatQuantity } from '../../../../common/money'
 import { TextField } from '../../../ui/form/TextField'
+import { ProductImagesSection } from '../photos/ProductImagesSection'
 import { useProductForm } from '../state/store'
 import { useLatestItemCode } from '../suggestions/useLatestItemCode'
 import { SupplierRow } from '../supplier/SupplierRow'
@@ -40,6 +41,7 @@ export function ProductMainFields() {
           <FigureField name="qtyPerPacket" entry="qtyPerPacket" label="Per Packet" isWhole />
         </div>
       )}
+      <ProductImagesSection />
       <AdvancedDetails />
     </section>
   )

@@ -8,7 +8,11 @@ export interface Suggestions {
   hint?: string
 }
 
-interface SuggestFieldProps extends Pick<TextFieldProps, 'label' | 'value' | 'onChange' | 'placeholder' | 'help' | 'onFocus' | 'onBlur'> {
+interface SuggestFieldProps
+  extends Pick<
+    TextFieldProps,
+    'label' | 'value' | 'onChange' | 'placeholder' | 'help' | 'onFocus' | 'onBlur'
+  > {
   entry: EntryName
   /** Asked only while the list is open. */
   suggest: () => Suggestions
@@ -27,7 +31,9 @@ export function SuggestField({ entry, suggest, onClear, actions, ...field }: Sug
   const { options: all, hint }: Suggestions = isOpen ? suggest() : { options: [] }
   const options = all.slice(0, MOST_SHOWN)
   const chosen = options[marked]
-  useEffect(() => document.getElementById(`${id}-${marked}`)?.scrollIntoView({ block: 'nearest' }), [id, marked])
+  useEffect(() => {
+    document.getElementById(`${id}-${marked}`)?.scrollIntoView({ block: 'nearest' })
+  }, [id, marked])
 
   function show(open: boolean) {
     setOpen(open)
@@ -79,9 +85,18 @@ export function SuggestField({ entry, suggest, onClear, actions, ...field }: Sug
       />
       {(options.length > 0 || hint) && (
         // biome-ignore lint/a11y/noStaticElementInteractions: only keeps the focus in the field
-        <div className="ui-popup absolute inset-x-0 top-full z-10 mt-1" onMouseDown={event => event.preventDefault()}>
+        <div
+          className="ui-popup absolute inset-x-0 top-full z-10 mt-1"
+          onMouseDown={event => event.preventDefault()}
+        >
           {options.length > 0 && (
-            <div id={id} role="listbox" aria-label="Suggestions" tabIndex={-1} className="max-h-56 overflow-auto">
+            <div
+              id={id}
+              role="listbox"
+              aria-label="Suggestions"
+              tabIndex={-1}
+              className="max-h-56 overflow-auto"
+            >
               {options.map((option, place) => (
                 // biome-ignore lint/a11y/useKeyWithClickEvents: the keys arrive in the field
                 <div

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { readNumber } from '../../../../common/text/numbers'
-import { readTypedAmount } from '../../../../common/text/typedAmount'
+import { readTypedFigure } from '../../../../common/text/typedAmount'
 import type { Product } from '../../../data/products/product'
 import { keyOf } from '../../../data/records/links'
 import { createLocalSupplier } from '../../../data/suppliers/suppliers'
@@ -38,11 +38,15 @@ export function Questions() {
   }
 }
 
-export const addStockLabel = (matches: readonly Product[]) => (matches.length > 1 ? 'Add Stock…' : 'Add Stock')
+export const addStockLabel = (matches: readonly Product[]) =>
+  matches.length > 1 ? 'Add Stock…' : 'Add Stock'
 
 export function startAddStock(form: ProductFormStore, products: readonly Product[]): void {
   const [product] = products
-  form.setState({ question: product && products.length === 1 ? { about: 'stock', product } : { about: 'whichProduct', products } })
+  form.setState({
+    question:
+      product && products.length === 1 ? { about: 'stock', product } : { about: 'whichProduct', products },
+  })
 }
 
 function NewSupplierQuestion({ name, isForced, onClose }: Asked<'supplier'>) {
@@ -126,12 +130,16 @@ function DuplicateNotice({ products, onClose }: Asked<'duplicate'>) {
   )
   return (
     <Dialog title="Already in inventory" onClose={onClose} footer={footer}>
-      <p>Same barcode and sale price already in inventory{isSeveral ? ` (${products.length} items).` : '.'}</p>
+      <p>
+        Same barcode and sale price already in inventory{isSeveral ? ` (${products.length} items).` : '.'}
+      </p>
       <p className="text-sm text-muted [overflow-wrap:anywhere]">
-        Barcode: {products[0]?.barcode || barcode} · Sale: {rupees(readTypedAmount(sellingPrice))}
+        Barcode: {products[0]?.barcode || barcode} · Sale: {rupees(readTypedFigure(sellingPrice))}
         <br />
         <b>Add New Item</b> creates a new product. <b>Add Stock</b>
-        {isSeveral ? ' lets you choose which item to update.' : ` opens stock entry with qty ${quantity} at cost ${rupees(readTypedAmount(costPrice) ?? 0)}.`}
+        {isSeveral
+          ? ' lets you choose which item to update.'
+          : ` opens stock entry with qty ${quantity} at cost ${rupees(readTypedFigure(costPrice) ?? 0)}.`}
       </p>
     </Dialog>
   )
@@ -148,9 +156,16 @@ function ProductPicker({ products, onClose }: Asked<'whichProduct'>) {
     <Dialog title="Select item for stock" onClose={onClose} footer={cancel}>
       <p>Several items share this barcode and sale price. Choose which one to add stock to.</p>
       {products.map(product => (
-        <button key={keyOf(product)} type="button" className="grid gap-1 rounded-control bg-raised p-3 text-left hover:bg-line" onClick={() => startAddStock(form, [product])}>
+        <button
+          key={keyOf(product)}
+          type="button"
+          className="grid gap-1 rounded-control bg-raised p-3 text-left hover:bg-line"
+          onClick={() => startAddStock(form, [product])}
+        >
           <span className="text-xs text-muted">Item Code {codeOf(product)}</span>
-          <span className="font-semibold [overflow-wrap:anywhere]">{[product.product_name || 'Item', product.variant_name].filter(Boolean).join(' · ')}</span>
+          <span className="font-semibold [overflow-wrap:anywhere]">
+            {[product.product_name || 'Item', product.variant_name].filter(Boolean).join(' · ')}
+          </span>
           <span className="flex flex-wrap gap-x-5 text-sm tabular-nums">
             <span>Cost {rupees(costOf(product))}</span>
             <span>Sale {rupees(readNumber(product.selling_price))}</span>

@@ -1,24 +1,36 @@
-import { readTypedAmount } from '../../../../common/text/typedAmount'
+import { useMemo } from 'react'
+import { readTypedFigure } from '../../../../common/text/typedAmount'
 import type { Product } from '../../../data/products/product'
 import { Button } from '../../../ui/controls/Button'
 import { useDebounced } from '../../../ui/form/useDebounced'
 import { useProductForm, useProductFormStore } from '../state/store'
-import { useMemo } from 'react'
 import { describeProductForPicker, findMatchingInventoryByBarcodeAndPrice } from './duplicates'
 import { addStockLabel, startAddStock } from './Questions'
 import { saveProduct } from './saveProduct'
 
 const WATCH_AFTER_MS = 200
 
-const isPositive = (typed: string) => (readTypedAmount(typed) ?? 0) > 0
+const isPositive = (typed: string) => (readTypedFigure(typed) ?? 0) > 0
 
 /** Appears once there is something to save. For goods that the shop has already, it offers more stock instead. */
 export function SaveBar() {
   const form = useProductFormStore()
-  const state = useProductForm('isEdit', 'saving', 'host', 'productName', 'quantity', 'sellingPrice', 'costPrice')
+  const state = useProductForm(
+    'isEdit',
+    'saving',
+    'host',
+    'productName',
+    'quantity',
+    'sellingPrice',
+    'costPrice',
+  )
   const { isEdit, saving, quantity } = state
   const matches = useMatches()
-  const canSave = state.productName.trim() && (isEdit || isPositive(quantity)) && isPositive(state.sellingPrice) && !(Number(state.costPrice) < 0)
+  const canSave =
+    state.productName.trim() &&
+    (isEdit || isPositive(quantity)) &&
+    isPositive(state.sellingPrice) &&
+    !(Number(state.costPrice) < 0)
   if (!canSave) return null
 
   const button = (press: () => unknown) => ({
@@ -28,11 +40,17 @@ export function SaveBar() {
   })
   const [first] = matches
   if (first) {
-    const which = matches.length > 1 ? `${matches.length} items — pick one for Add Stock` : describeProductForPicker(first)
+    const which =
+      matches.length > 1
+        ? `${matches.length} items — pick one for Add Stock`
+        : describeProductForPicker(first)
     return (
       // Enter in the last field still saves, and the save then asks which of the two is meant.
       <div data-entry="save" className="pae-fixed-actions pae-fixed-actions--dup">
-        <p role="status" className="min-w-0 flex-[100_1_240px] px-2 text-sm text-warn [overflow-wrap:anywhere]">
+        <p
+          role="status"
+          className="min-w-0 flex-[100_1_240px] px-2 text-sm text-warn [overflow-wrap:anywhere]"
+        >
           Same barcode &amp; sale price in invent · {which}
         </p>
         <Button variant="quiet" {...button(() => saveProduct(form, { isForced: true }))}>
@@ -46,7 +64,8 @@ export function SaveBar() {
   return (
     <div className="pae-fixed-actions">
       <Button data-entry="save" className="min-w-40" {...button(() => saveProduct(form))}>
-        <span aria-hidden="true">💾</span> {destination ? `Save ${quantity} to ${destination}` : isEdit ? 'Update' : 'Save'}
+        <span aria-hidden="true">💾</span>{' '}
+        {destination ? `Save ${quantity} to ${destination}` : isEdit ? 'Update' : 'Save'}
       </Button>
     </div>
   )
@@ -60,5 +79,8 @@ function useMatches(): readonly Product[] {
   const isSettled = barcode === state.barcode && price === state.sellingPrice
   const isWatched = isSettled && state.enableBarcode && !state.isEdit && !state.host.importDraft
   const products = isWatched ? state.known?.products : undefined
-  return useMemo(() => findMatchingInventoryByBarcodeAndPrice(products ?? [], barcode, readTypedAmount(price) ?? 0), [products, barcode, price])
+  return useMemo(
+    () => findMatchingInventoryByBarcodeAndPrice(products ?? [], barcode, readTypedFigure(price) ?? 0),
+    [products, barcode, price],
+  )
 }

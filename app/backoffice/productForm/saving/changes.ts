@@ -22,7 +22,9 @@ export function changesOfEdit(edit: Edit, newPhotos: readonly string[]): Product
   const { opened, product, barcodeStickerPrinted, existingImageUrls } = edit
   const before: ProductPatch = opened ? buildProductUpdatePayload(recordValuesOf(opened)) : {}
   const now = buildProductUpdatePayload(recordValuesOf(edit))
-  const changes: ProductPatch = Object.fromEntries(Object.entries(now).filter(([name, value]) => before[name] !== value))
+  const changes: ProductPatch = Object.fromEntries(
+    Object.entries(now).filter(([name, value]) => before[name] !== value),
+  )
   if (edit.categoryId !== opened?.categoryId) {
     changes.category_id = now.category_id
     changes.category_local_id = now.category_local_id
@@ -34,8 +36,13 @@ export function changesOfEdit(edit: Edit, newPhotos: readonly string[]): Product
     if (product?.image_url && photos.length === 0) changes.image_url = null
   }
 
-  const editMeta = { barcode_sticker_count: product?.barcode_sticker_count, barcode_sticker_status: product?.barcode_sticker_status }
-  const status = barcodeStickerPrinted !== opened?.barcodeStickerPrinted && stickerStatusForEdit({ barcodeStickerPrinted, editMeta })
+  const editMeta = {
+    barcode_sticker_count: product?.barcode_sticker_count,
+    barcode_sticker_status: product?.barcode_sticker_status,
+  }
+  const status =
+    barcodeStickerPrinted !== opened?.barcodeStickerPrinted &&
+    stickerStatusForEdit({ barcodeStickerPrinted, editMeta })
   if (status) changes.barcode_sticker_status = status
   if (status === 'pending') changes.barcode_sticker_batch = null
   return changes

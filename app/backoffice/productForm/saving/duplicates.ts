@@ -3,16 +3,23 @@ import { readNumber } from '../../../../common/text/numbers'
 import type { Product } from '../../../data/products/product'
 
 /** The same goods at the same price: more of them is stock for that product, not a new one. */
-export function findMatchingInventoryByBarcodeAndPrice(products: readonly Product[], barcode: string, sellingPrice: number): Product[] {
+export function findMatchingInventoryByBarcodeAndPrice(
+  products: readonly Product[],
+  barcode: string,
+  sellingPrice: number,
+): Product[] {
   const key = plainText(barcode)
   if (!key || !(sellingPrice > 0)) return []
   const price = sellingPrice.toFixed(2)
-  return products.filter(product => plainText(product.barcode) === key && readNumber(product.selling_price)?.toFixed(2) === price)
+  return products.filter(
+    product => plainText(product.barcode) === key && readNumber(product.selling_price)?.toFixed(2) === price,
+  )
 }
 
 export const costOf = (product: Product) => readNumber(product.average_cost ?? product.cost_price)
 
-export const codeOf = (product: Product) => product.item_code?.trim() || product.id || product.server_id || '—'
+export const codeOf = (product: Product) =>
+  product.item_code?.trim() || product.id || product.server_id || '—'
 
 export function describeProductForPicker(product: Product): string {
   const [cost, stock] = [costOf(product), readNumber(product.stock)]

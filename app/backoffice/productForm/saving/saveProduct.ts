@@ -62,7 +62,8 @@ async function saveNew(form: ProductFormStore, { isForced }: SaveOptions): Promi
   const suppliers = await listLocalSuppliers()
   const { supplierId, supplierQuery } = form.getState()
   const typed = resolveSupplierInput({ resolvedSupplierId: supplierId, supplierQuery, suppliers })
-  if (typed.kind === 'needs_create') return form.setState({ question: { about: 'supplier', name: typed.typedName, isForced } })
+  if (typed.kind === 'needs_create')
+    return form.setState({ question: { about: 'supplier', name: typed.typedName, isForced } })
   const supplier = suppliers.find(one => matchesEntityRef(one, typed.resolvedSupplierId))
   if (supplier) await chooseSupplier(form, supplier)
 
@@ -71,7 +72,9 @@ async function saveNew(form: ProductFormStore, { isForced }: SaveOptions): Promi
   if (!isForced && values.enableBarcode && values.barcode.trim()) {
     const products = findMatchingInventoryByBarcodeAndPrice(await getCachedProducts(), values.barcode, sale)
     if (products.length > 0 && importCreateProduct)
-      throw new Refusal('This barcode already belongs to a product. Return to the load list and link its remaining stock instead of creating a duplicate.')
+      throw new Refusal(
+        'This barcode already belongs to a product. Return to the load list and link its remaining stock instead of creating a duplicate.',
+      )
     if (products.length > 0) return form.setState({ question: { about: 'duplicate', products } })
   }
   const stickerCount = await countStickers(form, qty)
@@ -83,29 +86,47 @@ async function saveNew(form: ProductFormStore, { isForced }: SaveOptions): Promi
     supplierBillNumericId: supplierBillRowStableKey(bill),
     supplierBillStringId: bill?.bill_id,
   }
-  const product = buildProductCreatePayload({ ...chosen, qty, stickerCount, supplierBillLocalId: bill?.local_id, uploadedUrls: await encodePhotos(values) })
+  const product = buildProductCreatePayload({
+    ...chosen,
+    qty,
+    stickerCount,
+    supplierBillLocalId: bill?.local_id,
+    uploadedUrls: await encodePhotos(values),
+  })
 
   const startedAt = perfNow()
   const { foreignMode, foreignCost, currencyRate } = values
-  const { local_id } = await (importCreateProduct?.(product, { foreignMode, foreignCost, currencyRate }) ?? createLocalProduct(product))
+  const { local_id } = await (importCreateProduct?.(product, { foreignMode, foreignCost, currencyRate }) ??
+    createLocalProduct(product))
   logPerfDebug('ProductSave.localCommit', startedAt, { local_id })
 
   beginNextEntry(form)
   focusEntry(form, 'productName')
   showToast('Product added', { type: 'success', duration: 2000 })
   rememberFigures(form, { lastPrice: sale, lastCost: cost, lastQty: qty })
-  saveLastSelections(buildLastSelections({ ...chosen, supplierName: supplier?.supplier_name ?? '', categoryName: values.categoryQuery }))
+  saveLastSelections(
+    buildLastSelections({
+      ...chosen,
+      supplierName: supplier?.supplier_name ?? '',
+      categoryName: values.categoryQuery,
+    }),
+  )
 }
 
 /** Makes a category of its typed name, and checks the rest. */
 async function settleValues(form: ProductFormStore) {
   const { categoryQuery, categoryId, opened } = form.getState()
   const isUntouched = opened?.categoryQuery === categoryQuery && opened.categoryId === categoryId
-  if (categoryQuery.trim() && !isUntouched) form.setState({ categoryId: entityRefId(await findOrCreateCategory({ category_name: categoryQuery })) })
+  if (categoryQuery.trim() && !isUntouched)
+    form.setState({ categoryId: entityRefId(await findOrCreateCategory({ category_name: categoryQuery })) })
   const values = form.getState()
   const { category, requireCategory } = values.fieldSettings
   // Nobody could fill in a field that is hidden.
-  const figures = validateProductForm({ ...values, resolvedCategoryId: values.categoryId, requireCategory: category && requireCategory })
+  const figures = validateProductForm({
+    ...values,
+    resolvedCategoryId: values.categoryId,
+    requireCategory: category && requireCategory,
+  })
   const unread = findUnreadDate(form)
   if (unread) throw new Refusal(unread.validationMessage)
   return { values, ...figures }
@@ -115,7 +136,9 @@ async function countStickers(form: ProductFormStore, quantity: number): Promise<
   const { stickerThreshold } = form.getState().fieldSettings
   const { stickerCount, needsPrompt } = computeInitialStickerCount({ qty: quantity, stickerThreshold })
   if (!needsPrompt) return stickerCount
-  const count = await new Promise<number | null>(answer => form.setState({ question: { about: 'stickers', quantity, answer } }))
+  const count = await new Promise<number | null>(answer =>
+    form.setState({ question: { about: 'stickers', quantity, answer } }),
+  )
   form.setState({ question: null })
   return readStickerPromptCount({ cancelled: count === null, count })
 }

@@ -1,4 +1,4 @@
-import { EMPTY_VALUES, type PriceMarks, type ProductValues } from './values'
+import { EMPTY_VALUES, NO_MARKS, type PriceMarks, type ProductValues } from './values'
 
 /** The names under which a value is stored, where that is not its own; the first is written, older ones are read. */
 const STORED_AS: Readonly<Record<string, readonly string[] | undefined>> = {
@@ -20,9 +20,26 @@ const STORED_AS: Readonly<Record<string, readonly string[] | undefined>> = {
 } satisfies Partial<Record<keyof ProductValues, string[]>>
 
 export function draftOf(form: ProductValues & PriceMarks): object {
-  const { supplierQuery: supplier_name, categoryQuery: category_name, lastCostEdited, lastSaleEdited } = form
-  const values = Object.keys(EMPTY_VALUES).map(name => [STORED_AS[name]?.[0] ?? name, Reflect.get(form, name)])
-  return { ...Object.fromEntries(values), supplier_name, category_name, lastCostEdited, lastSaleEdited, _savedAt: Date.now() }
+  const {
+    supplierQuery: supplier_name,
+    categoryQuery: category_name,
+    lastCostEdited,
+    lastSaleEdited,
+    profitManuallySet,
+  } = form
+  const values = Object.keys(EMPTY_VALUES).map(name => [
+    STORED_AS[name]?.[0] ?? name,
+    Reflect.get(form, name),
+  ])
+  return {
+    ...Object.fromEntries(values),
+    supplier_name,
+    category_name,
+    lastCostEdited,
+    lastSaleEdited,
+    profitManuallySet,
+    _savedAt: Date.now(),
+  }
 }
 
 /** What a stored draft says. A value of the wrong sort counts as absent. */
@@ -34,13 +51,16 @@ export function valuesOfDraft(draft: Readonly<Record<string, unknown>>): Partial
     if (typeof value === typeof empty) Reflect.set(values, name, value)
   }
   return {
+    ...NO_MARKS,
     ...values,
     warrantyEnabled: values.warrantyEnabled ?? Boolean(values.warranty?.trim()),
     profitMode: values.profitMode === 'amount' ? 'amount' : 'percent',
     displayPrice: values.displayPrice || '0',
     costPriceManuallySet: Boolean(values.costPrice),
     salePriceManuallySet: Boolean(values.sellingPrice),
+    profitManuallySet: draft.profitManuallySet === true,
     lastCostEdited: draft.lastCostEdited === 'total_cost' ? 'total_cost' : 'cost_price',
-    lastSaleEdited: (['cost', 'selling', 'profit'] as const).find(one => one === draft.lastSaleEdited) ?? null,
+    lastSaleEdited:
+      (['cost', 'selling', 'profit'] as const).find(one => one === draft.lastSaleEdited) ?? null,
   }
 }

@@ -81,7 +81,7 @@ export function walkByKey(form: ProductFormStore, event: KeyboardEvent, save: ()
   const { key, target, shiftKey, ctrlKey, altKey, metaKey } = event
   // The keys of a dialog arrive here too, though it lies elsewhere in the page.
   if (!(target instanceof Node && event.currentTarget.contains(target))) return
-  if (altKey && !ctrlKey && !metaKey) return pressByShortcut(form, event)
+  if (altKey && !ctrlKey && !metaKey) pressByShortcut(form, event)
   if (event.defaultPrevented || event.nativeEvent.isComposing || shiftKey || ctrlKey || altKey || metaKey)
     return
   const isAdvance = key === 'Enter' || (key === 'Tab' && !(target instanceof HTMLTextAreaElement))

@@ -1,6 +1,10 @@
 import { readNumber } from '../../../../common/text/numbers'
 import { authService } from '../../../auth/authService'
-import { getLastSelections, getProductAddFormDraft, saveProductAddFormDraft } from '../../../data/products/form/formMemory'
+import {
+  getLastSelections,
+  getProductAddFormDraft,
+  saveProductAddFormDraft,
+} from '../../../data/products/form/formMemory'
 import { deviceSetting } from '../../../foundation/deviceSetting'
 import { draftOf, valuesOfDraft } from './draft'
 import type { ProductFormState, ProductFormStore } from './store'
@@ -11,11 +15,18 @@ const DRAFT_AFTER_MS = 400
 export const noNeedSticker = deviceSetting('barcodeStickerPrinted', stored => stored === true)
 
 const lastFigure = (key: string) => deviceSetting(key, stored => readNumber(stored) || null)
-const LAST = { lastPrice: lastFigure('lastProductPrice'), lastCost: lastFigure('lastProductCost'), lastQty: lastFigure('lastProductQty') }
+const LAST = {
+  lastPrice: lastFigure('lastProductPrice'),
+  lastCost: lastFigure('lastProductCost'),
+  lastQty: lastFigure('lastProductQty'),
+}
 
 const currencyPreferences = deviceSetting('productAddCurrencyPreferences', stored => {
   const { foreignMode, currencyRate }: Record<string, unknown> = Object(stored)
-  return { ...(typeof foreignMode === 'boolean' && { foreignMode }), ...(typeof currencyRate === 'string' && { currencyRate }) }
+  return {
+    ...(typeof foreignMode === 'boolean' && { foreignMode }),
+    ...(typeof currencyRate === 'string' && { currencyRate }),
+  }
 })
 
 /** How a new product begins on this device. Read before the form is drawn, so that it never replaces what is typed. */
@@ -39,7 +50,8 @@ export function rememberFigures(form: ProductFormStore, figures: Record<keyof ty
   }
 }
 
-const placeOfUser = () => [authService.user?.id, authService.user?.business_id, authService.user?.branch_id].join()
+const placeOfUser = () =>
+  [authService.user?.id, authService.user?.business_id, authService.user?.branch_id].join()
 
 /** Keeps what is typed for a reload or a later visit, until the returned function is called. */
 export function keepDraft(form: ProductFormStore): () => void {
@@ -54,9 +66,14 @@ export function keepDraft(form: ProductFormStore): () => void {
   }
   const stop = form.subscribe((now, before) => {
     const { foreignMode, currencyRate } = now
-    if (foreignMode !== before.foreignMode || currencyRate !== before.currencyRate) currencyPreferences.write({ foreignMode, currencyRate })
+    if (foreignMode !== before.foreignMode || currencyRate !== before.currencyRate)
+      currencyPreferences.write({ foreignMode, currencyRate })
     const isNext = now.entry !== before.entry
-    if (!isNext && Object.keys(EMPTY_VALUES).every(name => Reflect.get(now, name) === Reflect.get(before, name))) return
+    if (
+      !isNext &&
+      Object.keys(EMPTY_VALUES).every(name => Reflect.get(now, name) === Reflect.get(before, name))
+    )
+      return
     clearTimeout(timer ?? undefined)
     timer = setTimeout(write, DRAFT_AFTER_MS)
     // At once: a reload must not bring back the product that has just been saved.

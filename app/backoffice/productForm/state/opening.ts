@@ -13,7 +13,10 @@ export function storedImagesOf(product: Product | null): string[] {
   return images.flatMap(image => (image && typeof image === 'string' ? image : []))
 }
 
-export function openProduct(product: Product, categories: ProductFormState['categories']): Partial<ProductFormState> {
+export function openProduct(
+  product: Product,
+  categories: ProductFormState['categories'],
+): Partial<ProductFormState> {
   const categoryId = text(product.category_id || product.category_local_id)
   const details = {
     manufactureDate: text(product.manufacture_date).slice(0, 10),

@@ -6,7 +6,14 @@ import type { Product } from '../../../data/products/product'
 import type { NewProduct } from '../../../data/products/productWrites'
 import type { Category } from '../../../data/suppliers/categories'
 import type { KnownProducts } from '../suggestions/knownProducts'
-import { EMPTY_ENTRY, EMPTY_VALUES, type ImportDraft, NO_MARKS, type PriceMarks, type ProductValues } from './values'
+import {
+  EMPTY_ENTRY,
+  EMPTY_VALUES,
+  type ImportDraft,
+  NO_MARKS,
+  type PriceMarks,
+  type ProductValues,
+} from './values'
 
 /** What the screen around the form hands in. */
 export interface FormHost {
@@ -14,7 +21,10 @@ export interface FormHost {
   onBack: () => void
   /** With these two the form makes one product of a row of a load list. */
   importDraft?: ImportDraft | null
-  importCreateProduct?: (product: NewProduct, currency: Pick<ProductValues, 'foreignMode' | 'foreignCost' | 'currencyRate'>) => Promise<Product>
+  importCreateProduct?: (
+    product: NewProduct,
+    currency: Pick<ProductValues, 'foreignMode' | 'foreignCost' | 'currencyRate'>,
+  ) => Promise<Product>
 }
 
 /** What the user is asked on the way to a save. */

@@ -114,4 +114,3 @@ export interface ImportDraft {
   /** Where the goods go, for the save button. */
   destinationLabel?: string
 }
-

@@ -43,7 +43,10 @@ export interface NumericSuggestion {
 }
 
 /** The entries that contain the typed digits, the nearest first; all of them while nothing is typed. */
-export function rankNumericSuggestions(entries: readonly NumericSuggestion[], typed: string): readonly NumericSuggestion[] {
+export function rankNumericSuggestions(
+  entries: readonly NumericSuggestion[],
+  typed: string,
+): readonly NumericSuggestion[] {
   const query = typed.trim()
   if (!query) return entries
   return entries
@@ -55,6 +58,8 @@ export function rankNumericSuggestions(entries: readonly NumericSuggestion[], ty
       const rank = isEqual ? 0 : at === 0 || text.startsWith(query) ? 1 : 2
       return { entry, text, rank, at: rank === 2 ? at : 0 }
     })
-    .sort((a, b) => a.rank - b.rank || a.at - b.at || a.text.length - b.text.length || byFigures(a.text, b.text))
+    .sort(
+      (a, b) => a.rank - b.rank || a.at - b.at || a.text.length - b.text.length || byFigures(a.text, b.text),
+    )
     .map(({ entry }) => entry)
 }

@@ -80,7 +80,8 @@ export class SuggestionIndex {
   /** The varieties or barcodes of the products with this item name. */
   usedWithName(name: string, field: 'variant_name' | 'barcode') {
     const tally = new Tally()
-    if (name.trim()) for (const product of this.byName.get(plainText(name)) ?? []) tally.count(product[field], 1)
+    if (name.trim())
+      for (const product of this.byName.get(plainText(name)) ?? []) tally.count(product[field], 1)
     return tally.list()
   }
 

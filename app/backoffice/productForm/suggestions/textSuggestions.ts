@@ -12,7 +12,11 @@ interface Suggested {
 }
 
 /** `categoryIds` are those of the chosen category; without one there are none. */
-export function suggestNames(index: SuggestionIndex | undefined, typed: string, categoryIds: readonly unknown[]): Suggested {
+export function suggestNames(
+  index: SuggestionIndex | undefined,
+  typed: string,
+  categoryIds: readonly unknown[],
+): Suggested {
   const missing = LEAST_LETTERS - typed.trim().length
   if (missing <= 0) {
     const texts = rankTextSuggestions(index?.names.list() ?? [], typed)

@@ -2,12 +2,17 @@ import { useState } from 'react'
 import { plainText } from '../../../../common/text/cleanText'
 import { readNumber } from '../../../../common/text/numbers'
 import { matchesEntityRef } from '../../../data/records/shopRows'
-import { formatSupplierBillNumberForDisplay, type SupplierBill, supplierBillRowStableKey } from '../../../data/suppliers/billNumbers'
+import {
+  formatSupplierBillNumberForDisplay,
+  type SupplierBill,
+  supplierBillRowStableKey,
+} from '../../../data/suppliers/billNumbers'
 import { listLocalSupplierBills } from '../../../data/suppliers/bills'
 import { listLocalSuppliers, type Supplier } from '../../../data/suppliers/suppliers'
 import { showToast } from '../../../foundation/events'
 import { useLive } from '../../../storage/live/useLive'
 import { Select } from '../../../ui/controls/Select'
+import { SupplierBillDetails } from '../../bills/SupplierBillDetails'
 import { AddSupplierBillDialog } from '../AddSupplierBillDialog'
 import { AddSupplierDialog } from '../AddSupplierDialog'
 import { Pair } from '../fields/Pair'
@@ -21,7 +26,11 @@ export function SupplierRow() {
   const { supplierId, supplierBillNumericId } = useProductForm('supplierId', 'supplierBillNumericId')
   const { data: suppliers = [] } = useLive(['suppliers'], listLocalSuppliers)
   const supplier = suppliers.find(one => matchesEntityRef(one, supplierId))
-  const { data: bills = [] } = useLive(['supplier_bills'], () => listLocalSupplierBills(supplierId, supplier?.local_id), [supplierId, supplier?.local_id])
+  const { data: bills = [] } = useLive(
+    ['supplier_bills'],
+    () => listLocalSupplierBills(supplierId, supplier?.local_id),
+    [supplierId, supplier?.local_id],
+  )
   const bill = findBill(bills, supplierBillNumericId)
   return (
     <Pair>
@@ -35,11 +44,16 @@ function SupplierField({ suppliers }: { suppliers: Partial<Supplier>[] }) {
   const form = useProductFormStore()
   const { supplierQuery, supplierId } = useProductForm('supplierQuery', 'supplierId')
   const [isAdding, setAdding] = useState(false)
-  const sameName = suppliers.filter(({ supplier_name }) => supplierQuery.trim() && plainText(supplier_name) === plainText(supplierQuery))
+  const sameName = suppliers.filter(
+    ({ supplier_name }) => supplierQuery.trim() && plainText(supplier_name) === plainText(supplierQuery),
+  )
   const named = sameName.find(one => matchesEntityRef(one, supplierId)) ?? sameName[0]
   const suggest = () => ({
     options: suppliers
-      .filter(({ supplier_name, phone }) => contains(supplier_name, supplierQuery) || contains(phone, supplierQuery))
+      .filter(
+        ({ supplier_name, phone }) =>
+          contains(supplier_name, supplierQuery) || contains(phone, supplierQuery),
+      )
       .map(one => ({
         label: `${one.supplier_name}${one.phone ? ` (${one.phone})` : ''}`,
         pick: () => chooseSupplier(form, one),
@@ -53,10 +67,17 @@ function SupplierField({ suppliers }: { suppliers: Partial<Supplier>[] }) {
         placeholder="Search supplier…"
         value={supplierQuery}
         onChange={supplierQuery => form.setState({ supplierQuery })}
-        onClear={Boolean(supplierQuery || supplierId) && (() => form.setState({ supplierQuery: '', supplierId: '', ...NO_BILL }))}
+        onClear={
+          Boolean(supplierQuery || supplierId) &&
+          (() => form.setState({ supplierQuery: '', supplierId: '', ...NO_BILL }))
+        }
         onBlur={() => named && chooseSupplier(form, named)}
         suggest={suggest}
-        actions={<LabelButton aria-label="Add supplier" onClick={() => setAdding(true)}>+ Add</LabelButton>}
+        actions={
+          <LabelButton aria-label="Add supplier" onClick={() => setAdding(true)}>
+            + Add
+          </LabelButton>
+        }
       />
       {isAdding && (
         <AddSupplierDialog
@@ -84,10 +105,15 @@ function BillField({ bills, bill }: { bills: Bill[]; bill?: Bill }) {
   const form = useProductFormStore()
   const { supplierId } = useProductForm('supplierId')
   const [isAdding, setAdding] = useState(false)
+  const [isOpen, setOpen] = useState(false)
+  if (isOpen && !bill) setOpen(false)
   const whenNone = bills.length > 0 ? 'Select bill' : 'No bills found'
   return (
     <div className="relative min-w-0">
       <LabelActions>
+        <LabelButton disabled={!bill} onClick={() => setOpen(true)}>
+          Details
+        </LabelButton>
         <LabelButton aria-label="Add supplier bill" disabled={!supplierId} onClick={() => setAdding(true)}>
           + Add
         </LabelButton>
@@ -103,7 +129,14 @@ function BillField({ bills, bill }: { bills: Bill[]; bill?: Bill }) {
         value={bill ? supplierBillRowStableKey(bill) : null}
         onChange={key => chooseBill(form, findBill(bills, key))}
       />
-      {isAdding && <AddSupplierBillDialog supplierId={supplierId} onClose={() => setAdding(false)} onCreated={created => chooseBill(form, created)} />}
+      {isOpen && bill && <SupplierBillDetails bill={bill} onClose={() => setOpen(false)} />}
+      {isAdding && (
+        <AddSupplierBillDialog
+          supplierId={supplierId}
+          onClose={() => setAdding(false)}
+          onCreated={created => chooseBill(form, created)}
+        />
+      )}
     </div>
   )
 }

@@ -11,7 +11,10 @@ export const findBill = (bills: readonly Partial<SupplierBill>[], key: string) =
   bills.find(bill => matchesEntityRef(bill, key))
 
 export function chooseBill(form: ProductFormStore, bill: Partial<SupplierBill> | undefined): void {
-  form.setState({ supplierBillNumericId: supplierBillRowStableKey(bill), supplierBillStringId: bill?.bill_id ?? '' })
+  form.setState({
+    supplierBillNumericId: supplierBillRowStableKey(bill),
+    supplierBillStringId: bill?.bill_id ?? '',
+  })
 }
 
 /** His newest bill comes with him: that of the supplier before must not take his goods. */
