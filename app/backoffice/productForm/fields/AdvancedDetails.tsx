@@ -1,7 +1,7 @@
 import { DateField } from '../../../ui/form/DateField'
 import { TextArea } from '../../../ui/form/TextArea'
+import { FigureField } from '../prices/FigureField'
 import { useProductForm, useProductFormStore } from '../state/store'
-import { FigureField } from './FigureField'
 import { Pair } from './Pair'
 
 const FIELDS = [
@@ -45,16 +45,9 @@ export function AdvancedDetails() {
       </button>
       {isOpen && (
         <Pair>
-          {shown.displayPrice && (
-            <FigureField name="displayPrice" entry="displayPrice" label="Display Price (MRP)" />
-          )}
+          {shown.displayPrice && <FigureField name="displayPrice" label="Display Price (MRP)" />}
           {shown.displayProfit && (
-            <FigureField
-              name="displayProfitPercent"
-              entry="displayProfit"
-              label="Display Profit %"
-              placeholder="0.00"
-            />
+            <FigureField name="displayProfitPercent" label="Display Profit %" placeholder="0.00" />
           )}
           {shown.manufactureDate && <DateField label="Mfg Date" {...field('manufactureDate')} />}
           {shown.expiryDate && <DateField label="Exp Date" {...field('expiryDate')} />}

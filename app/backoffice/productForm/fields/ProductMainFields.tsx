@@ -1,12 +1,13 @@
 import { formatQuantity } from '../../../../common/money'
 import { TextField } from '../../../ui/form/TextField'
 import { ProductImagesSection } from '../photos/ProductImagesSection'
+import { FigureField } from '../prices/FigureField'
+import { PriceRows } from '../prices/PriceRows'
 import { useProductForm } from '../state/store'
 import { useLatestItemCode } from '../suggestions/useLatestItemCode'
 import { SupplierRow } from '../supplier/SupplierRow'
 import { AdvancedDetails } from './AdvancedDetails'
 import { BarcodeField } from './BarcodeField'
-import { FigureField } from './FigureField'
 import { BrandField, CategoryField, ItemNameField, VarietyField } from './NameFields'
 import { OptionChips } from './OptionChips'
 import { Pair } from './Pair'
@@ -31,17 +32,18 @@ export function ProductMainFields() {
       {shown.barcode && state.enableBarcode && <BarcodeField />}
       {state.foreignMode && (
         <div className="grid grid-cols-2 gap-3.5">
-          <FigureField name="foreignCost" entry="foreignCost" label="Foreign Cost (per item)" />
-          <FigureField name="currencyRate" entry="currencyRate" label="Rate" />
+          <FigureField name="foreignCost" label="Foreign Cost (per item)" />
+          <FigureField name="currencyRate" label="Rate" />
         </div>
       )}
       {state.packetMode && (
         <div className="grid grid-cols-2 gap-3.5">
-          <FigureField name="qtyInBill" entry="qtyInBill" label="Bill Qty" isWhole />
-          <FigureField name="qtyPerPacket" entry="qtyPerPacket" label="Per Packet" isWhole />
+          <FigureField name="qtyInBill" label="Bill Qty" inputMode="numeric" />
+          <FigureField name="qtyPerPacket" label="Per Packet" inputMode="numeric" />
         </div>
       )}
       <ProductImagesSection />
+      <PriceRows />
       <AdvancedDetails />
     </section>
   )

@@ -1,7 +1,6 @@
 import { plainText } from '../../../../common/text/cleanText'
 
 const { compare } = new Intl.Collator()
-const byFigures = new Intl.Collator(undefined, { numeric: true }).compare
 
 /** A text, and the same trimmed and in lower case. */
 export interface Keyed {
@@ -32,34 +31,4 @@ export function rankTextSuggestions(entries: readonly Keyed[], typed: string, mo
     if (worst) best.pop()
   }
   return best.map(({ text }) => text)
-}
-
-export interface NumericSuggestion {
-  value: number
-  /** With two decimals. */
-  label: string
-  /** How many products have it. */
-  count: number
-}
-
-/** The entries that contain the typed digits, the nearest first; all of them while nothing is typed. */
-export function rankNumericSuggestions(
-  entries: readonly NumericSuggestion[],
-  typed: string,
-): readonly NumericSuggestion[] {
-  const query = typed.trim()
-  if (!query) return entries
-  return entries
-    .flatMap(entry => {
-      if (!entry.label.includes(query) && !String(entry.value).includes(query)) return []
-      const text = String(entry.value)
-      const at = entry.label.indexOf(query)
-      const isEqual = entry.label === query || Number(query) === entry.value
-      const rank = isEqual ? 0 : at === 0 || text.startsWith(query) ? 1 : 2
-      return { entry, text, rank, at: rank === 2 ? at : 0 }
-    })
-    .sort(
-      (a, b) => a.rank - b.rank || a.at - b.at || a.text.length - b.text.length || byFigures(a.text, b.text),
-    )
-    .map(({ entry }) => entry)
 }

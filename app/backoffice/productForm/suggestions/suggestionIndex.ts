@@ -1,7 +1,6 @@
 import { plainText } from '../../../../common/text/cleanText'
-import { readNumber } from '../../../../common/text/numbers'
 import type { Product } from '../../../data/products/product'
-import type { Keyed, NumericSuggestion } from './ranking'
+import type { Keyed } from './ranking'
 
 /** How many products have each text, whatever its case. */
 export class Tally {
@@ -26,12 +25,6 @@ export class Tally {
   }
 }
 
-const FIGURES = {
-  cost: (product: Product) => product.average_cost ?? product.cost_price,
-  sale: (product: Product) => product.selling_price,
-  quantity: (product: Product) => (Number(product.initial_stock) > 0 ? product.initial_stock : product.stock),
-}
-
 /** What the products of a branch have in their fields. A changed product is counted out and in again. */
 export class SuggestionIndex {
   readonly brands = new Tally()
@@ -39,7 +32,6 @@ export class SuggestionIndex {
   readonly variants = new Tally()
   private readonly namesByCategory = new Map<string, Tally>()
   private readonly byName = new Map<string, Product[]>()
-  private readonly figures = { cost: new Tally(), sale: new Tally(), quantity: new Tally() }
 
   add(product: Product): void {
     this.count(product, 1)
@@ -63,10 +55,6 @@ export class SuggestionIndex {
     const category = String(product.category_id || product.category_local_id || '')
     if (!this.namesByCategory.has(category)) this.namesByCategory.set(category, new Tally())
     this.namesByCategory.get(category)?.count(product.product_name, by)
-    for (const kind of ['cost', 'sale', 'quantity'] as const) {
-      const figure = readNumber(FIGURES[kind](product)) ?? 0
-      if (figure > 0) this.figures[kind].count(figure.toFixed(2), by)
-    }
   }
 
   /** Products name a category by its server id or, when they are as new as it is, by its local id. */
@@ -83,13 +71,5 @@ export class SuggestionIndex {
     if (name.trim())
       for (const product of this.byName.get(plainText(name)) ?? []) tally.count(product[field], 1)
     return tally.list()
-  }
-
-  /** The costs, prices or quantities in use: the most common first, then the highest. */
-  figuresOf(kind: keyof typeof FIGURES): NumericSuggestion[] {
-    return this.figures[kind]
-      .list()
-      .map(({ text, count }) => ({ value: Number(text), label: text, count }))
-      .sort((a, b) => b.count - a.count || b.value - a.value)
   }
 }

@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 import type { Product } from '../../../data/products/product'
-import { rankNumericSuggestions } from './ranking'
 import { SuggestionIndex } from './suggestionIndex'
 import { suggestNames, suggestVarieties } from './textSuggestions'
 
@@ -50,12 +49,4 @@ test('the newest brand stands first, and one that no product has any more is gon
   index.remove(old)
   index.remove(other)
   expect(index.brands.list().map(({ text }) => text)).toEqual(['New', 'Other'])
-})
-
-test('the most common figure stands first, until digits are typed', () => {
-  const costs = indexOf([100, 250, 250, 1250, 25, 0].map(average_cost => ({ average_cost }))).figuresOf(
-    'cost',
-  )
-  expect(costs.map(({ label }) => label)).toEqual(['250.00', '1250.00', '100.00', '25.00'])
-  expect(rankNumericSuggestions(costs, '25').map(({ value }) => value)).toEqual([25, 250, 1250])
 })
