@@ -25,6 +25,16 @@ const backToProducts = ({ goBack, openPage }: Workspace) => ({
   go: () => (currentEntry().depth ? goBack() : openPage('productsView')),
 })
 
+/** On a large screen the form stands beside the list, which goes on as it is. */
+const PRODUCT_FORM = { width: 'wide', sharesWith: 'productsView', back: backToProducts } as const
+
+const drawProductForm = (workspace: Workspace, productId?: string | number) => (
+  <ProductsView
+    formKey={productId === undefined ? 'add' : `edit-${productId}`}
+    form={<ProductAddEdit productId={productId} onBack={backToProducts(workspace).go} />}
+  />
+)
+
 /** Drawn by the workspace itself: it offers the other pages. */
 export const HOME: Omit<Page, 'draw'> = { id: 'dashboard', title: 'Dashboard', icon: 'dashboard' }
 
@@ -38,8 +48,8 @@ const PAGES: Page[] = [
     id: 'addProduct',
     title: 'Add Product',
     icon: 'products',
-    back: backToProducts,
-    draw: workspace => <ProductAddEdit onBack={backToProducts(workspace).go} />,
+    ...PRODUCT_FORM,
+    draw: workspace => drawProductForm(workspace),
   },
   {
     id: 'bills',
@@ -62,10 +72,8 @@ const PAGES: Page[] = [
     id: 'editProduct',
     title: 'Edit Product',
     icon: 'products',
-    back: backToProducts,
-    draw: workspace => (
-      <ProductAddEdit productId={workspace.params.productId ?? ''} onBack={backToProducts(workspace).go} />
-    ),
+    ...PRODUCT_FORM,
+    draw: workspace => drawProductForm(workspace, workspace.params.productId ?? ''),
   },
   {
     id: 'onlinePresence',

@@ -1,3 +1,4 @@
+import { newStaffGrants } from '../../common/staff/permissions'
 import type { NewShop } from './shop'
 
 interface Change {
@@ -57,6 +58,25 @@ export class OtherDevice {
       ids.push(...Object.values(await this.push(changes)))
     }
     return ids
+  }
+
+  /** A cashier from whom these rights are withheld, such as "products.edit". Gives what he signs in with. */
+  async hire(shop: NewShop, withheld: string[]): Promise<NewShop> {
+    const username = `cashier-${crypto.randomUUID().slice(0, 8)}`
+    const create = async (entity: string, data: Change['data']) =>
+      Object.values(await this.push([{ entity, action: 'create', local_id: crypto.randomUUID(), data }]))[0]
+    const user_id = await create('user', {
+      username,
+      email: `${username}@example.lk`,
+      password: shop.password,
+    })
+    const entity_id = await create('business_user', { user_id, role: 'cashier' })
+    const items = newStaffGrants().map(grant => ({
+      ...grant,
+      is_granted: !withheld.includes(`${grant.module}.${grant.action}`),
+    }))
+    await this.push([{ entity: 'user_permission', action: 'update', entity_id, data: { items } }])
+    return { ...shop, username }
   }
 
   sale(product_id: number | undefined, quantity: number): Change {

@@ -1,7 +1,9 @@
 import { useEffect, useState } from 'react'
+import { productIds } from '../../data/products/product'
 import { IconButton } from '../../ui/controls/IconButton'
 import { filter, lock } from '../../ui/controls/icons'
 import { Notice } from '../../ui/lists/ListNotice'
+import { StockAdjustmentModal } from '../stock/StockAdjustmentModal'
 import { ProductActionsLayer, useProductActions } from './actions/ProductActionsLayer'
 import { catalogueState, useCatalogue } from './catalogueState'
 import { ProductsFilterSortModal } from './controls/filters/ProductsFilterSortModal'
@@ -11,7 +13,7 @@ import { SearchBar } from './controls/SearchBar'
 import { SummaryCard } from './controls/SummaryCard'
 import { useScrollPlace } from './controls/useScrollPlace'
 import { followCatalogue } from './model/followCatalogue'
-import { screenState, showMore } from './screenState'
+import { closeStockModal, screenState, showMore, useScreen } from './screenState'
 import { useProductRights } from './useProductRights'
 
 /** `onRevealFilters` is given while the form stands beside the list: the header is the form's then. */
@@ -21,7 +23,6 @@ export function ProductList({ onRevealFilters }: { onRevealFilters?: () => void 
   const isActive = !onRevealFilters
   useEffect(followCatalogue, [])
   useEffect(showMoreOnPageDown, [])
-  useEffect(() => () => screenState.setState({ stockProduct: null }), [])
   useScrollPlace(isActive)
 
   if (isRefused) return <Notice icon={lock} title="You don't have permission to view products." />
@@ -45,6 +46,7 @@ export function ProductList({ onRevealFilters }: { onRevealFilters?: () => void 
         <Results />
       </div>
       {areFiltersOpen && <ProductsFilterSortModal onClose={() => setFiltersOpen(false)} />}
+      <StockDialog />
     </ProductActionsLayer>
   )
 }
@@ -53,6 +55,12 @@ function Summary() {
   const { canViewCost } = useProductRights()
   const { openSupplierReports } = useProductActions()
   return <SummaryCard onOpenReport={canViewCost ? openSupplierReports : undefined} />
+}
+
+function StockDialog() {
+  const productId = useScreen(({ stockProduct }) => stockProduct && productIds(stockProduct)[0])
+  useEffect(() => () => screenState.setState({ stockProduct: null }), [])
+  return productId && <StockAdjustmentModal productId={productId} onClose={closeStockModal} />
 }
 
 /** The key goes on to turn the page. */

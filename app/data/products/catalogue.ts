@@ -1,17 +1,9 @@
 import { Refusal } from '../../../common/refusal'
 import { getCurrentUserContext, type UserContext } from '../../auth/scope'
 import { getMeta } from '../../storage/database/meta'
-import { getLatestStockInDates } from '../../storage/reads/pages'
 import { isSameScope } from '../tillScope'
-import { isActiveProduct, type Product } from './product'
-import {
-  getCachedProducts,
-  invalidateProductsCache,
-  peekCachedProducts,
-  productScopeKey,
-} from './productCache'
-import { readProductsByIds } from './productLookups'
-import { filterProductsBySearchQuery } from './productSearch'
+import type { Product } from './product'
+import { getCachedProducts, invalidateProductsCache } from './productCache'
 import { createProduct, type NewProduct } from './productWrites'
 
 type Scope = Pick<UserContext, 'user_id' | 'business_id' | 'branch_id'>
@@ -47,41 +39,6 @@ export async function getLocalProducts({ forceRefresh = false } = {}): Promise<r
   const { branch_id } = await getCurrentUserContext()
   const [rows, dismissed] = await Promise.all([getCachedProducts(), readDismissedIds(branch_id)])
   return withoutDismissed(rows, dismissed)
-}
-
-export async function searchLocalProducts(
-  query: string,
-  options?: { forceRefresh?: boolean },
-): Promise<readonly Product[]> {
-  return filterProductsBySearchQuery(await getLocalProducts(options), query)
-}
-
-/** What can be shown of the list without waiting. Unless `catalogComplete`, read it again behind the screen. */
-export function peekProductsViewListCache(
-  business_id: number | null,
-  branch_id: number | null,
-  query: string,
-) {
-  const cached = peekCachedProducts({ business_id, branch_id })
-  if (!cached) return null
-  const allProducts = shown?.rows === cached.rows ? shown.list : cached.rows
-  const products = filterProductsBySearchQuery(allProducts, query)
-  return { products, allProducts, catalogComplete: cached.isFresh }
-}
-
-/** The products that came in last, for the first look at a large catalogue. */
-export async function getNewestProductsPreview(limit = 80) {
-  const scope = await getCurrentUserContext()
-  if (!scope.business_id || !scope.branch_id) return null
-  const [stockInDateMap, dismissed] = await Promise.all([
-    getLatestStockInDates(scope),
-    readDismissedIds(scope.branch_id),
-  ])
-  const newest = Object.entries(stockInDateMap).sort(([, a], [, b]) => b - a)
-  const ids = newest.slice(0, Math.min(Math.max(limit, 1), 200)).map(([id]) => id)
-  const found = (await readProductsByIds(ids)).filter(product => product !== null)
-  const products = found.filter(product => isActiveProduct(product) && !isDismissed(product, dismissed))
-  return { products, stockInDateMap, scopeKey: productScopeKey(scope) }
 }
 
 /** An import names the shop that it was prepared for: somebody may have switched meanwhile. */

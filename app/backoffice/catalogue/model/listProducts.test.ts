@@ -16,13 +16,31 @@ const product = (id: number, product_name: string, fields: Product): Product => 
 const products = [
   product(1, 'Tea', { item_code: '0012', barcode: '777', stock: 3, selling_price: 200, category_id: 5 }),
   product(2, 'Tea', { item_code: '13', barcode: '777', variant_name: 'Green', stock: 4, selling_price: 200 }),
-  product(3, 'Rice 777', { item_code: 'A12', stock: 0, selling_price: 0, display_price: 150, brand: ' Araliya ' }),
-  product(4, 'Soap', { item_code: '777', stock: -1, selling_price: 300, need_to_purchase: 'need', category_id: 6 }),
+  product(3, 'Rice 777', {
+    item_code: 'A12',
+    stock: 0,
+    selling_price: 0,
+    display_price: 150,
+    brand: ' Araliya ',
+  }),
+  product(4, 'Soap', {
+    item_code: '777',
+    stock: -1,
+    selling_price: 300,
+    need_to_purchase: 'need',
+    category_id: 6,
+  }),
   product(5, 'Oil', { item_code: '9', stock: 8, selling_price: 100, is_favorite: 't', category_id: 5 }),
 ]
 const names = {
-  categoryById: new Map([['5', 'Kitchen'], ['6', '2024']]),
-  supplierById: new Map([['1', 'Lanka'], ['2', 'Perera']]),
+  categoryById: new Map([
+    ['5', 'Kitchen'],
+    ['6', '2024'],
+  ]),
+  supplierById: new Map([
+    ['1', 'Lanka'],
+    ['2', 'Perera'],
+  ]),
 }
 // Rice came in after all of them were entered.
 const dates = { 3: Date.parse('2026-04-01') }
@@ -30,7 +48,14 @@ const bills = { onChosen: new Set(['1']), onAny: new Set(['1', '2', '3']) }
 
 /** The ids of the list, those of one group written together. */
 async function list(filters: object, query = ''): Promise<string> {
-  const { groups } = await listProducts({ products, names, dates, bills, filters: cleanFilters(filters), query })
+  const { groups } = await listProducts({
+    products,
+    names,
+    dates,
+    bills,
+    filters: cleanFilters(filters),
+    query,
+  })
   return [...groups].map(([, rows]) => rows.map(row => row.id).join('')).join(' ')
 }
 
@@ -43,7 +68,12 @@ test.each([
   ['a row found brings its twins', {}, 'green', '12'],
   ['but not past a filter', { stockRange: { min: 4 } }, 'green', '2'],
   ['no zero stock', { showZeroStock: false }, '', '5 12'],
-  ['twins are low together or not at all', { sortLowStock: true, lowStockThreshold: 5, showZeroStock: false }, '', '3 4'],
+  [
+    'twins are low together or not at all',
+    { sortLowStock: true, lowStockThreshold: 5, showZeroStock: false },
+    '',
+    '3 4',
+  ],
   ['a display price stands in for none', { priceRange: { min: 120, max: 160 } }, '', '3'],
   ['item codes that are numbers', { itemCodeRange: { min: 10, max: 12 } }, '', '1'],
   ['ids as numbers or text', { selectedCategories: [5] }, '', '5 1'],
@@ -72,5 +102,9 @@ test.each([
 test('figures and tags take whatever is stored', () => {
   expect([1234.5, null, 'abc'].map(formatRsAmount)).toEqual(['Rs. 1,234.5', 'Rs. 0', 'Rs. 0'])
   expect([1234.5, -2.5, -0.2].map(formatRsAmountRounded)).toEqual(['Rs. 1,235', 'Rs. -2', 'Rs. 0'])
-  expect(['new, Sale ,sale,,NEW', '["a","A"]', '123'].map(parseProductTags)).toEqual([['new', 'Sale'], ['a'], []])
+  expect(['new, Sale ,sale,,NEW', '["a","A"]', '123'].map(parseProductTags)).toEqual([
+    ['new', 'Sale'],
+    ['a'],
+    [],
+  ])
 })
