@@ -1,4 +1,7 @@
 import { sumOf } from '../../../common/money'
+import { isServerId } from '../../../common/records/ids'
+import { linkTo } from '../records/links'
+import { listShopRows } from '../records/shopRows'
 import { Refusal } from '../../../common/refusal'
 import { readNumber } from '../../../common/text/numbers'
 import { nowIsoUtc } from '../../../common/time/time'
@@ -90,8 +93,7 @@ export async function updateStockMovementSupplierAndBill(
   productId?: unknown,
   { quietActivity = false } = {},
 ): Promise<{ updated_movement: StockMovement }> {
-  const supplier_id = readNumber(given.supplier_id)
-  if (given.supplier_id && supplier_id === null) throw new Refusal('Invalid supplier')
+  const supplier = await linkToSupplier(given.supplier_id)
   const bill = await resolveSupplierBillIdsForMovement(given.bill_id)
   const { movement } = await edit(
     movementId,
@@ -100,17 +102,25 @@ export async function updateStockMovementSupplierAndBill(
         throw new Refusal('Can only edit supplier/bill for stock-in movements')
       }
       const row = await findProduct(tx, context, productId, stored.product_id)
-      const sent = { supplier_id, bill_id: bill.billId, supplier_bill_local_id: bill.supplierBillLocalId }
+      const sent = { ...supplier, bill_id: bill.billId, supplier_bill_local_id: bill.supplierBillLocalId }
       const names = { supplier_name: undefined, bill_number: undefined }
       return {
         movement: { ...sent, ...names },
         sent,
-        product: row && { row, fields: { supplier_id } },
+        product: row && { row, fields: supplier },
       }
     },
     quietActivity,
   )
   return { updated_movement: movement }
+}
+
+/** A supplier whom the server does not know yet is named by his local id. */
+async function linkToSupplier(reference: unknown) {
+  if (!reference || isServerId(reference)) return linkTo('supplier_id', { id: reference })
+  const supplier = (await listShopRows('suppliers')).find(({ local_id }) => local_id === reference)
+  if (!supplier) throw new Refusal('Invalid supplier')
+  return linkTo('supplier_id', supplier)
 }
 
 async function findProduct(tx: WriteTransaction, context: UserContext, ...ids: unknown[]) {

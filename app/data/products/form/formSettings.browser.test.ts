@@ -52,7 +52,7 @@ test('settings that make no sense read as the usual ones', () => {
 })
 
 test('Enter walks the fields that are shown and can be filled', () => {
-  const input = (fields: { disabled?: boolean; readOnly?: boolean; className?: string } = {}): FormInput => {
+  const input = (fields: { disabled?: boolean; readOnly?: boolean } = {}): FormInput => {
     const element: FormInput = document.createElement('input')
     return Object.assign(element, fields)
   }
@@ -61,7 +61,7 @@ test('Enter walks the fields that are shown and can be filled', () => {
     brand: input(),
     productName: input({ disabled: true }),
     quantity: input({ readOnly: true }),
-    costPrice: input({ readOnly: true, className: 'pae-input--pad-active' }),
+    costPrice: input(),
     notes: input(),
     save: input(),
   }

@@ -91,11 +91,15 @@ export function normalizeEnterFieldOrder(order: unknown): EnterField[] {
 }
 
 export function getFieldSettings(): FieldSettings {
-  const stored = readRecordSetting(FIELDS_KEY)
+  return cleanFieldSettings(readRecordSetting(FIELDS_KEY))
+}
+
+/** Whatever was stored or typed, held to what the form can work with. */
+export function cleanFieldSettings(stored: Readonly<Record<string, unknown>>): FieldSettings {
   return {
     ...readSwitches(SHOWN_BY_DEFAULT, stored),
     stickerThreshold: readNumber(stored.stickerThreshold) || DEFAULT_STICKER_THRESHOLD,
-    autoJumpEnabled: stored.autoJumpEnabled === true,
+    autoJumpEnabled: stored.autoJumpEnabled === true && stored.onScreenKeyboardEnabled === true,
     autoJumpQtyMs: readDelay(stored.autoJumpQtyMs, 750),
     autoJumpPriceMs: readDelay(stored.autoJumpPriceMs, 1500),
     onScreenKeyboardEnabled: stored.onScreenKeyboardEnabled === true,
@@ -114,11 +118,7 @@ export function getAIFieldSettings(): AIFieldSettings {
 }
 
 export function saveAIFieldSettings(settings: Partial<AIFieldSettings>): void {
-  try {
-    localStorage.setItem(AI_KEY, JSON.stringify(readSwitches(AI_FIELDS, settings)))
-  } catch (error) {
-    console.error('Error saving AI field settings:', error)
-  }
+  localStorage.setItem(AI_KEY, JSON.stringify(readSwitches(AI_FIELDS, settings)))
 }
 
 /** The switch that shows a field; those without one are always there. */
@@ -142,7 +142,7 @@ const ADVANCED: readonly EnterField[] = ['displayPrice', 'displayProfit', 'descr
 
 export type FormInput = HTMLElement & { disabled?: boolean; readOnly?: boolean }
 
-/** The inputs that Enter walks through. The one that the on-screen keypad fills is read-only and still among them. */
+/** The inputs that Enter walks through. */
 export function collectEnterOrderInputs({
   fieldSettings,
   showAdvancedDetails,
@@ -156,7 +156,6 @@ export function collectEnterOrderInputs({
     const shownBy = SWITCH_OF[name]
     const isShown = (!shownBy || fieldSettings[shownBy]) && (showAdvancedDetails || !ADVANCED.includes(name))
     const input = refs[name]
-    if (!isShown || !input || input.disabled) return []
-    return input.readOnly && !input.classList.contains('pae-input--pad-active') ? [] : [input]
+    return isShown && input && !input.disabled && !input.readOnly ? [input] : []
   })
 }
