@@ -10,7 +10,7 @@ import { serverIdOf } from '../../storage/database/records'
 import type { OutboxEntry, TableRow } from '../../storage/database/schema'
 import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
 import { isRecord } from '../../storage/outbox/payloadTimes'
-import { queueRecordEdit } from '../../storage/outbox/unsyncedEdits'
+import { isUnknownToServer, queueRecordEdit } from '../../storage/outbox/unsyncedEdits'
 import { findProductRow } from '../products/productLookups'
 import { resolveSupplierBillIdsForMovement } from '../suppliers/billReference'
 import { belongsToScope } from '../tillScope'
@@ -20,6 +20,9 @@ import { isStockInMovement, type StockMovement } from './stockMovement'
 
 type Fields = Record<string, unknown>
 
+/** The server books it under an id that this device does not know yet, and a correction would be lost. */
+const OPENING_ON_ITS_WAY = 'This stock-in is on its way to the server. Correct it after the next sync.'
+
 interface MovementEdit {
   /** What is stored with the movement. */
   movement: Partial<StockMovement>
@@ -27,6 +30,8 @@ interface MovementEdit {
   sent: Fields
   /** What changes about its product with it. */
   product?: { row: TableRow; fields: Fields } | null
+  /** The same correction in the words of a new product, from which the server books its first goods. */
+  opening?: Fields
 }
 
 /** Whether goods that were taken out go back to their supplier, or have gone. */
@@ -70,6 +75,7 @@ export async function updateStockMovementCost(
       movement: { cost: unitCost, total_cost: unitCost * Number(stored.quantity) },
       sent: { cost: unitCost },
       product: { row, fields: { average_cost } },
+      opening: { average_cost: unitCost, cost_price: unitCost },
     }
   })
   return { updated_movement: movement, new_average_cost: Number(product?.average_cost) }
@@ -108,6 +114,12 @@ export async function updateStockMovementSupplierAndBill(
         movement: { ...sent, ...names },
         sent,
         product: row && { row, fields: supplier },
+        opening: {
+          ...supplier,
+          supplier_bill_id: null,
+          supplier_bill_numeric_id: bill.billId,
+          supplier_bill_local_id: bill.supplierBillLocalId,
+        },
       }
     },
     quietActivity,
@@ -157,8 +169,14 @@ async function edit(
       if (!row) return { movement, product: null }
       const product: TableRow = { ...row, ...fields, ...times }
       tx.put('products', product)
-      const productEdit = { entities: ['product', 'products'], action: 'update', data: fields } as const
-      await queueRecordEdit(tx, row, productEdit, now)
+      const isOpening = stored._initial_from_product_create === true && !serverIdOf(stored)
+      const isNew = await isUnsentProduct(tx, row)
+      if (isOpening && !isNew) throw new Refusal(OPENING_ON_ITS_WAY)
+      // What goes into the create of a product is taken for its first goods, so a later stock-in tells its own.
+      if (isOpening || !(isNew && inCreate)) {
+        const told = isOpening ? { ...change.opening } : fields
+        await queueRecordEdit(tx, row, { entities: ['product', 'products'], action: 'update', data: told }, now)
+      }
       return { movement, product }
     },
     { durability: 'strict', failure: 'Stock save aborted' },
@@ -172,4 +190,11 @@ async function productUpdatesInCreate(tx: WriteTransaction, movement: StockMovem
   const [create] = await tx.getAllByIndex<OutboxEntry>('outbox', 'entity_action_local', key)
   const known = create?.data.product_updates
   return isRecord(known) && !create?.last_sent_at ? { product_updates: { ...known, ...changes } } : null
+}
+
+async function isUnsentProduct(tx: WriteTransaction, product: TableRow): Promise<boolean> {
+  if (serverIdOf(product) || !product.local_id) return false
+  const key = ['product', 'create', product.local_id]
+  const creates = await tx.getAllByIndex<OutboxEntry>('outbox', 'entity_action_local', key)
+  return creates.some(isUnknownToServer)
 }

@@ -1,3 +1,5 @@
+import { getCurrentUserContext } from '../../auth/scope'
+import { createProduct } from '../products/productWrites'
 import { beforeEach, expect, test } from 'vitest'
 import { contents, expectAllOrNothing, fill, row, shop } from '../../storage/commits/testing'
 import { withoutOfflineDB } from '../../storage/testing'
@@ -106,6 +108,23 @@ test('a movement that was not sent yet is corrected in what will be sent', async
     action: 'create',
     data: { supplier_id: 8, bill_id: 3, product_updates: { supplier_id: 8, barcode_sticker_count: 5 } },
   })
+})
+
+test('the first goods of a product that was not sent yet are corrected in the product, later ones beside it', async () => {
+  const { local_id } = await createProduct(
+    { product_name: 'Tea', initial_stock: 10, average_cost: 100, supplier_id: 7 },
+    await getCurrentUserContext(),
+  )
+  const id = String(local_id)
+  const [opening] = await getProductStockMovements(id, 'in')
+  const later = await createStockAdjustment(id, 'add', 30, { cost: 200 })
+  await updateStockMovementCost(opening?.local_id, 80, id)
+  await updateStockMovementSupplierAndBill(opening?.local_id, { supplier_id: 8, bill_id: 3 }, id)
+  await updateStockMovementCost(later.local_id, 120, id)
+  expect((await contents()).outbox).toMatchObject([
+    { entity: 'product', data: { average_cost: 80, supplier_id: 8, supplier_bill_numeric_id: 3 } },
+    { entity: 'stock_movement', data: { cost: 120, product_updates: { average_cost: 110 } } },
+  ])
 })
 
 test('goods to be sent back to their supplier', async () => {

@@ -90,7 +90,7 @@ export async function releaseWaitingEdits(
 }
 
 /** Never sent, or sent and refused. A duplicate key is no refusal: it says that the server has the record. */
-function isUnknownToServer(create: OutboxEntry): boolean {
+export function isUnknownToServer(create: OutboxEntry): boolean {
   if (create.status === 'pending') return !create.last_sent_at
   if (create.status !== 'error') return false
   const refusal = isRecord(create.server_result) ? errorDetailText(create.server_result.error) : ''
