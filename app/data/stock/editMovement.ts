@@ -1,7 +1,5 @@
 import { sumOf } from '../../../common/money'
 import { isServerId } from '../../../common/records/ids'
-import { linkTo } from '../records/links'
-import { listShopRows } from '../records/shopRows'
 import { Refusal } from '../../../common/refusal'
 import { readNumber } from '../../../common/text/numbers'
 import { nowIsoUtc } from '../../../common/time/time'
@@ -12,6 +10,8 @@ import { type WriteTransaction, writeTogether } from '../../storage/database/wri
 import { isRecord } from '../../storage/outbox/payloadTimes'
 import { isUnknownToServer, queueRecordEdit } from '../../storage/outbox/unsyncedEdits'
 import { findProductRow } from '../products/productLookups'
+import { linkTo } from '../records/links'
+import { listShopRows } from '../records/shopRows'
 import { resolveSupplierBillIdsForMovement } from '../suppliers/billReference'
 import { belongsToScope } from '../tillScope'
 import { findStockMovementByAnyId } from './findMovement'
@@ -175,7 +175,12 @@ async function edit(
       // What goes into the create of a product is taken for its first goods, so a later stock-in tells its own.
       if (isOpening || !(isNew && inCreate)) {
         const told = isOpening ? { ...change.opening } : fields
-        await queueRecordEdit(tx, row, { entities: ['product', 'products'], action: 'update', data: told }, now)
+        await queueRecordEdit(
+          tx,
+          row,
+          { entities: ['product', 'products'], action: 'update', data: told },
+          now,
+        )
       }
       return { movement, product }
     },

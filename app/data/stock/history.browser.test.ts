@@ -1,8 +1,8 @@
-import { getCurrentUserContext } from '../../auth/scope'
-import { createProduct } from '../products/productWrites'
 import { beforeEach, expect, test } from 'vitest'
+import { getCurrentUserContext } from '../../auth/scope'
 import { contents, expectAllOrNothing, fill, row, shop } from '../../storage/commits/testing'
 import { withoutOfflineDB } from '../../storage/testing'
+import { createProduct } from '../products/productWrites'
 import { signIn } from '../products/testing'
 import { buildProductIdsForBillKeys } from './billMovements'
 import {

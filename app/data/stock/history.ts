@@ -147,7 +147,9 @@ async function enrichStockMovementLabels(movements: readonly StockMovement[]): P
   const billIndex = buildSupplierBillIndexes(bills)
   const supplierNames = new Map(
     suppliers.flatMap(row =>
-      [serverIdOf(row), row.local_id].flatMap(id => (id ? [[String(id), row.supplier_name || row.supplier_code] as const] : [])),
+      [serverIdOf(row), row.local_id].flatMap(id =>
+        id ? [[String(id), row.supplier_name || row.supplier_code] as const] : [],
+      ),
     ),
   )
   return movements.map(row => {
@@ -156,7 +158,8 @@ async function enrichStockMovementLabels(movements: readonly StockMovement[]): P
     return {
       ...row,
       ...(isOpening && { stock_before: 0, stock_after: quantity }),
-      supplier_name: row.supplier_name || (supplierNames.get(String(row.supplier_id || row.supplier_local_id)) ?? null),
+      supplier_name:
+        row.supplier_name || (supplierNames.get(String(row.supplier_id || row.supplier_local_id)) ?? null),
       bill_number: resolveMovementBillLabel(row, billIndex) || null,
     }
   })

@@ -24,12 +24,12 @@ export interface StockMovement extends TableRow {
   stock_remove_return_status?: string | null
 }
 
-export function isStockInMovement(movement: StockMovement): boolean {
+export function isStockInMovement(movement: Partial<StockMovement>): boolean {
   return String(movement.movement_type).toLowerCase() === 'in'
 }
 
 /** Goods that cost nothing: the whole stock-in, not a few free pieces among paid ones. */
-export function isStockMovementFreeIssueStockIn(movement: StockMovement): boolean {
+export function isStockMovementFreeIssueStockIn(movement: Partial<StockMovement>): boolean {
   if (!isStockInMovement(movement) || !(Number(movement.quantity) > 0)) return false
   const isWhollyFree =
     movement.is_free_issue === true &&

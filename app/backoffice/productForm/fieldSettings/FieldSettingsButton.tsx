@@ -9,9 +9,9 @@ export function FieldSettingsButton() {
   const [tab, setTab] = useState<SettingsTab>('fields')
   return (
     <>
-      <Button variant="quiet" aria-label="Product field settings" title="Product field settings" onClick={() => setOpen(true)}>
+      <Button variant="quiet" title="Product field settings" onClick={() => setOpen(true)}>
         <Icon of={settings} />
-        <span className="max-sm:hidden">Fields</span>
+        <span className="max-sm:sr-only">Fields</span>
       </Button>
       {isOpen && <ProductFieldSettingsModal tab={tab} setTab={setTab} onClose={() => setOpen(false)} />}
     </>

@@ -7,7 +7,9 @@ import { useProductForm, useProductFormStore } from '../state/store'
 import { EnterOrderList } from './EnterOrderList'
 import { PRODUCT_FIELD_TOGGLES } from './labels'
 
-type Flag = { [Name in keyof FieldSettings]: FieldSettings[Name] extends boolean ? Name : never }[keyof FieldSettings]
+type Flag = {
+  [Name in keyof FieldSettings]: FieldSettings[Name] extends boolean ? Name : never
+}[keyof FieldSettings]
 
 /** The form's own settings, and what changes them: it shows on the form at once. */
 function useFieldSettings() {

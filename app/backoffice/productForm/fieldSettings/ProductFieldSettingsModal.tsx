@@ -33,12 +33,15 @@ export function ProductFieldSettingsModal({ tab, setTab, onClose }: Props) {
   const task = useTask()
 
   function reset() {
-    form.setState(tab === 'ai' ? { aiFieldSettings: getAIFieldSettings() } : { fieldSettings: getFieldSettings() })
+    form.setState(
+      tab === 'ai' ? { aiFieldSettings: getAIFieldSettings() } : { fieldSettings: getFieldSettings() },
+    )
   }
 
   async function save() {
     const { fieldSettings, aiFieldSettings } = form.getState()
-    const store = () => (tab === 'ai' ? saveAIFieldSettings(aiFieldSettings) : saveFieldSettings(fieldSettings))
+    const store = () =>
+      tab === 'ai' ? saveAIFieldSettings(aiFieldSettings) : saveFieldSettings(fieldSettings)
     if (await task.run(store, 'The settings could not be stored on this device.')) onClose()
   }
 

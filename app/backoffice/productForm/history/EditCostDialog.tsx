@@ -1,6 +1,6 @@
 import { readTypedFigure } from '../../../../common/text/typedAmount'
-import { updateStockMovementCost } from '../../../data/stock/editMovement'
 import { entityRefId } from '../../../data/records/shopRows'
+import { updateStockMovementCost } from '../../../data/stock/editMovement'
 import { showToast } from '../../../foundation/events'
 import { FormDialog } from '../../../ui/form/FormDialog'
 import { TextField } from '../../../ui/form/TextField'

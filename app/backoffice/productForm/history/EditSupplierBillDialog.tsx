@@ -1,4 +1,5 @@
 import { isLinked, keyOf } from '../../../data/records/links'
+import { entityRefId, listShopRows } from '../../../data/records/shopRows'
 import { updateStockMovementSupplierAndBill } from '../../../data/stock/editMovement'
 import {
   compareSupplierBillsNewestFirst,
@@ -8,7 +9,6 @@ import {
 } from '../../../data/suppliers/billNumbers'
 import { billOfMovement, buildSupplierBillIndexes } from '../../../data/suppliers/billOfMovement'
 import type { Supplier } from '../../../data/suppliers/suppliers'
-import { entityRefId, listShopRows } from '../../../data/records/shopRows'
 import { showToast } from '../../../foundation/events'
 import { useLive } from '../../../storage/live/useLive'
 import { Select } from '../../../ui/controls/Select'
@@ -82,7 +82,9 @@ function SupplierBillForm(props: Correction & Awaited<ReturnType<typeof readChoi
             .map(one => ({ value: keyOf(one), label: one.supplier_name || one.supplier_code || '' })),
         ]}
         value={supplier}
-        onChange={next => next !== supplier && form.set({ supplier: next, bill: keyOrNone(billsOf(next)[0]) })}
+        onChange={next =>
+          next !== supplier && form.set({ supplier: next, bill: keyOrNone(billsOf(next)[0]) })
+        }
       />
       <Select
         label="Supplier bill"

@@ -43,7 +43,10 @@ function History({ product }: { product: Product }) {
       </Link>
     )
   const sourceCell = (field: 'supplier_name' | 'bill_number') => (movement: StockIn) => (
-    <Link hint="Tap to edit supplier & bill" onClick={() => setOpen({ Dialog: EditSupplierBillDialog, movement })}>
+    <Link
+      hint="Tap to edit supplier & bill"
+      onClick={() => setOpen({ Dialog: EditSupplierBillDialog, movement })}
+    >
       {movement[field] || '-'}
     </Link>
   )
@@ -83,7 +86,11 @@ function History({ product }: { product: Product }) {
           />
         </div>
         {stockIns.length > limit && (
-          <Button variant="quiet" className="m-3 justify-self-center" onClick={() => setLimit(limit + ROWS_AT_A_TIME)}>
+          <Button
+            variant="quiet"
+            className="m-3 justify-self-center"
+            onClick={() => setLimit(limit + ROWS_AT_A_TIME)}
+          >
             📥 Load More (Next 3)
           </Button>
         )}

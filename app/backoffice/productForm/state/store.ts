@@ -1,7 +1,12 @@
 import { createContext, useContext } from 'react'
 import { createStore, type StoreApi, useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
-import { type FieldSettings, getFieldSettings } from '../../../data/products/form/formSettings'
+import {
+  type AIFieldSettings,
+  type FieldSettings,
+  getAIFieldSettings,
+  getFieldSettings,
+} from '../../../data/products/form/formSettings'
 import type { Product } from '../../../data/products/product'
 import type { NewProduct } from '../../../data/products/productWrites'
 import type { Category } from '../../../data/suppliers/categories'
@@ -50,6 +55,7 @@ export interface ProductFormState extends ProductValues, PriceMarks {
   entry: number
   saving: boolean
   fieldSettings: FieldSettings
+  aiFieldSettings: AIFieldSettings
   /** While editing, a long press lets the average cost be typed. A foreign cost locks it in any case. */
   averageCostUnlocked: boolean
   /** Of the product saved last on this device. */
@@ -83,6 +89,7 @@ export function createProductFormStore(start: Partial<ProductFormState>): Produc
     entry: 0,
     saving: false,
     fieldSettings: getFieldSettings(),
+    aiFieldSettings: getAIFieldSettings(),
     averageCostUnlocked: !start.isEdit,
     lastPrice: null,
     lastCost: null,

@@ -15,7 +15,7 @@ const LABELS: Record<PadField, string> = {
   costPrice: 'Average cost keypad',
   sellingPrice: 'Sale price keypad',
 }
-const KEY_NAMES: Partial<Record<string, string>> = { '⌫': 'Backspace', C: 'Clear', '✓': 'Next' }
+const KEY_NAMES: Partial<Record<string, string>> = { '⌫': 'Backspace', '✓': 'Next' }
 /** A cheap screen reports one tap twice. */
 const BOUNCE_MS = 90
 /** A double tap must not skip a field. */
