@@ -13,6 +13,8 @@ import { Message } from '../../ui/form/Message'
 import { Notice } from '../../ui/lists/ListNotice'
 import { HeaderActions } from './fields/HeaderActions'
 import { ProductMainFields } from './fields/ProductMainFields'
+import { StockMovementHistoryCard } from './history/StockMovementHistoryCard'
+import { MoneyPadRoom } from './prices/pad/MoneyPad'
 import { Questions } from './saving/Questions'
 import { SaveBar } from './saving/SaveBar'
 import { encodePhotos, saveProduct } from './saving/saveProduct'
@@ -124,6 +126,8 @@ function ProductForm({ edited, embedded, onBack, importDraft, importCreateProduc
       >
         {!edited && <BillSummary />}
         <ProductMainFields />
+        <StockMovementHistoryCard />
+        <MoneyPadRoom />
         <SaveBar />
       </div>
       <Questions />

@@ -4,6 +4,7 @@ import { Button } from '../../../ui/controls/Button'
 import { Icon } from '../../../ui/controls/Icon'
 import { undo } from '../../../ui/controls/icons'
 import { PageHeaderActions } from '../../../ui/page/PageHeaderActions'
+import { FieldSettingsButton } from '../fieldSettings/FieldSettingsButton'
 import { focusEntry } from '../state/enterOrder'
 import { beginNextEntry, useProductForm, useProductFormStore } from '../state/store'
 
@@ -37,6 +38,7 @@ export function HeaderActions() {
             <span className="max-sm:hidden">Reset</span>
           </Button>
         )}
+        <FieldSettingsButton />
       </div>
     </PageHeaderActions>
   )

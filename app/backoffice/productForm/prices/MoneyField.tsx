@@ -1,5 +1,5 @@
 import { type KeyboardEvent, useId, useMemo, useState } from 'react'
-import { useMediaQuery } from '../../../ui/page/useMediaQuery'
+import { isHandheldDevice } from '../../../foundation/isHandheldDevice'
 import { focusNextEntryField } from '../state/enterOrder'
 import { useProductForm, useProductFormStore } from '../state/store'
 import { FigureField, type FigureFieldProps } from './FigureField'
@@ -24,7 +24,6 @@ export function MoneyField({ name, offer, onKeyDown, ...input }: MoneyFieldProps
     fieldSettings,
     moneyPadField,
   } = useProductForm(name, 'fieldSettings', 'moneyPadField')
-  const isTouched = useMediaQuery('(pointer: coarse)')
   const [hasFocus, setFocus] = useState(false)
   const [isDismissed, setDismissed] = useState(false)
   const listId = useId()
@@ -57,7 +56,7 @@ export function MoneyField({ name, offer, onKeyDown, ...input }: MoneyFieldProps
         {...(offer && { role: 'combobox', 'aria-autocomplete': 'list', 'aria-expanded': isOpen })}
         name={name}
         // Before the field is touched: afterwards the keyboard of the device would be on its way.
-        inputMode={isTouched && fieldSettings.onScreenKeyboardEnabled ? 'none' : 'decimal'}
+        inputMode={fieldSettings.onScreenKeyboardEnabled && isHandheldDevice() ? 'none' : 'decimal'}
         aria-controls={isOpen ? listId : undefined}
         aria-activedescendant={list.activeIndex < 0 ? undefined : `${listId}-${list.activeIndex}`}
         onFocus={begin}

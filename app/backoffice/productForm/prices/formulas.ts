@@ -31,3 +31,9 @@ export const markupPercent = (base: number, price: number): number => ((price - 
 export function productOfBoth(first: string, second: string): number {
   return Math.max(parseLooseNumber(first), 0) * Math.max(parseLooseNumber(second), 0)
 }
+
+/** The text of "Display Profit %": empty until both prices are there. */
+export function displayPercentFromPrice(sellingPrice: string, displayPrice: string): string {
+  const [sale, shown] = [parseLooseNumber(sellingPrice), parseLooseNumber(displayPrice)]
+  return sale > 0 && shown > 0 ? formatFixed2(markupPercent(sale, shown)) : ''
+}

@@ -1,8 +1,8 @@
 import type { PriceMarks, ProductValues } from '../state/values'
 import {
   costFromSaleAndProfit,
+  displayPercentFromPrice,
   formatFixed2,
-  markupPercent,
   parseLooseNumber,
   productOfBoth,
   profitFromCostAndSale,
@@ -177,8 +177,8 @@ function withDisplayPrice(prices: Prices): Prices {
 }
 
 function withDisplayProfit(prices: Prices): Prices {
-  const sale = parseLooseNumber(prices.sellingPrice)
-  const shown = parseLooseNumber(prices.displayPrice)
-  const displayProfitPercent = sale > 0 && shown > 0 ? formatFixed2(markupPercent(sale, shown)) : ''
-  return { ...prices, displayProfitPercent }
+  return {
+    ...prices,
+    displayProfitPercent: displayPercentFromPrice(prices.sellingPrice, prices.displayPrice),
+  }
 }

@@ -1,6 +1,7 @@
 import { readStoredJson } from '../../../../common/text/storedJson'
 import type { Product } from '../../../data/products/product'
 import { matchesEntityRef } from '../../../data/records/shopRows'
+import { displayPercentFromPrice } from '../prices/formulas'
 import type { ProductFormState } from './store'
 import { EMPTY_VALUES, type ImportDraft, type ProductValues } from './values'
 
@@ -40,6 +41,7 @@ export function openProduct(
     costPrice: text(product.average_cost),
     sellingPrice: text(product.selling_price),
     displayPrice: text(product.display_price ?? 0),
+    displayProfitPercent: displayPercentFromPrice(text(product.selling_price), text(product.display_price)),
     allowSaleOutOfStock: Boolean(product.allow_sale_out_of_stock),
     warranty: text(product.warranty).trim(),
     warrantyEnabled: text(product.warranty).trim() !== '',

@@ -2,6 +2,7 @@ import { isServerId } from '../../../../common/records/ids'
 import { Refusal } from '../../../../common/refusal'
 import { isBlank } from '../../../../common/text/cleanText'
 import { readNumber } from '../../../../common/text/numbers'
+import { readTypedFigure } from '../../../../common/text/typedAmount'
 import type { NewProduct } from '../productWrites'
 
 const LONGEST_WARRANTY = 60
@@ -23,9 +24,8 @@ const localIdIn = (id: Typed) => (isServerId(id) || isBlank(id) ? null : String(
 
 /** "1,250" is a number. Any other text that is none must not be stored as 0. */
 export function readFigure(typed: Typed, field: string): number {
-  const figure = typeof typed === 'string' ? typed.trim().replace(/(?<=\d),(?=\d{3}(\D|$))/g, '') : typed
-  if (isBlank(figure)) return 0
-  const number = readNumber(figure)
+  if (isBlank(typed)) return 0
+  const number = readNumber(typeof typed === 'string' ? readTypedFigure(typed) : typed)
   if (number === null) throw new Refusal(`${field} must be a number`)
   return number
 }

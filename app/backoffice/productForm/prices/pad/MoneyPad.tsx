@@ -1,7 +1,7 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react'
+import { isHandheldDevice } from '../../../../foundation/isHandheldDevice'
 import { classes } from '../../../../ui/classes'
 import { Button, type ButtonLook } from '../../../../ui/controls/Button'
-import { useMediaQuery } from '../../../../ui/page/useMediaQuery'
 import { findEntry } from '../../state/enterOrder'
 import { type ProductFormStore, useProductForm, useProductFormStore } from '../../state/store'
 import { priceChange } from '../priceRules'
@@ -36,10 +36,16 @@ export function MoneyPad({ serves }: { serves: readonly PadField[] }) {
   return field && serves.includes(field) && <OpenPad key={field} field={field} />
 }
 
+/** Kept free under the fields also while the keypad is closed: closing it moves nothing under the finger. */
+export function MoneyPadRoom() {
+  const { fieldSettings } = useProductForm('fieldSettings')
+  return fieldSettings.onScreenKeyboardEnabled && <div className="h-64" />
+}
+
 function OpenPad({ field }: { field: PadField }) {
   const form = useProductFormStore()
   const last = moneyPadLastValueText(field, useProductForm('lastQty', 'lastCost', 'lastPrice'))
-  const isDocked = useMediaQuery('(pointer: coarse)')
+  const isDocked = isHandheldDevice()
   const pad = useRef<HTMLFieldSetElement>(null)
   const restartPause = useIdleAdvance(form, field)
   const isQty = field === 'quantity'
@@ -48,8 +54,9 @@ function OpenPad({ field }: { field: PadField }) {
   useTapsOutside({ onControl: () => dismissMoneyPad(form), onNothing: advance })
 
   useLayoutEffect(() => {
-    pad.current?.scrollIntoView({ block: 'nearest' })
-  }, [])
+    // For a thumb it comes to stand just above the save bar, whichever field it serves.
+    pad.current?.scrollIntoView({ block: isDocked ? 'end' : 'nearest' })
+  }, [isDocked])
 
   function enter(text: string | null) {
     if (text === null) return
@@ -83,7 +90,7 @@ function OpenPad({ field }: { field: PadField }) {
       data-money-pad
       aria-label={LABELS[field]}
       className={classes(
-        'absolute top-full right-0 z-10 mt-2 grid w-full scroll-mb-24 grid-cols-3 gap-1.5 rounded-card border border-line bg-bg p-2 shadow-xl',
+        'absolute top-full right-0 z-10 mt-2 grid w-full scroll-mb-18 grid-cols-3 gap-1.5 rounded-card border border-line bg-bg p-2 shadow-xl',
         !isDocked && 'max-w-80',
       )}
     >
