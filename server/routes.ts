@@ -13,6 +13,7 @@ import { registerRoutes } from './registers/routes'
 import { releaseRoutes } from './releases/routes'
 import { salesRoutes } from './sales/routes'
 import { settingsRoutes } from './settings/routes'
+import { shopfrontRoutes } from './shopfront/routes'
 import { syncRoutes } from './sync/routes'
 
 /** What anybody may ask. */
@@ -38,5 +39,6 @@ export const CLOSED_ROUTES = [
   registerRoutes,
   salesRoutes,
   settingsRoutes,
+  shopfrontRoutes,
   syncRoutes,
 ]

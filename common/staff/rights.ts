@@ -17,6 +17,8 @@ interface Rule extends Record<WriteAction, Rights> {
   fields?: Readonly<Record<string, Rights>>
   /** Every member may fill these in, as long as they are empty. */
   whileEmpty?: readonly string[]
+  /** Whoever made the record may fill these in, as long as they are empty. */
+  ofMaker?: readonly string[]
 }
 
 const MEMBER: Rights = ['member']
@@ -73,11 +75,11 @@ const RULES: Readonly<Record<Kind, Rule>> = {
       ...each(MEMBER, 'allow_sale_out_of_stock', 'purchased_quantity', 'need_to_purchase', 'is_favorite'),
       ...each(MEMBER, 'barcode_sticker_count', 'barcode_sticker_status', 'barcode_sticker_batch'),
       ...each(MEMBER, 'barcode', 'barcode_last_print_count'),
-      ...each(MEMBER, 'product_images', 'shopfront_published', 'meta_catalog_published'),
-      ...each(MEMBER, 'meta_facebook_posted', 'meta_instagram_posted'),
       // They follow a corrected delivery.
       ...each([...ADJUSTS_STOCK, 'suppliers.edit'], 'average_cost', 'supplier_id', 'supplier_local_id'),
     },
+    // Photos that are slow to upload follow their new product as an edit.
+    ofMaker: ['product_images'],
   },
   stock_movements: { ...OPEN, delete: ['products.delete', 'products.edit'] },
 
@@ -129,6 +131,7 @@ const RULES: Readonly<Record<Kind, Rule>> = {
 export interface Holder {
   role: string
   grants: Grants['items']
+  user_id?: number
 }
 
 type Fields = Readonly<Record<string, unknown>>
@@ -174,12 +177,16 @@ export function mayWrite(holder: Holder, { kind, action, fields }: Write, stored
   if (action === 'delete' || fields.deleted_at) return holdsAny(rule.delete)
   if (holdsAny(rule[action])) return true
   if (action === 'create' || !(rule.fields || rule.whileEmpty)) return false
+  const isMaker = holder.user_id !== undefined && Number(stored?.created_by) === holder.user_id
   return Object.keys(fields).every(
     name =>
       (rule.fields && Object.hasOwn(rule.fields, name) && holdsAny(rule.fields[name])) ||
       (stored && isSame(stored[name], fields[name])) ||
-      (stored && !stored[name] && rule.whileEmpty?.includes(name)),
+      (stored && !stored[name] && rule.whileEmpty?.includes(name)) ||
+      (isMaker && isEmpty(stored?.[name]) && rule.ofMaker?.includes(name)),
   )
 }
 
 const isSame = (a: unknown, b: unknown) => JSON.stringify(a ?? null) === JSON.stringify(b ?? null)
+
+const isEmpty = (value: unknown) => (Array.isArray(value) ? value.length === 0 : !value)

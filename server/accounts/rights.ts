@@ -14,6 +14,8 @@ import type { Session } from './sessions'
 
 /** What a person may do in one business. */
 export interface Member extends Place {
+  /** Missing for the platform's owner, who is a member nowhere. */
+  user_id?: number
   grants: Grants['items']
 }
 

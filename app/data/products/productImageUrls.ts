@@ -7,12 +7,13 @@ const THUMBNAIL_FIELDS = ['thumbnail', 'thumb_url', 'thumbnail_url', 'image_thum
 const addressesOf = (references: readonly unknown[]) =>
   references.map(reference => pictureAddress('product', reference)).filter(Boolean)
 
-/** The photos of a product, the main one first. Older products have only `image_url`. */
-export function getProductImageUrls({ product_images, image_url }: Pictured): string[] {
-  return addressesOf(
-    Array.isArray(product_images) && product_images.length > 0 ? product_images : [image_url],
-  )
+/** The photos of a product as they are stored, the main one first. Older products have only `image_url`. */
+export function storedPhotosOf({ product_images, image_url }: Pictured): string[] {
+  const photos = Array.isArray(product_images) && product_images.length > 0 ? product_images : [image_url]
+  return photos.filter(photo => typeof photo === 'string' && photo.trim())
 }
+
+export const getProductImageUrls = (product: Pictured): string[] => addressesOf(storedPhotosOf(product))
 
 export function getProductThumbnailUrl(product: Pictured): string | null {
   return (

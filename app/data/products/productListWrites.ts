@@ -1,6 +1,8 @@
 import { Refusal } from '../../../common/refusal'
 import { callServer } from '../../foundation/api'
+import { embedPicture } from '../../foundation/pictures/shrinkPicture'
 import { type Product, productIds } from './product'
+import { storedPhotosOf } from './productImageUrls'
 import { findProductRow } from './productLookups'
 import { updateLocalProduct } from './productWrites'
 
@@ -22,4 +24,18 @@ export async function setShopfrontPublished(product: Product, published: boolean
   })
   if (!answer.ok) throw new Refusal(answer.message)
   await updateLocalProduct(id, { shopfront_published: published })
+}
+
+/**
+ * The photo takes the place of `replaced`, else it becomes the main one. The others are those that are stored by then:
+ * two quick photos, or one that came from another device, lose none.
+ */
+export async function saveProductPhoto(product: Product, file: Blob, replaced?: string): Promise<void> {
+  const photo = await embedPicture(file)
+  await updateLocalProduct(productIds(product)[0], stored => {
+    const photos = storedPhotosOf(stored)
+    const isThere = replaced !== undefined && photos.includes(replaced)
+    const next = isThere ? photos.map(one => (one === replaced ? photo : one)) : [photo, ...photos]
+    return { product_images: [...new Set(next)] }
+  })
 }

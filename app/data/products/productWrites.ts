@@ -97,33 +97,44 @@ export async function createProduct(given: NewProduct, context: UserContext): Pr
 
 const PRODUCT = ['product', 'products'] as const
 
-/** Edits a product by any of its ids, also one that the server does not know yet. A function gets it as it is stored. */
-export async function updateLocalProduct(
-  id: unknown,
-  patch: ProductPatch | ((stored: Product) => ProductPatch),
-): Promise<Product> {
+/** As a function they are worked out from the record as it is stored at that moment. */
+type Changes = ProductPatch | ((stored: Product) => ProductPatch)
+
+/** Edits a product by any of its ids, also one that the server does not know yet. */
+export async function updateLocalProduct(id: unknown, changes: Changes): Promise<Product> {
+  return editProducts(edit => edit(id, changes))
+}
+
+/** The same edit of several products: all or none. */
+export function updateLocalProducts(ids: readonly unknown[], changes: Changes): Promise<Product[]> {
+  return editProducts(edit => Promise.all(ids.map(id => edit(id, changes))))
+}
+
+async function editProducts<Result>(
+  work: (edit: (id: unknown, changes: Changes) => Promise<Product>) => Promise<Result>,
+): Promise<Result> {
   const context = await getCurrentUserContext()
   const now = new Date().toISOString()
-  const row = await writeTogether(
+  return writeTogether(
     ['products', 'stock_movements', 'outbox'],
-    async tx => {
-      const stored = await findProductRow(id, tx)
-      if (!stored || !belongsToScope(stored, context)) throw new Refusal('Product not found locally')
-      const changes = typeof patch === 'function' ? patch(toProduct(stored)) : patch
-      const { pk, local_id, business_id, branch_id } = stored
-      const kept = { pk, local_id, business_id, branch_id }
-      const edited = { ...stored, ...changes, ...kept, updated_at: now, _local_updated_at: now }
-      if (changes.deleted_at && !serverIdOf(stored)) {
-        await deleteProduct(tx, stored, now)
-        return edited
-      }
-      tx.put('products', edited)
-      await queueRecordEdit(tx, stored, { entities: PRODUCT, action: 'update', data: { ...changes } }, now)
-      return edited
-    },
+    tx =>
+      work(async (id, given) => {
+        const stored = await findProductRow(id, tx)
+        if (!stored || !belongsToScope(stored, context)) throw new Refusal('Product not found locally')
+        const changes = typeof given === 'function' ? given(toProduct(stored)) : given
+        const { pk, local_id, business_id, branch_id } = stored
+        const kept = { pk, local_id, business_id, branch_id }
+        const edited = { ...stored, ...changes, ...kept, updated_at: now, _local_updated_at: now }
+        if (changes.deleted_at && !serverIdOf(stored)) {
+          await deleteProduct(tx, stored, now)
+        } else {
+          tx.put('products', edited)
+          await queueRecordEdit(tx, stored, { entities: PRODUCT, action: 'update', data: { ...changes } }, now)
+        }
+        return toProduct(edited)
+      }),
     { durability: 'strict', failure: 'Product save aborted' },
   )
-  return toProduct(row)
 }
 
 /** After labels were printed or ordered. */

@@ -94,14 +94,16 @@ function markImported(
 const EDITABLE = {
   products: [
     'category_id',
+    'category_local_id',
     'category_name',
     'supplier_id',
+    'supplier_local_id',
     'supplier_name',
     'brand',
     'product_name',
     'variant_name',
   ],
-  stock_movements: ['supplier_id', 'bill_id', 'supplier_bill_local_id'],
+  stock_movements: ['supplier_id', 'supplier_local_id', 'bill_id', 'supplier_bill_local_id'],
 } as const
 
 export interface ProductBatchEdit {

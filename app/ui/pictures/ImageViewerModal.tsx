@@ -1,4 +1,4 @@
-import { useId } from 'react'
+import { type SyntheticEvent, useId } from 'react'
 import { createPortal } from 'react-dom'
 import { useManagementDialog } from '../layers/useManagementDialog'
 
@@ -19,6 +19,11 @@ const NOT_FOUND = `data:image/svg+xml,${encodeURIComponent(
   '<svg xmlns="http://www.w3.org/2000/svg" width="400" height="400"><rect width="400" height="400" fill="#888"/>' +
     '<text x="200" y="206" text-anchor="middle" font-family="sans-serif" font-size="20" fill="#fff">Image not found</text></svg>',
 )}`
+
+/** For the `onError` of a picture. */
+export function showNotFound({ currentTarget }: SyntheticEvent<HTMLImageElement>): void {
+  if (currentTarget.src !== NOT_FOUND) currentTarget.src = NOT_FOUND
+}
 
 /** Pictures over the whole window. */
 export function ImageViewerModal(props: ImageViewerModalProps) {
@@ -48,9 +53,7 @@ export function ImageViewerModal(props: ImageViewerModalProps) {
         key={images[currentIndex]}
         src={images[currentIndex]}
         alt={`${name} ${currentIndex + 1}`}
-        onError={event => {
-          if (event.currentTarget.src !== NOT_FOUND) event.currentTarget.src = NOT_FOUND
-        }}
+        onError={showNotFound}
       />
       <button type="button" className="ui-viewer__key top-4 right-4" aria-label="Close" onClick={close}>
         ✕

@@ -13,8 +13,16 @@ import { answerOf, applied, type PushAnswer } from './outcome'
 import { requireWriter } from './work'
 
 const EDITABLE = {
-  products: ['category_id', 'supplier_id', 'brand', 'product_name', 'variant_name'],
-  stock_movements: ['supplier_id', 'bill_id', 'supplier_bill_local_id'],
+  products: [
+    'category_id',
+    'category_local_id',
+    'supplier_id',
+    'supplier_local_id',
+    'brand',
+    'product_name',
+    'variant_name',
+  ],
+  stock_movements: ['supplier_id', 'supplier_local_id', 'bill_id', 'supplier_bill_local_id'],
 } satisfies Partial<Record<Kind, string[]>>
 type EditableKind = keyof typeof EDITABLE
 

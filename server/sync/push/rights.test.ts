@@ -105,12 +105,21 @@ test('every kind and action, with and without its right, by push and by relay', 
 }, 120_000)
 
 test('an edit is judged by the fields that it changes', async () => {
-  const { grant, tryBoth, plant, isRelayed } = await openShop()
+  const { grant, tryBoth, plant, isRelayed, cashier } = await openShop()
   const soap = { product_name: 'Soap', selling_price: 150 }
+  const [own, photo] = [
+    { ...soap, created_by: cashier.person.id },
+    { product_images: ['https://example.lk/a.jpg'] },
+  ]
   const cases: [Kind, stored: object, Sent['data'], isAllowed: boolean, right?: string][] = [
     ['products', soap, { allow_sale_out_of_stock: true, need_to_purchase: 'need' }, true],
     ['products', soap, { ...soap, barcode_sticker_count: 3, barcode_last_print_count: 2 }, true],
     ['products', soap, { selling_price: 1, barcode_sticker_count: 3 }, false],
+    ['products', own, { shopfront_published: true }, false],
+    ['products', own, { meta_catalog_published: true }, false],
+    ['products', soap, photo, false],
+    ['products', own, photo, true],
+    ['products', { ...own, ...photo }, { product_images: [] }, false],
     ['products', soap, { average_cost: 1 }, false],
     ['products', soap, { average_cost: 1 }, true, 'pos.adjust_stock'],
     ['products', soap, { deleted_at: '2026-01-01', is_active: false }, false, 'products.edit'],

@@ -3,6 +3,7 @@ import { onAppEvent } from '../../../foundation/events'
 import { usePage } from '../../../ui/page/usePage'
 import { useProductRights } from '../useProductRights'
 import { closeDialog, closeStockCheck } from './actionState'
+import { ProductsViewDialogs } from './ProductsViewDialogs'
 import { createProductActions, type ProductActions } from './productActions'
 
 const ActionsContext = createContext<ProductActions | null>(null)
@@ -32,7 +33,12 @@ export function ProductActionsLayer({ children }: { children: ReactNode }) {
     }
   }, [])
 
-  return <ActionsContext value={actions}>{children}</ActionsContext>
+  return (
+    <ActionsContext value={actions}>
+      {children}
+      <ProductsViewDialogs />
+    </ActionsContext>
+  )
 }
 
 function closeAll(): void {

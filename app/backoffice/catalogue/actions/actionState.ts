@@ -1,16 +1,12 @@
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
 import type { Product } from '../../../data/products/product'
+import type { StockCheckRequest } from '../reports/supplierKey'
 
-/** Narrows the stock check to what the supplier reports were showing. */
-export interface StockCheckRequest {
-  filterLabel: string
-  /** A supplier's key in the report. */
-  supplierKey?: string
-}
+export type DialogOfProduct = 'stickers' | 'purchased' | 'tags' | 'photos' | 'camera'
 
-export type ProductDialog =
-  | { kind: 'stickers' | 'purchased' | 'tags' | 'photos'; product: Product }
+type ProductDialog =
+  | { kind: DialogOfProduct; product: Product }
   | { kind: 'rename'; groupKey: string; products: readonly Product[] }
   | { kind: 'bulkEdit' | 'supplierReports' }
 

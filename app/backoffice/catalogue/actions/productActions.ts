@@ -74,7 +74,8 @@ export function createProductActions(host: () => ActionHost) {
     setStickers: (product: Product) => openDialog({ kind: 'stickers', product }),
     /** The viewer, or the camera for a product without photos. */
     showPhotos(product: Product) {
-      if (getProductImageUrls(product).length > 0 || mayEdit()) openDialog({ kind: 'photos', product })
+      if (getProductImageUrls(product).length > 0) openDialog({ kind: 'photos', product })
+      else if (mayEdit()) openDialog({ kind: 'camera', product })
     },
     editTags(product: Product) {
       if (mayEdit("You don't have permission to edit product tags.")) openDialog({ kind: 'tags', product })

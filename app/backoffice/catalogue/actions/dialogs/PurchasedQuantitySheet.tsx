@@ -1,0 +1,88 @@
+import { useEffect, useState } from 'react'
+import { stockOf } from '../../../../../common/products/summary'
+import { readNumber } from '../../../../../common/text/numbers'
+import { type Product, productIds } from '../../../../data/products/product'
+import { updateLocalProduct } from '../../../../data/products/productWrites'
+import { Button } from '../../../../ui/controls/Button'
+import { Chip } from '../../../../ui/controls/Chip'
+import { Icon } from '../../../../ui/controls/Icon'
+import { cart, check, close } from '../../../../ui/controls/icons'
+import { Message } from '../../../../ui/form/Message'
+import { useTask } from '../../../../ui/form/useTask'
+import { Sheet } from '../../../../ui/layers/Sheet'
+import { formatQuantity } from '../../formats'
+import { Counter } from './parts'
+
+const STATUSES = [
+  { status: null, label: 'None', icon: close },
+  { status: 'need', label: 'Need', icon: cart },
+  { status: 'purchased', label: 'Purchased', icon: check },
+] as const
+
+const SAVED_SHOWS_MS = 600
+
+/** What is to be bought of a product, or was bought and has not come yet. */
+export function PurchasedQuantitySheet({ product, onClose }: { product: Product; onClose: () => void }) {
+  const [quantity, setQuantity] = useState<number | null>(readNumber(product.purchased_quantity) ?? 0)
+  const [isSaved, setSaved] = useState(false)
+  const task = useTask()
+  const stock = stockOf(product)
+
+  useEffect(() => {
+    if (!isSaved) return
+    const timer = setTimeout(onClose, SAVED_SHOWS_MS)
+    return () => clearTimeout(timer)
+  }, [isSaved, onClose])
+
+  async function save(need_to_purchase: string | null) {
+    if (quantity !== null && quantity < 0) return task.setFault('Quantity cannot be negative')
+    const changes = { purchased_quantity: quantity ?? 0, need_to_purchase }
+    setSaved(false)
+    setSaved(await task.run(() => updateLocalProduct(productIds(product)[0], changes), 'Failed to update'))
+  }
+
+  return (
+    <Sheet title={product.product_name || 'Product'} focusesClose onClose={onClose}>
+      <div className="flex flex-wrap gap-2">
+        {product.variant_name && <Chip>{product.variant_name}</Chip>}
+        <Chip>{product.item_code || '—'}</Chip>
+      </div>
+      <p className="flex justify-between rounded-control bg-raised px-3 py-2.5">
+        Stock
+        <strong
+          className={`tabular-nums ${stock <= 0 ? 'text-bad' : stock < 10 ? 'text-warn' : 'text-good'}`}
+        >
+          {formatQuantity(stock)}
+        </strong>
+      </p>
+      <Counter
+        label="Purchased Quantity"
+        kind="quantity"
+        value={quantity}
+        disabled={task.isBusy}
+        onChange={setQuantity}
+      />
+      <fieldset className="grid min-w-0 grid-cols-3 gap-2">
+        <legend className="mb-1.5 text-sm text-muted">Tap status to save</legend>
+        {STATUSES.map(({ status, label, icon }) => {
+          const isCurrent = status === (product.need_to_purchase || null)
+          return (
+            <Button
+              key={label}
+              size="lg"
+              className="px-2"
+              variant={isCurrent ? 'accent-soft' : 'quiet'}
+              aria-pressed={isCurrent}
+              disabled={task.isBusy}
+              onClick={() => save(status)}
+            >
+              <Icon of={icon} size={16} />
+              {isCurrent && task.isBusy ? 'Saving...' : label}
+            </Button>
+          )
+        })}
+      </fieldset>
+      <Message isFault={!isSaved}>{isSaved ? 'Saved' : task.fault}</Message>
+    </Sheet>
+  )
+}

@@ -1,0 +1,59 @@
+import { readNumber } from '../../../../../common/text/numbers'
+import type { Product } from '../../../../data/products/product'
+import { persistProductStickerFields } from '../../../../data/products/productWrites'
+import { FormDialog } from '../../../../ui/form/FormDialog'
+import { TextField } from '../../../../ui/form/TextField'
+import { useForm } from '../../../../ui/form/useForm'
+import { formatQuantity, formatRsAmount } from '../../formats'
+import { Counter } from './parts'
+
+/** How many barcode stickers wait to be printed. A scanner's Enter saves the barcode at once. */
+export function StickerCountDialog({ product, onClose }: { product: Product; onClose: () => void }) {
+  const form = useForm<{ barcode: string; count: number | null }>({
+    initial: { barcode: product.barcode ?? '', count: readNumber(product.barcode_sticker_count) ?? 0 },
+    check: ({ count }) => ({
+      count:
+        count === null ? 'Enter the number of stickers' : count < 0 && 'Sticker count cannot be negative',
+    }),
+    save: ({ count }, { barcode }) =>
+      persistProductStickerFields(product, {
+        barcode_sticker_count: count,
+        ...(barcode?.trim() && { barcode: barcode.trim() }),
+        ...(count && { barcode_sticker_status: 'pending' }),
+      }),
+    failure: 'Failed to update sticker count',
+  })
+  const facts = [
+    `Code: ${product.item_code || '—'}`,
+    product.variant_name && `Variant: ${product.variant_name}`,
+    `Price: ${formatRsAmount(product.selling_price)}`,
+  ]
+
+  return (
+    <FormDialog
+      size="sm"
+      title={product.product_name || 'Unnamed Product'}
+      about={facts.filter(Boolean).join(' • ')}
+      saveLabel="Save Sticker Count"
+      {...{ form, onClose }}
+    >
+      <p className="flex justify-between rounded-control bg-raised px-3 py-2.5">
+        Current Stock <strong className="tabular-nums">{formatQuantity(product.stock)}</strong>
+      </p>
+      <TextField
+        label="Barcode"
+        placeholder="Enter or scan barcode"
+        autoComplete="off"
+        // A scan replaces the old code instead of joining it.
+        onFocus={event => event.currentTarget.select()}
+        {...form.field('barcode')}
+      />
+      <Counter label="Sticker Count *" kind="whole" {...form.field('count')} />
+      <p className="text-sm text-muted">
+        Setting sticker count will mark the print status as <strong>Pending</strong>
+        <br />
+        Current status: <strong>{String(product.barcode_sticker_status || 'None')}</strong>
+      </p>
+    </FormDialog>
+  )
+}

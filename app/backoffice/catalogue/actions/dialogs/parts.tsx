@@ -1,0 +1,40 @@
+import { Button } from '../../../../ui/controls/Button'
+import { IconButton } from '../../../../ui/controls/IconButton'
+import { minus, plus } from '../../../../ui/controls/icons'
+import { NumberField } from '../../../../ui/form/NumberField'
+import { Dialog } from '../../../../ui/layers/Dialog'
+
+interface CounterProps {
+  label: string
+  kind: 'whole' | 'quantity'
+  value: number | null
+  onChange: (value: number | null) => void
+  fault?: string
+  disabled?: boolean
+}
+
+/** A figure that is typed, or counted up and down by a finger. */
+export function Counter(field: CounterProps) {
+  const { value, onChange, disabled } = field
+  const key = (name: string, icon: string, by: number) => (
+    <IconButton
+      {...{ name, icon, disabled }}
+      variant="quiet"
+      className="mt-6 size-field"
+      onClick={() => onChange(Math.max(0, Math.round(((value ?? 0) + by) * 1000) / 1000))}
+    />
+  )
+  return (
+    <div className="flex items-start gap-2">
+      <NumberField {...field} className="min-w-0 flex-1" />
+      {key('One less', minus, -1)}
+      {key('One more', plus, 1)}
+    </div>
+  )
+}
+
+/** Another device or window has deleted the product whose dialog was open. */
+export function ProductGone({ onClose }: { onClose: () => void }) {
+  const footer = <Button onClick={onClose}>Close</Button>
+  return <Dialog alert size="sm" title="Product not found" onClose={onClose} footer={footer} />
+}

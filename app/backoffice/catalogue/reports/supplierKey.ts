@@ -1,0 +1,12 @@
+export const NO_SUPPLIER = 'none'
+
+/** The supplier of a product, a stock-in or a sold line: his server id, or his local id while he has no other. */
+export function supplierKeyOf({ supplier_id, supplier_local_id }: Readonly<Record<string, unknown>>): string {
+  return String(supplier_id || supplier_local_id || NO_SUPPLIER)
+}
+
+/** Narrows the stock check to what the supplier reports were showing. */
+export interface StockCheckRequest {
+  filterLabel: string
+  supplierKey?: string
+}

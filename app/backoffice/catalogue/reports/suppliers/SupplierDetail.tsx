@@ -1,0 +1,55 @@
+import { useState } from 'react'
+import { formatApiDateTime } from '../../../../../common/time/dateDisplay'
+import { Tabs } from '../../../../ui/controls/Tabs'
+import { List, ListRow } from '../../../../ui/lists/List'
+import type { ListForms } from '../../../../ui/lists/ListNotice'
+import { formatQuantity } from '../../formats'
+import { rupees } from './ReportFigures'
+import type { Trade } from './supplierFigures'
+
+const TABS = [
+  { id: 'purchases', label: 'Purchases added' },
+  { id: 'sales', label: 'Completed sales' },
+] as const
+
+const joined = (...parts: string[]) => parts.filter(Boolean).join(' · ')
+const byPlace = (_: unknown, index: number) => index
+
+/** The newest deliveries and bills behind the sums of one supplier. */
+export function SupplierDetail({ trade, forms }: { trade: Trade; forms: Omit<ListForms, 'empty'> }) {
+  const [tab, setTab] = useState<(typeof TABS)[number]['id']>('purchases')
+  return (
+    <Tabs label="Supplier report" tabs={TABS} value={tab} onChange={setTab}>
+      {tab === 'purchases' ? (
+        <List
+          {...forms}
+          items={trade.added.lines}
+          getKey={byPlace}
+          empty={{ title: 'No stock-in receipts for this supplier yet.' }}
+          renderItem={line => (
+            <ListRow
+              title={line.productName}
+              note={joined(formatApiDateTime(line.date), `+${formatQuantity(line.quantity)}`, line.bill)}
+              end={line.isFree ? 'Free issue' : rupees(line.cost)}
+            />
+          )}
+        />
+      ) : (
+        <List
+          {...forms}
+          items={trade.sold.lines}
+          getKey={byPlace}
+          empty={{ title: 'No completed sales for this supplier yet.' }}
+          renderItem={line => (
+            <ListRow
+              title={line.saleNumber}
+              note={joined(formatApiDateTime(line.date), `${formatQuantity(line.quantity)} sold`)}
+              end={rupees(line.value)}
+              endNote={`profit ${rupees(line.profit)}`}
+            />
+          )}
+        />
+      )}
+    </Tabs>
+  )
+}

@@ -1,0 +1,192 @@
+import { readCents, toCents } from '../../../../../common/money'
+import { stockOf, unitCostOf } from '../../../../../common/products/summary'
+import { isCountedSale } from '../../../../../common/sale/classification'
+import { isCharge, isExchangeReturn, isQuickItem, isRefundLine } from '../../../../../common/sale/lineKinds'
+import type { StoredSale, StoredSaleLine } from '../../../../../common/sale/records'
+import { firstText } from '../../../../../common/text/cleanText'
+import { readNumber } from '../../../../../common/text/numbers'
+import { getApiDateTimeMs } from '../../../../../common/time/time'
+import { type Product, productIds } from '../../../../data/products/product'
+import {
+  isStockInMovement,
+  isStockMovementFreeIssueStockIn,
+  type StockMovement,
+} from '../../../../data/stock/stockMovement'
+import { NO_SUPPLIER, supplierKeyOf } from '../supplierKey'
+
+// What each supplier has delivered, what was sold of it, and what is left. All amounts are cents.
+
+/** Of each list. The sums cover all. */
+const MOST_LINES = 80
+
+export interface StockNow {
+  quantity: number
+  cost: number
+  sale: number
+}
+
+interface StockInLine {
+  date: unknown
+  productName: string
+  bill: string
+  quantity: number
+  cost: number
+  isFree: boolean
+}
+
+interface SoldOnBill {
+  date: unknown
+  saleNumber: string
+  quantity: number
+  value: number
+  profit: number
+}
+
+export interface Trade {
+  added: { quantity: number; cost: number; count: number; lines: StockInLine[] }
+  sold: { quantity: number; value: number; profit: number; count: number; lines: SoldOnBill[] }
+}
+
+export interface SupplierReportRow extends Trade {
+  key: string
+  name: string
+  stock: StockNow
+}
+
+export interface History {
+  sales: Iterable<{ sale: StoredSale; lines: readonly StoredSaleLine[] }>
+  movements: readonly StockMovement[]
+  billOf: (movement: StockMovement) => string
+}
+
+const noTrade = (): Trade => ({
+  added: { quantity: 0, cost: 0, count: 0, lines: [] },
+  sold: { quantity: 0, value: 0, profit: 0, count: 0, lines: [] },
+})
+
+const isCountableSale = (sale: StoredSale) =>
+  isCountedSale(sale) && !sale.is_held && !sale.is_draft && !sale.held_at
+
+const isCountableLine = (line: StoredSaleLine) =>
+  ![isCharge, isExchangeReturn, isQuickItem, isRefundLine].some(isKind => isKind(line)) &&
+  Boolean(readNumber(line.quantity)) &&
+  readNumber(line.line_total ?? line.unit_price) !== null
+
+/** What came back takes its cost back too. A line that knows no cost adds no profit. */
+export function saleLineValueAndProfit(line: StoredSaleLine): { value: number; profit: number } {
+  const quantity = readNumber(line.quantity) ?? 0
+  const listed = toCents((readNumber(line.unit_price) ?? 0) * quantity) - readCents(line.discount_amount)
+  const value = readNumber(line.line_total) === null ? listed : readCents(line.line_total)
+  const cost = readNumber(line.line_cost) ?? ((readNumber(line.cost_price) ?? 0) * quantity || null)
+  if (cost === null) return { value, profit: readCents(line.line_profit) }
+  return { value, profit: value - Math.sign(quantity) * toCents(Math.abs(cost)) }
+}
+
+/** By supplier key. Pauses often, since years of sales may pass through it. */
+export function* sumTradeInSteps(
+  { sales, movements, billOf }: History,
+  products: readonly Product[],
+): Generator<void, Map<string, Trade>> {
+  const productById = new Map(products.flatMap(product => productIds(product).map(id => [id, product])))
+  const productOf = (row: StoredSaleLine | StockMovement) =>
+    productById.get(String(row.product_id)) ?? productById.get(String(row.product_local_id))
+  const trades = new Map<string, Trade>()
+  /** Goods belong to the supplier that they name, else to that of their product. */
+  function tradeOf(row: StoredSaleLine | StockMovement): Trade {
+    const key = supplierKeyOf(supplierKeyOf(row) === NO_SUPPLIER ? (productOf(row) ?? {}) : row)
+    const trade = trades.get(key) ?? noTrade()
+    trades.set(key, trade)
+    return trade
+  }
+
+  for (const { sale, lines } of sales) {
+    const onBill = new Map<Trade, SoldOnBill>()
+    for (const line of isCountableSale(sale) ? lines.filter(isCountableLine) : []) {
+      const trade = tradeOf(line)
+      let entry = onBill.get(trade)
+      if (!entry) {
+        const date = sale.created_at || sale.sale_date || sale.updated_at
+        entry = {
+          date,
+          saleNumber: sale.sale_number?.trim() || `#${sale.id}`,
+          quantity: 0,
+          value: 0,
+          profit: 0,
+        }
+        onBill.set(trade, entry)
+        trade.sold.count = trade.sold.lines.push(entry)
+      }
+      const { value, profit } = saleLineValueAndProfit(line)
+      for (const sum of [entry, trade.sold]) {
+        sum.quantity += Number(line.quantity)
+        sum.value += value
+        sum.profit += profit
+      }
+    }
+    yield
+  }
+
+  for (const movement of movements) {
+    const quantity = readNumber(movement.quantity) ?? 0
+    if (!isStockInMovement(movement) || quantity <= 0) continue
+    const isFree = isStockMovementFreeIssueStockIn(movement)
+    const cost = isFree ? 0 : toCents(quantity * (readNumber(movement.cost ?? movement.unit_cost) ?? 0))
+    const productName =
+      firstText(movement.product_name, productOf(movement)?.product_name, movement.item_code) || 'Item'
+    const date = movement.created_at || movement.updated_at
+    const { added } = tradeOf(movement)
+    added.quantity += quantity
+    added.cost += cost
+    added.count = added.lines.push({ date, productName, bill: billOf(movement), quantity, cost, isFree })
+    yield
+  }
+
+  for (const { added, sold } of trades.values()) {
+    added.lines = newest(added.lines)
+    sold.lines = newest(sold.lines)
+    yield
+  }
+  return trades
+}
+
+const newest = <Line extends { date: unknown }>(lines: Line[]) =>
+  lines
+    .map(line => ({ line, at: getApiDateTimeMs(line.date) || 0 }))
+    .sort((a, b) => b.at - a.at)
+    .slice(0, MOST_LINES)
+    .map(({ line }) => line)
+
+/** Everybody of whom something is listed, was delivered or was sold; the most profitable first. */
+export function buildSupplierReportRows(
+  products: readonly Product[],
+  trades: ReadonlyMap<string, Trade>,
+  names: ReadonlyMap<string, string>,
+): SupplierReportRow[] {
+  const rows = new Map<string, SupplierReportRow>()
+  function rowOf(key: string): SupplierReportRow {
+    const row = rows.get(key) ?? {
+      key,
+      name: key === NO_SUPPLIER ? 'No supplier' : (names.get(key) ?? ''),
+      stock: { quantity: 0, cost: 0, sale: 0 },
+      ...(trades.get(key) ?? noTrade()),
+    }
+    rows.set(key, row)
+    return row
+  }
+  for (const product of products) {
+    const [row, stock] = [rowOf(supplierKeyOf(product)), stockOf(product)]
+    // A deleted supplier is still known by the name on his products.
+    if (!row.name && !/^\s*supplier\s*#\s*\d+\s*$/i.test(String(product.supplier_name)))
+      row.name = firstText(product.supplier_name)
+    row.stock.quantity += stock
+    row.stock.cost += toCents(stock * unitCostOf(product))
+    row.stock.sale += toCents(stock * (readNumber(product.selling_price) ?? 0))
+  }
+  for (const [key, { added, sold }] of trades)
+    if (added.quantity > 0 || sold.value > 0 || sold.quantity > 0) rowOf(key)
+  return [...rows.values()]
+    .map(row => ({ ...row, name: row.name || `Supplier #${row.key}` }))
+    .sort(
+      (a, b) => b.sold.profit - a.sold.profit || b.added.cost - a.added.cost || a.name.localeCompare(b.name),
+    )
+}

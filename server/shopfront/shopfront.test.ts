@@ -1,0 +1,30 @@
+import { expect, test } from 'vitest'
+import { NO_PHOTO_TO_PUBLISH } from '../../common/products/publishing'
+import { hire } from '../accounts/testing'
+import { pushingShop } from '../sync/push/testing'
+
+test('publishing needs the right, a photo and a known product, and a late push does not undo hiding', async () => {
+  const { server, owner, businessId, branchId, addProduct, push, stored } = await pushingShop()
+  const publish = (id: unknown, published: boolean, by = owner) =>
+    by.call('PATCH', `/api/v1/shopfront-manage/products/${id}/publish?published=${published}`)
+  const isPublished = async () => (await stored('products'))[0]?.shopfront_published
+  const soap = await addProduct({ product_images: ['https://example.lk/soap.jpg'] })
+  const bare = await addProduct()
+  const foreign = await (await pushingShop()).addProduct()
+
+  expect((await publish(soap, true, await hire(server, businessId, branchId, 'cashier'))).status).toBe(403)
+  expect(await publish(bare, true)).toMatchObject({ status: 422, body: { detail: NO_PHOTO_TO_PUBLISH } })
+  expect((await publish(bare, false)).status).toBe(200)
+  expect((await publish(crypto.randomUUID(), true)).body.detail).toMatch(/not saved on the server yet/)
+  expect((await publish(foreign, false)).status).toBe(404)
+
+  const client_timestamp = new Date(Date.now() - 5_000).toISOString()
+  await publish(soap, true)
+  expect(await isPublished()).toBe(true)
+  await publish(soap, false)
+  const data = { shopfront_published: true }
+  await push([{ entity: 'product', action: 'update', entity_id: soap, data, client_timestamp }], {
+    sent_at: new Date().toISOString(),
+  })
+  expect(await isPublished()).toBe(false)
+})
