@@ -12,7 +12,13 @@ test('publishing needs the right, a photo and a known product, and a late push d
   const bare = await addProduct()
   const foreign = await (await pushingShop()).addProduct()
 
-  expect((await publish(soap, true, await hire(server, businessId, branchId, 'cashier'))).status).toBe(403)
+  const cashier = await hire(server, businessId, branchId, 'cashier')
+  const membership = (await stored('business_users')).find(one => one.user_id === cashier.person.id)
+  await push([
+    { entity: 'user_permission', action: 'update', entity_id: membership?.id, data: { items: [] } },
+  ])
+
+  expect((await publish(soap, true, cashier)).status).toBe(403)
   expect(await publish(bare, true)).toMatchObject({ status: 422, body: { detail: NO_PHOTO_TO_PUBLISH } })
   expect((await publish(bare, false)).status).toBe(200)
   expect((await publish(crypto.randomUUID(), true)).body.detail).toMatch(/not saved on the server yet/)

@@ -129,7 +129,12 @@ async function editProducts<Result>(
           await deleteProduct(tx, stored, now)
         } else {
           tx.put('products', edited)
-          await queueRecordEdit(tx, stored, { entities: PRODUCT, action: 'update', data: { ...changes } }, now)
+          await queueRecordEdit(
+            tx,
+            stored,
+            { entities: PRODUCT, action: 'update', data: { ...changes } },
+            now,
+          )
         }
         return toProduct(edited)
       }),

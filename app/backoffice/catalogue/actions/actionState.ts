@@ -7,7 +7,7 @@ export type DialogOfProduct = 'stickers' | 'purchased' | 'tags' | 'photos' | 'ca
 
 type ProductDialog =
   | { kind: DialogOfProduct; product: Product }
-  | { kind: 'rename'; groupKey: string; products: readonly Product[] }
+  | { kind: 'rename'; name: string; products: readonly Product[] }
   | { kind: 'bulkEdit' | 'supplierReports' }
 
 interface ActionState {

@@ -81,9 +81,9 @@ export function createProductActions(host: () => ActionHost) {
       if (mayEdit("You don't have permission to edit product tags.")) openDialog({ kind: 'tags', product })
     },
     /** A hold on the name of a group, while the list is grouped by names. */
-    renameGroup(groupKey: string, products: readonly Product[]) {
+    renameGroup(name: string, products: readonly Product[]) {
       if (!host().canEditProducts || products.length === 0) return
-      openDialog({ kind: 'rename', groupKey, products })
+      openDialog({ kind: 'rename', name, products })
       navigator.vibrate?.(50)
     },
     openSupplierReports: () => openDialog({ kind: 'supplierReports' }),

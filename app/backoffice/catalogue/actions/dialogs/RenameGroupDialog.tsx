@@ -5,15 +5,15 @@ import { TextField } from '../../../../ui/form/TextField'
 import { useForm } from '../../../../ui/form/useForm'
 
 interface RenameGroupDialogProps {
-  groupKey: string
+  name: string
   products: readonly Product[]
   onClose: () => void
 }
 
 /** One new name for every record of a name group. */
-export function RenameGroupDialog({ groupKey, products, onClose }: RenameGroupDialogProps) {
+export function RenameGroupDialog({ name, products, onClose }: RenameGroupDialogProps) {
   const form = useForm({
-    initial: { name: products[0]?.product_name || 'Unnamed Product' },
+    initial: { name },
     check: ({ name }) => ({ name: !name.trim() && 'Product name cannot be empty.' }),
     async save({ name }) {
       const product_name = name.trim()

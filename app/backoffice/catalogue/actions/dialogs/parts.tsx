@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react'
 import { Button } from '../../../../ui/controls/Button'
 import { IconButton } from '../../../../ui/controls/IconButton'
 import { minus, plus } from '../../../../ui/controls/icons'
@@ -9,7 +10,7 @@ interface CounterProps {
   kind: 'whole' | 'quantity'
   value: number | null
   onChange: (value: number | null) => void
-  fault?: string
+  fault?: ReactNode
   disabled?: boolean
 }
 

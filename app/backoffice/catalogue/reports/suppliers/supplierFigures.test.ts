@@ -1,0 +1,52 @@
+import { expect, test } from 'vitest'
+import { runInSlices } from '../../../../storage/database/pacing'
+import { buildSupplierReportRows, saleLineValueAndProfit, sumTradeInSteps } from './supplierFigures'
+
+test.each([
+  [{ quantity: 2, unit_price: 100, discount_amount: 20, cost_price: 50 }, 180, 80],
+  [{ quantity: 2, unit_price: 100, discount_amount: 20 }, 180, 0],
+  [{ quantity: 2, line_total: 180, line_profit: 30 }, 180, 30],
+  [{ quantity: 2, line_total: 180, line_cost: 0, cost_price: 0 }, 180, 180],
+  [{ quantity: -1, unit_price: 100, cost_price: 50 }, -100, -50],
+  [{ quantity: -1, line_total: -100, line_cost: 50 }, -100, -50],
+])('%j is worth %d and earns %d', (line, value, profit) => {
+  expect(saleLineValueAndProfit(line)).toEqual({ value: value * 100, profit: profit * 100 })
+})
+
+test('goods count for the supplier that they name, else for that of their product, and only when really sold', async () => {
+  const products = [
+    { id: 1, supplier_id: 7, supplier_name: 'Supplier #7', stock: 4, average_cost: 50, selling_price: 100 },
+    { id: 2, supplier_id: '7', supplier_name: 'Acme', stock: 1, average_cost: 0, cost_price: 9 },
+    { local_id: 'new', supplier_local_id: 'offline', stock: 2 },
+    { id: 4 },
+  ]
+  const line = { product_id: 1, quantity: 2, line_total: 200, line_cost: 100 }
+  const uncounted = [{ status: 'Refunded' }, { status: 'void' }, { is_held: true }, { is_refund: true }]
+  const sales = [
+    {
+      sale: { sale_number: 'A' },
+      lines: [line, { ...line, item_code: 'CHARGE' }, { ...line, supplier_id: 9 }],
+    },
+    { sale: { sale_number: 'A' }, lines: [line, { ...line, quantity: -1, line_total: -100, line_cost: 50 }] },
+    ...uncounted.map(sale => ({ sale, lines: [line] })),
+  ]
+  const stockIn = { pk: '', product_id: 1, movement_type: 'in', quantity: 5, cost: 50 }
+  const movements = [
+    stockIn,
+    { ...stockIn, is_free_issue: true, free_issue_free_qty: 5, created_at: '2026-03-01T09:30:00.000Z' },
+    { ...stockIn, movement_type: 'out' },
+    { ...stockIn, product_id: 'new', cost: 1 },
+  ]
+  const trades = await runInSlices(sumTradeInSteps({ sales, movements, billOf: () => '' }, products))
+  expect(buildSupplierReportRows(products, trades, new Map([['offline', 'Tea House']]))).toMatchObject([
+    {
+      name: 'Acme',
+      stock: { quantity: 5, cost: 200_00, sale: 400_00 },
+      added: { quantity: 10, cost: 250_00, count: 2, lines: [{ isFree: true }, { isFree: false }] },
+      sold: { quantity: 3, value: 300_00, profit: 150_00, count: 2 },
+    },
+    { name: 'Supplier #9', stock: { quantity: 0 }, sold: { value: 200_00 } },
+    { name: 'Tea House', added: { cost: 5_00 } },
+    { name: 'No supplier' },
+  ])
+})
