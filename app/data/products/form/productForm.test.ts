@@ -27,7 +27,8 @@ test.each<[object, object | string]>([
   [{ costPrice: -1 }, 'Cost Price cannot be negative'],
   [{ costPrice: 1301 }, 'Sale Price cannot be below Cost'],
   [{ costPrice: '12x' }, 'Cost Price must be a number'],
-  [{ costPrice: '1,25' }, 'Cost Price must be a number'],
+  [{ costPrice: '1,2.5' }, 'Cost Price must be a number'],
+  [{ costPrice: '12,50' }, { qty: 2, cost: 12.5, sale: 1300 }],
 ])('a form with %o gives %o', (fields, result) => {
   const validate = () => validateProductForm({ ...form, ...fields })
   if (typeof result === 'string') expect(validate).toThrow(result)
