@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { resolve } from 'node:path'
+import { AI_ANSWER_WITHIN_MS } from '../common/ai/extraction'
 
 /** Every setting of the server. They are environment variables, read and checked once, and listed in the README. */
 export interface Config {
@@ -20,6 +21,19 @@ export interface Config {
   smsGateway: { url: string; key: string } | null
   /** Null: nobody signs in with Google. */
   google: { project: string; keysUrl: string } | null
+  /** Encrypts the keys of outside services; '' means a key of the server's own, in `dataDir`. */
+  secretsKey: string
+  ai: Record<'claude', AiProvider> &
+    Record<'openai' | 'gemini', AiProvider & { pictureModel: string }> & {
+      /** '' or the key for branches that have none for Claude. */
+      claudeKey: string
+      timeoutInMs: number
+    }
+}
+
+interface AiProvider {
+  url: string
+  model: string
 }
 
 /** A setting that cannot be used. Its text is one sentence for the person who starts the server. */
@@ -47,6 +61,29 @@ export function readConfig(env: Record<string, string | undefined> = process.env
     tls: readTls(text('TLS_CERT'), text('TLS_KEY')),
     smsGateway: readGateway(text('SMS_GATEWAY_URL'), text('SMS_GATEWAY_KEY')),
     google: readGoogle(text('GOOGLE_PROJECT'), text('GOOGLE_KEYS_URL')),
+    secretsKey: text('SECRETS_KEY'),
+    ai: readAi(text),
+  }
+}
+
+function readAi(text: (name: string) => string): Config['ai'] {
+  function provider(name: string, usualUrl: string, usualModel: string): AiProvider {
+    const url = text(`${name}_URL`).replace(/\/$/, '') || usualUrl
+    if (!URL.canParse(url)) throw new ConfigError(`${name}_URL must be a whole address.`)
+    return { url, model: text(`${name}_MODEL`) || usualModel }
+  }
+  return {
+    claude: provider('CLAUDE', 'https://api.anthropic.com', 'claude-sonnet-4-5'),
+    openai: {
+      ...provider('OPENAI', 'https://api.openai.com', 'gpt-4.1-mini'),
+      pictureModel: text('OPENAI_PICTURE_MODEL') || 'gpt-image-1',
+    },
+    gemini: {
+      ...provider('GEMINI', 'https://generativelanguage.googleapis.com', 'gemini-2.5-flash'),
+      pictureModel: text('GEMINI_PICTURE_MODEL') || 'gemini-2.5-flash-image',
+    },
+    claudeKey: text('CLAUDE_API_KEY'),
+    timeoutInMs: AI_ANSWER_WITHIN_MS,
   }
 }
 

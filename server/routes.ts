@@ -1,4 +1,5 @@
 import { accountRoutes } from './accounts/routes'
+import { aiRoutes } from './ai/routes'
 import { bankRoutes } from './banks/routes'
 import { billRoutes } from './bills/routes'
 import { employeeRoutes } from './employees/routes'
@@ -30,6 +31,7 @@ export const OPEN_ROUTES = [
 // biome-ignore format: as above
 export const CLOSED_ROUTES = [
   accountRoutes,
+  aiRoutes,
   bankRoutes,
   employeeRoutes,
   pictureRoutes,

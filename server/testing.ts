@@ -30,7 +30,7 @@ export async function testServer(
 ): Promise<TestServer> {
   const texts: TestServer['texts'] = []
   const ground: Ground = {
-    config: { ...readConfig({}), ...settings },
+    config: { ...readConfig({ SECRETS_KEY: 'of the tests' }), ...settings },
     database: connectDatabase({ ...inject('testDatabase'), max: 5 }),
     applicationDir,
     sendSms: async (phone, text) => {

@@ -79,6 +79,10 @@ export function fieldsAbout(shop: Awaited<ReturnType<typeof newShop>>, asker: Ca
     message: 'hello',
     table: 'products',
     ids: [person.id],
+    settings: { botType: 'claude' },
+    provider: 'gemini',
+    image: { data: '/9j/' },
+    images: [{ data: '/9j/' }],
     local_digests: {},
     local_hashes: {},
   }

@@ -1,4 +1,5 @@
 import { startOnlinePresencePolling } from '../auth/presence/onlinePresence'
+import { fetchAiSettingsFromServer } from '../data/ai/aiSettings'
 import { followPosPageSettings } from '../data/posPageSettings'
 import { startPendingSales } from '../data/sales/pending/flush'
 import { refreshNativeBusinessAlerts, renewNativeBusinessAlerts } from '../foundation/shells/businessAlerts'
@@ -25,6 +26,10 @@ export const services: Service[] = [
   { follows: ['id', 'business_id', 'branch_id'], start: startAutoSync },
   { follows: ['id', 'business_id', 'branch_id'], start: startPendingSales },
   { follows: ['id', 'business_id', 'branch_id'], start: followPosPageSettings },
+  {
+    follows: ['id', 'business_id', 'branch_id'],
+    start: user => void (user.branch_id && fetchAiSettingsFromServer()),
+  },
   {
     follows: ['id', 'business_id'],
     start: user => (user.business_id ? startReceiptTemplateOfflineSync() : undefined),

@@ -11,13 +11,18 @@ export function limitAddresses(
   app: FastifyInstance,
   perMinute: number,
 ): (request: FastifyRequest) => boolean {
+  const mayGoOn = limitPerMinute(app, perMinute)
+  return request => mayGoOn(networkOf(request.ip))
+}
+
+/** The same for whoever else is counted, such as a branch. */
+export function limitPerMinute(app: FastifyInstance, perMinute: number): (who: string) => boolean {
   const counts = new Map<string, number>()
   const everyMinute = setInterval(() => counts.clear(), 60_000)
   app.addHook('onClose', async () => clearInterval(everyMinute))
-  return request => {
-    const network = networkOf(request.ip)
-    const count = (counts.get(network) ?? 0) + 1
-    counts.set(network, count)
+  return who => {
+    const count = (counts.get(who) ?? 0) + 1
+    counts.set(who, count)
     return count <= perMinute
   }
 }

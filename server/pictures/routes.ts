@@ -1,9 +1,10 @@
-import type { FastifyInstance } from 'fastify'
+import type { FastifyInstance, FastifyReply } from 'fastify'
 import { z } from 'zod'
 import { UPLOAD_ROUTES, type UploadKind } from '../../common/pictures/pictureKinds'
 import { NO_PICTURE } from '../../common/pictures/pictureType'
 import { requireSession } from '../accounts/gate'
 import { requireMember } from '../accounts/rights'
+import { createAssistants, PLAIN_BACKGROUND } from '../ai/assistant'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
 import { askedPlace } from '../sync/reads'
@@ -16,15 +17,23 @@ const uploadForm = z.object(
 
 const pictureName = z.object({ folder: z.string(), name: z.string() })
 
-export async function pictureRoutes(app: FastifyInstance, { database }: Ground): Promise<void> {
+export async function pictureRoutes(app: FastifyInstance, ground: Ground): Promise<void> {
+  const { database } = ground
+  const assistantFor = createAssistants(app, ground)
+
+  async function withoutBackground(reply: FastifyReply, photo: Uint8Array): Promise<Uint8Array> {
+    const { painters, paint } = await assistantFor(reply)
+    return (await paint(painters[0] ?? 'gemini', PLAIN_BACKGROUND, photo)).bytes
+  }
+
   // Every member may send one. Nobody sees it until a record names it, and that record asks for its own right.
   for (const [kind, path] of Object.entries(UPLOAD_ROUTES))
-    app.post(path, async request => {
+    app.post(path, async (request, reply) => {
       const { businessId } = askedPlace(request)
       await requireMember(database, requireSession(request), businessId)
       const { image, remove_bg } = uploadForm.parse(request.body)
-      if (remove_bg) throw new Refusal(503, 'Removing backgrounds is not set up on this server.')
-      return storePicture(database, businessId, kind as UploadKind, image) // a key of that table
+      const picture = remove_bg ? await withoutBackground(reply, image) : image
+      return storePicture(database, businessId, kind as UploadKind, picture) // a key of that table
     })
 
   // Without a session: an <img> sends no token, and shoppers have none.

@@ -1,14 +1,13 @@
-import type { FastifyInstance, FastifyRequest } from 'fastify'
+import type { FastifyInstance } from 'fastify'
 import { z } from 'zod'
 import { posPageToApiBody, SALE_RECEIPT_METHODS } from '../../common/sale/posPageSettings'
 import { requireSession } from '../accounts/gate'
 import { requireMember, requireRight } from '../accounts/rights'
 import type { Queries } from '../database/database'
 import type { Ground } from '../http/ground'
-import { Refusal } from '../http/refusal'
 import { type RecordRow, toRecord } from '../records/read'
 import { writeRecords } from '../records/write'
-import { askedPlace } from '../sync/reads'
+import { askedBranch } from '../sync/reads'
 
 const PATH = '/api/v1/general-settings/pos-page'
 const METHODS = SALE_RECEIPT_METHODS.map(({ value }) => value)
@@ -35,12 +34,6 @@ async function findSettings(queries: Queries, businessId: number, key: string) {
     [businessId, key],
   )
   return row && toRecord<'general_settings'>(row)
-}
-
-function askedBranch(request: FastifyRequest) {
-  const { businessId, branchId } = askedPlace(request)
-  if (branchId === null) throw new Refusal(403, 'Please choose a branch first.')
-  return { businessId, branchId }
 }
 
 /** How the tills of a branch work. */

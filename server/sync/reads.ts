@@ -99,6 +99,12 @@ export function askedPlace(request: FastifyRequest): Place {
   return { businessId, branchId }
 }
 
+export function askedBranch(request: FastifyRequest) {
+  const { businessId, branchId } = askedPlace(request)
+  if (branchId === null) throw new Refusal(403, 'Please choose a branch first.')
+  return { businessId, branchId }
+}
+
 /** The rows are JSON text already. */
 export function sendJson(reply: FastifyReply, lists: Record<string, { json: string }[]>, rest: object = {}) {
   const parts = Object.entries(lists).map(

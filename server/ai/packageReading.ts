@@ -1,0 +1,48 @@
+import type { ExtractedField, ExtractedProduct } from '../../common/ai/extraction'
+import { isCalendarDay } from '../../common/time/time'
+import { parseJson } from './providers/port'
+
+const WANTED: Record<ExtractedField, string> = {
+  brand: 'the brand',
+  product_name: 'what the product is, without brand and size',
+  variant_name: 'its size, weight, colour or flavour',
+  selling_price: 'the printed retail price, as a plain number',
+  barcode: 'the digits under the bar code',
+  manufacture_date: 'as YYYY-MM-DD',
+  expiry_date: 'as YYYY-MM-DD',
+  description: 'one short sentence for shoppers',
+}
+
+export const readingPrompt = (fields: readonly ExtractedField[]) =>
+  [
+    'These photos show one product of a shop. Answer with one JSON object and nothing else.',
+    'Leave out what you cannot read; never guess. Its members:',
+    ...fields.map(field => `${field}: ${WANTED[field]}`),
+  ].join('\n')
+
+/** A model answers as it pleases, and a package may tell it to: only sound values of the asked fields come through. */
+export function readProduct(answer: string, fields: readonly ExtractedField[]): ExtractedProduct {
+  const given: Record<string, unknown> = Object(
+    parseJson(answer.slice(answer.indexOf('{'), answer.lastIndexOf('}') + 1)),
+  )
+  const found = fields.map(field => [field, readValue(field, given[field])]).filter(([, value]) => value)
+  if (found.length > 0) return Object.fromEntries(found)
+  return { _note: 'Nothing could be read from these photos.', _raw_response_preview: answer.slice(0, 200) }
+}
+
+function readValue(field: ExtractedField, value: unknown): string | number | false {
+  const text = typeof value === 'string' || typeof value === 'number' ? String(value).trim() : ''
+  if (/^(null|n\/a|unknown)?$/i.test(text)) return false
+  if (field === 'selling_price') return readPrice(text)
+  if (field === 'barcode') return text.replace(/\D/g, '').slice(0, 64)
+  if (field.endsWith('_date')) return isCalendarDay(text) && text
+  return text.slice(0, field === 'description' ? 1000 : 200)
+}
+
+/** "Rs. 1,250.00" and "1250/=" are prices. "12,50" and "2 for 100" are not clear enough to sell by. */
+function readPrice(text: string): number | false {
+  const figure = text.match(
+    /^[^\d.-]*(?:(?<=\p{L}\p{M}*)\.\s*)?((?:\d{1,3}(?:,\d{3})+|\d{1,12})(?:\.\d+)?)\D*$/u,
+  )?.[1]
+  return figure !== undefined && Number(figure.replaceAll(',', ''))
+}
