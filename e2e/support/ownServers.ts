@@ -19,13 +19,16 @@ export interface OwnServers {
 }
 
 /** One server with the database that it starts itself, or two that share one named by DATABASE_URL. */
-export async function startOwnServers(database: 'own' | 'shared'): Promise<OwnServers> {
+export async function startOwnServers(
+  database: 'own' | 'shared',
+  further: Record<string, string> = {},
+): Promise<OwnServers> {
   const folder = await mkdtemp(join(tmpdir(), 'tavro-servers-'))
   const shared = database === 'shared' ? await startOwnPostgres(join(folder, 'shared')) : null
   const { host, user } = shared?.connection ?? { host: join(folder, 'data/postgres'), user: 'tavro' }
   const settings: Record<string, string> = shared
-    ? { DATABASE_URL: `postgres://${user}@localhost/postgres?host=${encodeURIComponent(host)}` }
-    : {}
+    ? { ...further, DATABASE_URL: `postgres://${user}@localhost/postgres?host=${encodeURIComponent(host)}` }
+    : further
   const servers: RunningServer[] = []
   for (let count = shared ? 2 : 1; count > 0; count--) servers.push(await startServer(folder, settings))
   const client = new pg.Pool({ host, user, database: 'postgres', max: 1 })

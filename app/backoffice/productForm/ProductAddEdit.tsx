@@ -11,6 +11,7 @@ import { useLive } from '../../storage/live/useLive'
 import { lock } from '../../ui/controls/icons'
 import { Message } from '../../ui/form/Message'
 import { Notice } from '../../ui/lists/ListNotice'
+import { AiErrorLine } from './ai/AiPhotoAction'
 import { HeaderActions } from './fields/HeaderActions'
 import { ProductMainFields } from './fields/ProductMainFields'
 import { StockMovementHistoryCard } from './history/StockMovementHistoryCard'
@@ -125,6 +126,7 @@ function ProductForm({ edited, embedded, onBack, importDraft, importCreateProduc
         onFocus={event => hintEnterKey(form, event.target)}
       >
         {!edited && <BillSummary />}
+        <AiErrorLine />
         <ProductMainFields />
         <StockMovementHistoryCard />
         <MoneyPadRoom />

@@ -1,6 +1,7 @@
 import { type AiSettings, normalizeAiSettings } from '../../../common/ai/aiSettings'
 import { Refusal } from '../../../common/refusal'
-import { callServer, readSessionToken, type ServerAnswer } from '../../foundation/api'
+import { useAuth } from '../../auth/session'
+import { callServer, readSessionToken } from '../../foundation/api'
 import { deviceSetting } from '../../foundation/deviceSetting'
 
 const PATH = '/api/v1/ai-settings'
@@ -16,8 +17,9 @@ const byBranch = deviceSetting(
   (stored): Record<string, unknown> => (typeof stored === 'object' ? { ...stored } : {}),
 )
 
-/** What this device last heard of a branch. */
-export function useAiSettings(branchId: number | null | undefined): AiSettings {
+/** What this device last heard of the present branch. */
+export function useAiSettings(): AiSettings {
+  const branchId = useAuth().user?.branch_id
   return normalizeAiSettings(byBranch.use()[branchId ?? 'default'])
 }
 
@@ -30,8 +32,8 @@ function keep({ settings, branch_id }: Reply): AiSettings {
 /** Without an answer the copy stays as it is. */
 export async function fetchAiSettingsFromServer(): Promise<void> {
   if (!navigator.onLine) return
-  const answer: ServerAnswer<Reply | null> = await callServer(PATH)
-  if (answer.data && answer.ok) keep(answer.data)
+  const answer = await callServer<Reply | null>(PATH)
+  if (answer.ok && answer.data?.settings) keep(answer.data)
 }
 
 /** Only what is named changes, so that a device with an old copy brings back no old key. '' removes a key. */

@@ -8,6 +8,8 @@ interface ThumbnailsProps {
   addresses: readonly string[]
   /** What each is called, before its number. */
   name: string
+  /** Stands under each, and above it when it is shown whole. */
+  captions?: readonly string[]
   removeName?: string
   /** For whoever shows a pressed photo in his own way. */
   onOpenAt?: (index: number) => void
@@ -16,7 +18,7 @@ interface ThumbnailsProps {
 }
 
 /** Photos in a row. A press shows one whole. */
-export function Thumbnails({ addresses, name, removeName, onOpenAt, onRemoveAt }: ThumbnailsProps) {
+export function Thumbnails({ addresses, name, captions, removeName, onOpenAt, onRemoveAt }: ThumbnailsProps) {
   const [shown, setShown] = useState<string | null>(null)
   const shownAt = shown === null ? -1 : addresses.indexOf(shown)
   if (addresses.length === 0) return null
@@ -47,6 +49,7 @@ export function Thumbnails({ addresses, name, removeName, onOpenAt, onRemoveAt }
             >
               <Thumbnail address={address} name={`${name} ${index + 1}`} />
             </button>
+            {captions && <p className="w-18 truncate text-xs text-muted">{captions[index]}</p>}
             {onRemoveAt && (
               <button
                 type="button"
@@ -63,7 +66,7 @@ export function Thumbnails({ addresses, name, removeName, onOpenAt, onRemoveAt }
       </ul>
       <Dialog
         open={shownAt >= 0}
-        title="Photo Preview"
+        title={captions?.[shownAt] ?? 'Photo Preview'}
         size="lg"
         onClose={() => setShown(null)}
         footer={footer}

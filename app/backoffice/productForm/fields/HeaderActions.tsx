@@ -4,6 +4,7 @@ import { Button } from '../../../ui/controls/Button'
 import { Icon } from '../../../ui/controls/Icon'
 import { undo } from '../../../ui/controls/icons'
 import { PageHeaderActions } from '../../../ui/page/PageHeaderActions'
+import { AiPhotoAction } from '../ai/AiPhotoAction'
 import { FieldSettingsButton } from '../fieldSettings/FieldSettingsButton'
 import { focusEntry } from '../state/enterOrder'
 import { beginNextEntry, useProductForm, useProductFormStore } from '../state/store'
@@ -38,6 +39,7 @@ export function HeaderActions() {
             <span className="max-sm:hidden">Reset</span>
           </Button>
         )}
+        <AiPhotoAction />
         <FieldSettingsButton />
       </div>
     </PageHeaderActions>

@@ -67,6 +67,8 @@ export interface ProductFormState extends ProductValues, PriceMarks {
   /** Photos picked or taken for this product. All are saved, while `imagesMode` is on. */
   newFiles: readonly File[]
   imageCaptureOpen: boolean
+  /** Why the photos of the package could not be read. */
+  aiError: string
   /** The field into which the on-screen keypad types. */
   moneyPadField: 'totalCost' | 'quantity' | 'costPrice' | 'sellingPrice' | null
   /** Until this time the save bar takes no press: the one that closed the keypad would land on it. */
@@ -97,6 +99,7 @@ export function createProductFormStore(start: Partial<ProductFormState>): Produc
     existingImageUrls: [],
     newFiles: [],
     imageCaptureOpen: false,
+    aiError: '',
     moneyPadField: null,
     saveBlockUntil: 0,
     ...start,
@@ -114,6 +117,7 @@ export function beginNextEntry(form: ProductFormStore, further?: Partial<Product
     existingImageUrls: [],
     newFiles: [],
     imageCaptureOpen: false,
+    aiError: '',
     moneyPadField: null,
   }))
 }
