@@ -61,7 +61,7 @@ function hasSameItems(before: readonly unknown[], now: readonly unknown[]) {
 }
 
 /** A margin counts only from the area that scrolls; from the page's edge it would not reach into that area. */
-function scrollAreaOf(element: HTMLElement): HTMLElement | null {
+export function scrollAreaOf(element: HTMLElement): HTMLElement | null {
   for (let area = element.parentElement; area; area = area.parentElement) {
     if (/auto|scroll/.test(getComputedStyle(area).overflowY)) return area === document.body ? null : area
   }

@@ -1,0 +1,110 @@
+import type { ReactNode } from 'react'
+import { readNumber } from '../../../../common/text/numbers'
+import type { Product } from '../../../data/products/product'
+import { classes } from '../../../ui/classes'
+import { useLongPress } from '../../../ui/controls/useLongPress'
+import { useProductActions } from '../actions/ProductActionsLayer'
+import { useStockOf } from '../catalogueState'
+import { formatQuantity, formatRsAmount, stockLevelClass } from '../formats'
+import { useProductRights } from '../useProductRights'
+import { FitText } from './FitText'
+
+export const STOCK_HOLD_MS = 650
+
+const STOCK_TONES = { 'stock-out': 'text-bad', 'stock-low': 'text-warn', 'stock-value': undefined }
+
+/** For the stock of several rows together, which has no minimum of its own. */
+export const combinedStockTone = (stock: number) => (stock > 0 ? undefined : 'text-bad')
+
+export interface Figure {
+  label: string
+  value: string
+  /** Stock and price: what is read at a glance. */
+  isMain?: boolean
+  tone?: string
+  title?: string
+  /** What screen readers say in place of the label. */
+  name?: string
+  press?: ReturnType<typeof useLongPress>
+}
+
+function FigureCell({ label, value, isMain, tone, title, name, press }: Figure): ReactNode {
+  const content = (
+    <>
+      <span aria-hidden={!!name} className="block text-[0.9em] leading-4 text-muted">
+        {label}
+      </span>{' '}
+      {name && <span className="sr-only">{name} </span>}
+      <span className={classes('block leading-6', isMain && 'text-[1.3em] font-semibold', tone)}>{value}</span>
+    </>
+  )
+  if (!press) {
+    return (
+      <span title={title} className="relative py-1 last:text-right">
+        {content}
+      </span>
+    )
+  }
+  return (
+    <button
+      type="button"
+      title={title}
+      className="min-w-14 shrink-0 rounded-control bg-raised px-2.5 py-1 text-left -outline-offset-2 select-none hover:bg-line"
+      {...press}
+    >
+      {content}
+    </button>
+  )
+}
+
+/** One line whatever the sums: none of them is ever cut. */
+export function FigureRow({ figures }: { figures: readonly (Figure | false)[] }) {
+  const shown = figures.filter(figure => !!figure)
+  return (
+    <div className="text-sm tabular-nums">
+      <FitText text={shown.map(({ value }) => value).join()} smallest={0.5}>
+        <span className="flex justify-between gap-[0.9em]">
+          {shown.map(figure => (
+            <FigureCell key={figure.label} {...figure} />
+          ))}
+        </span>
+      </FitText>
+    </div>
+  )
+}
+
+export function ProductFigures({ product }: { product: Product }) {
+  const { canViewCost } = useProductRights()
+  const actions = useProductActions()
+  const stock = useStockOf(product)
+  const press = useLongPress({
+    onTap: () => actions.adjustStock(product),
+    onHold: () => actions.setPurchased(product),
+    holdMs: STOCK_HOLD_MS,
+  })
+  const cost = readNumber(product.average_cost) ?? 0
+  const price = readNumber(product.selling_price) ?? 0
+  const level = stock < 0 ? 'stock-out' : stockLevelClass(stock, readNumber(product.min_stock_level) || 10)
+  const hasMargin = canViewCost && price > 0 && cost >= 0
+  return (
+    <FigureRow
+      figures={[
+        {
+          label: 'Stock:',
+          value: formatQuantity(stock),
+          isMain: true,
+          tone: STOCK_TONES[level],
+          title: 'Click to adjust stock, hold to set purchased qty',
+          press,
+        },
+        canViewCost && { label: 'Cost:', value: formatRsAmount(cost) },
+        hasMargin && {
+          label: 'Margin:',
+          value: `${(((price - cost) / price) * 100).toFixed(1)}%`,
+          tone: price > cost ? 'text-good' : 'text-bad',
+        },
+        { label: 'Price:', value: formatRsAmount(price), isMain: true },
+      ]}
+    />
+  )
+}

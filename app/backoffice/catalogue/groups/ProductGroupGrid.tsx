@@ -1,0 +1,106 @@
+import { memo, useEffect, useMemo, useRef } from 'react'
+import type { Product } from '../../../data/products/product'
+import { Button } from '../../../ui/controls/Button'
+import { box } from '../../../ui/controls/icons'
+import { Spinner } from '../../../ui/controls/Spinner'
+import { Message } from '../../../ui/form/Message'
+import { ListNotice } from '../../../ui/lists/ListNotice'
+import { scrollAreaOf } from '../../../ui/lists/useGrowingWindow'
+import { notePress } from '../cards/keepInPlace'
+import { ProductCard } from '../cards/ProductCard'
+import { type Groups, useCatalogue } from '../catalogueState'
+import { isFavoriteProduct } from '../formats'
+import type { GroupBy } from '../model/filters'
+import { showMore, useScreen } from '../screenState'
+import { AttributeGroupCard } from './AttributeGroupCard'
+import { ClusterCard, NameGroupCard } from './NameGroupCard'
+import { CARD_GRID } from './RecordsPanel'
+import { buildVariantOptions, findActiveOption, isExactCodeMatch } from './variantOptions'
+
+const EMPTY = { icon: box, title: 'No Products Found', text: 'Start by adding your first product' }
+const LOAD_AHEAD = '560px 0px'
+
+/** The list itself: a card for each product or group. */
+export const ProductGroupGrid = memo(function ProductGroupGrid() {
+  const groups = useCatalogue(state => state.visibleGroups)
+  const groupBy = useCatalogue(state => state.groupBy)
+  const query = useCatalogue(state => state.query)
+  const error = useCatalogue(state => state.error)
+  const hasMore = useCatalogue(state => state.hasMore)
+  const isLoading = useCatalogue(state => !state.listed && !state.error)
+  const isGrouping = useScreen(state => state.filters.groupBy === 'name') && groupBy !== 'name'
+  const searchedKey = useMemo(() => findSearchedGroup(groups, groupBy, query), [groups, groupBy, query])
+
+  return (
+    <div className="grid grid-cols-1 gap-space">
+      {error && <Message tone="bad">{error}</Message>}
+      {isGrouping && groups.size > 0 && (
+        <p role="status" className="flex items-center gap-2 text-sm text-muted">
+          <Spinner size={14} /> Loading grouped products…
+        </p>
+      )}
+      {groups.size === 0 && !error && (
+        <ListNotice status={isLoading ? 'loading' : 'ready'} loadingText="Loading products..." empty={EMPTY} />
+      )}
+      {/* Dense, so that the cards after an open group fill its row before its records begin. */}
+      <div className={`${CARD_GRID} grid-flow-dense`} onClickCapture={notePress}>
+        {[...groups].map(([key, rows]) => (
+          <GroupCard key={key} name={key} {...{ rows, groupBy }} opensItself={key === searchedKey} />
+        ))}
+      </div>
+      {hasMore && <LoadMore groups={groups} />}
+    </div>
+  )
+})
+
+/** The first group in which the row with the searched code would lie hidden among others. */
+function findSearchedGroup(groups: Groups, groupBy: GroupBy, query: string): string | undefined {
+  if (!query) return
+  for (const [key, rows] of groups) {
+    if (rows.length === 1 || !rows.some(row => isExactCodeMatch(row, query))) continue
+    const shown = groupBy === 'name' ? findActiveOption(buildVariantOptions(rows), rows, query)?.products : rows
+    if (shown && shown.length > 1) return key
+  }
+}
+
+interface GroupCardProps {
+  name: string
+  rows: readonly Product[]
+  groupBy: GroupBy
+  opensItself: boolean
+}
+
+const GroupCard = memo(function GroupCard({ name, rows, groupBy, opensItself }: GroupCardProps) {
+  const only = rows.length === 1 ? rows[0] : undefined
+  if (groupBy === 'name' || groupBy === 'none') {
+    if (only) return <ProductCard product={only} />
+    const Card = groupBy === 'name' ? NameGroupCard : ClusterCard
+    return <Card {...{ rows, opensItself }} />
+  }
+  // A favourite has been taken out of its group.
+  if (only && isFavoriteProduct(only)) return <ProductCard product={only} />
+  return <AttributeGroupCard kind={groupBy} {...{ name, rows }} />
+})
+
+/** Presses itself when it comes near, once for each list. */
+function LoadMore({ groups }: { groups: Groups }) {
+  const button = useRef<HTMLButtonElement>(null)
+  useEffect(() => {
+    if (!button.current) return
+    const observer = new IntersectionObserver(
+      seen => {
+        if (!seen.some(entry => entry.isIntersecting)) return
+        observer.disconnect()
+        showMore()
+      },
+      { root: scrollAreaOf(button.current), rootMargin: LOAD_AHEAD },
+    )
+    observer.observe(button.current)
+    return () => observer.disconnect()
+  }, [groups])
+  return (
+    <Button ref={button} variant="quiet" className="justify-self-center [overflow-anchor:none]" onClick={showMore}>
+      Load more products
+    </Button>
+  )
+}
