@@ -55,6 +55,7 @@ function OpenDialog(props: Omit<DialogProps, 'open'>) {
   const id = useId()
   const overlay = useRef<HTMLDivElement>(null)
   const isPressedBeside = useRef(false)
+  const wasClicked = useRef(false)
 
   function onClose() {
     if (busy) return 'blocked' as const
@@ -74,6 +75,11 @@ function OpenDialog(props: Omit<DialogProps, 'open'>) {
         // A press that closes a list of choices, or that marks text and ends out here, is not meant for the dialog.
         const dialog = event.currentTarget.firstElementChild
         isPressedBeside.current = event.target === event.currentTarget && !!dialog && isNewestLayer(dialog)
+      }}
+      onClickCapture={event => {
+        // The second half of the double tap that opened it would close it again, or answer its question.
+        if (event.detail > 1 && !wasClicked.current) event.stopPropagation()
+        wasClicked.current = true
       }}
       onClick={event => {
         if (event.target === event.currentTarget && isPressedBeside.current && !keepOpen) onClose()

@@ -35,7 +35,9 @@ function FigureCell({ label, value, isMain, tone, title, name, press }: Figure):
         {label}
       </span>{' '}
       {name && <span className="sr-only">{name} </span>}
-      <span className={classes('block leading-6', isMain && 'text-[1.3em] font-semibold', tone)}>{value}</span>
+      <span className={classes('block leading-6', isMain && 'text-[1.3em] font-semibold', tone)}>
+        {value}
+      </span>
     </>
   )
   if (!press) {

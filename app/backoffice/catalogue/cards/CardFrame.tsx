@@ -15,7 +15,15 @@ interface CardFrameProps extends ComponentProps<'fieldset'> {
   isBare?: boolean
 }
 
-export function CardFrame({ label, onPress, isOpen, isSelected, isBare, className, ...rest }: CardFrameProps) {
+export function CardFrame({
+  label,
+  onPress,
+  isOpen,
+  isSelected,
+  isBare,
+  className,
+  ...rest
+}: CardFrameProps) {
   function press({ target, currentTarget }: MouseEvent) {
     if (!(target instanceof Element) || target.closest('button, [data-card]') !== currentTarget) return
     // Whoever marks a barcode to copy it does not mean the card.
@@ -80,6 +88,8 @@ export function CardName({ name, start, end, isOpen, controls, onPress, onRename
 
 export function VariantBadge({ children }: { children: ReactNode }) {
   return (
-    <span className="rounded-small bg-raised px-1.5 py-0.5 text-xs font-semibold wrap-anywhere">{children}</span>
+    <span className="rounded-small bg-raised px-1.5 py-0.5 text-xs font-semibold wrap-anywhere">
+      {children}
+    </span>
   )
 }

@@ -65,7 +65,8 @@ export function Photo({ address, name }: { address: string | undefined; name: st
   )
 }
 
-export const PHOTO_BOX = 'relative grid size-14 shrink-0 place-items-center rounded-control bg-raised text-muted'
+export const PHOTO_BOX =
+  'relative grid size-14 shrink-0 place-items-center rounded-control bg-raised text-muted'
 
 export function PhotoButton({ product, name }: { product: Product; name: string }) {
   const actions = useProductActions()
@@ -106,7 +107,8 @@ export function ShopfrontSwitch({ product }: { product: Product }) {
   const isBusy = useActionState(state => state.publishing.includes(keyOf(product)))
   if (!useCatalogue(state => state.shopfrontEnabled)) return null
   const isPublished = [true, 't', 1].some(mark => mark === product.shopfront_published)
-  const hint = getProductImageUrls(product).length > 0 ? 'Publish to shopfront' : 'Add a photo first to publish'
+  const hint =
+    getProductImageUrls(product).length > 0 ? 'Publish to shopfront' : 'Add a photo first to publish'
   return (
     <span title={isPublished ? 'Published on shopfront — click to unpublish' : hint} className="-my-1 flex">
       <button

@@ -88,7 +88,12 @@ export function AttributeGroupCard({ kind, name, rows }: AttributeGroupProps) {
             items={chips}
             active={chosen}
             renderChip={row => (
-              <RowChip key={keyOf(row)} row={row} isChosen={row === chosen} onChoose={() => chooseRow(rows, row)} />
+              <RowChip
+                key={keyOf(row)}
+                row={row}
+                isChosen={row === chosen}
+                onChoose={() => chooseRow(rows, row)}
+              />
             )}
           />
         )}

@@ -33,14 +33,18 @@ export const ProductGroupGrid = memo(function ProductGroupGrid() {
 
   return (
     <div className="grid grid-cols-1 gap-space">
-      {error && <Message tone="bad">{error}</Message>}
+      {error && <Message isFault>{error}</Message>}
       {isGrouping && groups.size > 0 && (
         <p role="status" className="flex items-center gap-2 text-sm text-muted">
           <Spinner size={14} /> Loading grouped products…
         </p>
       )}
       {groups.size === 0 && !error && (
-        <ListNotice status={isLoading ? 'loading' : 'ready'} loadingText="Loading products..." empty={EMPTY} />
+        <ListNotice
+          status={isLoading ? 'loading' : 'ready'}
+          loadingText="Loading products..."
+          empty={EMPTY}
+        />
       )}
       {/* Dense, so that the cards after an open group fill its row before its records begin. */}
       <div className={`${CARD_GRID} grid-flow-dense`} onClickCapture={notePress}>
@@ -58,7 +62,8 @@ function findSearchedGroup(groups: Groups, groupBy: GroupBy, query: string): str
   if (!query) return
   for (const [key, rows] of groups) {
     if (rows.length === 1 || !rows.some(row => isExactCodeMatch(row, query))) continue
-    const shown = groupBy === 'name' ? findActiveOption(buildVariantOptions(rows), rows, query)?.products : rows
+    const shown =
+      groupBy === 'name' ? findActiveOption(buildVariantOptions(rows), rows, query)?.products : rows
     if (shown && shown.length > 1) return key
   }
 }
@@ -99,7 +104,12 @@ function LoadMore({ groups }: { groups: Groups }) {
     return () => observer.disconnect()
   }, [groups])
   return (
-    <Button ref={button} variant="quiet" className="justify-self-center [overflow-anchor:none]" onClick={showMore}>
+    <Button
+      ref={button}
+      variant="quiet"
+      className="justify-self-center [overflow-anchor:none]"
+      onClick={showMore}
+    >
       Load more products
     </Button>
   )

@@ -25,7 +25,8 @@ export function RecordWindow<Item>(props: RecordWindowProps<Item>) {
   const [columns, setColumns] = useState(0)
   useLayoutEffect(() => {
     if (!box) return
-    const count = () => setColumns(Math.max(1, Math.floor((box.clientWidth + gapPx) / (leastWidthPx + gapPx))))
+    const count = () =>
+      setColumns(Math.max(1, Math.floor((box.clientWidth + gapPx) / (leastWidthPx + gapPx))))
     count()
     const observer = new ResizeObserver(count)
     observer.observe(box)
@@ -43,7 +44,8 @@ export function RecordWindow<Item>(props: RecordWindowProps<Item>) {
   // Only when it opens: a row that moves because its stock changed must not pull the view along.
   const isLaidOut = columns > 0
   useEffect(() => {
-    if (isLaidOut && initialIndex > 0) rows.scrollToIndex(Math.floor(initialIndex / columns), { align: 'start' })
+    if (isLaidOut && initialIndex > 0)
+      rows.scrollToIndex(Math.floor(initialIndex / columns), { align: 'start' })
   }, [isLaidOut])
 
   return (

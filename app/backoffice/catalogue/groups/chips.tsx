@@ -29,7 +29,10 @@ export function Chips<Item>({ label, items, active, renderChip }: ChipsProps<Ite
     )
   }
   return (
-    <fieldset aria-label={label} className="grid min-w-0 grid-cols-[repeat(auto-fill,minmax(88px,1fr))] gap-1">
+    <fieldset
+      aria-label={label}
+      className="grid min-w-0 grid-cols-[repeat(auto-fill,minmax(88px,1fr))] gap-1"
+    >
       {items.map(item => renderChip(item))}
     </fieldset>
   )

@@ -38,7 +38,9 @@ test.each([
   ['abc-9', undefined, 'Size 10'],
   ['abc-9', 3, 'size 9'],
 ])('searched for %j with row %j chosen, the option is %j', (query, chosen, label) => {
-  expect(findActiveOption(buildVariantOptions(shirts), shirts, query, shirts[chosen ?? -1])?.label).toBe(label)
+  expect(findActiveOption(buildVariantOptions(shirts), shirts, query, shirts[chosen ?? -1])?.label).toBe(
+    label,
+  )
 })
 
 test.each([

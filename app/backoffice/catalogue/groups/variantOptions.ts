@@ -81,13 +81,19 @@ export function buildVariantOptions(rows: Rows): VariantOption[] {
       label: price === null ? 'No price' : formatRsAmount(price),
       products,
       // That two rows both lack a price does not make them one article.
-      isDuplicate: products.length > 1 && (price !== null || new Set(products.map(duplicateKeyOf)).size === 1),
+      isDuplicate:
+        products.length > 1 && (price !== null || new Set(products.map(duplicateKeyOf)).size === 1),
     }))
   return [...named, ...priced]
 }
 
 /** The option of the row that was chosen, else of one whose code was searched for, else of the first row. */
-export function findActiveOption(options: readonly VariantOption[], rows: Rows, query: string, chosen?: Product) {
+export function findActiveOption(
+  options: readonly VariantOption[],
+  rows: Rows,
+  query: string,
+  chosen?: Product,
+) {
   const holding = (row: Product | undefined) => row && options.find(({ products }) => products.includes(row))
   const matching = () => options.find(({ products }) => products.some(row => isExactCodeMatch(row, query)))
   return holding(chosen) ?? (query ? matching() : undefined) ?? holding(rows[0])
