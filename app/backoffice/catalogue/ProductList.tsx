@@ -5,13 +5,14 @@ import { filter, lock } from '../../ui/controls/icons'
 import { Notice } from '../../ui/lists/ListNotice'
 import { StockAdjustmentModal } from '../stock/StockAdjustmentModal'
 import { ProductActionsLayer, useProductActions } from './actions/ProductActionsLayer'
-import { catalogueState, useCatalogue } from './catalogueState'
+import { catalogueState } from './catalogueState'
 import { ProductsFilterSortModal } from './controls/filters/ProductsFilterSortModal'
 import { ProductsViewActions } from './controls/ProductsViewActions'
 import { ActiveFilters, QuickFilters } from './controls/QuickFilters'
 import { SearchBar } from './controls/SearchBar'
 import { SummaryCard } from './controls/SummaryCard'
 import { useScrollPlace } from './controls/useScrollPlace'
+import { ProductGroupGrid } from './groups/ProductGroupGrid'
 import { followCatalogue } from './model/followCatalogue'
 import { closeStockModal, screenState, showMore, useScreen } from './screenState'
 import { useProductRights } from './useProductRights'
@@ -43,7 +44,7 @@ export function ProductList({ onRevealFilters }: { onRevealFilters?: () => void 
           </div>
         </div>
         <ActiveFilters />
-        <Results />
+        <ProductGroupGrid />
       </div>
       {areFiltersOpen && <ProductsFilterSortModal onClose={() => setFiltersOpen(false)} />}
       <StockDialog />
@@ -71,17 +72,4 @@ function showMoreOnPageDown(): () => void {
   }
   addEventListener('keydown', onKey)
   return () => removeEventListener('keydown', onKey)
-}
-
-function Results() {
-  const groups = useCatalogue(state => state.visibleGroups)
-  return (
-    <ul className="grid grid-cols-[repeat(auto-fill,minmax(260px,1fr))] gap-space">
-      {[...groups].map(([key, [first]]) => (
-        <li key={key} className="ui-card">
-          {first?.product_name}
-        </li>
-      ))}
-    </ul>
-  )
 }

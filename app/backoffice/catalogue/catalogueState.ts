@@ -25,6 +25,8 @@ interface CatalogueState {
   visibleGroups: Groups
   hasMore: boolean
   error: string | null
+  /** The business has an online shop, and each card a switch for it. */
+  shopfrontEnabled: boolean
 }
 
 export const catalogueState = createStore<CatalogueState>(() => ({
@@ -38,6 +40,7 @@ export const catalogueState = createStore<CatalogueState>(() => ({
   visibleGroups: new Map(),
   hasMore: false,
   error: null,
+  shopfrontEnabled: false,
 }))
 
 export const useCatalogue = <Value>(select: (state: CatalogueState) => Value) =>
