@@ -1,4 +1,3 @@
-import type { ReactNode } from 'react'
 import { readNumber } from '../../../../common/text/numbers'
 import type { Product } from '../../../data/products/product'
 import { classes } from '../../../ui/classes'
@@ -16,7 +15,7 @@ const STOCK_TONES = { 'stock-out': 'text-bad', 'stock-low': 'text-warn', 'stock-
 /** For the stock of several rows together, which has no minimum of its own. */
 export const combinedStockTone = (stock: number) => (stock > 0 ? undefined : 'text-bad')
 
-export interface Figure {
+interface Figure {
   label: string
   value: string
   /** Stock and price: what is read at a glance. */
@@ -28,14 +27,20 @@ export interface Figure {
   press?: ReturnType<typeof useLongPress>
 }
 
-function FigureCell({ label, value, isMain, tone, title, name, press }: Figure): ReactNode {
+function FigureCell({ label, value, isMain, tone, title, name, press }: Figure) {
   const content = (
     <>
       <span aria-hidden={!!name} className="block text-[0.9em] leading-4 text-muted">
         {label}
       </span>{' '}
       {name && <span className="sr-only">{name} </span>}
-      <span className={classes('block leading-6', isMain && 'text-[1.3em] font-semibold', tone)}>
+      <span
+        className={classes(
+          'block leading-6',
+          isMain ? 'text-[1.3em] font-semibold' : !tone && 'text-muted',
+          tone,
+        )}
+      >
         {value}
       </span>
     </>

@@ -65,7 +65,7 @@ export function CardName({ name, start, end, isOpen, controls, onPress, onRename
   const hold = useLongPress({ onTap: onPress, onHold: () => onRename?.(), holdMs: NAME_HOLD_MS })
   const text = <FitText text={name} lines={2} className="leading-[1.35] font-semibold" />
   return (
-    <div className="flex flex-wrap items-center gap-x-2 gap-y-0.5 text-md">
+    <div className="flex min-h-5.5 flex-wrap items-center gap-x-2 gap-y-0.5 text-md">
       {onPress || onRename ? (
         <button
           type="button"

@@ -71,9 +71,10 @@ export const ProductCard = memo(function ProductCard({ product, groupName, isBar
                 <button
                   type="button"
                   title="Click to print stickers"
-                  className="relative rounded-small font-semibold text-ink before:absolute before:-inset-x-3 before:top-0 before:-bottom-3 hover:underline"
+                  className="relative rounded-small font-semibold before:absolute before:-inset-x-3 before:top-0 before:-bottom-3 hover:underline"
                   onClick={() => actions.setStickers(product)}
                 >
+                  {product.item_code && <span aria-hidden="true">#</span>}
                   {itemCode}
                 </button>
                 {product.barcode && <span className="wrap-anywhere">{product.barcode}</span>}
@@ -95,7 +96,7 @@ export function PurchaseMarks({ product }: { product: Product }) {
   const purchased = Number(product.purchased_quantity)
   return (
     <>
-      {product.need_to_purchase === 'need' && <State tone="warn">Need to purchase</State>}
+      {product.need_to_purchase === 'need' && <State tone="warn">Need to Buy</State>}
       {purchased > 0 && <State tone="info">Purchased: {formatQuantity(purchased)}</State>}
       {!(purchased > 0) && product.need_to_purchase === 'purchased' && <State>Purchased</State>}
     </>

@@ -128,7 +128,12 @@ function RowChip({ row, isChosen, onChoose }: { row: Product; isChosen: boolean;
         <span className="sr-only">Stock </span>
         {formatQuantity(Math.max(stock, 0))}
       </span>
-      {row.need_to_purchase === 'need' && <Dot tone="warn" />}
+      {row.need_to_purchase === 'need' && (
+        <>
+          <Dot tone="warn" />
+          <span className="sr-only"> Need to Buy</span>
+        </>
+      )}
       {purchased > 0 && (
         <span className="text-info">
           <span className="sr-only"> Purchased </span>+{formatQuantity(purchased)}

@@ -1,6 +1,6 @@
 import '../../../ui/ui.css'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
-import { page, userEvent } from 'vitest/browser'
+import { page } from 'vitest/browser'
 import { fakeServer } from '../../../auth/testing'
 import { productRow, shop, signIn, storeProducts } from '../../../data/products/testing'
 import { emitAppEvent } from '../../../foundation/events'

@@ -9,8 +9,8 @@ import { scrollAreaOf } from '../../../ui/lists/useGrowingWindow'
 import { notePress } from '../cards/keepInPlace'
 import { ProductCard } from '../cards/ProductCard'
 import { type Groups, useCatalogue } from '../catalogueState'
-import { isFavoriteProduct } from '../formats'
 import type { GroupBy } from '../model/filters'
+import { FAVORITE_PIN } from '../model/groupProducts'
 import { showMore, useScreen } from '../screenState'
 import { AttributeGroupCard } from './AttributeGroupCard'
 import { ClusterCard, NameGroupCard } from './NameGroupCard'
@@ -82,8 +82,7 @@ const GroupCard = memo(function GroupCard({ name, rows, groupBy, opensItself }: 
     const Card = groupBy === 'name' ? NameGroupCard : ClusterCard
     return <Card {...{ rows, opensItself }} />
   }
-  // A favourite has been taken out of its group.
-  if (only && isFavoriteProduct(only)) return <ProductCard product={only} />
+  if (only && name.includes(FAVORITE_PIN)) return <ProductCard product={only} />
   return <AttributeGroupCard kind={groupBy} {...{ name, rows }} />
 })
 

@@ -3,10 +3,11 @@ import type { Product } from '../../../data/products/product'
 import { keyOf } from '../../../data/records/links'
 import { isLowEndDevice } from '../../../foundation/performance'
 import { ProductCard } from '../cards/ProductCard'
+import { useCatalogue } from '../catalogueState'
 import { formatQuantity } from '../formats'
 import { RecordWindow } from './RecordWindow'
 
-export const CARD_GRID = 'grid grid-cols-[repeat(auto-fill,minmax(min(310px,100%),1fr))] gap-3'
+export const CARD_GRID = 'grid grid-cols-[repeat(auto-fill,minmax(min(296px,100%),1fr))] gap-3'
 
 export const countOf = (count: number, one: string, many = `${one}s`) =>
   `${formatQuantity(count)} ${count === 1 ? one : many}`
@@ -24,6 +25,7 @@ interface RecordsPanelProps {
 
 /** The rows of the open group. It takes the whole width below the group's card, so that no other card changes sides. */
 export function RecordsPanel({ id, label, groupName, records, initialIndex, children }: RecordsPanelProps) {
+  const query = useCatalogue(state => state.query)
   const isLong = records.length > (isLowEndDevice() ? 20 : 40)
   const card = (product: Product) => <ProductCard key={keyOf(product)} {...{ product, groupName }} />
   return (
@@ -39,12 +41,12 @@ export function RecordsPanel({ id, label, groupName, records, initialIndex, chil
       </p>
       {isLong ? (
         <RecordWindow
-          key={`${label}:${initialIndex === undefined}`}
+          key={`${label}:${query}`}
           label={`All ${records.length} product records`}
           items={records}
           renderItem={card}
           initialIndex={initialIndex}
-          leastWidthPx={300}
+          leastWidthPx={296}
           usualHeightPx={170}
           gapPx={12}
           className="h-[min(480px,65dvh)] rounded-card"
