@@ -1,6 +1,9 @@
+import { createLocalTransactions } from '../../app/data/ledger/transactions'
 import { isLinked, keyOf, linkTo } from '../../app/data/records/links'
 import { listRecords } from '../../app/data/records/listRecords'
 import { saveRecords } from '../../app/data/records/saveRecords'
+import { updateStockMovementCost } from '../../app/data/stock/editMovement'
+import { loadSupplierBillLedger } from '../../app/data/suppliers/billLedger'
 
 /** What journeys do in the back office without its screens. Records are named by their keys. */
 const services = {
@@ -20,6 +23,27 @@ const services = {
     saveRecords(async records =>
       records.update('supplier_bills', bill, linkTo('supplier_id', await records.get('suppliers', supplier))),
     ),
+
+  /** By cheque, to the supplier of this name. */
+  async pay(name: string, from_account_id: number, amount: number, status: string) {
+    const supplier = (await listRecords('suppliers')).find(({ supplier_name }) => supplier_name === name)
+    const payment = {
+      type: 'Payment',
+      payment_method: 'Check',
+      date: '2026-08-02',
+      from_account_id,
+      amount,
+      status,
+    }
+    await createLocalTransactions([{ ...payment, ...linkTo('supplier_id', supplier) }])
+  },
+
+  /** Of the newest goods on the only bill. */
+  async correctCost(cost: number) {
+    const [bill = {}] = await listRecords('supplier_bills')
+    const line = (await loadSupplierBillLedger(bill))?.items.find(item => !item.is_removed)
+    await updateStockMovementCost(line?.movement.pk, cost)
+  },
 
   /** Each supplier with the amounts of his bills, and whether the server knows him. */
   async suppliers() {
