@@ -1,4 +1,5 @@
 import { join } from 'node:path'
+import tailwind from '@tailwindcss/vite'
 import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
 
@@ -17,6 +18,7 @@ export default defineConfig({
     projects: [
       {
         extends: true,
+        plugins: [tailwind()],
         test: {
           name: 'device',
           include: ['bench/*.bench.ts'],

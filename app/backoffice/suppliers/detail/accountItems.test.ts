@@ -6,7 +6,7 @@ const items = toAccountItems(
   // Only the fields that the account reads.
   [
     { id: 1, bill_amount: 1500, bill_date: '2026-08-01', description: 'Soap' },
-    { id: 2, bill_amount: 200, created_at: '2026-08-05T08:00:00.000Z' },
+    { id: 2, bill_amount: 200, bill_date: '', created_at: '2026-08-05T08:00:00.000Z' },
   ] as Bill[],
   [
     { pk: '', id: 1, amount: '1500', date: '2026-08-03', status: ' PENDING', payment_method: 'check' },
