@@ -95,6 +95,7 @@ export function SupplierBillForm({ supplier, draft, onSaved, onClose }: Supplier
         <TextField
           label="Bill Number"
           title="Bill number is auto-generated"
+          inputClass="bg-raised"
           readOnly
           tabIndex={-1}
           value={number.data ?? ''}

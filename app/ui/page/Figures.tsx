@@ -14,7 +14,7 @@ interface Figure {
 export function Figures({ label, figures }: { label: string; figures: readonly Figure[] }) {
   return (
     <section aria-label={label} className="ui-card">
-      <dl className="flex flex-wrap gap-x-10 gap-y-3">
+      <dl className="flex flex-wrap gap-x-6 gap-y-3 sm:gap-x-10">
         {figures.map(({ label, value, note, isMain }) => (
           <div key={label}>
             <dt className="text-sm text-muted">{label}</dt>

@@ -41,8 +41,8 @@ export function BillItems({ items, onOpenProduct }: BillItemsProps) {
     ),
   }
   return (
-    <section className="-mx-5 border-t border-line pt-3.5">
-      <h3 className="flex gap-2 px-5 text-sm">
+    <section className="-mx-5 border-t border-line pt-3.5 max-sm:pr-2.5">
+      <h3 className="flex gap-2 px-5 pb-2 text-sm">
         <span className="font-semibold">ITEMS LIST</span>
         <span className="text-muted tabular-nums">{items.length} items</span>
       </h3>

@@ -27,7 +27,7 @@ export function DetailedSummary({ bill, summary }: SupplierBillLedger) {
       <Button
         variant="ghost"
         size="sm"
-        className="justify-self-start"
+        className="-ml-2 justify-self-start"
         aria-expanded={isOpen}
         onClick={() => setOpen(!isOpen)}
       >

@@ -62,7 +62,7 @@ export function AccountLists({ items, search, renderRow }: AccountListsProps) {
   )
   return (
     <>
-      <div className="flex flex-wrap items-center justify-between gap-x-6 gap-y-2">
+      <div className="flex flex-wrap items-center justify-between gap-x-6 gap-y-2 max-sm:*:flex-nowrap max-sm:*:overflow-x-auto [&_button]:shrink-0">
         <ChipGroup label="Filter cards" options={FILTERS} value={filter} onChange={setFilter} />
         <ChipGroup label="Sort" options={ORDERS} value={order} onChange={setOrder} />
       </div>

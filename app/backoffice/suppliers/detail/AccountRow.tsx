@@ -78,15 +78,16 @@ function RowPhotos({ images, of }: { images: string[]; of: 'bill' | 'payment' })
   const [viewer, setViewer] = useState<{ images: string[]; currentIndex: number } | null>(null)
   const [first, ...others] = images
   if (!first) return null
+  const name = of === 'bill' ? 'View bill image' : 'View payment image'
   return (
     <>
       <button
         type="button"
-        title={`View ${of} image`}
+        title={name}
         className="absolute top-1/2 left-4 grid size-10 -translate-y-1/2 place-items-center overflow-hidden rounded-control bg-raised"
         onClick={() => setViewer({ images, currentIndex: 0 })}
       >
-        <Thumbnail address={first} name={`View ${of} image`} className="size-10" />
+        <Thumbnail address={first} name={name} className="size-10" />
         {others.length > 0 && (
           <span className="absolute right-0 bottom-0 rounded-tl-small bg-ink px-1 text-xs text-bg">
             +{others.length}

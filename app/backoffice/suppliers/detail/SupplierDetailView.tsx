@@ -83,7 +83,10 @@ export function SupplierDetailView({ supplier, onBack, onEdit }: SupplierDetailV
           onClick={() => setSearchShown(!isSearchShown)}
         />
         {onEdit && <IconButton name="Edit supplier" icon={edit} variant="quiet" onClick={onEdit} />}
-        <ManagementActionsMenu items={[{ label: 'Add Supplier Bill', onSelect: () => setBill('new') }]} />
+        <ManagementActionsMenu
+          isTerse
+          items={[{ label: 'Add Supplier Bill', onSelect: () => setBill('new') }]}
+        />
       </PageHeaderActions>
       <Summary supplier={supplier} />
       <SupplierFacts supplier={supplier} account={findSupplierBankProfile(profiles, supplier)?.details} />
