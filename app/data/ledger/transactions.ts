@@ -6,12 +6,7 @@ import { getCurrentUserContext, type UserContext } from '../../auth/scope'
 import { commitLedgerChanges } from '../../storage/commits/ledger'
 import { serverIdOf, stripStoreFields } from '../../storage/database/records'
 import { makePk, type TableRow } from '../../storage/database/schema'
-import {
-  type EntityReference,
-  listRowsOfSupplier,
-  listShopRows,
-  readShopRowsByIds,
-} from '../records/shopRows'
+import { listShopRows, readShopRowsByIds } from '../records/shopRows'
 import {
   clearChequePrintFieldsForCustomerIncome,
   clearingOf,
@@ -164,15 +159,6 @@ export async function findLocalTransaction(reference: Reference): Promise<Ledger
     rows.find(row => id > 0 && serverIdOf(row) === id)
   if (!row) throw new Refusal('Payment not found')
   return row
-}
-
-/** All payments of one supplier, in no order. */
-export async function listLocalSupplierTransactions(
-  supplier: EntityReference,
-  otherId?: string | number | null,
-): Promise<TransactionFields[]> {
-  const rows = await listRowsOfSupplier<LedgerTransaction>('transactions', supplier, otherId)
-  return rows.map(stripStoreFields)
 }
 
 export interface LedgerAccount extends TableRow {

@@ -27,12 +27,20 @@ export async function findProductRow(id: unknown, source: Source = database): Pr
   return (await source.getAllByIndex('products', 'local_id', text))[0] ?? null
 }
 
+/** Those that the server knows are read in one transaction: one for each costs many times the reading. */
+async function findProductRows(ids: readonly unknown[]): Promise<(TableRow | null)[]> {
+  const serverIds = ids.filter(isServerId).map(Number)
+  const found = await getAllByIndexBatch('products', 'server_id', serverIds, { strict: true })
+  const synced = new Map(found.map(([row]) => [row?.server_id, row]))
+  return Promise.all(ids.map(id => (isServerId(id) && synced.get(Number(id))) || findProductRow(id)))
+}
+
 /** Products of the signed-in branch, inactive ones included, in the order of the ids. Fails when one can't be read. */
 export async function readProductsByIds(ids: readonly unknown[]): Promise<(Product | null)[]> {
   const scope = await getCurrentUserContext()
   const products: (Product | null)[] = []
   for (let start = 0; start < ids.length; start += READS_AT_ONCE) {
-    const rows = await Promise.all(ids.slice(start, start + READS_AT_ONCE).map(id => findProductRow(id)))
+    const rows = await findProductRows(ids.slice(start, start + READS_AT_ONCE))
     products.push(...rows.map(row => (row && belongsToScope(row, scope) ? toProduct(row) : null)))
   }
   return products

@@ -1,21 +1,10 @@
 import { getCurrentUserContext } from '../../auth/scope'
-import { serverIdOf, stripStoreFields } from '../../storage/database/records'
+import { serverIdOf } from '../../storage/database/records'
 import { listShopRows } from '../records/shopRows'
 import { type SupplierBill, supplierBillRowStableKey } from '../suppliers/billNumbers'
 import { movementMatchesSupplierBill } from '../suppliers/billOfMovement'
-import { migrateStockMovementsToStore } from './migrateMovements'
 import { readMovements, type Shop } from './movementReads'
 import { isStockInMovement, type StockMovement } from './stockMovement'
-
-/** The goods that came on a bill. */
-export async function getStockInMovementsForBill(
-  bill: Partial<SupplierBill> | null | undefined,
-): Promise<Partial<StockMovement>[]> {
-  if (!bill) return []
-  await migrateStockMovementsToStore()
-  const movements = await readBillMovements(bill, await getCurrentUserContext())
-  return movements.filter(isStockInMovement).map(stripStoreFields)
-}
 
 /** What came on a bill, and what of it was taken out again. */
 export async function readBillMovements(bill: Partial<SupplierBill>, shop: Shop): Promise<StockMovement[]> {

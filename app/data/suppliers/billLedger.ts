@@ -5,6 +5,7 @@ import type { Identified } from '../records/links'
 import type { RecordOf } from '../records/listRecords'
 import { findShopRow } from '../records/shopRows'
 import { readBillMovements } from '../stock/billMovements'
+import { migrateStockMovementsToStore } from '../stock/migrateMovements'
 import { newestFirst } from '../stock/saleMovements'
 import {
   type SupplierBillLedgerItem,
@@ -27,6 +28,7 @@ export const BILL_LEDGER_KINDS = ['supplier_bills', 'suppliers', 'stock_movement
 
 /** A bill with the stock entered on it; null when it is gone. Every screen takes a bill's figures from here. */
 export async function loadSupplierBillLedger(ref: Identified): Promise<SupplierBillLedger | null> {
+  await migrateStockMovementsToStore()
   const shop = await getCurrentUserContext()
   const bill = await findShopRow<RecordOf<'supplier_bills'>>('supplier_bills', ref, shop, { getAllByIndex })
   if (!bill) return null
