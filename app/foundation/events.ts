@@ -1,4 +1,4 @@
-import type { StoredSale, VoucherSale } from '../../common/sale/records'
+import type { StoredSale, StoredSaleLine, VoucherSale } from '../../common/sale/records'
 import type { PushStatus, WindowState } from './shells/contract'
 
 export type OutboxChangeDetail = {
@@ -95,7 +95,7 @@ export type AppEvents = {
   saleInProgressChanged: { active: boolean }
   posPageActivated: None
   /** Somebody in the back office wants to see this bill at the till. */
-  posOpenBill: { bill: StoredSale; saleNumber: string }
+  posOpenBill: { bill: StoredSale & { items: StoredSaleLine[] }; saleNumber: string }
   /** The shell of the device has read a code for the till. */
   'tavro-pos-barcode': string | None
   /** A committed bill sold vouchers or was paid with them. */

@@ -18,6 +18,7 @@ const PrinterSettings = screen(() => import('../printing/printers/screen/Printer
 const ProductAddEdit = screen(() => import('../backoffice/productForm/ProductAddEdit'), 'ProductAddEdit')
 const ProductsView = screen(() => import('../backoffice/catalogue/ProductsView'), 'ProductsView')
 const ProfilePage = screen(() => import('./ProfilePage'), 'ProfilePage')
+const RemovedStockView = screen(() => import('../backoffice/stock/RemovedStockView'), 'RemovedStockView')
 const SuppliersView = screen(() => import('../backoffice/suppliers/SuppliersView'), 'SuppliersView')
 
 const backToProducts = ({ goBack, openPage }: Workspace) => ({
@@ -112,6 +113,14 @@ const PAGES: Page[] = [
     title: 'Profile',
     icon: 'profile',
     draw: workspace => <ProfilePage user={workspace.user} />,
+  },
+  {
+    id: 'removedStock',
+    title: 'Removed Stock',
+    icon: 'removedStock',
+    about: 'What was damaged or written off, and what goes back',
+    width: 'management',
+    draw: workspace => <RemovedStockView user={workspace.user} />,
   },
   {
     id: 'suppliers',

@@ -14,7 +14,7 @@ export const OFFLINE_STORES = Object.freeze({
 
 export type StoreName = keyof typeof OFFLINE_STORES
 
-export const OFFLINE_DB_VERSION = 14
+export const OFFLINE_DB_VERSION = 15
 
 /** Bills that customers have paid and that are no sales yet. Only this device has them. */
 export const PENDING_SALES = 'pending_sale_commits'
@@ -156,6 +156,8 @@ const SHAPES: Record<StoreName, StoreShape> = {
     keyPath: 'pk',
     fields: ['server_id', 'updated_at', 'branch_id', 'product_id', 'bill_id', 'supplier_bill_local_id'],
     compound: {
+      // Only removals have a category: the index holds none of the many movements of sales.
+      branch_remove_category: ['branch_id', 'stock_remove_category'],
       branch_product: ['branch_id', 'product_id'],
       branch_bill: ['branch_id', 'bill_id'],
     },

@@ -81,6 +81,6 @@ test('a deletion that another window holds up is reported, and does not happen b
   vi.useRealTimers()
 
   otherWindow.close()
-  expect((await openOfflineDB()).version).toBe(14)
+  expect((await openOfflineDB()).version).toBe(15)
   expect(await getAll('tables')).toHaveLength(1)
 })

@@ -6,9 +6,10 @@ import { onAppEvent } from '../../foundation/events'
 import { useLive } from '../../storage/live/useLive'
 import { classes } from '../../ui/classes'
 import { Icon } from '../../ui/controls/Icon'
-import { backspace, scan } from '../../ui/controls/icons'
+import { backspace, box, scan } from '../../ui/controls/icons'
 import { useMediaQuery } from '../../ui/page/useMediaQuery'
 import { handleKeyboardBackspace, handleKeyboardInput } from '../cart/typing'
+import { clearSearch, closeLayer, openLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
 import { handleKeyboardEnter, isLookedFor } from '../search/enter'
 import { CameraScanner } from './CameraScanner'
@@ -170,12 +171,26 @@ function useFunctionKeys(
     run: toggleScanner,
     number: undefined,
   }
+  const allItems = {
+    id: 'show-all-items',
+    caption: 'All items',
+    icon: box,
+    run: () => toggleAllItems(till),
+    number: undefined,
+  }
   all.splice(
     all.findIndex(({ id }) => id === 'close-register' || id === 'bill-history'),
     0,
+    allItems,
     scanner,
   )
   return new Map(all.filter(({ run }) => run).map(key => [key.id, key]))
+}
+
+function toggleAllItems(till: Till): void {
+  clearSearch(till)
+  if (till.getState().layers.some(({ name }) => name === 'allItems')) closeLayer(till, 'allItems')
+  else openLayer(till, 'allItems')
 }
 
 function followFullscreen(listener: () => void) {

@@ -10,6 +10,7 @@ import { computeBillTotals, withoutDiscount } from '../cart/bill'
 import { clearCartDraftStorage } from '../cart/draft'
 import { resetBill, selectLine } from '../cart/operations'
 import { PRECISE_POINTER } from '../keypad/functionKeys'
+import { AddStockKey } from '../stock/AddStockKey'
 import { showTillToast } from './feedback'
 import { LastBillLine } from './LastBillLine'
 import { openLayer } from './openLayers'
@@ -148,6 +149,7 @@ function BillActions({ till }: { till: Till }) {
       >
         Charges
       </button>
+      <AddStockKey till={till} />
     </div>
   )
 }

@@ -1,7 +1,8 @@
-import { type ComponentType, createElement, lazy, Suspense } from 'react'
+import { type ComponentType, createElement, lazy, Suspense, useState } from 'react'
 import { useStore } from 'zustand'
 import { ImageViewerModal } from '../../ui/pictures/ImageViewerModal'
 import { SaleCompleteOffer } from '../payment/SaleCompleteOffer'
+import { StockLayer } from '../stock/StockLayer'
 import type { LayerData, LayerName } from './layerNames'
 import { closeLayer, openLayer } from './openLayers'
 import type { Till } from './tillStore'
@@ -11,12 +12,19 @@ type Dialogs = { [Name in LayerName]?: ComponentType<{ till: Till; data: LayerDa
 /** Fetches the code of a dialog when it is first opened, or before that with all others. */
 const loaders: (() => Promise<unknown>)[] = []
 
-function dialog<Name extends string, Props>(
+function dialog<Name extends string, Props extends object>(
   load: () => Promise<Record<Name, ComponentType<Props>>>,
   name: Name,
 ) {
-  loaders.push(load)
-  return lazy(async () => ({ default: (await load())[name] }))
+  let Loaded: ComponentType<Props> | undefined
+  const fetchView = async () => (Loaded = (await load())[name])
+  const Fetched = lazy(async () => ({ default: await fetchView() }))
+  loaders.push(fetchView)
+  // `lazy` waits a moment also for code that is here, and the keys of that moment would go to the till.
+  return function LoadedDialog(props: Props) {
+    const [View] = useState<ComponentType<Props>>(() => Loaded ?? Fetched)
+    return <View {...props} />
+  }
 }
 
 /** The dialog of each layer. A new one is a line here and one in `layerNames`. */
@@ -25,6 +33,11 @@ const DIALOGS: Dialogs = {
   charges: dialog(() => import('../entry/AddChargesModal'), 'AddChargesModal'),
   newItem: dialog(() => import('../entry/AddNewItemModal'), 'AddNewItemModal'),
   customValue: dialog(() => import('../entry/CustomInputModal'), 'CustomInputModal'),
+  allItems: dialog(() => import('../search/AllItemsModal'), 'AllItemsModal'),
+  sharedCode: dialog(() => import('../search/DuplicateBarcodeModal'), 'DuplicateBarcodeModal'),
+  billDetails: dialog(() => import('../bills/SaleBillDetailModal'), 'SaleBillDetailModal'),
+  // Much of the back office comes with it: fetched when somebody begins to add stock.
+  stockAdjustment: StockLayer,
   pictures: ({ till, data }) => (
     <ImageViewerModal
       imageModal={data}

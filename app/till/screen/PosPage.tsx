@@ -15,6 +15,8 @@ import { PaymentKeys } from '../payment/PaymentKeys'
 import { UnsavedSales } from '../payment/UnsavedSales'
 import { SearchBar } from '../search/SearchBar'
 import { SearchOverlay } from '../search/SearchOverlay'
+import { AddStockGuide, AddStockKey } from '../stock/AddStockKey'
+import { isAddingStock } from '../stock/addStock'
 import { CartHeader } from './CartHeader'
 import { CartTable } from './CartTable'
 import { DialogHost, loadDialogs } from './DialogHost'
@@ -96,8 +98,10 @@ function Cart({ till }: { till: Till }) {
   const hasSold = useStore(till, ({ feeds }) => feeds.lastBill !== null)
   const hasProducts = useSyncExternalStore(catalogue.subscribe, () => catalogue.all().length > 0)
   const canAddItems = useStore(till, mayAddItems)
+  const isAdding = useStore(till, isAddingStock)
   if (!isEmpty) return <CartTable till={till} />
   if (!isReady) return null
+  if (isAdding) return <AddStockGuide till={till} />
   return (
     <div className="till-empty">
       <Icon of={cart} size={44} />
@@ -106,6 +110,9 @@ function Cart({ till }: { till: Till }) {
       {canAddItems && !hasSold && !hasProducts && (
         <span>Nothing in stock yet? Type a name and choose “Add New Item”.</span>
       )}
+      <div className="till-acts mt-2">
+        <AddStockKey till={till} />
+      </div>
       <CashierLock till={till} />
     </div>
   )

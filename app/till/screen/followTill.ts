@@ -5,6 +5,7 @@ import { setUiBusy } from '../../storage/database/busy'
 import { followStored } from '../../storage/live/followStored'
 import { onStored } from '../../storage/live/onStored'
 import { followAccess } from '../access/followAccess'
+import { followBillHandOver } from '../bills/followBillHandOver'
 import { catalogue } from '../catalogue/catalogue'
 import { followPaymentMethods } from '../payment/followPaymentMethods'
 import { openDraft } from '../payment/openDraft'
@@ -27,6 +28,7 @@ export function followTill(till: Till): () => void {
     listenToKeys(till),
     guardForms(till),
     onAppEvent('tavro-pos-barcode', code => code?.trim() && handleBarcodeScan(till, code)),
+    followBillHandOver(till),
     followRegister(till),
     followAccess(till),
   ]

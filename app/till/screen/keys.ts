@@ -4,6 +4,7 @@ import { handleKeyboardBackspace } from '../cart/typing'
 import { catalogue } from '../catalogue/catalogue'
 import { functionKeys, hasFunctionKeys } from '../keypad/functionKeys'
 import { handleBarcodeScan, handleKeyboardEnter } from '../search/enter'
+import { setAddingStock } from '../stock/addStock'
 import { createCommandKeys } from './commandKeys'
 import { hideOutOfStockBanner } from './feedback'
 import { moveFocus } from './moveFocus'
@@ -53,7 +54,9 @@ export function listenToKeys(till: Till): () => void {
   }
 
   /** False when Enter is meant for the button that has the focus. */
-  function takeEnter({ target, timeStamp }: KeyboardEvent): boolean {
+  function takeEnter({ target, timeStamp, repeat }: KeyboardEvent): boolean {
+    // Still down from the form that it has just sent off: it must not begin a payment.
+    if (repeat) return true
     const scanned = scanner.end(timeStamp)
     const typed = till.getState().entry.searchText.trim()
     if (scanned) {
@@ -69,6 +72,7 @@ export function listenToKeys(till: Till): () => void {
     const newest = till.getState().layers.at(-1)?.name
     if (isOutOfStockBannerVisible()) hideOutOfStockBanner()
     else if (newest === 'saleComplete' || newest === 'searchHistory') closeLayer(till, newest)
+    else if (till.getState().isAddingStock && !till.getState().entry.searchText) setAddingStock(till, false)
     else clearSearch(till)
     return true
   }

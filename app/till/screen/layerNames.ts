@@ -1,3 +1,5 @@
+import type { SaleWithItems } from '../../data/sales/saleLines'
+import type { ExactMatches } from '../catalogue/catalogue'
 import type { SaleOffer } from '../payment/saleOffer'
 
 /** Every layer that can lie over the till, with what it is opened with. */
@@ -9,6 +11,11 @@ export interface LayerData {
   charges: { field: 'name' | 'tax' }
   newItem: { product_name?: string; barcode?: string; add_to_inventory?: boolean }
   customValue: undefined
+  allItems: undefined
+  /** A code that several products have. */
+  sharedCode: ExactMatches & { code: string; openedAt: number }
+  stockAdjustment: { productId: string }
+  billDetails: { bill: SaleWithItems }
   payment: undefined
   saleComplete: SaleOffer
   cashRegister: { mode: 'open' | 'close' }

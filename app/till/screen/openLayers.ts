@@ -1,6 +1,6 @@
 import { isLayerOpen } from '../../ui/layers/layers'
 import type { LayerData, LayerName, OpenLayer } from './layerNames'
-import { setSearchText, type Till } from './tillStore'
+import { type KeypadTarget, setSearchText, type Till } from './tillStore'
 
 /** Opens a layer over the till, or brings an open one to the top with its new data. */
 export function openLayer<Name extends LayerName>(
@@ -28,4 +28,14 @@ export function clearSearch(till: Till, handled?: string): void {
 /** The finished sale lies over the till without keeping its keys: the next customer's goods come through it. */
 export function hasDialogTheKeys(till: Till): boolean {
   return isLayerOpen() && till.getState().layers.at(-1)?.name !== 'saleComplete'
+}
+
+/** The keypad types here until the returned function is called. */
+export function takeKeypad(till: Till, target: KeypadTarget): () => void {
+  const set = (keypadTarget: KeypadTarget | null) =>
+    till.setState(({ entry }) => ({ entry: { ...entry, keypadTarget } }))
+  set(target)
+  return () => {
+    if (till.getState().entry.keypadTarget === target) set(null)
+  }
 }

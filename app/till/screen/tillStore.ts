@@ -55,6 +55,8 @@ export interface TillState {
     resultFocus: number
     keypadTarget: KeypadTarget | null
   }
+  /** A scan opens the stock dialog and sells nothing. */
+  isAddingStock: boolean
   /** What lies open over the till, the newest last. */
   layers: readonly OpenLayer[]
   /** What the screen shows beside the bill, read from the database. */
@@ -96,6 +98,7 @@ export function createTillStore(scope: TillScope, leave: () => void = () => {}):
     isReady: false,
     isDraftHeld: false,
     entry: { searchText: '', results: [], resultFocus: -1, keypadTarget: null },
+    isAddingStock: false,
     layers: [],
     feeds: { recentBills: [], lastBill: null },
     register: { isOpen: null, session: null },

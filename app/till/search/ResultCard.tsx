@@ -18,7 +18,7 @@ interface ResultCardProps {
   onAction: (product: Product, action: CardAction) => void
 }
 
-const LOW_STOCK = 10
+export const LOW_STOCK = 10
 
 export const ResultCard = memo(function ResultCard({
   product,

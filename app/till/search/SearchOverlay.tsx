@@ -10,7 +10,7 @@ import { mayAddItems } from '../entry/newItemStart'
 import { playRemoveBeep } from '../screen/feedback'
 import { openLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
-import { takeResult } from './enter'
+import { takeProduct, takeResult } from './enter'
 import { type CardAction, ResultCard } from './ResultCard'
 import { SearchHistory } from './SearchHistory'
 
@@ -73,5 +73,6 @@ function act(till: Till, product: Product, action: CardAction): void {
       playRemoveBeep()
       updateCartQuantity(till, line.cart_item_id, line.quantity - 1)
     } else if (line) removeFromCart(till, line.cart_item_id)
-  } else addToCart(till, product, { keepSearch: action === 'quickAdd' })
+  } else if (action === 'quickAdd') addToCart(till, product, { keepSearch: true })
+  else takeProduct(till, product)
 }

@@ -1,14 +1,16 @@
+import type { Product } from '../../data/products/product'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { runPosSessionGate } from '../access/runGate'
 import { discountBill } from '../cart/discounts'
 import { type LookUp, readEnteredText } from '../cart/enteredText'
 import { addToCart } from '../cart/operations'
-import { catalogue } from '../catalogue/catalogue'
+import { catalogue, type ExactMatches } from '../catalogue/catalogue'
 import { mayAddItems, newItemFrom } from '../entry/newItemStart'
 import { startPayment } from '../payment/shortcuts'
 import { showScanFault, showTillFault, showTillToast } from '../screen/feedback'
 import { clearSearch, closeLayer, openLayer } from '../screen/openLayers'
 import { followBill, setSearchText, type Till } from '../screen/tillStore'
+import { isAddingStock, openStockByCode, openStockOf } from '../stock/addStock'
 import { recordSearchHistory } from './searchHistory'
 
 const NOT_FOUND_MS = 6000
@@ -27,6 +29,8 @@ export function handleBarcodeScan(till: Till, code: string): void {
 
 function enterText(till: Till, typed: string, isScanned = false): void {
   const { bill, entry, layers } = till.getState()
+  // Its Enter is the picker's, also while that is not drawn yet.
+  if (layers.some(({ name }) => name === 'sharedCode')) return
   const hasResults = layers.some(({ name }) => name === 'searchResults')
   const meaning = readEnteredText(typed, {
     hasLines: bill.lines.length > 0,
@@ -36,6 +40,12 @@ function enterText(till: Till, typed: string, isScanned = false): void {
   })
   if (typed.trim()) closeLayer(till, 'saleComplete')
   if (!isScanned) recordSearchHistory(till.scope, typed)
+
+  if (isAddingStock(till.getState()) && typed.trim() && !/^(focusedResult|employee)/.test(meaning.kind)) {
+    clearSearch(till)
+    void openStockByCode(till, typed.trim())
+    return
+  }
 
   switch (meaning.kind) {
     case 'nothing':
@@ -76,8 +86,14 @@ export function takeResult(till: Till, position: number): void {
   const { results, searchText } = till.getState().entry
   const product = results[position]
   clearSearch(till)
-  if (product) addToCart(till, product)
+  if (product) takeProduct(till, product)
   else openLayer(till, 'newItem', newItemFrom(searchText.trim()))
+}
+
+/** A product was chosen: it is sold, unless stock is being added. */
+export function takeProduct(till: Till, product: Product): void {
+  if (isAddingStock(till.getState())) void openStockOf(till, product)
+  else addToCart(till, product)
 }
 
 /** Where codes are looked for. Each says whether the code was its own; those that are missing here know none yet. */
@@ -102,23 +118,29 @@ async function sellByCode(till: Till, code: string): Promise<boolean> {
   const isSameBill = followBill(till)
   // What is in memory is sold before the next event.
   const known = catalogue.byCode(code)
-  const { matches } = known.matches.length > 0 ? known : await catalogue.resolveExactProductMatches(code)
-  const [product, ...others] = matches
+  const found = known.matches.length > 0 ? known : await catalogue.resolveExactProductMatches(code)
+  const [product, ...others] = found.matches
   if (!product) return false
   if (!isSameBill()) {
     showScanFault(`The bill was finished before ${code} was found. Scan it again.`)
-  } else if (others.length > 0) {
-    setSearchText(till, code)
-    showScanFault('Several products have this code. Choose one.')
-  } else addToCart(till, product, { keepSearch: true })
+  } else if (others.length > 0) openDuplicateBarcodePicker(till, code, found)
+  else addToCart(till, product, { keepSearch: true })
   return true
+}
+
+function openDuplicateBarcodePicker(till: Till, code: string, found: ExactMatches): void {
+  openLayer(till, 'sharedCode', { ...found, code, openedAt: performance.now() })
+  // With a beep: who scans looks at the goods, not at the screen.
+  showScanFault(`Multiple items match "${code}" — press Enter again`)
 }
 
 /** A text searched for before: sells the product whose code it is, or searches for it again. */
 export function pickFromHistory(till: Till, text: string): void {
   recordSearchHistory(till.scope, text)
   closeLayer(till, 'searchHistory')
-  const [product, ...others] = catalogue.byCode(text).matches
-  if (product && others.length === 0) addToCart(till, product)
+  const found = catalogue.byCode(text)
+  const [product, ...others] = found.matches
+  if (product && others.length === 0) takeProduct(till, product)
+  else if (product && !isAddingStock(till.getState())) openDuplicateBarcodePicker(till, text, found)
   else setSearchText(till, text)
 }

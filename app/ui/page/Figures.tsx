@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react'
 import { classes } from '../classes'
 
 interface Figure {
@@ -10,21 +11,34 @@ interface Figure {
   isMain?: boolean
 }
 
+interface FiguresProps {
+  label: string
+  /** Above the figures, where it is not plain what they sum up. */
+  title?: string
+  figures: readonly Figure[]
+  /** Beside them: a button, say. */
+  children?: ReactNode
+}
+
 /** The few sums above a list. */
-export function Figures({ label, figures }: { label: string; figures: readonly Figure[] }) {
+export function Figures({ label, title, figures, children }: FiguresProps) {
   return (
     <section aria-label={label} className="ui-card">
-      <dl className="flex flex-wrap gap-x-6 gap-y-3 sm:gap-x-10">
-        {figures.map(({ label, value, note, isMain }) => (
-          <div key={label}>
-            <dt className="text-sm text-muted">{label}</dt>
-            <dd className={classes('text-xl font-semibold tabular-nums', isMain && 'text-accent-ink')}>
-              {value ?? '—'}
-            </dd>
-            {note && <dd className="text-xs text-muted">{note}</dd>}
-          </div>
-        ))}
-      </dl>
+      {title && <h2 className="mb-2 font-semibold">{title}</h2>}
+      <div className="flex flex-wrap items-center justify-between gap-3">
+        <dl className="flex flex-wrap gap-x-6 gap-y-3 sm:gap-x-10">
+          {figures.map(({ label, value, note, isMain }) => (
+            <div key={label}>
+              <dt className="text-sm text-muted">{label}</dt>
+              <dd className={classes('text-xl font-semibold tabular-nums', isMain && 'text-accent-ink')}>
+                {value ?? '—'}
+              </dd>
+              {note && <dd className="text-xs text-muted">{note}</dd>}
+            </div>
+          ))}
+        </dl>
+        {children}
+      </div>
     </section>
   )
 }

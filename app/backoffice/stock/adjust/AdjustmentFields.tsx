@@ -6,6 +6,7 @@ import { minus, plus } from '../../../ui/controls/icons'
 import { ToggleRow } from '../../../ui/controls/ToggleRow'
 import { TextArea } from '../../../ui/form/TextArea'
 import { TextField } from '../../../ui/form/TextField'
+import { ChosenBill } from './ChosenBill'
 import { stepQuantity } from './quantity'
 import { RemoveCategoryField } from './RemoveCategoryField'
 import { SourceFields } from './SourceFields'
@@ -25,6 +26,7 @@ export function AdjustmentFields({ adjustment, product, hasKeypad }: FieldsProps
     <>
       {values.action === 'remove' && <RemovalFields adjustment={adjustment} />}
       <SourceFields adjustment={adjustment} />
+      {adjustment.source.bill && <ChosenBill bill={adjustment.source.bill} />}
       <QuantityField adjustment={adjustment} hasKeypad={hasKeypad} />
       {isFree && <FreeIssueHint />}
       <div className="flex flex-wrap gap-x-5">
