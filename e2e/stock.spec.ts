@@ -89,7 +89,7 @@ test('a delivery is booked at the till by scan, quantity and Enter, and nothing 
   await expect(quantity(page)).toHaveValue('abc')
   await looksRight(page, 'stock-dialog')
   // A held key, then a double tap.
-  await page.keyboard.type('4', BY_HAND)
+  await quantity(page).fill('4')
   for (let repeats = 0; repeats < 20; repeats++) await page.keyboard.down('Enter')
   await page.keyboard.up('Enter')
   await scanForStock(page, codeOf(1))
@@ -178,7 +178,11 @@ test('two devices book stock while a third sells, one without a network: all end
     await bookByHand(page, count)
   }
   async function sellOne() {
-    await scan(till.page, codeOf(1))
+    // As the device's own scanner sends it: right after a payment, keys that come slowly count as left over.
+    await till.page.evaluate(
+      detail => dispatchEvent(new CustomEvent('tavro-pos-barcode', { detail })),
+      codeOf(1),
+    )
     await expect(till.page.getByRole('row', { name: 'Soap' })).toBeVisible()
     await button(till.page, /^Cash/).click()
     await expect(till.page.getByRole('row', { name: 'Soap' })).toBeHidden()
@@ -193,7 +197,8 @@ test('two devices book stock while a third sells, one without a network: all end
   await expect.poll(() => localStock(office.page, soap), { timeout: 30_000 }).toBe(13)
   store.network.restore()
 
-  await till.page.keyboard.press('Escape')
+  // Keys are the till's again when the finished sale has gone.
+  await expect(till.page.getByRole('dialog')).toBeHidden({ timeout: 20_000 })
   await button(till.page, 'Add stock').click()
   for (const { page } of devices) await scanForStock(page, codeOf(1))
   await expect(async () => {

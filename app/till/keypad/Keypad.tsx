@@ -21,6 +21,7 @@ import { usePress } from './usePress'
 const ACTION_PAUSE_MS = 300
 const CUSTOM_PAUSE_MS = 500
 const SCANNER_KEY = 'barcode-scanner'
+const ALL_ITEMS_KEY = 'show-all-items'
 
 /** Digits, commands and what else the till can do, for a finger. The keyboard has the same keys. */
 export function Keypad({ till }: { till: Till }) {
@@ -29,8 +30,10 @@ export function Keypad({ till }: { till: Till }) {
   const [isScanning, setScanning] = useState(false)
   const hasKeyboard = useMediaQuery(PRECISE_POINTER)
   const actions = useFunctionKeys(till, hasKeyboard, () => setScanning(!isScanning))
-  // Beside a keyboard lies a hand scanner.
-  const usual = [...actions.keys()].filter(id => !hasKeyboard || id !== SCANNER_KEY)
+  const isNarrow = useMediaQuery('(max-width: 599px)')
+  // Beside a keyboard lies a hand scanner; a phone has no room for every key.
+  const leftOut = [hasKeyboard && SCANNER_KEY, isNarrow && ALL_ITEMS_KEY]
+  const usual = [...actions.keys()].filter(id => !leftOut.includes(id))
   const rows = saved ?? defaultLayout(usual, buttons)
 
   function keyOf(key: KeypadKey) {
@@ -172,7 +175,7 @@ function useFunctionKeys(
     number: undefined,
   }
   const allItems = {
-    id: 'show-all-items',
+    id: ALL_ITEMS_KEY,
     caption: 'All items',
     icon: box,
     run: () => toggleAllItems(till),

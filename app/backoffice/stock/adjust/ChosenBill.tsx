@@ -9,7 +9,7 @@ export function ChosenBill({ bill }: { bill: SupplierBill }) {
   const summary = useBillLedger(bill).data?.summary
   const [isOpen, setOpen] = useState(false)
   return (
-    <div className="grid min-h-control grid-cols-1">
+    <div className="grid min-h-12 grid-cols-1">
       {summary && (
         <SupplierBillSummaryBar
           addedItems={summary.productCount}

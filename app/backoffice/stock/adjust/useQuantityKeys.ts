@@ -25,8 +25,15 @@ export function useQuantityKeys(
 ): void {
   const [openedAt] = useState(() => performance.now())
 
+  const findField = () => content.current?.querySelector<HTMLInputElement>('[name="quantity"]')
+
   useImperativeHandle(keypad, () => ({
-    appendKey: key => changeQuantity(quantity => appendKey(quantity, key)),
+    appendKey(key) {
+      // What was refused stands marked, and gives way as it does to a keyboard.
+      const field = findField()
+      const isMarked = values.quantity.isTyped && field?.selectionStart !== field?.selectionEnd
+      changeQuantity(quantity => appendKey(isMarked && /\d/.test(key) ? ONE : quantity, key))
+    },
     backspace: () => changeQuantity(dropLastKey),
     resetQuantity: () => changeQuantity(() => ONE),
     submit,
@@ -35,17 +42,20 @@ export function useQuantityKeys(
   const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
     const { key, target, repeat, timeStamp } = event
     const dialog = content.current?.closest('[role="dialog"]')
-    if (!dialog || !isNewestLayer(dialog) || event.ctrlKey || event.altKey || event.metaKey) return
+    // The till stays loaded behind other pages, and its dialog with it.
+    if (!dialog || !isNewestLayer(dialog) || dialog.closest('[inert]')) return
+    if (event.ctrlKey || event.altKey || event.metaKey) return
     const isIn = (selector: string) => target instanceof Element && target.matches(selector)
     if (key === 'Enter') {
       const isLeftOver = repeat || (!values.quantity.isTyped && timeStamp - openedAt < SECOND_ENTER_MS)
-      if (isLeftOver) event.preventDefault()
+      // While the product is read the focus is on "Cancel", for which no Enter after a quantity is meant.
+      if (isLeftOver || (values.quantity.isTyped && !findField())) event.preventDefault()
       else if (!isIn('button, input, textarea')) submit()
     } else if (!isIn(TEXT_FIELDS) && /^([\d.,]|Backspace)$/.test(key)) {
       event.preventDefault()
       changeQuantity(quantity => (key === 'Backspace' ? dropLastKey(quantity) : appendKey(quantity, key)))
       // Enter then saves, and does not press the button that had the focus.
-      const field = dialog.querySelector<HTMLInputElement>('[name="quantity"]')
+      const field = findField()
       field?.focus()
       field?.setSelectionRange(field.value.length, field.value.length)
     }
