@@ -27,7 +27,6 @@ export interface AiTokenUsage {
   /** Of a picture, where the price of the model is known. */
   estimated_cost_usd?: number
   estimated_cost_lkr?: number
-  usd_to_lkr?: number
   pricing_note?: string
   pricing_model?: string
 }

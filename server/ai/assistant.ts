@@ -31,6 +31,8 @@ const PRICES: Record<string, Required<Used>> = {
   'gpt-image-1': { input: 10, output: 40 },
 }
 
+const RUPEES_PER_DOLLAR = 350
+
 const KEEP_PRODUCT =
   'Keep the product itself exactly as it is: shape, colours, label and every printed word. Add no text and no other product.'
 
@@ -131,9 +133,11 @@ function toTokens({ input = 0, output = 0 }: Used): AiTokenUsage {
 function withCost(tokens: AiTokenUsage, model: string): AiTokenUsage {
   const price = PRICES[model]
   if (!price || tokens.total_tokens === 0) return { ...tokens, pricing_model: model }
+  const dollars = (tokens.prompt_tokens * price.input + tokens.completion_tokens * price.output) / 1e6
   return {
     ...tokens,
-    estimated_cost_usd: (tokens.prompt_tokens * price.input + tokens.completion_tokens * price.output) / 1e6,
+    estimated_cost_usd: dollars,
+    estimated_cost_lkr: dollars * RUPEES_PER_DOLLAR,
     pricing_model: model,
     pricing_note: `An estimate by the list price of ${model}`,
   }

@@ -35,6 +35,11 @@ export function AiSettingsTabPanel({ onSaved }: { onSaved?: () => void }) {
   const { botType } = settings
   useEffect(() => void fetchAiSettingsFromServer(), [])
 
+  function edit(next: Partial<AiSettings>) {
+    setChanges(next)
+    task.setFault('')
+  }
+
   async function save() {
     const name = PROVIDER_NAMES[botType]
     if (botType !== 'claude' && !settings[keyField(botType)].trim())
@@ -67,7 +72,7 @@ export function AiSettingsTabPanel({ onSaved }: { onSaved?: () => void }) {
       disabled: !isOwnerOrAdmin,
       value: typed,
       // An emptied field keeps the stored key.
-      onChange: (text: string) => setChanges(text.trim() ? { ...others, [field]: text } : others),
+      onChange: (text: string) => edit(text.trim() ? { ...others, [field]: text } : others),
       help: mask ? <span className="text-good">✓ Key set ({mask})</span> : lack,
       end: mask && isOwnerOrAdmin && (
         <Button
@@ -75,7 +80,7 @@ export function AiSettingsTabPanel({ onSaved }: { onSaved?: () => void }) {
           size="sm"
           className="font-sans"
           aria-label={`Remove ${PROVIDER_NAMES[provider]} key`}
-          onClick={() => setChanges({ ...others, [field]: '' })}
+          onClick={() => edit({ ...others, [field]: '' })}
         >
           Remove
         </Button>
@@ -91,7 +96,7 @@ export function AiSettingsTabPanel({ onSaved }: { onSaved?: () => void }) {
           label="Select AI Bot"
           options={BOTS}
           value={botType}
-          onChange={botType => setChanges({ ...changes, botType })}
+          onChange={botType => edit({ ...changes, botType })}
         />
         <p className="text-sm text-muted">
           Currently selected: <strong className="font-semibold text-ink">{LONG_NAMES[botType]}</strong>

@@ -3,7 +3,6 @@ import { flushSync } from 'react-dom'
 import type { Provider } from '../../../../common/ai/aiSettings'
 import { EXTRACTED_FIELDS } from '../../../../common/ai/extraction'
 import { type ExtractionUsage, extractProductDataFromPhotos } from '../../../data/ai/aiPhotos'
-import { getAIFieldSettings } from '../../../data/products/form/formSettings'
 import { errorMessage } from '../../../foundation/errors/errorMessage'
 import { Button } from '../../../ui/controls/Button'
 import { Icon } from '../../../ui/controls/Icon'
@@ -12,6 +11,7 @@ import { Message } from '../../../ui/form/Message'
 import { confirmDialog } from '../../../ui/layers/confirmDialog'
 import { focusEntry } from '../state/enterOrder'
 import { useProductForm, useProductFormStore } from '../state/store'
+import { bringIntoSight } from './bringIntoSight'
 import { fillOf } from './fillOf'
 import { TokenUsageNotice } from './TokenUsageNotice'
 
@@ -43,12 +43,16 @@ function ActionForOneProduct() {
     flushSync(() => setStep('reading'))
     form.setState({ aiError: '' })
     focusEntry(form, 'quantity')
-    const ticked = getAIFieldSettings()
+    const ticked = form.getState().aiFieldSettings
     const fields = EXTRACTED_FIELDS.filter(field => ticked[field])
     try {
       const { data, tokens } = await extractProductDataFromPhotos(photos, provider, fields)
       if (!isShown.current) return
-      form.setState({ ...fillOf(data, fields), imagesMode: true, newFiles: photos.slice(0, 1) })
+      form.setState(before => ({
+        ...fillOf(before, data, fields),
+        imagesMode: true,
+        newFiles: photos.slice(0, 1),
+      }))
       setUnread([])
       setTokens(tokens)
       if (data._note) showNote(data._note, data._raw_response_preview)
@@ -100,9 +104,12 @@ function showNote(note: string, answer?: string): void {
 export function AiErrorLine() {
   const form = useProductFormStore()
   const { aiError } = useProductForm('aiError')
+  if (!aiError) return null
   return (
-    <Message isFault onClose={() => form.setState({ aiError: '' })}>
-      {aiError && `AI Extraction Error: ${aiError}`}
-    </Message>
+    <div ref={bringIntoSight}>
+      <Message isFault onClose={() => form.setState({ aiError: '' })}>
+        AI Extraction Error: {aiError}
+      </Message>
+    </div>
   )
 }

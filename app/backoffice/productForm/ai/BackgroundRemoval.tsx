@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import type { AiTokenUsage } from '../../../../common/ai/extraction'
+import { formatAmount } from '../../../../common/money'
 import { type PaintedPhoto, removeProductPhotoBackground } from '../../../data/ai/aiPhotos'
 import { squareFrameImage } from '../../../data/ai/squareFrameImage'
 import { saveFile } from '../../../documents/files'
@@ -9,8 +10,6 @@ import { sparkles } from '../../../ui/controls/icons'
 import { Message } from '../../../ui/form/Message'
 import { useTask } from '../../../ui/form/useTask'
 import { bringIntoSight } from './bringIntoSight'
-
-const RUPEES_PER_DOLLAR = 350
 
 interface BackgroundRemovalProps {
   photo: File
@@ -83,12 +82,8 @@ export function BackgroundRemoval({ photo, onReplace }: BackgroundRemovalProps) 
   )
 }
 
-function describeUsage({ total_tokens, estimated_cost_usd: dollars }: AiTokenUsage): string {
-  const tokens = `Tokens: ${total_tokens}`
-  if (dollars === undefined) return tokens
-  const rupees = (dollars * RUPEES_PER_DOLLAR).toLocaleString('en-LK', {
-    minimumFractionDigits: 2,
-    maximumFractionDigits: 2,
-  })
-  return `${tokens} · Cost: Rs. ${rupees} ($${dollars.toFixed(6)})`
+function describeUsage(usage: AiTokenUsage): string {
+  const { estimated_cost_lkr: rupees, estimated_cost_usd: dollars } = usage
+  const tokens = `Tokens: ${usage.total_tokens}`
+  return rupees && dollars ? `${tokens} · Cost: Rs. ${formatAmount(rupees)} ($${dollars.toFixed(6)})` : tokens
 }

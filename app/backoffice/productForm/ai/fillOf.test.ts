@@ -1,13 +1,23 @@
 import { expect, test } from 'vitest'
 import { EXTRACTED_FIELDS } from '../../../../common/ai/extraction'
+import { EMPTY_VALUES, NO_MARKS } from '../state/values'
 import { fillOf } from './fillOf'
 
-const typed = { brand: 'Old', variantName: '1 kg', sellingPrice: '90', barcode: '1', enableBarcode: true }
+const typed = {
+  ...EMPTY_VALUES,
+  ...NO_MARKS,
+  isEdit: false,
+  brand: 'Old',
+  variantName: '1 kg',
+  sellingPrice: '90',
+  barcode: '1',
+  enableBarcode: true,
+}
 
 test('a reading replaces the main fields, and keeps a variety that it does not bring', () => {
   expect({
     ...typed,
-    ...fillOf({ product_name: 'Tea', selling_price: 1250 }, EXTRACTED_FIELDS),
+    ...fillOf(typed, { product_name: 'Tea', selling_price: 1250 }, EXTRACTED_FIELDS),
   }).toMatchObject({
     brand: '',
     productName: 'Tea',
@@ -19,9 +29,17 @@ test('a reading replaces the main fields, and keeps a variety that it does not b
 })
 
 test('neither a mere note nor an unticked field touches what was typed', () => {
-  expect(fillOf({ _note: 'Too dark' }, EXTRACTED_FIELDS)).toEqual({})
-  expect(fillOf({ barcode: '479', selling_price: 5 }, ['barcode'])).toEqual({
+  expect(fillOf(typed, { _note: 'Too dark' }, EXTRACTED_FIELDS)).toEqual({})
+  expect(fillOf(typed, { barcode: '479', selling_price: 5 }, ['barcode'])).toEqual({
     barcode: '479',
     enableBarcode: true,
+  })
+})
+
+test('the profit follows a price that arrives after it', () => {
+  const priced = { ...typed, costPrice: '80', profit: '10', profitMode: 'amount' } as const
+  expect(fillOf(priced, { selling_price: 100 }, EXTRACTED_FIELDS)).toMatchObject({
+    sellingPrice: '100',
+    profit: '20.00',
   })
 })

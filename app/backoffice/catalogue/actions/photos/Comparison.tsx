@@ -2,8 +2,6 @@ import type { AiTokenUsage } from '../../../../../common/ai/extraction'
 import { formatAmount } from '../../../../../common/money'
 import type { PaintedPhoto } from '../../../../data/ai/aiPhotos'
 
-const RUPEES_PER_DOLLAR = 350
-
 /** A photo beside what the AI made of it, and what that cost. */
 export function Comparison({ original, result }: { original: string; result: PaintedPhoto }) {
   const { dataUrl, tokens } = result
@@ -30,8 +28,7 @@ export function Comparison({ original, result }: { original: string; result: Pai
 }
 
 function describeUsage(usage: AiTokenUsage): string {
-  const { prompt_tokens: taken = 0, completion_tokens: given = 0, estimated_cost_usd: dollars } = usage
-  const rupees = usage.estimated_cost_lkr ?? (dollars && dollars * (usage.usd_to_lkr ?? RUPEES_PER_DOLLAR))
+  const { prompt_tokens: taken = 0, completion_tokens: given = 0, estimated_cost_lkr: rupees } = usage
   const cost = rupees == null ? 'Cost estimate unavailable' : `Estimated cost Rs. ${formatAmount(rupees)}`
   const count = (tokens: number) => tokens.toLocaleString('en-LK')
   return `${cost} · ${count(usage.total_tokens ?? taken + given)} tokens (${count(taken)} in, ${count(given)} out)`
