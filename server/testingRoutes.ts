@@ -95,6 +95,7 @@ export function fieldsAbout(shop: Awaited<ReturnType<typeof newShop>>, asker: Ca
     table: 'sales',
     ids: String(person.id),
     since: '2026-01-01T00:00:00',
+    published: 'true',
   }
   return { body, query }
 }
