@@ -4,7 +4,7 @@ import { looksRight } from './support/look'
 import { OtherDevice } from './support/otherDevice'
 import { openShop, signIn } from './support/shop'
 import { expect, test } from './support/test'
-import { localStock, registerOf, serverRecords, stockProduct } from './support/till'
+import { localStock, registerOf, serverRecords, stockProduct, useService } from './support/till'
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
 const quantity = (page: Page) => page.getByRole('textbox', { name: 'Quantity *' })
@@ -216,4 +216,75 @@ test('two devices book stock while a third sells, one without a network: all end
   await button(office.page, 'View Bill').first().click()
   await expect(office.page.getByRole('dialog', { name: /^Bill #/ })).toContainText('Total Rs. 100')
   await looksRight(office.page, 'sold-bill')
+})
+
+const RECORDS = { file: 'e2e/inPage/records.ts', name: 'recordServices' }
+const LONG_NAME =
+  'Family pack of assorted cream biscuits with vanilla filling and a free tin, festival edition'
+
+test('free goods of a new supplier, a photo and a new category are taken without a network', async ({
+  newDevice,
+}) => {
+  test.slow()
+  const office = await newDevice()
+  const { page } = office
+  const other = await OtherDevice.signIn(await openShop(office))
+  const biscuits = await stockProduct(page, LONG_NAME, 120_001, {
+    barcode: codeOf(1),
+    average_cost: 12_345.5,
+  })
+  await other.push([other.sale(biscuits, 1)])
+  await expect.poll(() => localStock(page, biscuits)).toBe(120_000)
+  await button(page, /^Open Products/).click()
+  await button(page, 'Add stock').click()
+  await scanForStock(page, codeOf(1))
+
+  office.network.cut()
+  const supplier = await useService(
+    page,
+    RECORDS,
+    'addSupplier',
+    'Ceylon Biscuit and Confectionery Distributors',
+  )
+  await useService(page, RECORDS, 'addBill', supplier, 12_500_000)
+  await button(page, /^Add product photo/).click()
+  const choosing = page.waitForEvent('filechooser')
+  await button(page, 'Upload').click()
+  await (await choosing).setFiles({ name: 'tin.png', mimeType: 'image/png', buffer: await page.screenshot() })
+  await button(page, 'View product photos').click()
+  await looksRight(page, 'stock-photos')
+  await page.keyboard.press('Escape')
+  await page.getByRole('combobox', { name: 'Supplier' }).click()
+  await page.getByRole('option', { name: /^Ceylon/ }).click()
+  await page.getByText('+ Free', { exact: true }).click()
+  await looksRight(page, 'free-issue')
+  await page.getByLabel('Free quantity *').fill('30000')
+  await button(page, 'Add free issue Stock').click()
+
+  await scanForStock(page, codeOf(1))
+  await expect(page.getByText('Avg Cost: Rs. 9,876.4')).toBeVisible()
+  await page.getByText('− Remove').click()
+  await button(page, 'Add category').click()
+  await page.keyboard.type('Expired\n')
+  await expect(button(page, 'Expired')).toHaveAttribute('aria-pressed', 'true')
+  await looksRight(page, 'long-removal')
+  await bookByHand(page, '3')
+
+  office.network.restore()
+  const movements = async () => (await serverRecords(page, 'stock_movements')).slice(2)
+  await expect.poll(movements, { timeout: 40_000 }).toHaveLength(2)
+  const [{ id: bill_id, supplier_id } = {}] = await serverRecords(page, 'supplier_bills')
+  expect(supplier_id).toBeGreaterThan(0)
+  expect(await movements()).toMatchObject([
+    { cost: 0, supplier_id, bill_id },
+    { stock_remove_category: 'Expired', supplier_id, bill_id },
+  ])
+  await expect
+    .poll(() => serverRecords(page, 'products'), { timeout: 20_000 })
+    .toMatchObject([{ stock: 149_997, supplier_id, product_images: [expect.stringMatching(/^\//)] }])
+
+  // The till has not been loaded yet.
+  await scanForStock(page, codeOf(1))
+  await button(page, 'View Bill').click()
+  await expect(page.getByRole('dialog', { name: /^Bill #/ })).toContainText('Total Rs. 150')
 })

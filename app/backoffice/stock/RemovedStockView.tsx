@@ -125,7 +125,7 @@ interface GroupHeadProps {
 function GroupHead({ name, removals, isOpen, onToggle }: GroupHeadProps) {
   const { records, quantity, needReturn, value } = totalsOf(removals)
   return (
-    <button type="button" className="ui-row" aria-expanded={isOpen} onClick={onToggle}>
+    <button type="button" className="ui-row border-t-0" aria-expanded={isOpen} onClick={onToggle}>
       <Icon of={isOpen ? down : forward} size={16} className="text-muted" />
       <span className="min-w-0 flex-1">
         <span className="ui-row__title">{name}</span>

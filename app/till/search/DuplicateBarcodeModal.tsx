@@ -5,13 +5,14 @@ import { type Product, productIds } from '../../data/products/product'
 import { getProductImageUrls } from '../../data/products/productImageUrls'
 import { Button } from '../../ui/controls/Button'
 import { Dialog } from '../../ui/layers/Dialog'
+import { useLayerKeys } from '../../ui/layers/useLayerKeys'
 import { ListRow } from '../../ui/lists/List'
 import { Picture } from '../../ui/pictures/Picture'
 import { addToCart } from '../cart/operations'
 import { catalogue } from '../catalogue/catalogue'
 import { showScanFault } from '../screen/feedback'
 import type { LayerData } from '../screen/layerNames'
-import { closeLayer } from '../screen/openLayers'
+import { closeLayer, takeKeypad } from '../screen/openLayers'
 import { createScannerKeys } from '../screen/scannerKeys'
 import type { Till } from '../screen/tillStore'
 import { LOW_STOCK } from './ResultCard'
@@ -39,9 +40,8 @@ export function DuplicateBarcodeModal({ till, data }: { till: Till; data: LayerD
     addToCart(till, product)
   }
 
-  const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
+  useLayerKeys(list, event => {
     const { key, target, timeStamp, repeat } = event
-    if (event.ctrlKey || event.altKey || event.metaKey) return
     const step = STEPS[key]
     if (step) {
       const next = Math.max(0, Math.min(products.length - 1, at + step))
@@ -56,11 +56,11 @@ export function DuplicateBarcodeModal({ till, data }: { till: Till; data: LayerD
     else return
     event.preventDefault()
   })
-  useEffect(() => {
-    const listener = (event: KeyboardEvent) => onKeyDown(event)
-    window.addEventListener('keydown', listener, true)
-    return () => window.removeEventListener('keydown', listener, true)
-  }, [])
+  const confirm = useEffectEvent(() => choose(products[at]))
+  useEffect(
+    () => takeKeypad(till, { type() {}, backspace() {}, clear() {}, submit: () => confirm() }),
+    [till],
+  )
 
   const footer = (
     <Button variant="quiet" size="lg" onClick={close}>
@@ -68,7 +68,7 @@ export function DuplicateBarcodeModal({ till, data }: { till: Till; data: LayerD
     </Button>
   )
   return (
-    <Dialog title="Multiple products" footer={footer} onClose={close}>
+    <Dialog title="Multiple products" place="inside" footer={footer} onClose={close}>
       <div className="-mt-2.5 text-sm text-muted [overflow-wrap:anywhere]">
         <p>
           {MATCHED[data.matchType]}: <b className="font-semibold text-ink">{data.code}</b> · {products.length}{' '}

@@ -1,5 +1,5 @@
-import { type Ref, type RefObject, useEffect, useEffectEvent, useImperativeHandle, useState } from 'react'
-import { isNewestLayer } from '../../../ui/layers/layers'
+import { type Ref, type RefObject, useImperativeHandle, useState } from 'react'
+import { useLayerKeys } from '../../../ui/layers/useLayerKeys'
 import { appendKey, dropLastKey, ONE } from './quantity'
 import type { Adjustment } from './useAdjustment'
 
@@ -39,12 +39,8 @@ export function useQuantityKeys(
     submit,
   }))
 
-  const onKeyDown = useEffectEvent((event: KeyboardEvent) => {
+  useLayerKeys(content, event => {
     const { key, target, repeat, timeStamp } = event
-    const dialog = content.current?.closest('[role="dialog"]')
-    // The till stays loaded behind other pages, and its dialog with it.
-    if (!dialog || !isNewestLayer(dialog) || dialog.closest('[inert]')) return
-    if (event.ctrlKey || event.altKey || event.metaKey) return
     const isIn = (selector: string) => target instanceof Element && target.matches(selector)
     if (key === 'Enter') {
       const isLeftOver = repeat || (!values.quantity.isTyped && timeStamp - openedAt < SECOND_ENTER_MS)
@@ -60,10 +56,4 @@ export function useQuantityKeys(
       field?.setSelectionRange(field.value.length, field.value.length)
     }
   })
-
-  useEffect(() => {
-    const listener = (event: KeyboardEvent) => onKeyDown(event)
-    window.addEventListener('keydown', listener, true)
-    return () => window.removeEventListener('keydown', listener, true)
-  }, [])
 }

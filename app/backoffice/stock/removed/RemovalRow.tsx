@@ -22,7 +22,7 @@ export function RemovalRow({ removal, isOpen, onToggle }: RemovalRowProps) {
   const { movement, product, name, code, category, supplier, status, quantity, cost } = removal
   const state = RETURN_STATES.find(({ value }) => value === status)
   return (
-    <div className="border-t border-line/55">
+    <div>
       <button type="button" className="ui-row" aria-expanded={isOpen} onClick={onToggle}>
         <Picture address={product && getProductImageUrls(product)[0]} className="size-11 rounded-small" />
         <span className="min-w-0 flex-1">

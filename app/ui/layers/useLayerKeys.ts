@@ -1,0 +1,20 @@
+import { type RefObject, useEffect, useEffectEvent } from 'react'
+import { isNewestLayer } from './layers'
+
+/** Hears the keys while the dialog around an element is the newest layer, wherever the focus is. */
+export function useLayerKeys(
+  inside: RefObject<HTMLElement | null>,
+  hear: (event: KeyboardEvent) => void,
+): void {
+  const onKey = useEffectEvent((event: KeyboardEvent) => {
+    const dialog = inside.current?.closest('[data-management-dialog]')
+    const isShortcut = event.ctrlKey || event.altKey || event.metaKey
+    // The till stays loaded behind other pages, and its dialogs with it.
+    if (dialog && isNewestLayer(dialog) && !dialog.closest('[inert]') && !isShortcut) hear(event)
+  })
+  useEffect(() => {
+    const listen = (event: KeyboardEvent) => onKey(event)
+    window.addEventListener('keydown', listen)
+    return () => window.removeEventListener('keydown', listen)
+  }, [])
+}
