@@ -19,7 +19,7 @@ export function EnterOrderList({ order, onChange }: Props) {
   }
 
   return (
-    <ol className="col-span-full divide-y divide-line">
+    <ol className="divide-y divide-line">
       {order.map((field, index) => {
         const label = ENTER_FIELD_LABELS[field]
         return (

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { cleanFieldSettings, type FieldSettings } from '../../../data/products/form/formSettings'
 import { ToggleRow } from '../../../ui/controls/ToggleRow'
-import { FieldGrid, FormSection } from '../../../ui/form/FormSection'
+import { FormSection } from '../../../ui/form/FormSection'
 import { NumberField } from '../../../ui/form/NumberField'
 import { useProductForm, useProductFormStore } from '../state/store'
 import { EnterOrderList } from './EnterOrderList'
@@ -27,8 +27,8 @@ export function FieldsTab() {
     onChange: (isOn: boolean) => change({ [name]: isOn }),
   })
   return (
-    <div className="grid gap-3.5 pt-3.5">
-      <div className="grid gap-x-3.5 sm:grid-cols-2">
+    <div className="grid gap-3.5 pt-3.5 [&_section>div]:grid-cols-1">
+      <div className="grid gap-x-3.5 sm:grid-cols-[auto_auto]">
         {PRODUCT_FIELD_TOGGLES.map(([name, label]) => (
           <ToggleRow key={name} label={label} {...flag(name)} />
         ))}
@@ -63,11 +63,9 @@ export function FieldsTab() {
           disabled={!settings.onScreenKeyboardEnabled}
           {...flag('autoJumpEnabled')}
         />
-        <fieldset disabled={!settings.autoJumpEnabled} className="col-span-full min-w-0">
-          <FieldGrid>
-            <WholeSetting name="autoJumpQtyMs" label="Stock Qty → Cost delay (ms)" />
-            <WholeSetting name="autoJumpPriceMs" label="Cost → Sale / Sale close delay (ms)" />
-          </FieldGrid>
+        <fieldset disabled={!settings.autoJumpEnabled} className="grid min-w-0 gap-3.5">
+          <WholeSetting name="autoJumpQtyMs" label="Stock Qty → Cost delay (ms)" />
+          <WholeSetting name="autoJumpPriceMs" label="Cost → Sale / Sale close delay (ms)" />
         </fieldset>
       </FormSection>
       <FormSection

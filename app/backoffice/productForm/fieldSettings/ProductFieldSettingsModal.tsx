@@ -49,6 +49,7 @@ export function ProductFieldSettingsModal({ tab, setTab, onClose }: Props) {
     <Dialog
       title="⚙️ Field Settings"
       place="side"
+      focusesClose
       onClose={onClose}
       footer={
         <>

@@ -56,8 +56,8 @@ function History({ product }: { product: Product }) {
     { title: 'Category', cell: () => '—', className: 'text-muted', wide: true },
     { title: 'Qty', cell: row => formatFixed2(row.quantity), number: true },
     { title: 'Cost', cell: costCell, number: true },
-    { title: 'Supplier', cell: sourceCell('supplier_name') },
-    { title: 'Bill', cell: sourceCell('bill_number'), className: 'whitespace-nowrap' },
+    { title: 'Supplier', cell: sourceCell('supplier_name'), className: '*:max-w-28 @2xl:*:max-w-64' },
+    { title: 'Bill', cell: sourceCell('bill_number') },
   ]
 
   return (
@@ -111,7 +111,7 @@ function Link({ hint, onClick, children }: { hint: string; onClick: () => void; 
     <button
       type="button"
       title={hint}
-      className="-my-2.5 min-h-control min-w-6 rounded-small text-left underline decoration-muted underline-offset-4"
+      className="-my-2.5 min-h-control min-w-6 truncate rounded-small text-left underline decoration-muted underline-offset-4"
       onClick={onClick}
     >
       {children}

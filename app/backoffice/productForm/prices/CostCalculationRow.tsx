@@ -53,7 +53,7 @@ export function CostCalculationRow() {
         }
       }
     >
-      <div className="grid grid-cols-[6fr_auto_5fr_auto_6fr] items-end gap-1 sm:gap-2">
+      <div className="grid grid-cols-[6fr_auto_5fr_auto_6fr] items-end gap-2 @max-md:gap-1 @max-md:**:placeholder:opacity-0">
         <MoneyField
           name="totalCost"
           label="Total Cost"

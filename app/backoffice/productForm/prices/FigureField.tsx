@@ -25,7 +25,7 @@ export function FigureField({ name, onTyped, ...input }: FigureFieldProps) {
       autoComplete="off"
       inputMode="decimal"
       data-entry={name === 'displayProfitPercent' ? 'displayProfit' : name}
-      inputClass="ui-input--number *:text-ellipsis"
+      inputClass="ui-input--number *:text-ellipsis *:read-only:text-muted"
       {...input}
       value={value}
       onChange={enter}

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useId, useMemo, useState } from 'react'
 import { isHandheldDevice } from '../../../foundation/isHandheldDevice'
-import { focusNextEntryField } from '../state/enterOrder'
+import { findEntry, focusNextEntryField } from '../state/enterOrder'
 import { useProductForm, useProductFormStore } from '../state/store'
 import { FigureField, type FigureFieldProps } from './FigureField'
 import { openMoneyPad, type PadField } from './pad/padControl'
@@ -19,11 +19,7 @@ const NONE: readonly NumericSuggestion[] = []
 /** A figure that can also be chosen from a list or typed on the keypad. */
 export function MoneyField({ name, offer, onKeyDown, ...input }: MoneyFieldProps) {
   const form = useProductFormStore()
-  const {
-    [name]: typed,
-    fieldSettings,
-    moneyPadField,
-  } = useProductForm(name, 'fieldSettings', 'moneyPadField')
+  const { [name]: typed, fieldSettings } = useProductForm(name, 'fieldSettings')
   const [hasFocus, setFocus] = useState(false)
   const [isDismissed, setDismissed] = useState(false)
   const listId = useId()
@@ -41,6 +37,12 @@ export function MoneyField({ name, offer, onKeyDown, ...input }: MoneyFieldProps
     offer?.take(value)
     setDismissed(true)
     focusNextEntryField(form, name)
+  }
+
+  function afterTyping() {
+    setDismissed(false)
+    // The first digit of a price brings the save bar, which must not lie over it.
+    if (!form.getState().moneyPadField) findEntry(form, name)?.scrollIntoView({ block: 'nearest' })
   }
 
   function begin() {
@@ -62,7 +64,7 @@ export function MoneyField({ name, offer, onKeyDown, ...input }: MoneyFieldProps
         onFocus={begin}
         onClick={begin}
         onBlur={() => setFocus(false)}
-        onTyped={() => setDismissed(false)}
+        onTyped={afterTyping}
         onKeyDown={(event: KeyboardEvent<HTMLInputElement>) => {
           onKeyDown?.(event)
           list.onKeyDown(event)
@@ -74,8 +76,6 @@ export function MoneyField({ name, offer, onKeyDown, ...input }: MoneyFieldProps
           label={offer.label}
           suggestions={shown}
           activeIndex={list.activeIndex}
-          // Above, it would hide the cost by which the price is chosen.
-          prefersBelow={name === 'sellingPrice' && moneyPadField !== name}
           formatValue={({ value, label }) => (isMoney ? `Rs. ${label}` : String(value))}
           onSelect={choose}
         />

@@ -1,11 +1,13 @@
 import { readStoredJson } from '../../../../common/text/storedJson'
 import type { Product } from '../../../data/products/product'
 import { matchesEntityRef } from '../../../data/records/shopRows'
-import { displayPercentFromPrice } from '../prices/formulas'
+import { displayPercentFromPrice, formatFixed2 } from '../prices/formulas'
 import type { ProductFormState } from './store'
 import { EMPTY_VALUES, type ImportDraft, type ProductValues } from './values'
 
 const text = (value: unknown) => String(value ?? '')
+/** An average has many decimals. It keeps them, since an untouched field is not saved. */
+const costText = ({ average_cost }: Product) => (average_cost == null ? '' : formatFixed2(average_cost))
 
 /** The photos of a product as they are stored. Older products have only `image_url`. */
 export function storedImagesOf(product: Product | null): string[] {
@@ -38,7 +40,7 @@ export function openProduct(
     enableBarcode: Boolean(product.barcode),
     barcodeStickerPrinted: product.barcode_sticker_status === 'printed',
     quantity: text(product.stock ?? 0),
-    costPrice: text(product.average_cost),
+    costPrice: costText(product),
     sellingPrice: text(product.selling_price),
     displayPrice: text(product.display_price ?? 0),
     displayProfitPercent: displayPercentFromPrice(text(product.selling_price), text(product.display_price)),
@@ -63,7 +65,7 @@ export function openProduct(
 export function followProduct(state: ProductFormState, product: Product): Partial<ProductFormState> {
   const { opened, costPrice, existingImageUrls } = state
   const hasOwnPhotos = existingImageUrls.join() !== storedImagesOf(state.product).join()
-  const cost = { costPrice: text(product.average_cost) }
+  const cost = { costPrice: costText(product) }
   return {
     product,
     quantity: text(product.stock ?? 0),

@@ -12,16 +12,17 @@ interface Props {
   label: string
   suggestions: readonly NumericSuggestion[]
   activeIndex: number
-  /** Below the field where there is room. On small and touch screens a keyboard lies there. */
-  prefersBelow: boolean
   formatValue: (suggestion: NumericSuggestion) => string
   onSelect: (suggestion: NumericSuggestion) => void
 }
 
-/** Draws only the rows in sight: a large shop has thousands of prices. */
+/**
+ * Draws only the rows in sight: a large shop has thousands of prices. It stands above its field, since a press meant
+ * for the next field or for "Save" would take a figure from a list below.
+ */
 export function NumericSuggestionList(props: Props) {
-  const { id, label, suggestions, activeIndex, prefersBelow, formatValue, onSelect } = props
-  // The list then grows upwards, so that the best figure lies next to the field. Its scroll position counts negative.
+  const { id, label, suggestions, activeIndex, formatValue, onSelect } = props
+  // There the list grows upwards, so that the best figure lies next to the field. Its scroll position counts negative.
   const isReversed = useMediaQuery('(max-width: 900px), (pointer: coarse)')
   const box = useRef<HTMLDivElement>(null)
   const [first, setFirst] = useState(0)
@@ -44,9 +45,8 @@ export function NumericSuggestionList(props: Props) {
       aria-label={label}
       tabIndex={-1}
       className={classes(
-        'ui-popup absolute inset-x-0 z-20 flex max-h-40 min-w-0 p-0',
+        'ui-popup absolute right-0 bottom-field z-20 mb-1 flex max-h-40 w-full min-w-36 p-0',
         isReversed ? 'flex-col-reverse' : 'flex-col',
-        prefersBelow && !isReversed ? 'top-full mt-1' : 'bottom-field mb-1',
       )}
       onScroll={event => setFirst(firstDrawn(Math.abs(event.currentTarget.scrollTop)))}
       // The field keeps the focus.

@@ -9,6 +9,9 @@ export interface NumericSuggestion {
   count: number
 }
 
+/** In a large shop nearly every average cost is another one, and each key would search them all. */
+const MOST_OFFERED = 3000
+
 const OPENING_STOCK = ['initial_stock', 'quantity', 'stock', 'stock_quantity', 'stock_qty']
 
 /** What a product says of each field that offers figures. */
@@ -20,16 +23,19 @@ export const FIGURE_OF = {
 
 /** The most used first. Figures that read the same with two decimals are one. */
 export function rankNumericSuggestions(figures: readonly unknown[]): NumericSuggestion[] {
-  const byCents = new Map<number, NumericSuggestion>()
+  const byCents = new Map<number, { value: number; count: number }>()
   for (const figure of figures) {
     const value = Number(figure)
     if (!(value > 0 && Number.isFinite(value))) continue
     const cents = Math.round(value * 100)
     const known = byCents.get(cents)
     if (known) known.count++
-    else byCents.set(cents, { value, label: formatFixed2(value), count: 1 })
+    else byCents.set(cents, { value, count: 1 })
   }
-  return [...byCents.values()].sort((a, b) => b.count - a.count || b.value - a.value)
+  return [...byCents.values()]
+    .sort((a, b) => b.count - a.count || b.value - a.value)
+    .slice(0, MOST_OFFERED)
+    .map(figure => ({ ...figure, label: formatFixed2(figure.value) }))
 }
 
 /** Those that hold the typed digits: the figure itself, then those that begin with them, the shorter first. */
