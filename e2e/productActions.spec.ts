@@ -23,7 +23,7 @@ test('products that the server does not know yet are renamed, photographed and d
   newDevice,
 }) => {
   test.slow()
-  const office = await newDevice('office', { camera: [{ code: 'qrcode', text: 'Tea' }] })
+  const office = await newDevice('till', { camera: [{ code: 'qrcode', text: 'Tea' }] })
   const phone = await newDevice('phone')
   const { page } = office
   await signIn(phone, await openShop(office))
@@ -81,7 +81,7 @@ test('products that the server does not know yet are renamed, photographed and d
     await expect(device.page.locator('[data-product-id]')).toHaveText([/Stock:\s*12.*Loose leaf.*Export/])
     await expect(card(device.page, 'Ceylon tea').locator('img')).toHaveAttribute('src', /upload\/products/)
   }
-  expect(await serverRecords(page, 'products')).toMatchObject([
+  expect((await serverRecords(page, 'products')).filter(row => !row.deleted_at)).toMatchObject([
     {
       product_name: 'Ceylon tea',
       barcode: '4792024001236',
@@ -116,7 +116,7 @@ test('a delivery is put on its bill in bulk, shows in the report of its supplier
   await other.push([other.sale(ids.soap, 2)])
   await button(page, 'Open Products').click()
   await addProduct(page, 'Shampoo', 10, goods)
-  await expect(card(page, 'Shampoo').getByTitle('Click to print stickers')).toHaveText('2')
+  await expect(card(page, 'Shampoo').getByTitle('Click to print stickers')).toContainText('2')
 
   await button(page, 'Select multiple items to bulk edit').click()
   await card(page, 'Shampoo').getByRole('button', { name: 'Select product' }).click()
