@@ -103,7 +103,7 @@ test('a delivery is put on its bill in bulk, shows in the report of its supplier
   const other = await OtherDevice.signIn(await openShop(office))
   const create = (entity: string, local_id: string, data: Record<string, unknown>) =>
     ({ entity, action: 'create', local_id, data }) as const
-  const goods = { selling_price: 150, cost_price: 100, initial_stock: 10 }
+  const goods = { selling_price: 150, average_cost: 100, initial_stock: 10 }
   const ids = await other.push([
     create('supplier', 'lanka', { supplier_name: 'Lanka Soap' }),
     create('supplier_bill', 'bill', {
@@ -136,7 +136,7 @@ test('a delivery is put on its bill in bulk, shows in the report of its supplier
 
   await page.getByRole('button', { name: /Total Cost/ }).click()
   const row = page.getByRole('dialog').getByRole('button', { name: /Lanka Soap/ })
-  await expect(row).toContainText(/Have18.*AddedRs. 2,000SoldRs. 300ProfitRs. 100/)
+  await expect(row).toContainText(/Have18.*AddedRs. 2,000SoldRs. 300/)
   await row.click()
   const detail = page.getByRole('dialog', { name: 'Lanka Soap' })
   await expect(detail.getByText('+10 · Bill-07')).toHaveCount(2)

@@ -30,6 +30,7 @@ const LABELS: Record<Name, string> = {
   variantName: 'Variant Name',
 }
 const EMPTY = { category: '', supplier: '', bill: '', brand: '', productName: '', variantName: '' }
+const NOTHING_ON = 'Turn on at least one field to update.'
 
 async function readOptions() {
   const [categories, suppliers, bills] = await Promise.all([
@@ -51,7 +52,7 @@ export function BulkEditDialog({ onClose }: { onClose: () => void }) {
       productName: on.includes('productName') && !productName.trim() && 'Product name is required',
     }),
     async save({ on, ...values }) {
-      if (on.length === 0) throw new Refusal('Turn on at least one field to update.')
+      if (on.length === 0) throw new Refusal(NOTHING_ON)
       const edit = Object.fromEntries(on.map(name => [name, values[name]]))
       tellResult(await applyProductBulkEdit([...selected], edit))
       endSelection()
@@ -79,7 +80,7 @@ export function BulkEditDialog({ onClose }: { onClose: () => void }) {
           onChange={isOn => form.set({ on: isOn ? [...on, name] : on.filter(other => other !== name) })}
         />
       </div>
-      {control}
+      <div className={on.includes(name) ? undefined : 'opacity-50'}>{control}</div>
     </div>
   )
 
@@ -88,7 +89,8 @@ export function BulkEditDialog({ onClose }: { onClose: () => void }) {
       title="Bulk Edit"
       about={selected.size === 1 ? '1 item selected' : `${selected.size} items selected`}
       saveLabel="Apply to selected"
-      {...{ form, onClose }}
+      form={form.fault === NOTHING_ON && on.length > 0 ? { ...form, fault: '' } : form}
+      onClose={onClose}
     >
       <Message isFault>{error && `Failed to load options. ${error}`}</Message>
       {!data && !error && <p className="min-h-78 text-muted">Loading…</p>}

@@ -9,7 +9,7 @@ import { Icon } from '../../../../ui/controls/Icon'
 import { cart, check, close } from '../../../../ui/controls/icons'
 import { Message } from '../../../../ui/form/Message'
 import { useTask } from '../../../../ui/form/useTask'
-import { Sheet } from '../../../../ui/layers/Sheet'
+import { Dialog } from '../../../../ui/layers/Dialog'
 import { formatQuantity } from '../../formats'
 import { Counter } from './parts'
 
@@ -42,7 +42,7 @@ export function PurchasedQuantitySheet({ product, onClose }: { product: Product;
   }
 
   return (
-    <Sheet title={product.product_name || 'Product'} focusesClose onClose={onClose}>
+    <Dialog size="sm" title={product.product_name || 'Product'} focusesClose onClose={onClose}>
       <div className="flex flex-wrap gap-2">
         {product.variant_name && <Chip>{product.variant_name}</Chip>}
         <Chip>{product.item_code || '—'}</Chip>
@@ -62,7 +62,7 @@ export function PurchasedQuantitySheet({ product, onClose }: { product: Product;
         disabled={task.isBusy}
         onChange={setQuantity}
       />
-      <fieldset className="grid min-w-0 grid-cols-3 gap-2">
+      <fieldset className="flex min-w-0 gap-2">
         <legend className="mb-1.5 text-sm text-muted">Tap status to save</legend>
         {STATUSES.map(({ status, label, icon }) => {
           const isCurrent = status === (product.need_to_purchase || null)
@@ -70,7 +70,7 @@ export function PurchasedQuantitySheet({ product, onClose }: { product: Product;
             <Button
               key={label}
               size="lg"
-              className="px-2"
+              className="flex-auto px-2"
               variant={isCurrent ? 'accent-soft' : 'quiet'}
               aria-pressed={isCurrent}
               disabled={task.isBusy}
@@ -83,6 +83,6 @@ export function PurchasedQuantitySheet({ product, onClose }: { product: Product;
         })}
       </fieldset>
       <Message isFault={!isSaved}>{isSaved ? 'Saved' : task.fault}</Message>
-    </Sheet>
+    </Dialog>
   )
 }

@@ -31,7 +31,7 @@ export function FigureGroup({ title, figures, note, isCompact }: FigureGroupProp
       <span
         className={classes(
           'grid gap-x-3 gap-y-1.5',
-          figures.length === 4 ? 'grid-cols-2 sm:grid-cols-4' : 'grid-cols-3',
+          figures.length === 4 ? 'grid-cols-2 sm:grid-cols-[3fr_5fr_5fr_5fr]' : 'grid-cols-3',
         )}
       >
         {figures.map(({ label, value, hint, isLoss }) => (

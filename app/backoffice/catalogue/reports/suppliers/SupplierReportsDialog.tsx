@@ -94,6 +94,7 @@ export function SupplierReportsDialog({ onDownloadStockPdf, onClose }: SupplierR
         <Dialog
           size="lg"
           historyMark="sism-ovl-"
+          focusesClose
           title={open.name}
           onClose={() => setOpenKey(null)}
           footer={
