@@ -5,7 +5,6 @@ import type { TableRow } from '../../storage/database/schema'
 import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
 import { queueChange } from '../../storage/outbox/queueChange'
 import { deleteProduct } from './productDeletion'
-import { findProductRow } from './productLookups'
 import { type NewProduct, newProductRecord, openingMovement } from './productWrites'
 
 async function requireBranch(): Promise<UserContext> {
@@ -87,13 +86,4 @@ export async function clearProductsForBranch(): Promise<number> {
     { durability: 'strict', failure: 'Products could not be deleted' },
   )
   return count
-}
-
-/** Takes a product off this device alone: it is gone elsewhere, or was never known there. */
-export async function forceRemoveProductFromLocal(id: unknown): Promise<boolean> {
-  return writeTogether(['products'], async tx => {
-    const stored = await findProductRow(id, tx)
-    if (stored) tx.delete('products', stored.pk)
-    return stored !== null
-  })
 }

@@ -54,7 +54,7 @@ function useScope(request?: StockCheckRequest): { products: readonly Product[]; 
 }
 
 async function readShop(): Promise<StockCheck['shop']> {
-  const receipt = await getBusinessReceiptSettings().catch(() => null)
+  const receipt = await getBusinessReceiptSettings({ preferCache: true }).catch(() => null)
   return {
     name: firstText(receipt?.business_name),
     address: firstText(receipt?.business_address),
