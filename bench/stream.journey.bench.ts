@@ -1,37 +1,16 @@
-import { mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { onTestFinished, test } from 'vitest'
-import { Device } from '../e2e/support/device'
+import { test } from 'vitest'
+import type { Device } from '../e2e/support/device'
 import { OtherDevice } from '../e2e/support/otherDevice'
-import { startServer } from '../e2e/support/server'
 import { openShop, signIn } from '../e2e/support/shop'
 import { expect } from '../e2e/support/test'
 import { localStock, sell, stockProduct } from '../e2e/support/till'
 import { compare } from './compare'
+import { startDevice, useOwnServer } from './journeys/ownServer'
 
 const PRODUCTS = 10_000
 /** Each with its line, its payment, and what it took from the stock. */
 const SALES = 10_000
 const ROUNDS = 3
-
-/** A server of its own for one measure, with an empty database. */
-async function useOwnServer(): Promise<void> {
-  const folder = await mkdtemp(join(tmpdir(), 'tavro-bench-'))
-  const server = await startServer(folder)
-  process.env.E2E_SERVER_PORT = String(server.port)
-  process.env.E2E_SERVER_OUTPUT = join(folder, 'output')
-  onTestFinished(async () => {
-    await server.stop()
-    await rm(folder, { recursive: true, force: true })
-  })
-}
-
-async function startDevice(kind?: 'phone'): Promise<Device> {
-  const device = await Device.start(kind)
-  onTestFinished(() => device.end())
-  return device
-}
 
 /** A till that belongs to a shop with 50,000 rows. */
 async function openFullShop(): Promise<Device> {

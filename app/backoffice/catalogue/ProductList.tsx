@@ -36,7 +36,7 @@ export function ProductList({ onRevealFilters }: { onRevealFilters?: () => void 
         {canViewSummary && <Summary />}
         <div className="flex flex-wrap items-start gap-x-4 gap-y-space">
           <SearchBar />
-          <div className="flex min-w-0 items-center gap-2">
+          <div className="flex min-h-field min-w-0 items-center gap-2">
             {onRevealFilters && (
               <IconButton name="Filter & Sort" icon={filter} variant="quiet" onClick={onRevealFilters} />
             )}

@@ -68,7 +68,9 @@ export function createProductActions(host: () => ActionHost) {
       actionState.setState(({ publishing }) => ({ publishing: publishing.filter(other => other !== key) }))
     },
     /** A tap on the stock figure. */
-    adjustStock: (product: Product) => openStockModal(product),
+    adjustStock(product: Product) {
+      if (mayEdit("You don't have permission to adjust stock.")) openStockModal(product)
+    },
     /** A hold on the stock figure. */
     setPurchased: (product: Product) => openDialog({ kind: 'purchased', product }),
     setStickers: (product: Product) => openDialog({ kind: 'stickers', product }),

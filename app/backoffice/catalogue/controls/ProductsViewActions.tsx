@@ -9,8 +9,8 @@ import { useScreen } from '../screenState'
 import { useProductRights } from '../useProductRights'
 
 /** A phone's header has room for the signs only. */
-const WORDS = 'max-md:sr-only'
-const SIGN = 'max-md:w-control max-md:px-0!'
+const WORDS = 'max-wide:sr-only'
+const SIGN = 'max-wide:w-control max-wide:px-0'
 
 export function ProductsViewActions({
   areFiltersOpen,

@@ -9,37 +9,48 @@ import { useAuth } from '../../../auth/session'
 import { useServer } from '../../../foundation/reading/useServer'
 import { runInSlices } from '../../../storage/database/pacing'
 import { followStored } from '../../../storage/live/followStored'
+import { useLive } from '../../../storage/live/useLive'
+import { hasUnsentChanges } from '../../../storage/outbox/outbox'
 import { classes } from '../../../ui/classes'
 import { useCatalogue } from '../catalogueState'
 import { formatQuantity, formatRsAmountRounded } from '../formats'
 import { summaryFilterLabel } from '../model/filterChips'
 import { useScreen } from '../screenState'
 
-/** The server counts also what this device has not received yet. Null while it cannot be asked. */
+/** Every sale of the branch changes the totals. */
+const BETWEEN_ASKING_MS = 2_000
+
+/** The server counts also what this device has not received yet. Null while it cannot be asked, or lacks a change. */
 function useServerSummary(isWanted: boolean): ProductsSummary | null {
   const { user } = useAuth()
+  const isAllSent = useLive(['outbox'], hasUnsentChanges).data === false
   const branch = user?.branch_id ? `&branch_id=${user.branch_id}` : ''
-  const path = isWanted && user ? `/api/v1/products/summary?business_id=${user.business_id}${branch}` : null
+  const path =
+    isWanted && isAllSent && user ? `/api/v1/products/summary?business_id=${user.business_id}${branch}` : null
   const { data, error, reload } = useServer<SummaryReply | { has_permission: false }>(path)
   const askAgain = useEffectEvent(reload)
-  // A change made here counts there once it has left the outbox.
-  useEffect(() => followStored(['products', 'outbox'], () => askAgain()), [])
+  useEffect(() => {
+    return followStored(['products'], () => {
+      askAgain()
+      return new Promise(resolve => setTimeout(resolve, BETWEEN_ASKING_MS))
+    })
+  }, [])
   return error ? null : normalizeProductsSummary(data)
 }
 
-function useLocalSummary(isWanted: boolean): ProductsSummary | null {
+function useLocalSummary(): ProductsSummary | null {
   const products = useCatalogue(state => state.summed)
   const stockChanges = useCatalogue(state => state.stockChanges)
   const categoryById = useCatalogue(state => state.names.categoryById)
   const [summary, setSummary] = useState<ProductsSummary | null>(null)
   useEffect(() => {
-    if (!isWanted || !products) return setSummary(null)
+    if (!products) return setSummary(null)
     let isCurrent = true
     void runInSlices(summarizeInSteps(products, categoryById)).then(sums => isCurrent && setSummary(sums))
     return () => {
       isCurrent = false
     }
-  }, [isWanted, products, stockChanges, categoryById])
+  }, [products, stockChanges, categoryById])
   return summary
 }
 
@@ -47,7 +58,8 @@ function useLocalSummary(isWanted: boolean): ProductsSummary | null {
 export function SummaryCard({ onOpenReport }: { onOpenReport?: () => void }) {
   const label = useScreen(state => summaryFilterLabel(state.filters))
   const fromServer = useServerSummary(!label)
-  const summary = useLocalSummary(!fromServer) ?? fromServer
+  const local = useLocalSummary()
+  const summary = fromServer ?? local
   const money = (rupees: number | undefined) => (rupees === undefined ? '—' : formatRsAmountRounded(rupees))
   const counts = {
     Category: summary?.totalCategories,

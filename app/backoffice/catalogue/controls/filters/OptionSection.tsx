@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useMemo, useState } from 'react'
 import { Button } from '../../../../ui/controls/Button'
 import { Chip } from '../../../../ui/controls/Chip'
 import { Icon } from '../../../../ui/controls/Icon'
@@ -46,7 +46,10 @@ export function OptionSection(props: OptionsProps & { isOpen: boolean; onToggle:
 function Options({ title, options, chosen, onChange }: OptionsProps) {
   const [text, setText] = useState('')
   const all = options ?? []
-  const found = all.filter(({ label }) => label.toLowerCase().includes(text.toLowerCase()))
+  const found = useMemo(
+    () => options?.filter(({ label }) => label.toLowerCase().includes(text.toLowerCase())) ?? [],
+    [options, text],
+  )
   const { shown, hasMore, marker } = useGrowingWindow({
     items: found,
     initialCount: 60,
