@@ -8,6 +8,7 @@ import { healthRoutes } from './http/health'
 import { logRoutes } from './logs/routes'
 import { pictureRoutes } from './pictures/routes'
 import { presenceRoutes } from './presence/routes'
+import { itemCodeCounterRoutes } from './products/itemCodeCounter'
 import { productSummaryRoutes } from './products/summary'
 import { receiptRoutes } from './receipts/routes'
 import { registerRoutes } from './registers/routes'
@@ -34,6 +35,7 @@ export const CLOSED_ROUTES = [
   aiRoutes,
   bankRoutes,
   employeeRoutes,
+  itemCodeCounterRoutes,
   pictureRoutes,
   presenceRoutes,
   productSummaryRoutes,

@@ -1,8 +1,7 @@
 import { buildProductUpdatePayload, readFigure } from '../../../data/products/form/productForm'
 import { stickerStatusForEdit } from '../../../data/products/form/stickers'
 import type { ProductPatch } from '../../../data/products/product'
-import { storedImagesOf } from '../state/opening'
-import type { ProductFormState } from '../state/store'
+import { type Edit, storedImagesOf } from '../state/opening'
 import type { ProductValues } from '../state/values'
 
 /** The values under the names that the records are built from. */
@@ -14,8 +13,6 @@ export const recordValuesOf = (values: ProductValues) => ({
   cost: readFigure(values.costPrice, 'Cost Price'),
   sale: readFigure(values.sellingPrice, 'Sale Price'),
 })
-
-type Edit = ProductValues & Pick<ProductFormState, 'opened' | 'product' | 'existingImageUrls'>
 
 /** Only what the user has changed: the rest may have been changed on another device while the form was open. */
 export function changesOfEdit(edit: Edit, newPhotos: readonly string[]): ProductPatch {

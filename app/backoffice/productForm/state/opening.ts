@@ -5,6 +5,8 @@ import { displayPercentFromPrice, formatFixed2 } from '../prices/formulas'
 import type { ProductFormState } from './store'
 import { EMPTY_VALUES, type ImportDraft, type ProductValues } from './values'
 
+export type Edit = ProductValues & Pick<ProductFormState, 'opened' | 'product' | 'existingImageUrls'>
+
 const text = (value: unknown) => String(value ?? '')
 /** An average has many decimals. It keeps them, since an untouched field is not saved. */
 const costText = ({ average_cost }: Product) => (average_cost == null ? '' : formatFixed2(average_cost))
@@ -62,7 +64,7 @@ export function openProduct(
 }
 
 /** The edited product was stored anew: sold, restocked, photographed. What the user has not touched goes with it. */
-export function followProduct(state: ProductFormState, product: Product): Partial<ProductFormState> {
+export function followProduct(state: Edit, product: Product): Partial<ProductFormState> {
   const { opened, costPrice, existingImageUrls } = state
   const hasOwnPhotos = existingImageUrls.join() !== storedImagesOf(state.product).join()
   const cost = { costPrice: costText(product) }

@@ -1,0 +1,75 @@
+import { expect, test } from 'vitest'
+import type { Product } from '../../../data/products/product'
+import { draftOf, valuesOfDraft } from '../state/draft'
+import { type Edit, followProduct, openProduct } from '../state/opening'
+import { EMPTY_VALUES, NO_MARKS } from '../state/values'
+import { changesOfEdit } from './changes'
+import { describeProductForPicker, findMatchingInventoryByBarcodeAndPrice } from './duplicates'
+
+const soap: Product = {
+  id: 7,
+  product_name: 'Soap',
+  barcode: 'abc123',
+  selling_price: 250,
+  average_cost: 200,
+  category_id: 3,
+  product_images: ['a.jpg'],
+  barcode_sticker_status: 'printed',
+  barcode_sticker_count: 4,
+}
+const opened: Edit = {
+  ...EMPTY_VALUES,
+  opened: null,
+  product: null,
+  existingImageUrls: [],
+  ...openProduct(soap, []),
+}
+
+test.each<[Partial<Edit>, object]>([
+  [{}, {}],
+  [{ sellingPrice: '1,250', productName: ' Soap ' }, { selling_price: 1250 }],
+  [{ enableBarcode: false }, { barcode: null }],
+  [{ categoryId: 'new' }, { category_id: null, category_local_id: 'new' }],
+  [{ existingImageUrls: [] }, { product_images: [] }],
+  [{ barcodeStickerPrinted: false }, { barcode_sticker_status: 'pending', barcode_sticker_batch: null }],
+])('the edit %j stores %j', (typed, changes) => {
+  expect(changesOfEdit({ ...opened, ...typed }, [])).toEqual(changes)
+})
+
+test('an edit keeps the price, cost and photo that another device stored while the form was open', () => {
+  const elsewhere = { ...soap, selling_price: 300, average_cost: 220, product_images: ['a.jpg', 'b.jpg'] }
+  const edit = { ...opened, ...followProduct(opened, elsewhere), brand: 'Lux' }
+  expect(changesOfEdit(edit, ['new'])).toEqual({ brand: 'Lux', product_images: ['new', 'a.jpg', 'b.jpg'] })
+})
+
+test.each([
+  [' ABC123 ', 250, 1],
+  ['abc123', 249.999, 1],
+  ['abc123', 249.99, 0],
+  ['', 250, 0],
+])('the barcode "%s" at %d is that of %d products', (barcode, price, count) => {
+  const products = [soap, { selling_price: 250 }]
+  expect(findMatchingInventoryByBarcodeAndPrice(products, barcode, price)).toHaveLength(count)
+})
+
+test('a product is described by what is known of it', () => {
+  expect(describeProductForPicker({ id: 7 })).toBe('Item · Code 7')
+  expect(describeProductForPicker({ ...soap, stock: 12 })).toBe('Soap · Code 7 · Cost 200.00 · Stk 12')
+})
+
+test('a draft comes back as it was typed, also under older names, and rubbish in it counts as absent', () => {
+  const typed = { ...EMPTY_VALUES, supplierId: '4', productName: 'Tea', packetMode: true, costPrice: '1,2' }
+  expect(valuesOfDraft({ ...draftOf({ ...typed, ...NO_MARKS }) })).toMatchObject({
+    ...typed,
+    costPriceManuallySet: true,
+  })
+  const old = valuesOfDraft({
+    item_name: 'Tea',
+    supplier_id: 4,
+    brand: {},
+    displayPrice: '',
+    profitMode: 'x',
+  })
+  expect(old).toMatchObject({ productName: 'Tea', supplierId: '4', displayPrice: '0', profitMode: 'percent' })
+  expect(old).not.toHaveProperty('brand')
+})
