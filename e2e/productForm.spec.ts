@@ -46,7 +46,10 @@ test('a delivery of twenty products is entered by keyboard without a network, an
   while (!(await addBill.evaluate(one => one === document.activeElement))) await keyboard.press('Shift+Tab')
   await keyboard.press('Enter')
   await expect(field(page, 'Bill Date *')).toBeFocused()
-  await keyboard.type('5.3.2026\t\t21000\n')
+  await keyboard.type('5.3.2026')
+  // Past the calendar.
+  for (const key of ['Tab', 'Tab']) await keyboard.press(key)
+  await enter(page, '21000')
   const summary = page.getByRole('region', { name: 'Supplier bill summary' })
   await expect(summary).toContainText('Rs 21000.00')
   await page.getByRole('combobox', { name: 'BRAND' }).focus()

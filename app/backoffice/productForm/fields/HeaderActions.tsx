@@ -6,7 +6,7 @@ import { undo } from '../../../ui/controls/icons'
 import { PageHeaderActions } from '../../../ui/page/PageHeaderActions'
 import { AiPhotoAction } from '../ai/AiPhotoAction'
 import { FieldSettingsButton } from '../fieldSettings/FieldSettingsButton'
-import { focusEntry } from '../state/enterOrder'
+import { returnToTop } from '../state/enterOrder'
 import { beginNextEntry, useProductForm, useProductFormStore } from '../state/store'
 
 export function HeaderActions() {
@@ -22,7 +22,7 @@ export function HeaderActions() {
     })
     clearProductAddFormDraft()
     showToast('Form reset', { type: 'success', duration: 1500 })
-    focusEntry(form, 'productName')
+    returnToTop(form)
   }
   return (
     <PageHeaderActions>

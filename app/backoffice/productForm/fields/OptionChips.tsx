@@ -27,7 +27,7 @@ export function OptionChips() {
   )
   const { isEdit, fieldSettings } = state
   return (
-    <fieldset aria-label="Options" className="flex min-w-0 flex-wrap gap-2">
+    <fieldset aria-label="Options" className="grid min-w-0 grid-cols-2 flex-wrap gap-2 @min-[480px]:flex">
       {fieldSettings.barcode && <BarcodeChip />}
       <OptionChip
         label="Product Image"
@@ -150,7 +150,7 @@ interface OptionChipProps {
 
 function OptionChip({ label, shortcut, children, onChange, ...box }: OptionChipProps) {
   return (
-    <label className="flex min-h-control max-w-full items-center gap-2 rounded-control bg-raised px-2.5 text-sm font-medium select-none has-disabled:text-muted">
+    <label className="flex min-h-control max-w-full items-center gap-2 rounded-control bg-raised px-2.5 text-sm leading-tight font-medium select-none has-disabled:text-muted">
       <input
         {...box}
         type="checkbox"

@@ -63,6 +63,7 @@ export function SuggestField({ entry, suggest, onClear, actions, ...field }: Sug
       <TextField
         {...field}
         data-entry={entry}
+        inputClass="*:text-ellipsis"
         autoComplete="off"
         role="combobox"
         aria-autocomplete="list"

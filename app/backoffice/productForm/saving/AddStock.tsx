@@ -2,7 +2,7 @@ import { readTypedFigure } from '../../../../common/text/typedAmount'
 import { type Product, productIds } from '../../../data/products/product'
 import { showToast } from '../../../foundation/events'
 import { StockAdjustmentModal } from '../../stock/StockAdjustmentModal'
-import { focusEntry } from '../state/enterOrder'
+import { returnToTop } from '../state/enterOrder'
 import { beginNextEntry, useProductFormStore } from '../state/store'
 
 /** Books what was typed for a new product onto the one that the shop has already. */
@@ -13,7 +13,7 @@ export function AddStock({ product, onClose }: { product: Product; onClose: () =
     beginNextEntry(form, { productName: '' })
     showToast('Stock added to existing product', { type: 'success', duration: 2000 })
     // The dialog gives the focus back first.
-    requestAnimationFrame(() => focusEntry(form, 'productName'))
+    requestAnimationFrame(() => returnToTop(form))
   }
   return (
     <StockAdjustmentModal

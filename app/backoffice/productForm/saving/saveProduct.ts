@@ -16,7 +16,7 @@ import { showToast } from '../../../foundation/events'
 import { logPerfDebug, perfNow } from '../../../foundation/perfDebug'
 import { embedPicture } from '../../../foundation/pictures/shrinkPicture'
 import { confirmDialog } from '../../../ui/layers/confirmDialog'
-import { findUnreadDate, focusEntry } from '../state/enterOrder'
+import { findUnreadDate, returnToTop } from '../state/enterOrder'
 import { rememberFigures } from '../state/memory'
 import { beginNextEntry, type ProductFormState, type ProductFormStore } from '../state/store'
 import { chooseSupplier, findBill } from '../supplier/choice'
@@ -101,7 +101,7 @@ async function saveNew(form: ProductFormStore, { isForced }: SaveOptions): Promi
   logPerfDebug('ProductSave.localCommit', startedAt, { local_id })
 
   beginNextEntry(form)
-  focusEntry(form, 'productName')
+  returnToTop(form)
   showToast('Product added', { type: 'success', duration: 2000 })
   rememberFigures(form, { lastPrice: sale, lastCost: cost, lastQty: qty })
   saveLastSelections(

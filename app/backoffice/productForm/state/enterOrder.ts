@@ -50,6 +50,12 @@ export function focusEntry(form: ProductFormStore, name: EntryName): void {
   focusAndSelect(findEntry(form, name))
 }
 
+/** For the next product: what is left of the bill comes into sight again, and the old name is typed over. */
+export function returnToTop(form: ProductFormStore): void {
+  roots.get(form)?.scrollIntoView({ block: 'start' })
+  focusEntry(form, 'productName')
+}
+
 export function focusNextEntryField(form: ProductFormStore, name: EntryName): void {
   const fields = getEnabledFields(form)
   const place = fields.findIndex(field => field.dataset.entry === name)
