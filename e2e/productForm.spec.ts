@@ -29,6 +29,7 @@ test('a delivery of twenty products is entered by keyboard without a network, an
   const till = await newDevice()
   const { page } = office
   const { keyboard } = page
+  for (const device of [office, till]) device.page.setDefaultTimeout(30_000)
   const shop = await openShop(office)
   await (await OtherDevice.signIn(shop)).push([
     { entity: 'supplier', action: 'create', local_id: 'lanka', data: { supplier_name: 'Lanka Traders' } },
@@ -52,7 +53,9 @@ test('a delivery of twenty products is entered by keyboard without a network, an
   await enter(page, '21000')
   const summary = page.getByRole('region', { name: 'Supplier bill summary' })
   await expect(summary).toContainText('Rs 21000.00')
-  await page.getByRole('combobox', { name: 'BRAND' }).focus()
+  // Past the bill that is now chosen.
+  for (const key of ['Tab', 'Tab']) await keyboard.press(key)
+  await expect(page.getByRole('combobox', { name: 'BRAND' })).toBeFocused()
   await enter(page, 'Maliban', 'Biscuits')
 
   const barcodeOf = (n: number) => `4790000000${100 + n}`
@@ -86,7 +89,8 @@ test('a delivery of twenty products is entered by keyboard without a network, an
   // The server has not heard of it yet.
   await button(page, 'Back to products').click()
   await page.getByLabel('Search products').fill(barcodeOf(7))
-  await button(page, /^Edit/).first().click()
+  await page.getByText('Exact match').click()
+  await button(page, /^Edit$/).click()
   await expect(itemName(page)).toHaveValue('Biscuit 7')
   await itemName(page).fill('Ginger biscuit')
   await field(page, 'Sale Price').fill('150')

@@ -64,7 +64,7 @@ function LatestItemCode() {
   const code = useLatestItemCode()
   // Its place is kept: the fields must not move under the typing hand when the first code arrives.
   return (
-    <p className="-my-1 min-h-5 text-sm text-muted">
+    <p data-top className="-my-1 min-h-5 text-sm text-muted">
       {code && (
         <>
           Latest Item Code: <b className="font-semibold text-ink tabular-nums">{code}</b>

@@ -110,7 +110,7 @@ export function SuggestField({ entry, suggest, onClear, actions, ...field }: Sug
                   className="ui-option hover:bg-line"
                   onClick={() => pick(option)}
                 >
-                  <span className="truncate">{option.label}</span>
+                  <span className="min-w-0 leading-snug [overflow-wrap:anywhere]">{option.label}</span>
                 </div>
               ))}
             </div>

@@ -91,7 +91,7 @@ function StickerCountPrompt({ quantity, answer, onClose }: Asked<'stickers'>) {
     </>
   )
   return (
-    <Dialog title="🏷️ Barcode Sticker Count" onClose={onClose} footer={footer}>
+    <Dialog title="Barcode Sticker Count" onClose={onClose} footer={footer}>
       <p>Stock quantity exceeds the threshold. Do you want to print stickers?</p>
       <p>
         Stock Quantity: <b className="font-semibold">{quantity}</b>

@@ -2,6 +2,8 @@ import { useMemo } from 'react'
 import { readTypedFigure } from '../../../../common/text/typedAmount'
 import type { Product } from '../../../data/products/product'
 import { Button } from '../../../ui/controls/Button'
+import { Icon } from '../../../ui/controls/Icon'
+import { check } from '../../../ui/controls/icons'
 import { useDebounced } from '../../../ui/form/useDebounced'
 import { useProductForm, useProductFormStore } from '../state/store'
 import { describeProductForPicker, findMatchingInventoryByBarcodeAndPrice } from './duplicates'
@@ -63,8 +65,8 @@ export function SaveBar() {
   const destination = state.host.importDraft?.destinationLabel
   return (
     <div className="pae-fixed-actions">
-      <Button data-entry="save" className="min-w-40" {...button(() => saveProduct(form))}>
-        <span aria-hidden="true">💾</span>{' '}
+      <Button data-entry="save" {...button(() => saveProduct(form))}>
+        <Icon of={check} />
         {destination ? `Save ${quantity} to ${destination}` : isEdit ? 'Update' : 'Save'}
       </Button>
     </div>

@@ -47,7 +47,7 @@ export async function saveProduct(form: ProductFormStore, options: SaveOptions =
 export function showFault(error: unknown, fallback: string): Promise<unknown> {
   if (!(error instanceof Refusal)) console.warn(fallback, error)
   const text = (error instanceof Error && error.message) || fallback
-  return confirmDialog({ title: '⚠️ Validation', text, cancel: null })
+  return confirmDialog({ title: 'Validation', text, cancel: null })
 }
 
 async function saveEdit(form: ProductFormStore): Promise<void> {

@@ -40,7 +40,9 @@ export function getEnabledFields(form: ProductFormStore): FormInput[] {
 
 function focusAndSelect(input: FormInput | null | undefined): void {
   if (!input || input.disabled) return
-  input.focus()
+  input.focus({ preventScroll: true })
+  // The focus alone would leave a field where it is, also half under the save bar.
+  input.scrollIntoView({ block: 'nearest' })
   if ((input instanceof HTMLInputElement || input instanceof HTMLTextAreaElement) && !input.readOnly)
     input.select()
 }
@@ -52,7 +54,7 @@ export function focusEntry(form: ProductFormStore, name: EntryName): void {
 
 /** For the next product: what is left of the bill comes into sight again, and the old name is typed over. */
 export function returnToTop(form: ProductFormStore): void {
-  roots.get(form)?.scrollIntoView({ block: 'start' })
+  roots.get(form)?.querySelector('[data-top]')?.scrollIntoView({ block: 'nearest' })
   focusEntry(form, 'productName')
 }
 
@@ -87,7 +89,9 @@ export function walkByKey(form: ProductFormStore, event: KeyboardEvent, save: ()
   const { key, target, shiftKey, ctrlKey, altKey, metaKey } = event
   // The keys of a dialog arrive here too, though it lies elsewhere in the page.
   if (!(target instanceof Node && event.currentTarget.contains(target))) return
-  if (altKey && !ctrlKey && !metaKey) pressByShortcut(form, event)
+  // The first keys for the next product must not change this one while it is being saved.
+  if (form.getState().saving) event.preventDefault()
+  else if (altKey && !ctrlKey && !metaKey) pressByShortcut(form, event)
   if (event.defaultPrevented || event.nativeEvent.isComposing || shiftKey || ctrlKey || altKey || metaKey)
     return
   const isAdvance = key === 'Enter' || (key === 'Tab' && !(target instanceof HTMLTextAreaElement))

@@ -15,11 +15,13 @@ export function BillSummary() {
   return (
     <>
       {ledger && (
-        <SupplierBillSummaryBar
-          addedItems={ledger.summary.productCount}
-          balanceAmount={ledger.summary.difference}
-          onMoreDetails={() => setOpen(true)}
-        />
+        <div className="pae-bill">
+          <SupplierBillSummaryBar
+            addedItems={ledger.summary.productCount}
+            balanceAmount={ledger.summary.difference}
+            onMoreDetails={() => setOpen(true)}
+          />
+        </div>
       )}
       {isOpen && ledger && <SupplierBillDetails bill={ledger.bill} onClose={() => setOpen(false)} />}
     </>
