@@ -133,7 +133,7 @@ test('a delivery of twenty products is entered by keyboard without a network, an
   await button(till.page, 'Back to dashboard').click()
   await registerOf(till.page).open(1000)
   await button(till.page, 'Open Point of Sale').click()
-  await expect(till.page.getByText('Biscuit 20').first()).toBeVisible()
+  await expect(till.page.getByRole('region', { name: 'Bill' })).toBeVisible()
   await enter(till.page, barcodeOf(7))
   await expect(till.page.getByRole('row', { name: /^Ginger biscuit/ })).toContainText('150')
   await till.page.keyboard.type('.', { delay: 80 })
