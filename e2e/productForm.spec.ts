@@ -125,6 +125,7 @@ test('a delivery of twenty products is entered by keyboard without a network, an
 
   await signIn(till, shop)
   await button(till.page, 'Open Products').click()
+  await expect(till.page.getByText(/^#\d+$/)).toHaveCount(20, { timeout: 30_000 })
   await till.page.getByLabel('Search products').fill(barcodeOf(2))
   const photo = till.page.locator('main img[src*="/upload/products/"]').first()
   await expect
