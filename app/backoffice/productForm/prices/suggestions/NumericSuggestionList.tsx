@@ -45,7 +45,7 @@ export function NumericSuggestionList(props: Props) {
       aria-label={label}
       tabIndex={-1}
       className={classes(
-        'ui-popup absolute right-0 bottom-field z-10 mb-1 flex max-h-40 w-full min-w-36 p-0',
+        'ui-popup absolute right-0 bottom-field z-14 mb-1 flex max-h-40 w-full min-w-36 p-0',
         isReversed ? 'flex-col-reverse' : 'flex-col',
       )}
       onScroll={event => setFirst(firstDrawn(Math.abs(event.currentTarget.scrollTop)))}
