@@ -166,6 +166,23 @@ test('rights are replaced as a set', async () => {
   expect(await stored('user_permissions')).toMatchObject([{ id: 2, business_user_id: 9, module: 'b' }])
 })
 
+test('a record of another kind gives no rights, and a relay removes no record by borrowing its local id', async () => {
+  const rights = {
+    replace_set: true,
+    business_user_id: 9,
+    items: [{ id: 1, module: 'staff', action: 'edit' }],
+  }
+  await relayed(sent('held_bills', 1, rights, 'create'))
+  await fromServer(
+    sent('expenses', 2, rights),
+    sent('suppliers', 3, {}),
+    sent('suppliers', 4, { local_id: 's' }),
+  )
+  await relayed(sent('suppliers', 3, { local_id: 's' }))
+  expect(await stored('user_permissions')).toEqual([])
+  expect(await stored('suppliers')).toHaveLength(2)
+})
+
 test('screens hear of a batch by portions, and only of what is stored', async () => {
   const heard = vi.fn()
   const stop = onStored(['customers', 'suppliers'], heard)

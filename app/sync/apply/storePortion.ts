@@ -183,15 +183,17 @@ async function storeRow(work: Work, incoming: IncomingRow, copies: TableRow[]): 
   const { table, id, localId, action, fields } = incoming
   const store = storeOfTable(table)
   const former = copies[0] ?? null
-  if (fields._replace_set || fields.replace_set) {
+  // Any member can write such a field into a record of another kind.
+  if (table === 'user_permissions' && (fields._replace_set || fields.replace_set)) {
     await replaceGrants(tx, fields, work.waiting)
     return { incoming, row: null, former: null }
   }
   if (road === 'answer' && !former) return null
   // A part of a record that is not here says nothing, and what the server has returned is no news.
   if (road === 'relay' && !former && action !== 'create') return null
-  const isKnown = copies.some(copy => serverIdOf(copy) > 0)
-  if ((road === 'relay' || road === 'truth') && id === null && isKnown) return null
+  // Only the server's own word replaces a record that it has numbered by one with another number, or with none.
+  const isAnother = copies.some(copy => serverIdOf(copy) > 0 && serverIdOf(copy) !== id)
+  if (isAnother && (road === 'relay' || (road === 'truth' && id === null))) return null
 
   const waits = work.waiting(table, { ...fields, id, local_id: localId }, former)
   const isGone = action === 'delete' || Boolean(fields.deleted_at)
