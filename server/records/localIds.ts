@@ -1,7 +1,7 @@
 import { isServerId } from '../../common/records/ids'
 import { KINDS, type Kind, localIdField, type ShopRecord } from '../../common/records/kinds'
 import { prepared, type Queries } from '../database/database'
-import { RECORD_COLUMNS, type RecordRow, tableOf, toRecord } from './read'
+import { findRecord, RECORD_COLUMNS, type RecordRow, tableOf, toRecord } from './read'
 import type { RecordWriter } from './write'
 
 /** The records that devices know by these local ids, deleted ones included. */
@@ -112,14 +112,24 @@ export async function linkWaiting(
   businessId: number,
   onLinked: (kind: Kind, before: ShopRecord, after: ShopRecord) => Promise<unknown>,
 ): Promise<void> {
-  const linked = await records.query<{ kind: Kind; id: number; field: string; new_id: number }>(
+  const linked = await records.query<{
+    kind: Kind
+    id: number
+    field: string
+    local_id: string
+    new_id: number
+  }>(
     `delete from waiting_references waiting
       using json_to_recordset($2) as new (kind text, "localId" text, id bigint)
       where business_id = $1 and refers_to = new.kind and local_id = new."localId"
-      returning waiting.kind, waiting.id, waiting.field, new.id as new_id`,
+      returning waiting.kind, waiting.id, waiting.field, waiting.local_id, new.id as new_id`,
     [businessId, JSON.stringify(created)],
   )
-  for (const { kind, id, field, new_id } of linked) {
+  for (const { kind, id, field, local_id, new_id } of linked) {
+    // It may have been moved to another record, or taken off this one, while it waited.
+    const before = await findRecord(records, kind as 'sales', businessId, id)
+    const references = before ? localReferences(kind, before) : []
+    if (!references.some(one => one.field === field && one.localId === local_id)) continue
     const after = await records.update(kind as 'sales', { business_id: businessId, id }, { [field]: new_id })
     await onLinked(kind, { ...after, [field]: null }, after)
   }

@@ -272,3 +272,20 @@ test.each(['before', 'after'])('opening stock finds its bill and supplier that c
   if (order === 'before') await addGoods()
   expect(await stored('stock_movements')).toMatchObject([{ supplier_id: new_ids.s, bill_id: new_ids.b }])
 })
+
+test('a record that was moved while it waited stays where it was moved to', async () => {
+  const { push, stored } = await pushingShop()
+  const supplier = (local_id: string) =>
+    ({ entity: 'supplier', action: 'create', local_id, data: { supplier_name: local_id } }) as const
+  const links = [{ supplier_local_id: 'known' }, { supplier_local_id: 'later' }, { supplier_local_id: null }]
+  await push([supplier('known')])
+  for (const [index, link] of links.entries()) {
+    const bill = { entity: 'supplier_bill', local_id: `bill-${index}` }
+    await push([{ ...bill, action: 'create', data: { supplier_local_id: 'wrong' } }])
+    await push([{ ...bill, action: 'update', data: { supplier_id: null, ...link } }])
+  }
+  await push([supplier('later')])
+  await push([supplier('wrong')])
+  const [known, later] = await stored('suppliers')
+  expect((await stored('supplier_bills')).map(bill => bill.supplier_id)).toEqual([known?.id, later?.id, null])
+})
