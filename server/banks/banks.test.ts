@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { type Bank, KNOWN_BANKS } from '../../common/banks/knownBanks'
-import { hire } from '../accounts/testing'
+import { hire, newShop } from '../accounts/testing'
 import { pushingShop } from '../sync/push/testing'
 
 test('a new server has the banks that devices know, spelt the same', async () => {
@@ -25,4 +25,7 @@ test('saved accounts are told to their own branch only, deleted ones when asked 
   const second = await owner.call('POST', '/api/v1/branches/branches', { business_id, branch_name: 'Second' })
   const elsewhere = await hire(server, business_id, second.body.data.id, 'cashier')
   expect((await ask(`branch_id=${branchId}`, elsewhere)).status).toBe(403)
+  const stranger = (await newShop(server)).owner
+  const told = await ask(`include_deleted=true&branch_id=${branchId}&business_id=${business_id}`, stranger)
+  expect(JSON.stringify(told.body)).not.toContain('0012')
 })

@@ -142,6 +142,21 @@ test('an edit is judged by the fields that it changes', async () => {
   }
 })
 
+test("a customer is every branch's to correct; a supplier or a payment of another branch is not", async () => {
+  const { owner, businessId: business_id, push, cashier, grant, isRelayed, plant } = await openShop()
+  const harbour = await owner.call('POST', '/api/v1/branches/branches', {
+    business_id,
+    branch_name: 'Harbour',
+  })
+  await grant('suppliers.edit', 'customers.edit_payment')
+  for (const entity of ['customers', 'suppliers', 'customer_payments'] as const) {
+    const record = await plant(entity, { branch_id: harbour.body.data.id })
+    const change = { entity, action: 'update', entity_id: record?.id, data: { phone: '1' } } as const
+    const both = [await isRelayed(change), (await push([change], { by: cashier })).success]
+    expect(both, entity).toEqual([entity === 'customers', entity === 'customers'])
+  }
+})
+
 test('a cashier without any right sells, refunds and closes; he edits no products in bulk', async () => {
   const { push, cashier, addProduct, stored, place } = await openShop()
   const soap = await addProduct()

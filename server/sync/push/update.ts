@@ -17,7 +17,7 @@ export async function updateRecord(work: Work, sent: Change): Promise<Outcome[]>
   const record = await findTarget(work, sent)
   if (!record) return EFFECTS[kind]?.isWhole?.(sent.fields) ? createRecords(work, [sent]) : [missing(sent)]
   const change = { ...sent, fields: editedFields(sent, records.time) }
-  requireBranch(work, record)
+  requireBranch(work, record, kind)
 
   const done = applied(sent.sent, sent.serverId === null ? { newId: record.id } : {})
   const key = keyOf(sent, deviceId)

@@ -17,12 +17,18 @@ export interface Work {
   created: { kind: Kind; localId: string; id: number }[]
 }
 
-export function requireBranch(
-  { member }: Pick<Work, 'member'>,
-  { branch_id }: Pick<RecordBase, 'branch_id'>,
-): void {
-  if (branch_id !== null && !hasBranchAccess(member, branch_id))
-    throw new Refusal(403, 'You do not have access to this branch.')
+/** Every till works with these, whichever branch made them. */
+const SHARED: readonly Kind[] = ['customers', 'categories']
+
+type Placed = Pick<RecordBase, 'branch_id'>
+
+/** With its `kind`, a stored record is meant. */
+export function mayReach(member: Member, { branch_id }: Placed, kind?: Kind): boolean {
+  return branch_id === null || (kind && SHARED.includes(kind)) || hasBranchAccess(member, branch_id)
+}
+
+export function requireBranch({ member }: Pick<Work, 'member'>, place: Placed, kind?: Kind): void {
+  if (!mayReach(member, place, kind)) throw new Refusal(403, 'You do not have access to this branch.')
 }
 
 export function requireWriter({ member }: Pick<Work, 'member'>, write: Write, stored?: ShopRecord): void {

@@ -8,6 +8,7 @@ import { Refusal } from '../../http/refusal'
 import { findByLocalIds } from '../../records/localIds'
 import { findRecords } from '../../records/read'
 import { type Change, readChange } from '../push/changes'
+import { mayReach } from '../push/work'
 import type { StreamDevice } from './device'
 
 const CHANNEL = 'relays'
@@ -140,7 +141,9 @@ async function mayRelay(
   const { created_at, created_by, ...fields } = change.fields
   const edit = { kind, action: action === 'create' ? 'update' : action, fields } as const
   if (action === 'create' && !mayWrite(member, change)) return false
-  if (mayWrite(member, edit)) return true
+  // What all branches hear may name a record of a branch that is closed to him.
+  const mayEdit = mayWrite(member, edit)
+  if (mayEdit && !KINDS[kind].everyBranch) return true
 
   const names = [change.sent.entity_id, data.id, data.server_id, data.local_id].filter(Boolean).map(String)
   const named = [
@@ -152,7 +155,8 @@ async function mayRelay(
     )),
     ...(await findByLocalIds(database, kind, place.business_id, names)).values(),
   ]
-  return named.length === 0 ? action === 'create' : named.every(stored => mayWrite(member, edit, stored))
+  if (named.length === 0) return mayEdit || action === 'create'
+  return named.every(stored => mayReach(member, stored, kind) && mayWrite(member, edit, stored))
 }
 
 function dataOf({ data }: Message): Record<string, unknown> {
