@@ -80,3 +80,15 @@ export async function saveSupplierBankProfile(
   if (saved) await records.update('bank_account_profiles', saved.profile, { bank_id, account_details })
   else await records.create('bank_account_profiles', { bank_id, account_details, user_id: userId })
 }
+
+/** Pickers show an account under its supplier's name, and one that goes by the name alone would be lost to him. */
+export async function renameSupplierBankProfile(
+  records: Records,
+  supplier: Supplier,
+  supplier_name: string,
+): Promise<void> {
+  const saved = findSupplierBankProfile(await records.list('bank_account_profiles'), supplier)
+  if (!saved) return
+  const account_details = { ...saved.details, supplier_name, ...linkTo('supplier_id', supplier) }
+  await records.update('bank_account_profiles', saved.profile, { account_details })
+}

@@ -59,7 +59,7 @@ test('a supplier has one bank account, which only emptied fields remove and no n
   expect(await accounts()).toEqual([])
 })
 
-test('an older account is found by the name, in this branch only', async () => {
+test('an older account is found by the name, in this branch only, and stays his under a new one', async () => {
   const account_details = JSON.stringify({ account_holder_type: 'supplier', supplier_name: 'ACME ' })
   await fill({
     tables: [
@@ -68,8 +68,9 @@ test('an older account is found by the name, in this branch only', async () => {
       row('bank_account_profiles', 2, { account_details }),
     ],
   })
-  await updateSupplier(12, {}, account)
+  await updateSupplier(12, { supplier_name: 'Acme Ltd' })
   expect((await contents()).outbox).toMatchObject([
-    { entity_id: 2, data: { account_details: { supplier_id: 12 } } },
+    { entity_id: 12 },
+    { entity_id: 2, data: { account_details: { supplier_id: 12, supplier_name: 'Acme Ltd' } } },
   ])
 })

@@ -2,7 +2,11 @@ import type { KindFields } from '../../../common/records/fields/kindFields'
 import { Refusal } from '../../../common/refusal'
 import { DEFAULT_BUSINESS_COUNTRY } from '../../../common/time/countries'
 import { getCurrentUserContext } from '../../auth/scope'
-import { saveSupplierBankProfile, type TypedBankAccount } from '../banks/bankAccounts'
+import {
+  renameSupplierBankProfile,
+  saveSupplierBankProfile,
+  type TypedBankAccount,
+} from '../banks/bankAccounts'
 import type { RecordOf } from '../records/listRecords'
 import { type RecordRef, saveRecords } from '../records/saveRecords'
 
@@ -74,6 +78,7 @@ export async function updateSupplier(
     const supplier = await records.get('suppliers', ref)
     if (!supplier) throw new Refusal('Supplier not found')
     if (Object.keys(fields).length > 0) await records.update('suppliers', supplier, fields)
+    if (fields.supplier_name) await renameSupplierBankProfile(records, supplier, fields.supplier_name)
     if (account) await saveSupplierBankProfile(records, { ...supplier, ...fields }, account, user_id)
   })
 }

@@ -16,7 +16,7 @@ interface BankAccountFields {
   /** Who saved it. */
   user_id?: number | null
   /** Older records hold the JSON text of the details. */
-  account_details: BankAccountDetails | string
+  account_details: Partial<BankAccountDetails> | string
 }
 
 export interface BankAccountDetails extends Link<'supplier_id'> {
