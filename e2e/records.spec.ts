@@ -1,4 +1,5 @@
 import type { Device } from './support/device'
+import { OtherDevice } from './support/otherDevice'
 import { openShop, signIn } from './support/shop'
 import { expect, test } from './support/test'
 import { serverRecords, useService } from './support/till'
@@ -39,4 +40,42 @@ test('a supplier who is made, renamed and billed offline arrives once, with his 
   await expect
     .poll(() => serverRecords(other.page, 'supplier_bills'), { timeout: 30_000 })
     .toMatchObject([{ supplier_id }, { supplier_id }, { supplier_id }])
+})
+
+test('what the server refuses is undone, and what is cleared before it arrived is undone on every device', async ({
+  newDevice,
+}) => {
+  test.slow()
+  const [office, till] = [await newDevice(), await newDevice()]
+  const shop = await openShop(office)
+  await signIn(till, await (await OtherDevice.signIn(shop)).hire(shop, ['suppliers.edit']))
+  const fernando = await use(office, 'addSupplier', 'Fernando')
+  const has = (device: Device, ...names: string[]) =>
+    expect
+      .poll(() => use(device, 'suppliers'), { timeout: 30_000 })
+      .toMatchObject(names.map(name => ({ name })))
+  await expect.poll(() => serverRecords(office.page, 'suppliers')).toHaveLength(1)
+  await till.page.getByRole('button', { name: 'Open Suppliers' }).click()
+  await has(till, 'Fernando')
+
+  await use(till, 'renameSupplier', fernando, 'Mine')
+  await expect(till.page.getByRole('button', { name: /0 pending, 1 failed/ })).toBeVisible({
+    timeout: 30_000,
+  })
+  await has(till, 'Fernando')
+
+  // The server fails to store them, while the other devices have heard of them already.
+  await office.page.context().route('**/sync/push', route => {
+    const changes: object[] = route.request().postDataJSON().changes
+    return route.fulfill({
+      json: { errors: changes.map(one => ({ ...one, error: 'Failed', is_fault: true })) },
+    })
+  })
+  await use(office, 'renameSupplier', fernando, 'Perera')
+  await use(office, 'addSupplier', 'Silva')
+  await has(till, 'Perera', 'Silva')
+  await office.page.getByRole('button', { name: /0 pending, 2 failed/ }).click({ timeout: 30_000 })
+  await office.page.getByRole('button', { name: 'Clear Failed' }).click()
+  await office.page.getByRole('button', { name: 'Yes' }).click()
+  for (const device of [office, till]) await has(device, 'Fernando')
 })

@@ -5,10 +5,11 @@ import { type AskedRecord, figureHoldersOf, MOST_ASKED_RECORDS } from '../../com
 import { hasBranchAccess } from '../../common/staff/permissions'
 import { requireSession } from '../accounts/gate'
 import { requireMember } from '../accounts/rights'
-import type { Queries } from '../database/database'
+import type { Database, Queries } from '../database/database'
 import type { Ground } from '../http/ground'
 import { findByLocalIds } from '../records/localIds'
 import { findRecords, type RecordRow, toRecord } from '../records/read'
+import { writeRecords } from '../records/write'
 import { grantChange } from './stream/grants'
 
 const isPushed = (name: unknown) =>
@@ -22,6 +23,7 @@ const question = z.object({
         kind: z.custom<Kind>(isPushed, 'Devices do not change this kind.'),
         id: id.nullable(),
         local_id: z.string().nullable(),
+        is_cancelled: z.boolean().optional(),
       }),
     )
     .max(MOST_ASKED_RECORDS),
@@ -40,11 +42,26 @@ export async function trueRecordRoutes(app: FastifyInstance, { database }: Groun
     const isOpen = ({ kind, record: { branch_id } }: Found) =>
       branch_id === null || KINDS[kind].everyBranch || hasBranchAccess(member, branch_id)
 
+    const cancelled = records.filter(one => one.is_cancelled)
+    if (cancelled.length > 0) await sendRound(database, business_id, cancelled, isOpen)
     const asked = (await findAsked(database, business_id, records)).filter(isOpen)
     const withLines = [...asked, ...(await findLines(database, business_id, asked))]
     const holders = withLines.flatMap(({ kind, record }) => figureHoldersOf(kind, record))
     const all = [...withLines, ...(await findAsked(database, business_id, holders)).filter(isOpen)]
     return { rows: [...new Map(all.map(one => [`${one.kind}:${one.record.id}`, rowOf(one)])).values()] }
+  })
+}
+
+/** Other devices may have taken a change from a relay that will never arrive here: the true records go to all of them. */
+function sendRound(
+  database: Database,
+  businessId: number,
+  asked: AskedRecord[],
+  isOpen: (one: Found) => boolean,
+): Promise<void> {
+  return writeRecords(database, businessId, async records => {
+    for (const { kind, record } of (await findAsked(records, businessId, asked)).filter(isOpen))
+      await records.updateAll(kind as 'sales', [{ record, changes: {} }], { keepUpdatedAt: true }) // of any kind
   })
 }
 

@@ -185,6 +185,16 @@ test('what refers to a record that the server does not know yet follows it', asy
   ])
 })
 
+test('hundreds of changes that have to wait hold up none behind them', async () => {
+  const customer = { pk: 'customers:local:c', table: 'customers', local_id: 'c', server_id: null, ...shop }
+  await fill({ tables: [customer] })
+  const edit = { entity: 'customer', action: 'update', data: { phone: '1' } } as const
+  await Promise.all(Array.from({ length: 310 }, () => addOutboxChange({ ...edit, local_id: 'c' })))
+  await addOutboxChange({ ...edit, entity_id: 5 })
+  await pushOutbox()
+  expect(received).toMatchObject([[{ entity_id: 5 }]])
+})
+
 test('a password is gone from the device once the server has it', async () => {
   const data = { username: 'ann', password: 'hunter2' }
   await addOutboxChange({ entity: 'users', action: 'create', local_id: 'u', data })

@@ -95,7 +95,8 @@ async function sendPending(businessId: number, result: PushRunResult): Promise<'
   let waiting = await read()
   const done = new Set<number>()
   let held: number[] = []
-  for (let request = 0; request < MOST_REQUESTS_PER_RUN; request++) {
+  // What is held back makes no request: however much of it there is, the changes behind it get their turn.
+  for (let requests = 0; requests < MOST_REQUESTS_PER_RUN; ) {
     if (isAskedAgain) {
       // A sale that is made while thousands of imported products go out does not wait for them.
       isAskedAgain = false
@@ -109,12 +110,14 @@ async function sendPending(businessId: number, result: PushRunResult): Promise<'
     const prepared = await prepareBatch(batch)
     await putBack([...prepared.held, ...prepared.invalid.map(one => ({ ...one, status: 'error' as const }))])
     held.push(...prepared.held.flatMap(({ entry, isWorthRetrying }) => (isWorthRetrying ? [entry.id] : [])))
-    if (prepared.ready.length > 0) {
-      const outcome = await send(prepared.ready, businessId, result)
-      if (outcome === 'stop') return outcome
+    if (prepared.ready.length === 0) continue
+    requests++
+    const outcome = await send(prepared.ready, businessId, result)
+    if (outcome === 'stop') return outcome
+    if (outcome === 'applied' && prepared.ready.some(({ action }) => action === 'create')) {
       // What waited for these records can go now.
-      if (outcome === 'applied') for (const id of held) done.delete(id)
-      if (outcome === 'applied') held = []
+      for (const id of held) done.delete(id)
+      held = []
     }
   }
 }

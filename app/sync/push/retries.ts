@@ -35,12 +35,13 @@ let lastRecoveryAt = Number.NEGATIVE_INFINITY
 
 /**
  * Now and then, when nothing else can be sent: queues again what was refused too early or has lost its place in the queue.
- * Once a day every failed change gets another chance: a right may have been given, or a fault mended.
+ * Once a day every failed change gets another chance: a right may have been given, or a fault mended. Not so an edit
+ * that was refused and undone here: it would come back unasked, with the rights of whoever is signed in by then.
  */
 export async function requeueLostChanges(): Promise<boolean> {
   if (performance.now() - lastRecoveryAt < RECOVER_EVERY_MS) return false
   lastRecoveryAt = performance.now()
-  const failed = await listOutbox('error')
+  const failed = (await listOutbox('error')).filter(entry => !entry.is_refused)
   const retried = isRetryDay(failed) ? failed : failed.filter(isRetryableOutboxError)
   const { reset } = await resetOutboxForRetry(retried.map(({ id }) => id))
   const { requeued } = await requeueOrphanedSales(saleUploads)

@@ -5,6 +5,7 @@ import { saveRecords } from '../../data/records/saveRecords'
 import { createSale } from '../../data/sales/createSale'
 import { openShop } from '../../data/sales/testing'
 import { updateSale } from '../../data/sales/updateSale'
+import { lsUnderscore } from '../../foundation/slot'
 import { contents, shop } from '../../storage/commits/testing'
 import { setScopeSource } from '../../storage/database/scope'
 import { listOutbox } from '../../storage/outbox/outbox'
@@ -85,6 +86,18 @@ test('what was refused is undone here and stays in the list; a refused new recor
   expect(await listOutbox('error')).toHaveLength(3)
   await stream(soap({ selling_price: 120 }))
   expect((await contents()).products[0]).toMatchObject({ selling_price: 120 })
+})
+
+test('a refused edit does not come back a day later, with the rights of whoever works here then', async () => {
+  await updateLocalProduct(7, { selling_price: 1 })
+  refuse(() => true)
+  await sync()
+  refuse(() => false)
+  localStorage.removeItem(lsUnderscore('outbox_daily_error_retry_at'))
+  const now = performance.now.bind(performance)
+  vi.spyOn(performance, 'now').mockImplementation(() => now() + 6 * 60_000)
+  await pushOutbox()
+  expect(await listOutbox('error')).toHaveLength(1)
 })
 
 test('a change that the server failed to store still stands', async () => {

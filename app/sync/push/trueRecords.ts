@@ -6,6 +6,7 @@ import { emitAppEvent } from '../../foundation/events'
 import { getMeta } from '../../storage/database/meta'
 import type { OutboxEntry } from '../../storage/database/schema'
 import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
+import { relayPeerChangeNow } from '../../storage/outbox/queueChange'
 import { applyTrueRows } from '../apply/applyTrueRows'
 import type { ServerRow } from '../apply/readIncoming'
 import { kindOf } from './batches'
@@ -19,6 +20,8 @@ interface Doubt extends AskedRecord {
   business_id: number | null
   /** Its create was cancelled: unless the server has it, it goes. */
   isUnwanted?: boolean
+  /** The other devices may have taken its change from a relay, and the server will never hear of it. */
+  is_cancelled?: boolean
 }
 
 async function rewrite(tx: WriteTransaction, change: (doubts: Doubt[]) => Doubt[]): Promise<void> {
@@ -30,8 +33,13 @@ async function rewrite(tx: WriteTransaction, change: (doubts: Doubt[]) => Doubt[
  * For changes that were refused, cancelled or overtaken. Stored together with their end, so that a device that dies
  * now fetches the records later.
  */
-export async function noteDoubts(tx: WriteTransaction, entries: readonly OutboxEntry[]): Promise<void> {
-  if (entries.length > 0) await rewrite(tx, doubts => [...doubts, ...entries.flatMap(doubtsOf)])
+export async function noteDoubts(
+  tx: WriteTransaction,
+  entries: readonly OutboxEntry[],
+  { is_cancelled = false } = {},
+): Promise<void> {
+  const noted = entries.flatMap(doubtsOf).map(doubt => ({ ...doubt, is_cancelled }))
+  if (noted.length > 0) await rewrite(tx, doubts => [...doubts, ...noted])
 }
 
 function doubtsOf(entry: OutboxEntry): Doubt[] {
@@ -45,13 +53,13 @@ function doubtsOf(entry: OutboxEntry): Doubt[] {
   return [own, ...figureHoldersOf(kind, data)].map(record => ({ ...record, business_id, key: newLocalId() }))
 }
 
-/** Takes changes out of the queue for good. With the next push their records become what the server has. */
+/** Takes changes out of the queue for good. With the next push their records become what the server has, on all devices. */
 export async function cancelChanges(ids: readonly number[]): Promise<void> {
   const count = await writeTogether(['outbox', 'meta'], async tx => {
     const stored = await Promise.all(ids.map(id => tx.get<OutboxEntry>('outbox', id)))
     const entries = stored.flatMap(entry => entry ?? [])
     for (const { id } of entries) tx.delete('outbox', id)
-    await noteDoubts(tx, entries)
+    await noteDoubts(tx, entries, { is_cancelled: true })
     return entries.length
   })
   if (count > 0) emitAppEvent('outboxChange', { deleted: true, count })
@@ -76,12 +84,30 @@ async function fetchDoubtful(): Promise<void> {
     const asked = doubts.slice(start, start + MOST_ASKED_RECORDS)
     const askedAt = performance.now()
     const answer = await callServer<{ rows: ServerRow[] }>('/api/v1/sync/records', {
-      body: { business_id, records: asked.map(({ kind, id, local_id }) => ({ kind, id, local_id })) },
+      body: {
+        business_id,
+        records: asked.map(({ kind, id, local_id, is_cancelled }) => ({ kind, id, local_id, is_cancelled })),
+      },
     })
     if (!answer.ok) return
     const unwanted = asked.filter(doubt => doubt.isUnwanted)
-    if (!(await applyTrueRows(answer.data.rows, { unwanted, askedAt, isCurrent }))) continue
-    const done = new Set(asked.map(({ key }) => key))
-    await writeTogether(['meta'], tx => rewrite(tx, all => all.filter(({ key }) => !done.has(key))))
+    const isWhole = await applyTrueRows(answer.data.rows, { unwanted, askedAt, isCurrent })
+    withdrawFromPeers(business_id, unwanted, answer.data.rows)
+    const keys = new Set(asked.map(({ key }) => key))
+    // The server sends a cancelled one round once: each further round could overtake the answer again.
+    const whatRemains = (doubt: Doubt) =>
+      !keys.has(doubt.key) ? doubt : isWhole ? [] : { ...doubt, is_cancelled: false }
+    await writeTogether(['meta'], tx => rewrite(tx, all => all.flatMap(whatRemains)))
   }
+}
+
+/** The server cannot take back a record that it never had: whoever heard of it by a relay hears of its end so too. */
+function withdrawFromPeers(
+  business_id: number,
+  unwanted: readonly Doubt[],
+  known: readonly ServerRow[],
+): void {
+  for (const { kind, local_id } of unwanted)
+    if (!known.some(({ data }) => data?.local_id === local_id))
+      relayPeerChangeNow({ business_id }, { entity: kind, action: 'delete', local_id })
 }
