@@ -13,6 +13,7 @@ const codeOf = (item: number) => `479000000${String(item).padStart(4, '0')}`
 const BY_HAND = { delay: 70 }
 
 async function openTill(page: Page): Promise<void> {
+  await page.goto('/app/')
   await button(page, /^(Point of Sale|POS)$/)
     .first()
     .click()
@@ -77,8 +78,9 @@ test('a delivery is booked at the till by scan, quantity and Enter, and nothing 
     if (item === 1) {
       await page.getByRole('combobox', { name: 'Supplier' }).click()
       await page.getByRole('option', { name: 'Lanka Tea Traders' }).click()
+      await expect(page.getByRole('listbox')).toBeHidden()
     }
-    await bookByHand(page, String(item))
+    await page.keyboard.type(`${item}\n`, BY_HAND)
     await expect(page.getByText(`Tea ${item}: ${20 + item} in stock`)).toBeVisible()
   }
 
@@ -110,7 +112,7 @@ test('a delivery is booked at the till by scan, quantity and Enter, and nothing 
     )
     .toBe(13)
 
-  // Scans sell again. A shared code asks, and the next item's scan is no answer.
+  // Scans sell again. A shared code asks which product is meant.
   await page.keyboard.press('Escape')
   await scan(page, codeOf(99))
   await expect(page.getByRole('dialog', { name: 'Multiple products' })).toBeVisible()

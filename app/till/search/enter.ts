@@ -29,8 +29,11 @@ export function handleBarcodeScan(till: Till, code: string): void {
 
 function enterText(till: Till, typed: string, isScanned = false): void {
   const { bill, entry, layers } = till.getState()
-  // Its Enter is the picker's, also while that is not drawn yet.
-  if (layers.some(({ name }) => name === 'sharedCode')) return
+  // These wait for an answer about the item before, also while they are not drawn yet.
+  if (layers.some(({ name }) => name === 'sharedCode' || name === 'stockAdjustment')) {
+    if (isScanned) showScanFault('Not scanned. Finish or close this window first.')
+    return
+  }
   const hasResults = layers.some(({ name }) => name === 'searchResults')
   const meaning = readEnteredText(typed, {
     hasLines: bill.lines.length > 0,

@@ -1,10 +1,14 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react'
 import { isNewestLayer } from './layers'
 
-/** Hears the keys while the dialog around an element is the newest layer, wherever the focus is. */
+/**
+ * Hears the keys while the dialog around an element is the newest layer, wherever the focus is. `isFirst`: before the
+ * control that has it.
+ */
 export function useLayerKeys(
   inside: RefObject<HTMLElement | null>,
   hear: (event: KeyboardEvent) => void,
+  { isFirst = false } = {},
 ): void {
   const onKey = useEffectEvent((event: KeyboardEvent) => {
     const dialog = inside.current?.closest('[data-management-dialog]')
@@ -14,7 +18,7 @@ export function useLayerKeys(
   })
   useEffect(() => {
     const listen = (event: KeyboardEvent) => onKey(event)
-    window.addEventListener('keydown', listen)
-    return () => window.removeEventListener('keydown', listen)
-  }, [])
+    window.addEventListener('keydown', listen, isFirst)
+    return () => window.removeEventListener('keydown', listen, isFirst)
+  }, [isFirst])
 }

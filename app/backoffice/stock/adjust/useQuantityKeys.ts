@@ -14,7 +14,7 @@ export interface StockKeypad {
 /** Some scanners send Enter twice; the second one must not book a piece. */
 const SECOND_ENTER_MS = 200
 
-const TEXT_FIELDS = 'textarea, input[type="text"], [role="combobox"]'
+const TEXT_FIELDS = 'textarea, input[type="text"]'
 
 /** Digits are the quantity wherever the focus is, outside other fields; a held or doubled Enter books nothing. */
 export function useQuantityKeys(
@@ -39,7 +39,7 @@ export function useQuantityKeys(
     submit,
   }))
 
-  useLayerKeys(content, event => {
+  function hear(event: KeyboardEvent) {
     const { key, target, repeat, timeStamp } = event
     const isIn = (selector: string) => target instanceof Element && target.matches(selector)
     if (key === 'Enter') {
@@ -49,11 +49,14 @@ export function useQuantityKeys(
       else if (!isIn('button, input, textarea')) submit()
     } else if (!isIn(TEXT_FIELDS) && /^([\d.,]|Backspace)$/.test(key)) {
       event.preventDefault()
+      // A closed list would jump to the bill that begins with this digit.
+      event.stopPropagation()
       changeQuantity(quantity => (key === 'Backspace' ? dropLastKey(quantity) : appendKey(quantity, key)))
       // Enter then saves, and does not press the button that had the focus.
       const field = findField()
       field?.focus()
       field?.setSelectionRange(field.value.length, field.value.length)
     }
-  })
+  }
+  useLayerKeys(content, hear, { isFirst: true })
 }
