@@ -40,6 +40,8 @@ export const ProductCard = memo(function ProductCard({ product, groupName, isBar
   const isExpanded = useScreen(state => state.expandedCard === key)
   const isSelected = useIsSelected([product])
   const rename = useRename(name, [product])
+  // Like the stock, it changes within the product.
+  const movedAt = useCatalogue(() => product._last_stock_movement_at || product.created_at)
 
   function press() {
     if (screenState.getState().selectionMode) return toggleSelection([product])
@@ -82,10 +84,11 @@ export const ProductCard = memo(function ProductCard({ product, groupName, isBar
             </div>
             <FavoriteStar product={product} isOn={isFavoriteProduct(product)} />
           </div>
-          <ProductMetaLine product={product} />
+          <p className="text-xs text-muted tabular-nums">{!!movedAt && formatApiDateDotTime(movedAt)}</p>
         </div>
       </div>
       <ProductFigures product={product} />
+      <ProductMetaLine product={product} />
       <Remarks product={product} />
       {isExpanded && <ActionRow product={product} />}
     </CardFrame>
@@ -105,11 +108,9 @@ export function PurchaseMarks({ product }: { product: Product }) {
 
 function Remarks({ product }: { product: Product }) {
   const isMatch = useCatalogue(state => isExactCodeMatch(product, state.query))
-  // Like the stock, it changes within the product.
-  const movedAt = useCatalogue(() => product._last_stock_movement_at || product.created_at)
   const warranty = String(product.warranty ?? '').trim()
   return (
-    <div className="flex min-h-5.5 flex-wrap items-center gap-1">
+    <div className="flex flex-wrap items-center gap-1 empty:hidden">
       {!isProductActive(product) && <State tone="bad">Inactive</State>}
       {isMatch && <State tone="good">Exact match</State>}
       <PurchaseMarks product={product} />
@@ -123,9 +124,6 @@ function Remarks({ product }: { product: Product }) {
           <State>Warranty: {warranty}</State>
         </span>
       )}
-      <span className="ml-auto text-xs text-muted tabular-nums">
-        {!!movedAt && formatApiDateDotTime(movedAt)}
-      </span>
       <ShopfrontSwitch product={product} />
     </div>
   )

@@ -110,7 +110,10 @@ export function ShopfrontSwitch({ product }: { product: Product }) {
   const hint =
     getProductImageUrls(product).length > 0 ? 'Publish to shopfront' : 'Add a photo first to publish'
   return (
-    <span title={isPublished ? 'Published on shopfront — click to unpublish' : hint} className="-my-1 flex">
+    <span
+      title={isPublished ? 'Published on shopfront — click to unpublish' : hint}
+      className="-my-1 ml-auto flex"
+    >
       <button
         type="button"
         aria-label={isPublished ? 'Hide from shopfront' : 'Show on shopfront'}

@@ -50,7 +50,7 @@ export function AttributeGroupCard({ kind, name, rows }: AttributeGroupProps) {
   return (
     <>
       <CardFrame label={name} {...{ isOpen, isSelected }} onPress={press}>
-        <div className="flex min-h-15 items-start gap-3">
+        <div className="flex items-start gap-3">
           <SelectionBox rows={rows} />
           <PhotoButton product={product} name={name} />
           <div className="min-w-0 flex-1">
@@ -71,11 +71,11 @@ export function AttributeGroupCard({ kind, name, rows }: AttributeGroupProps) {
                 .filter(Boolean)
                 .join(' · ')}
             </p>
-            <ProductMetaLine product={product} />
           </div>
           <FavoriteStar product={product} isOn={isFavoriteProduct(product)} />
         </div>
         <ProductFigures product={product} />
+        <ProductMetaLine product={product} />
         <OpenHint
           isOpen={isOpen}
           text={`${formatQuantity(rows.length)} ${chips[0]?.variant_name ? 'Variants' : 'Items'}`}

@@ -1,6 +1,6 @@
 import '../../../ui/ui.css'
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
-import { page } from 'vitest/browser'
+import { page, userEvent } from 'vitest/browser'
 import { fakeServer } from '../../../auth/testing'
 import { productRow, shop, signIn, storeProducts } from '../../../data/products/testing'
 import { emitAppEvent } from '../../../foundation/events'
@@ -83,10 +83,43 @@ test('a double click acts once, and a hold does not also tap', async () => {
   open('none')
   await button('Product 1').dblClick()
   await expect.element(button('Product 1')).toHaveAttribute('aria-expanded', 'true')
+  await button('Tags').dblClick()
+  await expect.element(page.getByRole('dialog')).toBeVisible()
+  await userEvent.keyboard('{Escape}')
 
   await button('Stock: 10').click({ delay: 900 })
   expect(actionState.getState().dialog?.kind).toBe('purchased')
   expect(screenState.getState().stockProduct).toBeNull()
+})
+
+test('a pressed group stays where it is while a tall one above it closes', async () => {
+  await page.viewport(390, 700)
+  await storeProducts(
+    ...many(30, id => ({ product_name: `Tea ${Math.ceil(id / 3)}`, variant_name: 'Green' })),
+  )
+  open('none')
+  const groups = page.getByRole('group', { name: /combined details/ }).getByRole('button')
+  await groups.first().click()
+  const next = groups.nth(1).element()
+  document.body.style.paddingTop = '1000px'
+  onTestFinished(() => void document.body.style.removeProperty('padding-top'))
+  // With the first card still in sight, the browser by itself would keep that one in place.
+  scrollTo(0, 1_100)
+  const top = next.getBoundingClientRect().top
+  next.dispatchEvent(new MouseEvent('click', { bubbles: true }))
+  await expect.element(groups.first()).toHaveAttribute('aria-expanded', 'false')
+  expect(Math.abs(next.getBoundingClientRect().top - top)).toBeLessThan(1)
+})
+
+test('large sums get smaller and are not cut', async () => {
+  await page.viewport(300, 700)
+  await storeProducts(
+    productRow(1, { stock: 12_500.75, selling_price: 12_500_000.5, average_cost: 9_875_000 }),
+  )
+  open('none')
+  const price = page.getByText('Rs. 12,500,000.5')
+  await expect.element(page.getByText('Cost:')).toBeVisible()
+  await expect.element(price).toBeInViewport({ ratio: 0.99 })
 })
 
 test('a card names the bill and the supplier of the latest stock-in, and follows the next', async () => {

@@ -83,7 +83,7 @@ interface OpenHintProps {
 /** The last line of a card that can be opened. */
 export function OpenHint({ isOpen, text = 'Item details', children }: OpenHintProps) {
   return (
-    <div className="flex min-h-5.5 flex-wrap items-center gap-1">
+    <div className="flex min-h-5 flex-wrap items-center gap-1">
       {children}
       <span className="ml-auto flex items-center gap-1 text-xs text-muted">
         {text}
