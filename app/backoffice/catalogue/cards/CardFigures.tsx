@@ -9,6 +9,7 @@ import { useProductRights } from '../useProductRights'
 import { FitText } from './FitText'
 
 export const STOCK_HOLD_MS = 650
+const MOST_LETTERS_IN_LINE = 36
 
 const STOCK_TONES = { 'stock-out': 'text-bad', 'stock-low': 'text-warn', 'stock-value': undefined }
 
@@ -47,7 +48,7 @@ function FigureCell({ label, value, isMain, tone, title, name, press }: Figure) 
   )
   if (!press) {
     return (
-      <span title={title} className="relative py-1 last:text-right">
+      <span title={title} className="relative py-1 not-first:last:text-right">
         {content}
       </span>
     )
@@ -64,9 +65,21 @@ function FigureCell({ label, value, isMain, tone, title, name, press }: Figure) 
   )
 }
 
-/** One line whatever the sums: none of them is ever cut. */
+/** No sum is ever cut. Where one line would make them too small to read, stock and price get a line of their own. */
 export function FigureRow({ figures }: { figures: readonly (Figure | false)[] }) {
   const shown = figures.filter(figure => !!figure)
+  const lesser = shown.filter(({ isMain }) => !isMain)
+  const letters = shown.reduce((sum, { value }) => sum + value.length, 0)
+  if (letters <= MOST_LETTERS_IN_LINE || lesser.length < 2) return <FigureLine shown={shown} />
+  return (
+    <div>
+      <FigureLine shown={shown.filter(({ isMain }) => isMain)} />
+      <FigureLine shown={lesser} />
+    </div>
+  )
+}
+
+function FigureLine({ shown }: { shown: readonly Figure[] }) {
   return (
     <div className="text-sm tabular-nums">
       <FitText text={shown.map(({ value }) => value).join()} smallest={0.5}>

@@ -7,7 +7,7 @@ import { useCatalogue } from '../catalogueState'
 import { formatQuantity } from '../formats'
 import { RecordWindow } from './RecordWindow'
 
-export const CARD_GRID = 'grid grid-cols-[repeat(auto-fill,minmax(min(296px,100%),1fr))] gap-3'
+export const CARD_GRID = 'grid grid-cols-[repeat(auto-fill,minmax(min(330px,100%),1fr))] gap-3'
 
 export const countOf = (count: number, one: string, many = `${one}s`) =>
   `${formatQuantity(count)} ${count === 1 ? one : many}`
@@ -46,7 +46,7 @@ export function RecordsPanel({ id, label, groupName, records, initialIndex, chil
           items={records}
           renderItem={card}
           initialIndex={initialIndex}
-          leastWidthPx={296}
+          leastWidthPx={330}
           usualHeightPx={170}
           gapPx={12}
           className="h-[min(480px,65dvh)] rounded-card"
