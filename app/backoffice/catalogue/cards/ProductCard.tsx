@@ -87,8 +87,8 @@ export const ProductCard = memo(function ProductCard({ product, groupName, isBar
           <p className="text-xs text-muted tabular-nums">{!!movedAt && formatApiDateDotTime(movedAt)}</p>
         </div>
       </div>
-      <ProductFigures product={product} />
       <ProductMetaLine product={product} />
+      <ProductFigures product={product} />
       <Remarks product={product} />
       {isExpanded && <ActionRow product={product} />}
     </CardFrame>

@@ -16,7 +16,7 @@ export function ProductMetaLine({ product }: { product: Product }) {
     ['Latest bill', entry?.label.trim()],
   ].filter(([, value]) => value)
   return (
-    <div className="h-5 text-xs leading-5 text-muted">
+    <div className="-my-1 h-5 shrink-0 text-xs leading-5 text-muted">
       {facts.length > 0 && (
         <FitText
           text={facts.map(([, value]) => value).join(' · ')}

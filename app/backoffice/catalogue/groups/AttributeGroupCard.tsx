@@ -74,8 +74,8 @@ export function AttributeGroupCard({ kind, name, rows }: AttributeGroupProps) {
           </div>
           <FavoriteStar product={product} isOn={isFavoriteProduct(product)} />
         </div>
-        <ProductFigures product={product} />
         <ProductMetaLine product={product} />
+        <ProductFigures product={product} />
         <OpenHint
           isOpen={isOpen}
           text={`${formatQuantity(rows.length)} ${chips[0]?.variant_name ? 'Variants' : 'Items'}`}

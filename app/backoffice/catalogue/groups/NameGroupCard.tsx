@@ -58,7 +58,7 @@ export function ClusterCard({ rows, opensItself }: GroupProps) {
   return (
     <>
       <CardFrame label={`${name} combined details`} {...{ isOpen, isSelected }} onPress={toggle}>
-        <div className="flex min-h-15 items-start gap-3">
+        <div className="flex min-h-14.75 items-start gap-3">
           <SelectionBox rows={rows} name={`Select all records of ${name}`} />
           {showImages && (
             <span className={PHOTO_BOX}>
@@ -72,14 +72,16 @@ export function ClusterCard({ rows, opensItself }: GroupProps) {
               controls={panelId}
               onPress={toggle}
             />
-            <ProductMetaLine product={first} />
+            <OpenHint isOpen={isOpen}>
+              {exactCount > 0 && (
+                <State tone="good">{countOf(exactCount, 'exact match', 'exact matches')}</State>
+              )}
+            </OpenHint>
           </div>
           <DuplicateRecordsIcon count={rows.length} />
         </div>
+        <ProductMetaLine product={first} />
         <ClusterFigures rows={rows} />
-        <OpenHint isOpen={isOpen}>
-          {exactCount > 0 && <State tone="good">{countOf(exactCount, 'exact match', 'exact matches')}</State>}
-        </OpenHint>
       </CardFrame>
       {isOpen && <RecordsPanel id={panelId} groupName={name} {...{ label, records, initialIndex }} />}
     </>

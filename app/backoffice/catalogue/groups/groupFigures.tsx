@@ -80,15 +80,15 @@ interface OpenHintProps {
   children?: ReactNode
 }
 
-/** The last line of a card that can be opened. */
+/** Says that a card can be opened. */
 export function OpenHint({ isOpen, text = 'Item details', children }: OpenHintProps) {
   return (
     <div className="flex min-h-5 flex-wrap items-center gap-1">
-      {children}
-      <span className="ml-auto flex items-center gap-1 text-xs text-muted">
+      <span className="mr-1 flex items-center gap-1 text-xs text-muted">
         {text}
         <Icon of={isOpen ? down : forward} size={14} />
       </span>
+      {children}
     </div>
   )
 }
