@@ -17,7 +17,7 @@ export function BulkBar() {
   return (
     <section
       aria-label="Selection"
-      className="sticky bottom-3 z-20 mx-auto mt-space flex w-fit max-w-full items-center gap-2 rounded-card border border-line bg-raised py-2 pr-2 pl-4 shadow-lg"
+      className="sticky bottom-[calc(var(--footer,0px)+12px)] z-20 mx-auto mt-space flex w-fit max-w-full items-center gap-2 rounded-card border border-line bg-raised py-2 pr-2 pl-4 shadow-lg"
     >
       <strong role="status" className="mr-1 whitespace-nowrap tabular-nums">
         {count.toLocaleString()} selected
