@@ -35,8 +35,11 @@ export function ProductActionsLayer({ children }: { children: ReactNode }) {
 
   return (
     <ActionsContext value={actions}>
-      {children}
-      <ProductsViewDialogs />
+      {/* One box, so that the bar of the selection stays under the list when the form stands beside it. */}
+      <div className="min-w-0">
+        {children}
+        <ProductsViewDialogs />
+      </div>
     </ActionsContext>
   )
 }
