@@ -125,7 +125,9 @@ for (const database of ['own', 'shared'] as const)
         await disturbing
       }
       for (const { device } of workers) device.network.repeatWrites(false)
-      console.log(`${truth.bills.size} bills of ${truth.products.size} products`)
+      console.log(
+        `${truth.bills.size} bills of ${truth.products.size} products, ${truth.returns.size} returns`,
+      )
       await expectAgreement(workers, servers, truth)
     } finally {
       await Promise.all(devices.map(device => device.end()))
@@ -143,12 +145,9 @@ async function expectAgreement(workers: Worker[], servers: OwnServers, truth: Tr
   const data = (kind: string) => rows.filter(row => row.kind === kind)
   const products = new Map(data('products').map(row => [row.id, row]))
   // Every sale is there once, with the lines that it got last.
-  expect(
-    data('sales')
-      .map(sale => sale.local_id)
-      .sort(),
-  ).toEqual([...truth.bills.keys()].sort())
-  for (const sale of data('sales')) {
+  const bills = data('sales').filter(({ data }) => !data.refund_id)
+  expect(bills.map(sale => sale.local_id).sort()).toEqual([...truth.bills.keys()].sort())
+  for (const sale of bills) {
     const lines = data('sale_items').filter(({ data }) => data.sale_id === sale.id)
     const sold = Object.fromEntries(
       lines.map(({ data }) => [products.get(Number(data.product_id))?.local_id, data.quantity]),
@@ -156,6 +155,7 @@ async function expectAgreement(workers: Worker[], servers: OwnServers, truth: Tr
     expect(sold, `lines of ${sale.local_id}`).toEqual(truth.bills.get(sale.local_id)?.lines)
     expect(lines).toHaveLength(Object.keys(sold).length)
   }
+  expectReturnsBooked(data, truth)
   const stocks = Object.fromEntries([...products.values()].map(row => [row.local_id, row.data.stock]))
   expect(stocks).toEqual(Object.fromEntries([...truth.products].map(([id, { stock }]) => [id, stock])))
   for (const { local_id, data } of products.values()) {
@@ -172,6 +172,21 @@ async function expectAgreement(workers: Worker[], servers: OwnServers, truth: Tr
     await expect.poll(lines, { ...patience, message: `records of device ${index}` }).toEqual(wanted)
     expect(await worker.use('strays'), `device ${index}`).toEqual([])
   }
+}
+
+/** Each return is there once and for what its goods cost, and each refund has one receipt that says the same. */
+function expectReturnsBooked(data: (kind: string) => StoredRow[], truth: Truth) {
+  const amounts = (wanted: string) =>
+    [...truth.returns].flatMap(([id, { way, amount }]) => (way === wanted ? `${id} ${amount}` : [])).sort()
+  const stored = (kind: string) => data(kind).map(row => `${row.local_id} ${row.data.amount}`)
+  const receipts = data('sales').flatMap(({ data }) =>
+    data.refund_id ? `${data.refund_id} ${-Number(data.total_amount)}` : [],
+  )
+  const lines = data('refund_items').map(
+    ({ local_id, data }) => `${local_id.slice(0, 36)} ${data.line_total}`,
+  )
+  for (const booked of [stored('refunds'), receipts, lines]) expect(booked.sort()).toEqual(amounts('refund'))
+  expect(stored('exchange_tokens').sort()).toEqual(amounts('exchange'))
 }
 
 interface StoredRow {

@@ -52,16 +52,16 @@ test('the account of a day in the shop', () => {
   expect(summary).toMatchObject({
     grossSalesAmount: 5900,
     totalSalesAmount: 5400,
-    totalSalesCount: 4,
+    totalSalesCount: 5,
     totalDiscount: 50,
     refundCount: 2,
     refundAmount: 500,
-    cashRefundAmount: 200,
-    cashFromSales: 1800,
+    cashRefundAmount: 500,
+    cashFromSales: 2100,
     totalCardSales: 2900,
     totalCreditSales: 900,
     creditSalesCount: 1,
-    paymentMethodsBreakdown: { cash: 1800, card: 400, mobile: 2500, credit_sale: 900 },
+    paymentMethodsBreakdown: { cash: 2100, card: 400, mobile: 2500, credit_sale: 900 },
     totalExpenses: 150,
     salaryExpenses: 100,
     customerCashPaymentsTotal: 750,
@@ -73,14 +73,37 @@ test('the account of a day in the shop', () => {
   expect(cashAvailableToTakeOut(summary)).toBe(450)
 })
 
-test('money back on a card lowers what the card took, and no cash', () => {
-  const sales = [sale('A', 500, 'card'), refund('A', 200, 'card'), sale('B', 100, 'cash')]
-  expect(summarizeRegister({ ...register, cash_ins: [], cash_outs: [] }, { sales })).toMatchObject({
-    paymentMethodsBreakdown: { card: 300, cash: 100 },
-    totalCardSales: 300,
-    cashRefundAmount: 0,
-    expectedBalance: 5100,
-  })
+const split = '{"cash":400,"credit_sale":600}'
+const whollyRefunded = sale('A', 1000, 'cash', { is_refund: true })
+
+test.each<[string, StoredSale[], object]>([
+  [
+    'on a card lowers what the card took, and no cash',
+    [sale('A', 500, 'card'), refund('A', 200, 'card'), sale('B', 100, 'cash')],
+    { paymentMethodsBreakdown: { card: 300, cash: 100 }, totalCardSales: 300, expectedBalance: 5100 },
+  ],
+  [
+    'on a split bill lowers each method by its share',
+    [sale('A', 1000, split), refund('A', 500, split)],
+    { totalSalesAmount: 500, cashRefundAmount: 200, totalCreditSales: 300, expectedBalance: 5200 },
+  ],
+  [
+    'for a whole bill, less a deduction, leaves the deduction in the drawer',
+    [whollyRefunded, refund('A', 800)],
+    { totalSalesAmount: 200, expectedBalance: 5200 },
+  ],
+  [
+    'at another drawer leaves this one alone',
+    [whollyRefunded],
+    { totalSalesAmount: 1000, expectedBalance: 6000 },
+  ],
+  [
+    'for a bill of another drawer is taken from this one',
+    [refund('X', 1000), refund('Y', 50, 'card')],
+    { totalSalesAmount: -1050, totalCardSales: -50, expectedBalance: 4000 },
+  ],
+])('money back %s', (_, sales, figures) => {
+  expect(summarizeRegister({ ...register, cash_ins: [], cash_outs: [] }, { sales })).toMatchObject(figures)
 })
 
 test('a hundred bills of a few cents leave no fraction behind', () => {

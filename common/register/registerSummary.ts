@@ -1,7 +1,11 @@
 import { readCents, sumOf, toCents, toRupees } from '../money'
-import { isRefundSale, normalizePaymentMethod, readPaymentSplit } from '../sale/classification'
+import {
+  isRefundReceipt,
+  normalizePaymentMethod,
+  readPaymentSplit,
+  splitPaymentAmount,
+} from '../sale/classification'
 import type { StoredSale } from '../sale/records'
-import { computeRegisterRefundEffects, type RegisterRefundEffects } from '../sale/registerRefunds'
 import { parseSaleGiftVoucherSales } from '../sale/vouchers'
 import { plainText } from '../text/cleanText'
 import { getApiDateTimeMs } from '../time/time'
@@ -74,10 +78,11 @@ export function summarizeRegister(register: Fields, records: RegisterRecords): R
       row => !row.deleted_at && registerRefsOf(row).some(reference => identities.has(String(reference))),
     )
   const sessionSales = ownOf(records.sales)
-  const grossSales = sessionSales.filter(sale => !isRefundSale(sale))
-  const sales = grossSales.filter(sale => sale.status !== 'refunded')
-  const refunds = computeRegisterRefundEffects({ sessionSales, grossSales, cashSales: sales })
-  const takings = takingsOf(sales, refunds)
+  // A bill stays in its own register, also when all of it came back: its refund counts where it was paid out.
+  const sales = sessionSales.filter(sale => !isRefundReceipt(sale))
+  const refunds = sessionSales.filter(isRefundReceipt)
+  const paidBack = refunds.flatMap(refundPartsOf)
+  const takings = takingsOf(sales, paidBack)
   const expenses = expensesOf(ownOf(records.expenses))
   const payments = ownOf(records.customerPayments).filter(isCashPayment)
   const tokens = ownOf(records.exchangeTokens)
@@ -87,9 +92,10 @@ export function summarizeRegister(register: Fields, records: RegisterRecords): R
   const opening = readCents(register.opening_balance ?? register.opening_cash)
   const adjustment = readCents(register.recall_cash_adjustment)
   const cashPayments = sumOf(payments, payment => readCents(payment.amount))
-  const cashRefunds = toCents(refunds.cashRefundAmount)
-  const gross = sumOf(grossSales, sale => readCents(sale.total_amount))
-  const total = gross - toCents(refunds.salesReduction)
+  const refunded = sumOf(paidBack, ([, cents]) => cents)
+  const cashRefunds = sumOf(paidBack, ([method, cents]) => (method === 'cash' ? cents : 0))
+  const gross = sumOf(sales, sale => readCents(sale.total_amount))
+  const total = gross - refunded
   const cashOut = cashCentsOf(cashOutEntries.filter(entry => !isCardEntry(entry)))
   const cardOut = cashCentsOf(cashOutEntries.filter(isCardEntry))
   const inHand = opening + adjustment + takings.cash + cashPayments - expenses.total - cashRefunds
@@ -109,8 +115,8 @@ export function summarizeRegister(register: Fields, records: RegisterRecords): R
     totalDiscount: toRupees(sumOf(sales, sale => readCents(sale.discount_amount))),
     editedBillsCount: edited.length,
     editedBills: edited,
-    refundCount: refunds.refundCount,
-    refundAmount: toRupees(toCents(refunds.refundAmount)),
+    refundCount: refunds.length,
+    refundAmount: toRupees(refunded),
     cashRefundAmount: toRupees(cashRefunds),
     exchangeCount: sumOf(tokens, token => Number(token.exchange_count ?? 1) || 0),
     exchangeValue: toRupees(sumOf(tokens, token => readCents(token.amount ?? token.exchange_value))),
@@ -133,8 +139,8 @@ export function summarizeRegister(register: Fields, records: RegisterRecords): R
   }
 }
 
-/** What counted sales brought in, by method. What was paid back by card lowers the card's takings, never below 0. */
-function takingsOf(sales: readonly StoredSale[], { refundByMethod }: RegisterRefundEffects) {
+/** What the bills brought in, by method. Refunds lower every method but cash, where they are a figure of their own. */
+function takingsOf(sales: readonly StoredSale[], paidBack: readonly [string, number][]) {
   const cents = new Map<string, number>()
   let creditCount = 0
   for (const sale of sales) {
@@ -142,10 +148,8 @@ function takingsOf(sales: readonly StoredSale[], { refundByMethod }: RegisterRef
     if (parts.some(([method]) => method === 'credit_sale')) creditCount++
     for (const [method, part] of parts) cents.set(method, (cents.get(method) ?? 0) + part)
   }
-  for (const [method, amount] of Object.entries(refundByMethod)) {
-    const taken = cents.get(method) ?? 0
-    if (method === 'cash' || method === 'credit_sale' || taken <= 0) continue
-    cents.set(method, taken - Math.min(toCents(amount), taken))
+  for (const [method, part] of paidBack) {
+    if (method !== 'cash') cents.set(method, (cents.get(method) ?? 0) - part)
   }
   const [cash, credit] = [cents.get('cash') ?? 0, cents.get('credit_sale') ?? 0]
   const breakdown = [...cents].filter(([, sum]) => sum !== 0).map(([method, sum]) => [method, toRupees(sum)])
@@ -153,7 +157,7 @@ function takingsOf(sales: readonly StoredSale[], { refundByMethod }: RegisterRef
     cash,
     credit,
     creditCount,
-    card: Math.max(0, sumOf([...cents.values()], sum => sum) - cash - credit),
+    card: sumOf([...cents.values()], sum => sum) - cash - credit,
     breakdown: Object.fromEntries(breakdown) as Record<string, number>, // pairs of exactly these types
   }
 }
@@ -165,6 +169,11 @@ function paymentPartsOf({ payment_method, total_amount }: StoredSale): [string, 
   return parts
     .map(([method, amount]): [string, number] => [normalizePaymentMethod(method), readCents(amount)])
     .filter(([, cents]) => cents !== 0)
+}
+
+function refundPartsOf({ payment_method, total_amount }: StoredSale): [string, number][] {
+  const parts = Object.entries(splitPaymentAmount(payment_method, total_amount))
+  return parts.map(([method, amount]) => [method, toCents(amount)])
 }
 
 function expensesOf(expenses: readonly Fields[]) {

@@ -19,9 +19,10 @@ export function isRefundSale(sale: StoredSale): boolean {
   return isMarked || (readNumber(sale.refund_id) ?? 0) > 0
 }
 
-/** The receipt of a refund. */
-export function isNegativeRefundSale(sale: StoredSale): boolean {
-  return isRefundSale(sale) && (readNumber(sale.total_amount) ?? 0) < 0
+/** The receipt of a refund. A bill on which more was handed in than bought has a negative total too. */
+export function isRefundReceipt(sale: StoredSale): boolean {
+  if (sale.refund_original_sale_id || sale.refund_original_sale_number) return true
+  return isRefundSale(sale) && !sale.is_exchange && amountOf(sale) < 0
 }
 
 export function isReportableSale(sale: StoredSale | null | undefined): sale is StoredSale {
@@ -55,11 +56,7 @@ export function normalizePaymentMethod(method: unknown): string {
   return methodNames[code] ?? code
 }
 
-export function isCashPaymentMethod(method: unknown): boolean {
-  return normalizePaymentMethod(method) === 'cash'
-}
-
-/** How much of an amount each method paid. The parts of a split bill only say in which proportion. */
+/** How much of an amount each method paid, in cents that add up. The parts of a split bill only say in which proportion. */
 export function splitPaymentAmount(paymentMethod: unknown, amount: unknown): Record<string, number> {
   const whole = Math.abs(readNumber(amount) ?? 0)
   if (whole === 0) return {}
@@ -70,7 +67,14 @@ export function splitPaymentAmount(paymentMethod: unknown, amount: unknown): Rec
   if (sum === 0) return { [normalizePaymentMethod(paymentMethod)]: whole }
 
   const split: Record<string, number> = {}
-  for (const [method, part] of parts) split[method] = (split[method] ?? 0) + (part / sum) * whole
+  let [counted, given] = [0, 0]
+  // By name: the server's database keeps the methods in another order, and must find the odd cent at the same one.
+  for (const [method, part] of parts.sort(([a], [b]) => (a < b ? -1 : 1))) {
+    counted += part
+    const cents = toCents((counted / sum) * whole) - given
+    given += cents
+    split[method] = toRupees(toCents(split[method] ?? 0) + cents)
+  }
   return split
 }
 

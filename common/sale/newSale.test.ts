@@ -31,7 +31,7 @@ test.each<[string, SalePayload, object]>([
   [
     'every sum is whole cents, and the total is what the lines add up to',
     { items: [soap, soap], discount_amount: 0.005, tax_amount: 1.1 },
-    { subtotal: 200.02, discount_amount: 0.01, tax_amount: 1.1, total_amount: 201.11, gross_profit: 79.42 },
+    { subtotal: 200.02, discount_amount: 0.01, tax_amount: 1.1, total_amount: 201.11, gross_profit: 79.41 },
   ],
   [
     'a charge counts as the customer saw it, also below zero, and costs nothing',

@@ -83,8 +83,6 @@ export function billSums(bill: SalePayload, lines: readonly CostedLine[]) {
   const tax = readCents(bill.tax_amount)
   const subtotal = sumOf(lines, line => line.totalCents)
   const profit = sumOf(lines, profitCents)
-  // What an exchange gives back was sold with its own discount, so only there the bill's discount is set against it.
-  const hasReturn = lines.some(line => isExchangeReturn(line.given))
   const total = subtotal - billDiscount + tax
   return {
     subtotal: toRupees(subtotal),
@@ -93,7 +91,7 @@ export function billSums(bill: SalePayload, lines: readonly CostedLine[]) {
     total_amount: toRupees(total),
     total_cost: toRupees(sumOf(lines, line => (isExchangeReturn(line.given) ? -1 : 1) * line.costCents)),
     total_profit: toRupees(profit),
-    gross_profit: toRupees(hasReturn ? profit - billDiscount : profit),
+    gross_profit: toRupees(profit - billDiscount),
     ...settle(bill, total),
   }
 }

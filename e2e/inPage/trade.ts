@@ -1,6 +1,9 @@
 import { getCurrentUserContext } from '../../app/auth/scope'
 import { findProductRow } from '../../app/data/products/productLookups'
 import { createProduct, updateLocalProduct } from '../../app/data/products/productWrites'
+import { generateExchangeToken } from '../../app/data/returns/generateExchangeToken'
+import { processRefund } from '../../app/data/returns/processRefund'
+import { readReturnableBill } from '../../app/data/returns/returnableBill'
 import { commitPendingSale, whileAlone } from '../../app/data/sales/pending/commitPendingSale'
 import { schedulePendingSaleFlush } from '../../app/data/sales/pending/flush'
 import {
@@ -12,9 +15,8 @@ import {
 import { getLocalSaleById } from '../../app/data/sales/saleLines'
 import type { SaleUpdate } from '../../app/data/sales/updateSale'
 import { createStockAdjustment } from '../../app/data/stock/recordMovement'
-import { commitReturnOperation } from '../../app/storage/commits/returns'
 import { serverIdOf } from '../../app/storage/database/records'
-import { makePk, UNSENT } from '../../app/storage/database/schema'
+import { UNSENT } from '../../app/storage/database/schema'
 import { setScopeSource } from '../../app/storage/database/scope'
 import { listOutbox } from '../../app/storage/outbox/outbox'
 import { getAll } from '../../app/storage/reads/queries'
@@ -23,6 +25,7 @@ import { sumOf } from '../../common/money'
 import { soldProductId } from '../../common/products/stock'
 import { INTEGRITY_TABLES, type IntegrityTable, isIntegrityTable } from '../../common/records/fingerprints'
 import { isServerId } from '../../common/records/ids'
+import { Refusal } from '../../common/refusal'
 
 /** What was sold of each product; products go by the local id that the device gave them which made them. */
 type Lines = Record<string, number>
@@ -122,21 +125,26 @@ const services = {
     await updateLocalProduct(product, { selling_price })
   },
 
-  /** Goods come back for money. False while the product has no id yet, by which a return names it. */
-  async takeBack(stepId: string, product: string, quantity: number): Promise<boolean> {
-    const { user_id, business_id, branch_id } = await getCurrentUserContext()
-    const product_id = serverIdOf((await findProductRow(product)) ?? {})
-    if (!product_id) return false
-    const now = new Date().toISOString()
-    const shop = { business_id: Number(business_id), branch_id: Number(branch_id) }
-    const refund = { refund_number: stepId.slice(0, 6), amount: PRICE * quantity }
-    const ids = { pk: makePk('refunds', null, stepId), table: 'refunds', local_id: stepId }
-    await commitReturnOperation({
-      anchor: { ...ids, ...shop, ...refund, created_by: user_id, created_at: now, updated_at: now },
-      returns: [{ product_id, quantity }],
-      changes: [{ entity: 'refunds', action: 'create', entity_id: null, local_id: stepId, data: refund }],
-    })
-    return true
+  /** Goods of a bill come back. Gives what they were worth, or null when this device refuses them. */
+  async takeBack(
+    stepId: string,
+    way: 'refund' | 'exchange',
+    billId: string,
+    product: string,
+    quantity: number,
+  ): Promise<number | null> {
+    const ids = [product, String(serverIdOf((await findProductRow(product)) ?? {}))]
+    const bill = await readReturnableBill({ local_id: billId })
+    const sold = bill?.lines.find(({ line }) => ids.includes(soldProductId(line)))
+    // Also without the line: the step may have been done before the bill lost it.
+    const choices = [{ line: {}, returned: 0, ...sold, quantity }]
+    const request = { local_id: stepId, sale: { local_id: billId }, choices }
+    try {
+      return (await (way === 'refund' ? processRefund(request) : generateExchangeToken(request))).amount
+    } catch (error) {
+      if (error instanceof Refusal) return null
+      throw error
+    }
   },
 
   /** What still has to reach the server. */

@@ -33,6 +33,9 @@ export class Truth {
   readonly products = new Map<string, { branch: string; stock: number; prices: Map<Worker, number> }>()
   /** Whoever edits a bill first goes on to do so: of two at once, the one that comes later would decide its lines. */
   readonly bills = new Map<string, { branch: string; lines: Lines; editor?: Worker }>()
+  /** Refunds and exchanges by their local ids. A bill that goods came back from is edited no more. */
+  readonly returns = new Map<string, { way: 'refund' | 'exchange'; amount: number }>()
+  readonly returnedBills = new Set<string>()
 }
 
 const TRADE = { file: 'e2e/inPage/trade.ts', name: 'tradeServices' }
@@ -75,8 +78,8 @@ export class Worker {
       if (chance < 0.08) await this.addProduct()
       else if (chance < 0.6) await this.sell()
       else if (chance < 0.72) await this.editBill()
-      else if (chance < 0.84) await this.moveStock()
-      else if (chance < 0.92) await this.takeBack()
+      else if (chance < 0.8) await this.moveStock()
+      else if (chance < 0.94) await this.takeBack()
       else await this.setPrice()
     }
   }
@@ -105,7 +108,7 @@ export class Worker {
     const [id, bill] = this.pick(bills) ?? []
     const lines = await this.pickLines()
     if (!id || !bill || !lines || !(await this.use<boolean>('canEdit', id))) return
-    if ((bill.editor ?? this) !== this) return
+    if ((bill.editor ?? this) !== this || this.truth.returnedBills.has(id)) return
     bill.editor = this
     await this.use('editBill', randomUUID(), id, lines)
     for (const [product, quantity] of Object.entries(bill.lines)) this.move(product, quantity)
@@ -121,11 +124,19 @@ export class Worker {
     this.move(product, change)
   }
 
+  /** Several tills may take the same goods back while they cannot hear each other: then both count. */
   private async takeBack(): Promise<void> {
-    const product = await this.pickProduct()
-    const quantity = this.upTo(3)
-    if (product && (await this.use<boolean>('takeBack', randomUUID(), product, quantity)))
-      this.move(product, quantity)
+    const bills = [...this.truth.bills].filter(([, { branch, editor }]) => branch === this.branch && !editor)
+    const [billId, bill] = this.pick(bills) ?? []
+    const [product, sold = 0] = this.pick(Object.entries(bill?.lines ?? {})) ?? []
+    if (!billId || !product) return
+    this.truth.returnedBills.add(billId)
+    const [id, quantity] = [randomUUID(), this.upTo(sold)]
+    const way = this.random() < 0.6 ? 'refund' : 'exchange'
+    const amount = await this.use<number | null>('takeBack', id, way, billId, product, quantity)
+    if (amount === null) return
+    this.truth.returns.set(id, { way, amount: 100 * quantity })
+    this.move(product, quantity)
   }
 
   private async setPrice(): Promise<void> {

@@ -25,7 +25,8 @@ const referencesByNumber = (sales: readonly StoredSale[]): References => [
   ['table_sale_number', sales.flatMap(sale => lookupValueForms(sale.sale_number))],
 ]
 
-const byPosition = (a: StoredSaleLine, b: StoredSaleLine) => inBillOrder.compare(a.pk ?? '', b.pk ?? '')
+export const byPosition = (a: StoredSaleLine, b: StoredSaleLine) =>
+  inBillOrder.compare(a.pk ?? '', b.pk ?? '')
 
 /** Every stored row that may be a line of these sales. Only where ids find none can the number be all that is known. */
 async function readLineRows(sales: readonly StoredSale[], shop: Shop): Promise<StoredSaleLine[]> {

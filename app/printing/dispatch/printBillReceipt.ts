@@ -28,7 +28,7 @@ export async function printBillReceipt(
 }
 
 /** Lists hold bills without their lines; what the given bill says of itself counts more than the stored copy. */
-async function withLines(bill: PrintableBill) {
+export async function withLines(bill: PrintableBill) {
   if (bill.items?.length) return { ...bill, items: bill.items }
   const stored = await getLocalSaleById(bill.server_id ?? bill.id ?? bill.local_id ?? bill.sale_number).catch(
     error => {

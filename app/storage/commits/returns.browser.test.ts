@@ -23,9 +23,10 @@ const refund: ReturnOperation = {
     { product_id: 7, quantity: 0.5 },
   ],
   changes: [{ entity: 'refunds', action: 'create', local_id: 'r1', data: { amount: 300 } }],
-  lineChecks: [{ pk: soldLine.pk, allowRefunded: true, returnedQuantity: 1 }],
   register: { pk: drawer.pk, amount: 300.1 },
 }
+
+const commit = (operation = refund) => commitReturnOperation('refunds', 'r1', () => operation)
 
 beforeEach(async () => {
   await withoutOfflineDB()
@@ -33,7 +34,7 @@ beforeEach(async () => {
 })
 
 test('a refund is stored whole or not at all: goods, their cost, the cash and what the server must learn', async () => {
-  await expectAllOrNothing(() => commitReturnOperation(refund), 12)
+  await expectAllOrNothing(() => commit(), 12)
 
   const { products, stock_movements, stock_layers, tables, outbox } = await contents()
   expect(products).toMatchObject([{ stock: 5.5, average_cost: 46, barcode_sticker_count: 0 }])
@@ -53,29 +54,20 @@ test('a refund is stored whole or not at all: goods, their cost, the cash and wh
   for (const entry of outbox) expect(entry.data).toMatchObject({ ...shop, created_by: 6, updated_at: soldAt })
 })
 
-test('the same refund again changes nothing, and a second one from the same reading is refused', async () => {
-  await commitReturnOperation(refund)
+test('the same refund again changes nothing', async () => {
+  await commit()
   const before = await contents()
-  expect(await commitReturnOperation(refund)).toEqual({ products: [], replay: true })
-
-  const anchor = { ...refund.anchor, pk: 'refund:local:r2', local_id: 'r2' }
-  await expect(commitReturnOperation({ ...refund, anchor })).rejects.toThrow(
-    'Sale line changed during this return',
-  )
+  expect(await commit()).toMatchObject({ replay: true })
   expect(await contents()).toEqual(before)
 })
 
-test.each<[string, object, Partial<ReturnOperation>]>([
-  ['already been refunded or exchanged', { is_exchange: true }, {}],
-  ['already been refunded or exchanged', { is_refund: true }, { lineChecks: [soldLine.pk] }],
-  ['Original sale line is unavailable', { branch_id: 3 }, {}],
-  ['Invalid returned product or quantity', {}, { returns: [{ product_id: Number.NaN, quantity: 1 }] }],
-  ['Returned product is unavailable', {}, { returns: [{ product_id: 99, quantity: 1 }] }],
-  ['Invalid return cost', {}, { returns: [{ product_id: 7, quantity: 1, cost_price: -1 }] }],
-  ['Refund register is unavailable', {}, { register: { pk: 'cash_registers:1', amount: 1 } }],
-])('a return is refused whole: %s', async (refusal, lineFields, fields) => {
-  await fill({ tables: [{ ...soldLine, ...lineFields }] })
+test.each<[string, Partial<ReturnOperation>]>([
+  ['Invalid returned product or quantity', { returns: [{ product_id: Number.NaN, quantity: 1 }] }],
+  ['Returned product is unavailable', { returns: [{ product_id: 99, quantity: 1 }] }],
+  ['Invalid return cost', { returns: [{ product_id: 7, quantity: 1, cost_price: -1 }] }],
+  ['Refund register is unavailable', { register: { pk: 'cash_registers:1', amount: 1 } }],
+])('a return is refused whole: %s', async (refusal, fields) => {
   const before = await contents()
-  await expect(commitReturnOperation({ ...refund, ...fields })).rejects.toThrow(refusal)
+  await expect(commit({ ...refund, ...fields })).rejects.toThrow(refusal)
   expect(await contents()).toEqual(before)
 })

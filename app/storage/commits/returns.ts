@@ -7,17 +7,10 @@ import { type WriteTransaction, writeTogether } from '../database/writeTogether'
 import { type OutboxChange, queueChange } from '../outbox/queueChange'
 import { isSameShop } from './shop'
 
-/** A line of the original bill that must still be as it was when the return was worked out. */
-export interface LineCheck {
-  pk: string
-  /** A partly refunded line may be refunded further; an exchanged one never. */
-  allowRefunded?: boolean
-  returnedQuantity?: number
-}
-
 export interface ReturnedLine {
-  product_id: number
+  product_id: unknown
   quantity: number
+  /** Without one the goods come back at the product's average, which stays as it is. */
   cost_price?: number | null
   notes?: string | null
   /** Further product fields that the return sets, such as its sticker status. */
@@ -30,38 +23,36 @@ export interface ReturnOperation {
   rows?: readonly TableRow[]
   returns?: readonly ReturnedLine[]
   changes?: readonly OutboxChange[]
-  lineChecks?: readonly (string | LineCheck)[]
   /** The open register session that paid the refund in cash. */
   register?: { pk: string; amount: number } | null
 }
 
 /**
  * Stores a refund or an exchange whole or not at all: its records, the goods back in stock at their cost, the cash
- * out of the drawer and everything the server must learn. The same operation again changes nothing.
+ * out of the drawer and everything the server must learn. `plan` works it out within the same transaction, so no
+ * other window can give the same goods back in between. The same return again changes nothing.
  */
-export async function commitReturnOperation(
-  operation: ReturnOperation,
-): Promise<{ products: TableRow[]; replay: boolean }> {
-  const { anchor, rows = [], returns = [], changes = [], lineChecks = [], register = null } = operation
-  const { business_id, branch_id, local_id } = anchor
-  if (!business_id || !branch_id || !local_id) {
-    throw new Refusal('Return business, branch and local id are required')
-  }
-  const now = anchor.updated_at || new Date().toISOString()
-
+export function commitReturnOperation(
+  table: 'refunds' | 'exchange_tokens',
+  localId: string,
+  plan: (tx: WriteTransaction) => ReturnOperation | Promise<ReturnOperation>,
+): Promise<{ anchor: TableRow; replay: boolean }> {
   return writeTogether(
     ['tables', 'products', 'stock_movements', 'stock_layers', 'outbox'],
     async tx => {
-      const stored = await tx.get('tables', anchor.pk)
-      if (stored?._return_committed) return { products: [], replay: true }
+      const [stored] = await tx.getAllByIndex('tables', 'table_local_id', [table, localId])
+      if (stored) return { anchor: stored, replay: true }
 
-      for (const check of lineChecks) await checkLine(tx, anchor, check)
+      const { anchor, rows = [], returns = [], changes = [], register = null } = await plan(tx)
+      if (!anchor.business_id || !anchor.branch_id || !anchor.local_id) {
+        throw new Refusal('Return business, branch and local id are required')
+      }
+      const now = anchor.updated_at || new Date().toISOString()
       const back = await takeBack(tx, anchor, returns, now)
       const queue = [...changes, ...back.changes]
       if (register) queue.push(await payFromRegister(tx, anchor, register, now))
 
-      for (const row of rows) tx.put('tables', row)
-      tx.put('tables', { ...anchor, _return_committed: true })
+      for (const row of [...rows, anchor]) tx.put('tables', row)
       for (const product of back.products) tx.put('products', product)
       // A return is right only as a whole, which is how the server passes it on.
       for (const { data, ...change } of queue) {
@@ -72,28 +63,10 @@ export async function commitReturnOperation(
           now,
         )
       }
-      return { products: back.products, replay: false }
+      return { anchor, replay: false }
     },
     { durability: 'strict', failure: 'Return save aborted' },
   )
-}
-
-async function checkLine(tx: WriteTransaction, anchor: TableRow, check: string | LineCheck): Promise<void> {
-  const expected: LineCheck = typeof check === 'string' ? { pk: check } : check
-  const line = await tx.get('tables', expected.pk)
-  if (!line || line.deleted_at || !isSameShop(line, anchor)) {
-    throw new Refusal('Original sale line is unavailable')
-  }
-  if (line.is_exchange || (line.is_refund && !expected.allowRefunded)) {
-    throw new Refusal('This sale line has already been refunded or exchanged')
-  }
-  // Two refunds worked out from one reading would give the same money back twice.
-  if (
-    typeof check !== 'string' &&
-    Number(line._returned_quantity ?? 0) !== (expected.returnedQuantity ?? 0)
-  ) {
-    throw new Refusal('Sale line changed during this return; reload and try again')
-  }
 }
 
 /** Puts the goods back, line by line: a second line of one product starts from what the first one left. */

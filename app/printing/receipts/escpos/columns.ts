@@ -2,10 +2,10 @@ import type { PaperWidth } from '../../../../common/receipt/paper'
 import { type PairElement, type ReceiptElement, type TextSize, wrapText } from '../layout/elements'
 import { CENTRE, LEFT, qrCommand } from './commands'
 
-const COLUMNS: Record<PaperWidth, number> = { 58: 32, 80: 48 }
+export const COLUMNS: Record<PaperWidth, number> = { 58: 32, 80: 48 }
 
-const NORMAL = '\x1b!\x00'
-const BOLD = '\x1b!\x08'
+export const NORMAL = '\x1b!\x00'
+export const BOLD = '\x1b!\x08'
 const TALL = '\x1b!\x18'
 const LARGE = '\x1b!\x30'
 
@@ -17,7 +17,7 @@ function modeOf(size: TextSize | undefined, isBold: boolean | undefined, paper: 
 }
 
 /** Which other signs a printer has depends on its model. */
-const plain = (text: string) => text.replaceAll('·', '-').replace(/[^ -~]/g, '?')
+export const plain = (text: string) => text.replaceAll('·', '-').replace(/[^ -~]/g, '?')
 
 /** The receipt in the printer's own letters, for where nothing can be drawn. */
 export function receiptInColumns(elements: readonly ReceiptElement[], paper: PaperWidth): string {

@@ -1,0 +1,89 @@
+import { readCents, sumOf, toCents, toRupees } from '../../../common/money'
+import { isServerId } from '../../../common/records/ids'
+import { costAt, toBillLine } from '../../../common/sale/lines'
+import { buildSale, type Seller } from '../../../common/sale/newSale'
+import type { StoredSale } from '../../../common/sale/records'
+import {
+  type ReturnChoice,
+  refundedLineCents,
+  returnedLineValue,
+  soldQuantityOf,
+  unitPriceOf,
+} from '../../../common/sale/returnValue'
+import { firstText } from '../../../common/text/cleanText'
+import { readNumber } from '../../../common/text/numbers'
+import { serverIdOf } from '../../storage/database/records'
+import type { TableRow } from '../../storage/database/schema'
+import type { OutboxChange } from '../../storage/outbox/queueChange'
+
+export type RefundLine = ReturnType<typeof toRefundLine>
+
+export function toRefundLine(choice: ReturnChoice, product: TableRow | null | undefined) {
+  const { line, quantity } = choice
+  const cents = refundedLineCents(choice)
+  return {
+    sale_item_id: serverIdOf(line) || null,
+    local_sale_item_id: line.local_id ?? null,
+    product_id: serverIdOf(product ?? {}) || null,
+    item_code: line.item_code ?? '',
+    product_name: line.product_name ?? '',
+    quantity,
+    original_quantity: soldQuantityOf(line),
+    unit_price: unitPriceOf(line),
+    // A cost of 0 is an unknown one, and would pull the product's average down.
+    cost_price: readNumber(line.cost_price) || readNumber(product?.average_cost) || 0,
+    line_total: toRupees(cents),
+    discount_amount: toRupees(returnedLineValue(choice).grossCents - cents),
+    supplier_id: isServerId(line.supplier_id) ? Number(line.supplier_id) : null,
+  }
+}
+
+/** The refund as a sale of its own with a negative total: what registers and reports add up. */
+export function refundReceipt(
+  bill: StoredSale,
+  lines: readonly RefundLine[],
+  refund: { id: string; amount: number; reason: string; payment_method: string },
+  seller: Seller,
+): { rows: TableRow[]; change: OutboxChange } {
+  const origin = {
+    is_refund: true,
+    refund_original_sale_id: serverIdOf(bill) || null,
+    refund_original_sale_number: bill.sale_number,
+  }
+  const costed = lines.map(line => {
+    const given = toBillLine({
+      ...line,
+      ...origin,
+      item_code: 'REFUND',
+      product_name: `Refund: ${line.product_name}`,
+      quantity: -line.quantity,
+      refund_original_sale_item_id: line.sale_item_id,
+    })
+    return { ...given, ...costAt(given, line.cost_price), totalCents: 0 - readCents(line.line_total) }
+  })
+  const { sale, items, payload } = buildSale(
+    {
+      ...origin,
+      refund_id: refund.id,
+      payment_method: refund.payment_method,
+      paid_amount: refund.amount,
+      discount_amount: toRupees(toCents(refund.amount) + sumOf(costed, line => line.totalCents)),
+      customer_id: firstText(bill.customer_id) ? Number(bill.customer_id) || String(bill.customer_id) : null,
+      customer_local_id: firstText(bill.customer_local_id),
+      customer_name: firstText(bill.customer_name),
+      notes: `Refund for sale ${bill.sale_number}: ${refund.reason}`,
+    },
+    costed,
+    seller,
+  )
+  return {
+    rows: [{ ...sale, _local_stock_applied: true, _sale_sync_payload: payload }, ...items],
+    change: {
+      entity: 'sales',
+      action: 'create',
+      entity_id: null,
+      local_id: sale.local_id,
+      data: { ...payload },
+    },
+  }
+}

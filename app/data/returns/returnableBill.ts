@@ -1,0 +1,147 @@
+import { Refusal } from '../../../common/refusal'
+import { readReturnedProducts } from '../../../common/sale/exchangeLines'
+import type { StoredSale, StoredSaleLine } from '../../../common/sale/records'
+import {
+  type BillWorth,
+  billWorth,
+  type EarlierReturn,
+  isBillExchangeReturnLine,
+  type ReturnableLine,
+  returnedQuantities,
+} from '../../../common/sale/returnValue'
+import { plainText } from '../../../common/text/cleanText'
+import { getCurrentUserContext } from '../../auth/scope'
+import { serverIdOf } from '../../storage/database/records'
+import type { TableRow } from '../../storage/database/schema'
+import type { WriteTransaction } from '../../storage/database/writeTogether'
+import { getAllByIndex } from '../../storage/reads/queries'
+import { findShopRow } from '../records/shopRows'
+import { saleNumberLookupKeys } from '../sales/findSale'
+import { dedupeMergeSaleItemRows, linesOfSale } from '../sales/mergeSaleLines'
+import { byPosition } from '../sales/saleLines'
+import {
+  indexKeys,
+  isVisible,
+  SALE_LINE_TABLES,
+  SALE_TABLES,
+  type Shop,
+  uniqueRows,
+} from '../sales/storedSales'
+
+type Source = Pick<WriteTransaction, 'getAllByIndex'>
+
+/** A bill by its ids; by its number only where it has none, since numbers are not unique. */
+export type BillReference = Pick<StoredSale, 'id' | 'server_id' | 'local_id' | 'sale_number'>
+
+/** A stored bill with all that decides what of it may still come back, and for how much. */
+export interface ReturnableBill {
+  sale: TableRow & StoredSale
+  lines: ReturnableLine[]
+  worth: BillWorth
+}
+
+/** What a screen that shows such a bill has to follow. */
+export const RETURN_KINDS = ['sales', 'sale_items', 'refunds', 'refund_items', 'exchange_tokens'] as const
+
+export const BILL_NOT_HERE =
+  'Original sale is not available in this branch’s offline database. Sync the bill and reopen it before refunding.'
+
+/** Null when this branch has no such bill on this device. Also from within a transaction, which gives its `shop`. */
+export async function readReturnableBill(
+  reference: BillReference,
+  shop?: Shop,
+  source: Source = { getAllByIndex },
+): Promise<ReturnableBill | null> {
+  const reader = readerOf(source, shop ?? (await getCurrentUserContext()))
+  const sale = await reader.findSale(reference)
+  if (!sale) return null
+  const [lines, earlier] = await Promise.all([readLines(reader, sale), readEarlierReturns(reader, sale)])
+  const returned = returnedQuantities(lines, earlier)
+  return {
+    sale,
+    lines: lines.map((line, position) => ({ line, returned: returned[position] ?? 0 })),
+    worth: await readWorth(reader, sale, lines),
+  }
+}
+
+/** The bill that goods are taken back from, as it stands in this transaction. */
+export async function requireReturnableBill(
+  tx: Source,
+  reference: BillReference,
+  shop: Shop,
+  missing: string,
+) {
+  const bill = await readReturnableBill(reference, shop, tx)
+  if (!bill) throw new Refusal(missing)
+  // Such a bill is booked once more when its products have their ids.
+  if (bill.sale._server_sync_hold && !serverIdOf(bill.sale)) {
+    throw new Refusal('This bill has a new product that the server does not know yet. Sync, then try again.')
+  }
+  return bill
+}
+
+type Reader = ReturnType<typeof readerOf>
+
+function readerOf(source: Source, shop: Shop) {
+  async function read(tables: readonly string[], index: string, values: readonly unknown[]) {
+    const found = await Promise.all(
+      indexKeys(tables, values).map(key => source.getAllByIndex<TableRow & StoredSale>('tables', index, key)),
+    )
+    return found.flat().filter(row => isVisible(row, shop) && !row._local_deleted)
+  }
+  return {
+    async findSale(sale: BillReference) {
+      const ids = { server_id: serverIdOf(sale) || null, local_id: sale.local_id }
+      if (ids.server_id || ids.local_id) return findShopRow<TableRow & StoredSale>('sales', ids, shop, source)
+      return (await read(SALE_TABLES, 'table_sale_number', saleNumberLookupKeys(sale.sale_number)))[0] ?? null
+    },
+    async partsOf(sale: StoredSale, tables: readonly string[]) {
+      const found = await Promise.all([
+        read(tables, 'table_sale_id', [serverIdOf(sale) || null]),
+        read(tables, 'table_local_sale_id', [sale.local_id]),
+      ])
+      return uniqueRows(found.flat())
+    },
+  }
+}
+
+async function readLines(reader: Reader, sale: StoredSale): Promise<StoredSaleLine[]> {
+  const rows = await reader.partsOf(sale, SALE_LINE_TABLES)
+  return dedupeMergeSaleItemRows(linesOfSale(sale, rows.sort(byPosition)))
+}
+
+/** Refunds and tokens reach every till of the branch; the marks on a line don't say how much came back. */
+async function readEarlierReturns(reader: Reader, sale: StoredSale): Promise<EarlierReturn[]> {
+  const [refunds, items, tokens] = await Promise.all([
+    reader.partsOf(sale, ['refunds', 'refund']),
+    reader.partsOf(sale, ['refund_items', 'refund_item']),
+    reader.partsOf(sale, ['exchange_tokens', 'exchange_token']),
+  ])
+  const undone = refunds.filter(({ status }) => ['cancelled', 'void', 'deleted'].includes(plainText(status)))
+  const isUndone = (item: TableRow) =>
+    undone.some(refund => refund.local_id === item.local_refund_id || serverIdOf(refund) === item.refund_id)
+  const once = (rows: TableRow[]) => [...new Map(rows.map(row => [row.local_id ?? row.pk, row])).values()]
+  return [
+    ...once(items).filter(item => !isUndone(item)),
+    ...once(tokens).flatMap(token => (readReturnedProducts(token.products) ?? []).map(one => ({ ...one }))),
+  ]
+}
+
+/** Goods may have been exchanged several times; `later` are the bills that led here. */
+async function readWorth(
+  reader: Reader,
+  sale: StoredSale,
+  lines: readonly StoredSaleLine[],
+  later: readonly unknown[] = [],
+): Promise<BillWorth> {
+  const origins = new Map<unknown, BillWorth>()
+  const seen = [...later, sale.pk]
+  for (const number of new Set(
+    lines.filter(isBillExchangeReturnLine).map(line => line.exchange_original_bill),
+  )) {
+    const origin = await reader.findSale({ sale_number: String(number ?? '') })
+    if (!origin || seen.includes(origin.pk)) continue
+    origins.set(number, await readWorth(reader, origin, await readLines(reader, origin), seen))
+  }
+  return billWorth(sale, lines, line => origins.get(line.exchange_original_bill))
+}

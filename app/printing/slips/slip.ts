@@ -1,0 +1,45 @@
+import type { PaperWidth } from '../../../common/receipt/paper'
+import { normalizeReceiptSettings, type ReceiptSettings } from '../../../common/receipt/receiptSettings'
+import { NO_PRINTER, type PrintResult } from '../dispatch/printResult'
+import { printPage } from '../dispatch/transports/printDialog'
+import { transportTo } from '../dispatch/transports/transportTo'
+import { chosenReceiptPrinter } from '../printers/chosenReceiptPrinter'
+import { CENTRE, INITIALISE, joinBytes, toBytes } from '../receipts/escpos/commands'
+import { logoCommand } from '../receipts/escpos/logo'
+import { getBusinessReceiptSettings } from '../receipts/template/businessReceiptSettings'
+
+/** A short print beside the receipt: in the printer's own letters, and as a page for the print dialog. */
+export interface Slip {
+  text(paper: PaperWidth): string
+  page(paper: PaperWidth): string
+}
+
+export const feed = (lines: number) => `\x1bd${String.fromCharCode(lines)}`
+
+export function slipBytes(slip: Slip, settings: ReceiptSettings, paper: PaperWidth): Uint8Array {
+  const logo = logoCommand(settings, paper)
+  const head = logo ? [toBytes(CENTRE + feed(1)), logo, toBytes(feed(1))] : []
+  return joinBytes([toBytes(INITIALISE), ...head, toBytes(slip.text(paper))])
+}
+
+/** Prints on the receipt printer, whatever road leads to it. Never throws. */
+export async function sendSlip(slip: Slip): Promise<PrintResult> {
+  try {
+    const [printer, template] = await Promise.all([
+      chosenReceiptPrinter(),
+      getBusinessReceiptSettings({ preferCache: true }),
+    ])
+    if (!printer) return { success: false, message: NO_PRINTER }
+    const settings = normalizeReceiptSettings(template)
+    const paper = settings.paper_width ?? printer.paperWidth ?? 80
+    const transport = transportTo(printer)
+    if (transport) return await transport.print(slipBytes(slip, settings, paper), { isAsked: true })
+    return await printPage(slip.page(paper), { paperWidth: paper })
+  } catch (error) {
+    console.error('[Print] The slip was not printed:', error)
+    return {
+      success: false,
+      message: (error instanceof Error && error.message) || 'Could not print the slip.',
+    }
+  }
+}

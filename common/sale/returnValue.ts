@@ -1,0 +1,166 @@
+import { readCents, sumOf, toCents } from '../money'
+import { moveStock } from '../products/stock'
+import { isServerId } from '../records/ids'
+import { readNumber } from '../text/numbers'
+import { isCharge, isExchangeReturn, isQuickItem, isRefundLine } from './lineKinds'
+import type { StoredSale, StoredSaleLine } from './records'
+
+/** What goods that come back are worth. The question, the refund, the token and the server all ask here. */
+
+/** Quantities keep their fractions, whose sums are not exact. */
+export const QUANTITY_ROUNDING = 0.0001
+
+export const soldQuantityOf = (line: StoredSaleLine) => readNumber(line.quantity ?? line.qty) ?? 1
+
+export const unitPriceOf = (line: StoredSaleLine) =>
+  readNumber(line.unit_price ?? line.selling_price ?? line.price) ?? 0
+
+export function lineValueCents(line: StoredSaleLine): number {
+  if (readNumber(line.line_total) !== null) return readCents(line.line_total)
+  return toCents(soldQuantityOf(line) * unitPriceOf(line)) - readCents(line.discount_amount)
+}
+
+/** Gives back the value of an earlier bill's goods. */
+export const isBillExchangeReturnLine = (line: StoredSaleLine) =>
+  !isRefundLine(line) && (isExchangeReturn(line) || readCents(line.line_total) < 0)
+
+/** Was sold here and has come back for a token. */
+export const isExchangedLine = (line: StoredSaleLine) => Boolean(line.is_exchange || line.exchange_token_id)
+
+/** A voucher that was sold may have been spent already. */
+const sellsVoucher = (line: StoredSaleLine) =>
+  Boolean(line.gift_voucher_code) || String(line.item_code ?? '').startsWith('GIFT-VOUCHER')
+
+export function isLineReturnable(line: StoredSaleLine): boolean {
+  if (isRefundLine(line) || isExchangedLine(line) || isBillExchangeReturnLine(line)) return false
+  if (sellsVoucher(line) || soldQuantityOf(line) <= 0) return false
+  return isQuickItem(line) || (!isCharge(line) && Boolean(line.product_id || line.source_product_id))
+}
+
+/** Goods of a bill that have come back: a refunded line, or a product of an exchange token. */
+export type EarlierReturn = Readonly<Record<string, unknown>>
+
+export function isReturnOf(line: StoredSaleLine, earlier: EarlierReturn): boolean {
+  const localId = earlier.local_sale_item_id ?? earlier.sale_item_local_id
+  if (localId && line.local_id) return localId === line.local_id
+  return (
+    isServerId(earlier.sale_item_id) && Number(earlier.sale_item_id) === Number(line.server_id ?? line.id)
+  )
+}
+
+export function isSameGoods(line: StoredSaleLine, earlier: EarlierReturn): boolean {
+  if (isBillExchangeReturnLine(line)) return false
+  if (line.product_id || earlier.product_id) return String(line.product_id) === String(earlier.product_id)
+  return line.product_name === earlier.product_name
+}
+
+/**
+ * How much of each line has come back. An edit gives a bill new lines: what came back of the former ones counts
+ * against those that now sell the same goods.
+ */
+export function returnedQuantities(
+  lines: readonly StoredSaleLine[],
+  earlier: readonly EarlierReturn[],
+): number[] {
+  const counts = lines.map(line => ({ line, returned: 0 }))
+  const isOnBill = (one: EarlierReturn) => lines.some(line => isReturnOf(line, one))
+  for (const one of [...earlier.filter(isOnBill), ...earlier.filter(one => !isOnBill(one))]) {
+    const takers = counts.filter(({ line }) => (isOnBill(one) ? isReturnOf : isSameGoods)(line, one))
+    let quantity = Math.abs(readNumber(one.quantity) ?? 0)
+    for (const count of takers) {
+      const room = Math.max(0, soldQuantityOf(count.line) - count.returned)
+      const taken = count === takers.at(-1) ? quantity : Math.min(quantity, room)
+      count.returned = moveStock(count.returned, taken)
+      quantity -= taken
+    }
+  }
+  return counts.map(({ returned }) => returned)
+}
+
+export interface ReturnableLine {
+  line: StoredSaleLine
+  /** The units that have come back before. */
+  returned: number
+}
+
+export const quantityLeft = ({ line, returned }: ReturnableLine) =>
+  Math.max(0, moveStock(soldQuantityOf(line), -returned))
+
+export interface ReturnChoice extends ReturnableLine {
+  quantity: number
+  /** In rupees, where the cashier has typed another discount than the units were sold with. */
+  discount?: number | null
+}
+
+/** Counted from the start of the whole, so that parts taken one after the other add up to it to the cent. */
+function partOf(cents: number, whole: number, before: number, part: number): number {
+  const upTo = (share: number) => toCents((cents * share) / whole / 100)
+  return whole > 0 ? upTo(before + part) - upTo(before) : 0
+}
+
+/** The chosen units before their discount, that discount, and what is left; `soldCents` is what they were sold for. */
+export function returnedLineValue({ line, returned, quantity, discount }: ReturnChoice) {
+  const sold = soldQuantityOf(line)
+  const value = lineValueCents(line)
+  const lineDiscount = readCents(line.discount_amount) || toCents(sold * unitPriceOf(line)) - value
+  const soldCents = partOf(value, sold, returned, quantity)
+  const grossCents =
+    lineDiscount > 0 ? Math.max(soldCents, partOf(value + lineDiscount, sold, returned, quantity)) : soldCents
+  const discountCents =
+    discount == null ? grossCents - soldCents : Math.min(grossCents, Math.max(0, toCents(discount)))
+  return { grossCents, discountCents, valueCents: grossCents - discountCents, soldCents }
+}
+
+/** What the lines of a bill come to, and what the customer really gave for them. */
+export interface BillWorth {
+  linesCents: number
+  paidCents: number
+}
+
+/**
+ * Goods that were handed in on this bill count at what had been paid for them. `originOf` gives the worth of the bill
+ * they came from; where that is unknown they count as they stand.
+ */
+export function billWorth(
+  sale: StoredSale,
+  lines: readonly StoredSaleLine[],
+  originOf: (line: StoredSaleLine) => BillWorth | undefined = () => undefined,
+): BillWorth {
+  const returns = lines.filter(isBillExchangeReturnLine)
+  const handedIn = (line: StoredSaleLine) => Math.abs(lineValueCents(line))
+  const paidFor = (line: StoredSaleLine) => {
+    const origin = originOf(line)
+    return origin?.linesCents
+      ? partOf(origin.paidCents, origin.linesCents, 0, handedIn(line))
+      : handedIn(line)
+  }
+  const subtotal = readCents(sale.subtotal) || sumOf(lines, lineValueCents)
+  return {
+    linesCents: subtotal + sumOf(returns, handedIn),
+    paidCents: Math.max(0, readCents(sale.total_amount ?? sale.total) + sumOf(returns, paidFor)),
+  }
+}
+
+/** A refund never pays more for a line than it was sold for. */
+export function refundedLineCents(choice: ReturnChoice): number {
+  const { valueCents, soldCents } = returnedLineValue(choice)
+  return Math.min(valueCents, soldCents)
+}
+
+/**
+ * The money that goes back: the chosen lines with their share of the bill's discount and tax. Where the cashier has
+ * lowered a value, exactly what he asks for, but never more than was paid.
+ */
+export function refundAmountCents(
+  bill: { worth: BillWorth; lines: readonly ReturnableLine[] },
+  choices: readonly ReturnChoice[],
+): number {
+  const { linesCents, paidCents } = bill.worth
+  const sold = sumOf(choices, choice => returnedLineValue(choice).soldCents)
+  const asked = sumOf(choices, refundedLineCents)
+  const before = sumOf(bill.lines, ({ line, returned }) =>
+    partOf(lineValueCents(line), soldQuantityOf(line), 0, returned),
+  )
+  const paid = linesCents > 0 ? partOf(paidCents, linesCents, before, sold) : sold
+  return asked < sold ? Math.min(asked, paid) : paid
+}
