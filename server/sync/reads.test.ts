@@ -25,6 +25,9 @@ test('devices read lines, held bills, history, people and changes of their own b
   expect(await read(owner, `sale_items?sale_ids=${sale.id},5&_rt=1`)).toEqual({ sale_items: [line] })
   expect(await read(elsewhere, `sale_items?sale_ids=${sale.id}`)).toEqual({ sale_items: [] })
   expect(await read(owner, 'held_bills')).toEqual({ held_bills: [held] })
+  const withClosed = await read(owner, 'held_bills?include_deleted=1&deleted_within_days=90')
+  expect(withClosed.held_bills).toMatchObject([held, { deleted_at: expect.any(String) }])
+  expect(await read(elsewhere, 'held_bills?include_deleted=1')).toEqual({ held_bills: [] })
   expect(await read(owner, 'history_page?table=sales&limit=1')).toEqual({
     rows: [sale],
     has_more: false,

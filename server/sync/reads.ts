@@ -16,6 +16,12 @@ const historyQuery = z.object({
   limit: count(1500, 5000),
   older_than_days: count(30, 10_000),
 })
+const heldQuery = z.object({
+  include_deleted: z.stringbool().catch(false),
+  deleted_within_days: count(90, 10_000),
+})
+/** More than a till's history shows. */
+const MOST_CLOSED_BILLS = 300
 const changesQuery = z.object({
   since: z.string(),
   cursor_id: z.coerce.number().int().min(0).catch(0),
@@ -39,9 +45,20 @@ export async function readRoutes(app: FastifyInstance, { database }: Ground): Pr
     })
   })
 
-  app.get('/api/v1/sync/held_bills', async (request, reply) =>
-    sendJson(reply, { held_bills: await readRows(askedPlace(request), `kind = 'held_bills' order by id`) }),
-  )
+  app.get('/api/v1/sync/held_bills', async (request, reply) => {
+    const { include_deleted, deleted_within_days } = heldQuery.parse(request.query)
+    const place = askedPlace(request)
+    const open = await readRows(place, `kind = 'held_bills' order by id`)
+    const closed = include_deleted
+      ? await database.query<{ json: string }>(
+          `select ${RECORD_JSON} as json from records
+            where business_id = $1 and ${inBranch('$2')} and kind = 'held_bills'
+              and deleted_at > now() - make_interval(days => $3) order by deleted_at desc limit $4`,
+          [place.businessId, place.branchId, deleted_within_days, MOST_CLOSED_BILLS],
+        )
+      : []
+    return sendJson(reply, { held_bills: [...open, ...closed] })
+  })
 
   app.get('/api/v1/sync/history_page', async (request, reply) => {
     const { table, after_id, limit, older_than_days } = historyQuery.parse(request.query)

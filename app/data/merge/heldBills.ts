@@ -4,7 +4,7 @@ import { overlay, type Row, type Waiting } from './overlay'
 
 const isEmpty = (value: unknown) => value === null || value === undefined || value === ''
 
-function isClosedHeldBill(bill: Row | null | undefined): boolean {
+export function isClosedHeldBill(bill: Row | null | undefined): boolean {
   return (
     Boolean(bill) && (Boolean(bill?.deleted_at) || ['deleted', 'retrieved'].includes(plainText(bill?.status)))
   )

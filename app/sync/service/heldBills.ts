@@ -35,6 +35,24 @@ export async function ensureHeldBillsIntegrity({ force = false } = {}): Promise<
   return { checked: true, repaired: missing.length, server_count: bills.length }
 }
 
+const HISTORY_DAYS = 90
+
+/** Fetches the bills that were closed lately. Without a network the history is what this device knows. */
+export async function hydrateHeldBillHistoryFromServer(): Promise<void> {
+  const isCurrent = watchScope()
+  try {
+    const answer = await callServer<{ held_bills?: Bill[] }>(
+      `/api/v1/sync/held_bills?include_deleted=1&deleted_within_days=${HISTORY_DAYS}`,
+    )
+    if (!answer.ok) return
+    const closed = (answer.data.held_bills ?? []).filter(bill => bill.deleted_at)
+    const rows = closed.map(data => ({ entity: 'held_bills', entity_id: data.id, action: 'delete', data }))
+    await applyServerRows(rows, { road: 'server', isCurrent })
+  } catch (error) {
+    console.warn('[HeldBills] history hydrate failed:', error)
+  }
+}
+
 interface Bill {
   id: number
   cart_data?: unknown

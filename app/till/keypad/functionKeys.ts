@@ -1,5 +1,6 @@
 import { close, drawer, exchange, fullscreen, lock, note, pause, print } from '../../ui/controls/icons'
 import { handleKeyboardClear } from '../cart/typing'
+import { handleHoldBill } from '../held/holding'
 import { openCashDrawer, printLastBill } from '../payment/printing'
 import { openLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
@@ -35,7 +36,12 @@ export function functionKeys(till: Till): FunctionKey[] {
   return [
     { id: 'cash-drawer', caption: 'Open drawer', icon: drawer, run: () => void openCashDrawer() },
     { id: 'print-last', caption: 'Print last bill', icon: print, run: () => void printLastBill(till) },
-    { id: 'hold-bill', caption: hasLines ? 'Hold bill' : 'Held bills', icon: pause },
+    {
+      id: 'hold-bill',
+      caption: hasLines ? 'Hold bill' : 'Held bills',
+      icon: pause,
+      run: () => handleHoldBill(till),
+    },
     ...(register.isOpen ? withRegister : []),
     { id: 'bill-history', caption: 'Bill history', icon: note },
     {

@@ -9,6 +9,7 @@ import { useMediaQuery } from '../../ui/page/useMediaQuery'
 import { computeBillTotals, withoutDiscount } from '../cart/bill'
 import { clearCartDraftStorage } from '../cart/draft'
 import { resetBill, selectLine } from '../cart/operations'
+import { handleHoldBill } from '../held/holding'
 import { PRECISE_POINTER } from '../keypad/functionKeys'
 import { AddStockKey } from '../stock/AddStockKey'
 import { showTillToast } from './feedback'
@@ -23,7 +24,7 @@ export function CartHeader({ till }: { till: Till }) {
   const bill = useStore(till, state => state.bill)
   const hasLastBill = useStore(till, state => state.feeds.lastBill !== null)
   const hasLines = bill.lines.length > 0
-  if (!hasLines && !hasLastBill && !bill.customer) return null
+  if (!hasLines && !hasLastBill && !bill.customer && !bill.editingSale) return null
   return (
     <header className="till-head">
       {bill.editingSale?.sale_number && (
@@ -148,6 +149,13 @@ function BillActions({ till }: { till: Till }) {
         onClick={() => openLayer(till, 'charges', { field: 'name' })}
       >
         Charges
+      </button>
+      <button
+        type="button"
+        title="Hold current bill (F3) — open held list when cart is empty"
+        onClick={() => handleHoldBill(till)}
+      >
+        Hold bill {hasKeyboard && <Kbd>F3</Kbd>}
       </button>
       <AddStockKey till={till} />
     </div>

@@ -36,6 +36,9 @@ const DIALOGS: Dialogs = {
   allItems: dialog(() => import('../search/AllItemsModal'), 'AllItemsModal'),
   sharedCode: dialog(() => import('../search/DuplicateBarcodeModal'), 'DuplicateBarcodeModal'),
   billDetails: dialog(() => import('../bills/SaleBillDetailModal'), 'SaleBillDetailModal'),
+  holdBillNotes: dialog(() => import('../held/HoldBillNotesModal'), 'HoldBillNotesModal'),
+  heldBills: dialog(() => import('../held/HeldBillsModal'), 'HeldBillsModal'),
+  heldBillHistory: dialog(() => import('../held/HeldBillHistoryModal'), 'HeldBillHistoryModal'),
   // Much of the back office comes with it: fetched when somebody begins to add stock.
   stockAdjustment: StockLayer,
   pictures: ({ till, data }) => (

@@ -7,6 +7,7 @@ import { onStored } from '../../storage/live/onStored'
 import { followAccess } from '../access/followAccess'
 import { followBillHandOver } from '../bills/followBillHandOver'
 import { catalogue } from '../catalogue/catalogue'
+import { followHeldBills } from '../held/followHeldBills'
 import { followPaymentMethods } from '../payment/followPaymentMethods'
 import { openDraft } from '../payment/openDraft'
 import { handleBarcodeScan } from '../search/enter'
@@ -29,6 +30,7 @@ export function followTill(till: Till): () => void {
     guardForms(till),
     onAppEvent('tavro-pos-barcode', code => code?.trim() && handleBarcodeScan(till, code)),
     followBillHandOver(till),
+    followHeldBills(),
     followRegister(till),
     followAccess(till),
   ]

@@ -16,6 +16,9 @@ export interface LayerData {
   sharedCode: ExactMatches & { code: string; openedAt: number }
   stockAdjustment: { productId: string }
   billDetails: { bill: SaleWithItems }
+  holdBillNotes: undefined
+  heldBills: undefined
+  heldBillHistory: undefined
   payment: undefined
   saleComplete: SaleOffer
   cashRegister: { mode: 'open' | 'close' }

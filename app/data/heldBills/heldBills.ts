@@ -1,0 +1,167 @@
+import { readCents, sumOf, toRupees } from '../../../common/money'
+import { newLocalId } from '../../../common/records/ids'
+import { Refusal } from '../../../common/refusal'
+import type { SalePayment } from '../../../common/sale/records'
+import { readStoredList } from '../../../common/text/storedJson'
+import { getApiDateTimeMs, nowIsoUtc } from '../../../common/time/time'
+import { getCurrentUserContext } from '../../auth/scope'
+import { recordKey } from '../../storage/database/records'
+import type { TableRow } from '../../storage/database/schema'
+import { writeTogether } from '../../storage/database/writeTogether'
+import { queueChange } from '../../storage/outbox/queueChange'
+import { queueRecordEdit } from '../../storage/outbox/unsyncedEdits'
+import { getAllByIndex } from '../../storage/reads/queries'
+import { isClosedHeldBill, normaliseHeldBillRow } from '../merge/heldBills'
+import { entitiesOf } from '../records/createRecord'
+import type { Identified } from '../records/links'
+import { findShopRow } from '../records/shopRows'
+import { belongsToScope, type PosScope, requirePosWriteScope } from '../tillScope'
+
+type Fields = Record<string, unknown>
+
+/** A cart that was put aside. It is closed once, as retrieved or deleted, and then stays as history. */
+export type HeldBill = TableRow & {
+  items: Fields[]
+  customer: Fields | null
+  /** Off the whole bill, beside the discounts of its lines. */
+  discount_amount: number
+  tax_amount: number
+  total: number
+  notes?: string | null
+  payments: { partial_payments?: readonly SalePayment[]; percent_off?: unknown }
+}
+
+interface BillToHold {
+  _scope?: PosScope
+  items: readonly { line_total: number }[]
+  customer?: Fields | null
+  discountAmount?: number
+  taxAmount?: number
+  notes?: string
+  /** Money that was taken already, and the percent behind the discount: both come back with the bill. */
+  partialPayments?: readonly SalePayment[]
+  percentOff?: unknown
+}
+
+const STORES = ['tables', 'outbox'] as const
+
+export async function saveHeldBill(bill: BillToHold): Promise<HeldBill> {
+  const { business_id, branch_id, user_id } = requirePosWriteScope(await getCurrentUserContext(), bill._scope)
+  if (bill.items.length === 0) throw new Refusal('Cannot hold an empty bill')
+  const now = nowIsoUtc()
+  const local_id = newLocalId()
+  const data = buildHeldBillPayload(bill, local_id)
+  const row = toHeldBill({
+    ...data,
+    pk: recordKey('held_bills', null, local_id),
+    table: 'held_bills',
+    entity: 'held_bill',
+    id: null,
+    server_id: null,
+    business_id,
+    branch_id,
+    created_by: user_id,
+    created_at: now,
+    updated_at: now,
+    _local_updated_at: now,
+  })
+  // Other tills wait for the server: a bill that is taken back before it is sent must never have been theirs to take.
+  const change = { entity: 'held_bill', action: 'create', entity_id: null, local_id, relay: false } as const
+  await writeTogether(
+    STORES,
+    tx => {
+      tx.put('tables', row)
+      queueChange(tx, row, { ...change, data }, now)
+    },
+    { durability: 'strict' },
+  )
+  return row
+}
+
+function buildHeldBillPayload(bill: BillToHold, local_id: string) {
+  const { items, customer = null, discountAmount = 0, taxAmount = 0 } = bill
+  const subtotalCents = sumOf(items, line => readCents(line.line_total))
+  const client_created_at = Date.now()
+  const payments = {
+    discount_amount: discountAmount,
+    tax_amount: taxAmount,
+    partial_payments: bill.partialPayments ?? [],
+    percent_off: bill.percentOff ?? null,
+    customer,
+    local_id,
+    client_created_at,
+  }
+  return {
+    cart: items,
+    cart_data: items,
+    payments,
+    payments_data: payments,
+    notes: bill.notes?.trim() ?? '',
+    subtotal: toRupees(subtotalCents),
+    total: toRupees(subtotalCents - readCents(discountAmount) + readCents(taxAmount)),
+    items_count: items.length,
+    local_id,
+    client_created_at,
+  }
+}
+
+function toHeldBill(row: TableRow): HeldBill {
+  const bill = normaliseHeldBillRow(row)
+  // Normalising has filled in what a held bill has beside its lines.
+  return { ...bill, items: readStoredList<Fields>(bill.items) } as HeldBill
+}
+
+async function readHeldBills(): Promise<HeldBill[]> {
+  const [shop, rows] = await Promise.all([
+    getCurrentUserContext(),
+    getAllByIndex('tables', 'table', 'held_bills'),
+  ])
+  return rows
+    .filter(row => belongsToScope(row, shop))
+    .map(toHeldBill)
+    .filter(bill => bill.items.length > 0)
+}
+
+export const heldAtMs = (bill: HeldBill) =>
+  Number(bill.client_created_at) || getApiDateTimeMs(bill.created_at)
+
+/** The open ones of this branch, newest first. */
+export async function getHeldBills(): Promise<HeldBill[]> {
+  const bills = await readHeldBills()
+  return bills.filter(bill => !isClosedHeldBill(bill)).sort((a, b) => heldAtMs(b) - heldAtMs(a))
+}
+
+/** The closed ones, the last closed first. */
+export async function getHeldBillHistory(limit: number): Promise<HeldBill[]> {
+  const closedAtMs = (bill: HeldBill) => getApiDateTimeMs(bill.deleted_at || bill.updated_at)
+  const closed = (await readHeldBills()).filter(isClosedHeldBill)
+  return closed.sort((a, b) => closedAtMs(b) - closedAtMs(a)).slice(0, limit)
+}
+
+/** Closes a bill and gives it as it was stored. Null when it is closed already: of two who ask, one gets it. */
+export async function closeHeldBill(
+  bill: Identified,
+  disposition: 'retrieved' | 'deleted',
+  scope?: PosScope,
+): Promise<HeldBill | null> {
+  const shop = requirePosWriteScope(await getCurrentUserContext(), scope)
+  return writeTogether(
+    STORES,
+    async tx => {
+      const stored = await findShopRow('held_bills', bill, shop, tx)
+      if (!stored || isClosedHeldBill(stored)) return null
+      const now = nowIsoUtc()
+      // By `close_id` the server tells a second till that took the bill from a request that came twice.
+      const data = {
+        status: disposition,
+        held_disposition: disposition,
+        deleted_at: now,
+        close_id: newLocalId(),
+      }
+      tx.put('tables', { ...stored, ...data, updated_at: now, _local_updated_at: now })
+      await queueRecordEdit(tx, stored, { entities: entitiesOf('held_bills'), action: 'delete', data }, now)
+      return toHeldBill(stored)
+    },
+    { durability: 'strict' },
+  )
+}

@@ -1,0 +1,36 @@
+import { readCents, toRupees } from '../../../common/money'
+import type { StoredSale } from '../../../common/sale/records'
+import { firstText } from '../../../common/text/cleanText'
+import { readEmbeddedLines } from '../../data/sales/mergeSaleLines'
+import { serverIdOf } from '../../storage/database/records'
+import { isRecord } from '../../storage/outbox/payloadTimes'
+
+// Sales and held bills read alike, wherever they are listed.
+
+type SavedBill = Readonly<Record<string, unknown>>
+
+export function getSavedBillCustomerLabel(bill: SavedBill): string | null {
+  const { customer_name, name } = isRecord(bill.customer) ? bill.customer : ({} as SavedBill)
+  return firstText(customer_name, name, bill.customer_name) || null
+}
+
+/** By notes, customer, id, goods or total; an amount also as it is shown, "Rs. 1,250". */
+export function savedBillMatchesQuery(bill: SavedBill, text: string): boolean {
+  const query = text.trim().toLowerCase()
+  if (!query) return true
+  const total = toRupees(readCents(bill.total ?? bill.total_amount))
+  const lines = readEmbeddedLines(bill as StoredSale) // both kinds keep their lines under the same names
+  const words = [
+    bill.notes,
+    getSavedBillCustomerLabel(bill),
+    serverIdOf(bill) || bill.local_id,
+    ...lines.flatMap(line => [line.product_name, line.item_code, line.barcode, line.variant_name]),
+    total.toFixed(2),
+    Math.round(total),
+    total.toLocaleString('en-US'),
+  ]
+    .join(' ')
+    .toLowerCase()
+  const amount = query.replace(/[,\s]/g, '').replace(/^rs\.?/, '')
+  return words.includes(query) || (amount !== '' && words.includes(amount))
+}
