@@ -7,6 +7,7 @@ import { onAppEvent } from '../foundation/events'
 import { repairRowsByIds } from '../sync/integrity/repairRows'
 import { webSocketService } from '../sync/realtime/webSocketService'
 import { clearPosCashier, readPosCashierSession } from '../till/access/cashierSession'
+import { clearApprovalLog } from '../till/approvals/approvalLog'
 import { createServiceRunner } from './serviceRunner'
 import { services } from './services'
 
@@ -18,6 +19,7 @@ setRealtimeStatusSource(() => webSocketService.getStatus().connected)
 setProductRepair(ids => repairRowsByIds('products', ids, { source: 'product_stream_guard' }))
 setTillCashierSource(readPosCashierSession)
 onAppEvent('sessionEnded', clearPosCashier)
+onAppEvent('sessionEnded', clearApprovalLog)
 setTillSession({
   getRegisterSession: getCurrentSession,
   getCashierName: () => readTillCashier()?.name ?? null,

@@ -5,6 +5,7 @@ import type { CashierChoice } from './signInChoice'
 import { useDialogKeys } from './useDialogKeys'
 
 interface CashierCardsProps {
+  title?: string
   cashiers: readonly CashierChoice[]
   chosen: CashierChoice
   /** Marks those whose drawer is open. */
@@ -17,7 +18,8 @@ interface CashierCardsProps {
 const STEPS: Readonly<Record<string, number>> = { ArrowUp: -1, ArrowLeft: -1, ArrowDown: 1, ArrowRight: 1 }
 
 /** One card for each cashier. The arrow keys choose, a press or Enter does more where there is more to do. */
-export function CashierCards({ cashiers, chosen, showsRegisters, isBusy, ...on }: CashierCardsProps) {
+export function CashierCards(props: CashierCardsProps) {
+  const { title = 'Select Cashier', cashiers, chosen, showsRegisters, isBusy, ...on } = props
   const list = useRef<HTMLDivElement>(null)
   useDialogKeys(list, key => {
     const step = STEPS[key]
@@ -31,9 +33,9 @@ export function CashierCards({ cashiers, chosen, showsRegisters, isBusy, ...on }
     list.current?.querySelector<HTMLElement>('[aria-pressed="true"]')?.focus()
   }, [chosen, isBusy])
   return (
-    <section className="grid gap-2" aria-label="Select Cashier">
+    <section className="grid gap-2" aria-label={title}>
       <h3 className="text-muted text-sm">
-        Select Cashier
+        {title}
         {showsRegisters && cashiers.some(({ register }) => register) && ' — Glowing = register open'}
       </h3>
       <div ref={list} className="cashier-cards">

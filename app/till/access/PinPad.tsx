@@ -8,6 +8,7 @@ export const PIN_LENGTH = 4
 const KEYS = ['1', '2', '3', '4', '5', '6', '7', '8', '9', '', '0']
 
 interface PinPadProps {
+  label?: string
   pin: string
   onChange: (pin: string) => void
   /** The PIN is being checked. */
@@ -16,7 +17,7 @@ interface PinPadProps {
 }
 
 /** Takes four digits, from the pad or from the keyboard wherever the focus is in its dialog. */
-export function PinPad({ pin, onChange, isBusy, fault }: PinPadProps) {
+export function PinPad({ label = 'Enter PIN', pin, onChange, isBusy, fault }: PinPadProps) {
   const pad = useRef<HTMLDivElement>(null)
 
   function press(key: string) {
@@ -33,7 +34,7 @@ export function PinPad({ pin, onChange, isBusy, fault }: PinPadProps) {
 
   return (
     <div ref={pad} className="mx-auto grid w-full max-w-72 gap-3 text-center">
-      <span className="text-muted text-sm">Enter PIN</span>
+      <span className="text-muted text-sm">{label}</span>
       <div
         className="flex justify-center gap-4"
         role="img"

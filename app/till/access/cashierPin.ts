@@ -19,6 +19,12 @@ interface CheckedPin {
   success?: boolean
   employee_id?: number
   linked_user_id?: number | null
+  name?: string
+}
+
+interface ServerCheck {
+  signal?: AbortSignal
+  required_action?: string
 }
 
 /** By the hash that the device has of the PIN, without any network. */
@@ -32,7 +38,7 @@ export async function verifyCashierPinLocal(employee: Employee, pin: string): Pr
 async function requestCashierPinCheck(
   employee_id: number,
   pin: string,
-  { signal, required_action }: { signal?: AbortSignal; required_action?: string } = {},
+  { signal, required_action }: ServerCheck,
 ): Promise<CheckedPin> {
   const answer = await callServer<CheckedPin>('/api/v1/employees/verify-cashier-pin', {
     body: { employee_id, pin, required_action },
@@ -66,10 +72,9 @@ export async function verifyAndStartPosCashierSession(
   assertCashierMayStart(employee, user)
   const lock = readPosCashierLock()
   if (lock && lock.employee_id !== id) throw new Refusal('Enter the PIN of the cashier who locked POS')
-  const seconds = Math.ceil(pinWaitInMs(id) / 1000)
-  if (seconds > 0) throw new Refusal(`Too many wrong PINs. Try again in ${seconds} seconds.`)
 
-  const account = await checkPin(employee, id, pin, signal)
+  const answer = await checkPin(employee, id, pin, { signal })
+  const account = answer.linked_user_id ?? readNumber(employee.linked_user_id)
   if (!isCurrent() || signal?.aborted) throw new Refusal('PIN check cancelled')
   if (!isSameScope(user, await authService.getUser()))
     throw new Refusal('The account or branch changed during PIN verification. Reopen POS.')
@@ -79,18 +84,26 @@ export async function verifyAndStartPosCashierSession(
   return session
 }
 
-/** Gives the account that the cashier sells with. */
-async function checkPin(employee: Employee, id: number, pin: string, signal?: AbortSignal) {
-  const known = readNumber(employee.linked_user_id)
-  if (await verifyCashierPinLocal(employee, pin)) return known
+/** Gives what the server says of him; nothing when the device knew the PIN itself. */
+async function checkPin(employee: Employee, id: number, pin: string, ask: ServerCheck): Promise<CheckedPin> {
+  const seconds = Math.ceil(pinWaitInMs(id) / 1000)
+  if (seconds > 0) throw new Refusal(`Too many wrong PINs. Try again in ${seconds} seconds.`)
+  if (await verifyCashierPinLocal(employee, pin)) return {}
   // Counted before the server is asked: pulling the plug in between gains nothing.
   noteWrongPin(id)
   if (!navigator.onLine) throw new Refusal('Invalid PIN')
-  const answer = await requestCashierPinCheck(id, pin, { signal })
+  const answer = await requestCashierPinCheck(id, pin, ask)
   if (answer.success !== true) throw new Refusal('PIN verification was not confirmed')
   if (answer.employee_id !== undefined && answer.employee_id !== id)
     throw new Refusal('Cashier verification did not match')
-  return answer.linked_user_id ?? known
+  return answer
+}
+
+/** Wrong PINs count as at the sign-in: an admin's could otherwise be guessed here at leisure. */
+export async function confirmApproverPin(employee: Employee, id: number, pin: string, action: string) {
+  const answer = await checkPin(employee, id, pin, { required_action: action })
+  forgetWrongPins(id)
+  return answer
 }
 
 /** Opens the employees page to those who look after it. */

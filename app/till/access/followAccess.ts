@@ -69,7 +69,8 @@ function followCashier(till: Till): () => void {
       cashier: session && {
         employee_id: session.employee_id,
         name: session.name,
-        is_cashier_admin: session.is_cashier_admin,
+        // Of the record: a right that is taken away ends before the shift does.
+        is_cashier_admin: employee !== undefined && isCashierAdminEmployee(employee),
         maxDiscountPercent: employee ? maxDiscountPercentOf(employee) : null,
       },
     })

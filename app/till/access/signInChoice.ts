@@ -31,7 +31,7 @@ export async function readSignInChoice(lockedEmployeeId: number | null): Promise
     getAllOpenRegisters(),
     getVisiblePosCashiersForLogin(),
   ])
-  const all = employees.map(employee => toChoice(employee, registers))
+  const all = employees.map(employee => toCashierChoice(employee, registers))
   if (lockedEmployeeId) {
     return { isOwnerOrAdmin, cashiers: all.filter(({ id }) => id === lockedEmployeeId), message: '' }
   }
@@ -45,7 +45,7 @@ export async function readSignInChoice(lockedEmployeeId: number | null): Promise
   return { isOwnerOrAdmin, cashiers, message }
 }
 
-function toChoice(employee: Employee, registers: readonly RegisterSession[]): CashierChoice {
+export function toCashierChoice(employee: Employee, registers: readonly RegisterSession[]): CashierChoice {
   const id = getEmployeeRowId(employee)
   const photo = pictureAddress('employee', employee.employee_photo || employee.photo_url)
   return {

@@ -6,6 +6,7 @@ import { bulkUpsert } from '../../storage/database/bulk'
 import { withoutOfflineDB } from '../../storage/testing'
 import { catalogue } from '../catalogue/catalogue'
 import { moveFocus } from '../screen/moveFocus'
+import { closeLayer } from '../screen/openLayers'
 import { changeBill, createTillStore, type Till } from '../screen/tillStore'
 import { computeBillTotals, putAtEnd, putOnTop } from './bill'
 import { runCommand } from './commands'
@@ -27,6 +28,14 @@ const staff = {
   rights: { isOwnerOrAdmin: false, hasPermission: () => false },
   cashier,
   hasCashierAdmin: true,
+}
+
+/** Whoever is asked says no. */
+function sellWithoutApprover() {
+  till.setState(staff)
+  till.subscribe(
+    ({ layers }) => layers.at(-1)?.name === 'approval' && queueMicrotask(() => closeLayer(till, 'approval')),
+  )
 }
 
 const product = (name: string) => {
@@ -78,7 +87,7 @@ test('a scanned product comes to the top, and a repeated scan raises it', () => 
 test('beyond the stock the sale goes on with one press', async () => {
   for (let scan = 0; scan < 3; scan++) addToCart(till, product('Soap'))
   expect(lines()).toEqual([['Soap', 2, 200]])
-  till.setState(staff)
+  sellWithoutApprover()
   await enable?.()
   expect([lines()[0]?.[1], toast]).toEqual([2, 'You do not have permission to allow sale out of stock'])
   till.setState({ rights: owner })
@@ -124,7 +133,7 @@ test('a refused count does not become money', () => {
 })
 
 test('a refused discount does not become money', async () => {
-  till.setState(staff)
+  sellWithoutApprover()
   addToCart(till, product('Soap'))
   for (const key of '50-') handleKeyboardInput(till, key)
   await expect.poll(() => toast).toBe('Discount requires approval')
@@ -170,7 +179,7 @@ test('text stays text where a command makes no sense', () => {
 })
 
 test('a cashier gives discounts up to his limit, also before payment', async () => {
-  till.setState(staff)
+  sellWithoutApprover()
   addToCart(till, product('Soap'))
   expect(await updateCartItemDiscount(till, keyOf('Soap'), 1100)).toBe(false)
   expect(toast).toBe('Discount requires approval')
@@ -195,7 +204,7 @@ test('the discount remembered for a product is that of one unit', async () => {
   expect(lines()).toEqual([['Rice', 1, 23.34]])
   // Thirty percent are more than a cashier may give by himself.
   resetBill(till)
-  till.setState(staff)
+  sellWithoutApprover()
   addToCart(till, product('Rice'))
   expect(lines()).toEqual([['Rice', 1, 33.34]])
 })

@@ -47,6 +47,7 @@ const DIALOGS: Dialogs = {
       setImageModal={next => (next ? openLayer(till, 'pictures', next) : closeLayer(till, 'pictures'))}
     />
   ),
+  approval: dialog(() => import('../approvals/PosActionApprovalModal'), 'PosActionApprovalModal'),
   payment: dialog(() => import('../payment/PaymentModal'), 'PaymentModal'),
   // At hand from the start: the cashier counts the change by it.
   saleComplete: SaleCompleteOffer,

@@ -1,4 +1,5 @@
 import type { SaleWithItems } from '../../data/sales/saleLines'
+import type { ApprovalRequest } from '../approvals/approvalRequest'
 import type { ExactMatches } from '../catalogue/catalogue'
 import type { SaleOffer } from '../payment/saleOffer'
 
@@ -19,6 +20,7 @@ export interface LayerData {
   holdBillNotes: undefined
   heldBills: undefined
   heldBillHistory: undefined
+  approval: ApprovalRequest
   payment: undefined
   saleComplete: SaleOffer
   cashRegister: { mode: 'open' | 'close' }

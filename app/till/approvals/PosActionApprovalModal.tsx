@@ -1,0 +1,190 @@
+import '../access/access.css'
+import { type FormEvent, useMemo, useState } from 'react'
+import { useLive } from '../../storage/live/useLive'
+import { Button } from '../../ui/controls/Button'
+import { Icon } from '../../ui/controls/Icon'
+import { lock } from '../../ui/controls/icons'
+import { LoadingArea } from '../../ui/controls/Spinner'
+import { Tabs } from '../../ui/controls/Tabs'
+import { PasswordField } from '../../ui/form/PasswordField'
+import { TextField } from '../../ui/form/TextField'
+import { useTask } from '../../ui/form/useTask'
+import { Dialog } from '../../ui/layers/Dialog'
+import { AdminMark, CashierCards, Portrait } from '../access/CashierCards'
+import { PIN_LENGTH, PinPad } from '../access/PinPad'
+import { type CashierChoice, toCashierChoice } from '../access/signInChoice'
+import { verifySupervisorPassword } from '../access/supervisor'
+import { closeLayer } from '../screen/openLayers'
+import type { Till } from '../screen/tillStore'
+import type { ApprovalAction, ApprovalRequest } from './approvalRequest'
+import { getApproversForPosAction, verifyApproverCashierPin } from './approvers'
+
+const LABELS: Record<ApprovalAction, string> = {
+  refund: 'Refund',
+  exchange: 'Exchange',
+  edit_bill: 'Edit bill',
+  discount: 'Discount',
+}
+
+/** Each request begins with nothing typed. */
+export function PosActionApprovalModal({ till, data }: { till: Till; data: ApprovalRequest }) {
+  return <Question key={data.number} request={data} onCancel={() => closeLayer(till, 'approval')} />
+}
+
+function Question({ request, onCancel }: { request: ApprovalRequest; onCancel: () => void }) {
+  const { data, error } = useLive(['employees'], () => getApproversForPosAction(request.action))
+  const approvers = useMemo(() => data?.map(employee => toCashierChoice(employee, [])) ?? [], [data])
+  const [wanted, setWanted] = useState<'pin' | 'password'>('pin')
+  const task = useTask()
+  const tab = approvers.length > 0 ? wanted : 'password'
+  const label = LABELS[request.action]
+  const isKnown = Boolean(data || error)
+  const tabs = [
+    { id: 'pin' as const, label: 'Authorized cashier', disabled: task.isBusy },
+    { id: 'password' as const, label: 'Owner / Admin', disabled: task.isBusy },
+  ]
+  return (
+    <Dialog
+      alert
+      keepOpen
+      busy={task.isBusy}
+      size={approvers.length > 1 ? 'lg' : 'md'}
+      title={
+        <span className="flex items-center gap-2">
+          <Icon of={lock} />
+          {label} approval required
+        </span>
+      }
+      onClose={onCancel}
+      footer={
+        // Not before there is something else to focus: a second Enter would cancel.
+        isKnown && (
+          <>
+            <Button variant="quiet" size="lg" disabled={task.isBusy} onClick={onCancel}>
+              Cancel
+            </Button>
+            {tab === 'password' && (
+              <Button type="submit" form={FORM_ID} size="lg" busy={task.isBusy}>
+                {task.isBusy ? 'Checking…' : 'Approve'}
+              </Button>
+            )}
+          </>
+        )
+      }
+    >
+      <p className="text-sm">
+        You do not have permission for {label.toLowerCase()}. Scan an authorized admin ID card, enter an
+        approver PIN, or use owner/admin login.
+      </p>
+      {isKnown ? (
+        <Tabs
+          label="Who approves"
+          tabs={approvers.length > 0 ? tabs : tabs.slice(1)}
+          value={tab}
+          onChange={next => {
+            setWanted(next)
+            task.setFault('')
+          }}
+        >
+          {tab === 'pin' ? (
+            <ByPin request={request} task={task} approvers={approvers} />
+          ) : (
+            <ByPassword request={request} task={task} hasFocus={approvers.length === 0} />
+          )}
+        </Tabs>
+      ) : (
+        <LoadingArea label="Loading…" />
+      )}
+    </Dialog>
+  )
+}
+
+interface WayProps {
+  request: ApprovalRequest
+  task: ReturnType<typeof useTask>
+}
+
+function ByPin({ request, task, approvers }: WayProps & { approvers: CashierChoice[] }) {
+  const [chosenKey, setChosenKey] = useState<unknown>()
+  const [pin, setPin] = useState('')
+  const chosen = approvers.find(({ employee }) => employee.pk === chosenKey) ?? approvers[0]
+  if (!chosen) return null
+
+  const choose = ({ employee }: CashierChoice) => {
+    setChosenKey(employee.pk)
+    setPin('')
+    task.setFault('')
+  }
+  const type = async (next: string) => {
+    setPin(next)
+    task.setFault('')
+    if (next.length < PIN_LENGTH) return
+    await task.run(
+      async () => request.approve(await verifyApproverCashierPin(chosen.employee, next, request.action)),
+      'Incorrect PIN. Try again.',
+    )
+    setPin('')
+  }
+  const isSeveral = approvers.length > 1
+  return (
+    <div className={`mt-3 ${isSeveral ? 'cashier-sign-in' : 'grid grid-cols-[minmax(0,1fr)] gap-3'}`}>
+      {isSeveral ? (
+        <CashierCards
+          title="Select approver"
+          cashiers={approvers}
+          chosen={chosen}
+          showsRegisters={false}
+          isBusy={task.isBusy}
+          onChoose={choose}
+          onPress={choose}
+        />
+      ) : (
+        <div className="flex items-center justify-center gap-3 text-ink">
+          <span className="text-muted text-sm">Approver</span>
+          <Portrait photo={chosen.photo} />
+          <strong className="truncate font-semibold">{chosen.name}</strong>
+          {chosen.isAdmin && <AdminMark />}
+        </div>
+      )}
+      <PinPad label="Enter approver PIN" pin={pin} onChange={type} isBusy={task.isBusy} fault={task.fault} />
+    </div>
+  )
+}
+
+const FORM_ID = 'approval-by-password'
+
+function ByPassword({ request, task, hasFocus }: WayProps & { hasFocus: boolean }) {
+  const [login, setLogin] = useState('')
+  const [password, setPassword] = useState('')
+
+  function submit(event: FormEvent) {
+    event.preventDefault()
+    void task.run(async () => {
+      await verifySupervisorPassword(login, password)
+      request.approve({ type: 'owner_admin', approver_type: 'owner_admin', approver_name: login.trim() })
+    }, 'Verification failed')
+  }
+  // Read-only and not disabled while it is checked: a field that is disabled loses the caret.
+  return (
+    <form id={FORM_ID} className="mt-4 grid gap-4 text-ink" onSubmit={submit}>
+      <TextField
+        autoFocus={hasFocus}
+        label="Email or username"
+        autoComplete="off"
+        autoCapitalize="none"
+        value={login}
+        readOnly={task.isBusy}
+        onChange={setLogin}
+      />
+      <PasswordField
+        label="Password"
+        // The browser must not fill in what the owner once let it keep.
+        autoComplete="new-password"
+        value={password}
+        readOnly={task.isBusy}
+        fault={task.fault}
+        onChange={setPassword}
+      />
+    </form>
+  )
+}
