@@ -15,6 +15,7 @@ import { classes } from '../../../ui/classes'
 import { useCatalogue } from '../catalogueState'
 import { formatQuantity, formatRsAmountRounded } from '../formats'
 import { summaryFilterLabel } from '../model/filterChips'
+import { areSame } from '../model/listProducts'
 import { useScreen } from '../screenState'
 
 /** Every sale of the branch changes the totals. */
@@ -38,15 +39,24 @@ function useServerSummary(isWanted: boolean): ProductsSummary | null {
   return error ? null : normalizeProductsSummary(data)
 }
 
+/** Kept between visits, so that the totals stand with the first frame. */
+const counted = new WeakMap<object, { of: unknown[]; summary: ProductsSummary }>()
+
 function useLocalSummary(): ProductsSummary | null {
   const products = useCatalogue(state => state.summed)
   const stockChanges = useCatalogue(state => state.stockChanges)
   const categoryById = useCatalogue(state => state.names.categoryById)
-  const [summary, setSummary] = useState<ProductsSummary | null>(null)
+  const [summary, setSummary] = useState(products && (counted.get(products)?.summary ?? null))
   useEffect(() => {
     if (!products) return setSummary(null)
+    const of = [stockChanges, categoryById]
+    const known = counted.get(products)
+    if (known && areSame(of, known.of)) return setSummary(known.summary)
     let isCurrent = true
-    void runInSlices(summarizeInSteps(products, categoryById)).then(sums => isCurrent && setSummary(sums))
+    void runInSlices(summarizeInSteps(products, categoryById)).then(summary => {
+      counted.set(products, { of, summary })
+      if (isCurrent) setSummary(summary)
+    })
     return () => {
       isCurrent = false
     }

@@ -18,17 +18,22 @@ import { readBillFacts, readStockInDates } from './stockIns'
 
 /** Years of movements take longer than anybody waits. The list then stands by the days of creation at first. */
 const WAIT_FOR_DATES_MS = 400
+/** A screenful. A whole page of cards in one go would hold up the next key. */
+const CARDS_AT_ONCE = 12
+const AFTER_TYPING_MS = 700
 
 /** What was read and worked out for the present branch. It is kept between visits, so that the next one has no work. */
 interface Known {
   names?: Promise<Names>
   dates: StockInDates
   bills?: { chosen: readonly string[]; facts: ReturnType<typeof readBillFacts> }
+  drawn?: { filters: Question['filters']; count: number }
   answer?: Awaited<ReturnType<typeof listProducts>> & { asked: unknown[] }
 }
 
 let known: Known = { dates: {} }
 let followers = 0
+let typedAt = Number.NEGATIVE_INFINITY
 let [isWorking, isDue] = [false, false]
 
 onAppEvent('scopeChanged', () => {
@@ -96,8 +101,16 @@ async function show(mine: Known): Promise<void> {
 
   const { listed, groups } = mine.answer
   const before = catalogueState.getState()
-  const visible = takeVisibleGroups(groups, screenState.getState().visibleCount, getProductsPageSize())
-  if (isKnown && visible.size === before.visibleGroups.size && !before.error) return
+  const { visibleCount } = screenState.getState()
+  const isSameList = mine.drawn?.filters === filters && before.query === query
+  const count = Math.min(visibleCount, CARDS_AT_ONCE + ((isSameList && mine.drawn?.count) || 0))
+  mine.drawn = { filters, count }
+  const visible = takeVisibleGroups(groups, count, getProductsPageSize())
+  const hasRest = visible.size < ('size' in groups ? groups.size : groups.length)
+  if (hasRest && count < visibleCount) drawMoreSoon()
+  const hasMore = hasRest && count === visibleCount
+  if (isKnown && visible.size === before.visibleGroups.size && hasMore === before.hasMore && !before.error)
+    return
   // A group with the same rows keeps its list, and its card is not drawn again.
   for (const [key, rows] of visible) {
     const former = before.visibleGroups.get(key)
@@ -110,11 +123,17 @@ async function show(mine: Known): Promise<void> {
     listed,
     query,
     groupBy: filters.groupBy,
-    summed: accept ? products.filter(accept) : products,
+    summed: isKnown ? before.summed : accept ? products.filter(accept) : products,
     visibleGroups: visible,
-    hasMore: visible.size < ('size' in groups ? groups.size : groups.length),
+    hasMore,
     error: null,
   })
+}
+
+/** The cards below the screen can wait for the end of the typing: the next letter may replace them all. */
+function drawMoreSoon(): void {
+  const waitMs = typedAt + AFTER_TYPING_MS - performance.now()
+  setTimeout(waitMs > 0 ? drawMoreSoon : refresh, Math.max(waitMs, 20))
 }
 
 /** One run at a time; whatever changes meanwhile brings one more. The list that stands stays until the next is whole. */
@@ -139,6 +158,7 @@ export function followCatalogue(): () => void {
   const stops = [
     followStored(['products', 'stock_movements', 'supplier_bills', 'suppliers', 'categories'], refresh),
     screenState.subscribe((now, before) => {
+      if (now.typed !== before.typed) typedAt = performance.now()
       if ((['filters', 'query', 'visibleCount'] as const).some(part => now[part] !== before[part]))
         void refresh()
     }),
