@@ -14,7 +14,7 @@ const SHORTEST_SEARCH = 3
 /** The second tap of a double tap on "Save" would land on the card beneath it. */
 const AFTER_CLOSING_MS = 950
 
-export const defaultFilters = () => cleanFilters(undefined, isLowEndDevice())
+const defaultFilters = () => cleanFilters(undefined, isLowEndDevice())
 const storedFilters = deviceSetting('productsViewFilters', stored => cleanFilters(stored, isLowEndDevice()))
 const storedSearch = deviceSetting('productsViewSearchQuery', stored => toQuery(String(stored ?? '')))
 
@@ -57,7 +57,7 @@ const { getState: get, setState: set } = screenState
 
 export const useScreen = <Value>(select: (state: ScreenState) => Value) => useStore(screenState, select)
 
-export const forgetChoices = () => set(nothingChosen())
+const forgetChoices = () => set(nothingChosen())
 onAppEvent('scopeChanged', forgetChoices)
 
 export function applyFilters(changes: Partial<ProductsViewFilters>): void {

@@ -5,7 +5,7 @@ import { type Product, productIds } from '../../../data/products/product'
 import { isFavoriteProduct } from '../formats'
 import { hasBound, NO_BILL_FILTER_ID, type ProductsViewFilters, type Range } from './filters'
 
-export type ProductTest = (product: Product) => boolean
+type ProductTest = (product: Product) => boolean
 
 /** The ids, as text, of the products that came on one of the chosen bills, and of those that came on any. */
 export interface BillFacts {

@@ -14,7 +14,7 @@ export const GROUPINGS = ['none', 'name', 'category', 'supplier', 'brand'] as co
 /** Which products are listed, in which order and in which groups. */
 export type ProductsViewFilters = ReturnType<typeof cleanFilters>
 
-export const toNonNegativeNumber = (value: unknown) => Math.max(readNumber(value) ?? 0, 0)
+const toNonNegativeNumber = (value: unknown) => Math.max(readNumber(value) ?? 0, 0)
 
 const fieldsOf = (value: unknown): Record<string, unknown> => (typeof value === 'object' ? { ...value } : {})
 const oneOf = <const Value>(value: unknown, known: readonly Value[], usual: Value) =>

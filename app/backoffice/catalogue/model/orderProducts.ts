@@ -8,7 +8,7 @@ import type { ProductsViewFilters } from './filters'
 /** When goods of a product last came in, in milliseconds, under any of its ids. */
 export type StockInDates = Readonly<Record<string, number>>
 
-export type Sorting = Pick<ProductsViewFilters, 'sortBy' | 'sortDirection' | 'sortByPrice' | 'sortByCost'>
+type Sorting = Pick<ProductsViewFilters, 'sortBy' | 'sortDirection' | 'sortByPrice' | 'sortByCost'>
 
 /** Compares two places of the list. Its values are read once, not in each of a million comparisons. */
 type Order = (a: number, b: number) => number
