@@ -216,7 +216,7 @@ test('two devices book stock while a third sells, one without a network: all end
   await looksRight(office.page, 'stock-history')
 
   await button(office.page, 'View Bill').first().click()
-  await expect(office.page.getByRole('dialog', { name: /^Bill #/ })).toContainText('Total Rs. 100')
+  await expect(office.page.getByRole('dialog', { name: /^Bill #/ })).toContainText('TotalRs. 100.00')
   await looksRight(office.page, 'sold-bill')
 })
 
@@ -288,5 +288,5 @@ test('free goods of a new supplier, a photo and a new category are taken without
   // The till has not been loaded yet.
   await scanForStock(page, codeOf(1))
   await button(page, 'View Bill').click()
-  await expect(page.getByRole('dialog', { name: /^Bill #/ })).toContainText('Total Rs. 150')
+  await expect(page.getByRole('dialog', { name: /^Bill #/ })).toContainText('TotalRs. 150.00')
 })

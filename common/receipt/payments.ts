@@ -1,5 +1,5 @@
 import { readCents, sumOf, toRupees } from '../money'
-import { readPaymentSplit } from '../sale/classification'
+import { isRefundReceipt, readPaymentSplit, splitPaymentAmount } from '../sale/classification'
 import type { StoredSale } from '../sale/records'
 import { readNumber } from '../text/numbers'
 import { readStoredJson } from '../text/storedJson'
@@ -11,7 +11,7 @@ export interface PaymentRow {
 }
 
 /** "credit_sale" is "Credit sale" on paper. */
-function methodName(method: unknown): string {
+export function methodName(method: unknown): string {
   const words = String(method || 'cash')
     .trim()
     .replaceAll('_', ' ')
@@ -21,7 +21,7 @@ function methodName(method: unknown): string {
 const isCredit = ({ method }: PaymentRow) => /credit[ _]?sale/i.test(method)
 
 /** Stored lists and records of payments, of any age; text may hold either as JSON. */
-function readRows(stored: unknown): PaymentRow[] {
+export function readRows(stored: unknown): PaymentRow[] {
   const value = readStoredJson(stored)
   const rows = Array.isArray(value)
     ? value.map(row => ({
@@ -37,6 +37,8 @@ function readRows(stored: unknown): PaymentRow[] {
 
 /** How a stored sale was paid, with what was handed over; older records keep it in other places. */
 export function paymentRows(sale: StoredSale, paid: number): PaymentRow[] {
+  // A refund names the methods of its bill with that bill's amounts: each gets its share back.
+  if (isRefundReceipt(sale)) return readRows(splitPaymentAmount(sale.payment_method, sale.total_amount))
   for (const stored of [sale.partial_payments, sale.payments, sale.payments_data, sale.payment_method]) {
     const rows = readRows(stored)
     if (rows.length > 0) return rows
@@ -47,6 +49,7 @@ export function paymentRows(sale: StoredSale, paid: number): PaymentRow[] {
 
 /** The part of the bill that the customer still owes. */
 export function creditOf(sale: StoredSale, rows: readonly PaymentRow[]): number {
+  if (isRefundReceipt(sale)) return 0
   const added = readNumber(sale.customer_credit_added)
   return added || toRupees(sumOf(rows, row => (isCredit(row) ? readCents(row.amount) : 0)))
 }

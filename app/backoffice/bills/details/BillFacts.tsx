@@ -3,8 +3,8 @@ import type { SupplierBillLedger } from '../../../data/suppliers/billLedger'
 import type { BillStatus } from '../../../data/suppliers/billSummary'
 import { classes } from '../../../ui/classes'
 import { State, type Tone } from '../../../ui/controls/State'
+import { Facts } from '../../../ui/lists/Facts'
 import { billDate, billNumber } from '../billTexts'
-import { Facts } from './Facts'
 
 const TONES: Record<BillStatus, Tone | undefined> = {
   COMPLETED: 'good',

@@ -4,8 +4,8 @@ import type { SupplierBillLedger } from '../../../data/suppliers/billLedger'
 import { Button } from '../../../ui/controls/Button'
 import { Icon } from '../../../ui/controls/Icon'
 import { down, forward } from '../../../ui/controls/icons'
+import { type Fact, Facts } from '../../../ui/lists/Facts'
 import { billTitle } from '../billTexts'
-import { type Fact, Facts } from './Facts'
 
 const percent = (value: number) => `${value.toFixed(1)}%`
 

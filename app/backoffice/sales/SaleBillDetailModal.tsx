@@ -1,0 +1,200 @@
+import { type ReactNode, useState } from 'react'
+import { Refusal } from '../../../common/refusal'
+import type { StoredSale } from '../../../common/sale/records'
+import { refundAmountCents } from '../../../common/sale/returnValue'
+import { formatApiDateTime } from '../../../common/time/dateDisplay'
+import { usePermissions } from '../../auth/permissions'
+import { printBillReceipt } from '../../printing/dispatch/printBillReceipt'
+import { Button } from '../../ui/controls/Button'
+import { CopyBillNumber } from '../../ui/controls/CopyBillNumber'
+import { State } from '../../ui/controls/State'
+import { Message } from '../../ui/form/Message'
+import { useTask } from '../../ui/form/useTask'
+import { Dialog } from '../../ui/layers/Dialog'
+import { BillPdfDialog } from './BillPdfDialog'
+import { BillView } from './detail/BillView'
+import { isRefunded } from './detail/billTotals'
+import { useBillDetail } from './detail/useBillDetail'
+import { ReturnLines, SelectionTotals } from './returns/ReturnLines'
+import { exchangeSelectedLines, type ReturnCallbacks, refundSelectedLines } from './returns/returnGoods'
+import { chosenOf, type Selection } from './returns/selection'
+
+export interface SaleBillDetailProps extends ReturnCallbacks {
+  /** Shown at once, with whatever lines it has, until the stored one is read. */
+  bill?: StoredSale | null
+  /** An id or a number, in place of `bill`. */
+  saleId?: string | number | null
+  showRefundExchange?: boolean
+  /** Opens with the choice of lines that come back. */
+  startInSelectMode?: boolean
+  /** The caller's own buttons, after "Close". */
+  extraActions?: ReactNode
+  /** Also called after a refund or an exchange. */
+  onClose: () => void
+}
+
+const RETURNS = {
+  refund: { label: 'Refund', run: refundSelectedLines, failure: 'Failed to process refund' },
+  exchange: { label: 'Exchange', run: exchangeSelectedLines, failure: 'Failed to generate exchange token' },
+}
+
+type Way = keyof typeof RETURNS
+
+/** A stored bill in full: to look at, to print and share, and to take goods back from. */
+export function SaleBillDetailModal(props: SaleBillDetailProps) {
+  const { bill, saleId } = props
+  // Nothing that was chosen on one bill may stay for the next.
+  return <OpenBill key={String(saleId ?? bill?.local_id ?? bill?.id ?? bill?.sale_number)} {...props} />
+}
+
+function OpenBill(props: SaleBillDetailProps) {
+  const { showRefundExchange = true, startInSelectMode, extraActions, checkPosActionAllowed, onClose } = props
+  const { detail, isLoading } = useBillDetail(props.bill, props.saleId)
+  const { hasPermission } = usePermissions()
+  const [selection, setSelection] = useState<Selection | null>(startInSelectMode ? {} : null)
+  const [running, setRunning] = useState<Way>()
+  const [isSharing, setSharing] = useState(false)
+  const printing = useTask()
+  const returning = useTask()
+
+  const bill = detail?.bill
+  const isOpenToReturns = showRefundExchange && bill && !isRefunded(bill)
+  const ways = (['refund', 'exchange'] as const).filter(
+    way => isOpenToReturns && (checkPosActionAllowed || hasPermission('pos', way)),
+  )
+  const choices = detail && selection && ways.length > 0 ? chosenOf(detail.lines, selection) : null
+
+  function select(next: Selection | null) {
+    setSelection(next)
+    returning.setFault('')
+    printing.setFault('')
+  }
+
+  const takeBack = (way: Way) =>
+    returning.run(async () => {
+      setRunning(way)
+      if (detail && choices && (await RETURNS[way].run(detail, choices, props))) onClose()
+    }, RETURNS[way].failure)
+
+  const print = () =>
+    printing.run(async () => {
+      const result = bill && (await printBillReceipt(bill, { isAsked: true }))
+      if (!result?.success) throw new Refusal(result?.message)
+    }, 'Failed to print bill.')
+
+  const fault = returning.fault || printing.fault
+  const footer = (
+    <>
+      {fault && (
+        <div className="w-full">
+          <Message isFault>{fault}</Message>
+        </div>
+      )}
+      {detail && choices ? (
+        <>
+          <SelectionTotals
+            choices={choices}
+            refundCents={ways.includes('refund') ? refundAmountCents(detail, choices) : null}
+            mayExchange={ways.includes('exchange')}
+          />
+          <Button
+            variant="ghost"
+            size="lg"
+            className="mr-auto"
+            disabled={returning.isBusy}
+            onClick={() => select(null)}
+          >
+            Cancel
+          </Button>
+          {ways.map(way => (
+            <Button
+              key={way}
+              variant={way === ways[0] ? 'primary' : 'quiet'}
+              size="lg"
+              disabled={returning.isBusy || isLoading || choices.length === 0}
+              busy={returning.isBusy && running === way}
+              onClick={() => takeBack(way)}
+            >
+              {RETURNS[way].label}
+            </Button>
+          ))}
+        </>
+      ) : (
+        <>
+          <Button key="close" variant="ghost" size="lg" className="mr-auto" autoFocus onClick={onClose}>
+            Close
+          </Button>
+          {extraActions}
+          <Button variant="quiet" size="lg" disabled={!bill} busy={printing.isBusy} onClick={print}>
+            Print
+          </Button>
+          <Button
+            variant="quiet"
+            size="lg"
+            title="Share bill as PDF"
+            disabled={!bill}
+            onClick={() => setSharing(true)}
+          >
+            Share
+          </Button>
+          {ways.map(way => (
+            <Button
+              key={way}
+              variant="quiet"
+              size="lg"
+              title={`Select items to ${way}`}
+              onClick={() => select({})}
+            >
+              {RETURNS[way].label}
+            </Button>
+          ))}
+        </>
+      )}
+    </>
+  )
+
+  return (
+    <>
+      <Dialog
+        title={
+          <>
+            Bill <CopyBillNumber number={bill?.sale_number} />
+          </>
+        }
+        size="lg"
+        busy={returning.isBusy}
+        footer={footer}
+        onClose={() => (choices ? select(null) : onClose())}
+      >
+        <div className="-mt-2 flex flex-wrap items-center gap-2 text-sm text-muted">
+          <span>{bill?.created_at ? formatApiDateTime(bill.created_at) : isLoading ? 'Loading…' : '—'}</span>
+          {bill && <Badges bill={bill} />}
+          {choices && <span className="ml-auto">Tap items to select · {choices.length} selected</span>}
+        </div>
+        {!detail && (
+          <p className="text-muted">{isLoading ? 'Loading bill details…' : 'Could not load this sale.'}</p>
+        )}
+        {detail && !choices && <BillView {...detail} />}
+        {detail && choices && selection && (
+          <ReturnLines
+            lines={detail.lines}
+            selection={selection}
+            verb={ways.length > 1 ? 'use' : String(ways[0])}
+            onChange={select}
+          />
+        )}
+      </Dialog>
+      {isSharing && bill && <BillPdfDialog bill={bill} onClose={() => setSharing(false)} />}
+    </>
+  )
+}
+
+function Badges({ bill }: { bill: StoredSale }) {
+  return (
+    <>
+      {isRefunded(bill) ? <State tone="bad">Refunded</State> : <State tone="good">Completed</State>}
+      {!!bill.is_edited_sale && <State tone="warn">Edited</State>}
+      {!!bill.is_exchange && <State tone="info">Exchange</State>}
+    </>
+  )
+}

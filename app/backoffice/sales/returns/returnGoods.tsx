@@ -1,0 +1,97 @@
+import { toRupees } from '../../../../common/money'
+import { formatCurrency } from '../../../../common/receipt/amounts'
+import { methodName } from '../../../../common/receipt/payments'
+import { newLocalId } from '../../../../common/records/ids'
+import { Refusal } from '../../../../common/refusal'
+import { splitPaymentAmount } from '../../../../common/sale/classification'
+import type { SalePayment, StoredSale } from '../../../../common/sale/records'
+import { type ReturnChoice, refundAmountCents } from '../../../../common/sale/returnValue'
+import { readStoredList } from '../../../../common/text/storedJson'
+import { type ExchangeTokenRequest, generateExchangeToken } from '../../../data/returns/generateExchangeToken'
+import { processRefund, type Refund } from '../../../data/returns/processRefund'
+import { confirmDialog } from '../../../ui/layers/confirmDialog'
+import type { BillDetail } from '../detail/useBillDetail'
+import { unitsOf } from './ReturnLines'
+
+export interface ReturnCallbacks {
+  /** The till's approval. It says itself why it refuses. Without it nothing can be taken back. */
+  checkPosActionAllowed?: (action: 'refund' | 'exchange') => Promise<boolean>
+  /** Makes the token in place of the dialog, and tells of it. What it throws is shown, and the choice stays. */
+  onExchange?: (request: ExchangeTokenRequest) => Promise<unknown>
+  onRefundDone?: (refund: Refund) => void
+}
+
+const inLines = (lines: readonly (string | false)[]) => (
+  <p className="whitespace-pre-line tabular-nums">{lines.filter(line => line !== false).join('\n')}</p>
+)
+
+const tell = (title: string, lines: readonly (string | false)[]) =>
+  void confirmDialog({ title, text: inLines(lines), cancel: null })
+
+/** Who gets what back. Only cash leaves the drawer, so every other method is named. */
+function sharesOf(bill: StoredSale, amount: number): string[] {
+  const codes = readStoredList<SalePayment>(bill.payments).flatMap(payment => payment.voucher_code ?? [])
+  const shares = Object.entries(splitPaymentAmount(bill.payment_method, amount))
+  if (shares.every(([method]) => method === 'cash')) return []
+  return shares.map(([method, share]) =>
+    method === 'gift_voucher'
+      ? `${['Gift voucher', codes.join(', ')].join(' ').trim()}: ${formatCurrency(share)} (not paid out: put it back with "Adjust")`
+      : `${methodName(method)}: ${formatCurrency(share)}`,
+  )
+}
+
+/** True when the money has gone back. */
+export async function refundSelectedLines(
+  detail: BillDetail,
+  choices: readonly ReturnChoice[],
+  { checkPosActionAllowed, onRefundDone }: ReturnCallbacks,
+): Promise<boolean> {
+  if (!checkPosActionAllowed) throw new Refusal('Refund requires approval')
+  if (!(await checkPosActionAllowed('refund'))) return false
+  const amountCents = refundAmountCents(detail, choices)
+  const amount = formatCurrency(toRupees(amountCents))
+  const shares = sharesOf(detail.bill, toRupees(amountCents))
+  const isAgreed = await confirmDialog({
+    title: `Refund ${unitsOf(choices)} unit(s) across ${choices.length} line(s) for ${amount}?`,
+    text: inLines([...shares, shares.length > 0 && '', 'This returns money and restores stock.']),
+    confirm: 'Refund',
+    danger: true,
+  })
+  if (!isAgreed) return false
+  const reason = `Partial refund - ${unitsOf(choices)} unit(s)`
+  const refund = await processRefund({
+    local_id: newLocalId(),
+    sale: detail.bill,
+    choices,
+    reason,
+    amountCents,
+  })
+  tell('Refund processed.', [`Refund #: ${refund.refund_number}`, `Amount: ${amount}`, ...shares])
+  onRefundDone?.(refund)
+  return true
+}
+
+/** True when the token is made. */
+export async function exchangeSelectedLines(
+  { bill }: BillDetail,
+  choices: readonly ReturnChoice[],
+  { checkPosActionAllowed, onExchange }: ReturnCallbacks,
+): Promise<boolean> {
+  if (!checkPosActionAllowed) throw new Refusal('Exchange requires approval')
+  if (!(await checkPosActionAllowed('exchange'))) return false
+  const request = { local_id: newLocalId(), sale: bill, choices }
+  if (onExchange) {
+    await onExchange(request)
+    return true
+  }
+  const token = await generateExchangeToken(request)
+  tell('Exchange token generated!', [
+    `Token: ${token.token_number}`,
+    `Units: ${unitsOf(choices)}`,
+    `Value: ${formatCurrency(token.amount)}`,
+    Number(token.total_discount) > 0 && `Discount: −${formatCurrency(token.total_discount)}`,
+    '',
+    'Give this token to the customer.',
+  ])
+  return true
+}

@@ -1,0 +1,49 @@
+import { toRupees } from '../../../../common/money'
+import type { StoredSaleLine } from '../../../../common/sale/records'
+import {
+  isLineReturnable,
+  quantityLeft,
+  type ReturnableLine,
+  type ReturnChoice,
+  returnedLineValue,
+} from '../../../../common/sale/returnValue'
+
+/** What the cashier has set for a chosen line. */
+export interface ReturnLineEntry {
+  /** Null while its field is empty. */
+  quantity: number | null
+  /** Absent: the discount that the units were sold with. Null is the same, with the field left empty. */
+  discount?: number | null
+}
+
+export type Selection = Readonly<Record<string, ReturnLineEntry | undefined>>
+
+/** Stays when the server's id arrives while the cashier is choosing. */
+export const billLineKey = (line: StoredSaleLine, position: number) =>
+  String(line.local_id ?? line.server_id ?? line.id ?? `position-${position}`)
+
+export const canChoose = (one: ReturnableLine) => isLineReturnable(one.line) && quantityLeft(one) > 0
+
+export function toChoice(one: ReturnableLine, { quantity, discount }: ReturnLineEntry): ReturnChoice {
+  return { ...one, quantity: Math.min(quantity ?? 0, quantityLeft(one)), discount }
+}
+
+export function chosenOf(lines: readonly ReturnableLine[], selection: Selection): ReturnChoice[] {
+  return lines.flatMap((one, position) => {
+    const entry = selection[billLineKey(one.line, position)]
+    return entry?.quantity && canChoose(one) ? toChoice(one, entry) : []
+  })
+}
+
+/** A typed discount goes with the units: half of them take half of it. */
+export function withQuantity(
+  one: ReturnableLine,
+  entry: ReturnLineEntry,
+  quantity: number | null,
+): ReturnLineEntry {
+  const choice = toChoice(one, entry)
+  const next = quantity && Math.min(quantity, quantityLeft(one))
+  if (entry.discount == null || !next || !choice.quantity) return { ...entry, quantity: next }
+  const cents = Math.round((returnedLineValue(choice).discountCents / choice.quantity) * next)
+  return { quantity: next, discount: toRupees(cents) }
+}
