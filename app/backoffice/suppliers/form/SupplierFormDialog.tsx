@@ -76,7 +76,8 @@ function SupplierForm({
           placeholder="e.g. 30 (days from invoice date)"
           inputMode="numeric"
           {...duePeriod}
-          onChange={text => duePeriod.onChange(text.replace(/\D/g, ''))}
+          // A code that is scanned into it by mistake would put every payment beyond the calendar.
+          onChange={text => duePeriod.onChange(text.replace(/\D/g, '').slice(0, 4))}
         />
         <ChipGroup label="Usual due periods" options={DUE_PERIODS} {...duePeriod} />
       </FieldGrid>

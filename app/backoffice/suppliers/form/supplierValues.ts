@@ -1,5 +1,5 @@
 import type { Bank } from '../../../../common/banks/knownBanks'
-import { isBlank } from '../../../../common/text/cleanText'
+import { isBlank, plainText } from '../../../../common/text/cleanText'
 import { readNumber } from '../../../../common/text/numbers'
 import { DEFAULT_BUSINESS_COUNTRY } from '../../../../common/time/countries'
 import type { SavedBankAccount, TypedBankAccount } from '../../../data/banks/bankAccounts'
@@ -51,7 +51,9 @@ export function checkSupplier({
   return {
     supplier_name: isBlank(supplier_name) && NAME_REQUIRED,
     email:
-      !isBlank(email) && !/^[^\s@]+@[^\s@]+$/.test(email.trim()) && 'Enter an address like name@example.com',
+      !isBlank(email) &&
+      !/^[^\s@]+@[^\s@]+$/.test(plainText(email)) &&
+      'Enter an address like name@example.com',
     otherBank: bank === OTHER_BANK_VALUE && isBlank(otherBank) && 'Enter the name of the bank',
   }
 }
