@@ -20,13 +20,22 @@ export function methodName(method: unknown): string {
 
 const isCredit = ({ method }: PaymentRow) => /credit[ _]?sale/i.test(method)
 
+const isCash = (method: unknown) => methodName(method).toLowerCase() === 'cash'
+
 /** Stored lists and records of payments, of any age; text may hold either as JSON. */
 export function readRows(stored: unknown): PaymentRow[] {
   const value = readStoredJson(stored)
   const rows = Array.isArray(value)
     ? value.map(row => ({
         method: String(row?.method ?? row?.type ?? 'cash'),
-        amount: readNumber(row?.amount ?? row?.amount_applied ?? row?.value) ?? 0,
+        // Only cash gives change: what a card paid too much went back to it, and is no part of this bill.
+        amount:
+          readNumber(
+            (isCash(row?.method ?? row?.type) ? null : row.amount_applied) ??
+              row?.amount ??
+              row?.amount_applied ??
+              row?.value,
+          ) ?? 0,
       }))
     : Object.entries(readPaymentSplit(value)).map(([method, part]) => ({
         method,
@@ -41,10 +50,20 @@ export function paymentRows(sale: StoredSale, paid: number): PaymentRow[] {
   if (isRefundReceipt(sale)) return readRows(splitPaymentAmount(sale.payment_method, sale.total_amount))
   for (const stored of [sale.partial_payments, sale.payments, sale.payments_data, sale.payment_method]) {
     const rows = readRows(stored)
-    if (rows.length > 0) return rows
+    if (rows.length > 0) return withChange(rows, sale)
   }
   const method = typeof sale.payment_method === 'string' ? sale.payment_method : ''
   return /^\s*[[{]/.test(method) ? [] : [{ method: method || 'cash', amount: paid }]
+}
+
+/** The server knows of each payment only what paid the bill. The change was handed over too, in cash. */
+function withChange(rows: PaymentRow[], { paid_amount, change_amount }: StoredSale): PaymentRow[] {
+  const change = readCents(change_amount)
+  if (change <= 0 || sumOf(rows, row => readCents(row.amount)) + change !== readCents(paid_amount))
+    return rows
+  const cash = rows.findLast(row => isCash(row.method))
+  if (!cash) return [...rows, { method: 'cash', amount: toRupees(change) }]
+  return rows.map(row => (row === cash ? { ...row, amount: toRupees(readCents(row.amount) + change) } : row))
 }
 
 /** The part of the bill that the customer still owes. */
