@@ -20,16 +20,18 @@ export interface PosDraft<Line = ScopedLine, Customer = unknown> {
   bill?: Record<string, unknown>
 }
 
-const draftKey = (scope: PosScope | null | undefined) => {
+/** A further `window` of the same till has a key of its own, beside the first. */
+const draftKey = (scope: PosScope | null | undefined, window?: string) => {
   const key = posScopeKey(scope)
-  return key && lsColon(`pos:draft:${key}`)
+  return key && lsColon(`pos:draft:${key}${window === undefined ? '' : `:${window}`}`)
 }
 
 /** Null when there is none, and for a draft that holds anything of another shop. */
 export function readPosDraft<Line extends ScopedLine, Customer = unknown>(
   scope: PosScope | null | undefined,
+  window?: string,
 ): PosDraft<Line, Customer> | null {
-  const key = draftKey(scope)
+  const key = draftKey(scope, window)
   if (!key) return null
   const draft = readRecordSetting(key) as unknown as Partial<PosDraft<Line, Customer>> // written by savePosDraft
   const isOwn =
@@ -37,6 +39,23 @@ export function readPosDraft<Line extends ScopedLine, Customer = unknown>(
     Array.isArray(draft.cart) &&
     draft.cart.every(line => belongsToScope(line, scope))
   return isOwn ? (draft as PosDraft<Line, Customer>) : null
+}
+
+/** Those of all windows. */
+export function listPosDrafts<Line extends ScopedLine, Customer = unknown>(
+  scope: PosScope,
+): PosDraft<Line, Customer>[] {
+  const start = draftKey(scope, '')
+  if (!start) return []
+  const windows = Object.keys(localStorage).flatMap(key =>
+    key.startsWith(start) ? key.slice(start.length) : [],
+  )
+  return [undefined, ...windows].flatMap(window => readPosDraft<Line, Customer>(scope, window) ?? [])
+}
+
+export function removeWindowDraft(scope: PosScope, window: string): void {
+  const key = draftKey(scope, window)
+  if (key) localStorage.removeItem(key)
 }
 
 export function savePosDraft(
@@ -49,8 +68,9 @@ export function savePosDraft(
     customer?: unknown
     bill?: Record<string, unknown>
   },
+  window?: string,
 ): void {
-  const key = draftKey(scope)
+  const key = draftKey(scope, window)
   if (!key || !scope) return
   const { id, business_id, branch_id } = scope
   const cart = data.cart ?? []

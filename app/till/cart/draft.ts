@@ -1,7 +1,13 @@
 import { toCents, toRupees } from '../../../common/money'
 import { newLocalId } from '../../../common/records/ids'
 import type { SalePayment, StoredSale } from '../../../common/sale/records'
-import { type PosDraft, readPosDraft, savePosDraft } from '../../data/cartDraft'
+import {
+  listPosDrafts,
+  type PosDraft,
+  readPosDraft,
+  removeWindowDraft,
+  savePosDraft,
+} from '../../data/cartDraft'
 import { belongsToScope } from '../../data/tillScope'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { readJsonSetting } from '../../foundation/settingsStore'
@@ -12,12 +18,13 @@ import { type CartLine, toCartLine } from './line'
 
 const AFTER_CHANGE_MS = 500
 
-type StoredLine = Record<string, unknown>
+export type StoredLine = Record<string, unknown>
 
 /** What a draft keeps of the bill beside the fields that every draft has. */
 interface KeptFields extends Record<string, unknown> {
   /** Which till wrote it. */
   keeper: string
+  savedAt: number
   billId: string
   percentOff: Bill['percentOff']
   editingSale: StoredSale | null
@@ -27,7 +34,15 @@ interface KeptFields extends Record<string, unknown> {
 
 function toDraft({ billId, lines, discountCents, taxCents, notes, customer, ...bill }: Bill, keeper: string) {
   const { percentOff, editingSale, partialPayments, waitingBill } = bill
-  const kept: KeptFields = { keeper, billId, percentOff, editingSale, partialPayments, waitingBill }
+  const kept: KeptFields = {
+    keeper,
+    savedAt: Date.now(),
+    billId,
+    percentOff,
+    editingSale,
+    partialPayments,
+    waitingBill,
+  }
   return {
     cart: lines,
     discountAmount: toRupees(discountCents),
@@ -42,8 +57,13 @@ function toDraft({ billId, lines, discountCents, taxCents, notes, customer, ...b
 export const keptOf = (draft: PosDraft<StoredLine, unknown> | null) =>
   (draft?.bill ?? {}) as Partial<KeptFields>
 
+export const keeperOf = (draft: PosDraft<StoredLine>) => keptOf(draft).keeper ?? ''
+
+export const holdsBill = (draft: PosDraft<StoredLine>) =>
+  draft.cart.length > 0 || Boolean(keptOf(draft).waitingBill)
+
 function fromDraft(draft: PosDraft<StoredLine, BillCustomer>): Bill {
-  const { keeper, ...kept } = keptOf(draft)
+  const { keeper, savedAt, ...kept } = keptOf(draft)
   const bill = {
     ...emptyBill(),
     ...kept,
@@ -93,31 +113,49 @@ export function bringBack(till: Till, bill: Bill): void {
   }))
 }
 
+/** The newest first: after a reload that is the window's own. */
+function billsLeftBy(till: Till, keepers: readonly string[]): Bill[] {
+  const drafts = listPosDrafts<StoredLine, BillCustomer>(till.scope)
+  if (drafts.length === 0) return [withLines(emptyBill(), takeFormerCart(till))]
+  return drafts
+    .filter(draft => keepers.includes(keeperOf(draft)))
+    .sort((a, b) => (keptOf(b).savedAt ?? 0) - (keptOf(a).savedAt ?? 0))
+    .filter((draft, position) => position === 0 || holdsBill(draft))
+    .map(fromDraft)
+}
+
+/** Never over the bill of another window, open or gone: then beside it. */
+function writeDraft({ scope, getState }: Till, keeper: string, own: readonly string[]): void {
+  const { bill } = getState()
+  const first = readPosDraft<StoredLine>(scope)
+  const isTaken = first !== null && holdsBill(first) && !own.includes(keeperOf(first))
+  const isBeside = isTaken && (bill.lines.length > 0 || bill.waitingBill !== null)
+  if (isBeside || !isTaken) savePosDraft(scope, toDraft(bill, keeper), isBeside ? keeper : undefined)
+  for (const name of own) if (!isBeside || name !== keeper) removeWindowDraft(scope, name)
+}
+
 /**
- * Brings back the bill that was left, then writes every change of it. Returns the function that ends this and writes
- * the last one. `isPaid` knows bills whose sale was stored in the moment before the page went away. A bill that
- * another `keeper` wrote stands in another window, and stays there.
+ * Brings back the bills that the tills named in `gone` have left, one behind the other, then writes every change under
+ * the name `keeper`. Returns the function that ends this and writes the last one. `isPaid` knows bills whose sale was
+ * stored in the moment before the page went away.
  */
 export function keepDraft(
   till: Till,
   isPaid: (billId: string) => boolean = () => false,
   keeper = '',
+  gone: readonly string[] = [],
 ): () => void {
-  const isOfAnother = (draft: PosDraft<StoredLine> | null) =>
-    draft !== null && (keptOf(draft).keeper ?? '') !== keeper
-  const draft = readPosDraft<StoredLine, BillCustomer>(till.scope)
-  const left = draft ? fromDraft(draft) : withLines(emptyBill(), takeFormerCart(till))
-  const unpaid = isPaid(left.billId) ? left.waitingBill : left
-  if (unpaid && !isOfAnother(draft)) bringBack(till, unpaid)
+  const own = [keeper, ...gone]
+  for (const left of billsLeftBy(till, own)) {
+    const unpaid = isPaid(left.billId) ? left.waitingBill : left
+    if (unpaid) bringBack(till, unpaid)
+  }
 
   let timer: ReturnType<typeof setTimeout> | undefined
   const save = () => {
     clearTimeout(timer)
     try {
-      const { bill } = till.getState()
-      // A till with nothing to keep leaves the bill of another window alone.
-      const stored = bill.lines.length === 0 ? readPosDraft<StoredLine>(till.scope) : null
-      if (!isOfAnother(stored) || !stored?.cart.length) savePosDraft(till.scope, toDraft(bill, keeper))
+      writeDraft(till, keeper, own)
     } catch (error) {
       logCaughtError('[POS] Could not save scoped draft', error, { level: 'error' })
     }

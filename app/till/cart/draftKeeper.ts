@@ -4,31 +4,42 @@ import { lsColon } from '../../foundation/slot'
 import type { TillScope } from '../screen/tillStore'
 
 /** A till that has just closed gives up its name a moment later. */
-const CLOSING_MS = 250
+const CLOSING_MS = 1000
 
 /** The name under which an open till writes the draft. No two open tills have the same. */
 export interface DraftKeeper {
   name: string
+  /** The tills whose bills are now this one's. */
+  gone: string[]
   release(): void
 }
 
-/** The name of the till that wrote the draft, and with it its bill, if that till is gone. Otherwise a new one. */
-export async function becomeDraftKeeper(scope: TillScope, former: string): Promise<DraftKeeper> {
-  const atOnce = await takeName(scope, former)
-  if (atOnce) return atOnce
-  await new Promise(resolve => setTimeout(resolve, CLOSING_MS))
-  return (await takeName(scope, former)) ?? becomeDraftKeeper(scope, newLocalId())
+type Release = () => void
+
+/** Takes a new name, and those of the `former` ones whose tills are gone. Without locks all tills are one. */
+export async function becomeDraftKeeper(scope: TillScope, former: readonly string[]): Promise<DraftKeeper> {
+  if (!navigator.locks) return { name: '', gone: [...former], release: () => {} }
+  const name = newLocalId()
+  const [own, ...others] = await Promise.all([name, ...former].map(one => takeName(scope, one)))
+  return {
+    name,
+    gone: former.filter((_, at) => others[at]),
+    release() {
+      for (const release of [own, ...others]) release?.()
+    },
+  }
 }
 
 /** The browser frees a lock also when its window crashes. Null while another till has it. */
-function takeName(scope: TillScope, name: string): Promise<DraftKeeper | null> {
+function takeName(scope: TillScope, name: string): Promise<Release | null> {
   return new Promise(answer => {
-    const withoutLock = () => answer({ name, release: () => {} })
-    if (!navigator.locks) return withoutLock()
-    navigator.locks
-      .request(lsColon(`pos:keeper:${posScopeKey(scope)}:${name}`), { ifAvailable: true }, lock =>
-        lock ? new Promise<void>(release => answer({ name, release })) : answer(null),
+    const ask = (options: LockOptions) =>
+      navigator.locks.request(lsColon(`pos:keeper:${posScopeKey(scope)}:${name}`), options, lock =>
+        lock ? new Promise<void>(release => answer(release)) : answer(null),
       )
-      .catch(withoutLock)
+    ask({ signal: AbortSignal.timeout(CLOSING_MS) })
+      // A busy device may have used up the time by itself.
+      .catch(() => ask({ ifAvailable: true }))
+      .catch(() => answer(() => {}))
   })
 }

@@ -1,7 +1,7 @@
-import { readPosDraft } from '../../data/cartDraft'
+import { listPosDrafts } from '../../data/cartDraft'
 import { isPaidBill } from '../../data/sales/pending/records'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
-import { keepDraft, keptOf } from '../cart/draft'
+import { holdsBill, keepDraft, keeperOf, keptOf, type StoredLine } from '../cart/draft'
 import { becomeDraftKeeper } from '../cart/draftKeeper'
 import type { Till } from '../screen/tillStore'
 import { paymentsAreStored } from './completeSale'
@@ -16,10 +16,11 @@ export function openDraft(till: Till): () => void {
   async function open() {
     await paymentsAreStored()
     if (isEnded) return
-    const keeper = await becomeDraftKeeper(till.scope, keptOf(readPosDraft(till.scope)).keeper ?? '')
-    const isPaid = await isDraftPaid(till)
+    const left = listPosDrafts<StoredLine>(till.scope).filter(draft => holdsBill(draft) || draft.customer)
+    const keeper = await becomeDraftKeeper(till.scope, [...new Set(left.map(keeperOf))])
+    const paid = await findPaidBills(till)
     if (isEnded) return keeper.release()
-    const stop = keepDraft(till, () => isPaid, keeper.name)
+    const stop = keepDraft(till, billId => paid.has(billId), keeper.name, keeper.gone)
     end = () => {
       stop()
       keeper.release()
@@ -33,13 +34,13 @@ export function openDraft(till: Till): () => void {
   }
 }
 
-async function isDraftPaid(till: Till): Promise<boolean> {
-  const kept = keptOf(readPosDraft(till.scope))
-  if (!kept.billId) return false
+async function findPaidBills(till: Till): Promise<Set<string>> {
+  const paid = new Set<string>()
   try {
-    return await isPaidBill(kept.billId, kept.editingSale)
+    for (const { billId, editingSale } of listPosDrafts<StoredLine>(till.scope).map(keptOf))
+      if (billId && (await isPaidBill(billId, editingSale))) paid.add(billId)
   } catch (error) {
     logCaughtError('[POS] Could not tell whether the last bill was paid', error, { level: 'error' })
-    return false
   }
+  return paid
 }

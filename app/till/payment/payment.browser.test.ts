@@ -223,6 +223,26 @@ test('a second window leaves the bill of the first alone, and each books its own
   expect(await sales()).toHaveLength(2)
 })
 
+test('the bills of two windows both come back, with what was paid of them', async () => {
+  fillCart()
+  await pay(cash, '60')
+  window.dispatchEvent(new Event('pagehide'))
+  const closeFirst = close
+  await openTill()
+  fillCart()
+  await pay(cash, '30')
+  closeFirst()
+  close()
+  await openTill()
+  const paid = [computeBillTotals(bill()).paidCents]
+  await pay()
+  await isSaved()
+  close()
+  await openTill()
+  paid.push(computeBillTotals(bill()).paidCents)
+  expect([paid.sort(), bill().waitingBill]).toEqual([[3000, 6000], null])
+})
+
 test('payments and tax go with the last line, and the cashier hands the money back', async () => {
   fillCart()
   changeBill(till, latest => ({ ...latest, taxCents: 1800 }))
