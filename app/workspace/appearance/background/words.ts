@@ -16,6 +16,11 @@ export function watchWords(canvas: HTMLCanvasElement) {
       const blocks = [...(surface?.querySelectorAll(BLOCKS) ?? [])]
       boxes = blocks.map(block => block.getBoundingClientRect()).filter(({ width }) => width > 0)
     },
+    /** Takes away what was drawn behind them. */
+    wipe(context: CanvasRenderingContext2D): void {
+      for (const { left, top, width, height } of boxes)
+        context.clearRect(left - origin.left, top - origin.top, width, height)
+    },
     /** In pixels; 0 and less behind them. */
     distanceAt(canvasX: number, canvasY: number): number {
       const x = canvasX + origin.left
