@@ -8,6 +8,7 @@ import { getCurrentSession } from '../../data/registers/currentSession'
 import { setTillCashierSource } from '../../data/registers/session'
 import { emitAppEvent } from '../../foundation/events'
 import { fill, row, shop } from '../../storage/commits/testing'
+import { bulkUpsert } from '../../storage/database/bulk'
 import { withoutOfflineDB } from '../../storage/testing'
 import { show } from '../../ui/testing'
 import { PosPage } from '../screen/PosPage'
@@ -146,4 +147,12 @@ test('the server knows the PIN of a new cashier, and who may open a till that no
   await userEvent.keyboard('1234')
   await openRegisterDialog().toBeVisible()
   expect(readPosCashierSession()).toMatchObject({ employee_id: 31, linked_user_id: 12 })
+})
+
+test('nobody is asked for a register that another window has opened for him', async () => {
+  show(<PosPage user={user} onBack={() => {}} />)
+  await openRegisterDialog().toBeVisible()
+  await bulkUpsert('tables', [register(1, {})])
+  await gone()
+  await currentNumber().toBe('REG-1')
 })

@@ -1,6 +1,7 @@
 import { isCashierAdminEmployee, maxDiscountPercentOf } from '../../../common/staff/employees'
 import { readNumber } from '../../../common/text/numbers'
 import { msUntilNextLocalMidnight } from '../../data/registers/days'
+import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { onAppEvent } from '../../foundation/events'
 import { isPosInBackground, watchPosActivity } from '../../foundation/performance'
 import { followStored } from '../../storage/live/followStored'
@@ -11,7 +12,7 @@ import { readPosCashierSession } from './cashierSession'
 import { getActivePosCashierEmployees, getEmployeeRowId } from './cashiers'
 import { followCashOut } from './followCashOut'
 import { startChangeRegisterFlow } from './registerFlows'
-import { lookAgain } from './runGate'
+import { lookAgain, takeRegisterOpenedElsewhere } from './runGate'
 
 /** Keeps it settled who sells at this till and into which register, until the returned function is called. */
 export function followAccess(till: Till): () => void {
@@ -28,6 +29,7 @@ export function followAccess(till: Till): () => void {
     }),
     onAppEvent('openDrawerSelectionRequested', () => void startChangeRegisterFlow(till)),
     askWhenRegisterIsGone(till),
+    followStored(['cash_registers'], () => void takeRegisterOpenedElsewhere(till)),
     followCashier(till),
     followCashOut(till),
     takeCustomerOfDisplay(till),
@@ -75,7 +77,8 @@ function followCashier(till: Till): () => void {
       },
     })
   }
-  const update = () => void read().catch(error => console.error('The cashier could not be read:', error))
+  const update = () =>
+    void read().catch(error => logCaughtError('The cashier could not be read', error, { level: 'error' }))
   update()
   const stops = [onAppEvent('posCashierSessionChanged', update), followStored(['employees'], update)]
   return () => {

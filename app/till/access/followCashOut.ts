@@ -1,5 +1,6 @@
 import { salesAfterCashOut } from '../../../common/register/registerSummary'
 import { getSessionSummary } from '../../data/registers/summary'
+import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { isPosInBackground } from '../../foundation/performance'
 import { whenIdle } from '../../foundation/whenIdle'
 import { followStored } from '../../storage/live/followStored'
@@ -23,7 +24,8 @@ export function followCashOut(till: Till): () => void {
     )
     if (till.getState().remindCashOut !== remindCashOut) till.setState({ remindCashOut })
   }
-  const update = () => void read().catch(error => console.error('The takings could not be read:', error))
+  const update = () =>
+    void read().catch(error => logCaughtError('The takings could not be read', error, { level: 'error' }))
   const readAnew = () => {
     isOutdated = true
     update()

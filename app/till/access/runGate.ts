@@ -13,7 +13,10 @@ import { collectPosGateFacts } from './gateFacts'
 const MESSAGE_MS = 8000
 
 /** The newest run of each till; what an older one finds out is out of date. */
-const runs = new WeakMap<Till, { isAutomatic: boolean }>()
+const runs = new WeakMap<Till, { isAutomatic: boolean; hasMissedRegister: boolean }>()
+
+/** Tills that ask for a register because they found none, and not because somebody wants another one. */
+const foundNone = new WeakMap<Till, OpenLayer | undefined>()
 
 /**
  * Settles who sells and into which register: opens the dialog in which that is said, or lets the till bill. A run that
@@ -22,14 +25,17 @@ const runs = new WeakMap<Till, { isAutomatic: boolean }>()
 export async function runPosSessionGate(till: Till, intent: GateIntent, isAutomatic = false): Promise<void> {
   // The result of a close is being read.
   if (isRegisterPromptHeld() && intent !== 'afterClose') return
-  const run = { isAutomatic }
+  const run = { isAutomatic, hasMissedRegister: false }
   runs.set(till, run)
   const isNewest = () => till.isAlive() && runs.get(till) === run
   const decide = () => settle(till, intent, isNewest)
   try {
     const decision = await decide().catch(decide)
     // Whoever counts his drawer is not interrupted by what happens elsewhere.
-    if (isNewest() && !(isAutomatic && isClosingRegister(till))) applyPosGateStep(till, decision)
+    if (isNewest() && !(isAutomatic && isClosingRegister(till))) {
+      applyPosGateStep(till, decision)
+      foundNone.set(till, intent === 'enter' || intent === 'noSession' ? openingDialog(till) : undefined)
+    }
   } catch (error) {
     logCaughtError('Error checking cash register', error, { level: 'error' })
     // Nobody gets past a PIN because it could not be read who has one. Whoever wants to sell is asked again.
@@ -37,6 +43,7 @@ export async function runPosSessionGate(till: Till, intent: GateIntent, isAutoma
   } finally {
     if (runs.get(till) === run) runs.delete(till)
   }
+  if (run.hasMissedRegister) await takeRegisterOpenedElsewhere(till)
 }
 
 async function settle(till: Till, intent: GateIntent, isNewest: () => boolean): Promise<GateDecision> {
@@ -58,6 +65,23 @@ export async function lookAgain(till: Till): Promise<void> {
   const current = runs.get(till)
   if (till.getState().registerChange || (current && !current.isAutomatic)) return
   await runPosSessionGate(till, 'enter', true)
+}
+
+const openingDialog = (till: Till) =>
+  till.getState().layers.find(layer => layer.name === 'cashRegister' && layer.data.mode === 'open')
+
+/** Nobody is asked to open a register that another window has opened for him. Those of others interrupt no count. */
+export async function takeRegisterOpenedElsewhere(till: Till): Promise<void> {
+  const current = runs.get(till)
+  if (current) current.hasMissedRegister = true
+  const isAsking = () => openingDialog(till) !== undefined && openingDialog(till) === foundNone.get(till)
+  if (current || !isAsking()) return
+  try {
+    const { step } = decidePosGateStep(await collectPosGateFacts(till, 'enter'))
+    if (step === 'ready' && isAsking()) await lookAgain(till)
+  } catch (error) {
+    logCaughtError('Error checking cash register', error, { level: 'error' })
+  }
 }
 
 async function activate(till: Till, register: RegisterSession): Promise<RegisterSession> {

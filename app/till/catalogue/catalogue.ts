@@ -6,6 +6,7 @@ import {
   peekCachedProducts,
 } from '../../data/products/productCache'
 import { findAllProductsByBarcode, findAllProductsByItemCode } from '../../data/products/productLookups'
+import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { isUiRecentlyActive } from '../../storage/database/busy'
 import { followStored } from '../../storage/live/followStored'
 import { buildIndex, emptyIndex, normalizeLookupKey, type ProductIndex, replaceInIndex } from './productIndex'
@@ -80,7 +81,7 @@ export const catalogue = {
       onProductsChange(change => void follow(change)),
       followStored(['products'], () => readChanges(shop)),
     ]
-    getCachedProducts().catch(error => console.error('Failed to load products:', error))
+    getCachedProducts().catch(error => logCaughtError('Failed to load products', error, { level: 'error' }))
     return () => {
       for (const stop of stops) stop()
     }

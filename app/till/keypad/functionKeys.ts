@@ -1,3 +1,4 @@
+import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { close, drawer, exchange, fullscreen, lock, note, pause, print } from '../../ui/controls/icons'
 import { handleKeyboardClear } from '../cart/typing'
 import { handleHoldBill } from '../held/holding'
@@ -59,5 +60,5 @@ function toggleFullscreen(): void {
   const change = document.fullscreenElement
     ? document.exitFullscreen()
     : document.documentElement.requestFullscreen()
-  change.catch(error => console.error('[POS] Fullscreen toggle failed:', error))
+  change.catch(error => logCaughtError('[POS] Fullscreen toggle failed', error, { level: 'error' }))
 }

@@ -4,7 +4,9 @@ import { readSetting } from '../../foundation/settingsStore'
 import { lsUnderscore } from '../../foundation/slot'
 import { IconButton } from '../../ui/controls/IconButton'
 import { close } from '../../ui/controls/icons'
+import { useMediaQuery } from '../../ui/page/useMediaQuery'
 import type { Till } from '../screen/tillStore'
+import { STACKED } from '../screen/usePanels'
 
 const DISMISSED = lsUnderscore('payment_guide_dismissed')
 const SHOWN_MS = 5000
@@ -13,7 +15,13 @@ const SHOWN_MS = 5000
 export function PaymentGuide({ till }: { till: Till }) {
   const hasLines = useStore(till, ({ bill }) => bill.lines.length > 0)
   const [isOpen, setIsOpen] = useState(() => readSetting(DISMISSED) !== 'true')
-  const isShown = hasLines && isOpen
+  // On a phone it lies over the bill's lower edge, and gives way to whatever needs that room.
+  const isStacked = useMediaQuery(STACKED)
+  const hasRoom = useStore(
+    till,
+    ({ bill, layers }) => !isStacked || (bill.lines.length < 3 && layers.length === 0),
+  )
+  const isShown = hasLines && isOpen && hasRoom
   useEffect(() => {
     if (!isShown) return
     const timer = setTimeout(setIsOpen, SHOWN_MS, false)

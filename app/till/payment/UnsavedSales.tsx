@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { formatRupeesCompact, sumOf, toRupees } from '../../../common/money'
 import { retryRefusedSale } from '../../data/sales/pending/flush'
 import type { PendingSale } from '../../data/sales/pending/records'
+import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { PENDING_SALES } from '../../storage/database/schema'
 import { useLive } from '../../storage/live/useLive'
 import { Button } from '../../ui/controls/Button'
@@ -49,7 +50,7 @@ function UnsavedSale({ till, sale, onTaken }: { till: Till; sale: PendingSale; o
   async function run(work: Promise<void>) {
     setIsBusy(true)
     await work.catch(error => {
-      console.error('[pending sale]', error)
+      logCaughtError('[pending sale]', error, { level: 'error' })
       showTillFault('That did not work. The bill is still kept here, please try again.')
     })
     setIsBusy(false)

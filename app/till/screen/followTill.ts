@@ -1,5 +1,6 @@
 import { getCurrentSession } from '../../data/registers/currentSession'
 import { getRecentLocalSales } from '../../data/sales/recentSales'
+import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { emitAppEvent, onAppEvent } from '../../foundation/events'
 import { setUiBusy } from '../../storage/database/busy'
 import { followStored } from '../../storage/live/followStored'
@@ -85,7 +86,7 @@ function followRegister(till: Till): () => void {
     isLooking = true
     while (isOutdated && till.isAlive()) {
       isOutdated = false
-      await look().catch(error => console.error('The register could not be read:', error))
+      await look().catch(error => logCaughtError('The register could not be read', error, { level: 'error' }))
     }
     isLooking = false
   }
