@@ -29,7 +29,8 @@ export const isExchangedLine = (line: StoredSaleLine) => Boolean(line.is_exchang
 
 /** A voucher that was sold may have been spent already. */
 const sellsVoucher = (line: StoredSaleLine) =>
-  Boolean(line.gift_voucher_code) || String(line.item_code ?? '').startsWith('GIFT-VOUCHER')
+  Boolean(line.gift_voucher_code) ||
+  (isQuickItem(line) && String(line.product_name).startsWith('Gift Voucher '))
 
 export function isLineReturnable(line: StoredSaleLine): boolean {
   if (isRefundLine(line) || isExchangedLine(line) || isBillExchangeReturnLine(line)) return false

@@ -6,7 +6,7 @@ import type { ExchangeToken } from '../../data/returns/exchangeTokens'
 import { qrSvg } from '../receipts/billQr'
 import { BOLD, COLUMNS, NORMAL, plain } from '../receipts/escpos/columns'
 import { CENTRE, FEED_AND_CUT, LEFT, qrCommand } from '../receipts/escpos/commands'
-import { feed, type Slip, sendSlip } from './slip'
+import { feed, type Slip, sendSlip, slipPage } from './slip'
 
 type Token = Pick<ExchangeToken, 'token_id' | 'token_number' | 'original_bill_number' | 'products' | 'amount'>
 
@@ -42,15 +42,14 @@ export function exchangeTokenSlip(token: Token): Slip {
         `${feed(3)}\n${CENTRE}${NORMAL}Scan to redeem\n${feed(2)}\n${FEED_AND_CUT}`,
       ].join('')
     },
-    page: paper => `<!doctype html>
-<html><head><meta charset="utf-8"><title>Exchange token</title><style>
-@page { size: ${paper}mm auto; margin: 0 }
-body { margin: 2mm auto; width: ${paper - 10}mm; color: #000; font: 10px/1.3 "Courier New", monospace; text-align: center }
-pre { font: inherit; text-align: left; white-space: pre-wrap; border-block: 1px dashed #000; padding: 1mm 0 }
-svg { margin: 3mm auto }
-</style></head><body><b>EXCHANGE TOKEN<br>${escapeHtml(token.token_id)}</b><br>${escapeHtml(numbers)}
+    page: paper =>
+      slipPage(
+        'Exchange token',
+        paper,
+        `<b>EXCHANGE TOKEN<br>${escapeHtml(token.token_id)}</b><br>${escapeHtml(numbers)}
 <pre>${escapeHtml(productLines(token, paper).join('\n'))}</pre><b>${total}</b>
-${qrSvg(token.token_id, '30mm', 2)}Scan to redeem</body></html>`,
+${qrSvg(token.token_id, '30mm', 2)}Scan to redeem`,
+      ),
   }
 }
 

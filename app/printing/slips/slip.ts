@@ -16,6 +16,15 @@ export interface Slip {
 
 export const feed = (lines: number) => `\x1bd${String.fromCharCode(lines)}`
 
+/** `body` is HTML. The printer's driver leaves a margin of its own on each side. */
+export const slipPage = (title: string, paper: PaperWidth, body: string) => `<!doctype html>
+<html><head><meta charset="utf-8"><title>${title}</title><style>
+@page { size: ${paper}mm auto; margin: 0 }
+body { margin: 2mm auto; width: ${paper - 10}mm; color: #000; font: 9px/1.3 "Courier New", monospace; text-align: center }
+pre { font: inherit; text-align: left; white-space: pre-wrap }
+svg { margin: 3mm auto }
+</style></head><body>${body}</body></html>`
+
 export function slipBytes(slip: Slip, settings: ReceiptSettings, paper: PaperWidth): Uint8Array {
   const logo = logoCommand(settings, paper)
   const head = logo ? [toBytes(CENTRE + feed(1)), logo, toBytes(feed(1))] : []

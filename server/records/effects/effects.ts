@@ -32,5 +32,7 @@ export interface Effects {
   conflictOf?(records: RecordWriter, created: ShopRecord): Promise<Conflict | undefined>
   /** What is stored of an edit; `deleted_at` among the changes deletes. Null: what is stored stands against it. */
   change?(records: RecordWriter, record: ShopRecord, changes: Fields): Promise<Fields | null> | Fields | null
+  /** What staff read when `change` has let what is stored stand. */
+  whyKept?(record: ShopRecord, changes: Fields): string
   afterChange?(records: RecordWriter, before: ShopRecord, after: ShopRecord): Promise<unknown>
 }

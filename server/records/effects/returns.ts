@@ -2,11 +2,20 @@ import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { isExchangeReturn, isRefundLine } from '../../../common/sale/lineKinds'
 import {
+  type EarlierReturn,
+  isReturnOf,
+  isSameGoods,
+  QUANTITY_ROUNDING,
+  returnedQuantities,
+  soldQuantityOf,
+} from '../../../common/sale/returnValue'
+import {
   hasCompleteSourceLine,
   type SourceLine,
   saleLineMatchesSnapshot,
 } from '../../../common/sale/sourceLine'
 import { readNumber } from '../../../common/text/numbers'
+import { readStoredList } from '../../../common/text/storedJson'
 import { Refusal } from '../../http/refusal'
 import { findRecord, type RecordRow, toRecord } from '../read'
 import type { NewRow, RecordWriter } from '../write'
@@ -61,34 +70,70 @@ async function createRefundItems(records: RecordWriter, rows: NewRow[]): Promise
   return created
 }
 
-/** Quantities keep their fractions, whose sums are not exact. */
-const ROUNDING = 0.0001
-
-/** How much of a line has come back, in all or up to one refunded item. */
-async function refundedOf(records: RecordWriter, line: ShopRecord, lastId?: number): Promise<number> {
+/** How much of a line was refunded. */
+async function refundedOf(records: RecordWriter, line: ShopRecord): Promise<number> {
   const items = await records.query<{ quantity: unknown }>(
     `select data->'quantity' as quantity from refund_items
-      where business_id = $1 and data->>'sale_item_id' = $2 and deleted_at is null and id <= coalesce($3, id)`,
-    [line.business_id, String(line.id), lastId ?? null],
+      where business_id = $1 and data->>'sale_item_id' = $2 and deleted_at is null`,
+    [line.business_id, String(line.id)],
   )
   return items.reduce((sum, item) => sum + (readNumber(item.quantity) ?? 0), 0)
 }
 
-/** Two tills without a network may refund the same goods. The money is paid out, so both count and staff are told. */
-async function findOverRefund(records: RecordWriter, item: ShopRecord): Promise<Conflict | undefined> {
-  if (!isServerId(item.sale_item_id)) return undefined
-  const line = await findRecord(records, 'sale_items', item.business_id, Number(item.sale_item_id))
-  if (!line) return undefined
-  const sold = readNumber(line.quantity) ?? 0
-  const refunded = await refundedOf(records, line, item.id)
-  if (refunded <= sold + ROUNDING) return undefined
-  const sale = await findRecord(records, 'sales', item.business_id, Number(line.sale_id))
-  return {
-    stored: { sale_item_id: line.id, quantity: sold },
-    wanted: { sale_item_id: line.id, refunded_quantity: refunded },
-    storedAt: line.updated_at,
-    message: `More of ${line.product_name ?? 'an item'} was refunded than bill ${sale?.sale_number} sold. Every refund was kept: please check the bill.`,
+const productsOf = (token: Fields) => readStoredList<EarlierReturn>(token.products)
+
+/** What had come back of a bill once this record was stored, also of lines that an edit has replaced since. */
+async function returnsUpTo(
+  records: RecordWriter,
+  last: ShopRecord,
+  saleId: unknown,
+): Promise<EarlierReturn[]> {
+  const rows = await records.query<{ kind: string; data: Fields }>(
+    `select item.kind, item.data from sale_items line
+       join refund_items item on item.business_id = $1 and item.data->>'sale_item_id' = line.id::text
+      where line.business_id = $1 and line.data->>'sale_id' = $2 and item.deleted_at is null and item.id <= $3
+     union all
+     select kind, data from exchange_tokens
+      where business_id = $1 and data->>'sale_id' = $2 and deleted_at is null and id <= $3`,
+    [last.business_id, String(saleId), last.id],
+  )
+  return rows.flatMap(({ kind, data }) => (kind === 'refund_items' ? [data] : productsOf(data)))
+}
+
+/** Two tills without a network may take the same goods back. The customer has left, so both count and staff are told. */
+async function findOverReturn(
+  records: RecordWriter,
+  created: ShopRecord,
+  saleId: unknown,
+  goods: readonly EarlierReturn[],
+): Promise<Conflict | undefined> {
+  const sale = isServerId(saleId) && (await findRecord(records, 'sales', created.business_id, Number(saleId)))
+  if (!sale) return undefined
+  const lines = await linesOfSale(records, sale.business_id, sale.id)
+  const returned = returnedQuantities(lines, await returnsUpTo(records, created, sale.id))
+  for (const one of goods) {
+    const own = lines.findIndex(line => isReturnOf(line, one))
+    const position = own >= 0 ? own : lines.findLastIndex(line => isSameGoods(line, one))
+    const line = lines[position]
+    const sold = line ? soldQuantityOf(line) : 0
+    const back = returned[position] ?? readNumber(one.quantity) ?? 0
+    if (back <= sold + QUANTITY_ROUNDING) continue
+    return {
+      stored: { sale_item_id: line?.id, quantity: sold },
+      wanted: { sale_item_id: line?.id, refunded_quantity: back },
+      storedAt: (line ?? sale).updated_at,
+      message: `More of ${line?.product_name ?? one.product_name ?? 'an item'} was refunded or exchanged than bill ${sale.sale_number} sold. Everything was kept: please check the bill.`,
+    }
   }
+  return undefined
+}
+
+async function findOverRefund(records: RecordWriter, item: ShopRecord): Promise<Conflict | undefined> {
+  const [line] = await records.query<{ sale_id: unknown }>(
+    `select data->'sale_id' as sale_id from sale_items where business_id = $1 and id = $2`,
+    [item.business_id, isServerId(item.sale_item_id) ? item.sale_item_id : null],
+  )
+  return findOverReturn(records, item, line?.sale_id, [item])
 }
 
 export const refundItems: Effects = { create: createRefundItems, conflictOf: findOverRefund }
@@ -103,7 +148,7 @@ export const saleLines: Effects = {
 async function markRefunded(records: RecordWriter, businessId: number, lineId: number): Promise<void> {
   const line = await findRecord(records, 'sale_items', businessId, lineId)
   if (!line || line.is_refund) return
-  if ((await refundedOf(records, line)) < (readNumber(line.quantity) ?? 0) - ROUNDING) return
+  if ((await refundedOf(records, line)) < (readNumber(line.quantity) ?? 0) - QUANTITY_ROUNDING) return
   await records.updateAll('sale_items', [{ record: line, changes: { is_refund: true } }])
 
   const lines = await linesOfSale(records, businessId, line.sale_id)
@@ -122,6 +167,9 @@ const findToken: NonNullable<Effects['find']> = async (records, { token_id, toke
 export const exchangeTokens: Effects = {
   find: findToken,
   findTwin: (records, { token_id }, place) => findToken(records, { token_id }, place),
+  conflictOf: (records, token) => findOverReturn(records, token, token.sale_id, productsOf(token)),
+  whyKept: (token, { new_bill_number }) =>
+    `Exchange token ${token.token_number ?? token.token_id} had already paid for bill ${token.new_bill_number} and was used again on bill ${new_bill_number}. Both bills were kept: please check them.`,
   change(_records, token, changes) {
     if (token.status !== 'completed') return changes
     const { status, new_bill_number, completed_at, ...others } = changes

@@ -42,6 +42,7 @@ export async function updateRecord(work: Work, sent: Change): Promise<Outcome[]>
     stored: pick(record, refused),
     wanted: pick(change.fields, refused),
     storedAt: record.updated_at,
+    message: changes || record.deleted_at ? undefined : EFFECTS[kind]?.whyKept?.(record, change.fields),
   }
   return [{ ...done, conflict }]
 }

@@ -12,7 +12,7 @@ import type { StoredSale, StoredSaleLine } from '../../../../common/sale/records
 import { isBillExchangeReturnLine, lineValueCents } from '../../../../common/sale/returnValue'
 import { firstText, plainText } from '../../../../common/text/cleanText'
 import { readNumber } from '../../../../common/text/numbers'
-import { readStoredJson, readStoredList } from '../../../../common/text/storedJson'
+import { readStoredList } from '../../../../common/text/storedJson'
 
 export type ShownBill = StoredSale & { items: readonly StoredSaleLine[] }
 
@@ -58,9 +58,17 @@ export function formatBillPaymentText(bill: StoredSale): string {
   return /^[[{]/.test(method) ? 'Cash' : methodName(method)
 }
 
+function parsed(stored: unknown): unknown {
+  try {
+    return typeof stored === 'string' ? JSON.parse(stored) : stored
+  } catch {
+    return null
+  }
+}
+
 /** The bill as it was before its edit; null when that was not kept or can't be read. */
 export function parseOriginalBillSnapshot(stored: unknown): ShownBill | null {
-  const value = readStoredJson(readStoredJson(stored))
+  const value = parsed(parsed(stored))
   if (typeof value !== 'object' || value === null || Array.isArray(value)) return null
   const bill: StoredSale = { ...value }
   const items = readStoredList<StoredSaleLine>(bill.items ?? bill.cart ?? bill.cart_data)

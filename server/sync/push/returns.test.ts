@@ -1,0 +1,60 @@
+import { expect, test } from 'vitest'
+import { unique } from '../../testing'
+import { pushingShop, type Sent, sale } from './testing'
+
+const create = (entity: string, data: Sent['data']): Sent => ({
+  entity,
+  action: 'create',
+  local_id: unique(entity),
+  data,
+})
+
+const ways = {
+  refund(bill: Sent, goods: object): Sent[] {
+    const refund = create('refund', { local_sale_id: bill.local_id, amount: 150 })
+    const ids = { local_refund_id: refund.local_id, local_sale_item_id: `${bill.local_id}-item-0` }
+    return [refund, create('refund_item', { ...ids, ...goods })]
+  },
+  exchange(bill: Sent, goods: object): Sent[] {
+    const products = [{ sale_item_local_id: `${bill.local_id}-item-0`, ...goods }]
+    return [create('exchange_token', { token_id: unique('EXCH'), local_sale_id: bill.local_id, products })]
+  },
+}
+
+test.each([
+  ['refund', 'exchange', 1, false],
+  ['refund', 'exchange', 2, true],
+  ['exchange', 'refund', 2, true],
+  ['exchange', 'exchange', 2, true],
+] as const)(
+  'of 3 sold, a %s of 2 and an %s of %i at another till: told %s',
+  async (first, second, quantity, isTold) => {
+    const { push, addProduct } = await pushingShop()
+    const product_id = await addProduct()
+    const bill = sale(product_id, 3)
+    await push([bill])
+    const earlier = ways[first](bill, { product_id, quantity: 2 })
+    await push(earlier)
+
+    const answer = await push(ways[second](bill, { product_id, quantity }), { device: 'till-2' })
+    expect(answer.success).toBe(true)
+    expect(answer.conflicts.map(({ message }) => message)).toEqual(
+      isTold ? [expect.stringContaining('More of Soap')] : [],
+    )
+    expect((await push(earlier)).conflicts).toEqual([])
+  },
+)
+
+test('a token that pays for a second bill stays with the first, and staff read both numbers', async () => {
+  const { push, stored } = await pushingShop()
+  const token = create('exchange_token', { token_id: 'T1', token_number: '#ABC234', status: 'pending' })
+  const spend = (new_bill_number: string): Sent => ({
+    ...token,
+    action: 'update',
+    data: { status: 'completed', new_bill_number },
+  })
+  await push([token, spend('first1')])
+  const { conflicts } = await push([spend('later2')], { device: 'till-2' })
+  expect(conflicts).toMatchObject([{ message: expect.stringMatching(/#ABC234.*first1.*later2/) }])
+  expect(await stored('exchange_tokens')).toMatchObject([{ new_bill_number: 'first1' }])
+})
