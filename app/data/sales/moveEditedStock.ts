@@ -11,6 +11,9 @@ import { planMovement } from '../stock/planMovement'
 
 export const WAITS_FOR_PRODUCTS = 'This bill waits until the server knows its products. Try again after that.'
 
+/** By the product's id; below 0 where goods came back. */
+type MovedStock = Record<string, number>
+
 interface EditedBill {
   sale: TableRow
   former: readonly SoldLine[]
@@ -20,9 +23,10 @@ interface EditedBill {
 
 /**
  * Takes off the stock what an edited bill sells more than before, and puts back what it sells less, in the transaction
- * that changes the bill: a repeated edit finds no difference any more. Gives the changed products.
+ * that changes the bill: a repeated edit finds no difference any more. Gives what it took of each product, added to
+ * what earlier edits took of which the server has not heard yet.
  */
-export async function moveEditedStock(tx: WriteTransaction, bill: EditedBill): Promise<TableRow[]> {
+export async function moveEditedStock(tx: WriteTransaction, bill: EditedBill): Promise<MovedStock> {
   const sold = new Map<string, { product: TableRow; id: string; isHere: boolean; difference: number }>()
   const count = async (lines: readonly SoldLine[], sign: 1 | -1) => {
     for (const [id, quantity] of soldPerProduct(lines)) {
@@ -46,9 +50,10 @@ export async function moveEditedStock(tx: WriteTransaction, bill: EditedBill): P
   await count(bill.former, -1)
   await count(bill.current, 1)
 
-  const changed: TableRow[] = []
+  const moved: MovedStock = { ...Object(bill.sale._moved_stock) }
   for (const { product, id, isHere, difference } of sold.values()) {
     if (difference === 0) continue
+    moved[id] = moveStock(moved[id] ?? 0, difference)
     const line = [...bill.former, ...bill.current].find(sold => soldProductId(sold) === id)
     const name = line?.product_name || product.product_name || 'Item'
     const plan = planMovement(
@@ -66,9 +71,7 @@ export async function moveEditedStock(tx: WriteTransaction, bill: EditedBill): P
     tx.put('stock_movements', plan.movement)
     queueChange(tx, plan.movement, plan.change, plan.movement.created_at)
     // The server may know a product that has not arrived here: it must learn of its goods all the same.
-    if (!isHere) continue
-    tx.put('products', plan.product)
-    changed.push(plan.product)
+    if (isHere) tx.put('products', plan.product)
   }
-  return changed
+  return moved
 }

@@ -9,6 +9,7 @@ import { paymentsToSend } from '../../../common/sale/payments'
 import type { SalePayload, SalePayloadItem, StoredSale } from '../../../common/sale/records'
 import { readNumber } from '../../../common/text/numbers'
 import { getCurrentUserContext, type UserContext } from '../../auth/scope'
+import { redeemExchangeTokens } from '../../storage/commits/exchangeTokens'
 import { serverIdOf } from '../../storage/database/records'
 import { makePk, type TableRow } from '../../storage/database/schema'
 import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
@@ -63,15 +64,19 @@ export async function updateSale(reference: unknown, update: SaleUpdate): Promis
         _local_updated: true,
         _local_updated_at: now,
       }
-      tx.put('tables', sale)
       const former = lines ? await deleteLines(tx, sale, now) : []
       const current = lines?.map(line => addLine(tx, sale, line, now))
       const edit = { sale, former, current: current ?? [], context }
-      if (commitId && current) await moveEditedStock(tx, edit)
+      const moved_stock = commitId && current ? await moveEditedStock(tx, edit) : undefined
+      const spent = new Set(former.map(line => line.exchange_token_id))
+      const unspent = edit.current.filter(line => !spent.has(line.exchange_token_id))
+      await redeemExchangeTokens(tx, sale, unspent, now)
       if (commitId) await dropEarlierEdits(tx, stored, update)
 
       // A sale that waits for its products is not known to the server, so its edits wait too.
-      if (isDeferred || isUnknownToServer(sale)) return { sale, isQueued: false }
+      const isWaiting = isDeferred || isUnknownToServer(sale)
+      tx.put('tables', { ...sale, ...(moved_stock && { _moved_stock: isWaiting ? moved_stock : null }) })
+      if (isWaiting) return { sale, isQueued: false }
       if (commitId) tx.delete('tables', pendingSaleKey(commitId))
       const { partial_payments, payments, ...fields } = changes
       const data = {
@@ -83,7 +88,8 @@ export async function updateSale(reference: unknown, update: SaleUpdate): Promis
       // Without server id the server finds the sale by its local id: its create stands before this in the queue.
       const ids = { entity_id: serverIdOf(sale) || null, local_id: sale.local_id ?? null }
       const change = { entity: 'sales', action: 'update', ...ids, relay: data } as const
-      queueChange(tx, sale, { ...change, data: { ...data, created_by: context.user_id } }, now)
+      const sent = { ...data, ...(moved_stock && { moved_stock }), created_by: context.user_id }
+      queueChange(tx, sale, { ...change, data: sent }, now)
       return { sale, isQueued: true }
     },
     { durability: 'strict', failure: 'Sale edit aborted' },

@@ -12,12 +12,16 @@ import { savedBillMatchesQuery } from '../bills/savedBills'
 import { hasFunctionKeys } from '../keypad/functionKeys'
 import { closeLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
+import { applyExchangeToken, listPendingTokens } from '../tokens/applyToken'
 import { HeldBillDetails, HeldBillRow } from './HeldBillViews'
 import { deleteHeldBill, retrieveHeldBill } from './holding'
+import { PendingTokens } from './PendingTokens'
 
 /** What waits for its customer. Enter in the search opens the first bill, and Enter again takes it. */
 export function HeldBillsModal({ till }: { till: Till }) {
   const { data: bills = [], forms } = useLive(['held_bills'], getHeldBills)
+  const { data: tokens = [] } = useLive(['exchange_tokens'], () => listPendingTokens(till))
+  const { run } = useTask()
   const [search, setSearch] = useState('')
   const [chosen, setChosen] = useState<HeldBill | null>(null)
   const shown = bills.filter(bill => savedBillMatchesQuery(bill, search))
@@ -48,7 +52,11 @@ export function HeldBillsModal({ till }: { till: Till }) {
             }}
           />
         )}
-        <div className="-mx-4">
+        <PendingTokens
+          tokens={tokens}
+          onApply={token => run(async () => (await applyExchangeToken(till, token)) && close())}
+        />
+        <div className="-mx-4" hidden={bills.length === 0 && tokens.length > 0}>
           <List
             {...forms}
             items={shown}

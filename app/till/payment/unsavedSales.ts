@@ -1,4 +1,6 @@
 import { readCents, sumOf } from '../../../common/money'
+import { isServerId } from '../../../common/records/ids'
+import type { StoredSale } from '../../../common/sale/records'
 import { forgetPendingSale, listPendingSales, type PendingSale } from '../../data/sales/pending/records'
 import { isSameScope } from '../../data/tillScope'
 import { type Bill, emptyBill } from '../cart/bill'
@@ -27,12 +29,22 @@ export async function takeBackUnsavedSale(till: Till, pending: PendingSale): Pro
   await forgetPendingSale(pending.commit_id)
 }
 
-function toBill({ commit_id, saleData }: PendingSale): Bill {
+/** Without it an edit that is taken back would be sold as a new bill. */
+function editedSaleOf({ kind, sale_id, saleData }: PendingSale): StoredSale | null {
+  if (kind !== 'update') return null
+  const original = Reflect.get(saleData, 'original_bill_data')
+  const ids = isServerId(sale_id) ? { id: sale_id } : { local_id: String(sale_id) }
+  return { ...original, ...ids, sale_number: saleData.sale_number }
+}
+
+function toBill(pending: PendingSale): Bill {
+  const { commit_id, saleData } = pending
   const { items = [], payments, customer_id, customer_local_id, customer_name, customer_phone } = saleData
   const customer = { id: customer_id, local_id: customer_local_id, customer_name, phone: customer_phone }
   return {
     ...emptyBill(),
     billId: commit_id,
+    editingSale: editedSaleOf(pending),
     lines: items.map(line => toCartLine({ ...line, product_id: line.source_product_id })),
     customer: customer_id || customer_name ? customer : null,
     discountCents: readCents(saleData.discount_amount),

@@ -17,6 +17,7 @@ export interface LayerData {
   sharedCode: ExactMatches & { code: string; openedAt: number }
   stockAdjustment: { productId: string }
   billDetails: { bill: SaleWithItems }
+  billHistory: { view: 'bills' | 'tokens' }
   holdBillNotes: undefined
   heldBills: undefined
   heldBillHistory: undefined

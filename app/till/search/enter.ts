@@ -1,6 +1,7 @@
 import type { Product } from '../../data/products/product'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { runPosSessionGate } from '../access/runGate'
+import { openBillByCode } from '../bills/openBills'
 import { discountBill } from '../cart/discounts'
 import { type LookUp, readEnteredText } from '../cart/enteredText'
 import { addToCart } from '../cart/operations'
@@ -11,6 +12,7 @@ import { showScanFault, showTillFault, showTillToast } from '../screen/feedback'
 import { clearSearch, closeLayer, openLayer } from '../screen/openLayers'
 import { followBill, setSearchText, type Till } from '../screen/tillStore'
 import { isAddingStock, openStockByCode, openStockOf } from '../stock/addStock'
+import { applyTokenByCode } from '../tokens/applyToken'
 import { recordSearchHistory } from './searchHistory'
 
 const NOT_FOUND_MS = 6000
@@ -101,7 +103,10 @@ export function takeProduct(till: Till, product: Product): void {
 
 /** Where codes are looked for. Each says whether the code was its own; those that are missing here know none yet. */
 const PLACES: { [Place in LookUp]?: (till: Till, code: string) => Promise<boolean> } = {
+  bill: openBillByCode,
   product: sellByCode,
+  exchangeTokenId: applyTokenByCode,
+  exchangeTokenNumber: applyTokenByCode,
 }
 
 export const isLookedFor = (place: LookUp) => PLACES[place] !== undefined

@@ -2,15 +2,16 @@ import { isDeepStrictEqual } from 'node:util'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { type RecordRow, toRecord } from '../read'
 import type { RecordWriter } from '../write'
+import { settleEditedStock } from './editedStock'
 import type { Fields } from './effects'
 import { linesOf, paymentsOf } from './sales'
 
 /**
- * An edited bill names all of its lines, or none when they stay. Stock is not moved here: the till sends what came
- * back and what went out as movements of their own.
+ * An edited bill names all of its lines, or none when they stay. The till sends what came back and what went out as
+ * movements of their own, and says in `moved_stock` what they add up to.
  */
 export async function changeSale(records: RecordWriter, sale: ShopRecord, changes: Fields): Promise<Fields> {
-  const { items, is_refund, ...others } = changes
+  const { items, moved_stock, is_refund, ...others } = changes
   const fields: Fields = {
     ...others,
     // Each till knows only what it has refunded itself.
@@ -18,12 +19,21 @@ export async function changeSale(records: RecordWriter, sale: ShopRecord, change
     ...(typeof others.notes === 'string' && { notes: keepRefundNotes(sale.notes, others.notes) }),
   }
   const bill = { ...sale, ...fields }
-  if (Array.isArray(items)) await replaceLines(records, bill, items)
+  if (Array.isArray(items)) await replaceLines(records, bill, items, moved_stock)
   if (Array.isArray(fields.payments) && !isDeepStrictEqual(fields.payments, sale.payments)) {
     await deleteParts(records, 'sale_payments', await partsOf(records, 'sale_payments', sale))
     await records.createAll(paymentsOf(bill, fields.payments))
   }
   return fields
+}
+
+/** Tills offer no second edit of a bill: one that arrives was made without knowing of the first. */
+export function clashOfEdits(sale: ShopRecord, changes: Fields): string | undefined {
+  const [first, second] = [sale, changes].map(
+    ({ original_bill_data }) => Object(original_bill_data).edited_at,
+  )
+  if (!first || !second || first === second) return undefined
+  return `Bill ${sale.sale_number} was edited at two tills. The last edit stands: please check the bill and its payment.`
 }
 
 /** Notes come whole from each till, which may not have seen what another one added. */
@@ -61,11 +71,24 @@ async function deleteParts(records: RecordWriter, kind: Part, parts: ShopRecord[
 }
 
 /** A line is known by its local id: what is there already stays as it is, so that an edit may be sent again. */
-async function replaceLines(records: RecordWriter, sale: ShopRecord, items: unknown[]): Promise<void> {
+async function replaceLines(
+  records: RecordWriter,
+  sale: ShopRecord,
+  items: unknown[],
+  moved: unknown,
+): Promise<void> {
   const stored = new Map(
     (await partsOf(records, 'sale_items', sale)).map(line => [line.local_id, line] as const),
   )
   const wanted = linesOf(sale, items).map(line => ({ line, earlier: stored.get(line.local_id ?? null) }))
+  if (typeof moved === 'object' && moved !== null) {
+    await settleEditedStock(records, sale, {
+      former: [...stored.values()].filter(line => !line.deleted_at),
+      current: wanted.map(({ line }) => line),
+      // The movements of an edit that comes again have been counted.
+      moved: wanted.some(({ earlier }) => earlier) ? {} : moved,
+    })
+  }
   const kept = new Set(wanted.map(({ line }) => line.local_id))
   await deleteParts(
     records,

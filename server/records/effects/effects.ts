@@ -30,9 +30,9 @@ export interface Effects {
   create?(records: RecordWriter, rows: NewRow[]): Promise<ShopRecord[]>
   /** What speaks against a new record that could not be refused. Asked again when its create comes again. */
   conflictOf?(records: RecordWriter, created: ShopRecord): Promise<Conflict | undefined>
+  /** What staff must hear of an edit, where two tills did what only one may do. Asked again when it comes again. */
+  clashOf?(record: ShopRecord, changes: Fields): string | undefined
   /** What is stored of an edit; `deleted_at` among the changes deletes. Null: what is stored stands against it. */
   change?(records: RecordWriter, record: ShopRecord, changes: Fields): Promise<Fields | null> | Fields | null
-  /** What staff read when `change` has let what is stored stand. */
-  whyKept?(record: ShopRecord, changes: Fields): string
   afterChange?(records: RecordWriter, before: ShopRecord, after: ShopRecord): Promise<unknown>
 }

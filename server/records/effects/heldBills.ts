@@ -10,6 +10,10 @@ export const heldBills: Effects = {
         user_id: row.user_id ?? row.created_by ?? null,
       })),
     ),
+  clashOf(bill, { status, close_id }) {
+    if (!bill.deleted_at || status !== 'retrieved' || close_id === bill.close_id) return undefined
+    return `Held bill #${bill.id} was already ${bill.status} at another till. Please check that it is not sold twice.`
+  },
   change(_records, bill, changes) {
     if (bill.deleted_at) return {}
     const isClosing = changes.deleted_at || ['deleted', 'retrieved'].includes(String(changes.status))

@@ -1,5 +1,5 @@
 import type { Kind } from '../../../common/records/kinds'
-import { afterSaleChange, changeSale } from './billEdits'
+import { afterSaleChange, changeSale, clashOfEdits } from './billEdits'
 import type { Effects } from './effects'
 import { findAlike, knownBy } from './find'
 import { heldBills } from './heldBills'
@@ -17,6 +17,7 @@ export const EFFECTS: Partial<Record<Kind, Effects>> = {
   sales: {
     create: bookSales,
     change: changeSale,
+    clashOf: clashOfEdits,
     afterChange: afterSaleChange,
     async find(records, { sale_number, local_id }, place) {
       const sales = await findAlike(records, 'sales', place, { sale_number })

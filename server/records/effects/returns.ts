@@ -168,8 +168,10 @@ export const exchangeTokens: Effects = {
   find: findToken,
   findTwin: (records, { token_id }, place) => findToken(records, { token_id }, place),
   conflictOf: (records, token) => findOverReturn(records, token, token.sale_id, productsOf(token)),
-  whyKept: (token, { new_bill_number }) =>
-    `Exchange token ${token.token_number ?? token.token_id} had already paid for bill ${token.new_bill_number} and was used again on bill ${new_bill_number}. Both bills were kept: please check them.`,
+  clashOf({ status, token_number, token_id, new_bill_number: first }, { new_bill_number: second }) {
+    if (status !== 'completed' || !second || second === first) return undefined
+    return `Exchange token ${token_number ?? token_id} had already paid for bill ${first} and was used again on bill ${second}. Both bills were kept: please check them.`
+  },
   change(_records, token, changes) {
     if (token.status !== 'completed') return changes
     const { status, new_bill_number, completed_at, ...others } = changes

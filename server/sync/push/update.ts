@@ -19,7 +19,17 @@ export async function updateRecord(work: Work, sent: Change): Promise<Outcome[]>
   const change = { ...sent, fields: editedFields(sent, records.time) }
   requireBranch(work, record, kind)
 
-  const done = applied(sent.sent, sent.serverId === null ? { newId: record.id } : {})
+  const message = EFFECTS[kind]?.clashOf?.(record, change.fields)
+  const conflictIn = (names: string[]) => ({
+    stored: pick(record, names),
+    wanted: pick(change.fields, names),
+    storedAt: record.updated_at,
+    message,
+  })
+  const done = applied(sent.sent, {
+    ...(sent.serverId === null && { newId: record.id }),
+    ...(message && { conflict: conflictIn(Object.keys(change.fields)) }),
+  })
   const key = keyOf(sent, deviceId)
   const history = await readHistory(records, record)
   if (sent.madeAt && history.applied.includes(key)) return [done]
@@ -37,14 +47,7 @@ export async function updateRecord(work: Work, sent: Change): Promise<Outcome[]>
   await rememberChange(records, record, { key, names: Object.keys(changes ?? {}), by: deviceId })
 
   const refused = changes ? kept : Object.keys(change.fields)
-  if (refused.length === 0) return [done]
-  const conflict = {
-    stored: pick(record, refused),
-    wanted: pick(change.fields, refused),
-    storedAt: record.updated_at,
-    message: changes || record.deleted_at ? undefined : EFFECTS[kind]?.whyKept?.(record, change.fields),
-  }
-  return [{ ...done, conflict }]
+  return [refused.length === 0 ? done : { ...done, conflict: conflictIn(refused) }]
 }
 
 /** What is to be stored; null when what is stored stands against it. */

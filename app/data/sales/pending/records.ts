@@ -7,6 +7,7 @@ import { type WriteTransaction, writeTogether } from '../../../storage/database/
 import { getAllByIndex, getById } from '../../../storage/reads/queries'
 import { getAllFromTablesByTable } from '../../../storage/reads/rows'
 import type { WaitingChange } from '../../merge/waiting'
+import { findSaleRowByAnyId } from '../findSale'
 
 /** A bill that the customer has paid and that is not a sale of this device yet, or one held back from the server. */
 export interface PendingSale {
@@ -114,11 +115,11 @@ export async function listPendingSales(): Promise<PendingSale[]> {
  * Whether a bill was paid for good, by the id under which it was paid. A cart that is still there although it was paid
  * belongs to nobody: the page went away in the moment between the two.
  */
-export async function isPaidBill(billId: string, editedSale?: { pk?: string } | null): Promise<boolean> {
+export async function isPaidBill(billId: string, editedSale?: StoredSale | null): Promise<boolean> {
   if (await getById('tables', pendingSaleKey(billId))) return true
   const sales = await getAllByIndex('tables', 'table_local_id', ['sales', billId])
   if (sales.length > 0) return true
-  const edited = editedSale?.pk ? await getById('tables', editedSale.pk) : null
+  const edited = editedSale && (await findSaleRowByAnyId(editedSale.local_id ?? editedSale.id))
   return edited?._commit_id === billId
 }
 

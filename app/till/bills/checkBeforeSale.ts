@@ -1,0 +1,45 @@
+import { Refusal } from '../../../common/refusal'
+import { assertExchangeReturnComplete } from '../../../common/sale/exchangeLines'
+import { getExchangeTokenByTokenId } from '../../data/returns/exchangeTokens'
+import { logCaughtError } from '../../foundation/errors/logCaughtError'
+import type { Bill } from '../cart/bill'
+import { showTillFault } from '../screen/feedback'
+import type { Till } from '../screen/tillStore'
+import { whyNotRedeem } from '../tokens/applyToken'
+import { requireEditable } from './recall'
+
+/**
+ * Tokens and an edited sale may have changed since they came onto the bill, so they are read again before money is
+ * taken. A plain bill does not wait. False when the cashier was told why it cannot be paid.
+ */
+export function checkBeforeSale(till: Till): true | Promise<boolean> {
+  const { bill } = till.getState()
+  if (!bill.editingSale && tokenIdsOf(bill).size === 0) return true
+  return requirePayable(till, bill).then(
+    () => true,
+    error => {
+      if (!(error instanceof Refusal)) logCaughtError('Failed to check the bill', error, { level: 'error' })
+      showTillFault(
+        error instanceof Refusal ? error.message : 'Failed to create bill. Please try again.',
+        5000,
+      )
+      return false
+    },
+  )
+}
+
+const tokenIdsOf = ({ lines }: Bill) => new Set(lines.flatMap(line => line.exchange_token_id ?? []))
+
+async function requirePayable(till: Till, bill: Bill): Promise<void> {
+  const edited = bill.editingSale && (await requireEditable(bill.editingSale))
+  for (const id of tokenIdsOf(bill)) {
+    const token = await getExchangeTokenByTokenId(id)
+    const isOwn = edited?.items.some(line => line.exchange_token_id === id)
+    if (!token && isOwn) continue
+    if (!token) throw new Refusal('Exchange token is unavailable. Reload it before payment.')
+    const fault = !isOwn && whyNotRedeem(till, token)
+    if (fault) throw new Refusal(fault)
+    assertExchangeReturnComplete(token, bill.lines)
+  }
+  if (till.getState().bill.lines !== bill.lines) throw new Refusal('The bill has changed. Please pay again.')
+}

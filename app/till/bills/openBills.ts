@@ -1,0 +1,25 @@
+import { extractBillIdFromInput } from '../../../common/sale/billLink'
+import { getExchangeTokenByTokenNumber } from '../../data/returns/exchangeTokens'
+import { getSaleByNumber, getSaleByNumberWithServerFallback } from '../../data/sales/billLookup'
+import { showTillToast } from '../screen/feedback'
+import { closeLayer, openLayer } from '../screen/openLayers'
+import type { Till } from '../screen/tillStore'
+
+export function openBillHistory(till: Till, view: 'bills' | 'tokens' = 'bills'): void {
+  closeLayer(till, 'searchResults')
+  closeLayer(till, 'saleComplete')
+  openLayer(till, 'billHistory', { view })
+}
+
+/** A receipt's QR code, or "#" and its number. False when there is no such bill. */
+export async function openBillByCode(till: Till, code: string): Promise<boolean> {
+  const number = extractBillIdFromInput(code)
+  if (!number) return false
+  // A token's number looks the same, and must not wait for a server that may not answer.
+  const isToken = (await getExchangeTokenByTokenNumber(number)) !== null
+  const bill = await (isToken ? getSaleByNumber : getSaleByNumberWithServerFallback)(number)
+  if (!bill) return false
+  openLayer(till, 'billDetails', { bill })
+  showTillToast(`Bill found${bill._loadedFromServerOnly ? ' (server)' : ''}: ${number}`)
+  return true
+}

@@ -1,0 +1,52 @@
+import { Refusal } from '../../../common/refusal'
+import { isRefundSale } from '../../../common/sale/classification'
+import type { StoredSale } from '../../../common/sale/records'
+import { plainText } from '../../../common/text/cleanText'
+import { readReturnableBill } from '../../data/returns/returnableBill'
+import type { SaleWithItems } from '../../data/sales/saleLines'
+import { logCaughtError } from '../../foundation/errors/logCaughtError'
+import { stripStoreFields } from '../../storage/database/records'
+import { checkPosActionAllowed } from '../approvals/approval'
+import { showTillFault, showTillToast } from '../screen/feedback'
+import { closeLayer } from '../screen/openLayers'
+import { changeBill, type Till } from '../screen/tillStore'
+import { withRecalledSale } from './recallBill'
+
+/** A bill is edited once, and a refund never. */
+export const canRecall = (bill: StoredSale) =>
+  !bill.is_edited_sale && !isRefundSale(bill) && plainText(bill.status) !== 'refunded'
+
+/** The sale as it is stored now. Throws why it cannot be edited. */
+export async function requireEditable(bill: StoredSale): Promise<SaleWithItems> {
+  const stored = await readReturnableBill(bill)
+  if (!stored) throw new Refusal('This bill is not on this device, so it cannot be edited here.')
+  // Taken off the bill, those goods and their money would come back a second time.
+  if (stored.lines.some(({ returned }) => returned > 0))
+    throw new Refusal('Goods of this bill were refunded or exchanged, so it cannot be edited.')
+  if (!canRecall(stored.sale)) throw new Refusal('This bill was already edited or refunded.')
+  const { _sale_sync_payload, ...sale } = stripStoreFields(stored.sale)
+  return { ...sale, items: stored.lines.map(({ line }) => stripStoreFields(line)) }
+}
+
+/** Brings a saved sale into the cart; paying it then changes that sale. False when the cashier was told why not. */
+export async function handleRecallToCart(till: Till, bill: StoredSale): Promise<boolean> {
+  try {
+    const sale = await requireEditable(bill)
+    if (sale.items.length === 0) throw new Refusal('No items to recall to cart')
+    if (!(await checkPosActionAllowed(till, 'edit_bill'))) throw new Refusal('Edit bill requires approval')
+    const { editingSale } = till.getState().bill
+    if (editingSale)
+      throw new Refusal(`Complete or cancel the edit of sale #${editingSale.sale_number} first.`)
+    changeBill(till, latest => withRecalledSale(latest, sale))
+    for (const layer of ['billDetails', 'billHistory', 'saleComplete'] as const) closeLayer(till, layer)
+    showTillToast(`Recalled ${sale.items.length} item(s) to cart. Editing existing sale.`)
+    return true
+  } catch (error) {
+    if (!(error instanceof Refusal)) logCaughtError('Failed to recall bill', error, { level: 'error' })
+    showTillFault(
+      error instanceof Refusal ? error.message : 'Failed to recall bill to cart. Please try again.',
+      5000,
+    )
+    return false
+  }
+}

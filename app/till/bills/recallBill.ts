@@ -1,0 +1,60 @@
+import { readCents } from '../../../common/money'
+import { soldProductId } from '../../../common/products/stock'
+import { newLocalId } from '../../../common/records/ids'
+import { isCharge, isQuickItem } from '../../../common/sale/lineKinds'
+import type { SalePayment, StoredSale, StoredSaleLine } from '../../../common/sale/records'
+import { firstText } from '../../../common/text/cleanText'
+import { readStoredList } from '../../../common/text/storedJson'
+import type { SaleWithItems } from '../../data/sales/saleLines'
+import {
+  approveDiscounts,
+  type Bill,
+  type BillCustomer,
+  emptyBill,
+  itemsCentsOf,
+  withLines,
+} from '../cart/bill'
+import { type CartLine, toCartLine } from '../cart/line'
+
+/** The bill in progress, with a saved sale in front of what it had. Unchanged, the sale comes to what it cost. */
+export function withRecalledSale(bill: Bill, sale: SaleWithItems): Bill {
+  const lines = sale.items.map(toRecalledLine)
+  const taxCents = readCents(sale.tax_amount)
+  // The stored discount holds those of the lines too; what the lines don't explain is the bill's own.
+  const discountCents = Math.max(0, itemsCentsOf(lines) + taxCents - readCents(sale.total_amount))
+  // Its discounts were approved when it was sold.
+  const recalled = approveDiscounts({ ...emptyBill(), lines, discountCents })
+  const kept = bill.lines.filter(line => !isCharge(line))
+  return withLines(
+    {
+      ...recalled,
+      customer: customerOf(sale),
+      taxCents,
+      notes: firstText(sale.notes, bill.notes),
+      partialPayments: [...spentVouchersOf(sale), ...bill.partialPayments],
+      editingSale: sale,
+      waitingBill: bill.waitingBill,
+    },
+    [...recalled.lines, ...kept],
+  )
+}
+
+function toRecalledLine(stored: StoredSaleLine): CartLine {
+  // The ids of a stored line would make the new one pass for it.
+  const { id, server_id, local_id, sale_id, local_sale_id, ...line } = stored
+  if (!isQuickItem(line)) return toCartLine({ ...line, product_id: soldProductId(line) })
+  // The server knows a quick item as a charge too.
+  return toCartLine({ ...line, product_id: `quick-item-recall-${newLocalId()}`, is_charge: false })
+}
+
+function customerOf(sale: StoredSale): BillCustomer | null {
+  const local_id = firstText(sale.customer_local_id) || null
+  const id = firstText(sale.customer_id) || local_id
+  const [customer_name, phone] = [firstText(sale.customer_name), firstText(sale.customer_phone)]
+  return id || customer_name || phone ? { id, local_id, customer_name, phone } : null
+}
+
+/** A voucher stays spent, so it goes on paying its share. */
+function spentVouchersOf(sale: StoredSale): SalePayment[] {
+  return readStoredList<SalePayment>(sale.payments).filter(payment => payment.voucher_code)
+}

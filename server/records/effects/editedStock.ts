@@ -1,0 +1,55 @@
+import { moveStock, soldPerProduct } from '../../../common/products/stock'
+import { isServerId } from '../../../common/records/ids'
+import type { ShopRecord } from '../../../common/records/kinds'
+import { readNumber } from '../../../common/text/numbers'
+import { findByLocalIds } from '../localIds'
+import { findRecords } from '../read'
+import type { RecordWriter } from '../write'
+import type { Fields } from './effects'
+import { moveStocks } from './stock'
+
+interface Edit {
+  former: readonly Fields[]
+  current: readonly Fields[]
+  /** What the till's own movements take off the stock, by the product's server id or local id. */
+  moved: object
+}
+
+/**
+ * A till moves the stock by how its edit differs from the bill that it knew. Where another till has edited the bill
+ * meanwhile, that is not how it differs from the bill that stood here: the rest is moved now.
+ */
+export async function settleEditedStock(records: RecordWriter, sale: ShopRecord, edit: Edit): Promise<void> {
+  const { business_id, branch_id } = sale
+  const owed = new Map<number, number>()
+  const add = (id: unknown, quantity: number) => {
+    if (isServerId(id)) owed.set(Number(id), moveStock(owed.get(Number(id)) ?? 0, quantity))
+  }
+  for (const [id, quantity] of soldPerProduct(edit.current)) add(id, quantity)
+  // A refund has movements of its own, so a line marked as refunded still counts as sold.
+  const former = edit.former.map(line => ({ ...line, is_refund: false }))
+  for (const [id, quantity] of soldPerProduct(former)) add(id, -quantity)
+  const localIds = Object.keys(edit.moved).filter(id => !isServerId(id))
+  const byLocalId = await findByLocalIds(records, 'products', business_id, localIds)
+  for (const [id, quantity] of Object.entries(edit.moved))
+    add(byLocalId.get(id)?.id ?? id, -(readNumber(quantity) ?? 0))
+
+  const ids = [...owed.keys()].filter(id => owed.get(id) !== 0)
+  if (ids.length === 0) return
+  const products = await findRecords(records, 'products', business_id, ids)
+  const movements = products
+    .filter(product => (product.branch_id ?? branch_id) === branch_id)
+    .map(({ id, product_name }) => {
+      const quantity = owed.get(id) ?? 0
+      return {
+        kind: 'stock_movements' as const,
+        business_id,
+        branch_id,
+        product_id: id,
+        movement_type: quantity > 0 ? 'out' : 'in',
+        quantity: Math.abs(quantity),
+        notes: `Edited - Bill #${sale.sale_number} - ${product_name} (edited at two tills)`,
+      }
+    })
+  if (movements.length > 0) await moveStocks(records, movements)
+}
