@@ -1,0 +1,122 @@
+import { beforeEach, expect, test } from 'vitest'
+import { closeHeldBill, getHeldBillHistory, getHeldBills } from '../../data/heldBills/heldBills'
+import { productRow, shop, signIn } from '../../data/products/testing'
+import { FALLBACK_METHODS } from '../../data/registers/methodRules'
+import { generateExchangeToken } from '../../data/returns/generateExchangeToken'
+import { isPaidBill, listPendingSales } from '../../data/sales/pending/records'
+import { getLocalSaleById } from '../../data/sales/saleLines'
+import { contents } from '../../storage/commits/testing'
+import { bulkUpsert } from '../../storage/database/bulk'
+import { withoutOfflineDB } from '../../storage/testing'
+import { computeBillTotals, putOnTop } from '../cart/bill'
+import { type CartLine, lineAtDiscount, lineAtQuantity } from '../cart/line'
+import { buildQuickItemLine, productLine } from '../cart/newLines'
+import { updateCartQuantity } from '../cart/operations'
+import { confirmHoldBill, retrieveHeldBill } from '../held/holding'
+import { payBill } from '../payment/payBill'
+import { salePorts } from '../payment/salePorts'
+import { changeBill, createTillStore, type Till } from '../screen/tillStore'
+import { applyExchangeToken } from '../tokens/applyToken'
+import { handleRecallToCart } from './recall'
+import { savedBillMatchesQuery } from './savedBills'
+
+const soap = productRow(1, { product_name: 'Soap', selling_price: 100, stock: 10 })
+const soaps = (quantity: number) => lineAtQuantity(productLine(soap, null), quantity)
+const ports = { ...salePorts, readRegister: async () => ({ ...shop, cashier_id: 7, register_number: 'REG-1' }) }
+
+let toast = ''
+window.addEventListener('posToast:show', event => (toast = (event as CustomEvent).detail.message))
+
+function tillWith(...lines: CartLine[]): Till {
+  const till = createTillStore({ id: 7, ...shop })
+  till.setState({ rights: { isOwnerOrAdmin: true, hasPermission: () => true }, paymentMethods: FALLBACK_METHODS })
+  changeBill(till, bill => lines.reduce(putOnTop, bill))
+  return till
+}
+
+const billOf = (till: Till) => till.getState().bill
+const stock = async () => (await contents()).products[0]?.stock
+
+async function pay(till: Till, code = 'cash') {
+  const { billId, editingSale } = billOf(till)
+  const method = FALLBACK_METHODS.find(({ method_code }) => method_code === code)
+  if (method) await payBill(till, { method, withReceipt: false }, ports)
+  await expect.poll(listPendingSales, { timeout: 10_000 }).toEqual([])
+  return (await getLocalSaleById(editingSale?.local_id ?? billId)) ?? { items: [] }
+}
+
+async function tokenFor(quantity: number) {
+  const sale = await pay(tillWith(soaps(3)))
+  const choices = sale.items.map(line => ({ line, quantity }))
+  return { sale, token: await generateExchangeToken({ local_id: crypto.randomUUID(), sale, choices }) }
+}
+
+beforeEach(async () => {
+  localStorage.clear()
+  await withoutOfflineDB()
+  signIn()
+  await bulkUpsert('products', [soap])
+})
+
+test('a held bill comes back whole, in one of two windows that ask at once', async () => {
+  const till = tillWith(lineAtDiscount(soaps(12.5), 1000))
+  const partialPayments = [{ method: 'card', amount: 40 }]
+  changeBill(till, bill => ({ ...bill, discountCents: 5000, taxCents: 1050, partialPayments }))
+  const totals = computeBillTotals(billOf(till))
+  await confirmHoldBill(till, ' Red shirt ')
+  expect(billOf(till)).toMatchObject({ lines: [], partialPayments: [] })
+
+  const [held] = await getHeldBills()
+  if (!held) throw new Error('Nothing was held.')
+  const found = ['Rs. 1,200.5', 'red', 'soap', 'tea'].map(text => savedBillMatchesQuery(held, text))
+  expect(found).toEqual([true, true, true, false])
+  const other = tillWith()
+  expect(await Promise.all([till, other].map(one => retrieveHeldBill(one, held)))).toEqual([true, false])
+  expect(computeBillTotals(billOf(till))).toEqual(totals)
+  expect(billOf(other).lines).toEqual([])
+  expect(await closeHeldBill(held, 'deleted')).toBeNull()
+  expect(await getHeldBillHistory(10)).toMatchObject([{ status: 'retrieved', notes: 'Red shirt' }])
+  expect((await contents()).outbox).toEqual([])
+})
+
+test('a recalled bill costs what it cost, is never held, and is edited once', async () => {
+  const till = tillWith(buildQuickItemLine('Bag', 3.35), lineAtDiscount(soaps(3), 3000))
+  changeBill(till, bill => ({ ...bill, discountCents: 5000, taxCents: 700 }))
+  const sale = await pay(till)
+  await handleRecallToCart(till, sale)
+  expect(computeBillTotals(billOf(till)).totalCents).toBe(23_035)
+  await confirmHoldBill(till, '')
+  expect(await getHeldBills()).toEqual([])
+
+  const { billId, editingSale, lines } = billOf(till)
+  updateCartQuantity(till, lines[0]?.cart_item_id ?? '', 1)
+  expect(await pay(till)).toMatchObject({ total_amount: 50.35, is_edited_sale: true })
+  expect([await stock(), await isPaidBill(billId, editingSale)]).toEqual([9, true])
+  expect((await contents()).outbox.at(-1)).toMatchObject({ data: { moved_stock: { 1: -2 } } })
+  expect(await handleRecallToCart(till, sale)).toBe(false)
+})
+
+test('a token pays once: on a new bill or an edited one', async () => {
+  const { sale, token } = await tokenFor(1)
+  expect(await handleRecallToCart(tillWith(), sale)).toBe(false)
+  const [editing, second] = [tillWith(soaps(2)), tillWith(soaps(2))]
+  await handleRecallToCart(editing, await pay(editing))
+  for (const till of [editing, second, second]) await applyExchangeToken(till, token)
+  expect(toast).toBe('This exchange token is already applied in the cart.')
+
+  const edited = await pay(editing)
+  expect(edited.total_amount).toBe(100)
+  await pay(second)
+  expect(toast).toBe(`This exchange token has already been used in bill: ${edited.sale_number}.`)
+  expect(billOf(second).lines).toHaveLength(2)
+})
+
+test.each([
+  ['cash', 100],
+  ['card', 0],
+])('what a token is worth beyond its bill goes back by %s', async (payment_method, change_amount) => {
+  const { token } = await tokenFor(2)
+  const till = tillWith(soaps(1))
+  await applyExchangeToken(till, token)
+  expect(await pay(till, payment_method)).toMatchObject({ total_amount: -100, payment_method, change_amount })
+})
