@@ -22,14 +22,20 @@ import { savedBillMatchesQuery } from './savedBills'
 
 const soap = productRow(1, { product_name: 'Soap', selling_price: 100, stock: 10 })
 const soaps = (quantity: number) => lineAtQuantity(productLine(soap, null), quantity)
-const ports = { ...salePorts, readRegister: async () => ({ ...shop, cashier_id: 7, register_number: 'REG-1' }) }
+const ports = {
+  ...salePorts,
+  readRegister: async () => ({ ...shop, cashier_id: 7, register_number: 'REG-1' }),
+}
 
 let toast = ''
 window.addEventListener('posToast:show', event => (toast = (event as CustomEvent).detail.message))
 
 function tillWith(...lines: CartLine[]): Till {
   const till = createTillStore({ id: 7, ...shop })
-  till.setState({ rights: { isOwnerOrAdmin: true, hasPermission: () => true }, paymentMethods: FALLBACK_METHODS })
+  till.setState({
+    rights: { isOwnerOrAdmin: true, hasPermission: () => true },
+    paymentMethods: FALLBACK_METHODS,
+  })
   changeBill(till, bill => lines.reduce(putOnTop, bill))
   return till
 }
@@ -47,7 +53,7 @@ async function pay(till: Till, code = 'cash') {
 
 async function tokenFor(quantity: number) {
   const sale = await pay(tillWith(soaps(3)))
-  const choices = sale.items.map(line => ({ line, quantity }))
+  const choices = sale.items.map(line => ({ line, quantity, returned: 0 }))
   return { sale, token: await generateExchangeToken({ local_id: crypto.randomUUID(), sale, choices }) }
 }
 

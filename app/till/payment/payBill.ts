@@ -2,6 +2,7 @@ import { formatRupeesCompact, readCents, toCents, toRupees } from '../../../comm
 import { applyPayments, isCashPayment } from '../../../common/sale/payments'
 import type { SalePayment } from '../../../common/sale/records'
 import type { PaymentMethod } from '../../data/registers/methodRules'
+import { checkBeforeSale } from '../bills/checkBeforeSale'
 import { computeBillTotals } from '../cart/bill'
 import { ensureCartDiscountsPreApproved } from '../cart/discounts'
 import { tellWhatToHandBack } from '../cart/handBack'
@@ -33,7 +34,9 @@ export async function payBill(till: Till, tender: Tender, ports: SalePorts = sal
   try {
     const answer = ensureCartDiscountsPreApproved(till)
     // Without a wait all that a payment changes is drawn in one go: a weak device shows the change sooner.
-    if (answer === true || (await answer)) await takePayment(till, tender, ports)
+    if (answer !== true && !(await answer)) return
+    const check = checkBeforeSale(till)
+    if (check === true || (await check)) await takePayment(till, tender, ports)
   } finally {
     till.setState({ isPaying: false })
   }
@@ -43,6 +46,7 @@ async function takePayment(till: Till, tender: Tender, ports: SalePorts): Promis
   const { method, typed = '', tenderCents, withReceipt } = tender
   const { bill } = till.getState()
   const { totalCents, remainingCents } = computeBillTotals(bill)
+  if (totalCents < 0) return payOut(till, tender, -totalCents, ports)
   const givenCents = tenderCents ?? (toCents(Number(readTender(typed))) || remainingCents)
   const isCash = method.method_code === 'cash'
   // Only cash gives change. Of a card no more is taken than what is due.
@@ -61,6 +65,16 @@ async function takePayment(till: Till, tender: Tender, ports: SalePorts): Promis
   changeBill(till, latest => ({ ...latest, partialPayments: payments }))
   const [given, left] = [cents, leftCents].map(amount => formatRupeesCompact(toRupees(amount)))
   showTillToast(`${method.method_name}: ${given} | Remaining: ${left}`, 4000)
+}
+
+/** A token is worth more than the new goods. In cash the rest is change; any other method books it as given back. */
+async function payOut(till: Till, tender: Tender, cents: number, ports: SalePorts): Promise<void> {
+  const { partialPayments } = till.getState().bill
+  const method = tender.method.method_code
+  const back = method === 'cash' ? 0 : toRupees(cents)
+  clearSearch(till, tender.typed)
+  if (await completeSale(till, [{ method, amount: 0 - back }], tender.withReceipt, ports))
+    tellWhatToHandBack(till, [...partialPayments, { method, amount: back }])
 }
 
 /** What a payment took too much, since the bill became smaller after it. */

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { pushingShop, type Sent, sale, unique } from './testing'
+import { unique } from '../../testing'
+import { pushingShop, type Sent, sale } from './testing'
 
 test('of two edits of one bill the stock follows the one that stands, and its till is told', async () => {
   const { push, addProduct, stockOf } = await pushingShop()
@@ -12,17 +13,23 @@ test('of two edits of one bill the stock follows the one that stands, and its ti
       action: 'update',
       entity_id,
       data: {
-        items: Object.entries(lines).map(([product_id, quantity]) => ({ product_id, quantity, local_id: unique('line') })),
+        items: Object.entries(lines).map(([product_id, quantity]) => ({
+          product_id,
+          quantity,
+          local_id: unique('line'),
+        })),
         moved_stock,
         original_bill_data: { edited_at: unique('time') },
       },
     },
-    ...Object.entries(moved_stock).map(([product_id, taken]): Sent => ({
-      entity: 'stock_movement',
-      action: 'create',
-      local_id: unique('move'),
-      data: { product_id, movement_type: taken > 0 ? 'out' : 'in', quantity: Math.abs(taken) },
-    })),
+    ...Object.entries(moved_stock).map(
+      ([product_id, taken]): Sent => ({
+        entity: 'stock_movement',
+        action: 'create',
+        local_id: unique('move'),
+        data: { product_id, movement_type: taken > 0 ? 'out' : 'in', quantity: Math.abs(taken) },
+      }),
+    ),
   ]
   expect((await push(edit({ [soap]: 1, [tea]: 4 }, { [soap]: -2, [tea]: 4 }))).conflicts).toEqual([])
   expect([await stockOf(soap), await stockOf(tea)]).toEqual([9, 6])
@@ -36,16 +43,29 @@ test('of two edits of one bill the stock follows the one that stands, and its ti
 
 test.each([
   ['held_bill', 'delete', (till: string) => ({ status: 'retrieved', close_id: till }), 'already retrieved'],
-  ['exchange_token', 'update', (till: string) => ({ status: 'completed', new_bill_number: till }), 'spent twice'],
-] as const)('the second till that uses a %s is told, however often it asks', async (entity, action, use, told) => {
-  const { push } = await pushingShop()
-  const local_id = unique('once')
-  const { new_ids } = await push([{ entity, action: 'create', local_id, data: { token_id: local_id } }])
-  const client_timestamp = new Date().toISOString()
-  const messages = []
-  for (const device of ['A', 'A', 'B', 'B']) {
-    const change = { entity, action, entity_id: new_ids[local_id], client_timestamp, data: use(device) }
-    messages.push((await push([change], { device })).conflicts[0]?.message)
-  }
-  expect(messages).toEqual([undefined, undefined, expect.stringContaining(told), expect.stringContaining(told)])
-})
+  [
+    'exchange_token',
+    'update',
+    (till: string) => ({ status: 'completed', new_bill_number: till }),
+    'spent twice',
+  ],
+] as const)(
+  'the second till that uses a %s is told, however often it asks',
+  async (entity, action, use, told) => {
+    const { push } = await pushingShop()
+    const local_id = unique('once')
+    const { new_ids } = await push([{ entity, action: 'create', local_id, data: { token_id: local_id } }])
+    const client_timestamp = new Date().toISOString()
+    const messages = []
+    for (const device of ['A', 'A', 'B', 'B']) {
+      const change = { entity, action, entity_id: new_ids[local_id], client_timestamp, data: use(device) }
+      messages.push((await push([change], { device })).conflicts[0]?.message)
+    }
+    expect(messages).toEqual([
+      undefined,
+      undefined,
+      expect.stringContaining(told),
+      expect.stringContaining(told),
+    ])
+  },
+)
