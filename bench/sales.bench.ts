@@ -1,6 +1,7 @@
 import { test } from 'vitest'
 import { authService } from '../app/auth/authService'
 import { newToken, person } from '../app/auth/testing'
+import { readReturnableBill } from '../app/data/returns/returnableBill'
 import { getRecentLocalSales } from '../app/data/sales/recentSales'
 import { getTodayBranchSalesSummary } from '../app/data/sales/todaySummary'
 import { bulkUpsert } from '../app/storage/database/bulk'
@@ -98,5 +99,19 @@ test("today's sales and the newest 50 bills of 100,000", async () => {
     'Newest 50 bills of 100,000, with their lines',
     { ours: () => getRecentLocalSales({ limit: 50 }), bare: () => readBillsWithLines(newest) },
     50,
+  )
+  const session = { ...shop, register_number: 'REG-0001', opened_at: midnight }
+  await compare(
+    "The first 40 bills of a register's history, of 100,000",
+    {
+      ours: () => getRecentLocalSales({ cashRegisterId: 'REG-0001', session, limit: 40 }),
+      bare: () => readDay(midnight).then(() => readBillsWithLines(newest.slice(0, 40))),
+    },
+    100,
+  )
+  await compare(
+    'One bill of 100,000, with what came back of it',
+    { ours: () => readReturnableBill({ id: 7, local_id: 'sale-7' }), bare: () => readBillsWithLines([7]) },
+    100,
   )
 })

@@ -152,10 +152,14 @@ async function expectAgreement(workers: Worker[], servers: OwnServers, truth: Tr
     const sold = Object.fromEntries(
       lines.map(({ data }) => [products.get(Number(data.product_id))?.local_id, data.quantity]),
     )
-    expect(sold, `lines of ${sale.local_id}`).toEqual(truth.bills.get(sale.local_id)?.lines)
+    const bill = truth.bills.get(sale.local_id)
+    expect([...(bill?.edits?.values() ?? [bill?.lines])], `lines of ${sale.local_id}`).toContainEqual(sold)
+    truth.settle(sale.local_id, sold)
     expect(lines).toHaveLength(Object.keys(sold).length)
   }
   expectReturnsBooked(data, truth)
+  const held = data('held_bills').map(row => row.data.notes)
+  expect(held.sort()).toEqual([...truth.held.keys()].sort())
   const stocks = Object.fromEntries([...products.values()].map(row => [row.local_id, row.data.stock]))
   expect(stocks).toEqual(Object.fromEntries([...truth.products].map(([id, { stock }]) => [id, stock])))
   for (const { local_id, data } of products.values()) {

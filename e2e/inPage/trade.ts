@@ -1,4 +1,10 @@
 import { getCurrentUserContext } from '../../app/auth/scope'
+import {
+  closeHeldBill,
+  getHeldBillHistory,
+  getHeldBills,
+  saveHeldBill,
+} from '../../app/data/heldBills/heldBills'
 import { findProductRow } from '../../app/data/products/productLookups'
 import { createProduct, updateLocalProduct } from '../../app/data/products/productWrites'
 import { generateExchangeToken } from '../../app/data/returns/generateExchangeToken'
@@ -48,6 +54,11 @@ async function toItems(lines: Lines) {
       }
     }),
   )
+}
+
+async function findHeld(notes: string) {
+  const bills = [...(await getHeldBills()), ...(await getHeldBillHistory(Number.POSITIVE_INFINITY))]
+  return bills.find(bill => bill.notes === notes)
 }
 
 /** Once it is remembered, a sale cannot be lost: a device that dies before it is booked does that when it is back. */
@@ -113,6 +124,19 @@ const services = {
 
   async editBill(stepId: string, billId: string, lines: Lines): Promise<void> {
     await pay({ commit_id: stepId, kind: 'update', sale_id: billId }, { is_edited_sale: true }, lines)
+  },
+
+  async hold(notes: string, lines: Lines): Promise<void> {
+    if (await findHeld(notes)) return
+    const items = (await toItems(lines)).map(line => ({ ...line, line_total: line.quantity * PRICE }))
+    await saveHeldBill({ items, notes })
+  },
+
+  /** False while this device does not have the bill. */
+  async retrieve(notes: string): Promise<boolean> {
+    const bill = await findHeld(notes)
+    if (bill) await closeHeldBill(bill, 'retrieved')
+    return bill !== undefined
   },
 
   async moveStock(stepId: string, product: string, change: number): Promise<void> {

@@ -9,6 +9,8 @@ type Service =
   | 'sell'
   | 'canEdit'
   | 'editBill'
+  | 'hold'
+  | 'retrieve'
   | 'moveStock'
   | 'setPrice'
   | 'takeBack'
@@ -31,11 +33,19 @@ export function randomFrom(seed: number): () => number {
 /** What staff did, kept outside of the system under test. Products and bills go by their local ids. */
 export class Truth {
   readonly products = new Map<string, { branch: string; stock: number; prices: Map<Worker, number> }>()
-  /** Whoever edits a bill first goes on to do so: of two at once, the one that comes later would decide its lines. */
-  readonly bills = new Map<string, { branch: string; lines: Lines; editor?: Worker }>()
+  /** With the lines as sold, and each editor's last ones: those stand that reach the server last. */
+  readonly bills = new Map<string, { branch: string; lines: Lines; edits?: Map<Worker, Lines> }>()
+  /** The held bills that nobody has taken back, by their notes. */
+  readonly held = new Map<string, { branch: string; lines: Lines }>()
   /** Refunds and exchanges by their local ids. A bill that goods came back from is edited no more. */
   readonly returns = new Map<string, { way: 'refund' | 'exchange'; amount: number }>()
   readonly returnedBills = new Set<string>()
+
+  /** The stock follows the lines that a bill has in the end. */
+  settle(id: string, standing: Lines): void {
+    const sold = this.bills.get(id)?.lines ?? {}
+    for (const [name, product] of this.products) product.stock += (sold[name] ?? 0) - (standing[name] ?? 0)
+  }
 }
 
 const TRADE = { file: 'e2e/inPage/trade.ts', name: 'tradeServices' }
@@ -76,7 +86,9 @@ export class Worker {
     for (let step = 0; step < steps; step++) {
       const chance = this.random()
       if (chance < 0.08) await this.addProduct()
-      else if (chance < 0.6) await this.sell()
+      else if (chance < 0.48) await this.sell()
+      else if (chance < 0.55) await this.hold()
+      else if (chance < 0.6) await this.retrieve()
       else if (chance < 0.72) await this.editBill()
       else if (chance < 0.8) await this.moveStock()
       else if (chance < 0.94) await this.takeBack()
@@ -91,8 +103,26 @@ export class Worker {
     this.truth.products.set(id, { branch: this.branch, stock, prices: new Map() })
   }
 
-  private async sell(): Promise<void> {
+  private async hold(): Promise<void> {
     const lines = await this.pickLines()
+    if (!lines) return
+    const notes = randomUUID()
+    await this.use('hold', notes, lines)
+    this.truth.held.set(notes, { branch: this.branch, lines })
+  }
+
+  /** A bill that any device of the branch has put aside is sold here. */
+  private async retrieve(): Promise<void> {
+    const [notes, bill] =
+      this.pick([...this.truth.held].filter(([, { branch }]) => branch === this.branch)) ?? []
+    if (!notes || !bill || !(await this.use<boolean>('hasProducts', Object.keys(bill.lines)))) return
+    if (!(await this.use<boolean>('retrieve', notes))) return
+    this.truth.held.delete(notes)
+    await this.sell(bill.lines)
+  }
+
+  private async sell(held?: Lines): Promise<void> {
+    const lines = held ?? (await this.pickLines())
     if (!lines) return
     const id = randomUUID()
     await this.use('sell', id, lines)
@@ -102,18 +132,13 @@ export class Worker {
 
   /** A bill of any device of the branch gets new lines, and the goods go back or out. */
   private async editBill(): Promise<void> {
-    const bills = [...this.truth.bills].filter(
-      ([, { branch, editor }]) => branch === this.branch && (editor ?? this) === this,
-    )
+    const bills = [...this.truth.bills].filter(([, { branch }]) => branch === this.branch)
     const [id, bill] = this.pick(bills) ?? []
     const lines = await this.pickLines()
     if (!id || !bill || !lines || !(await this.use<boolean>('canEdit', id))) return
-    if ((bill.editor ?? this) !== this || this.truth.returnedBills.has(id)) return
-    bill.editor = this
+    if (this.truth.returnedBills.has(id)) return
+    bill.edits = (bill.edits ?? new Map()).set(this, lines)
     await this.use('editBill', randomUUID(), id, lines)
-    for (const [product, quantity] of Object.entries(bill.lines)) this.move(product, quantity)
-    for (const [product, quantity] of Object.entries(lines)) this.move(product, -quantity)
-    bill.lines = lines
   }
 
   private async moveStock(): Promise<void> {
@@ -126,7 +151,7 @@ export class Worker {
 
   /** Several tills may take the same goods back while they cannot hear each other: then both count. */
   private async takeBack(): Promise<void> {
-    const bills = [...this.truth.bills].filter(([, { branch, editor }]) => branch === this.branch && !editor)
+    const bills = [...this.truth.bills].filter(([, { branch, edits }]) => branch === this.branch && !edits)
     const [billId, bill] = this.pick(bills) ?? []
     const [product, sold = 0] = this.pick(Object.entries(bill?.lines ?? {})) ?? []
     if (!billId || !product) return

@@ -3,6 +3,7 @@ import { getCurrentUserContext } from '../../auth/scope'
 import { serverIdOf, stripStoreFields } from '../../storage/database/records'
 import type { TableRow } from '../../storage/database/schema'
 import type { WriteTransaction } from '../../storage/database/writeTogether'
+import { getByIndexRange } from '../../storage/reads/queries'
 import { idValueForms, lookupValueForms } from '../../storage/reads/rows'
 import { enrichSaleItemsWithVariantNames } from '../products/productLookups'
 import { findSaleRowByAnyId } from './findSale'
@@ -28,12 +29,28 @@ const referencesByNumber = (sales: readonly StoredSale[]): References => [
 export const byPosition = (a: StoredSaleLine, b: StoredSaleLine) =>
   inBillOrder.compare(a.pk ?? '', b.pk ?? '')
 
+const hasAny = async (index: string, range: IDBKeyRange) =>
+  (await getByIndexRange('tables', index, range, 1)).length > 0
+
 /** Every stored row that may be a line of these sales. Only where ids find none can the number be all that is known. */
 async function readLineRows(sales: readonly StoredSale[], shop: Shop): Promise<StoredSaleLine[]> {
+  const [hasOtherTable, hasTextIds] = await Promise.all([
+    hasAny('table', IDBKeyRange.only('sale_item')),
+    hasAny('table_sale_id', IDBKeyRange.bound(['sale_items', ''], ['sale_items', []])),
+  ])
+  // Hardly any device has lines in these forms, and asking for them bill by bill takes three times the requests.
+  const tables = hasOtherTable ? SALE_LINE_TABLES : ['sale_items']
+  const isPossible = (index: string, value: unknown) =>
+    hasOtherTable || hasTextIds || index !== 'table_sale_id' || typeof value === 'number'
   const read = async (references: References) => {
     const found = await Promise.all(
       references.map(([index, values]) =>
-        readByIndex<StoredSaleLine>(index, SALE_LINE_TABLES, [...new Set(values)], shop),
+        readByIndex<StoredSaleLine>(
+          index,
+          tables,
+          [...new Set(values)].filter(value => isPossible(index, value)),
+          shop,
+        ),
       ),
     )
     return found.flat()
