@@ -47,7 +47,7 @@ test.each([
     'exchange_token',
     'update',
     (till: string) => ({ status: 'completed', new_bill_number: till }),
-    'spent twice',
+    'used again',
   ],
 ] as const)(
   'the second till that uses a %s is told, however often it asks',
