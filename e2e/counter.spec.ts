@@ -69,8 +69,11 @@ class Cashier {
   async giveBack(way: 'Refund' | 'Exchange', goods: RegExp) {
     await this.choose(goods, 'checkbox')
     await this.choose(way)
-    await expect(this.page.getByRole('alertdialog')).toBeVisible()
-    await this.choose(/^(Refund|Exchange|Generate.*|Create.*)$/)
+    if (way === 'Exchange') return
+    await expect(this.page.getByRole('alertdialog')).toContainText('50.00')
+    await this.choose('Refund')
+    await expect(this.page.getByText('Refund processed.')).toBeVisible()
+    await this.choose('OK')
   }
 }
 
@@ -124,10 +127,8 @@ for (const way of ['keyboard', 'touch', 'keyboard, offline'] as const)
 
     await cashier.enter(new URL(`/b/${number}`, page.url()).href)
     await cashier.giveBack('Refund', /Tea/)
-    await cashier.choose('OK')
     await cashier.enter(`#${number}`)
     await cashier.giveBack('Exchange', /Soap/)
-    await cashier.choose('OK')
 
     await cashier.sell('SOAP1', 100)
     await cashier.sell('TEA01', 150)

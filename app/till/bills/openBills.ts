@@ -19,7 +19,7 @@ export async function openBillByCode(till: Till, code: string): Promise<boolean>
   const isToken = (await getExchangeTokenByTokenNumber(number)) !== null
   const bill = await (isToken ? getSaleByNumber : getSaleByNumberWithServerFallback)(number)
   if (!bill) return false
-  openLayer(till, 'billDetails', { bill })
+  openLayer(till, 'billDetails', { bill, startInSelectMode: true })
   showTillToast(`Bill found${bill._loadedFromServerOnly ? ' (server)' : ''}: ${number}`)
   return true
 }

@@ -1,4 +1,6 @@
 import { readCents, toRupees } from '../../../common/money'
+import { getBillKind, type ListedBill } from '../../../common/sale/billKind'
+import { getBillPaymentParts } from '../../../common/sale/paymentParts'
 import type { StoredSale } from '../../../common/sale/records'
 import { firstText } from '../../../common/text/cleanText'
 import { readEmbeddedLines } from '../../data/sales/mergeSaleLines'
@@ -31,6 +33,25 @@ export function savedBillMatchesQuery(bill: SavedBill, text: string): boolean {
   ]
     .join(' ')
     .toLowerCase()
+  return hasText(words, query)
+}
+
+/** A sale also by its number, its kind, how it was paid and the prices of its lines. */
+export function billMatchesDashboardQuery(bill: ListedBill, text: string): boolean {
+  if (savedBillMatchesQuery(bill, text)) return true
+  const query = text.trim().toLowerCase()
+  const words = [
+    bill.sale_number,
+    getBillKind(bill),
+    ...getBillPaymentParts(bill).flatMap(({ key, label }) => [key, label]),
+    ...(bill.items ?? []).flatMap(line => [line.unit_price, line.line_total, line.display_price]),
+  ]
+    .join(' ')
+    .toLowerCase()
+  return hasText(words, query)
+}
+
+function hasText(words: string, query: string): boolean {
   const amount = query.replace(/[,\s]/g, '').replace(/^rs\.?/, '')
   return words.includes(query) || (amount !== '' && words.includes(amount))
 }

@@ -1,5 +1,6 @@
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { close, drawer, exchange, fullscreen, lock, note, pause, print } from '../../ui/controls/icons'
+import { openBillHistory } from '../bills/openBills'
 import { handleKeyboardClear } from '../cart/typing'
 import { handleHoldBill } from '../held/holding'
 import { openCashDrawer, printLastBill } from '../payment/printing'
@@ -25,7 +26,12 @@ export function functionKeys(till: Till): FunctionKey[] {
   const { bill, register, remindCashOut } = till.getState()
   const hasLines = bill.lines.length > 0
   const withRegister: FunctionKey[] = [
-    { id: 'open-tokens', caption: hasLines ? 'Tokens' : 'All bills', icon: exchange },
+    {
+      id: 'open-tokens',
+      caption: hasLines ? 'Tokens' : 'All bills',
+      icon: exchange,
+      run: () => openBillHistory(till, hasLines ? 'tokens' : 'bills'),
+    },
     {
       id: 'close-register',
       caption: 'Close register',
@@ -44,7 +50,7 @@ export function functionKeys(till: Till): FunctionKey[] {
       run: () => handleHoldBill(till),
     },
     ...(register.isOpen ? withRegister : []),
-    { id: 'bill-history', caption: 'Bill history', icon: note },
+    { id: 'bill-history', caption: 'Bill history', icon: note, run: () => openBillHistory(till) },
     {
       id: 'fullscreen',
       caption: document.fullscreenElement ? 'Exit fullscreen' : 'Fullscreen',

@@ -6,6 +6,7 @@ import { IconButton } from '../../ui/controls/IconButton'
 import { close, edit, user } from '../../ui/controls/icons'
 import { Kbd } from '../../ui/controls/Kbd'
 import { useMediaQuery } from '../../ui/page/useMediaQuery'
+import { openBillHistory } from '../bills/openBills'
 import { computeBillTotals, withoutDiscount } from '../cart/bill'
 import { clearCartDraftStorage } from '../cart/draft'
 import { resetBill, selectLine } from '../cart/operations'
@@ -134,6 +135,7 @@ function Fact({ name, value, isMinor, hint, onPress }: FactProps) {
 
 function BillActions({ till }: { till: Till }) {
   const hasKeyboard = useMediaQuery(PRECISE_POINTER)
+  const isRegisterOpen = useStore(till, state => state.register.isOpen)
   return (
     <div className="till-acts">
       <button
@@ -157,6 +159,11 @@ function BillActions({ till }: { till: Till }) {
       >
         Hold bill {hasKeyboard && <Kbd>F3</Kbd>}
       </button>
+      {isRegisterOpen && (
+        <button type="button" title="Exchange tokens (F4)" onClick={() => openBillHistory(till, 'tokens')}>
+          Tokens {hasKeyboard && <Kbd>F4</Kbd>}
+        </button>
+      )}
       <AddStockKey till={till} />
     </div>
   )

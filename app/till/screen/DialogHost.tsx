@@ -36,6 +36,7 @@ const DIALOGS: Dialogs = {
   allItems: dialog(() => import('../search/AllItemsModal'), 'AllItemsModal'),
   sharedCode: dialog(() => import('../search/DuplicateBarcodeModal'), 'DuplicateBarcodeModal'),
   billDetails: dialog(() => import('../bills/SaleBillDetailModal'), 'SaleBillDetailModal'),
+  billHistory: dialog(() => import('../bills/BillHistory'), 'BillHistory'),
   holdBillNotes: dialog(() => import('../held/HoldBillNotesModal'), 'HoldBillNotesModal'),
   heldBills: dialog(() => import('../held/HeldBillsModal'), 'HeldBillsModal'),
   heldBillHistory: dialog(() => import('../held/HeldBillHistoryModal'), 'HeldBillHistoryModal'),

@@ -16,7 +16,7 @@ export interface LayerData {
   /** A code that several products have. */
   sharedCode: ExactMatches & { code: string; openedAt: number }
   stockAdjustment: { productId: string }
-  billDetails: { bill: SaleWithItems }
+  billDetails: { bill: SaleWithItems; startInSelectMode?: boolean }
   billHistory: { view: 'bills' | 'tokens' }
   holdBillNotes: undefined
   heldBills: undefined
