@@ -1,6 +1,5 @@
 import { useState } from 'react'
 import { plainText } from '../../../common/text/cleanText'
-import { showToast } from '../../foundation/events'
 import {
   addCustomWarrantyTemplate,
   getCustomWarrantyTemplates,
@@ -26,25 +25,34 @@ const MODES = [
 ]
 
 interface WarrantyPopupProps {
-  targetItem: { product_name: string; variant_name?: string | null; warranty?: string | null }
+  targetItem: { product_name: string; variant_name?: string | null; warranty?: string | null } | undefined
   footerHint: string
   /** The chosen period; empty when the warranty is taken away. */
   onApply: (warranty: string) => void
+  /** Says in one line what came of a press. */
+  onNotice: (message: string) => void
   onClose: () => void
 }
 
+/** The number and unit of a text such as "6 months"; null for any other. */
+function parseWarrantyText(text = '') {
+  const [, digits, unit] = /^(\d+)\s*(day|month|year)s?$/i.exec(text) ?? []
+  return digits && unit ? { digits, unit: unit.toLowerCase() } : null
+}
+
 /** Chooses the warranty period of an item: a usual one, or a number of days, months or years. */
-export function WarrantyPopup({ targetItem, footerHint, onApply, onClose }: WarrantyPopupProps) {
-  const { product_name, variant_name } = targetItem
-  const current = targetItem.warranty?.trim()
-  const [mode, setMode] = useState('template')
+export function WarrantyPopup({ targetItem, footerHint, onApply, onNotice, onClose }: WarrantyPopupProps) {
+  const { product_name, variant_name } = targetItem ?? {}
+  const current = targetItem?.warranty?.trim()
+  const [mode, setMode] = useState(parseWarrantyText(current) ? 'custom' : 'template')
 
   function apply(period: string) {
+    if (!targetItem) return onClose()
     onApply(period)
     if (!BUILTIN_WARRANTY_TEMPLATES.some(usual => plainText(usual) === plainText(period)))
       addCustomWarrantyTemplate(period)
     const notice = period ? `Warranty "${period}" applied to ${product_name || 'item'}` : 'Warranty removed.'
-    showToast(notice, { type: 'success', duration: 2000 })
+    onNotice(notice)
     onClose()
   }
 
@@ -56,18 +64,33 @@ export function WarrantyPopup({ targetItem, footerHint, onApply, onClose }: Warr
   return (
     <Dialog title="Add warranty" onClose={onClose} footer={removal}>
       <p className="[overflow-wrap:anywhere]">
-        <span className="text-muted">Item:</span> {product_name || 'Item'}
+        {targetItem ? (
+          <>
+            <span className="text-muted">Item:</span> {product_name || 'Item'}
+          </>
+        ) : (
+          'No item selected.'
+        )}
         {variant_name && ` (${variant_name})`}
         {current && <span className="block text-sm text-muted">Current: {current}</span>}
       </p>
       <Choice label="Warranty type" hideLabel options={MODES} value={mode} onChange={setMode} />
-      {mode === 'template' ? <Templates current={current} apply={apply} /> : <CustomPeriod apply={apply} />}
+      {mode === 'template' ? (
+        <Templates current={current} apply={apply} />
+      ) : (
+        <CustomPeriod current={current} apply={apply} onNotice={onNotice} />
+      )}
       <p className="text-xs text-muted">{footerHint}</p>
     </Dialog>
   )
 }
 
-function Templates({ current, apply }: { current?: string; apply: (period: string) => void }) {
+interface PeriodProps {
+  current?: string
+  apply: (period: string) => void
+}
+
+function Templates({ current, apply }: PeriodProps) {
   const [saved, setSaved] = useState(getCustomWarrantyTemplates)
   const chipOf = (period: string) => (
     <Chip key={period} on={period === current} onClick={() => apply(period)}>
@@ -93,8 +116,9 @@ function Templates({ current, apply }: { current?: string; apply: (period: strin
   )
 }
 
-function CustomPeriod({ apply }: { apply: (period: string) => void }) {
-  const [digits, setDigits] = useState('')
+function CustomPeriod({ current, apply, onNotice }: PeriodProps & Pick<WarrantyPopupProps, 'onNotice'>) {
+  const known = parseWarrantyText(current)
+  const [digits, setDigits] = useState(known?.digits ?? '')
   const number = Number(digits)
   const periodIn = (unit: string) => `${number} ${unit}${number === 1 ? '' : 's'}`
   return (
@@ -104,6 +128,9 @@ function CustomPeriod({ apply }: { apply: (period: string) => void }) {
         hideLabel
         autoFocus
         inputMode="numeric"
+        // As a figure it is kept clear of scans.
+        inputClass="ui-input--number"
+        onFocus={event => event.currentTarget.select()}
         placeholder="Enter number (e.g. 5)"
         help={number > 0 && 'Tap Days, Months, or Years to apply.'}
         value={digits}
@@ -111,15 +138,16 @@ function CustomPeriod({ apply }: { apply: (period: string) => void }) {
         onKeyDown={event => {
           if (event.key !== 'Enter') return
           event.preventDefault()
-          if (number > 0) apply(periodIn('month'))
-          else showToast('Enter a number first (e.g. 5), then pick Days, Months, or Years.')
+          if (number > 0) apply(periodIn(known?.unit ?? 'month'))
+          else onNotice('Enter a number first (e.g. 5), then pick Days, Months, or Years.')
         }}
       />
       <fieldset aria-label="Warranty unit" className="grid grid-cols-3 gap-2" disabled={!number}>
         {UNITS.map(([unit, label]) => (
           <Button
             key={unit}
-            variant="quiet"
+            variant={unit === known?.unit ? 'accent-soft' : 'quiet'}
+            aria-pressed={unit === known?.unit}
             title={number ? `Apply ${periodIn(unit)}` : 'Enter a number first'}
             onClick={() => apply(periodIn(unit))}
           >

@@ -2,6 +2,7 @@ import { readCents, sumOf } from '../../../common/money'
 import { newLocalId } from '../../../common/records/ids'
 import { isCharge } from '../../../common/sale/lineKinds'
 import type { Id, SalePayment, StoredSale } from '../../../common/sale/records'
+import type { Recheck } from '../recheck/recheck'
 import {
   type CartLine,
   discountPercent,
@@ -42,6 +43,8 @@ export interface Bill {
   selectedLine: string | null
   /** The highest discount percent on the whole bill that was approved. */
   approvedDiscountPct: number
+  /** Null until somebody begins to check the goods against the bill. */
+  recheck: Recheck | null
   /** An earlier bill that is not done, such as one that could not be saved. It comes back after this one. */
   waitingBill: Bill | null
 }
@@ -59,6 +62,7 @@ export function emptyBill(): Bill {
     editingSale: null,
     selectedLine: null,
     approvedDiscountPct: 0,
+    recheck: null,
     waitingBill: null,
   }
 }

@@ -30,10 +30,11 @@ interface KeptFields extends Record<string, unknown> {
   editingSale: StoredSale | null
   partialPayments: readonly SalePayment[]
   waitingBill: Bill | null
+  recheck: Bill['recheck']
 }
 
 function toDraft({ billId, lines, discountCents, taxCents, notes, customer, ...bill }: Bill, keeper: string) {
-  const { percentOff, editingSale, partialPayments, waitingBill } = bill
+  const { percentOff, editingSale, partialPayments, waitingBill, recheck } = bill
   const kept: KeptFields = {
     keeper,
     savedAt: Date.now(),
@@ -42,6 +43,7 @@ function toDraft({ billId, lines, discountCents, taxCents, notes, customer, ...b
     editingSale,
     partialPayments,
     waitingBill,
+    recheck,
   }
   return {
     cart: lines,

@@ -6,6 +6,7 @@ import { getProductThumbnailUrl } from '../../data/products/productImageUrls'
 import { getGeneralSettings } from '../../foundation/generalSettings'
 import { getSavedItemDiscount, getSavedItemWarranty } from '../../foundation/savedItemSettings'
 import { catalogue } from '../catalogue/catalogue'
+import { checkProduct } from '../recheck/checking'
 import { hideScanFault, playAddBeep, playErrorBeep, playRemoveBeep, showTillFault } from '../screen/feedback'
 import { clearSearch } from '../screen/openLayers'
 import { changeBill, type Till } from '../screen/tillStore'
@@ -30,7 +31,7 @@ interface AddOptions {
   keepSearch?: boolean
 }
 
-/** Puts one unit on top of the bill. False when there is none left. */
+/** Puts one unit on top of the bill. False when there is none left, or while the bill is being checked. */
 export function addToCart(till: Till, product: Product, options: AddOptions = {}): boolean {
   const ids = productIds(product)
   if (ids.length === 0) {
@@ -38,6 +39,7 @@ export function addToCart(till: Till, product: Product, options: AddOptions = {}
     return false
   }
   if (!options.keepSearch) clearSearch(till)
+  if (checkProduct(till, ids)) return false
   const existing = findProductLine(till.getState().bill, ids)
   if (!options.force && wouldExceedStock(product, (existing?.quantity ?? 0) + 1)) {
     playErrorBeep()

@@ -6,6 +6,7 @@ import { checkBeforeSale } from '../bills/checkBeforeSale'
 import { computeBillTotals } from '../cart/bill'
 import { ensureCartDiscountsPreApproved } from '../cart/discounts'
 import { tellWhatToHandBack } from '../cart/handBack'
+import { isHeldForRecheck } from '../recheck/checking'
 import { showTillFault, showTillToast } from '../screen/feedback'
 import { clearSearch } from '../screen/openLayers'
 import { changeBill, setSearchText, type Till } from '../screen/tillStore'
@@ -27,6 +28,7 @@ export async function payBill(till: Till, tender: Tender, ports: SalePorts = sal
   const { isPaying, bill } = till.getState()
   if (isPaying) return
   if (bill.lines.length === 0) return showTillFault('Cart is empty. Please add items first.')
+  if (isHeldForRecheck(till)) return
   if (isMistypedTender(tender.typed ?? '')) {
     return showTillFault(`"${tender.typed?.trim()}" is not an amount. Nothing was paid.`)
   }

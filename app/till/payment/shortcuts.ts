@@ -1,3 +1,4 @@
+import { isHeldForRecheck } from '../recheck/checking'
 import { openLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
 import { payBill, type Tender } from './payBill'
@@ -19,7 +20,7 @@ export function pressPaymentShortcut(till: Till, typed: string, key: string): bo
   const canPay = bill.lines.length > 0 && !layers.some(({ name }) => name === 'saleComplete')
   const match = matchPaymentShortcut(typed, key, paymentMethods, canPay)
   if (!match) return false
-  if (isPaying || pressed.get(till)?.key === key) return true
+  if (isPaying || pressed.get(till)?.key === key || isHeldForRecheck(till)) return true
   void openCashDrawer({ isQuiet: true })
   const tender: Omit<Tender, 'withReceipt'> = { method: match.method, typed: match.tenderOverride }
   const press = {
@@ -44,5 +45,5 @@ export function releasePaymentShortcut(till: Till, key: string): void {
 
 /** Enter with nothing typed: the bill goes to payment. */
 export function startPayment(till: Till): void {
-  if (!till.getState().isPaying) openLayer(till, 'payment')
+  if (!till.getState().isPaying && !isHeldForRecheck(till)) openLayer(till, 'payment')
 }

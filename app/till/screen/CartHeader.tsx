@@ -12,7 +12,9 @@ import { clearCartDraftStorage } from '../cart/draft'
 import { resetBill, selectLine } from '../cart/operations'
 import { handleHoldBill } from '../held/holding'
 import { PRECISE_POINTER } from '../keypad/functionKeys'
+import { recheckHold, startRecheck } from '../recheck/checking'
 import { AddStockKey } from '../stock/AddStockKey'
+import { openWarranty } from '../warranty/warranty'
 import { showTillToast } from './feedback'
 import { LastBillLine } from './LastBillLine'
 import { openLayer } from './openLayers'
@@ -136,6 +138,7 @@ function Fact({ name, value, isMinor, hint, onPress }: FactProps) {
 function BillActions({ till }: { till: Till }) {
   const hasKeyboard = useMediaQuery(PRECISE_POINTER)
   const isRegisterOpen = useStore(till, state => state.register.isOpen)
+  const hold = useStore(till, recheckHold)
   return (
     <div className="till-acts">
       <button
@@ -162,6 +165,18 @@ function BillActions({ till }: { till: Till }) {
       {isRegisterOpen && (
         <button type="button" title="Exchange tokens (F4)" onClick={() => openBillHistory(till, 'tokens')}>
           Tokens {hasKeyboard && <Kbd>F4</Kbd>}
+        </button>
+      )}
+      <button
+        type="button"
+        title="Add warranty to the selected item (or last added item)"
+        onClick={() => openWarranty(till)}
+      >
+        Warranty
+      </button>
+      {(!hold || hold === 'required') && (
+        <button type="button" onClick={() => startRecheck(till)}>
+          Recheck
         </button>
       )}
       <AddStockKey till={till} />

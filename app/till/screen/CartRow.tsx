@@ -7,6 +7,7 @@ import { type CartLine, discountPercent } from '../cart/line'
 import { selectLine } from '../cart/operations'
 import { getQuantityParts } from '../cart/quantityParts'
 import { useCostReveal } from '../cart/useCostReveal'
+import { openWarranty } from '../warranty/warranty'
 import { showTillToast } from './feedback'
 import { stockNote } from './stockNote'
 import type { RowMark, Till } from './tillStore'
@@ -56,7 +57,16 @@ export const CartRow = memo(function CartRow(props: CartRowProps) {
           {(note || line.warranty) && (
             <span className="till-row__notes">
               {note && <span data-tone={note.tone}>{note.text}</span>}
-              {isPlain && line.warranty && <span className="text-accent-ink">{line.warranty}</span>}
+              {isPlain && line.warranty && (
+                <button
+                  type="button"
+                  className="till-row__warranty"
+                  title="Click to change or remove warranty"
+                  onClick={() => openWarranty(till, line)}
+                >
+                  {line.warranty}
+                </button>
+              )}
             </span>
           )}
         </td>

@@ -1,9 +1,10 @@
 import './billRows.css'
-import { useSyncExternalStore } from 'react'
+import { useMemo, useSyncExternalStore } from 'react'
 import { useStore } from 'zustand'
 import { readNumber } from '../../../common/text/numbers'
 import { useGrowingWindow } from '../../ui/lists/useGrowingWindow'
 import { catalogue } from '../catalogue/catalogue'
+import { shownLines } from '../recheck/recheck'
 import { CartRow } from './CartRow'
 import type { Till } from './tillStore'
 
@@ -13,7 +14,9 @@ const MORE_ROWS = 40
 
 /** The lines of the bill, the newest first. A row is drawn again only when it changed itself. */
 export function CartTable({ till }: { till: Till }) {
-  const lines = useStore(till, state => state.bill.lines)
+  const allLines = useStore(till, state => state.bill.lines)
+  const recheck = useStore(till, state => state.bill.recheck)
+  const lines = useMemo(() => shownLines(recheck, allLines), [recheck, allLines])
   const billId = useStore(till, state => state.bill.billId)
   const selectedLine = useStore(till, state => state.bill.selectedLine)
   const marks = useStore(till, state => state.marks)
@@ -30,6 +33,8 @@ export function CartTable({ till }: { till: Till }) {
   })
   const hasDiscounts = lines.some(line => line.discount_amount > 0)
   const hasMillions = lines.some(line => line.quantity * line.unit_price >= 1_000_000)
+  if (lines.length === 0)
+    return <div className="till-empty">Scan or select items to show them in the cart.</div>
 
   return (
     // biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls, also by keys

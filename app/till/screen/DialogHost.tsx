@@ -49,6 +49,8 @@ const DIALOGS: Dialogs = {
     />
   ),
   approval: dialog(() => import('../approvals/PosActionApprovalModal'), 'PosActionApprovalModal'),
+  warranty: dialog(() => import('../warranty/WarrantyLayer'), 'WarrantyLayer'),
+  recheckQuantity: dialog(() => import('../recheck/RecheckQuantityDialog'), 'RecheckQuantityDialog'),
   payment: dialog(() => import('../payment/PaymentModal'), 'PaymentModal'),
   // At hand from the start: the cashier counts the change by it.
   saleComplete: SaleCompleteOffer,
@@ -56,6 +58,9 @@ const DIALOGS: Dialogs = {
   cashierSignIn: dialog(() => import('../access/CashierEmployeeLoginModal'), 'CashierEmployeeLoginModal'),
   drawerSelection: dialog(() => import('../access/DrawerSelectionModal'), 'DrawerSelectionModal'),
 }
+
+/** Stands beside the bill instead of over it, and is fetched like a dialog. */
+export const BillRecheckPanel = dialog(() => import('../recheck/BillRecheckPanel'), 'BillRecheckPanel')
 
 /** A dialog must open when the network is down, also the first time. */
 export const loadDialogs = () => Promise.allSettled(loaders.map(load => load()))

@@ -10,8 +10,6 @@ import { cart } from '../../ui/controls/icons'
 import { CashierLock } from '../access/CashierLock'
 import { catalogue } from '../catalogue/catalogue'
 import { mayAddItems } from '../entry/newItemStart'
-import { Keypad } from '../keypad/Keypad'
-import { PaymentKeys } from '../payment/PaymentKeys'
 import { UnsavedSales } from '../payment/UnsavedSales'
 import { SearchBar } from '../search/SearchBar'
 import { SearchOverlay } from '../search/SearchOverlay'
@@ -24,6 +22,7 @@ import { followTill } from './followTill'
 import { OutOfStockBanner, TillToast } from './Notices'
 import { createTillStore, type Till, type TillScope } from './tillStore'
 import { usePanels } from './usePanels'
+import { Workbench } from './Workbench'
 
 interface PosPageProps {
   user: SessionUser
@@ -82,8 +81,7 @@ function TillScreen({ till, onBack }: { till: Till; onBack: () => void }) {
         </section>
         <div className="till-divider" {...dividerProps} />
         <section className="till-right" aria-label="Payment and keys">
-          <PaymentKeys till={till} />
-          <Keypad till={till} />
+          <Workbench till={till} />
         </section>
       </div>
       <TillToast till={till} />

@@ -11,6 +11,7 @@ import { catalogue } from '../catalogue/catalogue'
 import { followHeldBills } from '../held/followHeldBills'
 import { followPaymentMethods } from '../payment/followPaymentMethods'
 import { openDraft } from '../payment/openDraft'
+import { followRecheck } from '../recheck/checking'
 import { handleBarcodeScan } from '../search/enter'
 import { followSearch } from '../search/followSearch'
 import { getAudioContext } from './feedback'
@@ -25,6 +26,7 @@ export function followTill(till: Till): () => void {
     announceSale(till),
     openDraft(till),
     followPaymentMethods(till),
+    followRecheck(till),
     catalogue.start(till.scope),
     followSearch(till),
     listenToKeys(till),

@@ -22,6 +22,8 @@ export interface LayerData {
   heldBills: undefined
   heldBillHistory: undefined
   approval: ApprovalRequest
+  warranty: { lineKey: string }
+  recheckQuantity: { lineKey: string }
   payment: undefined
   saleComplete: SaleOffer
   cashRegister: { mode: 'open' | 'close' }

@@ -1,5 +1,8 @@
 import { isExchangeReturn } from '../../../common/sale/lineKinds'
 import { selectLine } from '../cart/operations'
+import { runningRecheck } from '../recheck/checking'
+import { shownLines } from '../recheck/recheck'
+import { moveInRecheck } from '../recheck/recheckKeys'
 import type { Till } from './tillStore'
 
 /** The next card of a grid for an arrow key. The first press lands on the first card, which is what Enter then takes. */
@@ -32,14 +35,21 @@ export function moveFocus(till: Till, key: string): boolean {
     showOnceDrawn('.till-card[data-focused]')
     return cards > 0
   }
-  if (entry.searchText.trim() || !/Up|Down/.test(key)) return false
-  return moveCartSelection(till, key === 'ArrowDown')
+  if (entry.searchText.trim()) return false
+  if (runningRecheck(till.getState())) {
+    moveInRecheck(till, key)
+    showOnceDrawn('.till-row[aria-selected="true"]')
+    return true
+  }
+  return /Up|Down/.test(key) && moveCartSelection(till, key === 'ArrowDown')
 }
 
 /** Returned goods are passed over: no key changes them. */
 function moveCartSelection(till: Till, down: boolean): boolean {
-  const { lines, selectedLine } = till.getState().bill
-  const keys = lines.filter(line => !isExchangeReturn(line)).map(line => line.cart_item_id)
+  const { lines, selectedLine, recheck } = till.getState().bill
+  const keys = shownLines(recheck, lines)
+    .filter(line => !isExchangeReturn(line))
+    .map(line => line.cart_item_id)
   if (keys.length === 0) return false
   const at = keys.indexOf(selectedLine ?? '')
   const next =

@@ -57,6 +57,10 @@ export interface TillState {
   }
   /** A scan opens the stock dialog and sells nothing. */
   isAddingStock: boolean
+  /** The shop wants every bill checked before it is paid. */
+  checksEveryBill: boolean
+  /** Where the arrow keys are during a check, and what was just checked if it was more than one. */
+  recheckView: { side: 'recheck' | 'cart'; position: number; notice: { name: string; units: number } | null }
   /** What lies open over the till, the newest last. */
   layers: readonly OpenLayer[]
   /** What the screen shows beside the bill, read from the database. */
@@ -99,6 +103,8 @@ export function createTillStore(scope: TillScope, leave: () => void = () => {}):
     isDraftHeld: false,
     entry: { searchText: '', results: [], resultFocus: -1, keypadTarget: null },
     isAddingStock: false,
+    checksEveryBill: false,
+    recheckView: { side: 'recheck', position: 0, notice: null },
     layers: [],
     feeds: { recentBills: [], lastBill: null },
     register: { isOpen: null, session: null },

@@ -8,6 +8,8 @@ import { addToCart } from '../cart/operations'
 import { catalogue, type ExactMatches } from '../catalogue/catalogue'
 import { mayAddItems, newItemFrom } from '../entry/newItemStart'
 import { startPayment } from '../payment/shortcuts'
+import { runningRecheck, tellRecheckMiss } from '../recheck/checking'
+import { checkFocusedLine } from '../recheck/recheckKeys'
 import { showScanFault, showTillFault, showTillToast } from '../screen/feedback'
 import { clearSearch, closeLayer, openLayer } from '../screen/openLayers'
 import { followBill, setSearchText, type Till } from '../screen/tillStore'
@@ -56,7 +58,7 @@ function enterText(till: Till, typed: string, isScanned = false): void {
     case 'nothing':
       return
     case 'pay':
-      pay(till)
+      if (!checkFocusedLine(till)) pay(till)
       break
     case 'accountPayment':
       showTillToast('Tap a payment method below to record payment')
@@ -119,7 +121,8 @@ async function lookUpCode(till: Till, code: string, places: readonly LookUp[]): 
     showScanFault('Error processing barcode. Please try again.')
     return
   }
-  showScanFault('Item not found', NOT_FOUND_MS, mayAddItems(till.getState()) ? code : null)
+  if (runningRecheck(till.getState())) tellRecheckMiss(till)
+  else showScanFault('Item not found', NOT_FOUND_MS, mayAddItems(till.getState()) ? code : null)
 }
 
 async function sellByCode(till: Till, code: string): Promise<boolean> {

@@ -1,5 +1,6 @@
 import { lazy, type ReactNode, Suspense, useState } from 'react'
 import { flushSync } from 'react-dom'
+import { showToast } from '../../../foundation/events'
 import { isHandheldDevice } from '../../../foundation/isHandheldDevice'
 import { Kbd } from '../../../ui/controls/Kbd'
 import { setImagesMode } from '../photos/newPhotos'
@@ -130,6 +131,7 @@ function WarrantyChip() {
           }}
           footerHint="Saved on the product and applied automatically when billing."
           onApply={setWarranty}
+          onNotice={message => showToast(message, { duration: 2000 })}
           onClose={() => setChoosing(false)}
         />
       )}
