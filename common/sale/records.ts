@@ -260,6 +260,9 @@ export interface StoredSale {
   created_at?: string | null
   updated_at?: string | null
   deleted_at?: string | null
+  customer_local_id?: string | null
+  customer_name?: string | null
+  customer_phone?: string | null
   [field: string]: unknown
 }
 

@@ -10,3 +10,13 @@ export function internationalPhone(typed: string): string {
 export function isMobileNumber(typed: string): boolean {
   return /^(07|947)\d{8}$/.test(digitsOf(typed))
 }
+
+/** The digits with the country's code, however the number was written; empty when no message could go to it. */
+export function normalizeSmsPhone(typed: string | null | undefined): string {
+  const text = typed?.trim() ?? ''
+  const digits = digitsOf(text)
+  const isOtherLocal = /^0[1-9]/.test(digits) && !/^07\d{8}$/.test(digits)
+  if (!/^\+?[\d ().-]+$/.test(text) || isOtherLocal) return ''
+  const international = digits.replace(/^0+/, '').replace(/^7\d{8}$/, '94$&')
+  return /^(94\d{9}|(?!94)\d{8,15})$/.test(international) ? international : ''
+}

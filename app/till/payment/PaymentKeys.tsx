@@ -2,14 +2,13 @@ import './payment.css'
 import type { CSSProperties } from 'react'
 import { useStore } from 'zustand'
 import type { PaymentMethod } from '../../data/registers/methodRules'
-import { Icon } from '../../ui/controls/Icon'
-import { bank, card, cash } from '../../ui/controls/icons'
 import { Kbd } from '../../ui/controls/Kbd'
 import { useMediaQuery } from '../../ui/page/useMediaQuery'
 import { PRECISE_POINTER } from '../keypad/functionKeys'
 import { usePress } from '../keypad/usePress'
 import type { Till } from '../screen/tillStore'
 import { paymentKeyHeight } from './keyHeight'
+import { MethodIcon } from './MethodIcon'
 import { PaymentGuide } from './PaymentGuide'
 import { payBill } from './payBill'
 import { shortcutKeyLabel } from './paymentKeys'
@@ -66,12 +65,4 @@ function MethodKey({ till, method, isFirst }: { till: Till; method: PaymentMetho
       )}
     </button>
   )
-}
-
-/** The usual methods have icons of the till's own family, unless the shop chose another one. */
-const ICONS: Partial<Record<string, string>> = { '💵': cash, '💳': card, '🏦': bank }
-
-function MethodIcon({ method }: { method: PaymentMethod }) {
-  const drawing = ICONS[method.method_icon]
-  return drawing ? <Icon of={drawing} size={22} /> : <span aria-hidden="true">{method.method_icon}</span>
 }

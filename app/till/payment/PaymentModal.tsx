@@ -3,38 +3,59 @@ import { useState } from 'react'
 import { useStore } from 'zustand'
 import { formatRupeesCompact, toCents, toRupees } from '../../../common/money'
 import { Button } from '../../ui/controls/Button'
-import { Choice } from '../../ui/controls/Choice'
 import { computeBillTotals } from '../cart/bill'
 import { FigureField } from '../entry/FigureField'
 import { TillSheet } from '../entry/TillSheet'
+import { usePress } from '../keypad/usePress'
 import { closeLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
+import { MethodIcon } from './MethodIcon'
 import { payBill } from './payBill'
 import { openCashDrawer } from './printing'
 
 const TOO_LITTLE =
   'Paid amount must be greater than or equal to total amount. To pay in parts, type a part in the search bar and press its payment key.'
 
+const CASH = { method_code: 'cash', method_name: 'Cash', method_icon: '💵' }
+
+type DialogMethod = typeof CASH
+
+/** Whatever keys the shop has set up: here a customer can also pay in a way that is rarely asked for. */
+const PAYMENT_DIALOG_METHODS: readonly DialogMethod[] = [
+  CASH,
+  { method_code: 'card', method_name: 'Card', method_icon: '💳' },
+  { method_code: 'credit_card', method_name: 'Credit Card', method_icon: '💳' },
+  { method_code: 'bank_transfer', method_name: 'Bank Transfer', method_icon: '🏦' },
+  { method_code: 'mobile_payment', method_name: 'Mobile Payment', method_icon: '📱' },
+  { method_code: 'other', method_name: 'Other', method_icon: '💰' },
+]
+
 const money = (cents: number) => formatRupeesCompact(toRupees(cents))
 
 /** Takes the payment step by step, for whoever doesn't use the keys. Enter alone takes the exact amount in cash. */
 export function PaymentModal({ till }: { till: Till }) {
   const bill = useStore(till, state => state.bill)
-  const methods = useStore(till, state => state.paymentMethods)
-  const [code, setCode] = useState('cash')
   const [paid, setPaid] = useState<number | null>(null)
-  const method = methods.find(({ method_code }) => method_code === code) ?? methods[0]
   const dueCents = computeBillTotals(bill).remainingCents
-  const isCash = method?.method_code === 'cash'
-  const paidCents = isCash && paid !== null ? toCents(paid) : dueCents
+  const paidCents = paid === null ? dueCents : toCents(paid)
   const isShort = paidCents < dueCents
   const close = () => closeLayer(till, 'payment')
 
-  function confirm() {
-    if (!method || isShort) return
+  function pay(method: DialogMethod, withReceipt: boolean) {
+    // A second key may come up after the first has paid.
+    if (!till.getState().layers.some(({ name }) => name === 'payment')) return
     close()
+    void payBill(till, {
+      method,
+      tenderCents: method === CASH && !isShort ? paidCents : dueCents,
+      withReceipt,
+    })
+  }
+
+  function confirm() {
+    if (isShort) return
     void openCashDrawer({ isQuiet: true })
-    void payBill(till, { method, tenderCents: paidCents, withReceipt: true })
+    pay(CASH, true)
   }
 
   return (
@@ -57,24 +78,50 @@ export function PaymentModal({ till }: { till: Till }) {
       <div className="till-paid__change">
         Total Amount <strong>{money(dueCents)}</strong>
       </div>
-      <Choice
-        label="Payment method"
-        options={methods.map(({ method_code: value, method_name: label }) => ({ value, label }))}
-        value={method?.method_code ?? null}
-        onChange={setCode}
+      <FigureField
+        till={till}
+        autoFocus
+        label="Paid Amount"
+        placeholder={toRupees(dueCents).toLocaleString('en-US', { minimumFractionDigits: 2 })}
+        value={paid}
+        onChange={setPaid}
+        fault={isShort && TOO_LITTLE}
+        help={paidCents > dueCents ? `Change: ${money(paidCents - dueCents)}` : undefined}
       />
-      {isCash && (
-        <FigureField
-          till={till}
-          autoFocus
-          label="Paid Amount"
-          placeholder={toRupees(dueCents).toLocaleString('en-US', { minimumFractionDigits: 2 })}
-          value={paid}
-          onChange={setPaid}
-          fault={isShort && TOO_LITTLE}
-          help={paidCents > dueCents ? `Change: ${money(paidCents - dueCents)}` : undefined}
-        />
-      )}
+      <fieldset className="ui-field">
+        <legend className="ui-field__label mb-1.25">Payment method</legend>
+        <div className="grid grid-cols-3 gap-2">
+          {PAYMENT_DIALOG_METHODS.map(method => (
+            <DialogKey key={method.method_code} method={method} pay={pay} />
+          ))}
+        </div>
+      </fieldset>
     </TillSheet>
+  )
+}
+
+interface DialogKeyProps {
+  method: DialogMethod
+  pay: (method: DialogMethod, withReceipt: boolean) => void
+}
+
+/** Tapped it pays and prints, held it pays without paper, like the keys beside the bill. */
+function DialogKey({ method, pay }: DialogKeyProps) {
+  const press = usePress({
+    onDown: () => void openCashDrawer({ isQuiet: true }),
+    // The end of a touch clicks whatever lies there by then, so the next dialog comes after it.
+    onPress: () => setTimeout(pay, 0, method, true),
+    onHold: () => pay(method, false),
+  })
+  return (
+    <Button
+      variant={method === CASH ? 'accent-soft' : 'quiet'}
+      size="lg"
+      className="till-pay__method"
+      {...press}
+    >
+      <MethodIcon method={method} />
+      {method.method_name}
+    </Button>
   )
 }

@@ -1,11 +1,14 @@
 import './payment.css'
 import { useEffect, useEffectEvent, useState } from 'react'
+import { useStore } from 'zustand'
 import { formatRupeesCompact, toRupees } from '../../../common/money'
+import { normalizeSmsPhone } from '../../../common/text/phone'
 import { NO_PRINTER, type PrintResult } from '../../printing/dispatch/printResult'
 import { Button } from '../../ui/controls/Button'
 import { Dialog } from '../../ui/layers/Dialog'
-import { closeLayer } from '../screen/openLayers'
+import { closeLayer, openLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
+import { changeOffer } from './completeSale'
 import { printReceipt } from './printing'
 import type { SaleOffer } from './saleOffer'
 
@@ -22,16 +25,19 @@ export function SaleCompleteOffer(props: SaleCompleteOfferProps) {
 }
 
 function OfferOfBill({ till, data }: SaleCompleteOfferProps) {
-  const { sale, saveError, printing } = data
+  const { billId, sale, saveError, printing, note } = data
   const [isPrinting, setIsPrinting] = useState(false)
-  const [note, setNote] = useState('')
+  const isFormOpen = useStore(till, ({ layers }) => layers.some(({ name }) => name === 'saleCustomer'))
+  const mobile = normalizeSmsPhone(sale?.customer_phone) && sale?.customer_phone
+  const contact = [sale?.customer_name, mobile].filter(Boolean).join(' · ')
   const close = () => closeLayer(till, 'saleComplete')
 
   async function follow(print: Promise<PrintResult>) {
     setIsPrinting(true)
     const { success, message } = await print
     // A till without a printer is no fault: "Print" opens the browser's dialog.
-    setNote(success ? 'Receipt sent to the printer.' : message === NO_PRINTER ? '' : message)
+    if (success || message !== NO_PRINTER)
+      changeOffer(till, billId, { note: success ? 'Receipt sent to the printer.' : message })
     setIsPrinting(false)
   }
   const onPrinting = useEffectEvent(follow)
@@ -40,7 +46,7 @@ function OfferOfBill({ till, data }: SaleCompleteOfferProps) {
   }, [printing])
 
   const onIdle = useEffectEvent(close)
-  const isIdle = sale !== undefined && !isPrinting
+  const isIdle = sale !== undefined && !isPrinting && !isFormOpen
   useEffect(() => {
     if (!isIdle) return
     const timer = setTimeout(() => onIdle(), SALE_COMPLETE_AUTO_CLOSE_MS)
@@ -54,6 +60,15 @@ function OfferOfBill({ till, data }: SaleCompleteOfferProps) {
       onClose={close}
       footer={
         <>
+          {sale && !mobile && (
+            <Button
+              variant="quiet"
+              size="lg"
+              onClick={() => openLayer(till, 'saleCustomer', { billId, sale })}
+            >
+              Add customer
+            </Button>
+          )}
           {sale && (
             <Button
               variant="quiet"
@@ -72,6 +87,7 @@ function OfferOfBill({ till, data }: SaleCompleteOfferProps) {
     >
       <div className="till-paid">
         <Figures offer={data} />
+        {contact && <p className="[overflow-wrap:anywhere]">{contact}</p>}
         <p className="till-paid__note" role="status">
           {sale && `Bill #${sale.sale_number}`}
           <br />

@@ -177,7 +177,7 @@ function toOffer(bill: Bill, payments: readonly SalePayment[]): SaleOffer {
 }
 
 /** Only while this very bill is on the screen: its dialog may be closed, or show the next one. */
-function changeOffer(till: Till, billId: string, news: Partial<SaleOffer>): void {
+export function changeOffer(till: Till, billId: string, news: Partial<SaleOffer>): void {
   till.setState(({ layers }) => ({
     layers: layers.map(layer =>
       layer.name === 'saleComplete' && layer.data.billId === billId

@@ -15,7 +15,7 @@ import { isMistypedTender, readTender } from './paymentKeys'
 import { type SalePorts, salePorts } from './salePorts'
 
 export interface Tender {
-  method: PaymentMethod
+  method: Pick<PaymentMethod, 'method_code' | 'method_name'>
   /** What is handed over, as it stands in the search bar. Without an amount it is exactly what is left to pay. */
   typed?: string
   /** The same, from elsewhere. */

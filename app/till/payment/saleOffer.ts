@@ -14,6 +14,8 @@ export interface SaleOffer {
   sale?: SaleWithItems
   /** The receipt that comes by itself. */
   printing?: Promise<PrintResult>
+  /** What came of the last thing that was done with the sale. */
+  note?: string
   /** The sale is not saved yet, or not at all: what happens next. */
   saveError?: string
 }

@@ -54,6 +54,7 @@ const DIALOGS: Dialogs = {
   payment: dialog(() => import('../payment/PaymentModal'), 'PaymentModal'),
   // At hand from the start: the cashier counts the change by it.
   saleComplete: SaleCompleteOffer,
+  saleCustomer: dialog(() => import('../payment/SaleCustomerForm'), 'SaleCustomerForm'),
   cashRegister: dialog(() => import('../access/CashRegisterLayer'), 'CashRegisterLayer'),
   cashierSignIn: dialog(() => import('../access/CashierEmployeeLoginModal'), 'CashierEmployeeLoginModal'),
   drawerSelection: dialog(() => import('../access/DrawerSelectionModal'), 'DrawerSelectionModal'),

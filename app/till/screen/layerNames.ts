@@ -26,6 +26,7 @@ export interface LayerData {
   recheckQuantity: { lineKey: string }
   payment: undefined
   saleComplete: SaleOffer
+  saleCustomer: { billId: string; sale: SaleWithItems }
   cashRegister: { mode: 'open' | 'close' }
   /** Who locked the till, if it is locked; `message` says why somebody has to sign in again. */
   cashierSignIn: { lockedEmployeeId: number | null; message?: string }

@@ -1,5 +1,6 @@
 import type { BankKinds } from './banks'
 import type { CatalogueKinds } from './catalogue'
+import type { CustomerKinds } from './customers'
 import type { PrintingKinds } from './printing'
 import type { SupplierKinds } from './suppliers'
 
@@ -8,4 +9,4 @@ import type { SupplierKinds } from './suppliers'
  * subject, without an index signature: a misspelt field must not compile. A field is required only when every record
  * of the kind has it, whoever made it.
  */
-export interface KindFields extends BankKinds, CatalogueKinds, PrintingKinds, SupplierKinds {}
+export interface KindFields extends BankKinds, CatalogueKinds, CustomerKinds, PrintingKinds, SupplierKinds {}
