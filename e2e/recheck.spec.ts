@@ -111,7 +111,8 @@ test('a bill gets a warranty, is checked across a reload, paid, and given its cu
   await button('Close').first().click()
 
   // The next bill asks for a check of its own, the warranty is remembered, and so is the customer.
-  await scan('4790001')
+  await page.getByLabel('Search', { exact: true }).fill('Fridge')
+  await page.getByRole('button', { name: /^Fridge/ }).click()
   await expect(button('5 years')).toBeVisible()
   await button('Cancel checking').click()
   await page.getByRole('button', { name: /^Cash/ }).click()
