@@ -1,8 +1,14 @@
 import { Icon } from '../../ui/controls/Icon'
-import { bank, card, cash } from '../../ui/controls/icons'
+import { bank, card, cash, device, wallet } from '../../ui/controls/icons'
 
 /** The usual methods have icons of the till's own family, unless the shop chose another one. */
-const ICONS: Partial<Record<string, string>> = { '💵': cash, '💳': card, '🏦': bank }
+const ICONS: Partial<Record<string, string>> = {
+  '💵': cash,
+  '💳': card,
+  '🏦': bank,
+  '📱': device,
+  '💰': wallet,
+}
 
 export function MethodIcon({ method }: { method: { method_icon: string } }) {
   const drawing = ICONS[method.method_icon]

@@ -62,7 +62,8 @@ export function CartTable({ till }: { till: Till }) {
                 mark={marks[line.cart_item_id]}
                 isSelected={line.cart_item_id === selectedLine}
                 hasDiscounts={hasDiscounts}
-                stock={product ? (readNumber(product.stock) ?? 0) : null}
+                // During a check a row is a piece of its line, which says nothing about what stays in stock.
+                stock={product && recheck?.stage !== 'running' ? (readNumber(product.stock) ?? 0) : null}
                 isSoldBeyondStock={Boolean(product?.allow_sale_out_of_stock)}
                 unitCost={line.cost_price || readNumber(product?.average_cost ?? product?.cost_price)}
               />
