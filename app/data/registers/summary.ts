@@ -1,15 +1,13 @@
 import type { Kind } from '../../../common/records/kinds'
-import { singularEntityName } from '../../../common/records/tableNames'
 import {
   type RegisterFigures,
   type RegisterRecords,
   summarizeRegister,
 } from '../../../common/register/registerSummary'
 import { getApiDateTimeMs } from '../../../common/time/time'
-import type { TableRow } from '../../storage/database/schema'
 import type { WriteTransaction } from '../../storage/database/writeTogether'
 import { getAllByIndex } from '../../storage/reads/queries'
-import { saleRange } from '../sales/salesLists'
+import { readRowsSince } from '../records/recordsSince'
 import { newestSales } from '../sales/storedSales'
 import { getCurrentSession } from './currentSession'
 import type { RegisterSession } from './session'
@@ -19,8 +17,6 @@ export interface RegisterSessionSummary extends RegisterFigures {
 }
 
 type Source = Pick<WriteTransaction, 'getAllByIndex'>
-
-const DAY_MS = 86_400_000
 
 /** The account of a register session, by default of the current one; null when there is none. */
 export async function getSessionSummary(
@@ -39,20 +35,8 @@ export async function readFigures(
 }
 
 async function readRecords(register: RegisterSession, source: Source): Promise<RegisterRecords> {
-  const branchId = Number(register.branch_id)
-  // Other tills sell into this drawer too, and their clocks may be off.
-  const from = getApiDateTimeMs(register.opened_at) - DAY_MS
-  const read = async (kind: Kind) => {
-    const lists = await Promise.all(
-      [kind, singularEntityName(kind)].map(name => {
-        const range = from > 0 ? saleRange(name, branchId, from, Date.now() + DAY_MS) : null
-        return range
-          ? source.getAllByIndex<TableRow>('tables', 'table_branch_created', range)
-          : source.getAllByIndex<TableRow>('tables', 'table_branch', [name, branchId])
-      }),
-    )
-    return lists.flat()
-  }
+  const openedAt = getApiDateTimeMs(register.opened_at)
+  const read = (kind: Kind) => readRowsSince(kind, Number(register.branch_id), openedAt, source)
   const [sales, expenses, exchangeTokens, customerPayments] = await Promise.all([
     read('sales'),
     read('expenses'),

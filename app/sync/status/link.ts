@@ -20,9 +20,11 @@ export function linkOf({ isLive, isOnline, server }: Facts): Link {
   return server === 'unknown' ? 'connecting' : 'polling'
 }
 
+export const useIsOnline = () => useSyncExternalStore(onNetworkChange, () => navigator.onLine)
+
 export function useLink(): Link {
   const isLive = useSyncExternalStore(onLiveChange, readIsLive)
-  const isOnline = useSyncExternalStore(onNetworkChange, () => navigator.onLine)
+  const isOnline = useIsOnline()
   return linkOf({ isLive, isOnline, server: useServerHealth(!isLive && isOnline) })
 }
 

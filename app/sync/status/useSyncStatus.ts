@@ -58,7 +58,7 @@ function useFacts({ id, business_id, branch_id }: SessionUser): { facts: SyncFac
       isAskedAgain = isReading
       if (isReading) return
       isReading = true
-      const facts = await readFacts({ id, business_id, branch_id }).catch(error => {
+      const facts = await readSyncFacts({ id, business_id, branch_id }).catch(error => {
         console.warn('[WebSocketStatus] Failed to load sync times:', error)
         return null
       })
@@ -79,7 +79,7 @@ function useFacts({ id, business_id, branch_id }: SessionUser): { facts: SyncFac
   return state
 }
 
-async function readFacts(user: Pick<SessionUser, 'id' | 'business_id' | 'branch_id'>): Promise<SyncFacts> {
+export async function readSyncFacts(user: Pick<SessionUser, 'id' | 'business_id' | 'branch_id'>): Promise<SyncFacts> {
   const [{ pending, error }, { finishedAt }, lastPullAt] = await Promise.all([
     getOutboxCounts(),
     readV3State(user),

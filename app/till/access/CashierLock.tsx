@@ -8,7 +8,7 @@ import { lockTill } from './registerFlows'
 
 const CONFIRM_MS = 3000
 
-/** Who stands at the till, and the key with which he leaves it for a while. Pressed once by accident, it does nothing. */
+/** The key with which a cashier leaves the till for a while. Pressed once by accident, it does nothing. */
 export function CashierLock({ till }: { till: Till }) {
   const cashier = useStore(till, state => state.cashier)
   const [isAsking, setAsking] = useState(false)
@@ -24,10 +24,6 @@ export function CashierLock({ till }: { till: Till }) {
     if (isAsking) lockTill(till)
   }
   return (
-    <div className="mt-4 flex max-w-full items-center gap-3 text-ink">
-      <span className="truncate" title={cashier.name}>
-        {cashier.name}
-      </span>
       <Button
         variant={isAsking ? 'accent-soft' : 'quiet'}
         title={isAsking ? 'Tap again to confirm lock' : 'Lock POS (PIN required to resume)'}
@@ -37,6 +33,5 @@ export function CashierLock({ till }: { till: Till }) {
         <Icon of={lock} size={16} />
         {isAsking ? 'Confirm?' : 'Lock'}
       </Button>
-    </div>
   )
 }

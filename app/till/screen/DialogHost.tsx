@@ -51,6 +51,7 @@ const DIALOGS: Dialogs = {
   approval: dialog(() => import('../approvals/PosActionApprovalModal'), 'PosActionApprovalModal'),
   warranty: dialog(() => import('../warranty/WarrantyLayer'), 'WarrantyLayer'),
   recheckQuantity: dialog(() => import('../recheck/RecheckQuantityDialog'), 'RecheckQuantityDialog'),
+  expense: dialog(() => import('../panel/ExpenseModal'), 'ExpenseModal'),
   payment: dialog(() => import('../payment/PaymentModal'), 'PaymentModal'),
   // At hand from the start: the cashier counts the change by it.
   saleComplete: SaleCompleteOffer,

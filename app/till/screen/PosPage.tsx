@@ -1,20 +1,14 @@
 import './till.css'
-import { type MouseEvent, useEffect, useState, useSyncExternalStore } from 'react'
+import { type MouseEvent, useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import { usePermissions } from '../../auth/permissions'
 import type { SessionUser } from '../../auth/types'
 import { posScopeKey } from '../../data/tillScope'
 import { whenIdle } from '../../foundation/whenIdle'
-import { Icon } from '../../ui/controls/Icon'
-import { cart } from '../../ui/controls/icons'
-import { CashierLock } from '../access/CashierLock'
-import { catalogue } from '../catalogue/catalogue'
-import { mayAddItems } from '../entry/newItemStart'
+import { EmptyCart, loadPanel } from '../panel/EmptyCart'
 import { UnsavedSales } from '../payment/UnsavedSales'
 import { SearchBar } from '../search/SearchBar'
 import { SearchOverlay } from '../search/SearchOverlay'
-import { AddStockGuide, AddStockKey } from '../stock/AddStockKey'
-import { isAddingStock } from '../stock/addStock'
 import { CartHeader } from './CartHeader'
 import { CartTable } from './CartTable'
 import { DialogHost, loadDialogs } from './DialogHost'
@@ -42,7 +36,7 @@ function MountedTill({ scope, onBack }: { scope: TillScope; onBack: () => void }
     const mounted = createTillStore(scope, onBack)
     const stop = followTill(mounted)
     setTill(mounted)
-    const forgetDialogs = whenIdle(() => void loadDialogs(), { atLatestMs: 5_000, otherwiseMs: 2_000 })
+    const forgetDialogs = whenIdle(() => void Promise.allSettled([loadDialogs(), loadPanel()]), { atLatestMs: 5_000, otherwiseMs: 2_000 })
     return () => {
       forgetDialogs()
       stop()
@@ -93,25 +87,6 @@ function TillScreen({ till, onBack }: { till: Till; onBack: () => void }) {
 function Cart({ till }: { till: Till }) {
   const isEmpty = useStore(till, state => state.bill.lines.length === 0)
   const isReady = useStore(till, state => state.isReady)
-  const hasSold = useStore(till, ({ feeds }) => feeds.lastBill !== null)
-  const hasProducts = useSyncExternalStore(catalogue.subscribe, () => catalogue.all().length > 0)
-  const canAddItems = useStore(till, mayAddItems)
-  const isAdding = useStore(till, isAddingStock)
   if (!isEmpty) return <CartTable till={till} />
-  if (!isReady) return null
-  if (isAdding) return <AddStockGuide till={till} />
-  return (
-    <div className="till-empty">
-      <Icon of={cart} size={44} />
-      <strong>Cart is empty</strong>
-      <span>Search and add items to get started</span>
-      {canAddItems && !hasSold && !hasProducts && (
-        <span>Nothing in stock yet? Type a name and choose “Add New Item”.</span>
-      )}
-      <div className="till-acts mt-2">
-        <AddStockKey till={till} />
-      </div>
-      <CashierLock till={till} />
-    </div>
-  )
+  return isReady && <EmptyCart till={till} />
 }

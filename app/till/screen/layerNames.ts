@@ -1,3 +1,4 @@
+import type { Expense } from '../../data/expenses/expenses'
 import type { SaleWithItems } from '../../data/sales/saleLines'
 import type { ApprovalRequest } from '../approvals/approvalRequest'
 import type { ExactMatches } from '../catalogue/catalogue'
@@ -24,6 +25,8 @@ export interface LayerData {
   approval: ApprovalRequest
   warranty: { lineKey: string }
   recheckQuantity: { lineKey: string }
+  /** Without one, a new one. */
+  expense: { expense?: Expense }
   payment: undefined
   saleComplete: SaleOffer
   saleCustomer: { billId: string; sale: SaleWithItems }

@@ -5,8 +5,10 @@ import { box, close } from '../../ui/controls/icons'
 import type { Till } from '../screen/tillStore'
 import { isAddingStock, mayAddStock, setAddingStock } from './addStock'
 
-/** Stands among the actions of the bill. */
-export function AddStockKey({ till }: { till: Till }) {
+const HINTS = ['Enable Add stock mode', 'Add stock mode is ON'] as const
+
+/** Stands among the actions of the bill, and in the panel of the empty cart. */
+export function AddStockKey({ till, hints = HINTS }: { till: Till; hints?: readonly [off: string, on: string] }) {
   const isOffered = useStore(till, mayAddStock)
   const isOn = useStore(till, isAddingStock)
   if (!isOffered) return null
@@ -14,7 +16,7 @@ export function AddStockKey({ till }: { till: Till }) {
     <button
       type="button"
       aria-pressed={isOn}
-      title={isOn ? 'Add stock mode is ON' : 'Enable Add stock mode'}
+      title={hints[isOn ? 1 : 0]}
       onClick={() => setAddingStock(till, !isOn)}
     >
       <Icon of={box} size={16} />
@@ -23,16 +25,16 @@ export function AddStockKey({ till }: { till: Till }) {
   )
 }
 
-/** In place of the empty cart, while scans sell nothing. */
+/** In the empty cart, while scans sell nothing. */
 export function AddStockGuide({ till }: { till: Till }) {
+  if (!useStore(till, isAddingStock)) return null
   return (
     <section
       aria-label="How to add stock"
-      className="m-auto grid max-h-full max-w-md gap-3 overflow-y-auto p-4 text-muted [&_b]:font-semibold [&_b]:text-ink"
+      className="grid gap-2 rounded-card border border-accent px-4 py-3 text-left text-muted [&_b]:font-semibold [&_b]:text-ink"
     >
       <div className="till-acts items-center p-0!">
         <b className="mr-auto text-lg">Add stock is on</b>
-        <AddStockKey till={till} />
         <IconButton name="Turn off add stock" icon={close} onClick={() => setAddingStock(till, false)} />
       </div>
       <ul className="grid list-disc gap-1.5 pl-5">

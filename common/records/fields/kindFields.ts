@@ -1,6 +1,7 @@
 import type { BankKinds } from './banks'
 import type { CatalogueKinds } from './catalogue'
 import type { CustomerKinds } from './customers'
+import type { ExpenseKinds } from './expenses'
 import type { PrintingKinds } from './printing'
 import type { SupplierKinds } from './suppliers'
 
@@ -9,4 +10,4 @@ import type { SupplierKinds } from './suppliers'
  * subject, without an index signature: a misspelt field must not compile. A field is required only when every record
  * of the kind has it, whoever made it.
  */
-export interface KindFields extends BankKinds, CatalogueKinds, CustomerKinds, PrintingKinds, SupplierKinds {}
+export interface KindFields extends BankKinds, CatalogueKinds, CustomerKinds, ExpenseKinds, PrintingKinds, SupplierKinds {}
