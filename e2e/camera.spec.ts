@@ -59,7 +59,7 @@ test('a photo taken without a network goes up later, and a till at another serve
     await expect(till.page.getByRole('button', TILL).first()).toBeVisible()
     await registerOf(till.page).open(1000)
     await till.page.getByRole('button', TILL).first().click()
-    await expect(till.page.getByRole('button', { name: 'Cash' })).toBeVisible()
+    await expect(till.page.getByRole('button', { name: /^Cash/ })).toBeVisible()
     await till.page.keyboard.type('Soap', { delay: 60 })
     await expect(till.page.getByRole('img', { name: 'Soap' })).toHaveJSProperty('naturalWidth', 1366)
   } finally {

@@ -15,7 +15,7 @@ async function openTill({ page }: Pick<Device, 'page'>): Promise<void> {
     .getByRole('button', { name: /^(Point of Sale|POS)$/ })
     .first()
     .click()
-  await expect(page.getByRole('button', { name: 'Cash' })).toBeVisible()
+  await expect(page.getByRole('button', { name: /^Cash/ })).toBeVisible()
 }
 
 const isCartEmpty = (page: Page) => page.getByText('Cart is empty').isVisible()
@@ -43,7 +43,7 @@ test('a till whose power fails while a customer pays has the sale once, or the c
     await till.restart()
     await openTill(till)
   }
-  if (!(await isCartEmpty(till.page))) await till.page.getByRole('button', { name: 'Cash' }).click()
+  if (!(await isCartEmpty(till.page))) await till.page.getByRole('button', { name: /^Cash/ }).click()
 
   // Each bill had one piece: no piece left the shelf without its sale, and no sale was booked twice.
   const sold = async () => (await serverRecords(till.page, 'sales')).length
@@ -74,7 +74,7 @@ test('with the till open in two tabs, each sells its own bill', async ({ newDevi
   for (const page of [first, second]) {
     await page.bringToFront()
     await ringUp(page, 'Soap')
-    await page.getByRole('button', { name: 'Cash' }).click()
+    await page.getByRole('button', { name: /^Cash/ }).click()
     await expect(page.getByText(/Bill #/)).toBeVisible()
   }
   await expect.poll(() => serverRecords(first, 'sales'), { timeout: 40_000 }).toHaveLength(2)
@@ -102,7 +102,7 @@ test('on a phone, a code that is not found and a payment in parts', async ({ new
   await looksRight(page, 'till-not-found')
 
   await page.getByLabel('Search', { exact: true }).fill('40')
-  await page.getByRole('button', { name: 'Cash' }).click()
+  await page.getByRole('button', { name: /^Cash/ }).click()
   await expect(page.getByRole('button', { name: /^Rem Rs\./ })).toBeVisible()
   await looksRight(page, 'till-split')
 })

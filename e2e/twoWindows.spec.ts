@@ -26,7 +26,7 @@ test('a new price is at both windows of a till, from another device or from one 
       .getByRole('button', { name: /^(Point of Sale|POS)$/ })
       .first()
       .click()
-    await expect(page.getByRole('button', { name: 'Cash' })).toBeVisible()
+    await expect(page.getByRole('button', { name: /^Cash/ })).toBeVisible()
     await page.keyboard.type('Soap', { delay: 60 })
   }
   await bothShow(100)

@@ -55,9 +55,9 @@ const services = {
   },
 
   /** He can sign in as soon as the server has made the hash of his PIN. */
-  async addCashier(name: string, pin: string): Promise<void> {
+  async addCashier(name: string, pin: string, rights: object): Promise<void> {
     const { business_id, branch_id } = await getCurrentUserContext()
-    const data = { name, is_pos_cashier: true, pos_cashier_pin: pin, business_id, branch_id }
+    const data = { name, is_pos_cashier: true, pos_cashier_pin: pin, ...rights, business_id, branch_id }
     await addOutboxChange({
       entity: 'employees',
       action: 'create',

@@ -92,8 +92,8 @@ export const billFrom = (page: Page, supplier: string, amount: number) =>
 export const localStock = (page: Page, productId: number) => use<number>(page, 'stockOf', productId)
 
 /** An employee who sells with a PIN, known to this device. */
-export async function hireCashier(page: Page, name: string, pin: string): Promise<void> {
-  await use(page, 'addCashier', name, pin)
+export async function hireCashier(page: Page, name: string, pin: string, rights = {}): Promise<void> {
+  await use(page, 'addCashier', name, pin, rights)
   await expect.poll(() => use(page, 'cashiers'), { timeout: 20_000 }).toContain(name)
 }
 

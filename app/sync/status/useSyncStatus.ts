@@ -79,7 +79,9 @@ function useFacts({ id, business_id, branch_id }: SessionUser): { facts: SyncFac
   return state
 }
 
-export async function readSyncFacts(user: Pick<SessionUser, 'id' | 'business_id' | 'branch_id'>): Promise<SyncFacts> {
+export async function readSyncFacts(
+  user: Pick<SessionUser, 'id' | 'business_id' | 'branch_id'>,
+): Promise<SyncFacts> {
   const [{ pending, error }, { finishedAt }, lastPullAt] = await Promise.all([
     getOutboxCounts(),
     readV3State(user),

@@ -24,14 +24,14 @@ export function CashierLock({ till }: { till: Till }) {
     if (isAsking) lockTill(till)
   }
   return (
-      <Button
-        variant={isAsking ? 'accent-soft' : 'quiet'}
-        title={isAsking ? 'Tap again to confirm lock' : 'Lock POS (PIN required to resume)'}
-        aria-label={isAsking ? 'Confirm lock POS' : 'Lock POS'}
-        onClick={press}
-      >
-        <Icon of={lock} size={16} />
-        {isAsking ? 'Confirm?' : 'Lock'}
-      </Button>
+    <Button
+      variant={isAsking ? 'accent-soft' : 'quiet'}
+      title={isAsking ? 'Tap again to confirm lock' : 'Lock POS (PIN required to resume)'}
+      aria-label={isAsking ? 'Confirm lock POS' : 'Lock POS'}
+      onClick={press}
+    >
+      <Icon of={lock} size={16} />
+      {isAsking ? 'Confirm?' : 'Lock'}
+    </Button>
   )
 }

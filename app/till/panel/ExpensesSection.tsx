@@ -117,7 +117,9 @@ function ExpensePeek({ till, expense, label, onClose }: Listed & { till: Till; o
       await deleteExpense(expense)
     } catch (error) {
       logCaughtError('[POSPage] delete expense failed:', error, { level: 'error' })
-      showTillFault(error instanceof Error ? `Failed to delete expense: ${error.message}` : 'Failed to delete expense')
+      showTillFault(
+        error instanceof Error ? `Failed to delete expense: ${error.message}` : 'Failed to delete expense',
+      )
     }
   }
   return (

@@ -4,19 +4,21 @@ import { tenderedCents } from '../../../common/sale/payments'
 import { getApiDateTimeMs } from '../../../common/time/time'
 import { getHeldBills, type HeldBill, heldAtMs } from '../../data/heldBills/heldBills'
 import { keyOf } from '../../data/records/links'
-import { type ExchangeToken, getTodaysPendingTokens } from '../../data/returns/exchangeTokens'
+import type { ExchangeToken } from '../../data/returns/exchangeTokens'
 import { getRecentBillsLimit } from '../../foundation/performance'
 import { Button } from '../../ui/controls/Button'
 import { pause } from '../../ui/controls/icons'
 import { State } from '../../ui/controls/State'
 import { useTask } from '../../ui/form/useTask'
 import { Facts } from '../../ui/lists/Facts'
+import { openBillHistory } from '../bills/openBills'
 import { getSavedBillCustomerLabel, savedBillMatchesQuery } from '../bills/savedBills'
 import { toCartLine } from '../cart/line'
 import { itemCount } from '../held/HeldBillViews'
 import { deleteHeldBill, retrieveHeldBill } from '../held/holding'
 import { openLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
+import { applyExchangeToken, listPendingTokens } from '../tokens/applyToken'
 import { PanelCard, PanelSection, Strip, useSectionSearch } from './PanelSection'
 import { PeekDialog, PeekLines } from './PeekDialog'
 import { formatRupeesWhole, formatTimeAndDay, formatTodayTimeOrDate } from './panelTexts'
@@ -29,7 +31,13 @@ export function HeldBillsSection({ till }: { till: Till }) {
   const { data: held, error } = usePanelData(till, 'held', ['held_bills'], getHeldBills)
   // Asked again as time passes: a day's tokens leave with it.
   const now = useNow(60_000)
-  const { data: tokens = [] } = usePanelData(till, 'tokens', ['exchange_tokens'], getTodaysPendingTokens, now)
+  const { data: tokens = [] } = usePanelData(
+    till,
+    'tokens',
+    ['exchange_tokens'],
+    () => listPendingTokens(till),
+    now,
+  )
   const search = useSectionSearch()
   const [peek, setPeek] = useState<string | null>(null)
   const { query } = search
@@ -38,7 +46,8 @@ export function HeldBillsSection({ till }: { till: Till }) {
     ? all.filter(bill => savedBillMatchesQuery(bill, query))
     : all.slice(0, getRecentBillsLimit())
   const shownTokens = query ? [] : tokens
-  const none = query && all.length + tokens.length > 0 ? `No held bills match “${query}”.` : 'No held bills right now.'
+  const none =
+    query && all.length + tokens.length > 0 ? `No held bills match “${query}”.` : 'No held bills right now.'
   // Out of the lists: what another till takes meanwhile is not offered any longer.
   const peekedBill = all.find(bill => keyOf(bill) === peek)
   const peekedToken = tokens.find(token => token.token_id === peek)
@@ -59,7 +68,7 @@ export function HeldBillsSection({ till }: { till: Till }) {
           <button type="button" title="Held bill history" onClick={() => openLayer(till, 'heldBillHistory')}>
             History
           </button>
-          <button type="button" title="Open Exchange Tokens" onClick={() => OPEN_TOKENS}>
+          <button type="button" title="Open Exchange Tokens" onClick={() => openBillHistory(till, 'tokens')}>
             Tokens {tokens.length > 0 && <State tone="info">{tokens.length}</State>}
           </button>
           {all.length > 0 && (
@@ -75,14 +84,16 @@ export function HeldBillsSection({ till }: { till: Till }) {
           <PanelCard
             key={token.token_id}
             title="Tap to view token"
-            aria-label={`Exchange token ${numberOf(token)}`}
             when={formatTodayTimeOrDate(getApiDateTimeMs(token.created_at))}
             mark={<State tone="info">TOKEN</State>}
             amount={token.amount > 0 && formatRupeesWhole(token.amount)}
             isOpen={token === peekedToken}
             onOpen={() => setPeek(token.token_id)}
           >
-            <span title={numberOf(token)}>{numberOf(token)}</span>
+            <span title={numberOf(token)}>
+              <span className="sr-only">Exchange token </span>
+              {numberOf(token)}
+            </span>
           </PanelCard>
         ))}
         {shown.map(bill => (
@@ -158,7 +169,7 @@ function TokenPeek({ till, token, onClose }: { till: Till; token: ExchangeToken;
   ]
   function apply() {
     onClose()
-    APPLY_TOKEN
+    void applyExchangeToken(till, token)
   }
   return (
     <PeekDialog

@@ -17,6 +17,7 @@ import { receipt } from '../../ui/controls/icons'
 import { Kbd } from '../../ui/controls/Kbd'
 import { State } from '../../ui/controls/State'
 import { useMediaQuery } from '../../ui/page/useMediaQuery'
+import { openBillHistory } from '../bills/openBills'
 import { billMatchesDashboardQuery, getSavedBillCustomerLabel } from '../bills/savedBills'
 import { itemCount } from '../held/HeldBillViews'
 import { PRECISE_POINTER } from '../keypad/functionKeys'
@@ -85,7 +86,7 @@ export function LastBillsSection({ till }: { till: Till }) {
       }}
       actions={
         total > 0 && (
-          <button type="button" onClick={() => OPEN_HISTORY}>
+          <button type="button" onClick={() => openBillHistory(till)}>
             {hasKeyboard && <Kbd>F4</Kbd>} View all →
           </button>
         )
@@ -156,7 +157,6 @@ function BillCard({ till, bill }: { till: Till; bill: SaleWithItems }) {
   const customer = billHasPaymentMethod(bill, 'credit') && getSavedBillCustomerLabel(bill)
   return (
     <PanelCard
-      aria-label={`${kind ? `${kind.label} bill` : 'Bill'} of ${when}, ${amount}`}
       when={when}
       mark={kind && <State tone={kind.tone}>{kind.label.toUpperCase()}</State>}
       amount={
@@ -164,7 +164,7 @@ function BillCard({ till, bill }: { till: Till; bill: SaleWithItems }) {
           <span className={billKind === 'refund' ? 'text-bad' : undefined}>{amount}</span>
           <span className="flex gap-1 text-muted">
             {getBillPaymentParts(bill).map(({ key, label }) => (
-              <span key={key} role="img" title={label} aria-label={label}>
+              <span key={key} role="img" title={label} aria-label={`Paid by ${label}`}>
                 <PaymentIcon method={key} />
               </span>
             ))}

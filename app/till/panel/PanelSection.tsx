@@ -81,7 +81,14 @@ export function PanelCard({ when, mark, amount, isOpen, onOpen, children, ...res
     onOpen()
   }
   return (
-    <button type="button" title="Tap to view" {...rest} className="panel-card" data-open={isOpen} onClick={open}>
+    <button
+      type="button"
+      title="Tap to view"
+      {...rest}
+      className="panel-card"
+      data-open={isOpen}
+      onClick={open}
+    >
       <span className="panel-card__row text-muted">
         {when} {mark}
       </span>

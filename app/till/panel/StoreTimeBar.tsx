@@ -70,7 +70,10 @@ async function readPlace({ scope }: Till) {
 }
 
 /** The cashier who signed in with his PIN; without one, whoever opened the register. */
-async function readHolder(session: SaleRegisterSession & { employee_id?: unknown }, cashier: TillCashier | null) {
+async function readHolder(
+  session: SaleRegisterSession & { employee_id?: unknown },
+  cashier: TillCashier | null,
+) {
   const employeeId = Number(cashier?.employee_id ?? session.employee_id)
   const employees = employeeId ? await listShopRows('employees') : []
   const employee = employees.find(row => serverIdOf(row) === employeeId)
@@ -79,6 +82,7 @@ async function readHolder(session: SaleRegisterSession & { employee_id?: unknown
   const userId = Number(session.cashier_id)
   if (name || !userId) return { name, photo: null }
   const { user: own } = authService
-  const user = own?.id === userId ? own : (await listShopRows('users')).find(row => serverIdOf(row) === userId)
+  const user =
+    own?.id === userId ? own : (await listShopRows('users')).find(row => serverIdOf(row) === userId)
   return { name: firstText(user?.full_name, user?.username, user?.email) || `Cashier ${userId}`, photo: null }
 }

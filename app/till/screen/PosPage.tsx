@@ -36,7 +36,10 @@ function MountedTill({ scope, onBack }: { scope: TillScope; onBack: () => void }
     const mounted = createTillStore(scope, onBack)
     const stop = followTill(mounted)
     setTill(mounted)
-    const forgetDialogs = whenIdle(() => void Promise.allSettled([loadDialogs(), loadPanel()]), { atLatestMs: 5_000, otherwiseMs: 2_000 })
+    const forgetDialogs = whenIdle(() => void Promise.allSettled([loadDialogs(), loadPanel()]), {
+      atLatestMs: 5_000,
+      otherwiseMs: 2_000,
+    })
     return () => {
       forgetDialogs()
       stop()

@@ -8,7 +8,13 @@ import { isAddingStock, mayAddStock, setAddingStock } from './addStock'
 const HINTS = ['Enable Add stock mode', 'Add stock mode is ON'] as const
 
 /** Stands among the actions of the bill, and in the panel of the empty cart. */
-export function AddStockKey({ till, hints = HINTS }: { till: Till; hints?: readonly [off: string, on: string] }) {
+export function AddStockKey({
+  till,
+  hints = HINTS,
+}: {
+  till: Till
+  hints?: readonly [off: string, on: string]
+}) {
   const isOffered = useStore(till, mayAddStock)
   const isOn = useStore(till, isAddingStock)
   if (!isOffered) return null
