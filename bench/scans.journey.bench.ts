@@ -150,3 +150,31 @@ test('scans at the speed of a scanner', async () => {
     await Promise.all([till.close(), bare.close()])
   }
 })
+
+test('the first scan of a bill, which takes the panel of the empty cart away', async () => {
+  const address = await serveTill()
+  const browser = await chromium.launch({ executablePath: process.env.CHROMIUM })
+  onTestFinished(() => browser.close())
+  const page = await browser.newPage({ viewport: { width: 1366, height: 768 } })
+  await page.goto(`${address}?products=2000`)
+  await noteScans(page)
+  const session = await page.context().newCDPSession(page)
+  for (let bill = 0; bill < SCANS; bill++) {
+    await page.getByRole('region', { name: 'POS dashboard' }).waitFor({ timeout: 60_000 })
+    for (const product of [1_004 + bill * 8, 1_008 + bill * 8]) {
+      await setTimeout(2 * BETWEEN_SCANS_MS)
+      await scanCode(session, `479${String(product).padStart(10, '0')}`)
+    }
+    await page.waitForFunction(count => Reflect.get(window, 'times').length === count, 2 * (bill + 1))
+    await page.getByRole('button', { name: /^Cash/ }).click()
+    await page.locator('.till-paid').waitFor()
+  }
+  const times = await page.evaluate((): number[] => Reflect.get(window, 'times'))
+  const [first, second] = [0, 1].map(place =>
+    times
+      .filter((_, index) => index % 2 === place)
+      .sort((a, b) => a - b)
+      [SCANS / 2]?.toFixed(0),
+  )
+  console.log(`${SCANS} bills: the first scan is drawn after ${first} ms, the second after ${second} ms`)
+})

@@ -47,6 +47,7 @@ export function PanelSection({ icon, title, count, search, actions, children }: 
         <SearchField
           autoFocus
           label={search.name}
+          clearName="Clear search"
           placeholder={search.placeholder}
           value={search.text ?? ''}
           onChange={search.setText}

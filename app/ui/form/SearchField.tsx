@@ -3,8 +3,10 @@ import { Icon } from '../controls/Icon'
 import { close, search } from '../controls/icons'
 import { TextField, type TextFieldProps } from './TextField'
 
+type SearchFieldProps = Omit<TextFieldProps, 'type' | 'icon' | 'end' | 'ref'> & { clearName?: string }
+
 /** The label is only spoken, unless `hideLabel` is false; the placeholder says what can be searched for. */
-export function SearchField(props: Omit<TextFieldProps, 'type' | 'icon' | 'end' | 'ref'>) {
+export function SearchField({ clearName = 'Clear', ...props }: SearchFieldProps) {
   const input = useRef<HTMLInputElement>(null)
   function clear() {
     props.onChange('')
@@ -25,7 +27,7 @@ export function SearchField(props: Omit<TextFieldProps, 'type' | 'icon' | 'end' 
           <button
             type="button"
             className="ui-input__end"
-            aria-label="Clear"
+            aria-label={clearName}
             disabled={props.disabled}
             onClick={clear}
           >
