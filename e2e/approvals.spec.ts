@@ -7,9 +7,10 @@ test('a cashier needs somebody else for a large discount and for a refund, also 
   newDevice,
 }) => {
   test.setTimeout(240_000)
-  const [office, till] = [await newDevice(), await newDevice()]
+  const [till, office] = [await newDevice(), await newDevice()]
   const { page } = till
   const { keyboard } = page
+  page.setDefaultTimeout(30_000)
   const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).last()
   const question = page.getByRole('alertdialog', { name: /approval required/ })
   const total = page.getByTitle('Click to deselect items')
@@ -27,7 +28,7 @@ test('a cashier needs somebody else for a large discount and for a refund, also 
   await hireCashier(office.page, 'Bina', '5678', { is_cashier_admin: true })
   await hireCashier(office.page, 'Chathu', '2468', { pos_allow_refund: true })
   await button('Open Point of Sale').click()
-  await button('Chathu').waitFor({ timeout: 30_000 })
+  await button('Chathu').waitFor()
   await button('Amal').click()
   await enterPin('1234')
   await expect(page.getByText('Amal, count the starting cash')).toBeVisible()

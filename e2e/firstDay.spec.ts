@@ -194,6 +194,8 @@ test('the first day on a phone, with a finger, and the network fails', async ({ 
   for (const [note, pieces] of Object.entries({ '5,000': '1', 100: '4', 10: '1', 5: '1', 1: '1' }))
     await page.getByLabel(`Rs. ${note}`, { exact: true }).fill(pieces)
   await tap('Close Register')
+  // Sooner it would be the second half of a double tap, which answers no question.
+  await sleep(HOLD_MS)
   await tap('Close Register', 'Done')
 
   await phone.goOnline()

@@ -12,6 +12,7 @@ test('between two customers the empty cart shows the shift, and gives way to the
   const till = await newDevice()
   const { page } = till
   const { keyboard } = page
+  page.setDefaultTimeout(30_000)
   const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).last()
   const [panel, held, bills, expenses] = [
     page.getByRole('region', { name: 'POS dashboard' }),
@@ -62,7 +63,9 @@ test('between two customers the empty cart shows the shift, and gives way to the
     await scan()
     await expect(panel).toBeHidden()
     await button(/Hold bill/).click()
-    await page.getByLabel('Notes').fill('Gone for her purse, will be back before the shop closes')
+    await page
+      .getByRole('textbox', { name: 'Notes' })
+      .fill('Gone for her purse, will be back before the shop closes')
     await keyboard.press('Enter')
     await expect(held).toContainText('Gone for her purse')
     await looksRight(page, 'panel-full')

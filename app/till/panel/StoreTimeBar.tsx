@@ -35,16 +35,18 @@ export function StoreTimeBar({ till }: { till: Till }) {
           <small>{place?.branch}</small>
         </p>
       </div>
-      {holder?.name && (
-        <div className="flex min-w-0 max-w-52 flex-auto items-center gap-2.5">
-          <Portrait key={holder.photo} photo={holder.photo} />
-          <p className="panel-pair">
-            <b title={holder.name}>{holder.name}</b>
-            <small>Register open</small>
-          </p>
-        </div>
-      )}
-      <CashierLock till={till} />
+      <div className="flex min-w-0 items-center gap-2.5 empty:hidden max-sm:order-last max-sm:basis-full">
+        {holder?.name && (
+          <>
+            <Portrait key={holder.photo} photo={holder.photo} />
+            <p className="panel-pair mr-auto max-w-44">
+              <b title={holder.name}>{holder.name}</b>
+              <small>Register open</small>
+            </p>
+          </>
+        )}
+        <CashierLock till={till} />
+      </div>
       <Clock />
     </header>
   )

@@ -10,4 +10,10 @@ import type { SupplierKinds } from './suppliers'
  * subject, without an index signature: a misspelt field must not compile. A field is required only when every record
  * of the kind has it, whoever made it.
  */
-export interface KindFields extends BankKinds, CatalogueKinds, CustomerKinds, ExpenseKinds, PrintingKinds, SupplierKinds {}
+export interface KindFields
+  extends BankKinds,
+    CatalogueKinds,
+    CustomerKinds,
+    ExpenseKinds,
+    PrintingKinds,
+    SupplierKinds {}
