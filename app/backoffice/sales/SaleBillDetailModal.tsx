@@ -121,7 +121,14 @@ function OpenBill(props: SaleBillDetailProps) {
         </>
       ) : (
         <>
-          <Button key="close" variant="ghost" size="lg" className="mr-auto" autoFocus onClick={onClose}>
+          <Button
+            key="close"
+            variant="ghost"
+            size="lg"
+            className="mr-auto max-sm:hidden"
+            autoFocus
+            onClick={onClose}
+          >
             Close
           </Button>
           {extraActions}

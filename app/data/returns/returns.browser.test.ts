@@ -135,6 +135,12 @@ test('a bill that comes back piece by piece pays exactly its total, and then not
   await expect(processRefund(await choose(sale, 1))).rejects.toThrow('Item "Soap" has already been refunded')
 })
 
+test('of two lines of one product, each comes back by itself', async () => {
+  const sale = await sell({ items: [soap(1), soap(1, { unit_price: 80 })] })
+  expect(await processRefund(await choose(sale, 1, 1))).toMatchObject({ amount: 80 })
+  expect(await processRefund(await choose(sale, 1, 0))).toMatchObject({ amount: 100 })
+})
+
 const ways = { refund: processRefund, exchange: generateExchangeToken }
 
 test.each([

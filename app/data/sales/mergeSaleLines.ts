@@ -113,9 +113,13 @@ function newestPerProduct(lines: StoredSaleLine[]): StoredSaleLine[] {
   }
   return lines.filter(line => {
     const key = productKey(line)
-    return !key || newest.get(key) === line
+    const held = key && newest.get(key)
+    return !held || held === line || (isAsFirstSold(held) && isAsFirstSold(line))
   })
 }
+
+/** Lines that were written with the sale itself were all paid for, also two of one product. */
+const isAsFirstSold = (line: StoredSaleLine) => /-item-\d+$/.test(line.local_id ?? '')
 
 function productKey(line: StoredSaleLine): string | null {
   if (!line.product_id || isExchangeReturn(line) || isRefundLine(line) || isCharge(line)) return null

@@ -3,6 +3,7 @@ import { toExchangeToken } from '../../data/returns/exchangeTokens'
 import { buildBillPdfFileName } from '../bills/billPdf'
 import { exchangeTokenSlip } from './exchangeTokenSlip'
 import { salarySlip } from './salarySlip'
+import { simpleLabel } from './simpleLabel'
 
 test('a token slip names its goods and their value, and no name can give the printer a command', () => {
   const token = toExchangeToken({
@@ -26,6 +27,12 @@ test('a salary slip shows no days as 0, and leaves out what was not earned', () 
   const text = slip.text(58)
   expect(text).toMatch(/ATTENDANCE\n.*Days worked {5}0\n.*NET PAY {7}Rs.1,200.00/s)
   expect(text).not.toMatch(/Allowance|LOANS/)
+})
+
+test('a label cuts a long name to its paper, and its page takes the name as text', () => {
+  const label = simpleLabel({ productName: `<b>${'x'.repeat(37)}`, barcode: '479', price: 5 })
+  expect(label.text(80)).toContain(`<b>${'x'.repeat(27)}\n`)
+  expect(label.page(80)).toContain('&lt;b&gt;')
 })
 
 test.each([

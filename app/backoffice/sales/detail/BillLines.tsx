@@ -68,7 +68,8 @@ interface BillLinesProps {
 
 export function BillLines({ title, lines, empty = 'No items found', isPlain }: BillLinesProps) {
   return (
-    <section>
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls a long bill from here
+    <section aria-label={title} tabIndex={0}>
       <h3 className="pb-2 text-sm font-semibold">{title}</h3>
       <ul className="divide-y divide-line border-y border-line">
         {lines.map((one, position) => (

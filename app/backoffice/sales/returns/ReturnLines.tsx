@@ -116,7 +116,7 @@ function LineEdits({ one, entry, verb, onChange }: LineEditsProps) {
             disabled={quantity >= left}
             onClick={() => setQuantity(moveStock(quantity, 1))}
           />
-          <span className="py-2.5 pl-1 text-muted tabular-nums">/ {formatQuantity(left)}</span>
+          <span className="min-w-14 py-2.5 pl-1 text-muted tabular-nums">/ {formatQuantity(left)}</span>
         </div>
       )}
       <NumberField
