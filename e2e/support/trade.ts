@@ -90,8 +90,8 @@ export class Worker {
       else if (chance < 0.55) await this.hold()
       else if (chance < 0.6) await this.retrieve()
       else if (chance < 0.72) await this.editBill()
-      else if (chance < 0.8) await this.moveStock()
-      else if (chance < 0.94) await this.takeBack()
+      else if (chance < 0.78) await this.moveStock()
+      else if (chance < 0.95) await this.takeBack()
       else await this.setPrice()
     }
   }

@@ -212,7 +212,13 @@ function markBill(
     ...(kept === 0 && { is_refund: true }),
   }
   return {
-    rows: [...marked.map(({ line, ...mark }) => changedRow(line, mark, now)), changedRow(sale, fields, now)],
+    rows: [
+      // The server's copy of a line that came back in part stays as it is, so its time must stay here too.
+      ...marked.map(({ line, ...mark }) =>
+        mark.is_refund ? changedRow(line, mark, now) : { ...line, ...mark, pk: String(line.pk) },
+      ),
+      changedRow(sale, fields, now),
+    ],
     changes: [
       ...whole.map(line => updateOf('sale_items', line, { is_refund: true })),
       updateOf('sales', sale, fields),
