@@ -1,5 +1,4 @@
 import { formatQuantity, sumOf, toRupees } from '../../../common/money'
-import { moveStock } from '../../../common/products/stock'
 import { Refusal } from '../../../common/refusal'
 import { splitPaymentAmount } from '../../../common/sale/classification'
 import type { Seller } from '../../../common/sale/newSale'
@@ -194,15 +193,9 @@ function markBill(
   note: string,
   now: string,
 ) {
-  const marked = choices.map(({ line, returned, quantity }) => {
-    const _returned_quantity = moveStock(returned, quantity)
-    return {
-      line,
-      _returned_quantity,
-      is_refund: _returned_quantity >= soldQuantityOf(line) - QUANTITY_ROUNDING,
-    }
-  })
-  const whole = marked.filter(mark => mark.is_refund).map(mark => mark.line)
+  const whole = choices.flatMap(choice =>
+    choice.quantity >= quantityLeft(choice) - QUANTITY_ROUNDING ? choice.line : [],
+  )
   const kept = sumOf(lines, ({ line }) =>
     Number(!line.is_refund && !whole.includes(line) && !isBillExchangeReturnLine(line)),
   )
@@ -212,13 +205,7 @@ function markBill(
     ...(kept === 0 && { is_refund: true }),
   }
   return {
-    rows: [
-      // The server's copy of a line that came back in part stays as it is, so its time must stay here too.
-      ...marked.map(({ line, ...mark }) =>
-        mark.is_refund ? changedRow(line, mark, now) : { ...line, ...mark, pk: String(line.pk) },
-      ),
-      changedRow(sale, fields, now),
-    ],
+    rows: [...whole.map(line => changedRow(line, { is_refund: true }, now)), changedRow(sale, fields, now)],
     changes: [
       ...whole.map(line => updateOf('sale_items', line, { is_refund: true })),
       updateOf('sales', sale, fields),

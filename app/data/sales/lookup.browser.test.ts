@@ -58,7 +58,7 @@ test('a bill has the lines of its own, each once, in the order of the bill', asy
       localLine(3, charge),
       // The server's copy of the last one, a line before its edit, and lines that are another bill's.
       syncedLine(60, 5, { ...charge, local_id: 'sale-5-item-3' }),
-      localLine(1, { quantity: 2, updated_at: '2026-03-02T00:00:00.000Z' }),
+      { ...localLine(1, { quantity: 2, updated_at: '2026-03-02T00:00:00.000Z' }), local_id: 'edited' },
       localLine(0, { quantity: 1, updated_at: '2026-03-01T00:00:00.000Z' }),
       {
         ...localLine(4, charge),
@@ -73,7 +73,7 @@ test('a bill has the lines of its own, each once, in the order of the bill', asy
   const sale = await getLocalSaleById(5)
   expect(sale?.items.map(line => line.local_id)).toEqual([
     'sale-5-item-3',
-    'sale-5-item-1',
+    'edited',
     'sale-5-item-2',
     'sale-5-item-10',
   ])
