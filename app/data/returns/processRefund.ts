@@ -194,7 +194,7 @@ function markBill(
   now: string,
 ) {
   const whole = choices.flatMap(choice =>
-    choice.quantity >= quantityLeft(choice) - QUANTITY_ROUNDING ? choice.line : [],
+    choice.quantity >= quantityLeft(choice) - QUANTITY_ROUNDING ? [choice.line] : [],
   )
   const kept = sumOf(lines, ({ line }) =>
     Number(!line.is_refund && !whole.includes(line) && !isBillExchangeReturnLine(line)),
