@@ -15,6 +15,8 @@ import { compare } from './compare'
 
 const SUPPLIERS = 20
 const BILLS = 2_000
+/** Transactions that concern no supplier. */
+const TRANSFERS = 10_000
 const MOVEMENTS = 200_000
 const PORTION = 10_000
 
@@ -34,6 +36,7 @@ async function fillShop() {
       ...many(BILLS, id =>
         row('transactions', id, { ...ofSupplier(id), type: 'Payment', status: 'Completed', amount: 40_000 }),
       ),
+      ...many(TRANSFERS, id => row('transactions', id, { type: 'Transfer', amount: 500, created_at }), BILLS),
     ],
     products: many(1_000, id => row('product', id, { product_name: `Soap ${id}`, selling_price: 150 })),
   })
@@ -71,7 +74,7 @@ function open(screen: ReactNode): () => void {
   }
 }
 
-async function readBare(store: StoreName, index: string, key: IDBValidKey) {
+async function readBare(store: StoreName, index: string, key: IDBValidKey | IDBKeyRange) {
   return answer((await openOfflineDB()).transaction(store).objectStore(store).index(index).getAll(key))
 }
 
@@ -81,7 +84,11 @@ test('suppliers with 200,000 stock movements', async () => {
   vi.spyOn(authService, 'getUser').mockResolvedValue(person({ ...shop, role: 'owner' }))
   await fillShop()
   const readAccounts = () =>
-    Promise.all(['supplier_bills', 'transactions'].map(kind => readBare('tables', 'table', kind)))
+    Promise.all(
+      ['supplier_bills', 'transactions'].map(kind =>
+        readBare('tables', 'table_supplier_id', IDBKeyRange.bound([kind], [kind, []])),
+      ),
+    )
 
   await compare(
     'The directory drawn, against reading the bare bills and payments',

@@ -264,7 +264,7 @@ test('free goods of a new supplier, a photo and a new category are taken without
   await button(page, 'Add free issue Stock').click()
 
   await scanForStock(page, codeOf(1))
-  await expect(page.getByText('Avg Cost: Rs. 9,876.4')).toBeVisible()
+  await expect(page.getByText('Avg Cost: Rs. 9,876.40')).toBeVisible()
   await page.getByText('− Remove').click()
   await button(page, 'Add category').click()
   await page.keyboard.type('Expired\n')

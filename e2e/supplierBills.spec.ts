@@ -117,7 +117,9 @@ test('supplier, bill, product and stock-in made offline arrive linked and once, 
 
   await useService(page, RECORDS, 'correctCost', 150)
   await expectEntered('850', '150')
+  expect((await serverRecords(page, 'products')).at(-1)?.average_cost).toBeCloseTo(850 / 7)
   await openStock()
+  await expect(page.getByText('Avg Cost: Rs. 121.43')).toBeVisible()
   await page.getByText('− Remove').click()
   await field(page, 'Quantity *').press('Enter')
   await expect(other.page.getByText('REMOVED', { exact: true })).toBeVisible({ timeout: 40_000 })

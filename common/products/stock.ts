@@ -1,3 +1,4 @@
+import { sumOf } from '../money'
 import { readNumber } from '../text/numbers'
 
 /** The fields of a sale line that decide whether, and of what, it takes stock. */
@@ -57,4 +58,14 @@ export function averageCostAfter(
 ): number {
   if (stock <= 0) return unitCost
   return (stock * averageCost + quantityIn * unitCost) / (stock + quantityIn)
+}
+
+/**
+ * The average after a cost was corrected: that of everything that was ever paid for, whatever has been sold since.
+ * Free goods don't count, or they would lower the average of an edit that has nothing to do with them.
+ */
+export function averageOfPaid(stockIns: readonly { quantity?: unknown; cost?: unknown }[]): number | null {
+  const paid = stockIns.filter(({ quantity, cost }) => Number(quantity) > 0 && Number(cost) > 0)
+  const value = sumOf(paid, ({ quantity, cost }) => Number(quantity) * Number(cost))
+  return paid.length > 0 ? value / sumOf(paid, ({ quantity }) => Number(quantity)) : null
 }

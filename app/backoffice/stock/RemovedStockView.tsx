@@ -96,7 +96,12 @@ export function RemovedStockView({ user }: { user: SessionUser }) {
       </div>
       {groups.length === 0 && (
         <Card>
-          <ListNotice {...forms} loadingText="Loading removed stock…" empty={EMPTY} />
+          <ListNotice
+            {...forms}
+            loadingText="Loading removed stock…"
+            faultTitle="Failed to load removed stock"
+            empty={EMPTY}
+          />
         </Card>
       )}
       {groups.map(({ name, removals }) => (

@@ -96,8 +96,28 @@ export async function listRowsOfSupplier<Row extends TableRow>(
     supplier && typeof supplier === 'object'
       ? [serverIdOf(supplier) || null, supplier.local_id]
       : [supplier, otherId]
-  const ids = new Set(given.filter(Boolean).map(String))
-  if (ids.size === 0) return []
-  const rows = await listShopRows<Row>(kind)
-  return rows.filter(row => ids.has(String(row.supplier_id)) || ids.has(String(row.supplier_local_id)))
+  const ids = [...new Set(given.filter(Boolean).flatMap(idValueForms))]
+  return readBySupplier<Row>(kind, name => ids.map(id => [name, id]))
+}
+
+/** The records of one kind that name any supplier: the few among the transactions of years. */
+export function listRowsOfAllSuppliers<Row extends TableRow>(kind: Kind): Promise<Row[]> {
+  // A list sorts behind every number and every text.
+  return readBySupplier<Row>(kind, name => [IDBKeyRange.bound([name], [name, []])])
+}
+
+async function readBySupplier<Row extends TableRow>(
+  kind: Kind,
+  keysOf: (name: string) => (IDBValidKey | IDBKeyRange)[],
+): Promise<Row[]> {
+  const shop = await getCurrentUserContext()
+  const lists = await Promise.all(
+    ['table_supplier_id', 'table_supplier_local_id'].flatMap(index =>
+      namesOf(kind)
+        .flatMap(keysOf)
+        .map(key => getAllByIndex<Row>('tables', index, key)),
+    ),
+  )
+  const rows = new Map(lists.flat().map(row => [row.pk, row]))
+  return [...rows.values()].filter(row => isOfShop(row, kind, shop))
 }

@@ -1,4 +1,4 @@
-import { sumOf } from '../../../common/money'
+import { averageOfPaid } from '../../../common/products/stock'
 import { isServerId } from '../../../common/records/ids'
 import { Refusal } from '../../../common/refusal'
 import { readNumber } from '../../../common/text/numbers'
@@ -28,8 +28,8 @@ interface MovementEdit {
   movement: Partial<StockMovement>
   /** What the server is told of it. */
   sent: Fields
-  /** What changes about its product with it. */
-  product?: { row: TableRow; fields: Fields } | null
+  /** What changes about its product with it. What `isDerived` is not sent: the server works it out itself. */
+  product?: { row: TableRow; fields: Fields; isDerived?: boolean } | null
   /** The same correction in the words of a new product, from which the server books its first goods. */
   opening?: Fields
 }
@@ -53,10 +53,7 @@ export async function updateStockRemoveReturnTracking(
   return movement
 }
 
-/**
- * Corrects what goods cost. The product's average is then that of everything that was ever paid for, without regard to
- * what has been sold since.
- */
+/** Corrects what goods cost, and with it the average of their product. */
 export async function updateStockMovementCost(
   movementId: unknown,
   cost: unknown,
@@ -69,27 +66,17 @@ export async function updateStockMovementCost(
     const row = await findProduct(tx, context, productId, stored.product_id)
     if (!row) throw new Refusal('Product not found for average cost update')
     const others = await readMovementsOfProducts(idsOfProduct(row, stored.product_id), context, tx)
-    const edited = { ...stored, cost: unitCost }
-    const average_cost = averageOf([edited, ...others.filter(({ pk }) => pk !== stored.pk)]) ?? unitCost
+    const stockIns = others.filter(other => other.pk !== stored.pk && isStockInMovement(other))
+    const average_cost = averageOfPaid([{ ...stored, cost: unitCost }, ...stockIns]) ?? unitCost
     return {
       movement: { cost: unitCost, total_cost: unitCost * Number(stored.quantity) },
       sent: { cost: unitCost },
-      product: { row, fields: { average_cost } },
+      // The server may know deliveries that this device does not.
+      product: { row, fields: { average_cost }, isDerived: true },
       opening: { average_cost: unitCost, cost_price: unitCost },
     }
   })
   return { updated_movement: movement, new_average_cost: Number(product?.average_cost) }
-}
-
-/** Free goods don't count: they would lower the average of an edit that has nothing to do with them. */
-function averageOf(movements: readonly StockMovement[]): number | null {
-  const paid = movements.filter(
-    movement => isStockInMovement(movement) && Number(movement.quantity) > 0 && Number(movement.cost) > 0,
-  )
-  const quantity = sumOf(paid, movement => Number(movement.quantity))
-  return quantity > 0
-    ? sumOf(paid, movement => Number(movement.quantity) * Number(movement.cost)) / quantity
-    : null
 }
 
 /** Corrects from whom and on which bill goods came. Their product then has this supplier too. */
@@ -162,8 +149,8 @@ async function edit(
       const change = await toEdit(stored, tx, context)
       const movement: StockMovement = { ...stored, ...change.movement, ...times }
       tx.put('stock_movements', movement)
-      const { row, fields = {} } = change.product ?? {}
-      const inCreate = row ? await productUpdatesInCreate(tx, stored, fields) : null
+      const { row, fields = {}, isDerived = false } = change.product ?? {}
+      const inCreate = row && !isDerived ? await productUpdatesInCreate(tx, stored, fields) : null
       const data = { ...change.sent, ...inCreate }
       await queueRecordEdit(tx, stored, { entities: ['stock_movement'], action: 'update', data }, now)
       if (!row) return { movement, product: null }
@@ -173,7 +160,7 @@ async function edit(
       const isNew = await isUnsentProduct(tx, row)
       if (isOpening && !isNew) throw new Refusal(OPENING_ON_ITS_WAY)
       // What goes into the create of a product is taken for its first goods, so a later stock-in tells its own.
-      if (isOpening || !(isNew && inCreate)) {
+      if (isOpening || !(isDerived || (isNew && inCreate))) {
         const told = isOpening ? { ...change.opening } : fields
         await queueRecordEdit(
           tx,

@@ -1,21 +1,15 @@
 import { isServerId } from '../../../common/records/ids'
 import { makePk } from '../../storage/database/schema'
 import type { WriteTransaction } from '../../storage/database/writeTogether'
-import { getAllByIndex, getById, getRowsByPkPrefix } from '../../storage/reads/queries'
+import { getAllByIndex, getById } from '../../storage/reads/queries'
 import type { StockMovement } from './stockMovement'
 
-export type MovementSource = Pick<WriteTransaction, 'get' | 'getAll' | 'getAllByIndex'>
-
-const storedMovements: MovementSource = {
-  get: getById,
-  getAllByIndex,
-  getAll: store => getRowsByPkPrefix(store, 'stock_movement:'),
-}
+type MovementSource = Pick<WriteTransaction, 'get' | 'getAllByIndex'>
 
 /** A stored movement by its key, server id or local id; also from within a transaction that changes it. */
 export async function findStockMovementByAnyId(
   id: unknown,
-  source: MovementSource = storedMovements,
+  source: MovementSource = { get: getById, getAllByIndex },
 ): Promise<StockMovement | null> {
   const text = String(id ?? '').trim()
   if (!text) return null
@@ -28,6 +22,6 @@ export async function findStockMovementByAnyId(
     if (synced) return synced
   }
   // The server has given it an id since the screen was opened, under which it now lies.
-  const all = await source.getAll<StockMovement>('stock_movements')
-  return all.find(row => row.local_id === text || String(row.id ?? '') === text) ?? null
+  const [renamed] = await source.getAllByIndex<StockMovement>('stock_movements', 'local_id', text)
+  return renamed ?? null
 }

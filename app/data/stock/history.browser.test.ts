@@ -10,12 +10,13 @@ import {
   updateStockMovementSupplierAndBill,
   updateStockRemoveReturnTracking,
 } from './editMovement'
-import { getLocalStockMovements, getProductStockMovements } from './history'
+import { getProductStockMovements } from './history'
 import { createStockAdjustment } from './recordMovement'
 import { buildProductStockReferenceMaps } from './referenceMaps'
 import { applyRemoteStockMovementToProduct } from './remoteMovement'
 import { runSupplierBillSequentialRenumberOnceForBranch } from './renumberBills'
 import { getProductSaleHistoryPage } from './saleHistory'
+import { mergeSaleRowsIntoStockMovementHistory } from './saleMovements'
 import type { StockMovement } from './stockMovement'
 
 const rice = row('product', 5, { local_id: 'rice', product_name: 'Rice', stock: 10, average_cost: 50 })
@@ -61,7 +62,8 @@ test('a sale stands in the history once, with the stock that its movement knows'
   })
   const history = await getProductStockMovements(5)
   expect(history).toMatchObject([{ id: 1 }, { source: 'sale_item', stock_before: 10, stock_after: 8 }])
-  expect((await getLocalStockMovements()).map(({ id }) => id)).toEqual([2, 1])
+  const sold = history.slice(1) as StockMovement[] // rows of sales are shown whole
+  expect(mergeSaleRowsIntoStockMovementHistory([movement(2, made)], sold)).toMatchObject([{ id: 2 }])
 })
 
 test('the history of a product has what was moved under any of its ids', async () => {
@@ -92,10 +94,7 @@ test('a corrected cost changes the average over everything that was paid for', a
   await expectAllOrNothing(edit, 4)
   const { products, outbox } = await contents()
   expect(products[0]?.average_cost).toBe(60)
-  expect(outbox).toMatchObject([
-    { entity: 'stock_movement', entity_id: 1, data: { cost: 90 } },
-    { entity: 'product', entity_id: 5, data: { average_cost: 60 } },
-  ])
+  expect(outbox).toMatchObject([{ entity: 'stock_movement', entity_id: 1, data: { cost: 90 } }])
   await expect(updateStockMovementCost(1, -1)).rejects.toThrow('Invalid cost value')
 })
 
@@ -123,7 +122,7 @@ test('the first goods of a product that was not sent yet are corrected in the pr
   await updateStockMovementCost(later.local_id, 120, id)
   expect((await contents()).outbox).toMatchObject([
     { entity: 'product', data: { average_cost: 80, supplier_id: 8, supplier_bill_numeric_id: 3 } },
-    { entity: 'stock_movement', data: { cost: 120, product_updates: { average_cost: 110 } } },
+    { entity: 'stock_movement', data: { cost: 120 } },
   ])
 })
 

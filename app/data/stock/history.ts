@@ -1,105 +1,20 @@
-import type { StoredSale, StoredSaleLine } from '../../../common/sale/records'
 import { normalizeSaleNumberKey } from '../../../common/sale/saleNumber'
-import { getApiDateTimeMs, getSlDayBoundsMs } from '../../../common/time/time'
 import { getCurrentUserContext } from '../../auth/scope'
 import { serverIdOf, stripStoreFields } from '../../storage/database/records'
-import { getAllFromTablesByTableMulti } from '../../storage/reads/rows'
 import { dedupeInitialStockMovementsForDisplay } from '../products/productLocalTwins'
 import { getLocalProductById } from '../products/productLookups'
 import { listShopRows } from '../records/shopRows'
-import { extractEmbeddedSaleItems } from '../sales/mergeSaleLines'
-import { isVisible, SALE_LINE_TABLES, SALE_TABLES } from '../sales/storedSales'
 import type { SupplierBill } from '../suppliers/billNumbers'
 import { buildSupplierBillIndexes, resolveMovementBillLabel } from '../suppliers/billOfMovement'
 import { listLocalSuppliers } from '../suppliers/suppliers'
 import { migrateStockMovementsToStore } from './migrateMovements'
-import { idsOfProduct, readMovementsOfBranch, readMovementsOfProducts, type Shop } from './movementReads'
+import { idsOfProduct, readMovementsOfProducts } from './movementReads'
 import { loadProductSaleHistoryRows } from './saleHistory'
-import {
-  extractSaleNumberFromText,
-  mergeSaleRowsIntoStockMovementHistory,
-  movedAtMs,
-  newestFirst,
-  type StockRanges,
-  toSaleMovements,
-} from './saleMovements'
+import { extractSaleNumberFromText, newestFirst, type StockRanges } from './saleMovements'
 import { isStockInMovement, type StockMovement } from './stockMovement'
 
 type ShownMovement = Partial<StockMovement>
 const shown = (rows: readonly StockMovement[]): ShownMovement[] => rows.map(stripStoreFields)
-
-export interface MovementFilter {
-  movement_type?: 'in' | 'out'
-  product_id?: number | string
-  supplier_id?: number | string
-  /** Days or times; the last day counts to its end. */
-  date_from?: string
-  date_to?: string
-}
-
-/** The movements of the branch with its sales among them, newest first. */
-export async function getLocalStockMovements(
-  filter: MovementFilter = {},
-  { includeSaleRows = true } = {},
-): Promise<ShownMovement[]> {
-  const shop = await getCurrentUserContext()
-  const isWanted = movementTest(filter)
-  const { movement_type: type, supplier_id: supplier } = filter
-  const movements = (await readMovementsOfBranch(shop)).filter(
-    row =>
-      isWanted(row) &&
-      (!type || row.movement_type === type) &&
-      (!supplier || Number(row.supplier_id) === Number(supplier)),
-  )
-  const hasSales = includeSaleRows && type !== 'in'
-  const sold = hasSales ? (await loadBranchSaleOutRows(shop)).filter(isWanted) : []
-  return shown(mergeSaleRowsIntoStockMovementHistory(movements, sold))
-}
-
-function movementTest({ product_id, date_from, date_to }: MovementFilter) {
-  const from = date_from ? getApiDateTimeMs(date_from) : 0
-  const to = date_to ? getSlDayBoundsMs(date_to).endMs : Number.POSITIVE_INFINITY
-  return (row: StockMovement) => {
-    const at = movedAtMs(row)
-    const isInTime = (!date_from && !date_to) || (at > 0 && at >= from && at <= to)
-    return isInTime && (!product_id || String(row.product_id) === String(product_id))
-  }
-}
-
-const SEARCHED = ['item_code', 'notes', 'supplier_name', 'bill_number', 'product_name'] as const
-
-export async function searchLocalStockMovements(query: string): Promise<ShownMovement[]> {
-  const text = query.trim().toLowerCase()
-  const rows = await getLocalStockMovements()
-  return rows.filter(row =>
-    SEARCHED.some(field =>
-      String(row[field] ?? '')
-        .toLowerCase()
-        .includes(text),
-    ),
-  )
-}
-
-async function loadBranchSaleOutRows(shop: Shop): Promise<StockMovement[]> {
-  const read = async <Row extends StoredSale>(tables: readonly string[]) =>
-    (await getAllFromTablesByTableMulti<Row>(tables, shop.branch_id)).filter(row => isVisible(row, shop))
-  const [sales, lines] = await Promise.all([
-    read<StoredSale>(SALE_TABLES),
-    read<StoredSaleLine>(SALE_LINE_TABLES),
-  ])
-  const withLines = new Set(lines.map(line => normalizeSaleNumberKey(line.sale_number)))
-  const embedded = sales
-    .filter(sale => !withLines.has(normalizeSaleNumberKey(sale.sale_number)))
-    .flatMap(sale =>
-      (extractEmbeddedSaleItems(sale) ?? []).map(line => ({
-        ...line,
-        sale_number: sale.sale_number,
-        sale_id: serverIdOf(sale) || null,
-        local_sale_id: sale.local_id,
-      })),
-    )
-  return toSaleMovements([...lines, ...embedded], sales)
-}
 
 /** The history of one product, under whichever of its ids it is asked for. */
 export async function getProductStockMovements(

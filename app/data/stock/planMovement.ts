@@ -107,7 +107,10 @@ export function planMovement(
     ...(isIn && supplier),
   }
   // From quantity and cost alone the server would take the free pieces for paid ones.
-  const isOwnAverage = split && (request.preserve_product_average || (split.paid > 0 && split.free > 0))
+  const pricing = split && {
+    ...(split.paid > 0 && split.free > 0 && { paid_quantity: split.paid }),
+    ...(request.preserve_product_average && { preserve_product_average: true }),
+  }
   return {
     movement,
     product: {
@@ -125,7 +128,7 @@ export function planMovement(
       action: 'create',
       entity_id: null,
       local_id: localId,
-      data: payloadOf(movement, product, isOwnAverage ? { ...updates, average_cost: average } : updates),
+      data: { ...payloadOf(movement, product, updates), ...pricing },
     },
     stickersAdded: stickers?.added ?? 0,
   }

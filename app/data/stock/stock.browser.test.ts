@@ -43,12 +43,12 @@ test.each([
   expect((await stored()).movements).toEqual([])
 })
 
-test('goods of which some came free tell the server their average and leave two layers', async () => {
+test('goods of which some came free tell the server how many were paid and leave two layers', async () => {
   const layer_split = { paid_qty: 5, free_qty: 5, unit_cost_paid: 60 }
   await createStockAdjustment(5, 'add', 10, { layer_split })
   const { product, layers, outbox } = await stored()
   expect(product?.average_cost).toBe(40)
-  expect(outbox[0]?.data).toMatchObject({ cost: 60, product_updates: { average_cost: 40 } })
+  expect(outbox[0]?.data).toMatchObject({ cost: 60, quantity: 10, paid_quantity: 5 })
   expect(layers.map(({ unit_cost }) => unit_cost).sort()).toEqual([0, 60])
 })
 

@@ -14,7 +14,7 @@ export const OFFLINE_STORES = Object.freeze({
 
 export type StoreName = keyof typeof OFFLINE_STORES
 
-export const OFFLINE_DB_VERSION = 15
+export const OFFLINE_DB_VERSION = 16
 
 /** Bills that customers have paid and that are no sales yet. Only this device has them. */
 export const PENDING_SALES = 'pending_sale_commits'
@@ -141,6 +141,8 @@ const SHAPES: Record<StoreName, StoreShape> = {
       table_token_number: ['table', 'token_number'],
       table_original_bill_number: ['table', 'original_bill_number'],
       table_product_id: ['table', 'product_id'],
+      table_supplier_id: ['table', 'supplier_id'],
+      table_supplier_local_id: ['table', 'supplier_local_id'],
     },
   },
   products: {
@@ -154,7 +156,15 @@ const SHAPES: Record<StoreName, StoreShape> = {
   },
   stock_movements: {
     keyPath: 'pk',
-    fields: ['server_id', 'updated_at', 'branch_id', 'product_id', 'bill_id', 'supplier_bill_local_id'],
+    fields: [
+      'server_id',
+      'local_id',
+      'updated_at',
+      'branch_id',
+      'product_id',
+      'bill_id',
+      'supplier_bill_local_id',
+    ],
     compound: {
       // Only removals have a category: the index holds none of the many movements of sales.
       branch_remove_category: ['branch_id', 'stock_remove_category'],

@@ -3,6 +3,7 @@ import { IDB_NAMES } from '../../foundation/slot'
 import { APP_VERSION } from '../../foundation/version'
 import { openOfflineDB } from '../database/connection'
 import type { StoreName } from '../database/schema'
+import { OFFLINE_DB_VERSION } from '../database/schema'
 import { writeTogether } from '../database/writeTogether'
 import { getAll } from '../reads/queries'
 import { withoutOfflineDB } from '../testing'
@@ -81,6 +82,6 @@ test('a deletion that another window holds up is reported, and does not happen b
   vi.useRealTimers()
 
   otherWindow.close()
-  expect((await openOfflineDB()).version).toBe(15)
+  expect((await openOfflineDB()).version).toBe(OFFLINE_DB_VERSION)
   expect(await getAll('tables')).toHaveLength(1)
 })

@@ -1,4 +1,4 @@
-import { averageCostAfter, moveStock } from '../../../common/products/stock'
+import { averageCostAfter, averageOfPaid, moveStock } from '../../../common/products/stock'
 import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { readNumber } from '../../../common/text/numbers'
@@ -49,12 +49,12 @@ async function moveOneStock(records: RecordWriter, row: NewRow): Promise<NewRow>
   const stock_after = moveStock(stock_before, direction === 'in' ? quantity : -quantity)
   const average_cost_before = readNumber(product.average_cost) ?? 0
   const cost = readNumber(row.cost)
+  // Of goods that came partly free only the paid ones add value.
+  const paidShare = Math.min(1, Math.max(0, (readNumber(row.paid_quantity) ?? quantity) / quantity))
   const average_cost_after =
-    // Goods that were partly free: only the device knows how much was paid.
-    readNumber(updates.average_cost) ??
-    (direction === 'in' && cost !== null
-      ? averageCostAfter(stock_before, average_cost_before, quantity, cost)
-      : average_cost_before)
+    direction === 'in' && cost !== null && !row.preserve_product_average
+      ? averageCostAfter(stock_before, average_cost_before, quantity, cost * paidShare)
+      : average_cost_before
 
   await setStock(records, product, updates, { stock: stock_after, average_cost: average_cost_after })
   return {
@@ -81,7 +81,7 @@ async function setStock(
   records: RecordWriter,
   product: ShopRecord,
   updates: Fields,
-  stock: { stock: number; average_cost: number },
+  stock: { stock?: number; average_cost: number },
 ): Promise<void> {
   const others = Object.entries(updates).filter(
     ([name, value]) => SET_BY_MOVEMENT.test(name) && value !== product[name],
@@ -140,7 +140,32 @@ export async function findSameMovement(
 }
 
 /** Cost, supplier and bill can be corrected. What moved has moved. */
-export function correctMovement(_records: RecordWriter, _movement: ShopRecord, changes: Fields): Fields {
+export async function correctMovement(
+  records: RecordWriter,
+  movement: ShopRecord,
+  changes: Fields,
+): Promise<Fields> {
   const { product_id, quantity, movement_type, stock_before, stock_after, total_cost, ...others } = changes
+  const cost = readNumber(others.cost)
+  if (cost !== null && movement.movement_type === 'in') await correctAverage(records, movement, cost)
   return others
+}
+
+/** From all deliveries, also those that the correcting device has not heard of. */
+async function correctAverage(records: RecordWriter, movement: ShopRecord, cost: number): Promise<void> {
+  const { business_id, product_id, id, quantity } = movement
+  const product = await findRecord(records, 'products', business_id, Number(product_id))
+  if (!product) return
+  const others = await records.query<{ quantity: string; cost: string }>(
+    `select data->>'quantity' as quantity, data->>'cost' as cost from stock_movements
+      where business_id = $1 and data->>'product_id' = $2 and data->>'movement_type' = 'in'
+        and id <> $3 and deleted_at is null`,
+    [business_id, String(product_id), id],
+  )
+  await setStock(
+    records,
+    product,
+    {},
+    { average_cost: averageOfPaid([{ quantity, cost }, ...others]) ?? cost },
+  )
 }

@@ -1,5 +1,6 @@
+import { formatRupeesCompact } from '../../../../common/money'
 import type { Product } from '../../../data/products/product'
-import { formatQuantity, formatRsAmount } from '../../catalogue/formats'
+import { formatQuantity } from '../../catalogue/formats'
 import { ProductPhotos } from '../photos/ProductPhotos'
 
 export function ProductFacts({ product }: { product: Product }) {
@@ -8,8 +9,8 @@ export function ProductFacts({ product }: { product: Product }) {
       <ProductPhotos product={product} />
       <p className="flex min-w-0 flex-1 flex-wrap gap-x-4 text-sm text-muted tabular-nums [overflow-wrap:anywhere]">
         <span>Code: {product.item_code || '—'}</span>
-        <span>Price: {formatRsAmount(product.selling_price)}</span>
-        <span>Avg Cost: {formatRsAmount(product.average_cost)}</span>
+        <span>Price: {formatRupeesCompact(product.selling_price)}</span>
+        <span>Avg Cost: {formatRupeesCompact(product.average_cost)}</span>
         {product.barcode && <span>Barcode: {product.barcode}</span>}
       </p>
       <p className="grid text-right">

@@ -1,12 +1,12 @@
+import { formatRupeesCompact } from '../../../../common/money'
 import { entityRefId } from '../../../data/records/shopRows'
 import { formatSupplierBillNumberForDisplay, type SupplierBill } from '../../../data/suppliers/billNumbers'
 import { Select } from '../../../ui/controls/Select'
-import { formatRsAmount } from '../../catalogue/formats'
 import type { Adjustment } from './useAdjustment'
 
 function billLabel({ bill_number, bill_id, bill_amount }: SupplierBill): string {
   const number = bill_number || bill_id
-  return `${number ? formatSupplierBillNumberForDisplay(number) : 'No Number'} - ${formatRsAmount(bill_amount)}`
+  return `${number ? formatSupplierBillNumberForDisplay(number) : 'No Number'} - ${formatRupeesCompact(bill_amount)}`
 }
 
 export function SourceFields({ adjustment: { values, source, chooseSource } }: { adjustment: Adjustment }) {

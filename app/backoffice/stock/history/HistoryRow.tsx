@@ -1,3 +1,4 @@
+import { formatRupeesCompact } from '../../../../common/money'
 import { readNumber } from '../../../../common/text/numbers'
 import { formatApiDateTime } from '../../../../common/time/dateDisplay'
 import { extractSaleNumberFromText, plainNotes } from '../../../data/stock/saleMovements'
@@ -8,7 +9,7 @@ import {
 } from '../../../data/stock/stockMovement'
 import { Button } from '../../../ui/controls/Button'
 import { State } from '../../../ui/controls/State'
-import { formatQuantity, formatRsAmount } from '../../catalogue/formats'
+import { formatQuantity } from '../../catalogue/formats'
 
 interface HistoryRowProps {
   row: StockMovement
@@ -28,7 +29,7 @@ export function HistoryRow({ row, by, isBusy, onViewBill }: HistoryRowProps) {
     isIn &&
       !isFree &&
       cost > 0 &&
-      `Unit cost: ${formatRsAmount(cost)} (${formatRsAmount(cost * Number(row.quantity))} line)`,
+      `Unit cost: ${formatRupeesCompact(cost)} (${formatRupeesCompact(cost * Number(row.quantity))} line)`,
     row.supplier_name && `Supplier: ${row.supplier_name}`,
     !isIn && row.stock_remove_category && `Remove category: ${row.stock_remove_category}`,
     row.source === 'sale_item' && 'Type: Sale',
@@ -73,12 +74,12 @@ function freeIssueLines(row: StockMovement): string[] {
   const unit = readNumber(row.free_issue_unit_cost) ?? 0
   const splitFree = readNumber(row.free_issue_free_qty) ?? 0
   const paid = splitFree > 0 ? (readNumber(row.free_issue_paid_qty) ?? 0) : 0
-  const free = `Free stock: ${formatQuantity(splitFree || row.quantity)} @ ${formatRsAmount(0)}`
+  const free = `Free stock: ${formatQuantity(splitFree || row.quantity)} @ ${formatRupeesCompact(0)}`
   if (paid > 0) {
     return [
-      `Paid stock: ${formatQuantity(paid)} × ${formatRsAmount(unit)} = ${formatRsAmount(paid * unit)}`,
+      `Paid stock: ${formatQuantity(paid)} × ${formatRupeesCompact(unit)} = ${formatRupeesCompact(paid * unit)}`,
       free,
     ]
   }
-  return unit > 0 ? [`Supplier free only — reference unit cost ${formatRsAmount(unit)}`, free] : [free]
+  return unit > 0 ? [`Supplier free only — reference unit cost ${formatRupeesCompact(unit)}`, free] : [free]
 }

@@ -1,3 +1,4 @@
+import { formatRupeesCompact } from '../../../../common/money'
 import { formatApiDateTime } from '../../../../common/time/dateDisplay'
 import { getProductImageUrls } from '../../../data/products/productImageUrls'
 import { entityRefId } from '../../../data/records/shopRows'
@@ -9,7 +10,7 @@ import { State } from '../../../ui/controls/State'
 import { Message } from '../../../ui/form/Message'
 import { useTask } from '../../../ui/form/useTask'
 import { Picture } from '../../../ui/pictures/Picture'
-import { formatQuantity, formatRsAmount, formatRsAmountRounded } from '../../catalogue/formats'
+import { formatQuantity, formatRsAmountRounded } from '../../catalogue/formats'
 import { RETURN_STATES, type Removal } from './removals'
 
 interface RemovalRowProps {
@@ -62,8 +63,8 @@ function Details({
   const facts = Object.entries({
     Code: code,
     Barcode: product?.barcode,
-    Price: formatRsAmount(product?.selling_price),
-    Cost: formatRsAmount(cost),
+    Price: formatRupeesCompact(product?.selling_price),
+    Cost: formatRupeesCompact(cost),
     'Remove category': category,
     'Current stock': formatQuantity(product?.stock),
     'Stock change': `${formatQuantity(movement.stock_before)} → ${formatQuantity(movement.stock_after)}`,

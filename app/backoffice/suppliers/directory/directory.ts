@@ -3,7 +3,7 @@ import { getCurrentUserContext, matchesScope } from '../../../auth/scope'
 import type { LedgerTransaction } from '../../../data/ledger/checkTransaction'
 import { groupByLink } from '../../../data/records/links'
 import { listRecords, type RecordOf } from '../../../data/records/listRecords'
-import { listShopRows } from '../../../data/records/shopRows'
+import { listRowsOfAllSuppliers } from '../../../data/records/shopRows'
 import { needToPay } from '../../../data/suppliers/supplierAccount'
 
 export type ListedSupplier = RecordOf<'suppliers'> & {
@@ -23,7 +23,7 @@ export async function readDirectory(): Promise<ListedSupplier[]> {
     getCurrentUserContext(),
     listRecords('suppliers'),
     listRecords('supplier_bills'),
-    listShopRows<LedgerTransaction>('transactions'),
+    listRowsOfAllSuppliers<LedgerTransaction>('transactions'),
   ])
   const billsOf = groupByLink(bills, 'supplier_id')
   const paymentsTo = groupByLink(payments, 'supplier_id')
