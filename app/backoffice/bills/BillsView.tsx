@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { formatRupeesCompact, readCents, sumOf, toRupees } from '../../../common/money'
+import { usePermissions } from '../../auth/permissions'
 import { keyOf } from '../../data/records/links'
 import { listRecords } from '../../data/records/listRecords'
 import { runSupplierBillSequentialRenumberOnceForBranch } from '../../data/stock/renumberBills'
@@ -41,6 +42,7 @@ async function readBills() {
 /** The newest bills that suppliers gave this branch. */
 export function BillsView() {
   const { openPage } = usePage()
+  const mayEditProducts = usePermissions().may('products', 'update')
   const { data, forms } = useLive(['supplier_bills', 'suppliers'], readBills)
   const { bills = [], suppliers = [] } = data ?? {}
   const [typed, setTyped] = useState('')
@@ -114,7 +116,7 @@ export function BillsView() {
       {dialog && typeof dialog === 'object' && (
         <SupplierBillDetails
           bill={dialog}
-          onOpenProduct={productId => openPage('editProduct', { productId })}
+          onOpenProduct={mayEditProducts ? productId => openPage('editProduct', { productId }) : undefined}
           onClose={close}
         />
       )}

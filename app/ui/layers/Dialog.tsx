@@ -1,4 +1,4 @@
-import { type ReactNode, useId, useRef } from 'react'
+import { type MouseEvent, type ReactNode, useId, useRef } from 'react'
 import { createPortal } from 'react-dom'
 import { classes } from '../classes'
 import { IconButton } from '../controls/IconButton'
@@ -38,6 +38,20 @@ export function Dialog({ open = true, ...props }: DialogProps) {
   return props.place === 'inside' ? dialog : createPortal(dialog, document.body)
 }
 
+let lastClicked: EventTarget | null = null
+
+/** The first half of a double tap has opened this dialog, or closed one above it: the second was not aimed here. */
+function dropStrayClick(event: MouseEvent<HTMLElement>) {
+  const { currentTarget: overlay, target } = event
+  // React also hands on the clicks of what this dialog has opened.
+  if (!(target instanceof Node) || !overlay.contains(target)) return
+  if (event.detail > 1 && lastClicked !== overlay) {
+    event.stopPropagation()
+    event.preventDefault()
+  }
+  lastClicked = overlay
+}
+
 function OpenDialog(props: Omit<DialogProps, 'open'>) {
   const {
     title,
@@ -55,7 +69,6 @@ function OpenDialog(props: Omit<DialogProps, 'open'>) {
   const id = useId()
   const overlay = useRef<HTMLDivElement>(null)
   const isPressedBeside = useRef(false)
-  const wasClicked = useRef(false)
 
   function onClose() {
     if (busy) return 'blocked' as const
@@ -76,11 +89,7 @@ function OpenDialog(props: Omit<DialogProps, 'open'>) {
         const dialog = event.currentTarget.firstElementChild
         isPressedBeside.current = event.target === event.currentTarget && !!dialog && isNewestLayer(dialog)
       }}
-      onClickCapture={event => {
-        // The second half of the double tap that opened it would close it again, or answer its question.
-        if (event.detail > 1 && !wasClicked.current) event.stopPropagation()
-        wasClicked.current = true
-      }}
+      onClickCapture={dropStrayClick}
       onClick={event => {
         if (event.target === event.currentTarget && isPressedBeside.current && !keepOpen) onClose()
       }}

@@ -208,3 +208,26 @@ test('a menu is worked by keys, and a dialog opened from it gives the focus back
   await expect.element(button('Actions')).toHaveFocus()
   await expect.poll(isModalEntry).toBe(false)
 })
+
+test('a held Enter neither answers the question that it opens nor opens it again', async () => {
+  await show(<CustomerPage />)
+  await button('Edit').click()
+  const question = page.getByRole('alertdialog')
+  button('Save').element().focus()
+  await userEvent.keyboard('{Enter>4/}')
+  await expect.element(question).toBeVisible()
+  await userEvent.keyboard('{Enter>4/}')
+  await expect.element(question).not.toBeInTheDocument()
+  await expect.element(button('Save')).toHaveFocus()
+})
+
+test('the second half of a double tap that closed a dialog presses nothing in the one below', async () => {
+  await show(<CustomerPage />)
+  await button('Edit').click()
+  await button('Save').click()
+  await button('Cancel').click()
+  const tap = new MouseEvent('click', { bubbles: true, cancelable: true, detail: 2 })
+  button('Close').element().dispatchEvent(tap)
+  expect(tap.defaultPrevented).toBe(true)
+  await expect.element(dialog('Edit customer')).toBeVisible()
+})

@@ -115,7 +115,10 @@ function onHistoryStep(event: PopStateEvent) {
   if (dismissal === 'blocked') pushEntry(top, 'blocked')
 }
 
-// --- Escape and Tab -------------------------------------------------------------------------------------------
+// --- Escape, Tab and Enter ------------------------------------------------------------------------------------
+
+/** The newest layer when Enter went down. */
+let enteredIn: Layer | undefined
 
 function onKey(event: KeyboardEvent) {
   if (event.key === 'Escape' && !event.isComposing) {
@@ -127,6 +130,12 @@ function onKey(event: KeyboardEvent) {
   } else if (event.key === 'Tab') {
     const element = layers.findLast(layer => layer.onEscape)?.element
     if (element) keepFocusInside(element, event)
+  } else if (event.key === 'Enter') {
+    if (!event.repeat) enteredIn = layers.at(-1)
+    // Held down, it would answer the question that it has opened, or open the form again that it has saved.
+    if (enteredIn === layers.at(-1)) return
+    event.preventDefault()
+    event.stopImmediatePropagation()
   }
 }
 
