@@ -49,7 +49,7 @@ function dropStrayClick(event: MouseEvent<HTMLElement>) {
     event.stopPropagation()
     event.preventDefault()
   }
-  lastClicked = overlay
+  if (event.type === 'click') lastClicked = overlay
 }
 
 function OpenDialog(props: Omit<DialogProps, 'open'>) {
@@ -89,6 +89,8 @@ function OpenDialog(props: Omit<DialogProps, 'open'>) {
         const dialog = event.currentTarget.firstElementChild
         isPressedBeside.current = event.target === event.currentTarget && !!dialog && isNewestLayer(dialog)
       }}
+      // Its press would take the focus from the first field, and what is typed next would go nowhere.
+      onMouseDownCapture={dropStrayClick}
       onClickCapture={dropStrayClick}
       onClick={event => {
         if (event.target === event.currentTarget && isPressedBeside.current && !keepOpen) onClose()

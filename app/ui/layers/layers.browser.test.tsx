@@ -221,6 +221,12 @@ test('a held Enter neither answers the question that it opens nor opens it again
   await expect.element(button('Save')).toHaveFocus()
 })
 
+test('a dialog that a double click opened keeps the focus in its first field', async () => {
+  await show(<CustomerPage />)
+  await button('Edit').dblClick()
+  await expect.element(field).toHaveFocus()
+})
+
 test('the second half of a double tap that closed a dialog presses nothing in the one below', async () => {
   await show(<CustomerPage />)
   await button('Edit').click()
