@@ -11,8 +11,8 @@ import { findProductRow } from '../products/productLookups'
 import { type Identified, isLinked, keyOf, linkTo } from '../records/links'
 import { listRecords } from '../records/listRecords'
 import { belongsToScope } from '../tillScope'
-import { readMovementsOfProducts, type Shop } from './movementReads'
-import { isStockInMovement, type StockMovement } from './stockMovement'
+import { readStockInsOfProducts, type Shop } from './movementReads'
+import type { StockMovement } from './stockMovement'
 
 /** What is missing stays as it is; an empty text clears. Records are named by `keyOf`. */
 export interface BulkEdit {
@@ -105,13 +105,10 @@ async function findChosen<Kind extends 'categories' | 'suppliers' | 'supplier_bi
 }
 
 async function readLatestStockIns(products: Iterable<TableRow>, shop: Shop): Promise<StockMovement[]> {
-  const lists = await Promise.all([...products].map(row => readMovementsOfProducts(productIds(row), shop)))
+  const lists = await Promise.all([...products].map(row => readStockInsOfProducts(productIds(row), shop)))
   const timeOf = (movement: StockMovement) => getApiDateTimeMs(movement.created_at) || 0
   return lists.flatMap(movements =>
-    movements
-      .filter(isStockInMovement)
-      .sort((a, b) => timeOf(b) - timeOf(a) || serverIdOf(b) - serverIdOf(a))
-      .slice(0, 1),
+    movements.sort((a, b) => timeOf(b) - timeOf(a) || serverIdOf(b) - serverIdOf(a)).slice(0, 1),
   )
 }
 

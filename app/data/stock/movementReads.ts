@@ -18,6 +18,12 @@ export async function readMovementsOfProducts(
   return readMovements('product_id', ids, shop, source)
 }
 
+/** The same for goods that came in, without reading the thousands of sales that a product may have. */
+export async function readStockInsOfProducts(ids: readonly unknown[], shop: Shop): Promise<StockMovement[]> {
+  const keys = formsOf(ids).flatMap(id => ['in', 'In', 'IN'].map(type => [id, type]))
+  return readByIndex('product_type', keys, shop, { getAllByIndex })
+}
+
 /** All movements of the signed-in branch. */
 export async function readMovementsOfBranch(shop: Shop): Promise<StockMovement[]> {
   await migrateStockMovementsToStore()
@@ -25,13 +31,18 @@ export async function readMovementsOfBranch(shop: Shop): Promise<StockMovement[]
 }
 
 /** Ids are numbers in newer records and text in older ones. */
+const formsOf = (ids: readonly unknown[]) => [...new Set(ids.flatMap(idValueForms))]
+
 export async function readMovements(
   index: 'product_id' | 'branch_id' | 'bill_id' | 'supplier_bill_local_id',
   ids: readonly unknown[],
   shop: Shop,
   source: Source = { getAllByIndex },
 ): Promise<StockMovement[]> {
-  const keys = [...new Set(ids.flatMap(idValueForms))]
+  return readByIndex(index, formsOf(ids), shop, source)
+}
+
+async function readByIndex(index: string, keys: IDBValidKey[], shop: Shop, source: Source) {
   const found = await Promise.all(
     keys.map(key => source.getAllByIndex<StockMovement>('stock_movements', index, key)),
   )

@@ -13,7 +13,12 @@ import {
   namesBill,
   resolveMovementBillLabel,
 } from '../suppliers/billOfMovement'
-import { readMovementsOfBranch, readMovementsOfProducts, type Shop } from './movementReads'
+import {
+  readMovementsOfBranch,
+  readMovementsOfProducts,
+  readStockInsOfProducts,
+  type Shop,
+} from './movementReads'
 import { movedAtMs } from './saleMovements'
 import { isStockInMovement, type StockMovement } from './stockMovement'
 
@@ -99,7 +104,8 @@ async function buildMaps(
   wanted: readonly unknown[] | null,
   latestStockInOnly: boolean,
 ): Promise<StockReferenceMaps> {
-  const movements = wanted ? await readMovementsOfProducts(wanted, shop) : await readMovementsOfBranch(shop)
+  const readOfProducts = latestStockInOnly ? readStockInsOfProducts : readMovementsOfProducts
+  const movements = wanted ? await readOfProducts(wanted, shop) : await readMovementsOfBranch(shop)
   const latest = new Map<string, { movement: StockMovement; at: number }>()
   const stockInDateMap: Record<string, number> = {}
   for (const movement of movements) {

@@ -14,7 +14,7 @@ export const OFFLINE_STORES = Object.freeze({
 
 export type StoreName = keyof typeof OFFLINE_STORES
 
-export const OFFLINE_DB_VERSION = 16
+export const OFFLINE_DB_VERSION = 17
 
 /** Bills that customers have paid and that are no sales yet. Only this device has them. */
 export const PENDING_SALES = 'pending_sale_commits'
@@ -170,6 +170,7 @@ const SHAPES: Record<StoreName, StoreShape> = {
       branch_remove_category: ['branch_id', 'stock_remove_category'],
       branch_product: ['branch_id', 'product_id'],
       branch_bill: ['branch_id', 'bill_id'],
+      product_type: ['product_id', 'movement_type'],
     },
   },
   stock_layers: {
