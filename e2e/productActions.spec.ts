@@ -134,6 +134,8 @@ test('a delivery is put on its bill in bulk, shows in the report of its supplier
     .toHaveLength(2)
   expect(await serverRecords(page, 'products')).toMatchObject(Array(2).fill({ supplier_name: 'Lanka Soap' }))
 
+  await page.getByRole('searchbox', { name: 'Search products' }).fill('shampoo')
+  await expect(page.locator('[data-product-id]')).toHaveCount(1)
   await page.getByRole('button', { name: /Total Cost/ }).click()
   const row = page.getByRole('dialog').getByRole('button', { name: /Lanka Soap/ })
   await expect(row).toContainText(/Have18.*AddedRs. 2,000SoldRs. 300/)
@@ -141,7 +143,7 @@ test('a delivery is put on its bill in bulk, shows in the report of its supplier
   const detail = page.getByRole('dialog', { name: 'Lanka Soap' })
   await expect(detail.getByText('+10 · Bill-07')).toHaveCount(2)
   await detail.getByRole('button', { name: 'Download PDF report' }).click()
-  await expect(page.getByText('Downloading 2 products · Lanka Soap')).toBeVisible()
+  await expect(page.getByText('Downloading 1 products · Lanka Soap · Search: shampoo')).toBeVisible()
   await looksRight(page, 'stock-check')
   const [file] = await Promise.all([page.waitForEvent('download'), button(page, 'Download report').click()])
   expect(file.suggestedFilename()).toMatch(/^stock_check_[\d-]{10}\.pdf$/)

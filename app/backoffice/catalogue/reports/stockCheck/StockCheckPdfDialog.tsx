@@ -1,6 +1,8 @@
 import { Refusal } from '../../../../../common/refusal'
 import { firstText } from '../../../../../common/text/cleanText'
 import { nowIsoUtc } from '../../../../../common/time/time'
+import { localBranches, localBusinesses } from '../../../../auth/businessList'
+import { getCurrentUserContext } from '../../../../auth/scope'
 import type { Product } from '../../../../data/products/product'
 import { keyOf } from '../../../../data/records/links'
 import { saveFile } from '../../../../documents/files'
@@ -38,7 +40,7 @@ const PAGES = [
 
 /** The products that go on the sheet, and what they are called together. */
 function useScope(request?: StockCheckRequest): { products: readonly Product[]; label: string } {
-  const { listed, query, names, products: all } = useCatalogue(state => state)
+  const { listed, summed, query, names, products: all } = useCatalogue(state => state)
   const { filters, selected, selectionMode } = useScreen(state => state)
   if (!request && selectionMode && selected.size > 0) {
     // Also those that were selected under another search.
@@ -47,19 +49,30 @@ function useScope(request?: StockCheckRequest): { products: readonly Product[]; 
   }
   const key = request?.supplierKey
   const chips = [...(query ? [`Search: ${query}`] : []), ...describeFilters(filters, names)]
-  return {
-    products: (listed ?? []).filter(product => key === undefined || supplierKeyOf(product) === key),
-    label: request?.filterLabel || chips.join(' · ') || 'All products on this list',
-  }
+  const isAsked = (product: Product) => key === undefined || supplierKeyOf(product) === key
+  const products = (listed ?? []).filter(isAsked)
+  // The reports know nothing of the search. A sheet that leaves out some of what they count must say so.
+  const isWhole = products.length === summed?.filter(isAsked).length
+  if (request && isWhole) return { products, label: request.filterLabel }
+  const words = request && key ? [request.filterLabel, ...chips] : chips
+  return { products, label: words.join(' · ') || 'All products on this list' }
 }
 
+/** As on a receipt: where its settings say nothing, the business and the branch do. */
 async function readShop(): Promise<StockCheck['shop']> {
-  const receipt = await getBusinessReceiptSettings({ preferCache: true }).catch(() => null)
+  const [receipt, scope, businesses, branches] = await Promise.all([
+    getBusinessReceiptSettings({ preferCache: true }),
+    getCurrentUserContext(),
+    localBusinesses(),
+    localBranches(),
+  ])
+  const business = businesses.find(({ id }) => id === Number(scope.business_id))
+  const branch = branches.find(({ id }) => id === Number(scope.branch_id))
   return {
-    name: firstText(receipt?.business_name),
-    address: firstText(receipt?.business_address),
-    phone: firstText(receipt?.business_phone),
-    branch: firstText(receipt?.branch_name),
+    name: firstText(receipt?.business_name, business?.business_name),
+    address: firstText(receipt?.business_address, business?.address),
+    phone: firstText(receipt?.business_phone, business?.phone),
+    branch: firstText(receipt?.branch_name, branch?.branch_name),
   }
 }
 
@@ -83,7 +96,7 @@ export function StockCheckPdfDialog({
         settings,
         filterLabel: label,
         includeCostSale: canViewCost,
-        shop: settings.showBusinessHeader ? await readShop() : {},
+        shop: settings.showBusinessHeader ? await readShop().catch(() => ({})) : {},
       })
       await saveFile(file, `stock_check_${nowIsoUtc().slice(0, 10)}.pdf`)
     },
