@@ -10,6 +10,7 @@ import { notePress } from '../cards/keepInPlace'
 import { ProductCard } from '../cards/ProductCard'
 import { type Groups, useCatalogue } from '../catalogueState'
 import type { GroupBy } from '../model/filters'
+import { refresh } from '../model/followCatalogue'
 import { FAVORITE_PIN } from '../model/groupProducts'
 import { showMore, useScreen } from '../screenState'
 import { AttributeGroupCard } from './AttributeGroupCard'
@@ -18,6 +19,7 @@ import { CARD_GRID } from './RecordsPanel'
 import { buildVariantOptions, findActiveOption, isExactCodeMatch } from './variantOptions'
 
 const EMPTY = { icon: box, title: 'No Products Found', text: 'Start by adding your first product' }
+const NO_MATCH = { icon: box, title: EMPTY.title }
 const LOAD_AHEAD = '560px 0px'
 
 /** The list itself: a card for each product or group. */
@@ -27,23 +29,26 @@ export const ProductGroupGrid = memo(function ProductGroupGrid() {
   const query = useCatalogue(state => state.query)
   const error = useCatalogue(state => state.error)
   const hasMore = useCatalogue(state => state.hasMore)
-  const isLoading = useCatalogue(state => !state.listed && !state.error)
+  const hasProducts = useCatalogue(state => !!state.products?.length)
+  const isLoading = useCatalogue(state => !state.listed)
   const isGrouping = useScreen(state => state.filters.groupBy === 'name') && groupBy !== 'name'
   const searchedKey = useMemo(() => findSearchedGroup(groups, groupBy, query), [groups, groupBy, query])
 
   return (
     <div className="grid grid-cols-1 gap-space">
-      {error && <Message isFault>{error}</Message>}
+      {error && groups.size > 0 && <Message isFault>{error}</Message>}
       {isGrouping && groups.size > 0 && (
         <p role="status" className="flex items-center gap-2 text-sm text-muted">
           <Spinner size={14} /> Loading grouped products…
         </p>
       )}
-      {groups.size === 0 && !error && (
+      {groups.size === 0 && (
         <ListNotice
-          status={isLoading ? 'loading' : 'ready'}
+          status={error ? 'error' : isLoading ? 'loading' : 'ready'}
           loadingText="Loading products..."
-          empty={EMPTY}
+          faultTitle={error ?? undefined}
+          onRetry={refresh}
+          empty={hasProducts ? NO_MATCH : EMPTY}
         />
       )}
       {/* Dense, so that the cards after an open group fill its row before its records begin. */}

@@ -1,4 +1,3 @@
-import type { ReactNode } from 'react'
 import type { Product } from '../../../data/products/product'
 import { keyOf } from '../../../data/records/links'
 import { isLowEndDevice } from '../../../foundation/performance'
@@ -19,12 +18,10 @@ interface RecordsPanelProps {
   groupName: string
   records: readonly Product[]
   initialIndex?: number
-  /** Stands below the rows. */
-  children?: ReactNode
 }
 
 /** The rows of the open group. It takes the whole width below the group's card, so that no other card changes sides. */
-export function RecordsPanel({ id, label, groupName, records, initialIndex, children }: RecordsPanelProps) {
+export function RecordsPanel({ id, label, groupName, records, initialIndex }: RecordsPanelProps) {
   const query = useCatalogue(state => state.query)
   const isLong = records.length > (isLowEndDevice() ? 20 : 40)
   const card = (product: Product) => <ProductCard key={keyOf(product)} {...{ product, groupName }} />
@@ -54,7 +51,6 @@ export function RecordsPanel({ id, label, groupName, records, initialIndex, chil
       ) : (
         <div className={CARD_GRID}>{records.map(card)}</div>
       )}
-      {children}
     </fieldset>
   )
 }

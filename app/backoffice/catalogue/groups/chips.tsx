@@ -69,7 +69,13 @@ export function OptionChip({ label, isOn, children, ...rest }: ChipProps) {
 export function DuplicateRecordsIcon({ count }: { count: number }) {
   const fontSize = count < 100 ? 9 : count < 1000 ? 7 : 5.5
   return (
-    <svg viewBox="0 0 24 24" width={24} height={24} aria-hidden="true" className="-my-1 shrink-0 text-muted">
+    <svg
+      viewBox="0 0 24 24"
+      width={24}
+      height={24}
+      aria-hidden="true"
+      className="-mt-1.5 -mb-0.5 shrink-0 text-muted"
+    >
       <g fill="none" stroke="currentColor" strokeWidth={1.5} strokeLinecap="round">
         <path d="M3 15V6a3 3 0 0 1 3-3h9" />
         <rect x={6.5} y={6.5} width={16} height={16} rx={3} />

@@ -137,7 +137,7 @@ function drawMoreSoon(): void {
 }
 
 /** One run at a time; whatever changes meanwhile brings one more. The list that stands stays until the next is whole. */
-async function refresh(): Promise<void> {
+export async function refresh(): Promise<void> {
   isDue = true
   if (isWorking) return
   isWorking = true

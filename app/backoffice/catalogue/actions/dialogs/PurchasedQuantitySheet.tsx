@@ -45,7 +45,7 @@ export function PurchasedQuantitySheet({ product, onClose }: { product: Product;
     <Dialog size="sm" title={product.product_name || 'Product'} focusesClose onClose={onClose}>
       <div className="flex flex-wrap gap-2">
         {product.variant_name && <Chip>{product.variant_name}</Chip>}
-        <Chip>{product.item_code || '—'}</Chip>
+        <Chip>{product.item_code ? `#${product.item_code}` : '—'}</Chip>
       </div>
       <p className="flex justify-between rounded-control bg-raised px-3 py-2.5">
         Stock
