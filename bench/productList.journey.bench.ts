@@ -30,6 +30,7 @@ async function fillShop(office: OtherDevice): Promise<void> {
           barcode: `479${String(number).padStart(10, '0')}`,
           selling_price: number < OF_ONE_NAME ? 900 : 150 + ((number * 37) % 1900),
           average_cost: 100,
+          initial_stock: start + 500 < PRODUCTS ? 0 : 10,
         },
       })),
     )
@@ -43,8 +44,8 @@ function visit(page: Page): Promise<number> {
     tile.click()
     do await new Promise(requestAnimationFrame)
     while (!document.querySelector(card))
-    // The task after a frame begins once the frame is drawn.
-    await new Promise(resolve => window.setTimeout(resolve))
+    // It begins once the frame is drawn. An ordinary task would also wait for all work that goes on in slices.
+    await scheduler.postTask(() => {}, { priority: 'user-blocking' })
     return performance.now() - start
   }, CARD)
 }
@@ -55,9 +56,8 @@ async function type(page: Page, slowness: number): Promise<number[]> {
     const times: number[] = []
     Object.assign(window, { times })
     window.onkeydown = ({ timeStamp }) => {
-      const { port1, port2 } = new MessageChannel()
-      port1.onmessage = () => times.push(performance.now() - timeStamp)
-      requestAnimationFrame(() => port2.postMessage(null))
+      const note = () => times.push(performance.now() - timeStamp)
+      requestAnimationFrame(() => scheduler.postTask(note, { priority: 'user-blocking' }))
     }
   })
   const session = await page.context().newCDPSession(page)
@@ -83,7 +83,13 @@ test('the list of a large catalogue', { timeout: 900_000 }, async () => {
   await expect(page.locator(CARD).first()).toContainText(`Soap ${PRODUCTS - 1}`, PATIENCE)
   await page.reload()
   await setTimeout(5_000)
-  console.log(`${PRODUCTS} products, first visit after a start: ${(await visit(page)).toFixed(0)} ms`)
+  const begun = performance.now()
+  const first = await visit(page)
+  await button(page, 'Load more products').waitFor(PATIENCE)
+  const whole = performance.now() - begun
+  console.log(
+    `${PRODUCTS} products after a start: the first cards in ${first.toFixed(0)} ms, all in ${whole.toFixed(0)} ms`,
+  )
 
   const bare = await page.context().newPage()
   await bare.setContent('<input>')
@@ -105,16 +111,16 @@ test('the list of a large catalogue', { timeout: 900_000 }, async () => {
     await page.evaluate(() => scrollY),
   ]
   const left = await asLeft()
+  const passed = await page.locator(CARD).count()
   const visits: number[] = []
   for (let round = 0; round < 5; round++) {
     await button(page, 'Back to dashboard').click()
     await setTimeout(1_000)
     visits.push(await visit(page))
+    await setTimeout(500)
     expect(await asLeft()).toEqual(left)
   }
-  console.log(
-    `A further visit, with ${await page.locator(CARD).count()} cards, search and place kept: ${inWords(visits)}`,
-  )
+  console.log(`A further visit, to ${passed} cards, search and place kept: ${inWords(visits)}`)
 
   await page.getByRole('searchbox').fill('school shirt')
   await button(page, 'Group by item name').click()

@@ -14,7 +14,6 @@ async function stockShop(office: OtherDevice): Promise<void> {
   const create = (entity: string, data: Record<string, unknown>) =>
     ({ entity, action: 'create', local_id: crypto.randomUUID(), data }) as const
   const [category_id] = Object.values(await office.push([create('category', { category_name: 'Kitchen' })]))
-  await office.addProducts(120)
   await office.push(
     [
       { product_name: 'Ceylon tea 400 g', barcode: '4790001', initial_stock: 10, category_id },
@@ -72,49 +71,66 @@ test('products are found, filtered and stocked by scanning; the list stays as it
     await page.getByRole('checkbox', { name: 'Kitchen' }).check()
     await page.getByLabel('Stock minimum').fill('15')
     await looksRight(page, 'products-filters')
+    for (const tab of ['Sort', 'Display']) {
+      await page.getByRole('tab', { name: tab }).click()
+      await looksRight(page, `products-${tab}`)
+    }
     await button(page, 'Apply (2)').click()
     await expect(cards(page)).toHaveCount(1)
     await expect(summary).toContainText(/Selected category.*Rs\. 18,000/)
     await button(page, 'Low Stock').click()
-    await expect(cards(page)).toHaveCount(0)
+    await expect(page.getByText('Try adjusting search or filters')).toBeVisible()
     await looksRight(page, 'products-filtered')
     await button(page, 'Reset').click()
+    await searchField(page).fill('777')
+    await expect(cards(page)).toHaveCount(3)
   })
 
   await test.step('search and place outlast the form and the home page', async () => {
+    await office.addProducts(120)
     await searchField(page).fill('soap')
     await expect(cards(page).first()).toContainText('Soap 120')
-    await button(page, 'Load more products').scrollIntoViewIfNeeded()
-    await cards(page).nth(70).scrollIntoViewIfNeeded()
-    await expect(cards(page).nth(70)).toBeInViewport()
+    await page.getByText('Load more products').scrollIntoViewIfNeeded()
+    const card = (name: string) => cards(page).getByText(name, { exact: true })
+    await card('Soap 50').scrollIntoViewIfNeeded()
+    await expect(card('Soap 50')).toBeInViewport()
     const place = await scrollPlace(page)
     await button(page, 'Add Product').click()
     await expect(page.getByRole('region', { name: 'Products tools' })).toContainText('Filters & Sort')
-    await expect(cards(page).nth(70)).toBeAttached()
+    await expect(card('Soap 50')).toBeAttached()
     await button(page, 'Back to products').click()
     await expect.poll(() => scrollPlace(page)).toBe(place)
     await button(page, 'Back to dashboard').click()
     await button(page, 'Open Products').click()
     await expect(searchField(page)).toHaveValue('soap')
     await expect.poll(() => scrollPlace(page)).toBe(place)
-    await searchField(page).fill('')
-    await button(page, 'Add Product').click()
-    await looksRight(page, 'products-beside-form')
+    await expect(card('Soap 50')).toBeInViewport()
+    // Cards far from the screen are drawn when they come near.
+    await expect(card('Soap 120')).not.toBeAttached()
+    await searchField(page).scrollIntoViewIfNeeded()
+    await expect(card('Soap 120')).toBeVisible()
   })
 
   await test.step('without the right no cost and no total is ever drawn', async () => {
     const phone = await newDevice('phone')
     await phone.page.addInitScript(() => {
       new MutationObserver(() => {
-        const [cost] = /Rs\. 777|Total Cost|Total Sale/.exec(document.body?.textContent ?? '') ?? []
+        const [cost] = /Rs\. 777|Avg Cost|Total Cost|Total Sale/.exec(document.body?.textContent ?? '') ?? []
         if (cost) sessionStorage.setItem('costSeen', cost)
       }).observe(document, { subtree: true, childList: true, characterData: true })
     })
-    const withheld = ['view_summary', 'view_supply_summary', 'edit'].map(action => `products.${action}`)
+    const withheld = ['products.view_summary', 'products.view_supply_summary']
     await signIn(phone, await office.hire(shop, withheld))
     await button(phone.page, 'Open Products').tap()
     await expect(cards(phone.page).first()).toContainText('Rs. 1,000')
-    await expect(button(phone.page, 'Add stock')).toBeHidden()
+    await searchField(phone.page).fill('777')
+    await expect(phone.page.getByText('No Products Found')).toBeVisible()
+    await button(phone.page, 'Add stock').tap()
+    await searchField(phone.page).fill('4790001')
+    await phone.page.keyboard.press('Enter')
+    await phone.page.getByRole('checkbox', { name: 'Edit Unit Cost' }).check()
+    await expect(phone.page.getByLabel('Unit Cost (Rs.)')).toHaveValue('')
+    await expect(phone.page.getByRole('dialog')).toContainText('15 → 18')
     expect(await phone.page.evaluate(() => sessionStorage.getItem('costSeen'))).toBeNull()
   })
 })

@@ -14,15 +14,19 @@ import { SummaryCard } from './controls/SummaryCard'
 import { useScrollPlace } from './controls/useScrollPlace'
 import { ProductGroupGrid } from './groups/ProductGroupGrid'
 import { followCatalogue } from './model/followCatalogue'
-import { closeStockModal, screenState, showMore, useScreen } from './screenState'
+import { closeStockModal, dropCostFilters, screenState, showMore, useScreen } from './screenState'
 import { useProductRights } from './useProductRights'
 
 /** `onRevealFilters` is given while the form stands beside the list: the header is the form's then. */
 export function ProductList({ onRevealFilters }: { onRevealFilters?: () => void }) {
-  const { isRefused, canViewSummary } = useProductRights()
+  const { areKnown, isRefused, canViewSummary, canViewCost } = useProductRights()
   const [areFiltersOpen, setFiltersOpen] = useState(false)
   const isActive = !onRevealFilters
-  useEffect(followCatalogue, [])
+  useEffect(() => {
+    if (!areKnown) return
+    if (!canViewCost) dropCostFilters()
+    return followCatalogue({ canViewCost })
+  }, [areKnown, canViewCost])
   useEffect(showMoreOnPageDown, [])
   useScrollPlace(isActive)
 

@@ -5,7 +5,7 @@ import { keyOf } from '../../data/records/links'
 import { deviceSetting } from '../../foundation/deviceSetting'
 import { onAppEvent } from '../../foundation/events'
 import { getProductsPageSize, isLowEndDevice } from '../../foundation/performance'
-import { cleanFilters, type ProductsViewFilters } from './model/filters'
+import { cleanFilters, hasBound, type ProductsViewFilters } from './model/filters'
 
 // What somebody has chosen on the products page. It outlives the page: the list is found as it was left.
 // Products are named by `keyOf`, which stays when the server's id arrives.
@@ -69,6 +69,12 @@ export function applyFilters(changes: Partial<ProductsViewFilters>): void {
 export function resetFilters(): void {
   applyFilters(defaultFilters())
   endSelection()
+}
+
+/** Filters stay on the device. Those by cost would tell it to the next person, who is not even offered them. */
+export function dropCostFilters(): void {
+  const { sortByCost, costRange } = get().filters
+  if (sortByCost || hasBound(costRange)) applyFilters({ sortByCost: false, costRange: {} })
 }
 
 /** A scanned code is searched for however short it is. */

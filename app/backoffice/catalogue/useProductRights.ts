@@ -4,6 +4,7 @@ import { usePermissions } from '../../auth/permissions'
 export function useProductRights() {
   const { loading, hasPermission } = usePermissions()
   return {
+    areKnown: !loading,
     isRefused: !loading && !hasPermission('products', 'view'),
     canAddProducts: hasPermission('products', 'add'),
     canEditProducts: hasPermission('products', 'edit'),

@@ -2,8 +2,9 @@ import { Refusal } from '../../../common/refusal'
 import { getCurrentUserContext, type UserContext } from '../../auth/scope'
 import { getMeta } from '../../storage/database/meta'
 import { isSameScope } from '../tillScope'
-import type { Product } from './product'
+import { isActiveProduct, type Product } from './product'
 import { getCachedProducts, invalidateProductsCache } from './productCache'
+import { readProductsByIds } from './productLookups'
 import { createProduct, type NewProduct } from './productWrites'
 
 type Scope = Pick<UserContext, 'user_id' | 'business_id' | 'branch_id'>
@@ -39,6 +40,13 @@ export async function getLocalProducts({ forceRefresh = false } = {}): Promise<r
   const { branch_id } = await getCurrentUserContext()
   const [rows, dismissed] = await Promise.all([getCachedProducts(), readDismissedIds(branch_id)])
   return withoutDismissed(rows, dismissed)
+}
+
+/** A few of them, in the order of their ids, without waiting for all the others. */
+export async function getProductsOfList(ids: string[]): Promise<Product[]> {
+  const { branch_id } = await getCurrentUserContext()
+  const [found, dismissed] = await Promise.all([readProductsByIds(ids), readDismissedIds(branch_id)])
+  return found.filter(one => !!one).filter(one => isActiveProduct(one) && !isDismissed(one, dismissed))
 }
 
 /** An import names the shop that it was prepared for: somebody may have switched meanwhile. */

@@ -11,12 +11,17 @@ test.each([
   ['ab 12', [3, 2, 1]],
   ['AB12', [3, 2, 1]],
   ['green leaf', [2]],
-  ['99.5', [2]],
+  ['99.5', []],
   ['250', [1]],
   ['nothing', []],
   [' ', [1, 2, 3]],
 ])('"%s" finds %j', (query, ids) => {
   expect(filterProductsBySearchQuery(products, query).map(product => product.id)).toEqual(ids)
+})
+
+test('a cost finds its product only for whoever may see it', () => {
+  expect(filterProductsBySearchQuery(products, '99.5', { byCost: true })).toEqual([products[1]])
+  expect(filterProductsBySearchQuery(products, '99.5')).toEqual([])
 })
 
 test('an answer is remembered for its list, and limits hold', () => {

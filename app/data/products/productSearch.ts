@@ -1,7 +1,8 @@
-import { mapInSlices } from '../../storage/database/pacing'
+import { mapInSlices, runInSlices } from '../../storage/database/pacing'
 import type { Product } from './product'
 
 const MOST_REMEMBERED = 14
+const ROWS_BETWEEN_PAUSES = 2_048
 
 /** All without blanks, so that "AB 12" and "ab12" find each other. */
 interface SearchText {
@@ -9,6 +10,7 @@ interface SearchText {
   itemCode: string
   /** Everything by which a product is found, in one text: one comparison instead of seven. */
   all: string
+  cost: string
 }
 
 interface SearchedList {
@@ -19,6 +21,8 @@ interface SearchedList {
 export interface SearchLimits {
   maxResults?: number
   maxScan?: number
+  /** Off for whoever may not see costs: he could try figures until the product shows. */
+  byCost?: boolean
 }
 
 const plain = (value: unknown) =>
@@ -35,8 +39,8 @@ function searchTextOf(product: Product): SearchText {
   if (known) return known
   const [barcode, itemCode] = [plain(product.barcode), plain(product.item_code)]
   const words = [product.product_name, product.variant_name, product.selling_price]
-  const others = [...words, product.average_cost ?? product.cost_price, product.id ?? product.server_id]
-  const text = { barcode, itemCode, all: [barcode, itemCode, ...others.map(plain)].join('\n') }
+  const all = [barcode, itemCode, ...words.map(plain), plain(product.id ?? product.server_id)].join('\n')
+  const text = { barcode, itemCode, all, cost: plain(product.average_cost ?? product.cost_price) }
   searchTexts.set(product, text)
   return text
 }
@@ -49,12 +53,6 @@ function searchedList(products: readonly Product[]): SearchedList {
   return list
 }
 
-/** Does in slices what the first search of a long list would do at once, while somebody is typing. */
-export async function prepareSearch(products: readonly Product[]): Promise<void> {
-  if (searchedLists.has(products)) return
-  searchedLists.set(products, { texts: await mapInSlices(products, searchTextOf), results: new Map() })
-}
-
 /**
  * The products whose codes, names, prices or id contain the typed text, whether or not its blanks are typed. An exact
  * barcode comes first, then an exact item code, then the others in list order.
@@ -62,20 +60,38 @@ export async function prepareSearch(products: readonly Product[]): Promise<void>
 export function filterProductsBySearchQuery(
   products: readonly Product[],
   typed: string,
-  { maxResults = Number.POSITIVE_INFINITY, maxScan = Number.POSITIVE_INFINITY }: SearchLimits = {},
+  limits: SearchLimits = {},
 ): readonly Product[] {
-  const query = plain(typed)
+  const steps = searchInSteps(products, plain(typed), limits)
+  for (let step = steps.next(); ; step = steps.next()) if (step.done) return step.value
+}
+
+/** The same while somebody is typing: the page answers his keys in between. */
+export async function searchInSlices(products: readonly Product[], typed: string, limits: SearchLimits = {}) {
+  if (!searchedLists.has(products))
+    searchedLists.set(products, { texts: await mapInSlices(products, searchTextOf), results: new Map() })
+  return runInSlices(searchInSteps(products, plain(typed), limits))
+}
+
+function* searchInSteps(
+  products: readonly Product[],
+  query: string,
+  { maxResults = Number.POSITIVE_INFINITY, maxScan = Number.POSITIVE_INFINITY, byCost = false }: SearchLimits,
+): Generator<void, readonly Product[]> {
   if (!query) return products
   const { texts, results } = searchedList(products)
-  const key = `${query}\n${maxResults}\n${maxScan}`
+  const key = `${query}\n${maxResults}\n${maxScan}\n${byCost}`
   const known = results.get(key)
   if (known) return known
 
   const groups: [number[], number[], number[]] = [[], [], []]
   let found = 0
-  for (const [row, text] of texts.entries()) {
-    if (row >= maxScan || found >= maxResults) break
-    if (!text.all.includes(query)) continue
+  const mayBeCost = byCost && /^[\d.]+$/.test(query)
+  for (let row = 0; row < maxScan && found < maxResults; row++) {
+    const text = texts[row]
+    if (!text) break
+    if (row % ROWS_BETWEEN_PAUSES === 0) yield
+    if (!text.all.includes(query) && !(mayBeCost && text.cost.includes(query))) continue
     groups[text.barcode === query ? 0 : text.itemCode === query ? 1 : 2].push(row)
     found++
   }

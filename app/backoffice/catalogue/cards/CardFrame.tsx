@@ -38,7 +38,8 @@ export function CardFrame({
       data-card
       onClick={press}
       className={classes(
-        'flex min-w-0 flex-col gap-2',
+        // Contained, it is painted by itself and kept: else every typed letter paints all cards again.
+        'flex min-w-0 flex-col gap-2 contain-layout',
         onPress && 'cursor-pointer',
         !isBare && 'rounded-card p-3 ring-inset',
         !isBare && (isSelected ? 'bg-accent-light' : 'bg-surface'),

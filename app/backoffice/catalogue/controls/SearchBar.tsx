@@ -89,7 +89,7 @@ export function SearchBar() {
         <SearchField
           label="Search products"
           placeholder="Search by code, barcode, name... (min 3 characters)"
-          className="min-w-0 flex-1"
+          className="min-w-0 flex-1 [&_input]:text-ellipsis"
           value={typed}
           onChange={type}
           onKeyDown={onKeyDown}

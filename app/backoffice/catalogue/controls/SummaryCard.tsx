@@ -53,12 +53,16 @@ function useLocalSummary(): ProductsSummary | null {
     const known = counted.get(products)
     if (known && areSame(of, known.of)) return setSummary(known.summary)
     let isCurrent = true
-    void runInSlices(summarizeInSteps(products, categoryById)).then(summary => {
+    const steps: Generator<void, ProductsSummary | null> = summarizeInSteps(products, categoryById)
+    void runInSlices(steps).then(summary => {
+      if (!summary) return
       counted.set(products, { of, summary })
       if (isCurrent) setSummary(summary)
     })
     return () => {
       isCurrent = false
+      // Changes come in bursts, and each would go on counting the whole catalogue.
+      steps.return(null)
     }
   }, [products, stockChanges, categoryById])
   return summary

@@ -13,11 +13,14 @@ onProductsChange(({ replacements = [] }) => {
   hasNews ||= replacements.some(({ previous, next }) => !previous && next && !next.server_id)
 })
 
+/** Where the page will stand when the list is shown again. */
+export const placeOfReturn = () => (hasNews ? 0 : place)
+
 /** Whoever comes back finds the list where he left it, or at its top when he has added a product, which stands there. */
 export function useScrollPlace(isActive: boolean): void {
   useLayoutEffect(() => {
     if (!isActive) return
-    if (hasNews) place = 0
+    place = placeOfReturn()
     scrollTo({ top: place, behavior: 'instant' })
     const note = () => {
       place = scrollY

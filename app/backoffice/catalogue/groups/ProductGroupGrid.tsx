@@ -1,4 +1,5 @@
-import { memo, useEffect, useMemo, useRef } from 'react'
+import { memo, useDeferredValue, useEffect, useMemo, useRef } from 'react'
+import { useShallow } from 'zustand/react/shallow'
 import type { Product } from '../../../data/products/product'
 import { Button } from '../../../ui/controls/Button'
 import { box } from '../../../ui/controls/icons'
@@ -14,23 +15,29 @@ import { refresh } from '../model/followCatalogue'
 import { FAVORITE_PIN } from '../model/groupProducts'
 import { showMore, useScreen } from '../screenState'
 import { AttributeGroupCard } from './AttributeGroupCard'
+import { FarCard, useRoomsOfCards } from './FarCard'
 import { ClusterCard, NameGroupCard } from './NameGroupCard'
 import { CARD_GRID } from './RecordsPanel'
 import { buildVariantOptions, findActiveOption, isExactCodeMatch } from './variantOptions'
 
 const EMPTY = { icon: box, title: 'No Products Found', text: 'Start by adding your first product' }
-const NO_MATCH = { icon: box, title: EMPTY.title }
+const NONE_PASSES = { ...EMPTY, text: 'Try adjusting search or filters' }
 const LOAD_AHEAD = '560px 0px'
 
 /** The list itself: a card for each product or group. */
 export const ProductGroupGrid = memo(function ProductGroupGrid() {
-  const groups = useCatalogue(state => state.visibleGroups)
-  const groupBy = useCatalogue(state => state.groupBy)
-  const query = useCatalogue(state => state.query)
-  const error = useCatalogue(state => state.error)
-  const hasMore = useCatalogue(state => state.hasMore)
-  const hasProducts = useCatalogue(state => !!state.products?.length)
-  const isLoading = useCatalogue(state => !state.listed)
+  // Deferred: new cards are worked out in slices, and a key that is pressed meanwhile is drawn first.
+  const { groups, groupBy, query, error, hasMore, isLoading, hasProducts } = useDeferredValue(
+    useCatalogue(
+      useShallow(({ visibleGroups, groupBy, query, error, hasMore, listed, products }) => ({
+        ...{ groups: visibleGroups, groupBy, query, error, hasMore },
+        isLoading: !listed,
+        hasProducts: !!products?.length,
+      })),
+    ),
+  )
+  const grid = useRef<HTMLDivElement>(null)
+  useRoomsOfCards(grid, [...groups.keys()])
   const isGrouping = useScreen(state => state.filters.groupBy === 'name') && groupBy !== 'name'
   const searchedKey = useMemo(() => findSearchedGroup(groups, groupBy, query), [groups, groupBy, query])
 
@@ -48,13 +55,15 @@ export const ProductGroupGrid = memo(function ProductGroupGrid() {
           loadingText="Loading products..."
           faultTitle={error ?? undefined}
           onRetry={refresh}
-          empty={hasProducts ? NO_MATCH : EMPTY}
+          empty={hasProducts ? NONE_PASSES : EMPTY}
         />
       )}
       {/* Dense, so that the cards after an open group fill its row before its records begin. */}
-      <div className={`${CARD_GRID} grid-flow-dense`} onClickCapture={notePress}>
+      <div ref={grid} className={`${CARD_GRID} grid-flow-dense contain-layout`} onClickCapture={notePress}>
         {[...groups].map(([key, rows]) => (
-          <GroupCard key={key} name={key} {...{ rows, groupBy }} opensItself={key === searchedKey} />
+          <FarCard key={key} name={key}>
+            <GroupCard name={key} {...{ rows, groupBy }} opensItself={key === searchedKey} />
+          </FarCard>
         ))}
       </div>
       {hasMore && <LoadMore groups={groups} />}

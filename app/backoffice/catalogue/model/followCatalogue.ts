@@ -1,5 +1,6 @@
-import { getLocalProducts } from '../../../data/products/catalogue'
+import { getLocalProducts, getProductsOfList } from '../../../data/products/catalogue'
 import { onProductsChange } from '../../../data/products/productCache'
+import { keyOf } from '../../../data/records/links'
 import { listLocalCategories } from '../../../data/suppliers/categories'
 import { listLocalSuppliers } from '../../../data/suppliers/suppliers'
 import { onAppEvent } from '../../../foundation/events'
@@ -9,10 +10,10 @@ import { onStored } from '../../../storage/live/onStored'
 import { catalogueState } from '../catalogueState'
 import { takeVisibleGroups } from '../groups/clusters'
 import { screenState } from '../screenState'
-import { summaryFilterLabel } from './filterChips'
+import { describeFilters, summaryFilterLabel } from './filterChips'
 import { buildProductFilter, dependsOnStock } from './filterProducts'
 import { areSame, listProducts, type Question } from './listProducts'
-import { buildNameMap, type Names } from './names'
+import { buildNameMap, type Names, NO_NAMES } from './names'
 import type { StockInDates } from './orderProducts'
 import { readBillFacts, readStockInDates } from './stockIns'
 
@@ -21,6 +22,8 @@ const WAIT_FOR_DATES_MS = 400
 /** A screenful. A whole page of cards in one go would hold up the next key. */
 const CARDS_AT_ONCE = 12
 const AFTER_TYPING_MS = 700
+/** A catalogue that is read by then needs no preview, which would only flash up. */
+const BEFORE_PREVIEW_MS = 250
 
 /** What was read and worked out for the present branch. It is kept between visits, so that the next one has no work. */
 interface Known {
@@ -33,6 +36,7 @@ interface Known {
 
 let known: Known = { dates: {} }
 let followers = 0
+let canViewCost = false
 let typedAt = Number.NEGATIVE_INFINITY
 let [isWorking, isDue] = [false, false]
 
@@ -85,10 +89,25 @@ async function ask(mine: Known): Promise<Question> {
     mine.bills?.facts,
     filters.sortBy === 'newest' && readDates(mine),
   ])
-  return { products, names, dates: mine.dates, bills, filters, query }
+  return { products, names, dates: mine.dates, bills, filters, query, canViewCost }
+}
+
+/** Tens of thousands of products take seconds to read after a start. What came in last is shown meanwhile. */
+async function showPreview(mine: Known): Promise<void> {
+  const isWanted = () => {
+    const { filters, query } = screenState.getState()
+    const isUsual = filters.sortBy === 'newest' && describeFilters(filters, NO_NAMES).length === 0
+    return mine === known && !mine.answer && isUsual && !query
+  }
+  if (!isWanted()) return
+  const newest = Object.entries(await readStockInDates()).sort(([, a], [, b]) => b - a)
+  const products = await getProductsOfList(newest.slice(0, CARDS_AT_ONCE).map(([id]) => id))
+  if (isWanted())
+    catalogueState.setState({ visibleGroups: new Map(products.map(one => [keyOf(one), [one]])) })
 }
 
 async function show(mine: Known): Promise<void> {
+  if (!mine.answer) setTimeout(() => showPreview(mine).catch(() => {}), BEFORE_PREVIEW_MS)
   const question = await ask(mine)
   const { products, names, filters, query } = question
   const asked = [
@@ -154,7 +173,8 @@ export async function refresh(): Promise<void> {
 }
 
 /** Keeps `catalogueState` in step with the database and the choices, until the returned function is called. */
-export function followCatalogue(): () => void {
+export function followCatalogue(rights = { canViewCost: false }): () => void {
+  canViewCost = rights.canViewCost
   const stops = [
     followStored(['products', 'stock_movements', 'supplier_bills', 'suppliers', 'categories'], refresh),
     screenState.subscribe((now, before) => {

@@ -1,5 +1,5 @@
 import type { Product } from '../../../data/products/product'
-import { filterProductsBySearchQuery, prepareSearch } from '../../../data/products/productSearch'
+import { searchInSlices } from '../../../data/products/productSearch'
 import { yieldToMain } from '../../../storage/database/pacing'
 import {
   buildDuplicateIndex,
@@ -20,6 +20,7 @@ export interface Question {
   bills?: BillFacts
   filters: ProductsViewFilters
   query: string
+  canViewCost?: boolean
 }
 
 let lastOrder: { of: unknown[]; products: readonly Product[] } | undefined
@@ -50,8 +51,9 @@ export async function listProducts(question: Question) {
   const { groupBy, sortBy, sortLowStock } = filters
   let listed = inOrder(question)
   if (query) {
-    await prepareSearch(listed)
-    listed = favoritesFirst(filterProductsBySearchQuery(listed, query))
+    listed = await searchInSlices(listed, query, { byCost: question.canViewCost })
+    await yieldToMain()
+    listed = favoritesFirst(listed)
   }
   await yieldToMain()
   const accept = buildProductFilter(filters, question.bills)
