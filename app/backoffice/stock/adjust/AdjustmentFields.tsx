@@ -6,6 +6,7 @@ import { minus, plus } from '../../../ui/controls/icons'
 import { ToggleRow } from '../../../ui/controls/ToggleRow'
 import { TextArea } from '../../../ui/form/TextArea'
 import { TextField } from '../../../ui/form/TextField'
+import { useProductRights } from '../../catalogue/useProductRights'
 import { ChosenBill } from './ChosenBill'
 import { stepQuantity } from './quantity'
 import { RemoveCategoryField } from './RemoveCategoryField'
@@ -22,6 +23,8 @@ interface FieldsProps {
 export function AdjustmentFields({ adjustment, product, hasKeypad }: FieldsProps) {
   const { values, set } = adjustment
   const isFree = values.action === 'add_free'
+  // Without the right he may still enter what the delivery cost. An empty field books at the average.
+  const average = useProductRights().canViewCost ? String(toRupees(readCents(product.average_cost))) : ''
   return (
     <>
       {values.action === 'remove' && <RemovalFields adjustment={adjustment} />}
@@ -54,7 +57,7 @@ export function AdjustmentFields({ adjustment, product, hasKeypad }: FieldsProps
           placeholder={isFree ? 'Optional — defaults to average cost' : 'Enter unit cost'}
           inputClass="ui-input--number"
           inputMode="decimal"
-          value={values.cost ?? String(toRupees(readCents(product.average_cost)))}
+          value={values.cost ?? average}
           onChange={cost => set({ cost })}
           onFocus={event => event.currentTarget.select()}
         />

@@ -10,6 +10,7 @@ import {
 import { Button } from '../../../ui/controls/Button'
 import { State } from '../../../ui/controls/State'
 import { formatQuantity } from '../../catalogue/formats'
+import { useProductRights } from '../../catalogue/useProductRights'
 
 interface HistoryRowProps {
   row: StockMovement
@@ -21,11 +22,12 @@ interface HistoryRowProps {
 export function HistoryRow({ row, by, isBusy, onViewBill }: HistoryRowProps) {
   const isIn = isStockInMovement(row)
   const isFree = isStockMovementFreeIssueStockIn(row)
-  const cost = readNumber(row.cost) ?? 0
+  const { canViewCost } = useProductRights()
+  const cost = canViewCost ? (readNumber(row.cost) ?? 0) : 0
   const notes = plainNotes(row.notes)
   const saleNumber = isIn ? '' : extractSaleNumberFromText(notes)
   const details = [
-    ...(isFree ? freeIssueLines(row) : []),
+    ...(isFree && canViewCost ? freeIssueLines(row) : []),
     isIn &&
       !isFree &&
       cost > 0 &&
