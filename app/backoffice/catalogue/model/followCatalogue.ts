@@ -179,8 +179,10 @@ export function followCatalogue(rights = { canViewCost: false }): () => void {
     followStored(['products', 'stock_movements', 'supplier_bills', 'suppliers', 'categories'], refresh),
     screenState.subscribe((now, before) => {
       if (now.typed !== before.typed) typedAt = performance.now()
-      if ((['filters', 'query', 'visibleCount'] as const).some(part => now[part] !== before[part]))
-        void refresh()
+      if ((['filters', 'query', 'visibleCount'] as const).every(part => now[part] === before[part])) return
+      // The preview must not pass for what was searched for.
+      if (!known.answer) catalogueState.setState({ visibleGroups: new Map() })
+      void refresh()
     }),
   ]
   followers++
