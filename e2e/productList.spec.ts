@@ -122,7 +122,7 @@ test('products are found, filtered and stocked by scanning; the list stays as it
     const withheld = ['products.view_summary', 'products.view_supply_summary']
     await signIn(phone, await office.hire(shop, withheld))
     await button(phone.page, 'Open Products').tap()
-    await expect(cards(phone.page).first()).toContainText('Rs. 1,000')
+    await expect(cards(phone.page).first()).toContainText('Rs. 150')
     await searchField(phone.page).fill('777')
     await expect(phone.page.getByText('No Products Found')).toBeVisible()
     await button(phone.page, 'Add stock').tap()
