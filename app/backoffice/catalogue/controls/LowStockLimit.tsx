@@ -12,7 +12,7 @@ export function LowStockLimit({ value, onChange }: { value: number; onChange: (l
         label="Maximum combined stock"
         title="Show combined stock at or below this number"
         kind="quantity"
-        className="w-20"
+        className="w-16"
         value={isEmptied ? null : value}
         onChange={limit => {
           setEmptied(limit === null)
