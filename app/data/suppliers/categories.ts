@@ -2,8 +2,6 @@ import { Refusal } from '../../../common/refusal'
 import { plainText } from '../../../common/text/cleanText'
 import { serverIdOf, stripStoreFields } from '../../storage/database/records'
 import type { TableRow } from '../../storage/database/schema'
-import { findOutboxByEntityActionLocal } from '../../storage/outbox/outbox'
-import { nextPush } from '../records/nextPush'
 import { saveRecords } from '../records/saveRecords'
 import { listShopRows } from '../records/shopRows'
 
@@ -30,7 +28,7 @@ export async function listLocalCategories(): Promise<Partial<Category>[]> {
 }
 
 /** One category for each name: the server's, where it knows it. Those without a name stand last. */
-export function dedupeCategoriesByName(categories: readonly Category[]): Category[] {
+function dedupeCategoriesByName(categories: readonly Category[]): Category[] {
   const named = new Map<string, Category>()
   for (const category of categories) {
     const key = plainText(category.category_name)
@@ -40,14 +38,14 @@ export function dedupeCategoriesByName(categories: readonly Category[]): Categor
   return [...named.values(), ...categories.filter(({ category_name }) => !plainText(category_name))]
 }
 
-export function findCategoryByName(categories: readonly Category[], name: unknown): Category | null {
+function findCategoryByName(categories: readonly Category[], name: unknown): Category | null {
   const key = plainText(name)
   const same = key ? categories.filter(({ category_name }) => plainText(category_name) === key) : []
   return same.find(serverIdOf) ?? same[0] ?? null
 }
 
-/** The category of this name: an existing one, whatever its case, or a new one. */
-async function storeCategory(given: NewCategory): Promise<{ category: Category; isNew: boolean }> {
+/** An existing one, whatever its case, or a new one. Waits for no network: a product may name it by its local id. */
+export async function findOrCreateCategory(given: NewCategory): Promise<Partial<Category>> {
   const category_name = given.category_name?.trim()
   if (!category_name) throw new Refusal('Category name is required')
   const fields = {
@@ -58,31 +56,6 @@ async function storeCategory(given: NewCategory): Promise<{ category: Category; 
   }
   return saveRecords(async records => {
     const known = findCategoryByName((await records.list('categories')).filter(isActive), category_name)
-    return { category: known ?? (await records.create('categories', fields)), isNew: !known }
+    return stripStoreFields(known ?? (await records.create('categories', fields)))
   })
-}
-
-/** Waits for no network: a product may name its category by the local id. */
-export async function findOrCreateCategory(given: NewCategory): Promise<Partial<Category>> {
-  return stripStoreFields((await storeCategory(given)).category)
-}
-
-/** The same with the server's id, when that comes soon. */
-export async function createLocalCategory(given: NewCategory): Promise<Partial<Category>> {
-  const { category, isNew } = await storeCategory(given)
-  if (serverIdOf(category)) return stripStoreFields(category)
-  if (isNew) await nextPush()
-  return stripStoreFields((await findStored(category.category_name ?? '')) ?? category)
-}
-
-async function findStored(name: string): Promise<Category | null> {
-  const categories = await listShopRows<Category>('categories')
-  const category = findCategoryByName(categories.filter(isActive), name)
-  if (!category?.local_id || serverIdOf(category)) return category
-  // The server has answered, but its id has not reached the record yet.
-  const creates = await findOutboxByEntityActionLocal('category', 'create', category.local_id)
-  const id = creates.flatMap(({ status, entity_id }) =>
-    status === 'applied' ? serverIdOf({ id: entity_id }) || [] : [],
-  )[0]
-  return id ? { ...category, id, server_id: id } : category
 }

@@ -9,7 +9,7 @@ import {
   listLocalSupplierBills,
   updateLocalSupplierBill,
 } from './bills'
-import { createLocalCategory, listLocalCategories } from './categories'
+import { findOrCreateCategory, listLocalCategories } from './categories'
 import { createLocalSupplier } from './suppliers'
 
 const bill = { supplier_id: 7, bill_date: '2026-08-01', bill_amount: 250 }
@@ -27,15 +27,12 @@ async function stored() {
 
 test('a category is made once, whatever its case and however often it is asked for', async () => {
   await fill({ tables: [row('categories', 4, { category_name: 'Drinks' })] })
-  expect(await createLocalCategory({ category_name: ' drinks ' })).toMatchObject({ id: 4 })
-  const asked = ['Snacks', 'snacks'].map(category_name => createLocalCategory({ category_name }))
+  expect(await findOrCreateCategory({ category_name: ' drinks ' })).toMatchObject({ id: 4 })
+  const asked = ['Snacks', 'snacks'].map(category_name => findOrCreateCategory({ category_name }))
   const [first, second] = await Promise.all(asked)
   expect(second?.local_id).toBe(first?.local_id)
   const { outbox } = await stored()
   expect(outbox.map(({ entity }) => entity)).toEqual(['category'])
-
-  await fill({ outbox: [{ ...outbox[0], status: 'applied', entity_id: 9 }] })
-  expect(await createLocalCategory({ category_name: 'Snacks' })).toMatchObject({ server_id: 9 })
 })
 
 test('a category that lies here twice is listed once, as the server’s', async () => {
