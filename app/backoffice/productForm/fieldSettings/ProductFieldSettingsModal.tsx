@@ -47,7 +47,7 @@ export function ProductFieldSettingsModal({ tab, setTab, onClose }: Props) {
 
   return (
     <Dialog
-      title="⚙️ Field Settings"
+      title="Field Settings"
       place="side"
       focusesClose
       onClose={onClose}

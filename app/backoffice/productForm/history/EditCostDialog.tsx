@@ -19,7 +19,7 @@ export function EditCostDialog({ movement, productId, onClose }: Correction) {
     failure: 'Failed to update stock cost',
   })
   return (
-    <FormDialog title="✏️ Edit Stock Cost" size="sm" form={form} onClose={onClose}>
+    <FormDialog title="Edit Stock Cost" size="sm" form={form} onClose={onClose}>
       <TextField
         label="Stock Cost (Rs.)"
         placeholder="Enter cost"

@@ -72,7 +72,7 @@ function SupplierBillForm(props: Correction & Awaited<ReturnType<typeof readChoi
   const noBill = offered.length > 0 ? '— No bill —' : 'No bills for this supplier'
 
   return (
-    <FormDialog title="✏️ Edit supplier & bill" form={form} onClose={onClose}>
+    <FormDialog title="Edit supplier & bill" form={form} onClose={onClose}>
       <Select
         label="Supplier"
         options={[

@@ -42,7 +42,7 @@ beforeEach(async () => {
 })
 
 test('a cost is put right and the average follows; only goods entered as free have no cost to correct', async () => {
-  await button('📥 Load More (Next 3)').click()
+  await button('Load More (Next 3)').click()
   await expect.element(page.getByText('Free issue (ref 12.50)')).toHaveRole('cell')
   await expect.element(button('Free issue')).toBeVisible()
   await button('Rs. 100.00').click()

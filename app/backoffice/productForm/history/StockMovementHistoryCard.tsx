@@ -52,7 +52,7 @@ function History({ product }: { product: Product }) {
   )
   const columns: Column<StockIn>[] = [
     { title: 'Date', cell: row => (row.created_at ? formatApiDateTime(row.created_at) : '-') },
-    { title: 'Type', cell: () => '⬇️ IN', className: 'whitespace-nowrap text-good', wide: true },
+    { title: 'Type', cell: () => 'IN', className: 'whitespace-nowrap text-good', wide: true },
     { title: 'Category', cell: () => '—', className: 'text-muted', wide: true },
     { title: 'Qty', cell: row => formatFixed2(row.quantity), number: true },
     { title: 'Cost', cell: costCell, number: true },
@@ -91,7 +91,7 @@ function History({ product }: { product: Product }) {
             className="m-3 justify-self-center"
             onClick={() => setLimit(limit + ROWS_AT_A_TIME)}
           >
-            📥 Load More (Next 3)
+            Load More (Next 3)
           </Button>
         )}
       </section>
