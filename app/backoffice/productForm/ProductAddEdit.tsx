@@ -61,7 +61,7 @@ async function readEdited(id: unknown) {
 }
 
 function EditedProduct(props: ProductAddEditProps) {
-  const { data, error } = useLive(['products'], () => readEdited(props.productId))
+  const { data, error } = useLive(['products', 'categories'], () => readEdited(props.productId))
   return (
     <div className="grid grid-cols-1 gap-space" aria-busy={!data && !error}>
       <Message isFault>{error}</Message>
@@ -95,7 +95,10 @@ function ProductForm({ edited, embedded, onBack, importDraft, importCreateProduc
     [form, onBack, importDraft, importCreateProduct],
   )
   useEffect(() => form.setState({ known, ...(categories && { categories }) }), [form, known, categories])
-  useEffect(() => edited && form.setState(state => followProduct(state, edited.product)), [form, edited])
+  useEffect(
+    () => edited && form.setState(state => followProduct(state, edited.product, edited.categories)),
+    [form, edited],
+  )
   useEffect(() => (isDrafted ? keepDraft(form) : undefined), [form, isDrafted])
   // A photo that cannot be read is told of by the save.
   useEffect(

@@ -6,6 +6,7 @@ import { computeInitialStickerCount, readStickerPromptCount } from '../../../dat
 import { resolveSupplierInput } from '../../../data/products/form/typedNames'
 import { productIds } from '../../../data/products/product'
 import { getCachedProducts } from '../../../data/products/productCache'
+import { getLocalProductById } from '../../../data/products/productLookups'
 import { updateLocalProduct } from '../../../data/products/productWrites'
 import { entityRefId, matchesEntityRef } from '../../../data/records/shopRows'
 import { supplierBillRowStableKey } from '../../../data/suppliers/billNumbers'
@@ -53,7 +54,10 @@ export function showFault(error: unknown, fallback: string): Promise<unknown> {
 async function saveEdit(form: ProductFormStore): Promise<void> {
   const { values } = await settleValues(form)
   const changes = changesOfEdit(values, await encodePhotos(values))
-  if (Object.keys(changes).length > 0) await updateLocalProduct(productIds(values.product ?? {})[0], changes)
+  const [id] = productIds(values.product ?? {})
+  // Deleted elsewhere while the form was open.
+  if (!(await getLocalProductById(id))) throw new Refusal('Product not found locally')
+  if (Object.keys(changes).length > 0) await updateLocalProduct(id, changes)
   showToast('Product updated', { type: 'success', duration: 2000 })
   values.host.onBack()
 }

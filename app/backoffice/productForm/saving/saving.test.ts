@@ -38,8 +38,16 @@ test.each<[Partial<Edit>, object]>([
 
 test('an edit keeps the price, cost and photo that another device stored while the form was open', () => {
   const elsewhere = { ...soap, selling_price: 300, average_cost: 220, product_images: ['a.jpg', 'b.jpg'] }
-  const edit = { ...opened, ...followProduct(opened, elsewhere), brand: 'Lux' }
+  const edit = { ...opened, ...followProduct(opened, elsewhere, []), brand: 'Lux' }
+  expect(edit).toMatchObject({ sellingPrice: '300', costPrice: '220.00' })
   expect(changesOfEdit(edit, ['new'])).toEqual({ brand: 'Lux', product_images: ['new', 'a.jpg', 'b.jpg'] })
+  expect(changesOfEdit({ ...edit, sellingPrice: '250' }, [])).toMatchObject({ selling_price: 250 })
+})
+
+test('what was typed stays when another device changes the same field', () => {
+  const typed = { ...opened, barcode: 'xyz', sellingPrice: '260' }
+  const edit = { ...typed, ...followProduct(typed, { ...soap, barcode: null, selling_price: 300 }, []) }
+  expect(changesOfEdit(edit, [])).toEqual({ barcode: 'xyz', selling_price: 260 })
 })
 
 test.each([

@@ -102,8 +102,10 @@ export function walkByKey(form: ProductFormStore, event: KeyboardEvent, save: ()
   event.preventDefault()
   const next = fields[fields.indexOf(field) + (isAdvance ? 1 : -1)]
   if (!isAdvance) focusAndSelect(next)
-  else if (field.dataset.entry === 'save' || next?.dataset.entry === 'save') save()
-  else if (next) focusAndSelect(next)
+  else if (field.dataset.entry === 'save' || next?.dataset.entry === 'save') {
+    // A key that is held runs through the fields, and stops here.
+    if (!event.repeat) save()
+  } else if (next) focusAndSelect(next)
   else {
     form.setState({ moneyPadField: null })
     field.blur()

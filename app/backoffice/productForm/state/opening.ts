@@ -18,10 +18,9 @@ export function storedImagesOf(product: Product | null): string[] {
   return images.flatMap(image => (image && typeof image === 'string' ? image : []))
 }
 
-export function openProduct(
-  product: Product,
-  categories: ProductFormState['categories'],
-): Partial<ProductFormState> {
+type Categories = ProductFormState['categories']
+
+function valuesOf(product: Product, categories: Categories): ProductValues {
   const categoryId = text(product.category_id || product.category_local_id)
   const details = {
     manufactureDate: text(product.manufacture_date).slice(0, 10),
@@ -29,7 +28,7 @@ export function openProduct(
     description: text(product.description),
     notes: text(product.notes),
   }
-  const opened: ProductValues = {
+  return {
     ...EMPTY_VALUES,
     ...details,
     supplierId: text(product.supplier_id || product.supplier_local_id),
@@ -51,6 +50,10 @@ export function openProduct(
     warrantyEnabled: text(product.warranty).trim() !== '',
     showAdvancedDetails: Number(product.display_price) > 0 || Object.values(details).some(one => one.trim()),
   }
+}
+
+export function openProduct(product: Product, categories: Categories): Partial<ProductFormState> {
+  const opened = valuesOf(product, categories)
   return {
     ...opened,
     opened,
@@ -63,16 +66,31 @@ export function openProduct(
   }
 }
 
-/** The edited product was stored anew: sold, restocked, photographed. What the user has not touched goes with it. */
-export function followProduct(state: Edit, product: Product): Partial<ProductFormState> {
-  const { opened, costPrice, existingImageUrls } = state
-  const hasOwnPhotos = existingImageUrls.join() !== storedImagesOf(state.product).join()
-  const cost = { costPrice: costText(product) }
+/** Whoever touches one of a pair has touched the other. */
+const TOGETHER: string[][] = [
+  ['categoryId', 'categoryQuery'],
+  ['barcode', 'enableBarcode'],
+  ['warranty', 'warrantyEnabled'],
+] satisfies (keyof ProductValues)[][]
+
+/** The edited product was stored anew: sold, restocked, edited elsewhere. What the user has not touched goes with it. */
+export function followProduct(
+  state: Edit,
+  product: Product,
+  categories: Categories,
+): Partial<ProductFormState> {
+  const opened = valuesOf(product, categories)
+  const isTouched = (name: string) => Reflect.get(state, name) !== Reflect.get(state.opened ?? {}, name)
+  const untouched = Object.entries(opened).filter(
+    ([name]) => !(TOGETHER.find(names => names.includes(name)) ?? [name]).some(isTouched),
+  )
+  const hasOwnPhotos = state.existingImageUrls.join() !== storedImagesOf(state.product).join()
   return {
+    ...Object.fromEntries(untouched),
+    showAdvancedDetails: state.showAdvancedDetails,
+    opened,
     product,
-    quantity: text(product.stock ?? 0),
     ...(!hasOwnPhotos && { existingImageUrls: storedImagesOf(product) }),
-    ...(opened?.costPrice === costPrice && { ...cost, opened: { ...opened, ...cost } }),
   }
 }
 

@@ -46,7 +46,7 @@ export interface ProductFormState extends ProductValues, PriceMarks {
   /** The branch's products with what they suggest; undefined until they are read. */
   known: KnownProducts | undefined
   categories: readonly Partial<Category>[]
-  /** The values that an edit began with. */
+  /** The values of the edited product as it is stored: what differs from them was typed. */
   opened: ProductValues | null
   isEdit: boolean
   /** The product that is being edited, as it is stored now: its stock follows every sale. */
