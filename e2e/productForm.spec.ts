@@ -184,7 +184,8 @@ test('a known barcode is noticed while typing, and nothing typed is lost on the 
   )
   await keyboard.press('Enter')
   await expect(page.getByRole('dialog').getByRole('textbox', { name: /quantity/i })).toBeFocused()
-  await keyboard.press('Enter')
+  // An Enter this soon after the last would count as a scanner's second one.
+  await dialog(page, 'Soap').getByRole('button', { name: 'Add Stock' }).click()
   await expect(page.getByText('Stock added to existing product')).toBeVisible()
   await expect.poll(stocks).toEqual([15])
 

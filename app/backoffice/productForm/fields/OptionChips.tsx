@@ -5,7 +5,7 @@ import { isHandheldDevice } from '../../../foundation/isHandheldDevice'
 import { Kbd } from '../../../ui/controls/Kbd'
 import { setImagesMode } from '../photos/newPhotos'
 import { priceChange } from '../prices/priceRules'
-import { focusEntry } from '../state/enterOrder'
+import { findEntry, focusEntry } from '../state/enterOrder'
 import { noNeedSticker } from '../state/memory'
 import { useProductForm, useProductFormStore } from '../state/store'
 import { WarrantyPopup } from '../WarrantyPopup'
@@ -90,6 +90,8 @@ function BarcodeChip() {
             onDetected={barcode => {
               form.setState({ barcode })
               setScanning(false)
+              // On a phone it lies below the edge. The focus would bring the keyboard up.
+              findEntry(form, 'barcode')?.scrollIntoView({ block: 'nearest' })
             }}
           />
         </Suspense>
