@@ -16,8 +16,9 @@ export async function openBillByCode(till: Till, code: string): Promise<boolean>
   const number = extractBillIdFromInput(code)
   if (!number) return false
   // A token's number looks the same, and must not wait for a server that may not answer.
-  const isToken = (await getExchangeTokenByTokenNumber(number)) !== null
-  const bill = await (isToken ? getSaleByNumber : getSaleByNumberWithServerFallback)(number)
+  const token = code.startsWith('#') ? await getExchangeTokenByTokenNumber(number) : null
+  if (token?.status === 'pending') return false
+  const bill = await (token ? getSaleByNumber : getSaleByNumberWithServerFallback)(number)
   if (!bill) return false
   openLayer(till, 'billDetails', { bill, startInSelectMode: true })
   showTillToast(`Bill found${bill._loadedFromServerOnly ? ' (server)' : ''}: ${number}`)

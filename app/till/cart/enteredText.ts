@@ -58,7 +58,8 @@ const recognisers: Recogniser[] = [
 ]
 
 function lookUpsOf(text: string): LookUp[] {
-  const isTokenNumber = text.startsWith('#') && text.length >= 6 && text.length <= 8
+  // The keypad of a phone hides the "#", so the six characters alone serve too.
+  const isTokenNumber = /^(#.{5,7}|[A-HJ-NP-Z2-9]{6})$/i.test(text)
   const places: [LookUp, boolean][] = [
     ['bill', isBillLookupInput(text)],
     ['voucher', /^GV-/i.test(text)],
