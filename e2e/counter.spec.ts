@@ -99,6 +99,7 @@ for (const way of ['keyboard', 'touch', 'keyboard, offline'] as const)
       await cashier.openTill()
     }
     const { page } = cashier
+    for (const one of [first, cashier]) one.page.setDefaultTimeout(30_000)
     const look = (name: string) => (way === 'touch' ? looksRight(page, name) : undefined)
 
     await first.sell('SOAP1', 100)

@@ -3,7 +3,7 @@ import type { SaleRegisterSession, StoredSale } from '../../../common/sale/recor
 import { getApiDateTimeMs } from '../../../common/time/time'
 import { getCurrentUserContext } from '../../auth/scope'
 import { serverIdOf, stripStoreFields } from '../../storage/database/records'
-import { forEachByIndexRange, getByIds } from '../../storage/reads/queries'
+import { forEachByIndexRange, getByIds, getByIndexRange } from '../../storage/reads/queries'
 import { rangeTimeMs, saleRange } from './salesLists'
 import { isVisible, newestSales, SALE_TABLES, saleIdentity } from './storedSales'
 
@@ -21,6 +21,21 @@ export interface SalesPage {
   rows: StoredSale[]
 }
 
+const READ_AT_ONCE = 1000
+
+/** One request is ten times as quick as a step for each sale, but weeks of them must not lie in memory together. */
+async function forEachSale(range: IDBKeyRange | null, visit: (sale: StoredSale) => void): Promise<void> {
+  const rows = await getByIndexRange<StoredSale>(
+    'tables',
+    'table_branch_created',
+    range,
+    READ_AT_ONCE,
+    'prev',
+  )
+  if (rows.length < READ_AT_ONCE) rows.forEach(visit)
+  else await forEachByIndexRange('tables', 'table_branch_created', range, 'prev', visit)
+}
+
 /** Calls `visit` for every stored sale of a register session. False when the session's days can't be told. */
 export async function scanRegisterSales(
   { cashRegisterId, session, openedAt, endDate }: RegisterSession,
@@ -34,7 +49,7 @@ export async function scanRegisterSales(
   const [from, to] = [getApiDateTimeMs(openedAt), getApiDateTimeMs(endDate)]
   const register = session && { ...session }
   for (const range of ranges) {
-    await forEachByIndexRange<StoredSale>('tables', 'table_branch_created', range, 'prev', row => {
+    await forEachSale(range, row => {
       const at = rangeTimeMs(row)
       const isInSession = at > 0 && at >= from && at <= to
       if (isInSession && isVisible(row, scope) && recordBelongsToRegister(row, cashRegisterId, register)) {

@@ -17,9 +17,9 @@ const inBillOrder = new Intl.Collator('en', { numeric: true })
 
 type References = [index: string, values: readonly unknown[]][]
 
-const referencesById = (sales: readonly StoredSale[]): References => [
+const referencesById = (sales: readonly StoredSale[], byLocalId = sales): References => [
   ['table_sale_id', sales.flatMap(sale => [sale.server_id, sale.id]).flatMap(idValueForms)],
-  ['table_local_sale_id', sales.map(sale => sale.local_id)],
+  ['table_local_sale_id', byLocalId.map(sale => sale.local_id)],
 ]
 
 const referencesByNumber = (sales: readonly StoredSale[]): References => [
@@ -55,9 +55,20 @@ async function readLineRows(sales: readonly StoredSale[], shop: Shop): Promise<S
     )
     return found.flat()
   }
-  const known = await read(referencesById(sales))
-  const without = sales.filter(sale => linesOfSale(sale, known).length === 0)
-  const others = without.length > 0 ? await read(referencesByNumber(without)) : []
+  // The lines of a bill that the server knows carry its id, unless it was edited here. A list relies on that.
+  const isSettled = (sale: StoredSale) => sales.length > 1 && serverIdOf(sale) > 0 && !sale._local_updated
+  const known = await read(
+    referencesById(
+      sales,
+      sales.filter(sale => !isSettled(sale)),
+    ),
+  )
+  const found = new Set(known.map(line => line.sale_id))
+  const without = sales.filter(
+    sale => !(isSettled(sale) && found.has(serverIdOf(sale))) && linesOfSale(sale, known).length === 0,
+  )
+  const others =
+    without.length > 0 ? await read([...referencesById([], without), ...referencesByNumber(without)]) : []
   return uniqueRows([...known, ...others]).sort(byPosition)
 }
 

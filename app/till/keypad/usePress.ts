@@ -1,4 +1,4 @@
-import { type MouseEvent, type PointerEvent, useRef } from 'react'
+import { type MouseEvent, type PointerEvent, type TouchEvent, useRef } from 'react'
 
 const HOLD_MS = 500
 
@@ -43,6 +43,10 @@ export function usePress({ onPress, onHold, onDown, isInstant = false, pauseMs =
     onPointerUp({ timeStamp }: PointerEvent) {
       if (state.current.isDown) press(timeStamp)
       end()
+    },
+    /** The key has acted by now. The click that follows a tap would press whatever it has opened under the finger. */
+    onTouchEnd(event: TouchEvent) {
+      if (event.cancelable) event.preventDefault()
     },
     onPointerLeave: end,
     onPointerCancel: end,
