@@ -26,7 +26,7 @@ test('a phone without a network scans a bar code and a QR code into the bill', a
   const { page } = phone
   await page.getByRole('button', TILL).first().click()
   await page.getByRole('button', { name: 'Barcode scan' }).click()
-  const bill = page.getByRole('region', { name: 'Bill' })
+  const bill = page.getByRole('region', { name: 'Bill', exact: true })
   await expect(bill.getByText('Soap')).toBeVisible({ timeout: 40_000 })
   await expect(bill.getByText('Ceylon tea')).toBeVisible({ timeout: 40_000 })
   await looksRight(page, 'till-scanner')

@@ -81,6 +81,7 @@ test('between two customers the empty cart shows the shift, and gives way to the
     await button('Retrieve').click()
     await expect(page.getByRole('row', { name: 'Soap' })).toBeVisible()
     await button(/Clear cart/).click()
+    await button('Yes, clear it').click()
     await expect(held).toContainText('No held bills right now.')
   })
 

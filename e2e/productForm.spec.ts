@@ -134,7 +134,7 @@ test('a delivery of twenty products is entered by keyboard without a network, an
   await button(till.page, 'Back to dashboard').click()
   await registerOf(till.page).open(1000)
   await button(till.page, 'Open Point of Sale').click()
-  await expect(till.page.getByRole('region', { name: 'Bill' })).toBeVisible()
+  await expect(till.page.getByRole('region', { name: 'Bill', exact: true })).toBeVisible()
   await enter(till.page, barcodeOf(7))
   await expect(till.page.getByRole('row', { name: /^Ginger biscuit/ })).toContainText('150')
   await till.page.keyboard.type('.', { delay: 80 })

@@ -121,6 +121,9 @@ test('supplier, bill, product and stock-in made offline arrive linked and once, 
   await openStock()
   await expect(page.getByText('Avg Cost: Rs. 121.43')).toBeVisible()
   await page.getByText('− Remove').click()
+  // So soon after the opening, an Enter without a typed quantity would pass for a scanner's second one.
+  await field(page, 'Quantity *').clear()
+  await field(page, 'Quantity *').fill('1')
   await field(page, 'Quantity *').press('Enter')
   await expect(other.page.getByText('REMOVED', { exact: true })).toBeVisible({ timeout: 40_000 })
   await expectEntered('850', '150')
