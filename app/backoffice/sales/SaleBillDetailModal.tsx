@@ -1,10 +1,13 @@
 import { type ReactNode, useState } from 'react'
 import { Refusal } from '../../../common/refusal'
+import { type BillKind, getBillKind } from '../../../common/sale/billKind'
+import { billHasPaymentMethod } from '../../../common/sale/paymentParts'
 import type { StoredSale } from '../../../common/sale/records'
 import { refundAmountCents } from '../../../common/sale/returnValue'
 import { formatApiDateTime } from '../../../common/time/dateDisplay'
 import { usePermissions } from '../../auth/permissions'
 import { printBillReceipt } from '../../printing/dispatch/printBillReceipt'
+import { classes } from '../../ui/classes'
 import { Button } from '../../ui/controls/Button'
 import { CopyBillNumber } from '../../ui/controls/CopyBillNumber'
 import { State } from '../../ui/controls/State'
@@ -39,6 +42,13 @@ const RETURNS = {
 }
 
 type Way = keyof typeof RETURNS
+
+/** A bill that was partly refunded is still "Completed": the stripe tells it from an untouched one. */
+const ACCENTS: Partial<Record<BillKind, string>> = {
+  refund: 'border-l-4 border-bad pl-2',
+  exchange: 'border-l-4 border-info pl-2',
+  edited: 'border-l-4 border-warn pl-2',
+}
 
 /** A stored bill in full: to look at, to print and share, and to take goods back from. */
 export function SaleBillDetailModal(props: SaleBillDetailProps) {
@@ -173,7 +183,12 @@ function OpenBill(props: SaleBillDetailProps) {
         footer={footer}
         onClose={() => (choices ? select(null) : onClose())}
       >
-        <div className="-mt-2 flex flex-wrap items-center gap-2 text-sm text-muted">
+        <div
+          className={classes(
+            '-mt-2 flex flex-wrap items-center gap-2 text-sm text-muted',
+            bill && ACCENTS[getBillKind(bill)],
+          )}
+        >
           <span>{bill?.created_at ? formatApiDateTime(bill.created_at) : isLoading ? 'Loading…' : '—'}</span>
           {bill && <Badges bill={bill} />}
           {choices && <span className="ml-auto">Tap items to select · {choices.length} selected</span>}
@@ -202,6 +217,9 @@ function Badges({ bill }: { bill: StoredSale }) {
       {isRefunded(bill) ? <State tone="bad">Refunded</State> : <State tone="good">Completed</State>}
       {!!bill.is_edited_sale && <State tone="warn">Edited</State>}
       {!!bill.is_exchange && <State tone="info">Exchange</State>}
+      {!!bill.customer_name && billHasPaymentMethod(bill, 'credit') && (
+        <span className="min-w-0 truncate font-medium">{String(bill.customer_name)}</span>
+      )}
     </>
   )
 }
