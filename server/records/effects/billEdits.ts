@@ -27,20 +27,25 @@ export async function changeSale(records: RecordWriter, sale: ShopRecord, change
   return fields
 }
 
-/** Tills offer no second edit of a bill: one that arrives was made without knowing of the first. */
+/** Tills offer no edit of a bill that was edited or refunded: one that arrives was made without knowing of that. */
 export function clashOfEdits(sale: ShopRecord, changes: Fields): string | undefined {
   const [first, second] = [sale, changes].map(
     ({ original_bill_data }) => Object(original_bill_data).edited_at,
   )
+  if (second && !first && refundNotesMissing(sale.notes, String(changes.notes ?? '')).length > 0)
+    return `Bill ${sale.sale_number} was edited after a refund at another till. Both stand: please check the bill, its payment and the stock.`
   if (!first || !second || first === second) return undefined
   return `Bill ${sale.sale_number} was edited at two tills. The last edit stands: please check the bill and its payment.`
 }
 
 /** Notes come whole from each till, which may not have seen what another one added. */
 function keepRefundNotes(stored: unknown, sent: string): string {
+  return [sent, ...refundNotesMissing(stored, sent)].filter(Boolean).join('\n')
+}
+
+function refundNotesMissing(stored: unknown, sent: string): string[] {
   const lines = String(stored ?? '').split('\n')
-  const missing = lines.filter(line => line.startsWith('Refunded at ') && !sent.includes(line))
-  return [sent, ...missing].filter(Boolean).join('\n')
+  return lines.filter(line => line.startsWith('Refunded at ') && !sent.includes(line))
 }
 
 /** A deleted bill takes its lines and payments along. */

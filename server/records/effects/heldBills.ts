@@ -11,8 +11,14 @@ export const heldBills: Effects = {
       })),
     ),
   clashOf(bill, { status, close_id }) {
-    if (!bill.deleted_at || status !== 'retrieved' || close_id === bill.close_id) return undefined
-    return `Held bill #${bill.id} was already ${bill.status} at another till. Please check that it is not sold twice.`
+    if (!bill.deleted_at || close_id === bill.close_id) return undefined
+    const told = `Held bill #${bill.id} was already ${bill.status} at another till.`
+    if (status === 'retrieved') return `${told} Please check that it is not sold twice.`
+    // Whoever deletes a bill hands back what was paid on it.
+    const wasPaidOn = Object(bill.payments).partial_payments?.length > 0
+    return status === 'deleted' && wasPaidOn
+      ? `${told} Please check the money that was given back for it.`
+      : undefined
   },
   change(_records, bill, changes) {
     if (bill.deleted_at) return {}

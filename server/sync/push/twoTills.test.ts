@@ -69,3 +69,28 @@ test.each([
     ])
   },
 )
+
+test('a till that edits a bill without knowing of its refund is told', async () => {
+  const { push, addProduct } = await pushingShop()
+  const bill = sale(await addProduct(), 3)
+  const entity_id = (await push([bill])).new_ids[bill.local_id ?? '']
+  const update = { entity: 'sales', action: 'update', entity_id } as const
+  await push([{ ...update, data: { notes: 'Refunded at noon: Soap (Damaged)' } }])
+  const data = { notes: '', original_bill_data: { edited_at: unique('time') } }
+  const { conflicts } = await push([{ ...update, data }], { device: 'till-2' })
+  expect(conflicts[0]?.message).toContain('edited after a refund')
+})
+
+test.each([
+  [[{ method: 'cash', amount: 40 }], expect.stringContaining('given back')],
+  [[], undefined],
+])('deleting a held bill that another till took is reported where it was paid on: %j', async (paid, told) => {
+  const { push } = await pushingShop()
+  const [entity, local_id] = ['held_bill', unique('held')]
+  const data = { payments: { partial_payments: paid } }
+  const entity_id = (await push([{ entity, action: 'create', local_id, data }])).new_ids[local_id]
+  const close = (status: string, device: string) =>
+    push([{ entity, action: 'delete', entity_id, data: { status, close_id: device } }], { device })
+  await close('retrieved', 'A')
+  expect((await close('deleted', 'B')).conflicts[0]?.message).toEqual(told)
+})
