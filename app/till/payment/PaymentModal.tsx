@@ -44,10 +44,12 @@ export function PaymentModal({ till }: { till: Till }) {
   function pay(method: DialogMethod, withReceipt: boolean) {
     // A second key may come up after the first has paid.
     if (!till.getState().layers.some(({ name }) => name === 'payment')) return
+    // The field says that it is too little: the drawer must not be booked with more than it got.
+    if (method === CASH && isShort) return
     close()
     void payBill(till, {
       method,
-      tenderCents: method === CASH && !isShort ? paidCents : dueCents,
+      tenderCents: method === CASH ? paidCents : dueCents,
       withReceipt,
     })
   }
