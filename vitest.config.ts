@@ -22,8 +22,9 @@ export default defineConfig({
       {
         extends: true,
         plugins: [tailwind()],
-        // Found while a test runs, a package would reload the page in the middle of it.
-        optimizeDeps: { entries: ['app/**/*.browser.test.*', 'app/**/*.worker.ts'] },
+        // Found while a test runs, a package would reload the page in the middle of it. An earlier run's list
+        // would miss those that the code has begun to use since.
+        optimizeDeps: { entries: ['app/**/*.browser.test.*', 'app/**/*.worker.ts'], force: true },
         test: {
           name: 'browser',
           include: ['{app,outside}/**/*.browser.test.{ts,tsx}'],

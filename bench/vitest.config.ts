@@ -10,6 +10,7 @@ export default defineConfig({
   base: '/app/',
   test: {
     testTimeout: 300_000,
+    hookTimeout: 300_000, // filling a large shop
     fileParallelism: false,
     onConsoleLog(log) {
       process.stdout.write(`${log.trimEnd()}\n`)
@@ -38,7 +39,7 @@ export default defineConfig({
       },
       {
         extends: true,
-        test: { name: 'server', include: ['bench/*.{server,journey}.bench.ts'], hookTimeout: 60_000 },
+        test: { name: 'server', include: ['bench/*.{server,journey}.bench.ts'] },
       },
     ],
   },
