@@ -74,6 +74,8 @@ test.each<[string, string, Partial<Prices>?]>([
   ['shown=150 cost=80 profit=20', 'shown=150 above=50.00'],
   ['cost=100 last=90', 'sale=100.00 profit=0.00'],
   ['cost=80 last=90 profit=50', 'sale=160.00'],
+  ['last=100 profit=20', 'sale=100.00 cost=80.00'],
+  ['profit=20', 'sale=100 cost=80.00', { sellingPrice: '100' }],
   ['cost=80 offered=70 profit=50', 'sale=80.00'],
   ['cost=80 sale=100 shown=110', 'total= profit= above=10.00', { isEdit: true }],
 ])('%s gives %s', (steps, figures, start) => {

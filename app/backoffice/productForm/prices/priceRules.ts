@@ -148,7 +148,9 @@ function withThirdValue(prices: Prices, changed: NonNullable<PriceMarks['lastSal
   if (isProfitGiven && isCostOpen && sale > 0) {
     const paid = costFromSaleAndProfit(sale, profit, prices.profitMode)
     if (paid <= 0) return prices
-    return withOtherCost({ ...prices, costPrice: formatFixed2(paid), lastCostEdited: 'cost_price' })
+    // A proposed price is now the given one: the next digit of the profit would else work it out from this cost.
+    const marks = { lastCostEdited: 'cost_price', salePriceManuallySet: true } as const
+    return withOtherCost({ ...prices, ...marks, costPrice: formatFixed2(paid) })
   }
   return changed !== 'profit' && cost > 0 && sale > 0 ? withProfit(prices) : prices
 }

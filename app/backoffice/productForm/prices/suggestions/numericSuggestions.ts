@@ -21,21 +21,56 @@ export const FIGURE_OF = {
   sellingPrice: (product: Product) => product.selling_price,
 }
 
-/** The most used first. Figures that read the same with two decimals are one. */
-export function rankNumericSuggestions(figures: readonly unknown[]): NumericSuggestion[] {
-  const byCents = new Map<number, { value: number; count: number }>()
-  for (const figure of figures) {
-    const value = Number(figure)
-    if (!(value > 0 && Number.isFinite(value))) continue
-    const cents = Math.round(value * 100)
-    const known = byCents.get(cents)
-    if (known) known.count++
-    else byCents.set(cents, { value, count: 1 })
+/**
+ * Counts one figure over the shop's products; those that read the same with two decimals are one. Only what changed
+ * is counted again: a large shop counted anew after each saved product would stall the typing of the next.
+ */
+export class FigureCount<Row> {
+  private rows: readonly Row[] = []
+  private readonly byCents = new Map<number, { value: number; count: number }>()
+  /** Keeps its order from one ranking to the next, which makes sorting it cheap. */
+  private readonly figures: { value: number; count: number }[] = []
+
+  constructor(private readonly figureOf: (row: Row) => unknown) {}
+
+  /** The most used first. `own` counts as one more product. */
+  rank(rows: readonly Row[], own?: unknown): NumericSuggestion[] {
+    this.follow(rows)
+    this.count(own, 1)
+    const ranked = this.figures
+      .sort((a, b) => b.count - a.count || b.value - a.value)
+      .slice(0, MOST_OFFERED)
+      .filter(({ count }) => count > 0)
+      .map(figure => ({ ...figure, label: formatFixed2(figure.value) }))
+    this.count(own, -1)
+    return ranked
   }
-  return [...byCents.values()]
-    .sort((a, b) => b.count - a.count || b.value - a.value)
-    .slice(0, MOST_OFFERED)
-    .map(figure => ({ ...figure, label: formatFixed2(figure.value) }))
+
+  /** An unchanged product keeps its object, and its place as seen from one end of the list. */
+  private follow(rows: readonly Row[]): void {
+    const before = this.rows
+    const most = Math.min(before.length, rows.length)
+    let sameAtEnd = 0
+    while (sameAtEnd < most && before.at(-1 - sameAtEnd) === rows.at(-1 - sameAtEnd)) sameAtEnd++
+    const gone = before.slice(0, before.length - sameAtEnd)
+    const come = rows.slice(0, rows.length - sameAtEnd)
+    for (const row of gone.filter((row, place) => row !== come[place])) this.count(this.figureOf(row), -1)
+    for (const row of come.filter((row, place) => row !== gone[place])) this.count(this.figureOf(row), 1)
+    this.rows = rows
+  }
+
+  private count(figure: unknown, change: 1 | -1): void {
+    const value = Number(figure)
+    if (!(value > 0 && Number.isFinite(value))) return
+    const cents = Math.round(value * 100)
+    const counted = this.byCents.get(cents) ?? { value, count: 0 }
+    if (!this.byCents.has(cents)) {
+      this.byCents.set(cents, counted)
+      this.figures.push(counted)
+    }
+    if (counted.count === 0) counted.value = value
+    counted.count += change
+  }
 }
 
 /** Those that hold the typed digits: the figure itself, then those that begin with them, the shorter first. */
