@@ -8,9 +8,13 @@ export const EXTRACTED_FIELDS = [
   'manufacture_date',
   'expiry_date',
   'description',
+  'category',
 ] as const
 
 export type ExtractedField = (typeof EXTRACTED_FIELDS)[number]
+
+/** How many of the shop's categories a reading may choose from. */
+export const MOST_CATEGORIES = 300
 
 /** What could not be read is left out. Days are `YYYY-MM-DD`. */
 export interface ExtractedProduct extends Partial<Record<Exclude<ExtractedField, 'selling_price'>, string>> {

@@ -11,13 +11,16 @@ const WANTED: Record<ExtractedField, string> = {
   manufacture_date: 'as YYYY-MM-DD',
   expiry_date: 'as YYYY-MM-DD',
   description: 'one short sentence for shoppers',
+  category: 'the one of these that suits it, letter for letter:',
 }
 
-export const readingPrompt = (fields: readonly ExtractedField[]) =>
+export const readingPrompt = (fields: readonly ExtractedField[], categories: readonly string[]) =>
   [
     'These photos show one product of a shop. Answer with one JSON object and nothing else.',
     'Leave out what you cannot read; never guess. Its members:',
-    ...fields.map(field => `${field}: ${WANTED[field]}`),
+    ...fields.map(
+      field => `${field}: ${WANTED[field]}${field === 'category' ? ` ${JSON.stringify(categories)}` : ''}`,
+    ),
   ].join('\n')
 
 /** A model answers as it pleases, and a package may tell it to: only sound values of the asked fields come through. */

@@ -1,7 +1,7 @@
 import type { FastifyInstance } from 'fastify'
 import { z } from 'zod'
 import { PICTURE_PROVIDERS, PROVIDERS } from '../../common/ai/aiSettings'
-import { EXTRACTED_FIELDS } from '../../common/ai/extraction'
+import { EXTRACTED_FIELDS, MOST_CATEGORIES } from '../../common/ai/extraction'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
 import { createAssistants, PLAIN_BACKGROUND, requireProductRight, suitingBackground } from './assistant'
@@ -25,6 +25,7 @@ const extraction = z.object({
     .min(1, 'Please tick at least one field under Fields → AI Settings.')
     .max(EXTRACTED_FIELDS.length)
     .default([...EXTRACTED_FIELDS]),
+  categories: z.array(z.string().max(200)).max(MOST_CATEGORIES).default([]),
 })
 const removal = z.object({ image: photo })
 const enhancement = removal.extend({
@@ -47,10 +48,10 @@ export async function aiRoutes(app: FastifyInstance, ground: Ground): Promise<vo
   app.post('/api/v1/ai/extract-product-data/', LIMIT, async (request, reply) => {
     const assistant = await assistantFor(reply)
     requireProductRight(assistant.member, 'add', 'edit')
-    const { images, bot_type, fields } = extraction.parse(request.body)
+    const { images, bot_type, fields, categories } = extraction.parse(request.body)
     const { text, tokens } = await assistant.read(
       bot_type ?? assistant.botType,
-      readingPrompt(fields),
+      readingPrompt(fields, categories),
       images,
     )
     return { success: true, data: readProduct(text, fields), tokens, raw_response: text }

@@ -41,14 +41,14 @@ export type ExtractionUsage = AiTokenUsage & { processing_time: string }
 export async function extractProductDataFromPhotos(
   photos: readonly Blob[],
   provider: Provider,
-  fields: readonly ExtractedField[],
+  wanted: { fields: readonly ExtractedField[]; categories: readonly string[] },
 ): Promise<{ data: ExtractedProduct; tokens: ExtractionUsage }> {
   const startedAt = performance.now()
   const size = provider === 'claude' ? TO_READ_CLOSELY : TO_READ
   const images = await Promise.all(photos.map(photo => toPhotoItem(photo, size)))
   const { data, tokens } = await ask<{ data: ExtractedProduct; tokens: AiTokenUsage }>(
     '/api/v1/ai/extract-product-data/',
-    { images, bot_type: provider, fields },
+    { images, bot_type: provider, ...wanted },
   )
   return { data, tokens: { ...tokens, processing_time: ((performance.now() - startedAt) / 1000).toFixed(2) } }
 }

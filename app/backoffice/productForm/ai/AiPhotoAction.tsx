@@ -1,7 +1,6 @@
 import { lazy, Suspense, useEffect, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import type { Provider } from '../../../../common/ai/aiSettings'
-import { EXTRACTED_FIELDS } from '../../../../common/ai/extraction'
 import { type ExtractionUsage, extractProductDataFromPhotos } from '../../../data/ai/aiPhotos'
 import { errorMessage } from '../../../foundation/errors/errorMessage'
 import { Button } from '../../../ui/controls/Button'
@@ -12,7 +11,7 @@ import { confirmDialog } from '../../../ui/layers/confirmDialog'
 import { focusEntry } from '../state/enterOrder'
 import { useProductForm, useProductFormStore } from '../state/store'
 import { bringIntoSight } from './bringIntoSight'
-import { fillOf } from './fillOf'
+import { categoryFillOf, fillOf, wantedBy } from './fillOf'
 import { TokenUsageNotice } from './TokenUsageNotice'
 
 const AiPhotoExtractionPanel = lazy(async () => ({
@@ -43,13 +42,13 @@ function ActionForOneProduct() {
     flushSync(() => setStep('reading'))
     form.setState({ aiError: '' })
     focusEntry(form, 'quantity')
-    const ticked = form.getState().aiFieldSettings
-    const fields = EXTRACTED_FIELDS.filter(field => ticked[field])
+    const wanted = wantedBy(form.getState())
     try {
-      const { data, tokens } = await extractProductDataFromPhotos(photos, provider, fields)
+      const { data, tokens } = await extractProductDataFromPhotos(photos, provider, wanted)
       if (!isShown.current) return
       form.setState(before => ({
-        ...fillOf(before, data, fields),
+        ...fillOf(before, data, wanted.fields),
+        ...categoryFillOf(before, data),
         imagesMode: true,
         newFiles: photos.slice(0, 1),
       }))

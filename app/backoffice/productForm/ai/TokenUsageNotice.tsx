@@ -7,7 +7,7 @@ import { close } from '../../../ui/controls/icons'
 const SHOWN_MS = 5000
 const USD_PER_THOUSAND_TOKENS = 0.0014
 
-/** What a reading took. It goes by itself and never takes the focus. */
+/** What a reading took. It goes by itself, never takes the focus, and stands clear of the fields where there is room. */
 export function TokenUsageNotice({ tokens, onClose }: { tokens: ExtractionUsage; onClose: () => void }) {
   const leave = useEffectEvent(onClose)
   useEffect(() => {
@@ -24,7 +24,7 @@ export function TokenUsageNotice({ tokens, onClose }: { tokens: ExtractionUsage;
   return createPortal(
     <div
       role="status"
-      className="fixed top-18 right-4 z-40 w-64 rounded-card border border-line bg-raised px-3.5 pt-2 pb-3 text-sm"
+      className="fixed z-40 w-64 max-lg:top-18 max-lg:right-4 lg:bottom-4 lg:left-20 rounded-card border border-line bg-raised px-3.5 pt-2 pb-3 text-sm"
     >
       <div className="-mr-2 flex items-center justify-between font-semibold">
         AI Extraction Complete

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { EXTRACTED_FIELDS } from '../../../../common/ai/extraction'
 import { EMPTY_VALUES, NO_MARKS } from '../state/values'
-import { fillOf } from './fillOf'
+import { categoryFillOf, fillOf } from './fillOf'
 
 const typed = {
   ...EMPTY_VALUES,
@@ -34,6 +34,19 @@ test('neither a mere note nor an unticked field touches what was typed', () => {
     barcode: '479',
     enableBarcode: true,
   })
+})
+
+test('a stored product keeps what its photos do not show', () => {
+  expect(fillOf({ ...typed, isEdit: true }, { brand: 'Lak' }, EXTRACTED_FIELDS)).toEqual({ brand: 'Lak' })
+})
+
+test.each([
+  ['', 'drinks', { categoryId: '7', categoryQuery: 'Drinks' }],
+  ['', 'Beverages', {}],
+  ['Snacks', 'Drinks', {}],
+])('with the category %j, the guess %j fills %j', (categoryQuery, category, wanted) => {
+  const categories = [{ id: 7, category_name: 'Drinks' }]
+  expect(categoryFillOf({ categories, categoryQuery }, { category })).toEqual(wanted)
 })
 
 test('the profit follows a price that arrives after it', () => {
