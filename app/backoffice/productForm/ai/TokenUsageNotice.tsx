@@ -24,7 +24,7 @@ export function TokenUsageNotice({ tokens, onClose }: { tokens: ExtractionUsage;
   return createPortal(
     <div
       role="status"
-      className="fixed z-40 w-64 max-lg:top-18 max-lg:right-4 lg:bottom-4 lg:left-20 rounded-card border border-line bg-raised px-3.5 pt-2 pb-3 text-sm"
+      className="fixed z-40 w-64 max-wide:top-18 max-wide:right-4 wide:bottom-4 wide:left-20 rounded-card border border-line bg-raised px-3.5 pt-2 pb-3 text-sm"
     >
       <div className="-mr-2 flex items-center justify-between font-semibold">
         AI Extraction Complete
