@@ -22,6 +22,7 @@ export default defineConfig({
         plugins: [tailwind()],
         test: {
           name: 'device',
+          sequence: { groupOrder: 2 },
           include: ['bench/*.bench.ts'],
           exclude: ['bench/*.{server,journey}.bench.ts'],
           browser: {
@@ -39,7 +40,8 @@ export default defineConfig({
       },
       {
         extends: true,
-        test: { name: 'server', include: ['bench/*.{server,journey}.bench.ts'] },
+        // Each kind in its turn: side by side they would slow each other.
+        test: { name: 'server', include: ['bench/*.{server,journey}.bench.ts'], sequence: { groupOrder: 1 } },
       },
     ],
   },
