@@ -204,7 +204,7 @@ export function formatBusinessDateYmd(date: TimeValue = new Date(), zone?: ZoneA
 
 export const formatSlDateYmd = formatBusinessDateYmd
 
-function addDays(ymd: string, days: number): string {
+export function addDays(ymd: string, days: number): string {
   if (!isCalendarDay(ymd)) return ymd
   return new Date(Date.parse(`${ymd}T00:00:00Z`) + days * DAY_MS).toISOString().slice(0, 10)
 }

@@ -1,9 +1,5 @@
 import { readStoredJson } from '../../../common/text/storedJson'
 
-export function formatPaymentMethodLabel(method: string | null | undefined): string {
-  return /^(check|cheque)$/i.test(method ?? '') ? 'Cheque' : method || '—'
-}
-
 /** The pictures of a transaction. Older records hold them as JSON text, as an object, or as one address. */
 export function parseAttachmentList(stored: unknown): unknown[] {
   const list = readStoredJson(stored) ?? stored

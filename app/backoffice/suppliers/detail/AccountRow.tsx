@@ -1,12 +1,9 @@
 import { type ComponentProps, useState } from 'react'
+import { formatPaymentMethodLabel } from '../../../../common/ledger/vocabulary'
 import { formatRupeesCompact } from '../../../../common/money'
 import { formatApiDateDotTime } from '../../../../common/time/dateDisplay'
 import type { LedgerTransaction } from '../../../data/ledger/checkTransaction'
-import {
-  formatPaymentMethodLabel,
-  parseAttachmentList,
-  toAttachmentUrl,
-} from '../../../data/ledger/paymentTexts'
+import { parseAttachmentList, toAttachmentUrl } from '../../../data/ledger/paymentTexts'
 import type { LedgerAccount } from '../../../data/ledger/transactions'
 import { isLinked } from '../../../data/records/links'
 import { isPaid, isPending } from '../../../data/suppliers/supplierAccount'
