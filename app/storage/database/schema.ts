@@ -14,7 +14,7 @@ export const OFFLINE_STORES = Object.freeze({
 
 export type StoreName = keyof typeof OFFLINE_STORES
 
-export const OFFLINE_DB_VERSION = 17
+export const OFFLINE_DB_VERSION = 18
 
 /** Bills that customers have paid and that are no sales yet. Only this device has them. */
 export const PENDING_SALES = 'pending_sale_commits'
@@ -126,7 +126,16 @@ const SHAPES: Record<StoreName, StoreShape> = {
   },
   tables: {
     keyPath: 'pk',
-    fields: ['table', 'entity', 'server_id', 'updated_at'],
+    // The last three hold only the bills and payments that name a customer.
+    fields: [
+      'table',
+      'entity',
+      'server_id',
+      'updated_at',
+      'customer_id',
+      'customer_local_id',
+      'customer_phone',
+    ],
     compound: {
       table_branch: ['table', 'branch_id'],
       table_branch_created: ['table', 'branch_id', 'created_at'],
