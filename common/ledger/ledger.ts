@@ -1,4 +1,5 @@
 import { readCents } from '../money'
+import { type AccountPayment, type AccountSide, sideOfPayment, sidesOfTransaction } from './accountBalance'
 
 /** The fields of a ledger transaction that decide which balances it moves. */
 export interface LedgerEntry {
@@ -6,6 +7,8 @@ export interface LedgerEntry {
   status?: unknown
   amount?: unknown
   deleted_at?: unknown
+  from_account_id?: unknown
+  from_account_local_id?: unknown
   to_account_id?: unknown
   to_account_local_id?: unknown
   customer_id?: unknown
@@ -17,12 +20,14 @@ export interface LedgerEntry {
 /** Only these fields of a transaction, which may also hold pictures. */
 export function ledgerEntryOf(transaction: Readonly<Record<string, unknown>>) {
   const { type, status, amount, deleted_at, to_account_id, to_account_local_id } = transaction
-  const { customer_id, customer_local_id } = transaction
+  const { from_account_id, from_account_local_id, customer_id, customer_local_id } = transaction
   return {
     type,
     status,
     amount,
     deleted_at,
+    from_account_id,
+    from_account_local_id,
     to_account_id,
     to_account_local_id,
     customer_id,
@@ -41,19 +46,38 @@ export interface BalanceMove {
 }
 
 /**
- * What a change of one transaction does to the balances. Only money received from a customer counts: it raises
- * the account and lowers what the customer owes. An edit takes the old state back and adds the new one.
+ * What a change of one transaction does to the balances of its accounts and, for money received from a customer, to
+ * what he owes. An edit takes the old state back and adds the new one.
  */
 export function balanceMoves(before: LedgerEntry | null, after: LedgerEntry | null): BalanceMove[] {
   return [...movesOf(before, -1), ...movesOf(after, 1)]
 }
 
+type Shop = Pick<LedgerEntry, 'business_id' | 'branch_id'>
+
+/** The same of a customer's payment and the account that it went into. */
+export function paymentMoves(before: (AccountPayment & Shop) | null, after: (AccountPayment & Shop) | null) {
+  return [
+    ...(before ? accountMoves([sideOfPayment(before)], before, -1) : []),
+    ...(after ? accountMoves([sideOfPayment(after)], after, 1) : []),
+  ]
+}
+
+function accountMoves(sides: AccountSide[], shop: Shop, sign: 1 | -1): BalanceMove[] {
+  const place = { table: 'accounts', businessId: shop.business_id, branchId: shop.branch_id } as const
+  return sides
+    .filter(({ id, localId, cents }) => cents !== 0 && (id || localId))
+    .map(side => ({ ...side, ...place, cents: sign * side.cents }))
+}
+
 function movesOf(entry: LedgerEntry | null, sign: 1 | -1): BalanceMove[] {
-  if (!entry || !isReceivedFromCustomer(entry)) return []
+  if (!entry) return []
+  const ofAccounts = accountMoves(sidesOfTransaction(entry), entry, sign)
+  if (!isReceivedFromCustomer(entry)) return ofAccounts
   const cents = sign * readCents(entry.amount)
   const shop = { businessId: entry.business_id, branchId: entry.branch_id }
   return [
-    { table: 'accounts', id: entry.to_account_id, localId: entry.to_account_local_id, ...shop, cents },
+    ...ofAccounts,
     { table: 'customers', id: entry.customer_id, localId: entry.customer_local_id, ...shop, cents: -cents },
   ]
 }

@@ -1,14 +1,15 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { transactionFault } from '../../../common/ledger/transactionFault'
 import { contents, shop } from '../../storage/commits/testing'
 import { withoutOfflineDB } from '../../storage/testing'
 import { signIn } from '../products/testing'
-import { type TransactionFields, validateLedgerTransaction } from './checkTransaction'
 import {
   createLocalTransactions,
   deleteLocalTransaction,
   editLocalTransaction,
   findLocalTransaction,
   markLocalTransactionPaid,
+  type TransactionFields,
   updateLocalTransaction,
 } from './transactions'
 
@@ -41,7 +42,7 @@ test.each<[TransactionFields, string]>([
     'Customer payments must be incoming to the receiving account',
   ],
 ])('a transaction with %o is refused', (fault, message) => {
-  expect(() => validateLedgerTransaction({ ...payment, ...shop, ...fault })).toThrow(message)
+  expect(transactionFault({ ...payment, ...shop, ...fault })).toBe(message)
 })
 
 test('transactions of one call are one batch, or none is stored', async () => {

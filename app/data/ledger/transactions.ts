@@ -1,41 +1,62 @@
+import { clearChequePrintFieldsForCustomerIncome } from '../../../common/ledger/customerIncome'
+import { transactionFault } from '../../../common/ledger/transactionFault'
+import { readCents, toRupees } from '../../../common/money'
 import { newLocalId } from '../../../common/records/ids'
 import { Refusal } from '../../../common/refusal'
 import { readNumber } from '../../../common/text/numbers'
 import { nowIsoUtc } from '../../../common/time/time'
 import { getCurrentUserContext, type UserContext } from '../../auth/scope'
-import { commitLedgerChanges } from '../../storage/commits/ledger'
+import { commitLedgerChanges, writeLedgerChanges } from '../../storage/commits/ledger'
 import { serverIdOf, stripStoreFields } from '../../storage/database/records'
 import { makePk, type TableRow } from '../../storage/database/schema'
-import { listShopRows, readShopRowsByIds } from '../records/shopRows'
-import {
-  clearChequePrintFieldsForCustomerIncome,
-  clearingOf,
-  hasCustomer,
-  type LedgerTransaction,
-  type TransactionFields,
-  validateLedgerTransaction,
-} from './checkTransaction'
+import type { WriteTransaction } from '../../storage/database/writeTogether'
+import type { RecordOf } from '../records/listRecords'
+import { readShopRowsByIds } from '../records/shopRows'
+
+/** Money that moved between accounts, suppliers and customers. */
+export type LedgerTransaction = RecordOf<'transactions'>
+export type TransactionFields = Partial<LedgerTransaction>
+
+// Storage keeps rows without types; these went in as transactions.
+const asTransactions = (rows: TableRow[]) => rows as LedgerTransaction[]
 
 /** Records money that moved. Transactions of one call belong together: all are stored, or none. */
 export async function createLocalTransactions(
   given: readonly TransactionFields[],
 ): Promise<LedgerTransaction[]> {
   const context = await getCurrentUserContext()
-  const now = nowIsoUtc()
-  const rows = given.map(fields => newTransaction(fields, context, now))
-  if (rows.length === 0) return []
-  return commitLedgerChanges({ creates: rows, batchId: newLocalId() })
+  const creates = given.map(fields => newTransaction({ ...fields, local_id: null }, context))
+  if (creates.length === 0) return []
+  return asTransactions(await commitLedgerChanges({ creates, batchId: newLocalId() }))
 }
 
-function newTransaction(fields: TransactionFields, context: UserContext, now: string): LedgerTransaction {
+/**
+ * The same inside a commit over `tables` and `outbox` that stores something else too. What two devices may both book
+ * brings its own `local_id`: the server keeps one of them, and one that is here already, also deleted, is left out.
+ */
+export async function bookTransactions(
+  tx: WriteTransaction,
+  given: readonly TransactionFields[],
+  context: UserContext,
+): Promise<LedgerTransaction[]> {
+  const creates: TableRow[] = []
+  for (const row of given.map(fields => newTransaction(fields, context))) {
+    const booked = await tx.getAllByIndex('tables', 'table_local_id', ['transactions', String(row.local_id)])
+    if (booked.length === 0) creates.push(row)
+  }
+  return asTransactions(await writeLedgerChanges(tx, { creates, batchId: newLocalId() }))
+}
+
+function newTransaction(fields: TransactionFields, context: UserContext): TableRow {
   const { business_id, branch_id, user_id } = context
   if (!isOfShop(fields, context)) {
     throw new Refusal('Business or branch changed; reopen the transaction form')
   }
-  const created_by = fields.created_by || user_id
-  const checked = clearChequePrintFieldsForCustomerIncome({ ...fields, business_id, branch_id, created_by })
+  const own = { business_id, branch_id, created_by: fields.created_by || user_id }
+  const checked = clearChequePrintFieldsForCustomerIncome({ ...fields, ...tidied(fields, fields), ...own })
   validateLedgerTransaction(checked)
-  const local_id = newLocalId()
+  const local_id = fields.local_id || newLocalId()
+  const now = nowIsoUtc()
   return {
     ...checked,
     pk: makePk('transactions', null, local_id),
@@ -47,6 +68,22 @@ function newTransaction(fields: TransactionFields, context: UserContext, now: st
     created_at: now,
     updated_at: now,
     _local_updated_at: now,
+  }
+}
+
+function validateLedgerTransaction(transaction: TransactionFields): void {
+  const fault = transactionFault(transaction)
+  if (fault) throw new Refusal(fault)
+}
+
+/** Whole cents, one word for "completed", and of a cheque or bank transfer whether the bank has paid. */
+function tidied({ amount, status }: TransactionFields, { payment_method }: TransactionFields) {
+  const isCompleted = /^(completed|paid)$/i.test(status?.trim() ?? '')
+  const isThroughBank = /^(check|cheque|bank transfer)$/i.test(payment_method ?? '')
+  return {
+    ...(amount !== undefined && { amount: toRupees(readCents(amount)) }),
+    ...(isCompleted && { status: 'Completed' }),
+    ...(status && isThroughBank && { cheq_status: isCompleted ? 'Cleared' : 'Pending' }),
   }
 }
 
@@ -76,7 +113,7 @@ const CHEQUE_FIELDS = [
   'cheque_branch',
   'cheque_print_status',
   'cheque_print_batch',
-]
+] as const
 
 /** Changes or deletes a stored transaction, with the balances that it moved. */
 export async function editLocalTransaction(
@@ -88,7 +125,7 @@ export async function editLocalTransaction(
   if (!isOfShop(row, context)) throw new Refusal('Transaction belongs to another branch')
   const patch: TransactionFields = {
     ...withoutMissing(changes),
-    ...(hasCustomer(row) && {
+    ...((row.customer_id || row.customer_local_id) && {
       customer_id: row.customer_id || null,
       customer_local_id: row.customer_local_id || null,
       customer_name: row.customer_name || null,
@@ -96,13 +133,13 @@ export async function editLocalTransaction(
       last_edited_date: nowIsoUtc(),
     }),
   }
-  if (patch.status) Object.assign(patch, clearingOf(patch.payment_method ?? row.payment_method, patch.status))
+  Object.assign(patch, tidied(patch, { ...row, ...patch }))
   const merged = clearChequePrintFieldsForCustomerIncome({ ...row, ...patch })
   for (const field of CHEQUE_FIELDS) if (merged[field] === null) patch[field] = null
   if (action === 'delete') patch.deleted_at = nowIsoUtc()
   else validateLedgerTransaction(merged)
 
-  const [edited = row] = await commitLedgerChanges({ edits: [{ row, patch, action }] })
+  const [edited = row] = asTransactions(await commitLedgerChanges({ edits: [{ row, patch, action }] }))
   return edited
 }
 
@@ -115,7 +152,9 @@ function withoutMissing(changes: TransactionFields): TransactionFields {
 }
 
 type Reference = Pick<TransactionFields, 'local_id' | 'server_id' | 'id'>
-type Correction = Pick<TransactionFields, 'amount' | 'date' | 'notes' | 'status' | 'pictures'>
+type Correction = Pick<TransactionFields, 'date' | 'notes' | 'status' | 'pictures'> & {
+  amount?: number | string
+}
 
 /** Corrects a payment. Only what is given changes. */
 export async function updateLocalTransaction(
@@ -159,22 +198,4 @@ export async function findLocalTransaction(reference: Reference): Promise<Ledger
     rows.find(row => id > 0 && serverIdOf(row) === id)
   if (!row) throw new Refusal('Payment not found')
   return row
-}
-
-export interface LedgerAccount extends TableRow {
-  account_name?: string | null
-  account_type?: string | null
-  status?: string | null
-}
-
-const ACCOUNT_TYPES = ['Asset', 'Liability', 'Equity', 'Revenue', 'Expense']
-
-/** The accounts in use, as a balance sheet orders them. */
-export async function listLocalAccounts(): Promise<Partial<LedgerAccount>[]> {
-  const rankOf = ({ account_type }: LedgerAccount) => ACCOUNT_TYPES.indexOf(account_type ?? '') + 1 || 99
-  const accounts = await listShopRows<LedgerAccount>('accounts')
-  return accounts
-    .filter(({ status }) => status === 'active')
-    .sort((a, b) => rankOf(a) - rankOf(b) || (a.account_name ?? '').localeCompare(b.account_name ?? ''))
-    .map(stripStoreFields)
 }

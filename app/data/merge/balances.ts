@@ -1,4 +1,4 @@
-import { balanceMoves, type LedgerEntry } from '../../../common/ledger/ledger'
+import { balanceMoves, type LedgerEntry, paymentMoves } from '../../../common/ledger/ledger'
 import { readCents, toRupees } from '../../../common/money'
 import { isServerId } from '../../../common/records/ids'
 import { kindNamed } from '../../../common/records/kinds'
@@ -10,13 +10,16 @@ type Change = Pick<
   'entity' | 'action' | 'data' | 'entity_id' | 'local_id' | 'is_on_server' | 'edited_from'
 >
 
-/** The cents that unsent transactions add to each balance, by "<table>:<id or local id>". */
+/** The cents that unsent transactions and payments add to each balance, by "<table>:<id or local id>". */
 export function waitingBalances(changes: readonly Change[]): Map<string, number> {
   const created: LedgerEntry[] = []
+  const payments: LedgerEntry[] = []
   const edited = new Map<unknown, { before: LedgerEntry; after: LedgerEntry }>()
   for (const { entity, action, data, entity_id, local_id, is_on_server, edited_from } of changes) {
+    const isNew = action === 'create' && !is_on_server
+    if (isNew && kindNamed(entity) === 'customer_payments') payments.push(data)
     if (kindNamed(entity) !== 'transactions') continue
-    if (action === 'create' && !is_on_server) created.push(data)
+    if (isNew) created.push(data)
     if (!edited_from) continue
     const key = local_id ?? entity_id
     const { before, after } = edited.get(key) ?? { before: edited_from, after: edited_from }
@@ -24,6 +27,7 @@ export function waitingBalances(changes: readonly Change[]): Map<string, number>
   }
   const moves = [
     ...created.flatMap(transaction => balanceMoves(null, transaction)),
+    ...payments.flatMap(payment => paymentMoves(null, payment)),
     ...[...edited.values()].flatMap(({ before, after }) => balanceMoves(before, after)),
   ]
   const balances = new Map<string, number>()

@@ -81,11 +81,11 @@ test.each([
     gone: 'items',
   },
   {
-    name: 'a printed cheque stays printed when the server does not know it',
+    name: 'a printed cheque stays printed when the server does not know it, and notes that were emptied elsewhere go',
     table: 'transactions',
-    stored: { cheque_print_status: 'printed', bank_name: 'A', pictures: '["a.jpg"]', notes: '' },
-    incoming: { amount: 5, cheque_print_status: null, bank_name: 'B', pictures: [] },
-    kept: { amount: 5, cheque_print_status: 'printed', bank_name: 'B', pictures: '["a.jpg"]' },
+    stored: { cheque_print_status: 'printed', bank_name: 'A', pictures: '["a.jpg"]', notes: 'Rent' },
+    incoming: { amount: 5, bank_name: 'B', notes: null },
+    kept: { amount: 5, cheque_print_status: 'printed', bank_name: 'B', pictures: '["a.jpg"]', notes: null },
   },
 ])('$name', ({ table, stored, incoming, kept, gone = 'none' }) => {
   const merged = mergeRecord(table, stored, incoming, NOTHING_WAITS)

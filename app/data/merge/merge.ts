@@ -5,7 +5,6 @@ import { overlay, type Row, type Waiting } from './overlay'
 import { mergeProduct } from './products'
 import { mergeRegisterSession } from './registerSessions'
 import { mergeExchangeToken, mergeSale, mergeSaleLine } from './sales'
-import { preserveTransactionPrintFields } from './transactions'
 
 type Merge = (stored: Row | null, incoming: Row, waiting: Waiting) => Row
 
@@ -18,8 +17,6 @@ const MERGES: Partial<Record<Kind, Merge>> = {
   sales: mergeSale,
   sale_items: mergeSaleLine,
   exchange_tokens: mergeExchangeToken,
-  transactions: (stored, incoming, waiting) =>
-    preserveTransactionPrintFields(stored, overlay(stored, incoming, waiting)),
 }
 
 /**

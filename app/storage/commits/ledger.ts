@@ -2,6 +2,7 @@ import { type BalanceMove, balanceMoves, ledgerEntryOf } from '../../../common/l
 import { toCents, toRupees } from '../../../common/money'
 import { isServerId } from '../../../common/records/ids'
 import { Refusal } from '../../../common/refusal'
+import { nowIsoUtc } from '../../../common/time/time'
 import { serverIdOf } from '../database/records'
 import { makePk, type TableRow } from '../database/schema'
 import { type WriteTransaction, writeTogether } from '../database/writeTogether'
@@ -27,36 +28,39 @@ export interface LedgerChanges {
 }
 
 /** Stores new and edited ledger transactions with the balances they move, and queues them: all or nothing. */
-export async function commitLedgerChanges({
-  creates = [],
-  edits = [],
-  batchId = null,
-}: LedgerChanges): Promise<TableRow[]> {
-  const now = new Date().toISOString()
+export function commitLedgerChanges(changes: LedgerChanges): Promise<TableRow[]> {
   return writeTogether(
     ['tables', 'outbox'],
     async tx => {
-      const double = edits.length === 0 && (await findSavedBefore(tx, creates, now))
-      if (double) return [double]
-      const records: TableRow[] = []
-      const moves: BalanceMove[] = []
-      for (const record of creates) {
-        if (await tx.get('tables', record.pk)) throw new Refusal('Transaction already exists')
-        tx.put('tables', record)
-        queueChange(tx, record, { ...createOf(record), ledger_batch_id: batchId ?? undefined }, now)
-        moves.push(...balanceMoves(null, record))
-        records.push(record)
-      }
-      for (const edit of edits) {
-        const { before, after } = await applyEdit(tx, edit, now)
-        moves.push(...balanceMoves(before, after))
-        records.push(after)
-      }
-      await moveBalances(tx, moves, now)
-      return records
+      const double = !changes.edits?.length && (await findSavedBefore(tx, changes.creates ?? [], nowIsoUtc()))
+      return double ? [double] : writeLedgerChanges(tx, changes)
     },
     { durability: 'strict', failure: 'Transaction save aborted' },
   )
+}
+
+/** The same as a part of a larger commit. */
+export async function writeLedgerChanges(
+  tx: WriteTransaction,
+  { creates = [], edits = [], batchId = null }: LedgerChanges,
+): Promise<TableRow[]> {
+  const now = nowIsoUtc()
+  const records: TableRow[] = []
+  const moves: BalanceMove[] = []
+  for (const record of creates) {
+    if (await tx.get('tables', record.pk)) throw new Refusal('Transaction already exists')
+    tx.put('tables', record)
+    queueChange(tx, record, { ...createOf(record), ledger_batch_id: batchId ?? undefined }, now)
+    moves.push(...balanceMoves(null, record))
+    records.push(record)
+  }
+  for (const edit of edits) {
+    const { before, after } = await applyEdit(tx, edit, now)
+    moves.push(...balanceMoves(before, after))
+    records.push(after)
+  }
+  await moveBalances(tx, moves, now)
+  return records
 }
 
 /** A form that was sent twice. Equal payments within one schedule are meant. */
@@ -99,7 +103,12 @@ function createOf(record: TableRow): OutboxChange {
   return { entity: 'transaction', action: 'create', entity_id: null, local_id: record.local_id, data }
 }
 
-async function moveBalances(tx: WriteTransaction, moves: readonly BalanceMove[], now: string): Promise<void> {
+/** Moves the stored `current_balance` of accounts and customers, which the server's figure replaces when it comes. */
+export async function moveBalances(
+  tx: WriteTransaction,
+  moves: readonly BalanceMove[],
+  now: string,
+): Promise<void> {
   const changed = new Map<string, { holder: TableRow; cents: number }>()
   for (const move of moves) {
     for (const holder of await readHolders(tx, move)) {

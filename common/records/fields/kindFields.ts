@@ -2,6 +2,7 @@ import type { BankKinds } from './banks'
 import type { CatalogueKinds } from './catalogue'
 import type { CustomerKinds } from './customers'
 import type { ExpenseKinds } from './expenses'
+import type { LedgerKinds } from './ledger'
 import type { PrintingKinds } from './printing'
 import type { SupplierKinds } from './suppliers'
 
@@ -15,5 +16,6 @@ export interface KindFields
     CatalogueKinds,
     CustomerKinds,
     ExpenseKinds,
+    LedgerKinds,
     PrintingKinds,
     SupplierKinds {}

@@ -3,7 +3,8 @@ import { afterSaleChange, changeSale, clashOfEdits } from './billEdits'
 import type { Effects } from './effects'
 import { findAlike, knownBy } from './find'
 import { heldBills } from './heldBills'
-import { afterTransactionChange, balanceHolder, createTransactions } from './money'
+import { customerPayments, transactions } from './ledger'
+import { balanceHolder } from './money'
 import { changeProduct, createProducts } from './products'
 import { cashRegisters } from './registers'
 import { exchangeTokens, refundItems, saleLines } from './returns'
@@ -38,7 +39,8 @@ export const EFFECTS: Partial<Record<Kind, Effects>> = {
   suppliers,
   customers: balanceHolder,
   accounts: balanceHolder,
-  transactions: { create: createTransactions, afterChange: afterTransactionChange },
+  transactions,
+  customer_payments: customerPayments,
   expenses,
 
   employees,

@@ -1,9 +1,8 @@
-import { type BalanceMove, balanceMoves } from '../../../common/ledger/ledger'
+import type { BalanceMove } from '../../../common/ledger/ledger'
 import { readCents, toRupees } from '../../../common/money'
 import { isServerId } from '../../../common/records/ids'
-import type { ShopRecord } from '../../../common/records/kinds'
 import { findRecord } from '../read'
-import type { NewRow, RecordWriter } from '../write'
+import type { RecordWriter } from '../write'
 import type { Effects } from './effects'
 
 /** Accounts and customers: what they hold or owe is worked out here, from their opening balance on. */
@@ -20,21 +19,8 @@ export const balanceHolder: Effects = {
   },
 }
 
-export async function createTransactions(records: RecordWriter, rows: NewRow[]): Promise<ShopRecord[]> {
-  const created = await records.createAll(rows)
-  await moveBalances(
-    records,
-    created.flatMap(transaction => balanceMoves(null, transaction)),
-  )
-  return created
-}
-
-export function afterTransactionChange(records: RecordWriter, before: ShopRecord, after: ShopRecord) {
-  return moveBalances(records, balanceMoves(before, after))
-}
-
 /** A holder without server id gets his share when he arrives and the transaction is linked to him. */
-async function moveBalances(records: RecordWriter, moves: BalanceMove[]): Promise<void> {
+export async function moveBalances(records: RecordWriter, moves: BalanceMove[]): Promise<void> {
   const sums = new Map<string, BalanceMove>()
   for (const move of moves.filter(({ id }) => isServerId(id))) {
     const key = `${move.table}:${move.id}`

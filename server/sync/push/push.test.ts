@@ -25,6 +25,7 @@ test('every create sent twice gives the same answer and changes nothing', async 
     account,
     create('transaction', {
       type: 'Income',
+      date: '2026-01-02',
       status: 'Completed',
       amount: 40,
       customer_local_id: customer.local_id,

@@ -83,10 +83,11 @@ test('a batch of the ledger is stored whole or not at all', async () => {
     ledger_batch_id: 'rent',
     data,
   })
-  const good = payment({ type: 'Payment', amount: 500 })
+  const rent = { type: 'Expense', date: '2026-01-02', status: 'Pending', from_account_local_id: 'cash' }
+  const good = payment({ ...rent, amount: 500 })
   expect((await push([good, payment({})])).errors).toHaveLength(2)
   expect(await stored('transactions')).toEqual([])
-  expect((await push([good, payment({ type: 'Payment', amount: 300 })])).applied_count).toBe(2)
+  expect((await push([good, payment({ ...rent, amount: 300 })])).applied_count).toBe(2)
 })
 
 test('a held bill is closed for good, whoever changes it later', async () => {
@@ -250,7 +251,7 @@ test('a record of one branch moves no money of another', async () => {
   const expense = create('expense', { amount: 1, salary_payment_ref: new_ids['salary_payment-1'] })
   const answer = await push(
     [
-      create('transaction', { ...paid, to_account_id: new_ids['account-1'] }),
+      create('transaction', { ...paid, date: '2026-01-02', to_account_id: new_ids['account-1'] }),
       expense,
       { ...expense, action: 'delete', data: {} },
     ],

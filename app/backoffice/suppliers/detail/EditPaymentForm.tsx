@@ -1,6 +1,6 @@
 import { readNumber } from '../../../../common/text/numbers'
 import { formatBusinessDateYmd } from '../../../../common/time/time'
-import type { LedgerTransaction } from '../../../data/ledger/checkTransaction'
+import type { LedgerTransaction } from '../../../data/ledger/transactions'
 import { updateLocalTransaction } from '../../../data/ledger/transactions'
 import { DateField } from '../../../ui/form/DateField'
 import { FormDialog } from '../../../ui/form/FormDialog'

@@ -1,7 +1,7 @@
 import { useLayoutEffect, useMemo, useRef, useState } from 'react'
 import { getCurrentUserContext } from '../../../auth/scope'
 import { findSupplierBankProfile } from '../../../data/banks/bankAccounts'
-import { listLocalAccounts } from '../../../data/ledger/transactions'
+import { listLocalAccounts } from '../../../data/ledger/accounts'
 import { listRecords } from '../../../data/records/listRecords'
 import { sumUpAccount } from '../../../data/suppliers/supplierAccount'
 import { useLive } from '../../../storage/live/useLive'

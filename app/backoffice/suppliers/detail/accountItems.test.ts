@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { LedgerTransaction } from '../../../data/ledger/transactions'
 import type { Bill } from '../../bills/billTexts'
 import { arrangeItems, type ItemFilter, type ItemOrder, toAccountItems } from './accountItems'
 
@@ -12,7 +13,7 @@ const items = toAccountItems(
     { pk: '', id: 1, amount: '1500', date: '2026-08-03', status: ' PENDING', payment_method: 'check' },
     { pk: '', id: 2, amount: 50, date: '2026-08-02', status: 'Paid' },
     { pk: '', id: 3, amount: 70, status: 'Cancelled' },
-  ],
+  ] as LedgerTransaction[],
 )
 
 test.each<[string, ItemFilter, ItemOrder, string]>([

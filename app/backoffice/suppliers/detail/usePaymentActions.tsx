@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react'
 import { Refusal } from '../../../../common/refusal'
 import { nowIsoUtc } from '../../../../common/time/time'
-import type { LedgerTransaction } from '../../../data/ledger/checkTransaction'
 import { parseAttachmentList } from '../../../data/ledger/paymentTexts'
+import type { LedgerTransaction } from '../../../data/ledger/transactions'
 import {
   deleteLocalTransaction,
   findLocalTransaction,

@@ -1,6 +1,6 @@
 import { plainText } from '../../../../common/text/cleanText'
 import { getCurrentUserContext, matchesScope } from '../../../auth/scope'
-import type { LedgerTransaction } from '../../../data/ledger/checkTransaction'
+import type { LedgerTransaction } from '../../../data/ledger/transactions'
 import { groupByLink } from '../../../data/records/links'
 import { listRecords, type RecordOf } from '../../../data/records/listRecords'
 import { listRowsOfAllSuppliers } from '../../../data/records/shopRows'

@@ -1,0 +1,75 @@
+import { accountBalances } from '../../../common/ledger/accountBalance'
+import { readCents, toRupees } from '../../../common/money'
+import type { KindFields } from '../../../common/records/fields/kindFields'
+import { keyOf } from '../records/links'
+import { listRecords, type RecordOf } from '../records/listRecords'
+import { type RecordRef, saveRecords } from '../records/saveRecords'
+import { listShopRows } from '../records/shopRows'
+import type { LedgerTransaction } from './transactions'
+
+export type LedgerAccount = RecordOf<'accounts'>
+
+/** As a balance sheet orders them. */
+export const ACCOUNT_TYPES = ['Asset', 'Liability', 'Equity', 'Revenue', 'Expense']
+
+/** The accounts in use, by type and name. Their `current_balance` is good for a first look and costs no more. */
+export async function listLocalAccounts(): Promise<LedgerAccount[]> {
+  const rankOf = ({ account_type }: LedgerAccount) => ACCOUNT_TYPES.indexOf(account_type ?? '') + 1 || 99
+  return (await listRecords('accounts'))
+    .filter(({ status }) => status === 'active')
+    .sort((a, b) => rankOf(a) - rankOf(b) || (a.account_name ?? '').localeCompare(b.account_name ?? ''))
+}
+
+/** The kinds that move an account. */
+export const MONEY_KINDS = ['transactions', 'customer_payments'] as const
+
+export interface Money {
+  transactions: LedgerTransaction[]
+  payments: Awaited<ReturnType<typeof listShopRows>>
+}
+
+/** Every record that balances and histories are made of. */
+export async function readMoney(): Promise<Money> {
+  const [transactions, payments] = await Promise.all([
+    listRecords('transactions'),
+    listShopRows('customer_payments'),
+  ])
+  return { transactions, payments }
+}
+
+/** In rupees, by the accounts' `keyOf`. */
+export function balancesByKey(accounts: readonly LedgerAccount[], { transactions, payments }: Money) {
+  const balances = accountBalances(accounts, transactions, payments as never[])
+  return new Map([...balances].map(([account, balance]) => [keyOf(account), balance]))
+}
+
+/** The accounts in use, each with the balance that its records give. */
+export async function listAccountsWithBalances(): Promise<(LedgerAccount & { balance: number })[]> {
+  const [accounts, money] = await Promise.all([listLocalAccounts(), readMoney()])
+  const balances = balancesByKey(accounts, money)
+  return accounts.map(account => ({ ...account, balance: balances.get(keyOf(account)) ?? 0 }))
+}
+
+type Account = KindFields['accounts']
+export type AccountDetails = Omit<Account, 'current_balance' | 'status'>
+
+export function createAccount(details: AccountDetails): Promise<LedgerAccount> {
+  const opening_balance = toRupees(readCents(details.opening_balance))
+  const first = { opening_balance, current_balance: opening_balance, status: 'active' }
+  return saveRecords(records => records.create('accounts', { account_type: 'Asset', ...details, ...first }))
+}
+
+/** Null empties a field. Another opening balance moves the stored one by the difference. */
+export function updateAccount(account: RecordRef, changes: Partial<AccountDetails>): Promise<LedgerAccount> {
+  return saveRecords(async records => {
+    const stored = await records.get('accounts', account)
+    const opening = readCents(changes.opening_balance ?? stored?.opening_balance)
+    const difference = opening - readCents(stored?.opening_balance)
+    const current_balance = toRupees(readCents(stored?.current_balance) + difference)
+    return records.update('accounts', account, { ...changes, ...(difference !== 0 && { current_balance }) })
+  })
+}
+
+export function deleteAccount(account: RecordRef): Promise<void> {
+  return saveRecords(records => records.remove('accounts', account, { sendOnly: { status: 'inactive' } }))
+}

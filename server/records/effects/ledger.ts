@@ -1,0 +1,40 @@
+import { balanceMoves, paymentMoves } from '../../../common/ledger/ledger'
+import { transactionFault } from '../../../common/ledger/transactionFault'
+import { Refusal } from '../../http/refusal'
+import type { Effects, Fields } from './effects'
+import { moveBalances } from './money'
+
+function requireSound(transaction: Fields): void {
+  const fault = transactionFault(transaction)
+  if (fault) throw new Refusal(422, fault)
+}
+
+export const transactions: Effects = {
+  async create(records, rows) {
+    for (const row of rows) requireSound({ ...row })
+    const created = await records.createAll(rows)
+    await moveBalances(
+      records,
+      created.flatMap(transaction => balanceMoves(null, transaction)),
+    )
+    return created
+  },
+  change(_records, transaction, changes) {
+    if (!changes.deleted_at) requireSound({ ...transaction, ...changes })
+    return changes
+  },
+  afterChange: (records, before, after) => moveBalances(records, balanceMoves(before, after)),
+}
+
+/** A payment that names an account goes into it. */
+export const customerPayments: Effects = {
+  async create(records, rows) {
+    const created = await records.createAll(rows)
+    await moveBalances(
+      records,
+      created.flatMap(payment => paymentMoves(null, payment)),
+    )
+    return created
+  },
+  afterChange: (records, before, after) => moveBalances(records, paymentMoves(before, after)),
+}
