@@ -18,7 +18,12 @@ async function openTill({ page }: Pick<Device, 'page'>): Promise<void> {
   await expect(page.getByRole('button', { name: /^Cash/ })).toBeVisible()
 }
 
-const isCartEmpty = (page: Page) => page.getByText('Cart is empty').isVisible()
+/** The keys stand before the till has looked for the bill that was left. */
+async function isCartEmpty(page: Page): Promise<boolean> {
+  const empty = page.getByText('Cart is empty')
+  await expect(empty.or(page.getByRole('row', { name: 'Soap' }))).toBeVisible()
+  return empty.isVisible()
+}
 
 test('a till whose power fails while a customer pays has the sale once, or the cart', async ({
   newDevice,
@@ -32,8 +37,7 @@ test('a till whose power fails while a customer pays has the sale once, or the c
 
   for (const moment of MOMENTS_IN_MS) {
     if (await isCartEmpty(till.page)) {
-      await till.page.keyboard.type('Soap', { delay: 60 })
-      await till.page.getByRole('button', { name: /Soap/ }).first().click()
+      await ringUp(till.page, 'Soap')
       // The draft follows within half a second.
       await sleep(700)
     }
@@ -43,7 +47,9 @@ test('a till whose power fails while a customer pays has the sale once, or the c
     await till.restart()
     await openTill(till)
   }
-  if (!(await isCartEmpty(till.page))) await till.page.getByRole('button', { name: /^Cash/ }).click()
+  if (await isCartEmpty(till.page)) await ringUp(till.page, 'Soap')
+  await till.page.getByRole('button', { name: /^Cash/ }).click()
+  await expect(till.page.getByText(/Bill #/).first()).toBeVisible()
 
   // Each bill had one piece: no piece left the shelf without its sale, and no sale was booked twice.
   const sold = async () => (await serverRecords(till.page, 'sales')).length

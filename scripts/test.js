@@ -39,18 +39,24 @@ const unit = readResults(unitFile)
 count(unitCode, unit.numPassedTests, unit.numFailedTests)
 
 await build()
-const journeyFile = join(results, 'journeys.json')
-const journeyCode = await runPackage(
-  '@playwright/test/cli.js',
-  ['test', '--config=e2e', '--reporter=list,json', `--output=${join(results, 'journeys')}`],
-  {
-    env: { ...process.env, NODE_ENV: 'production', PLAYWRIGHT_JSON_OUTPUT_FILE: journeyFile },
-  },
-)
-const journeys = readResults(journeyFile).stats
-count(journeyCode, journeys && journeys.expected + journeys.flaky, journeys?.unexpected)
+let hasPictures = false
+// The random journeys run a dozen windows and kill what they can: they get the machine to themselves.
+for (const [name, choice] of [
+  ['journeys', '--grep-invert=manyDevices'],
+  ['random', '--grep=manyDevices'],
+]) {
+  const file = join(results, `${name}.json`)
+  const exitCode = await runPackage(
+    '@playwright/test/cli.js',
+    ['test', '--config=e2e', choice, '--reporter=list,json', `--output=${join(results, name)}`],
+    { env: { ...process.env, NODE_ENV: 'production', PLAYWRIGHT_JSON_OUTPUT_FILE: file } },
+  )
+  const { stats } = readResults(file)
+  count(exitCode, stats && stats.expected + stats.flaky, stats?.unexpected)
+  hasPictures ||= exitCode !== 0
+}
 
-if (journeyCode === 0) rmSync(results, { recursive: true })
-else console.log(`\nPictures of the failed journeys: ${join(results, 'journeys')}`)
+if (hasPictures) console.log(`\nPictures of the failed journeys: ${results}`)
+else rmSync(results, { recursive: true })
 console.log(`\n${totals.passed} passed, ${totals.failed} failed`)
 process.exitCode = totals.failed ? 1 : 0

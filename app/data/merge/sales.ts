@@ -1,3 +1,4 @@
+import { isServerId } from '../../../common/records/ids'
 import { overlay, type Row, type Waiting } from './overlay'
 
 const isTrue = (value: unknown) => value === true || value === 1 || /^(1|true)$/i.test(String(value))
@@ -14,6 +15,8 @@ export function mergeSale(stored: Row | null, incoming: Row, waiting: Waiting): 
   return {
     ...overlay(kept, incoming, waiting),
     ...(isCustomerKnownHere && { customer_id: kept.customer_id }),
+    // Another window or till may tell of a sale that waits here. Unmarked, it would be sent without its products.
+    ...(Boolean(_server_sync_hold) && !isServerId(incoming.id) && { _server_sync_hold }),
     ...keptRefund(stored),
   }
 }

@@ -37,9 +37,14 @@ export type UpdatedSale = TableRow & { items?: readonly SalePayloadItem[]; _serv
 
 /**
  * Changes a stored bill. An edit that was paid at the till (it has a `_commit_id`) also moves the stock by what it sells
- * more or less, and takes its pending payment away: all of it or nothing.
+ * more or less, and takes its pending payment away: all of it or nothing. One that `isPending` is left out once that
+ * record is gone: another window has booked it since it was read, and perhaps a later edit, which it would undo.
  */
-export async function updateSale(reference: unknown, update: SaleUpdate): Promise<UpdatedSale> {
+export async function updateSale(
+  reference: unknown,
+  update: SaleUpdate,
+  { isPending = false } = {},
+): Promise<UpdatedSale> {
   const context = requirePosWriteScope(await getCurrentUserContext(), update._scope)
   const found = await findSaleToEdit(reference, context)
   const items = update._preserve_items ? undefined : update.items
@@ -52,6 +57,8 @@ export async function updateSale(reference: unknown, update: SaleUpdate): Promis
     commitId ? ['tables', 'outbox', 'products', 'stock_movements'] : ['tables', 'outbox'],
     async tx => {
       const stored = await readAgain(tx, found)
+      if (isPending && commitId && !(await tx.get('tables', pendingSaleKey(commitId))))
+        return { sale: stored, isQueued: true }
       if (commitId && isUnknownToServer(stored)) {
         throw new Refusal(WAITS_FOR_PRODUCTS)
       }

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { getCachedProducts } from '../../data/products/productCache'
 import { createSale } from '../../data/sales/createSale'
+import { requeueOrphanedSales } from '../../data/sales/orphanedSales'
 import { flushPendingSales } from '../../data/sales/pending/flush'
 import { listPendingSales, rememberPendingSale } from '../../data/sales/pending/records'
 import { openShop } from '../../data/sales/testing'
@@ -147,6 +148,14 @@ test('what another till relays is there at once, and once only when the server s
   )
   const names = (await contents()).tables.map(({ pk }) => pk)
   expect(names.sort()).toEqual(['categories:3', 'customers:4', 'sale_items:60', 'sales:50'])
+})
+
+test('a sale that waits for its new product is not sent because another window tells of it', async () => {
+  const line = { product_id: null, source_product_id: 'new', _local_product_unresolved: true }
+  await createSale({ _local_id: 'bill', items: [{ ...line, quantity: 1, unit_price: 100 }] })
+  await relayed({ entity: 'sales', entity_id: 'bill', action: 'create', data: { ...shop, local_id: 'bill' } })
+  await requeueOrphanedSales({ findOnServer: async () => new Map(), applyServerId: async () => {} })
+  expect((await contents()).outbox).toEqual([])
 })
 
 test('a relay that had to wait does not bring back what the server has replaced', async () => {

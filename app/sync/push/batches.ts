@@ -32,6 +32,17 @@ export function sortOutboxForPush(entries: readonly OutboxEntry[]): OutboxEntry[
   return [...entries].sort((a, b) => rankOf(a) - rankOf(b))
 }
 
+/** Sent before an `earlier` edit that still waits, this one would be undone by it. */
+export function wouldOvertake(entry: OutboxEntry, earlier: OutboxEntry): boolean {
+  if (earlier.id >= entry.id || earlier.action !== 'update' || entry.action !== 'update') return false
+  if (groupOf(entry) || kindOf(entry) !== kindOf(earlier)) return false
+  const isSame = (field: 'entity_id' | 'local_id') => Boolean(entry[field]) && entry[field] === earlier[field]
+  return (
+    (isSame('entity_id') || isSame('local_id')) &&
+    Object.keys(entry.data).some(field => !SAYS_WHICH.has(field) && field in earlier.data)
+  )
+}
+
 /** The name of the group that a change belongs to: such a group reaches the server whole. */
 export const groupOf = (entry: OutboxEntry) => entry.bulk_edit_id || entry.ledger_batch_id
 

@@ -202,3 +202,18 @@ test('a password is gone from the device once the server has it', async () => {
   expect(received.flat()).toMatchObject([{ data }])
   expect(JSON.stringify(await listOutbox('applied'))).not.toContain('hunter2')
 })
+
+test('an edit waits behind an earlier one of the same field that the server could not take yet', async () => {
+  const edit = (entity_id: number, notes: string) =>
+    addOutboxChange({ entity: 'sales', action: 'update', entity_id, data: { ...shop, notes } })
+  await edit(1, 'first')
+  for (let other = 2; other <= 11; other++) await edit(other, 'other')
+  await edit(1, 'second')
+  const takeAll = server.routes['sync/push']
+  server.routes['sync/push'] = request =>
+    server.count('sync/push') > 1 ? (takeAll?.(request) ?? 'no network') : { status: 500, body: {} }
+  await pushOutbox()
+  await pushOutbox()
+  const ofBill = received.flat().filter(({ entity_id }) => entity_id === 1)
+  expect(ofBill.map(({ data }) => data.notes)).toEqual(['first', 'second'])
+})

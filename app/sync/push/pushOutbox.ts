@@ -7,9 +7,10 @@ import { IDB_NAMES } from '../../foundation/slot'
 import type { OutboxEntry } from '../../storage/database/schema'
 import { writeTogether } from '../../storage/database/writeTogether'
 import { isOfBusiness, listOutbox, markOutboxSendAttempt } from '../../storage/outbox/outbox'
+import { getByIds } from '../../storage/reads/queries'
 import { addApplyWork } from '../apply/applyIdle'
 import { judge, type PushAnswer } from './answer'
-import { selectPushBatch, sortOutboxForPush } from './batches'
+import { selectPushBatch, sortOutboxForPush, wouldOvertake } from './batches'
 import { recordSyncConflicts } from './conflicts'
 import { lookUpCreates } from './lookUp'
 import { prepareBatch } from './prepare'
@@ -95,6 +96,10 @@ async function sendPending(businessId: number, result: PushRunResult): Promise<'
   let waiting = await read()
   const done = new Set<number>()
   let held: number[] = []
+  /** They have had their turn in this run and still wait. */
+  let passed: OutboxEntry[] = []
+  const isDue = (entry: OutboxEntry) =>
+    !done.has(entry.id) && !passed.some(earlier => wouldOvertake(entry, earlier))
   // What is held back makes no request: however much of it there is, the changes behind it get their turn.
   for (let requests = 0; requests < MOST_REQUESTS_PER_RUN; ) {
     if (isAskedAgain) {
@@ -102,7 +107,7 @@ async function sendPending(businessId: number, result: PushRunResult): Promise<'
       isAskedAgain = false
       waiting = await read()
     }
-    const next = selectPushBatch(sortOutboxForPush(waiting.filter(({ id }) => !done.has(id))))
+    const next = selectPushBatch(sortOutboxForPush(waiting.filter(isDue)))
     if (next.length === 0) return
     for (const { id } of next) done.add(id)
 
@@ -110,16 +115,27 @@ async function sendPending(businessId: number, result: PushRunResult): Promise<'
     const prepared = await prepareBatch(batch)
     await putBack([...prepared.held, ...prepared.invalid.map(one => ({ ...one, status: 'error' as const }))])
     held.push(...prepared.held.flatMap(({ entry, isWorthRetrying }) => (isWorthRetrying ? [entry.id] : [])))
+    passed.push(...prepared.held.map(({ entry }) => entry))
     if (prepared.ready.length === 0) continue
     requests++
     const outcome = await send(prepared.ready, businessId, result)
     if (outcome === 'stop') return outcome
+    passed.push(...(await stillPending(prepared.ready.filter(({ action }) => action === 'update'))))
     if (outcome === 'applied' && prepared.ready.some(({ action }) => action === 'create')) {
       // What waited for these records can go now.
       for (const id of held) done.delete(id)
+      passed = passed.filter(({ id }) => done.has(id))
       held = []
     }
   }
+}
+
+async function stillPending(entries: readonly OutboxEntry[]): Promise<OutboxEntry[]> {
+  const stored = await getByIds<OutboxEntry>(
+    'outbox',
+    entries.map(({ id }) => id),
+  )
+  return [...stored.values()].filter(({ status }) => status === 'pending')
 }
 
 /** A browser says that it is offline also when the server runs on this very machine. */

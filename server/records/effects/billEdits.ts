@@ -1,9 +1,11 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { ShopRecord } from '../../../common/records/kinds'
+import { isReturnOf } from '../../../common/sale/returnValue'
 import { type RecordRow, toRecord } from '../read'
 import type { RecordWriter } from '../write'
 import { settleEditedStock } from './editedStock'
 import type { Fields } from './effects'
+import { editedAndReturned, returnsUpTo } from './returns'
 import { linesOf, paymentsOf } from './sales'
 
 /**
@@ -28,24 +30,25 @@ export async function changeSale(records: RecordWriter, sale: ShopRecord, change
 }
 
 /** Tills offer no edit of a bill that was edited or refunded: one that arrives was made without knowing of that. */
-export function clashOfEdits(sale: ShopRecord, changes: Fields): string | undefined {
+export async function clashOfEdits(sale: ShopRecord, changes: Fields, records: RecordWriter) {
   const [first, second] = [sale, changes].map(
     ({ original_bill_data }) => Object(original_bill_data).edited_at,
   )
-  if (second && !first && refundNotesMissing(sale.notes, String(changes.notes ?? '')).length > 0)
-    return `Bill ${sale.sale_number} was edited after a refund at another till. Both stand: please check the bill, its payment and the stock.`
+  if (Array.isArray(changes.items)) {
+    const kept = new Set(linesOf(sale, changes.items).map(line => line.local_id))
+    const replaced = (await partsOf(records, 'sale_items', sale)).filter(line => !kept.has(line.local_id))
+    const returns = await returnsUpTo(records, { ...sale, id: Number.MAX_SAFE_INTEGER }, sale.id)
+    if (returns.some(one => replaced.some(line => isReturnOf(line, one)))) return editedAndReturned(sale)
+  }
   if (!first || !second || first === second) return undefined
   return `Bill ${sale.sale_number} was edited at two tills. The last edit stands: please check the bill and its payment.`
 }
 
 /** Notes come whole from each till, which may not have seen what another one added. */
 function keepRefundNotes(stored: unknown, sent: string): string {
-  return [sent, ...refundNotesMissing(stored, sent)].filter(Boolean).join('\n')
-}
-
-function refundNotesMissing(stored: unknown, sent: string): string[] {
   const lines = String(stored ?? '').split('\n')
-  return lines.filter(line => line.startsWith('Refunded at ') && !sent.includes(line))
+  const missing = lines.filter(line => line.startsWith('Refunded at ') && !sent.includes(line))
+  return [sent, ...missing].filter(Boolean).join('\n')
 }
 
 /** A deleted bill takes its lines and payments along. */

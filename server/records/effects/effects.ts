@@ -15,6 +15,8 @@ export interface Conflict {
   message?: string
 }
 
+type Clash = string | undefined
+
 /**
  * What a write of one kind brings with it, inside the same transaction. Everything here happens once: neither a
  * create that is sent again nor a repeated edit comes this far.
@@ -31,7 +33,7 @@ export interface Effects {
   /** What speaks against a new record that could not be refused. Asked again when its create comes again. */
   conflictOf?(records: RecordWriter, created: ShopRecord): Promise<Conflict | undefined>
   /** What staff must hear of an edit, where two tills did what only one may do. Asked again when it comes again. */
-  clashOf?(record: ShopRecord, changes: Fields): string | undefined
+  clashOf?(record: ShopRecord, changes: Fields, records: RecordWriter): Promise<Clash> | Clash
   /** What is stored of an edit; `deleted_at` among the changes deletes. Null: what is stored stands against it. */
   change?(records: RecordWriter, record: ShopRecord, changes: Fields): Promise<Fields | null> | Fields | null
   afterChange?(records: RecordWriter, before: ShopRecord, after: ShopRecord): Promise<unknown>

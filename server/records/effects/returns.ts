@@ -40,10 +40,11 @@ async function linesOfSale(
   records: RecordWriter,
   businessId: number,
   saleId: unknown,
+  which: 'standing' | 'replaced' = 'standing',
 ): Promise<ShopRecord[]> {
   const rows = await records.query<RecordRow>(
-    `select * from sale_items where business_id = $1 and data->>'sale_id' = $2 and deleted_at is null`,
-    [businessId, String(saleId)],
+    `select * from sale_items where business_id = $1 and data->>'sale_id' = $2 and (deleted_at is null) = $3`,
+    [businessId, String(saleId), which === 'standing'],
   )
   return rows.map(row => toRecord<'sale_items'>(row))
 }
@@ -83,7 +84,7 @@ async function refundedOf(records: RecordWriter, line: ShopRecord): Promise<numb
 const productsOf = (token: Fields) => readStoredList<EarlierReturn>(token.products)
 
 /** What had come back of a bill once this record was stored, also of lines that an edit has replaced since. */
-async function returnsUpTo(
+export async function returnsUpTo(
   records: RecordWriter,
   last: ShopRecord,
   saleId: unknown,
@@ -100,6 +101,9 @@ async function returnsUpTo(
   return rows.flatMap(({ kind, data }) => (kind === 'refund_items' ? [data] : productsOf(data)))
 }
 
+export const editedAndReturned = ({ sale_number }: ShopRecord) =>
+  `Bill ${sale_number} was edited at one till while goods of it were taken back at another. Both stand: please check the bill, its payment and the stock.`
+
 /** Two tills without a network may take the same goods back. The customer has left, so both count and staff are told. */
 async function findOverReturn(
   records: RecordWriter,
@@ -109,6 +113,9 @@ async function findOverReturn(
 ): Promise<Conflict | undefined> {
   const sale = isServerId(saleId) && (await findRecord(records, 'sales', created.business_id, Number(saleId)))
   if (!sale) return undefined
+  const replaced = await linesOfSale(records, sale.business_id, sale.id, 'replaced')
+  if (goods.some(one => replaced.some(line => isReturnOf(line, one))))
+    return { stored: {}, wanted: {}, storedAt: sale.updated_at, message: editedAndReturned(sale) }
   const lines = await linesOfSale(records, sale.business_id, sale.id)
   const returned = returnedQuantities(lines, await returnsUpTo(records, created, sale.id))
   for (const one of goods) {

@@ -45,6 +45,30 @@ test.each([
   },
 )
 
+test.each([
+  ['refund', 'edit'],
+  ['edit', 'refund'],
+  ['exchange', 'edit'],
+  ['edit', 'exchange'],
+] as const)(
+  'after a %s, the till that did not know of it and sends its %s is told',
+  async (first, second) => {
+    const { push, addProduct } = await pushingShop()
+    const product_id = await addProduct()
+    const bill = sale(product_id, 3)
+    await push([bill])
+    const items = [{ local_id: unique('line'), product_id, quantity: 2, unit_price: 150 }]
+    const changesOf = (way: typeof first): Sent[] =>
+      way === 'edit'
+        ? [{ ...bill, action: 'update', data: { items } }]
+        : ways[way](bill, { product_id, quantity: 1 })
+
+    expect((await push(changesOf(first))).conflicts).toEqual([])
+    const { conflicts } = await push(changesOf(second), { device: 'till-2' })
+    expect(conflicts).toMatchObject([{ message: expect.stringContaining('edited at one till while goods') }])
+  },
+)
+
 test('a token that pays for a second bill stays with the first, and staff read both numbers', async () => {
   const { push, stored } = await pushingShop()
   const token = create('exchange_token', { token_id: 'T1', token_number: '#ABC234', status: 'pending' })

@@ -70,17 +70,6 @@ test.each([
   },
 )
 
-test('a till that edits a bill without knowing of its refund is told', async () => {
-  const { push, addProduct } = await pushingShop()
-  const bill = sale(await addProduct(), 3)
-  const entity_id = (await push([bill])).new_ids[bill.local_id ?? '']
-  const update = { entity: 'sales', action: 'update', entity_id } as const
-  await push([{ ...update, data: { notes: 'Refunded at noon: Soap (Damaged)' } }])
-  const data = { notes: '', original_bill_data: { edited_at: unique('time') } }
-  const { conflicts } = await push([{ ...update, data }], { device: 'till-2' })
-  expect(conflicts[0]?.message).toContain('edited after a refund')
-})
-
 test.each([
   [[{ method: 'cash', amount: 40 }], expect.stringContaining('given back')],
   [[], undefined],

@@ -19,7 +19,7 @@ export async function updateRecord(work: Work, sent: Change): Promise<Outcome[]>
   const change = { ...sent, fields: editedFields(sent, records.time) }
   requireBranch(work, record, kind)
 
-  const message = EFFECTS[kind]?.clashOf?.(record, change.fields)
+  const message = await EFFECTS[kind]?.clashOf?.(record, change.fields, records)
   const conflictIn = (names: string[]) => ({
     stored: pick(record, names),
     wanted: pick(change.fields, names),

@@ -22,7 +22,10 @@ export async function commitPendingSale(pending: PendingSale): Promise<Committed
   if (hold && shouldHoldSaleSync(saleData.items)) return null
   let sale: CommittedSale
   try {
-    sale = kind === 'update' ? await updateSale(sale_id, saleData) : await createSale(saleData)
+    sale =
+      kind === 'update'
+        ? await updateSale(sale_id, saleData, { isPending: true })
+        : await createSale(saleData)
   } catch (error) {
     // Whoever has just switched the branch switches back: then it goes through.
     if (error instanceof Refusal && (await isScopeOfUser(saleData._scope))) {

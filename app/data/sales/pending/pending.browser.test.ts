@@ -3,6 +3,7 @@ import { lsUnderscore } from '../../../foundation/slot'
 import { contents } from '../../../storage/commits/testing'
 import { signIn } from '../../products/testing'
 import { openShop } from '../testing'
+import { commitPendingSale } from './commitPendingSale'
 import { flushPendingSales, startPendingSales } from './flush'
 import { listPendingSales, type PendingSale, patchPendingSaleCustomer, rememberPendingSale } from './records'
 
@@ -55,6 +56,20 @@ test('what was sold reaches the server, though its product was deleted before it
     { entity: 'sales', data: { total_amount: 100, items: [{ product_name: 'New', is_quick_item: true }] } },
   ])
   expect(await listPendingSales()).toEqual([])
+})
+
+test('an edit that a slow window has read before it was booked does not undo a later one', async () => {
+  await commitPendingSale(pending('bill'))
+  const edits = [2, 3].map(quantity => ({
+    ...pending(`edit-${quantity}`, { items: [{ product_id: 7, quantity, unit_price: 100 }] }),
+    ...{ kind: 'update' as const, sale_id: 'bill' },
+  }))
+  for (const edit of edits) {
+    await rememberPendingSale(edit)
+    await commitPendingSale(edit)
+  }
+  for (const edit of edits.slice(0, 1)) await commitPendingSale(edit)
+  expect(await sales()).toMatchObject([{ total_amount: 300 }])
 })
 
 test('what was paid in another branch waits until its person is back there', async () => {
