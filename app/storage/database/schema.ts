@@ -14,7 +14,7 @@ export const OFFLINE_STORES = Object.freeze({
 
 export type StoreName = keyof typeof OFFLINE_STORES
 
-export const OFFLINE_DB_VERSION = 18
+export const OFFLINE_DB_VERSION = 19
 
 /** Bills that customers have paid and that are no sales yet. Only this device has them. */
 export const PENDING_SALES = 'pending_sale_commits'
@@ -149,6 +149,11 @@ const SHAPES: Record<StoreName, StoreShape> = {
       table_token_id: ['table', 'token_id'],
       table_token_number: ['table', 'token_number'],
       table_original_bill_number: ['table', 'original_bill_number'],
+      table_employee_id: ['table', 'employee_id'],
+      table_employee_local_id: ['table', 'employee_local_id'],
+      // Only timecards have a work date.
+      table_branch_work_date: ['table', 'branch_id', 'work_date'],
+      table_branch_status_work_date: ['table', 'branch_id', 'status', 'work_date'],
       table_product_id: ['table', 'product_id'],
       table_supplier_id: ['table', 'supplier_id'],
       table_supplier_local_id: ['table', 'supplier_local_id'],
