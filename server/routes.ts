@@ -17,6 +17,8 @@ import { salesRoutes } from './sales/routes'
 import { settingsRoutes } from './settings/routes'
 import { shopfrontRoutes } from './shopfront/routes'
 import { syncRoutes } from './sync/routes'
+import { voucherReadRoutes } from './vouchers/readRoutes'
+import { voucherWriteRoutes } from './vouchers/writeRoutes'
 
 /** What anybody may ask. */
 // biome-ignore format: one to a line and by the alphabet, so that additions merge by themselves
@@ -45,4 +47,6 @@ export const CLOSED_ROUTES = [
   settingsRoutes,
   shopfrontRoutes,
   syncRoutes,
+  voucherReadRoutes,
+  voucherWriteRoutes,
 ]

@@ -82,6 +82,8 @@ export interface ServerCall {
   fallback?: string
   /** Lets the request outlive the page, for what is sent while it closes. */
   keepalive?: boolean
+  /** The answer is no JSON but a text of this type, such as "text/csv". */
+  textType?: string
 }
 
 type TokenSource = () => string | null | Promise<string | null>
@@ -134,7 +136,8 @@ export async function callServer<T = unknown>(path: string, call: ServerCall = {
       keepalive: call.keepalive,
     })
     const text = await response.text()
-    const data = parseJson(text)
+    const isText = call.textType && response.headers.get('content-type')?.startsWith(call.textType)
+    const data = isText ? text : parseJson(text)
     const { status } = response
     if (!response.ok) return failed('refused', extractApiErrorMessage(data, call.fallback), status, data)
     if (data === undefined) {

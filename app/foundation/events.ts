@@ -1,4 +1,4 @@
-import type { StoredSale, StoredSaleLine, VoucherSale } from '../../common/sale/records'
+import type { StoredSale, StoredSaleLine } from '../../common/sale/records'
 import type { PushStatus, WindowState } from './shells/contract'
 
 export type OutboxChangeDetail = {
@@ -98,8 +98,6 @@ export type AppEvents = {
   posOpenBill: { bill: StoredSale & { items: StoredSaleLine[] }; saleNumber: string }
   /** The shell of the device has read a code for the till. */
   'tavro-pos-barcode': string | None
-  /** A committed bill sold vouchers or was paid with them. */
-  vouchersUsed: { sold: VoucherSale[]; redeemed: { code: string; amount: number }[] }
   /** Somebody signed in at the till with a PIN, locked it, or left. */
   posCashierSessionChanged: None
   /** Somebody wants to sell into another register. */

@@ -2,6 +2,7 @@ import { startOnlinePresencePolling } from '../auth/presence/onlinePresence'
 import { fetchAiSettingsFromServer } from '../data/ai/aiSettings'
 import { followPosPageSettings } from '../data/posPageSettings'
 import { startPendingSales } from '../data/sales/pending/flush'
+import { startGiftVoucherOfflineSync } from '../data/vouchers/refreshVouchers'
 import { refreshNativeBusinessAlerts, renewNativeBusinessAlerts } from '../foundation/shells/businessAlerts'
 import { supportsBusinessAlerts } from '../foundation/shells/nativeDevice'
 import { startPrinterDetection } from '../printing/printers/detection'
@@ -34,6 +35,7 @@ export const services: Service[] = [
     follows: ['id', 'business_id'],
     start: user => (user.business_id ? startReceiptTemplateOfflineSync() : undefined),
   },
+  { follows: ['id', 'business_id'], start: startGiftVoucherOfflineSync },
   { follows: ['id', 'business_id'], start: keepBusinessAlerts },
   { follows: ['id', 'business_id'], start: startOnlinePresencePolling },
   { follows: ['id', 'business_id', 'branch_id'], start: startPrinterDetection },

@@ -3,8 +3,8 @@ import { Refusal } from '../../../common/refusal'
 import { toBillLine } from '../../../common/sale/lines'
 import { buildSale } from '../../../common/sale/newSale'
 import type { SalePayload, SaleSyncPayload } from '../../../common/sale/records'
+import { voucherMovesOf } from '../../../common/vouchers/moves'
 import { getCurrentUserContext } from '../../auth/scope'
-import { emitAppEvent } from '../../foundation/events'
 import { commitLocalSale, type LocalSale } from '../../storage/commits/sale'
 import type { TableRow } from '../../storage/database/schema'
 import { relayPeerChangeNow } from '../../storage/outbox/queueChange'
@@ -58,15 +58,14 @@ async function prepareSale(bill: SalePayload): Promise<PreparedSale> {
 export async function createSale(bill: SalePayload): Promise<CreatedSale> {
   const { payload, change, ...records } = await prepareSale(bill)
   const isHeld = Boolean(records.sale._server_sync_hold)
-  const { sale, items, products, replay, isReleased } = await commitLocalSale({
+  const { sale, items, products, replay } = await commitLocalSale({
     ...records,
     change: isHeld ? null : change,
+    vouchers: voucherMovesOf(payload),
   })
 
   const { local_id } = payload
   if (!replay) {
-    const { gift_voucher_sales: sold = [], gift_vouchers: redeemed = [] } = payload
-    if (!isReleased && sold.length + redeemed.length > 0) emitAppEvent('vouchersUsed', { sold, redeemed })
     const sent = payload.items.map((line, index) => ({
       ...line,
       // Another till may have a new product under this id only.

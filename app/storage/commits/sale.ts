@@ -1,10 +1,12 @@
 import { moveStock, soldPerProduct, soldProductId, takesStock } from '../../../common/products/stock'
 import { Refusal } from '../../../common/refusal'
+import type { VoucherMove } from '../../../common/vouchers/moves'
 import { makePk, type OutboxEntry, type TableRow } from '../database/schema'
 import { type WriteTransaction, writeTogether } from '../database/writeTogether'
 import { type OutboxChange, queueChange } from '../outbox/queueChange'
 import { redeemExchangeTokens } from './exchangeTokens'
 import { isSameShop } from './shop'
+import { noteVoucherMoves } from './vouchers'
 
 export interface LocalSale {
   sale: TableRow
@@ -12,6 +14,8 @@ export interface LocalSale {
   items: TableRow[]
   /** What the server is to learn; null while the sale is held because a product has no server id yet. */
   change?: OutboxChange | null
+  /** The gift vouchers that it sells and is paid with. */
+  vouchers?: readonly VoucherMove[]
 }
 
 export interface CommittedSale {
@@ -30,7 +34,12 @@ export interface CommittedSale {
  * queues it for the server: all of it or nothing. Committing a sale again changes nothing, except that a held sale
  * is released once it comes without its hold.
  */
-export async function commitLocalSale({ sale, items, change = null }: LocalSale): Promise<CommittedSale> {
+export async function commitLocalSale({
+  sale,
+  items,
+  change = null,
+  vouchers = [],
+}: LocalSale): Promise<CommittedSale> {
   if (!sale.business_id || !sale.branch_id || !sale.local_id) {
     throw new Refusal('Sale business, branch and local id are required')
   }
@@ -60,6 +69,8 @@ export async function commitLocalSale({ sale, items, change = null }: LocalSale)
               replay,
               isReleased,
             }
+
+      if (!stored) await noteVoucherMoves(tx, Number(sale.business_id), vouchers)
 
       const isQueued = change !== null && queued.length === 0 && !result.sale.server_id
       if (isQueued) {

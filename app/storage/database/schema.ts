@@ -19,6 +19,9 @@ export const OFFLINE_DB_VERSION = 19
 /** Bills that customers have paid and that are no sales yet. Only this device has them. */
 export const PENDING_SALES = 'pending_sale_commits'
 
+/** The copy of the business's gift vouchers. They come by a road of their own, never through the stream. */
+export const GIFT_VOUCHERS = 'gift_vouchers'
+
 /** What every record of `tables`, `products`, `stock_movements` and `stock_layers` carries beside its own fields. */
 export interface TableRow {
   /** Made by `makePk`. */

@@ -6,6 +6,7 @@ import { abandonConnection, openOfflineTransaction } from '../database/connectio
 import { allOrNothing, answer, walk, withTimeLimit } from '../database/requests'
 import {
   freshMarker,
+  GIFT_VOUCHERS,
   OFFLINE_STORES,
   type OutboxEntry,
   PENDING_SALES,
@@ -37,6 +38,9 @@ const UNREADABLE = 'The offline data cannot be read. Bills that were not sent ye
 
 const isWaiting = (entry: { status: string }) => entry.status !== 'applied' && entry.status !== 'synced'
 const isLocal = (row: TableRow) => !isServerId(row.server_id ?? row.id)
+/** The copy of the vouchers can be fetched again, but not what waiting bills did to them. */
+const isOnlyHere = (row: TableRow) =>
+  row.table?.startsWith(GIFT_VOUCHERS) ? Array.isArray(row.own) && row.own.length > 0 : isLocal(row)
 
 export async function refuseUnsent(transaction: IDBTransaction): Promise<void> {
   await walk<OutboxEntry>(transaction.objectStore('outbox'), null, 'next', entry => {
@@ -60,7 +64,7 @@ async function readUnsent(transaction: IDBTransaction): Promise<[StoreName, obje
   })
   for (const store of STORES_WITH_LOCAL_ROWS) {
     await walk<TableRow>(transaction.objectStore(store), null, 'next', row => {
-      if (isLocal(row)) unsent.push([store, row])
+      if (isOnlyHere(row)) unsent.push([store, row])
     })
   }
   return unsent

@@ -1,4 +1,5 @@
 import type { Kind } from '../../../common/records/kinds'
+import { findVoucherConflict } from '../../vouchers/bookVouchers'
 import { afterSaleChange, changeSale, clashOfEdits } from './billEdits'
 import type { Effects } from './effects'
 import { findAlike, knownBy } from './find'
@@ -13,10 +14,11 @@ import { categories, paymentMethods, stickerSettings, suppliers } from './settin
 import { employees, expenses, timecards } from './staff'
 import { correctMovement, findSameMovement, moveStocks } from './stock'
 
-/** What the server does with each kind beside storing it. Gift vouchers and payroll will have their place here too. */
+/** What the server does with each kind beside storing it. Payroll will have its place here too. */
 export const EFFECTS: Partial<Record<Kind, Effects>> = {
   sales: {
     create: bookSales,
+    conflictOf: findVoucherConflict,
     change: changeSale,
     clashOf: clashOfEdits,
     afterChange: afterSaleChange,

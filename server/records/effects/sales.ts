@@ -2,6 +2,7 @@ import { moveStock, soldProductId, takesStock } from '../../../common/products/s
 import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { readNumber } from '../../../common/text/numbers'
+import { bookVouchers } from '../../vouchers/bookVouchers'
 import { findRecords } from '../read'
 import { without } from '../without'
 import type { NewRow, RecordWriter } from '../write'
@@ -11,7 +12,7 @@ import type { Fields } from './effects'
 type Bill = Pick<ShopRecord, 'business_id' | 'branch_id' | 'id' | 'local_id' | 'created_at'> & Fields
 
 /**
- * Books new bills of one business: their lines, payments and what they take from stock. All of them together need as
+ * Books new bills of one business: their lines, payments, vouchers and what they take from stock. All of them together need as
  * many statements as one. A paid bill is never refused, so what cannot be booked (goods of another branch) is left out.
  */
 export async function bookSales(records: RecordWriter, rows: NewRow[]): Promise<ShopRecord[]> {
@@ -25,6 +26,10 @@ export async function bookSales(records: RecordWriter, rows: NewRow[]): Promise<
     })
     return { bill, lines: linesOf(bill, bill.items) }
   })
+  await bookVouchers(
+    records,
+    bills.map(({ bill }) => bill),
+  )
   const shelf = await Shelf.read(
     records,
     bills.flatMap(({ lines }) => lines),

@@ -1,0 +1,94 @@
+import { readCents, sumOf, toRupees } from '../../../common/money'
+import { applyVoucherMove } from '../../../common/vouchers/moves'
+import {
+  asOfDay,
+  businessToday,
+  effectiveStatus,
+  type GiftVoucher,
+  type VoucherFilter,
+  type VoucherList,
+} from '../../../common/vouchers/voucher'
+import { getCurrentUserContext } from '../../auth/scope'
+import { readVoucherRow, type VoucherRow, voucherKey } from '../../storage/commits/vouchers'
+import { GIFT_VOUCHERS } from '../../storage/database/schema'
+import { writeTogether } from '../../storage/database/writeTogether'
+import { getAllByIndex, getById } from '../../storage/reads/queries'
+import { withQueuedMarks } from './printMarkQueue'
+
+/**
+ * Takes the server's records into the copy, whatever road they came by, and gives them as they stand here. A bill of
+ * this device counts until a record names it, and no record replaces a newer one: so no balance comes back by itself.
+ */
+export async function mergeServerVouchers(vouchers: readonly GiftVoucher[]): Promise<GiftVoucher[]> {
+  if (vouchers.length === 0) return []
+  const rows = await writeTogether(['tables'], tx =>
+    Promise.all(
+      vouchers.map(async incoming => {
+        const stored = await readVoucherRow(tx, incoming.code, incoming.business_id)
+        if (stored.voucher && stored.voucher.updated_at >= incoming.updated_at) return stored
+        const own = stored.own.filter(move => !incoming.booked_sales.includes(move.saleLocalId))
+        const row = { ...stored, voucher: asStored(incoming), own }
+        tx.put('tables', row)
+        return row
+      }),
+    ),
+  )
+  const today = businessToday()
+  return vouchersOf(rows).map(voucher => asOfDay(voucher, today))
+}
+
+/** Lists and look-ups say "expired", which is no state that a sale could go on from. */
+const asStored = (voucher: GiftVoucher): GiftVoucher =>
+  voucher.status === 'expired' ? { ...voucher, status: voucher.sold_at ? 'active' : 'unsold' } : voucher
+
+function vouchersOf(rows: readonly VoucherRow[]): GiftVoucher[] {
+  return withQueuedMarks(
+    rows.flatMap(({ voucher, own }) =>
+      voucher ? own.reduce((latest, move) => applyVoucherMove(latest, move), voucher) : [],
+    ),
+  )
+}
+
+async function ofBusiness(rows: readonly (VoucherRow | null)[]): Promise<GiftVoucher[]> {
+  const { business_id } = await getCurrentUserContext()
+  return vouchersOf(rows.flatMap(row => (row?.business_id === business_id ? row : [])))
+}
+
+/** As it stands today. */
+export async function findLocalVoucher(code: string): Promise<GiftVoucher | null> {
+  const [voucher] = await ofBusiness([await getById<VoucherRow>('tables', voucherKey(code))])
+  return voucher ? asOfDay(voucher, businessToday()) : null
+}
+
+/** By the same rules as the server's list. */
+export async function listLocalVouchers(filter: VoucherFilter): Promise<VoucherList> {
+  const { status, q = '', batch_id, limit = 100, offset = 0 } = filter
+  const all = await ofBusiness(await getAllByIndex<VoucherRow>('tables', 'table', GIFT_VOUCHERS))
+  const today = businessToday()
+  const text = q.trim().toLowerCase()
+  const isMeant = ({ code, customer_name, serial_no }: GiftVoucher) =>
+    [code, customer_name].some(field => field?.toLowerCase().includes(text)) ||
+    String(serial_no) === text.replace(/^#/, '')
+  const admitted = all
+    .map(voucher => asOfDay(voucher, today))
+    .filter(
+      one => (!status || one.status === status) && (!batch_id || one.batch_id === batch_id) && isMeant(one),
+    )
+    .sort((a, b) => b.id - a.id)
+
+  const sum = (vouchers: GiftVoucher[], field: 'balance' | 'initial_value') =>
+    toRupees(sumOf(vouchers, voucher => readCents(voucher[field])))
+  const usable = all.filter(voucher => effectiveStatus(voucher, today) === 'active')
+  const issued = all.filter(voucher => voucher.status !== 'cancelled')
+  const unsold = all.filter(voucher => voucher.status === 'unsold')
+  return {
+    vouchers: admitted.slice(offset, offset + limit),
+    total: admitted.length,
+    summary: {
+      outstanding_balance: sum(usable, 'balance'),
+      total_issued: sum(issued, 'initial_value'),
+      unsold_count: unsold.length,
+      unsold_value: sum(unsold, 'initial_value'),
+    },
+  }
+}
