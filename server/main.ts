@@ -2,6 +2,7 @@ import type { Server } from 'node:net'
 import { networkInterfaces } from 'node:os'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { completeBranches } from './accounts/firstRecords'
 import { ensurePlatformOwner } from './accounts/platformOwner'
 import { type Config, ConfigError, readConfig } from './config'
 import { isUnreachable } from './database/database'
@@ -17,6 +18,7 @@ async function start(): Promise<() => Promise<void>> {
   const database = await openDatabase(config)
   try {
     await ensurePlatformOwner(database, config)
+    await completeBranches(database)
     const applicationDir = join(dirname(fileURLToPath(import.meta.url)), '../app')
     await noteRelease(database, applicationDir)
     const app = await createServer({

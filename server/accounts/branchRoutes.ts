@@ -7,6 +7,7 @@ import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
 import { findRecord, listRecords, type RecordRow, toRecord } from '../records/read'
 import { type RecordWriter, writeRecords } from '../records/write'
+import { giveFirstRecords } from './firstRecords'
 import { emailField, idParams, isSame, isSameName, requiredField, textField } from './forms'
 import { requireSession } from './gate'
 import { listMembers } from './people'
@@ -135,6 +136,7 @@ async function createBranch(
     is_active: true,
     created_by: personId,
   })
+  await giveFirstRecords(records, record)
   return record
 }
 

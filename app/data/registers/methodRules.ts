@@ -1,3 +1,4 @@
+import { BUILT_IN_METHODS, builtInMethodId } from '../../../common/register/methodAccounts'
 import { plainText } from '../../../common/text/cleanText'
 import { serverIdOf } from '../../storage/database/records'
 import type { TableRow } from '../../storage/database/schema'
@@ -21,11 +22,6 @@ export interface PaymentMethod {
 
 type Usual = Pick<PaymentMethod, 'method_code' | 'method_name' | 'method_icon' | 'shortcut'>
 
-const BUILT_IN: readonly Usual[] = [
-  { method_code: 'cash', method_name: 'Cash', method_icon: '💵', shortcut: '.' },
-  { method_code: 'card', method_name: 'Card', method_icon: '💳', shortcut: '/' },
-  { method_code: 'credit_sale', method_name: 'Credit Sale', method_icon: '📝', shortcut: '*' },
-]
 const BANK: Usual = { method_code: 'bank_transfer', method_name: 'Bank', method_icon: '🏦' }
 
 const usual = (method: Usual, display_order: number): PaymentMethod => ({
@@ -35,13 +31,13 @@ const usual = (method: Usual, display_order: number): PaymentMethod => ({
 })
 
 /** What the till offers when it cannot read the branch's own methods. */
-export const FALLBACK_METHODS: readonly PaymentMethod[] = [...BUILT_IN, BANK].map(usual)
+export const FALLBACK_METHODS: readonly PaymentMethod[] = [...BUILT_IN_METHODS, BANK].map(usual)
 
 export const codeOf = (code: unknown) => plainText(code)
 
 /** These belong to every branch and can be neither removed nor switched off. */
 export function isRequiredPosPaymentMethod(code: unknown): boolean {
-  return BUILT_IN.some(method => method.method_code === codeOf(code))
+  return BUILT_IN_METHODS.some(method => method.method_code === codeOf(code))
 }
 
 const isOn = (value: unknown) => value !== false && value !== 0 && value !== '0'
@@ -57,10 +53,10 @@ export function listMethods(rows: readonly TableRow[], branchId: number): Paymen
     const held = stored.get(code)
     if (code && (!held || serverIdOf(row) > serverIdOf(held))) stored.set(code, row)
   }
-  const builtIn = BUILT_IN.map((method, order) => ({
+  const builtIn = BUILT_IN_METHODS.map((method, order) => ({
     ...usual(method, order),
     shortcut: null,
-    local_id: `payment-method-${branchId}-${method.method_code}`,
+    local_id: builtInMethodId(branchId, method.method_code),
   }))
   const methods = new Map<string, PaymentMethod>(builtIn.map(method => [method.method_code, method]))
   for (const [code, row] of stored) {
@@ -83,7 +79,7 @@ const shortcutOf = (row: TableRow) => String(row.shortcut ?? '').trim() || null
 function withUsualShortcuts(methods: PaymentMethod[]): PaymentMethod[] {
   return methods.map(method => {
     if (method.shortcut) return method
-    const key = BUILT_IN.find(({ method_code }) => method_code === method.method_code)?.shortcut ?? null
+    const key = BUILT_IN_METHODS.find(({ method_code }) => method_code === method.method_code)?.shortcut ?? null
     const isTaken = key === '*' && methods.some(other => other.shortcut === key)
     return { ...method, shortcut: isTaken ? null : key }
   })

@@ -1,4 +1,5 @@
 import type { ShopRecord } from '../../../common/records/kinds'
+import { BUILT_IN_METHODS } from '../../../common/register/methodAccounts'
 import { plainText } from '../../../common/text/cleanText'
 import { Refusal } from '../../http/refusal'
 import { listRecords } from '../read'
@@ -13,7 +14,7 @@ export const categories: Effects = {
   },
 }
 
-const BUILT_IN = ['cash', 'card', 'credit_sale']
+const BUILT_IN = BUILT_IN_METHODS.map((method): string => method.method_code)
 
 export const paymentMethods: Effects = {
   ...knownBy('pos_v3_payment_methods', 'method_code'),

@@ -1,0 +1,64 @@
+import { readCents, toCents, toRupees } from '../money'
+import { readNumber } from '../text/numbers'
+import { readStoredList } from '../text/storedJson'
+
+type Fields = Readonly<Record<string, unknown>>
+
+/** Every branch has these, in this order. */
+export const BUILT_IN_METHODS = [
+  { method_code: 'cash', method_name: 'Cash', method_icon: '💵', shortcut: '.' },
+  { method_code: 'card', method_name: 'Card', method_icon: '💳', shortcut: '/' },
+  { method_code: 'credit_sale', method_name: 'Credit Sale', method_icon: '📝', shortcut: '*' },
+] as const
+
+/** The same on the server and on every device, so that they all mean one record. */
+export const builtInMethodId = (branchId: number, code: string) => `payment-method-${branchId}-${code}`
+
+/** Which of the drawer's payments an account of the cash pays. */
+export interface Deductions {
+  deduct_salary: boolean
+  deduct_supplier_payment: boolean
+}
+
+/** An account that takes a fixed amount out of every day's cash. */
+export interface ExtraAccount extends Deductions {
+  ledger_account_id: number
+  /** In rupees. Also the most that it pays of salaries, and of supplier payments. */
+  fixed_amount: number | null
+}
+
+const isSet = (flag: unknown) => flag === true || flag === 1 || flag === '1'
+
+/** The server id of the account that gets a method's takings; 0 without one. */
+export const linkedAccountId = (holder: Fields) => Math.max(0, readNumber(holder.ledger_account_id) ?? 0)
+
+export const mainDeductionsOf = (cash: Fields): Deductions => ({
+  deduct_salary: isSet(cash.primary_deduct_salary),
+  deduct_supplier_payment: isSet(cash.primary_deduct_supplier_payment),
+})
+
+/** Each account once, as its first entry has it. */
+export function parseExtraLedgerAccounts(cash: Fields): ExtraAccount[] {
+  const extras = new Map<number, ExtraAccount>()
+  for (const entry of readStoredList<Fields>(cash.extra_ledger_accounts)) {
+    const id = linkedAccountId(entry)
+    const cents = readCents(entry.fixed_amount)
+    if (!id || extras.has(id)) continue
+    extras.set(id, {
+      ledger_account_id: id,
+      fixed_amount: cents > 0 ? toRupees(cents) : null,
+      deduct_salary: isSet(entry.deduct_salary),
+      deduct_supplier_payment: isSet(entry.deduct_supplier_payment),
+    })
+  }
+  return [...extras.values()]
+}
+
+/** From 0, which is none, to 100, with two decimals. */
+export function normalizeCommissionPercent(percent: unknown): number {
+  return Math.min(100, Math.max(0, readCents(percent) / 100))
+}
+
+/** What the provider of a method keeps of its takings. */
+export const commissionCentsOf = (grossCents: number, percent: number) =>
+  toCents((grossCents * percent) / 10_000)

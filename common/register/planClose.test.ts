@@ -1,0 +1,106 @@
+import { expect, test } from 'vitest'
+import { parseExtraLedgerAccounts } from './methodAccounts'
+import { bookedAfter, type CloseFacts, planClose } from './planClose'
+
+const [MAIN, SAVINGS, BANK] = [1, 2, 3]
+const method = (method_code: string, method_name: string, ledger_account_id: unknown, more = {}) => ({
+  method_code,
+  method_name,
+  ledger_account_id,
+  ...more,
+})
+const cash = (fixed_amount: number, more = {}) =>
+  method('cash', 'Cash', MAIN, {
+    primary_deduct_supplier_payment: 1,
+    extra_ledger_accounts: [{ ledger_account_id: SAVINGS, fixed_amount, deduct_salary: true }],
+    ...more,
+  })
+const paid = (id: string, rupees: number, name: string) => ({
+  id,
+  cents: rupees * 100,
+  payee: { id: 5, localId: null, name },
+})
+
+const day: CloseFacts = {
+  register: { opening_balance: 2000 },
+  methods: [
+    cash(6000),
+    method('card', 'Card', BANK, { commission_percent: 1.75 }),
+    method('wallet', 'Wallet', BANK),
+    method('credit_sale', 'Credit Sale', BANK),
+  ],
+  accountNames: new Map([
+    [MAIN, 'Main'],
+    [SAVINGS, 'Savings'],
+  ]),
+  takings: { card: 3333.33, wallet: 500, credit_sale: 900 },
+  salaries: [paid('a', 2500, 'Amal'), paid('b', 2100, 'Nimal')],
+  supplierPayments: [paid('c', 1800, 'Mills')],
+}
+
+const rowsOf = (facts: Partial<CloseFacts>, counted: number) =>
+  planClose({ ...day, ...facts }, counted * 100).map(
+    ({ type, cents, fromAccountId = '', toAccountId = '', text }) =>
+      `${type} ${cents / 100} ${fromAccountId}>${toAccountId} ${text}`,
+  )
+
+test('a day is booked by method, then what the drawer paid, and the main cash last', () => {
+  expect(rowsOf({}, 21_000)).toEqual([
+    'Income 1400 >2 Total Cash · Savings · Fixed Rs 6000.00 · Salary Rs 4600.00 · Income Rs 1400.00',
+    'Income 3275 >3 Total Card · Commission 1.75% (Rs 58.33)',
+    'Income 500 >3 Total Wallet',
+    'Salary 2500 2> Register close · Salary · Amal · exp:a',
+    'Salary 2100 2> Register close · Salary · Nimal · exp:b',
+    'Payment 1800 1> Register close · Supplier payment · Mills · exp:c',
+    'Income 17600 >1 Total Cash · Main',
+  ])
+})
+
+test('after a recall only the difference is booked, however often it happens', () => {
+  const recalled = (register: CloseFacts['register'], facts: Partial<CloseFacts>, count: number) => ({
+    ...register,
+    recalled_at: 'later',
+    recall_counted_cash: count,
+    close_postings: bookedAfter(register, planClose({ ...day, ...facts, register }, count * 100)),
+  })
+  const register = recalled(day.register, {}, 21_000)
+  expect(rowsOf({ register }, 21_000)).toEqual([])
+
+  const more = {
+    takings: { ...day.takings, card: 5333.33 },
+    salaries: [...day.salaries, paid('d', 2000, 'Amal')],
+  }
+  expect(rowsOf({ ...more, register }, 25_000)).toEqual([
+    'Income 1965 >3 Total Card · Commission 1.75% (Rs 35.00)',
+    'Salary 1400 2> Register close · Salary · Amal · exp:d',
+    'Transfer 600 2>1 Register close · Salary overflow · Savings → Main · salary-overflow:2',
+    'Income 4000 >1 Total Cash',
+  ])
+  expect(rowsOf({ ...more, register: recalled(register, more, 25_000) }, 25_000)).toEqual([])
+})
+
+const quiet = { salaries: [], supplierPayments: [] }
+const banks = [method('bank', 'Bank', BANK), method('bank_transfer', 'Transfer', MAIN)]
+
+test.each<[string, Partial<CloseFacts>, string[]]>([
+  [
+    'salaries above the fixed amount overflow, and one without an employee uses its share',
+    { methods: [cash(4000)], salaries: [{ id: 'a', cents: 250_000, payee: null }, paid('b', 2100, 'Nimal')] },
+    ['Salary 1500', 'Transfer 600', 'Payment 1800'],
+  ],
+  ['a drawer below its float still gives the fixed amount', { ...quiet, methods: [cash(6000)] }, ['Income 6000']],
+  ['extra accounts need a main account', { methods: [cash(6000, { ledger_account_id: null })] }, []],
+  ['payments that no account is ticked for', { methods: [method('cash', 'Cash', MAIN)] }, []],
+  ['two names of one way to pay', { methods: banks, takings: { bank: 1, bank_transfer: 2 } }, ['Income 1', 'Income 2']],
+  ['only one of them linked', { methods: banks.slice(1), takings: { bank: 1, bank_transfer: 2 } }, ['Income 3']],
+  ['more refunded than taken', { methods: banks, takings: { bank: -5 } }, []],
+])('%s', (_name, facts, rows) => {
+  expect(rowsOf(facts, 1000).map(row => row.split(' ', 2).join(' '))).toEqual(rows)
+})
+
+test('extra accounts are read from text too, each once', () => {
+  const stored = [{ ledger_account_id: 5, fixed_amount: '1000' }, { ledger_account_id: '5', deduct_salary: 1 }, {}]
+  expect(parseExtraLedgerAccounts({ extra_ledger_accounts: JSON.stringify(stored) })).toEqual([
+    { ledger_account_id: 5, fixed_amount: 1000, deduct_salary: false, deduct_supplier_payment: false },
+  ])
+})

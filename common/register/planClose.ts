@@ -1,0 +1,132 @@
+import { readCents, sumOf, toRupees } from '../money'
+import { payerOf, planExpenseDeductions } from './deductions'
+import {
+  commissionCentsOf,
+  linkedAccountId,
+  normalizeCommissionPercent,
+  parseExtraLedgerAccounts,
+} from './methodAccounts'
+import { type Booked, type DrawerPayment, type Posting, plainRupees } from './posting'
+
+type Fields = Readonly<Record<string, unknown>>
+type Method = Fields & { method_code: string; method_name: string }
+
+/** All that decides what a close books, but the count. */
+export interface CloseFacts {
+  register: Fields
+  /** In their order of display, each code once. */
+  methods: readonly Method[]
+  /** Of the accounts in use, by server id. */
+  accountNames: ReadonlyMap<number, string>
+  /** What the whole session took, in rupees by method code. */
+  takings: Readonly<Record<string, number>>
+  /** Both oldest first. */
+  salaries: readonly DrawerPayment[]
+  supplierPayments: readonly DrawerPayment[]
+}
+
+/** What a close with this count books, in order. After a recall it is only what earlier closes have not booked. */
+export function planClose(facts: CloseFacts, countedCents: number): Posting[] {
+  const linked = facts.methods.filter(
+    method => linkedAccountId(method) && !/^credit[_ ]sale$/.test(method.method_code),
+  )
+  const cash = linked.find(method => method.method_code === 'cash')
+  const { extras = [], main = [] } = cash ? splitCountedCash(cash, facts, countedCents) : {}
+  const incomes = linked.flatMap(method => (method === cash ? extras : incomeOf(method, linked, facts)))
+  return [...incomes, ...(cash ? deductionsOf(cash, facts) : []), ...main].filter(({ cents }) => cents > 0)
+}
+
+/** A posting whose account was deleted or put to rest is shown, but cannot be booked. */
+export const hasAccounts = ({ fromAccountId, toAccountId }: Posting, { accountNames }: CloseFacts) =>
+  [fromAccountId, toAccountId].every(id => id === undefined || accountNames.has(id))
+
+/**
+ * For the register's `close_postings`. It travels with the close, so that whichever device recalls the register knows
+ * what is booked without having the ledger.
+ */
+export function bookedAfter(register: Fields, postings: readonly Posting[]): Booked {
+  const booked = { ...bookedOf(register) }
+  const add = (key: string, cents: number) => {
+    booked[key] = toRupees(readCents(booked[key]) + cents)
+  }
+  for (const { key, cents, commissionCents } of postings) {
+    add(key, cents)
+    if (commissionCents) add(commissionKey(key), commissionCents)
+  }
+  return booked
+}
+
+const commissionKey = (key: string) => `${key}:commission`
+// Only `bookedAfter` writes it.
+const bookedOf = (register: Fields) => (register.close_postings ?? {}) as Booked
+const bookedCents = ({ register }: CloseFacts, key: string) => readCents(bookedOf(register)[key])
+
+const ALIASES: Partial<Record<string, string>> = {
+  mobile: 'mobile_payment',
+  mobile_payment: 'mobile',
+  bank: 'bank_transfer',
+  bank_transfer: 'bank',
+}
+
+function incomeOf(method: Method, linked: readonly Method[], facts: CloseFacts): Posting {
+  const code = method.method_code
+  const alias = ALIASES[code]
+  // Takings are booked once: under their own code where that is linked too.
+  const codes = alias && !linked.some(other => other.method_code === alias) ? [code, alias] : [code]
+  const grossCents = sumOf(codes, one => readCents(facts.takings[one]))
+  const percent = normalizeCommissionPercent(method.commission_percent)
+  const keptCents = commissionCentsOf(grossCents, percent)
+  const key = `income:${code}`
+  const commissionCents = Math.max(0, keptCents - bookedCents(facts, commissionKey(key)))
+  const commission = commissionCents > 0 ? ` · Commission ${percent}% (Rs ${plainRupees(commissionCents)})` : ''
+  return {
+    key,
+    type: 'Income',
+    cents: grossCents - keptCents - bookedCents(facts, key),
+    commissionCents,
+    toAccountId: linkedAccountId(method),
+    method: /^(cheque|check)$/.test(code) ? 'Check' : 'Bank Transfer',
+    text: `Total ${method.method_name}${commission}`,
+  }
+}
+
+/** Extra accounts get their fixed amounts whatever was counted, and only once; the main account gets the rest. */
+function splitCountedCash(cash: Method, facts: CloseFacts, countedCents: number) {
+  const { register, salaries, accountNames } = facts
+  const salaryPayer = payerOf(cash, 'salary')?.accountId
+  const shares = (register.recalled_at ? [] : parseExtraLedgerAccounts(cash))
+    .map(({ ledger_account_id: accountId, fixed_amount }) => {
+      const fixed = readCents(fixed_amount)
+      const salary = accountId === salaryPayer ? sumOf(salaries, ({ cents }) => cents) : 0
+      const parts = Object.entries({ Fixed: fixed, Salary: salary, Income: fixed - salary })
+      const words = parts.flatMap(([name, cents]) => (cents > 0 ? `${name} Rs ${plainRupees(cents)}` : []))
+      return { accountId, cents: fixed - salary, words }
+    })
+    .filter(({ cents }) => cents > 0)
+  const float = register.recalled_at
+    ? register.recall_counted_cash
+    : (register.opening_balance ?? register.opening_cash)
+  const restCents = countedCents - Math.max(0, readCents(float)) - sumOf(shares, ({ cents }) => cents)
+  const isDivided = shares.length + Number(restCents > 0) > 1
+
+  const income = ({ accountId, cents, words }: (typeof shares)[number]): Posting => ({
+    key: `cash:${accountId}`,
+    type: 'Income',
+    cents,
+    toAccountId: accountId,
+    method: 'Cash',
+    text: [`Total ${cash.method_name}`, isDivided && accountNames.get(accountId), ...words]
+      .filter(Boolean)
+      .join(' · '),
+  })
+  const rest = { accountId: linkedAccountId(cash), cents: restCents, words: [] }
+  return { extras: shares.map(income), main: [income(rest)] }
+}
+
+function deductionsOf(cash: Method, facts: CloseFacts): Posting[] {
+  const nameOf = (accountId: number) => facts.accountNames.get(accountId) ?? ''
+  return [
+    ...planExpenseDeductions(cash, 'salary', facts.salaries, nameOf),
+    ...planExpenseDeductions(cash, 'supplier', facts.supplierPayments, nameOf),
+  ].map(posting => ({ ...posting, cents: posting.cents - bookedCents(facts, posting.key) }))
+}

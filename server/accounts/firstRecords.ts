@@ -1,0 +1,57 @@
+import type { Branch } from '../../common/records/kinds'
+import { BUILT_IN_METHODS, builtInMethodId } from '../../common/register/methodAccounts'
+import type { Database } from '../database/database'
+import { findAlike } from '../records/effects/find'
+import { type RecordWriter, writeRecords } from '../records/write'
+
+type BranchIds = Pick<Branch, 'business_id' | 'id'>
+
+/** What every branch starts with: the built-in payment methods and an account for its cash. Gives only what it lacks. */
+export async function giveFirstRecords(records: RecordWriter, { business_id, id }: BranchIds): Promise<void> {
+  const place = { business_id, branch_id: id }
+  const methods = await findAlike(records, 'pos_v3_payment_methods', place, {})
+  for (const [display_order, method] of BUILT_IN_METHODS.entries()) {
+    const code = method.method_code
+    if (methods.some(({ method_code }) => method_code === code)) continue
+    await records.create('pos_v3_payment_methods', {
+      ...place,
+      ...method,
+      // Devices give it "*" for as long as no method of the shop's own has that key.
+      ...(code === 'credit_sale' && { shortcut: null }),
+      local_id: builtInMethodId(id, code),
+      display_order,
+      is_active: true,
+    })
+  }
+
+  // Deleted ones count: an owner who has removed the account does not get it again.
+  const [account] = await records.query(
+    'select from accounts where business_id = $1 and branch_id = $2 limit 1',
+    [business_id, id],
+  )
+  if (account) return
+  await records.create('accounts', {
+    ...place,
+    local_id: `account-${id}-cash`,
+    account_name: 'Cash',
+    account_type: 'Asset',
+    opening_balance: 0,
+    current_balance: 0,
+    status: 'active',
+  })
+}
+
+/** For branches that were made before there were such records. Not a migration: devices must hear of them. */
+export async function completeBranches(database: Database): Promise<void> {
+  const branches = await database.query<BranchIds>(
+    `select business_id, id from branches branch
+      where deleted_at is null
+        and (not exists (select from accounts where business_id = branch.business_id and branch_id = branch.id)
+             or (select count(distinct data->>'method_code') from pos_v3_payment_methods
+                  where business_id = branch.business_id and branch_id = branch.id
+                    and deleted_at is null and data->>'method_code' = any($1)) < cardinality($1::text[]))`,
+    [BUILT_IN_METHODS.map(method => method.method_code)],
+  )
+  for (const branch of branches)
+    await writeRecords(database, branch.business_id, records => giveFirstRecords(records, branch))
+}
