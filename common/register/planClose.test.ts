@@ -88,18 +88,34 @@ test.each<[string, Partial<CloseFacts>, string[]]>([
     { methods: [cash(4000)], salaries: [{ id: 'a', cents: 250_000, payee: null }, paid('b', 2100, 'Nimal')] },
     ['Salary 1500', 'Transfer 600', 'Payment 1800'],
   ],
-  ['a drawer below its float still gives the fixed amount', { ...quiet, methods: [cash(6000)] }, ['Income 6000']],
+  [
+    'a drawer below its float still gives the fixed amount',
+    { ...quiet, methods: [cash(6000)] },
+    ['Income 6000'],
+  ],
   ['extra accounts need a main account', { methods: [cash(6000, { ledger_account_id: null })] }, []],
   ['payments that no account is ticked for', { methods: [method('cash', 'Cash', MAIN)] }, []],
-  ['two names of one way to pay', { methods: banks, takings: { bank: 1, bank_transfer: 2 } }, ['Income 1', 'Income 2']],
-  ['only one of them linked', { methods: banks.slice(1), takings: { bank: 1, bank_transfer: 2 } }, ['Income 3']],
+  [
+    'two names of one way to pay',
+    { methods: banks, takings: { bank: 1, bank_transfer: 2 } },
+    ['Income 1', 'Income 2'],
+  ],
+  [
+    'only one of them linked',
+    { methods: banks.slice(1), takings: { bank: 1, bank_transfer: 2 } },
+    ['Income 3'],
+  ],
   ['more refunded than taken', { methods: banks, takings: { bank: -5 } }, []],
 ])('%s', (_name, facts, rows) => {
   expect(rowsOf(facts, 1000).map(row => row.split(' ', 2).join(' '))).toEqual(rows)
 })
 
 test('extra accounts are read from text too, each once', () => {
-  const stored = [{ ledger_account_id: 5, fixed_amount: '1000' }, { ledger_account_id: '5', deduct_salary: 1 }, {}]
+  const stored = [
+    { ledger_account_id: 5, fixed_amount: '1000' },
+    { ledger_account_id: '5', deduct_salary: 1 },
+    {},
+  ]
   expect(parseExtraLedgerAccounts({ extra_ledger_accounts: JSON.stringify(stored) })).toEqual([
     { ledger_account_id: 5, fixed_amount: 1000, deduct_salary: false, deduct_supplier_payment: false },
   ])

@@ -1,3 +1,4 @@
+import { toLedgerPaymentMethod } from '../ledger/vocabulary'
 import { readCents, sumOf, toRupees } from '../money'
 import { payerOf, planExpenseDeductions } from './deductions'
 import {
@@ -78,14 +79,15 @@ function incomeOf(method: Method, linked: readonly Method[], facts: CloseFacts):
   const keptCents = commissionCentsOf(grossCents, percent)
   const key = `income:${code}`
   const commissionCents = Math.max(0, keptCents - bookedCents(facts, commissionKey(key)))
-  const commission = commissionCents > 0 ? ` · Commission ${percent}% (Rs ${plainRupees(commissionCents)})` : ''
+  const commission =
+    commissionCents > 0 ? ` · Commission ${percent}% (Rs ${plainRupees(commissionCents)})` : ''
   return {
     key,
     type: 'Income',
     cents: grossCents - keptCents - bookedCents(facts, key),
     commissionCents,
     toAccountId: linkedAccountId(method),
-    method: /^(cheque|check)$/.test(code) ? 'Check' : 'Bank Transfer',
+    method: toLedgerPaymentMethod(code),
     text: `Total ${method.method_name}${commission}`,
   }
 }

@@ -5,7 +5,7 @@ import { registerKeyOf } from '../../../common/register/registers'
 import { nowIsoUtc } from '../../../common/time/time'
 import { getCurrentUserContext } from '../../auth/scope'
 import { writeTogether } from '../../storage/database/writeTogether'
-import { bookClose } from './closePostings'
+import { prepareCloseBooking } from './closePostings'
 import { changeRegister, readOpenRegister } from './saveRegister'
 import type { CashCount, RegisterSession } from './session'
 import { type RegisterSessionSummary, readFigures } from './summary'
@@ -53,7 +53,7 @@ async function close(
   countedCash: number | null,
   remarks: Remarks,
 ): Promise<ClosedRegister> {
-  const { user_id } = await getCurrentUserContext()
+  const context = await getCurrentUserContext()
   // What was sold, what is closed and what is booked belong to one moment.
   return writeTogether(
     ['tables', 'outbox'],
@@ -64,13 +64,20 @@ async function close(
       }
       const figures = await readFigures(stored, tx)
       const counted = toRupees(readCents(countedCash ?? figures.expectedBalance))
+      const closedAt = nowIsoUtc()
+      const booking = await prepareCloseBooking(
+        tx,
+        { register: stored, figures, countedCash: counted, closedAt },
+        context,
+      )
       const changes = {
         ...closingFields(figures, counted, remarks),
-        closed_by: user_id,
-        closed_at: nowIsoUtc(),
+        ...booking.fields,
+        closed_by: context.user_id,
+        closed_at: closedAt,
       }
       const register = await changeRegister(tx, { ...stored, _local_updated: true }, changes)
-      await bookClose(tx, { register, figures, countedCash: counted })
+      await booking.book()
       return { register, summary: { session: register, ...figures } }
     },
     { durability: 'strict', failure: 'Register close aborted' },

@@ -79,7 +79,8 @@ const shortcutOf = (row: TableRow) => String(row.shortcut ?? '').trim() || null
 function withUsualShortcuts(methods: PaymentMethod[]): PaymentMethod[] {
   return methods.map(method => {
     if (method.shortcut) return method
-    const key = BUILT_IN_METHODS.find(({ method_code }) => method_code === method.method_code)?.shortcut ?? null
+    const key =
+      BUILT_IN_METHODS.find(({ method_code }) => method_code === method.method_code)?.shortcut ?? null
     const isTaken = key === '*' && methods.some(other => other.shortcut === key)
     return { ...method, shortcut: isTaken ? null : key }
   })

@@ -31,10 +31,13 @@ export async function readFigures(
   register: RegisterSession,
   source: Source = { getAllByIndex },
 ): Promise<RegisterFigures> {
-  return summarizeRegister({ ...register }, await readRecords(register, source))
+  return summarizeRegister({ ...register }, await readRegisterRecords(register, source))
 }
 
-async function readRecords(register: RegisterSession, source: Source): Promise<RegisterRecords> {
+export async function readRegisterRecords(
+  register: RegisterSession,
+  source: Source,
+): Promise<RegisterRecords> {
   const openedAt = getApiDateTimeMs(register.opened_at)
   const read = (kind: Kind) => readRowsSince(kind, Number(register.branch_id), openedAt, source)
   const [sales, expenses, exchangeTokens, customerPayments] = await Promise.all([

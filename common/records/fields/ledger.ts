@@ -57,6 +57,9 @@ interface TransactionFields
   /** The register whose close posted it. */
   cash_register_id?: string | number | null
   register_number?: string | null
+  /** Which close of that register: the server lets one close book each stretch. */
+  closed_stretch?: string
+  register_closed_at?: string
   edited_by?: number | null
   last_edited_date?: string | null
 }

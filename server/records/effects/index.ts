@@ -1,6 +1,7 @@
 import type { Kind } from '../../../common/records/kinds'
 import { findVoucherConflict } from '../../vouchers/bookVouchers'
 import { afterSaleChange, changeSale, clashOfEdits } from './billEdits'
+import { bookingClosesOnce } from './closePostings'
 import type { Effects } from './effects'
 import { findAlike, knownBy } from './find'
 import { heldBills } from './heldBills'
@@ -41,7 +42,7 @@ export const EFFECTS: Partial<Record<Kind, Effects>> = {
   suppliers,
   customers: balanceHolder,
   accounts: balanceHolder,
-  transactions,
+  transactions: bookingClosesOnce(transactions),
   customer_payments: customerPayments,
   expenses,
 

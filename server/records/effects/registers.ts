@@ -1,6 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
 import { readCents, toRupees } from '../../../common/money'
 import type { ShopRecord } from '../../../common/records/kinds'
+import { stretchOf } from '../../../common/register/posting'
 import { mergeCashEntries, movedCents } from '../../../common/register/registerCash'
 import { readNumber } from '../../../common/text/numbers'
 import { Refusal } from '../../http/refusal'
@@ -26,7 +27,9 @@ export const cashRegisters: Effects = {
 
   change(_records, register, { expected_balance_change, ...changes }) {
     const merged = mergeCash(register, changes)
-    if (!isClosed(register)) {
+    // A device that was away may close what was closed and recalled meanwhile.
+    const isOutdated = Boolean(changes.closed_stretch) && changes.closed_stretch !== stretchOf(register)
+    if (!isClosed(register) && !isOutdated) {
       const { closed_at } = changes
       return {
         ...changes,

@@ -35,13 +35,18 @@ export async function pushingShop(settings: Partial<Config> = {}) {
     })
     return answer.body as PushAnswer
   }
-  const stored = async (kind: Kind): Promise<ShopRecord[]> => {
+  const storedWithFirst = async (kind: Kind): Promise<ShopRecord[]> => {
     const rows = await server.database.query<RecordRow>(
       'select * from records where kind = $1 and business_id = $2 and deleted_at is null order by id',
       [kind, business_id],
     )
     return rows.map(row => toRecord<'sales'>(row))
   }
+  /** Without the account and the payment methods that every branch starts with. */
+  const stored = async (kind: Kind) =>
+    (await storedWithFirst(kind)).filter(
+      ({ local_id }) => !/^(account|payment-method)-\d+-[a-z_]+$/.test(local_id ?? ''),
+    )
   const addProduct = async (fields: Record<string, unknown> = {}) => {
     const local_id = unique('product')
     const data = { product_name: 'Soap', selling_price: 150, cost_price: 100, initial_stock: 10, ...fields }
@@ -49,7 +54,7 @@ export async function pushingShop(settings: Partial<Config> = {}) {
     return answer.new_ids[local_id] as number
   }
   const stockOf = async (id: number) => (await stored('products')).find(product => product.id === id)?.stock
-  return { ...shop, server, place, push, stored, addProduct, stockOf }
+  return { ...shop, server, place, push, stored, storedWithFirst, addProduct, stockOf }
 }
 
 /** A bill as a till sends it. */

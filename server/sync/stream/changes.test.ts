@@ -159,7 +159,7 @@ test('long batches travel as a file, which only people of the branch can load', 
   const answer = await load(owner)
   expect(answer.headers.get('content-encoding')).toBeNull()
   const text = await answer.text()
-  expect(text).toHaveLength(file.raw_bytes as number)
+  expect(Buffer.byteLength(text)).toBe(file.raw_bytes)
   expect(JSON.parse(text)).toMatchObject({ type: 'changes_batch', wm: file.wm, checksum: file.checksum })
   expect(text).toContain(description)
 

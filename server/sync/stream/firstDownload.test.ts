@@ -36,10 +36,12 @@ test('a new device can sell after the first stage and goes on where it was inter
   expect(first).toMatchObject({ stage: 1, stages: 3, epoch: ready.epoch })
   const rows = await loadFrames(address, owner, first)
   expect(tablesOf(rows)).toEqual([
+    'accounts',
     'branches',
     'business_users',
     'businesses',
     'held_bills',
+    'pos_v3_payment_methods',
     'products',
     'user_permissions',
     'users',
@@ -108,7 +110,10 @@ test.each([
     } else tables.push(message.table as string)
     if (message) socket.send({ type: 'ack', wm: message.snap_wm })
   }
-  expect(tables.sort()).toEqual([
+  // A branch's first payment methods are one batch, or three rows of a file.
+  expect(tables).toContain('pos_v3_payment_methods')
+  expect(tables.filter(table => table !== 'pos_v3_payment_methods').sort()).toEqual([
+    'accounts',
     'branches',
     'business_users',
     'businesses',

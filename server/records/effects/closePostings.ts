@@ -1,0 +1,61 @@
+import type { ShopRecord } from '../../../common/records/kinds'
+import { readStoredList } from '../../../common/text/storedJson'
+import { findRecord } from '../read'
+import type { NewRow, RecordWriter } from '../write'
+import type { Effects, Fields } from './effects'
+import { findAlike } from './find'
+
+/**
+ * Two devices that close one register without hearing of each other both book its takings. Only the close that stands
+ * counts. The rows of the other one are stored as deleted, so that its device takes them back like any deleted row.
+ */
+export function bookingClosesOnce(transactions: Effects): Effects {
+  return {
+    ...transactions,
+    async create(records, rows) {
+      const store = (some: NewRow[]) => transactions.create?.(records, some) ?? records.createAll(some)
+      if (!rows.some(row => row.closed_stretch)) return store(rows)
+      const created: ShopRecord[] = []
+      for (const row of rows)
+        created.push(
+          ...(await ((await isOfSecondClose(records, row)) ? storeVoid(records, row) : store([row]))),
+        )
+      return created
+    },
+  }
+}
+
+async function isOfSecondClose(records: RecordWriter, row: NewRow): Promise<boolean> {
+  const { business_id, branch_id = null, closed_stretch, register_closed_at, register_number } = row
+  if (!closed_stretch) return false
+  const [register] = await findAlike(
+    records,
+    'cash_registers',
+    { business_id, branch_id },
+    { register_number },
+  )
+  if (readStoredList<Fields>(register?.other_closes).some(close => close.closed_at === register_closed_at))
+    return true
+  // The register itself may be missing, or have come whole from both devices.
+  const booked = await records.query(
+    `select from transactions
+      where business_id = $1 and data->>'closed_stretch' = $2 and data->>'register_closed_at' <> $3
+        and deleted_at is null limit 1`,
+    [business_id, String(closed_stretch), String(register_closed_at)],
+  )
+  return booked.length > 0
+}
+
+async function storeVoid(records: RecordWriter, row: NewRow): Promise<ShopRecord[]> {
+  // Its device has moved the balances of these accounts, and hears the true ones again.
+  for (const id of [row.from_account_id, row.to_account_id].map(Number).filter(Number.isSafeInteger)) {
+    const account = await findRecord(records, 'accounts', row.business_id, id)
+    if (account) await records.updateAll('accounts', [{ record: account, changes: {} }])
+  }
+  const changes = { deleted_at: records.time.toISOString() }
+  const stored = await records.createAll([row])
+  return records.updateAll(
+    'transactions',
+    stored.map(record => ({ record, changes })),
+  )
+}

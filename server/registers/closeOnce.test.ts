@@ -1,0 +1,66 @@
+import { expect, test } from 'vitest'
+import { stretchOf } from '../../common/register/posting'
+import { completeBranches } from '../accounts/firstRecords'
+import { pushingShop, type Sent } from '../sync/push/testing'
+
+const register_number = 'REG-1'
+
+test('a branch starts with its methods and an account, and an older one gets what it lacks', async () => {
+  const { server, businessId, storedWithFirst: stored } = await pushingShop()
+  const codes = async () => (await stored('pos_v3_payment_methods')).map(method => method.method_code)
+  expect(await codes()).toEqual(['cash', 'card', 'credit_sale'])
+  await server.database.query(
+    `delete from records where business_id = $1 and (kind = 'accounts' or data->>'method_code' = 'cash')`,
+    [businessId],
+  )
+  for (const _start of [1, 2]) await completeBranches(server.database)
+  expect(await codes()).toEqual(['card', 'credit_sale', 'cash'])
+  expect(await stored('accounts')).toMatchObject([
+    { account_name: 'Cash', current_balance: 0, status: 'active' },
+  ])
+})
+
+test('each stretch of a register is booked by one close, however late another one arrives', async () => {
+  const { owner, push, storedWithFirst: stored } = await pushingShop()
+  const [account] = await stored('accounts')
+  const opening = { register_number, opened_at: '2026-03-01T04:00:00.000Z', status: 'open' }
+  const { new_ids } = await push([
+    { entity: 'cash_registers', action: 'create', local_id: 'reg', data: opening },
+  ])
+
+  async function close(device: string, hour: number, amounts: number[], recalled_at?: unknown) {
+    const closed_at = `2026-03-01T${hour}:00:00.000Z`
+    const closed_stretch = stretchOf({ register_number, recalled_at })
+    const income = { type: 'Income', date: '2026-03-01', status: 'Completed', to_account_id: account?.id }
+    const changes: Sent[] = [
+      {
+        entity: 'cash_registers',
+        action: 'update',
+        entity_id: new_ids.reg,
+        data: { status: 'closed', closed_at, closed_stretch, closing_cash: hour },
+      },
+      ...amounts.map(
+        (amount): Sent => ({
+          entity: 'transaction',
+          action: 'create',
+          local_id: `${device}-${amount}`,
+          ledger_batch_id: `${device}-${hour}`,
+          data: { ...income, amount, register_number, closed_stretch, register_closed_at: closed_at },
+        }),
+      ),
+    ]
+    expect((await push(changes, { device })).errors).toEqual([])
+  }
+
+  for (const _lostAnswer of [1, 2]) await close('a', 12, [100, 20])
+  await close('b', 11, [90, 20])
+  const recall = { cash_count: 100, opened_device_id: 'a', opened_device_name: 'Till' }
+  await owner.call('POST', `/api/v1/cash-registry/${new_ids.reg}/recall`, recall)
+  await close('c', 13, [80])
+  const [recalled] = await stored('cash_registers')
+  expect(recalled).toMatchObject({ status: 'open' })
+  await close('a', 14, [3], recalled?.recalled_at)
+
+  expect((await stored('transactions')).map(row => row.amount).sort()).toEqual([100, 20, 3])
+  expect(await stored('accounts')).toMatchObject([{ current_balance: 123 }])
+})
