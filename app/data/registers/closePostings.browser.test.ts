@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { lsColon } from '../../foundation/slot'
 import { contents, expectAllOrNothing, fill, row } from '../../storage/commits/testing'
 import { withoutOfflineDB } from '../../storage/testing'
 import { signIn } from '../products/testing'
@@ -117,7 +118,7 @@ test('a link that cannot hold is refused, and an old one of this device waits un
   await expect(saveCashExtraLedgerAccounts(cash, [extra])).rejects.toThrow('must be a positive number')
 
   await linkPaymentMethodToAccount(card, '')
-  const setting = 'tavro_test:paymentMethodAccounts:1_2'
+  const setting = lsColon('paymentMethodAccounts:1_2')
   localStorage.setItem(setting, JSON.stringify({ card: 'Main', credit_sale: 'New' }))
   await migrateLegacyPaymentMethodAccounts()
   expect((await methods()).card.ledger_account_id).toBe(1)
