@@ -1,0 +1,36 @@
+import { Refusal } from '../../../../common/refusal'
+import type { GiftVoucher } from '../../../../common/vouchers/voucher'
+import { markVouchersPrinted } from '../../../data/vouchers/MARKS'
+import { errorMessage } from '../../../foundation/errors/errorMessage'
+import { showToast } from '../../../foundation/events'
+import { useVoucherDesign } from './design/useVoucherDesign'
+import { printVouchers, voucherPrintBlockReason } from './sheets/printVouchers'
+
+/** Vouchers at hand, or the way to fetch them. */
+type Wanted = readonly GiftVoucher[] | (() => Promise<readonly GiftVoucher[]>)
+
+/** Gives the action of a print button: it prints those that may be printed, marks them, and says what it left out. */
+export function usePrintVouchers(canReprint: boolean): (wanted: Wanted) => Promise<void> {
+  const { options } = useVoucherDesign()
+
+  return async wanted => {
+    let skipped = 0
+    function printable(vouchers: readonly GiftVoucher[]): GiftVoucher[] {
+      const reasons = vouchers.map(voucher => voucherPrintBlockReason(voucher, canReprint))
+      skipped = reasons.filter(Boolean).length
+      if (skipped === vouchers.length) throw new Refusal(reasons[0] ?? 'Nothing to print')
+      return vouchers.filter((_, index) => !reasons[index])
+    }
+    try {
+      // No window flashes up for what is known to be refused.
+      if (typeof wanted !== 'function') printable(wanted)
+      const printed = await printVouchers(async () => printable(typeof wanted === 'function' ? await wanted() : wanted), options)
+      await markVouchersPrinted({ voucherIds: printed.map(({ id }) => id) }).catch(error => {
+        throw error instanceof Refusal ? error : new Error('Printed, but could not mark them as printed')
+      })
+      if (skipped > 0) showToast(`Printed ${printed.length}. Skipped ${skipped} that are cancelled or already printed.`, { type: 'success' })
+    } catch (error) {
+      showToast(errorMessage(error), { type: 'error' })
+    }
+  }
+}
