@@ -17,6 +17,7 @@ import { salesRoutes } from './sales/routes'
 import { settingsRoutes } from './settings/routes'
 import { shopfrontRoutes } from './shopfront/routes'
 import { syncRoutes } from './sync/routes'
+import { voucherPrintSettingsRoutes } from './vouchers/printSettings'
 import { voucherReadRoutes } from './vouchers/readRoutes'
 import { voucherWriteRoutes } from './vouchers/writeRoutes'
 
@@ -47,6 +48,7 @@ export const CLOSED_ROUTES = [
   settingsRoutes,
   shopfrontRoutes,
   syncRoutes,
+  voucherPrintSettingsRoutes,
   voucherReadRoutes,
   voucherWriteRoutes,
 ]

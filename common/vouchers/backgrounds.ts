@@ -27,7 +27,8 @@ export type BackgroundId = (typeof VOUCHER_BACKGROUNDS)[number]['id']
 /** By amount key. */
 export type BackgroundsByAmount = Record<string, BackgroundId>
 
-export const isBackgroundId = (id: unknown): id is BackgroundId => VOUCHER_BACKGROUNDS.some(one => one.id === id)
+export const isBackgroundId = (id: unknown): id is BackgroundId =>
+  VOUCHER_BACKGROUNDS.some(one => one.id === id)
 
 export const voucherBackgroundPalette = (id: unknown) =>
   VOUCHER_BACKGROUNDS.find(one => one.id === id) ?? VOUCHER_BACKGROUNDS[0]
@@ -42,8 +43,11 @@ export function voucherAmountKey(amount: unknown): string {
 export const sortedAmountKeys = (amounts: readonly unknown[]) =>
   [...new Set(amounts.map(voucherAmountKey))].filter(Boolean).sort((a, b) => Number(a) - Number(b))
 
-export const backgroundForAmount = (byAmount: BackgroundsByAmount, amount: unknown, defaultId: BackgroundId) =>
-  byAmount[voucherAmountKey(amount)] ?? defaultId
+export const backgroundForAmount = (
+  byAmount: BackgroundsByAmount,
+  amount: unknown,
+  defaultId: BackgroundId,
+) => byAmount[voucherAmountKey(amount)] ?? defaultId
 
 /** While there are unused backgrounds, no two amounts look alike. */
 export function assignMissingBackgrounds(byAmount: BackgroundsByAmount, amountKeys: readonly string[]) {

@@ -1,5 +1,11 @@
 import { readNumber } from '../text/numbers'
-import { type BackgroundId, type BackgroundsByAmount, isBackgroundId, voucherAmountKey, voucherBackgroundPalette } from './backgrounds'
+import {
+  type BackgroundId,
+  type BackgroundsByAmount,
+  isBackgroundId,
+  voucherAmountKey,
+  voucherBackgroundPalette,
+} from './backgrounds'
 
 const DEFAULT_FOOTER = 'Present this voucher at checkout. Not exchangeable for cash.'
 export const LONGEST_FOOTER = 180
@@ -94,7 +100,10 @@ export function toServerPrintSettings({ byAmount, defaultId: _, ...same }: Vouch
 }
 
 /** What the business has emptied is emptied here too. Only where it never saved a design does the device's stand. */
-export function mergeServerPrintSettings(device: VoucherPrintSettings, answer: unknown): VoucherPrintSettings {
+export function mergeServerPrintSettings(
+  device: VoucherPrintSettings,
+  answer: unknown,
+): VoucherPrintSettings {
   const given = fieldsOf(answer)
   const server = cleanPrintSettings({ ...given, byAmount: given.by_amount })
   const own = { byAmount: { ...device.byAmount, ...server.byAmount }, defaultId: device.defaultId }

@@ -13,10 +13,12 @@ test('a design is kept for its own business, with real pictures only, for those 
   expect(body).toMatchObject({ footer: 'Thank you', logo: '', updated_at: expect.any(String) })
   expect([body.by_amount, body.background === background]).toEqual([{ '5000.00': 'mint' }, true])
 
-  expect(await owner.call('PUT', PATH, { logo: "data:image/png;base64,A')}</style><script>" })).toMatchObject({
-    status: 422,
-    body: { detail: 'Please choose a PNG, JPEG, WebP or GIF picture.' },
-  })
+  expect(await owner.call('PUT', PATH, { logo: "data:image/png;base64,A')}</style><script>" })).toMatchObject(
+    {
+      status: 422,
+      body: { detail: 'Please choose a PNG, JPEG, WebP or GIF picture.' },
+    },
+  )
   const other = await newShop(server)
   expect((await other.owner.call('GET', PATH)).body).toMatchObject({ background: '', updated_at: null })
 

@@ -1,13 +1,25 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { z } from 'zod'
-import { cleanPrintSettings, isEmbeddedPicture, toServerPrintSettings } from '../../common/vouchers/printSettings'
+import {
+  cleanPrintSettings,
+  isEmbeddedPicture,
+  toServerPrintSettings,
+} from '../../common/vouchers/printSettings'
 import { requireSession } from '../accounts/gate'
 import { requireMember, requireRight } from '../accounts/rights'
 import type { Ground } from '../http/ground'
 import { askedPlace } from '../sync/reads'
 
 const PATH = '/api/v1/gift-vouchers/print-settings'
-const NEVER_SAVED = { by_amount: {}, elements: [], logo: '', background: '', footer: '', style: null, updated_at: null }
+const NEVER_SAVED = {
+  by_amount: {},
+  elements: [],
+  logo: '',
+  background: '',
+  footer: '',
+  style: null,
+  updated_at: null,
+}
 
 const picture = z
   .string()

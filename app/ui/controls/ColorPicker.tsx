@@ -41,7 +41,13 @@ export function ColorPicker({ label, swatches, value, onChange }: ColorPickerPro
       <legend className="ui-field__label mb-2">{label}</legend>
       <div className="flex flex-wrap items-center gap-2">
         {swatches.map(color => (
-          <Swatch key={color} color={color} name={`${label} ${color}`} on={color === value} onClick={() => onChange(color)} />
+          <Swatch
+            key={color}
+            color={color}
+            name={`${label} ${color}`}
+            on={color === value}
+            onClick={() => onChange(color)}
+          />
         ))}
         <input
           type="color"

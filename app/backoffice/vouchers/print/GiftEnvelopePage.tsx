@@ -8,7 +8,13 @@ import { ToggleRow } from '../../../ui/controls/ToggleRow'
 import { useTask } from '../../../ui/form/useTask'
 import { perBusiness } from './design/designStore'
 import { useVoucherDesign } from './design/useVoucherDesign'
-import { buildEnvelopeSheet, CENTRE_MM, cleanEnvelopeSettings, ENVELOPE_COLORS, ENVELOPE_SIZES } from './envelope/envelope'
+import {
+  buildEnvelopeSheet,
+  CENTRE_MM,
+  cleanEnvelopeSettings,
+  ENVELOPE_COLORS,
+  ENVELOPE_SIZES,
+} from './envelope/envelope'
 import { PrintPagePreview } from './sheets/PrintPagePreview'
 import { fileStamp, openPrintWindow, savePdf } from './sheets/paper'
 
@@ -20,7 +26,8 @@ const showFault = (message: string) => showToast(message, { type: 'error' })
 export function GiftEnvelopePage() {
   const { business, options } = useVoucherDesign()
   const settings = envelopeSettings(business).use()
-  const change = (changes: Partial<typeof settings>) => envelopeSettings(business).write({ ...settings, ...changes })
+  const change = (changes: Partial<typeof settings>) =>
+    envelopeSettings(business).write({ ...settings, ...changes })
   const job = useMemo(() => buildEnvelopeSheet(settings, options.logo), [settings, options.logo])
   const { isBusy, run } = useTask()
 
@@ -34,7 +41,8 @@ export function GiftEnvelopePage() {
 
   async function download() {
     const fileName = `gift-envelope_${fileStamp()}.pdf`
-    if (await run(() => savePdf(job, fileName))) showToast(`Envelope downloaded · ${fileName}`, { type: 'success' })
+    if (await run(() => savePdf(job, fileName)))
+      showToast(`Envelope downloaded · ${fileName}`, { type: 'success' })
     else showFault('Could not create the PDF')
   }
 
@@ -43,22 +51,43 @@ export function GiftEnvelopePage() {
       <Card title="Gift envelope">
         <div className="grid gap-4">
           <p className="text-sm text-muted">
-            An A4 portrait page. Two ribbon lines run the full page and cross at a bow in the top left corner, with your logo and the title GIFT. Print it for an envelope of any size.
+            An A4 portrait page. Two ribbon lines run the full page and cross at a bow in the top left corner,
+            with your logo and the title GIFT. Print it for an envelope of any size.
           </p>
           <div className="grid gap-2">
             <span className="ui-field__label">Colour</span>
             <fieldset aria-label="Envelope colour" className="flex flex-wrap gap-2.5">
               {ENVELOPE_COLORS.map(({ id, name, main }) => (
-                <Swatch key={id} color={main} name={`Envelope colour ${name}`} tip={name} on={id === settings.colorId} onClick={() => change({ colorId: id })} />
+                <Swatch
+                  key={id}
+                  color={main}
+                  name={`Envelope colour ${name}`}
+                  tip={name}
+                  on={id === settings.colorId}
+                  onClick={() => change({ colorId: id })}
+                />
               ))}
             </fieldset>
           </div>
           <div className="grid gap-2">
             <span className="ui-field__label">Design size (smaller for a small envelope)</span>
-            <ChipGroup label="Design size" options={ENVELOPE_SIZES} value={settings.sizeId} onChange={sizeId => change({ sizeId })} />
+            <ChipGroup
+              label="Design size"
+              options={ENVELOPE_SIZES}
+              value={settings.sizeId}
+              onChange={sizeId => change({ sizeId })}
+            />
           </div>
-          <ToggleRow label={`Centre on the envelope (ribbon line ${CENTRE_MM} mm from the left side)`} checked={settings.centered} onChange={centered => change({ centered })} />
-          {!options.logo && <p className="text-sm text-muted">No logo yet. Add one in Print layout settings, or on your bill receipt.</p>}
+          <ToggleRow
+            label={`Centre on the envelope (ribbon line ${CENTRE_MM} mm from the left side)`}
+            checked={settings.centered}
+            onChange={centered => change({ centered })}
+          />
+          {!options.logo && (
+            <p className="text-sm text-muted">
+              No logo yet. Add one in Print layout settings, or on your bill receipt.
+            </p>
+          )}
         </div>
       </Card>
       <Card>

@@ -1,8 +1,8 @@
 import { useEffect, useState } from 'react'
 import type { GiftVoucher, VoucherBatch } from '../../../../common/vouchers/voucher'
 import { usePermissions } from '../../../auth/permissions'
-import { flushPrintMarkQueue, markVouchersPrinted } from '../../../data/vouchers/MARKS'
-import { getBatchVouchers } from '../../../data/vouchers/SERVICE'
+import { flushPrintMarkQueue, markVouchersPrinted } from '../../../data/vouchers/printMarks'
+import { getBatchVouchers } from '../../../data/vouchers/vouchers'
 import { showToast } from '../../../foundation/events'
 import { useServer } from '../../../foundation/reading/useServer'
 import { useLive } from '../../../storage/live/useLive'
@@ -20,7 +20,9 @@ import { downloadVouchersPdf, printVouchers } from './sheets/printVouchers'
 import { voucherPageCount } from './sheets/voucherSheets'
 
 async function readVouchers(batches: readonly VoucherBatch[], canReprint: boolean): Promise<GiftVoucher[]> {
-  const lists = batches.map(async batch => vouchersToPrint(batch, await getBatchVouchers(batch.id), canReprint))
+  const lists = batches.map(async batch =>
+    vouchersToPrint(batch, await getBatchVouchers(batch.id), canReprint),
+  )
   return (await Promise.all(lists)).flat()
 }
 
@@ -39,7 +41,6 @@ export function VoucherBatchPrintPage({ onOpenLayout }: { onOpenLayout: () => vo
   const pageCount = voucherPageCount(vouchers.length)
   const pages = counted(pageCount, 'page')
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once, when the tab opens
   useEffect(() => void flushPrintMarkQueue().then(reload, () => {}), [])
 
   /** `work` gives the sentence that tells what it did. */
@@ -62,7 +63,9 @@ export function VoucherBatchPrintPage({ onOpenLayout }: { onOpenLayout: () => vo
   const download = () =>
     act(async () => {
       setPagesDone(0)
-      const fileName = await downloadVouchersPdf(vouchers, options, setPagesDone).finally(() => setPagesDone(undefined))
+      const fileName = await downloadVouchersPdf(vouchers, options, setPagesDone).finally(() =>
+        setPagesDone(undefined),
+      )
       await markPrinted()
       return `Downloaded ${vouchers.length} as PDF (${pages}) and marked as printed · ${fileName}`
     }, 'Could not download the PDF')
@@ -75,11 +78,17 @@ export function VoucherBatchPrintPage({ onOpenLayout }: { onOpenLayout: () => vo
 
   const cannotPrint = isBusy || vouchers.length === 0
   const cannotMark = isBusy || chosen.length === 0
-  const whyEmpty = chosen.length === 0 ? 'Select one or more batches to see the pages.' : 'Nothing left to print in the selected batches.'
+  const whyEmpty =
+    chosen.length === 0
+      ? 'Select one or more batches to see the pages.'
+      : 'Nothing left to print in the selected batches.'
 
   return (
     <div className="grid grid-cols-1 items-start gap-space wide:grid-cols-[400px_minmax(0,1fr)]">
-      <BatchList {...{ batches, forms, selected, canReprint, onOpenLayout }} onSelect={ids => isBusy || setSelected(ids)} />
+      <BatchList
+        {...{ batches, forms, selected, canReprint, onOpenLayout }}
+        onSelect={ids => isBusy || setSelected(ids)}
+      />
       <Card>
         <div className="grid grid-cols-1 gap-3">
           <div className="flex flex-wrap items-center justify-between gap-2">
@@ -93,7 +102,12 @@ export function VoucherBatchPrintPage({ onOpenLayout }: { onOpenLayout: () => vo
               <Button disabled={cannotPrint} onClick={print}>
                 Print
               </Button>
-              <Button variant="quiet" disabled={cannotPrint} busy={pagesDone !== undefined} onClick={download}>
+              <Button
+                variant="quiet"
+                disabled={cannotPrint}
+                busy={pagesDone !== undefined}
+                onClick={download}
+              >
                 Download PDF
               </Button>
               <Button variant="quiet" disabled={cannotMark} onClick={() => setMark(true)}>
@@ -107,11 +121,18 @@ export function VoucherBatchPrintPage({ onOpenLayout }: { onOpenLayout: () => vo
             </div>
           </div>
           <Message isFault>{fault}</Message>
-          {pagesDone !== undefined && <p className="text-sm text-muted tabular-nums">{`Making the PDF: ${pagesDone} of ${pages}`}</p>}
+          {pagesDone !== undefined && (
+            <p className="text-sm text-muted tabular-nums">{`Making the PDF: ${pagesDone} of ${pages}`}</p>
+          )}
           {vouchers.length > 0 ? (
             <Pages {...{ vouchers, options }} />
           ) : (
-            <ListNotice {...found.forms} loadingText="Loading vouchers…" faultTitle="Could not load the vouchers" empty={{ icon: printer, title: whyEmpty }} />
+            <ListNotice
+              {...found.forms}
+              loadingText="Loading vouchers…"
+              faultTitle="Could not load the vouchers"
+              empty={{ icon: printer, title: whyEmpty }}
+            />
           )}
         </div>
       </Card>

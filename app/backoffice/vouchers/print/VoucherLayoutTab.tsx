@@ -17,7 +17,12 @@ import { BackgroundSection, LogoSection } from './studio/PictureSections'
 import { StudioSheet } from './studio/StudioSheet'
 import { CellsSection, QrSection } from './studio/StyleSections'
 
-const SAMPLE = { code: 'GV-XXXX-XXXX-XXXX', initial_value: 5000, expiry_date: '2027-12-31', customer_name: null }
+const SAMPLE = {
+  code: 'GV-XXXX-XXXX-XXXX',
+  initial_value: 5000,
+  expiry_date: '2027-12-31',
+  customer_name: null,
+}
 
 /** Where a business designs its printed vouchers. Every change is saved as it is made. */
 export function VoucherLayoutTab() {
@@ -27,7 +32,8 @@ export function VoucherLayoutTab() {
   const [chosenAmount, setAmount] = useState<string>()
   const [selected, setSelected] = useState<FieldId>('amount')
   const amounts = useMemo(
-    () => sortedAmountKeys([...Object.keys(design.byAmount), ...(batches ?? []).map(batch => batch.face_value)]),
+    () =>
+      sortedAmountKeys([...Object.keys(design.byAmount), ...(batches ?? []).map(batch => batch.face_value)]),
     [design.byAmount, batches],
   )
 
@@ -43,11 +49,23 @@ export function VoucherLayoutTab() {
   const amount = amounts.find(one => one === chosenAmount) ?? amounts[0]
   const backgroundId = backgroundIdOf(design, amount)
   const picture = backgroundPictureOf(design, backgroundId)
-  const css = useMemo(() => SHEET_CSS + pictureRule('gv-ground', picture) + (logo && pictureRule('gv-logo', logo)), [picture, logo])
+  const css = useMemo(
+    () => SHEET_CSS + pictureRule('gv-ground', picture) + (logo && pictureRule('gv-logo', logo)),
+    [picture, logo],
+  )
   const fields = resolveVoucherLayout(design.elements, backgroundId)
   const { style, footer } = design
   const qrSvg = buildVoucherQrSvg(SAMPLE.code, style)
-  const card: Card = { voucher: SAMPLE, qrSvg, fields, background: 'gv-ground', storeName, footer, style, logoPlaceholder: logo ? '' : 'Logo' }
+  const card: Card = {
+    voucher: SAMPLE,
+    qrSvg,
+    fields,
+    background: 'gv-ground',
+    storeName,
+    footer,
+    style,
+    logoPlaceholder: logo ? '' : 'Logo',
+  }
   const layout = detectSampleLayout(design.elements)
   const save = (change: DesignChange, message?: string) => savePrintDesign(business, change, message)
 
@@ -64,9 +82,17 @@ export function VoucherLayoutTab() {
             Reset layout
           </Button>
         </div>
-        <StudioSheet card={card} selected={selected} onSelect={setSelected} onPatch={(id, changes) => save({ elements: patchVoucherField(fields, id, changes) })} />
+        <StudioSheet
+          card={card}
+          selected={selected}
+          onSelect={setSelected}
+          onPatch={(id, changes) => save({ elements: patchVoucherField(fields, id, changes) })}
+        />
         <div className="grid gap-1 text-xs text-muted">
-          <p>Drag the fields on the first cell. The other five follow. Expiry is printed only on a voucher that has an expiry date.</p>
+          <p>
+            Drag the fields on the first cell. The other five follow. Expiry is printed only on a voucher that
+            has an expiry date.
+          </p>
           <p>
             {layout
               ? `Layout: ${layout.name}. It is used on every background, and the text colour follows each background.`

@@ -1,6 +1,6 @@
 import { Refusal } from '../../../../common/refusal'
 import type { GiftVoucher } from '../../../../common/vouchers/voucher'
-import { markVouchersPrinted } from '../../../data/vouchers/MARKS'
+import { markVouchersPrinted } from '../../../data/vouchers/printMarks'
 import { errorMessage } from '../../../foundation/errors/errorMessage'
 import { showToast } from '../../../foundation/events'
 import { useVoucherDesign } from './design/useVoucherDesign'
@@ -24,11 +24,17 @@ export function usePrintVouchers(canReprint: boolean): (wanted: Wanted) => Promi
     try {
       // No window flashes up for what is known to be refused.
       if (typeof wanted !== 'function') printable(wanted)
-      const printed = await printVouchers(async () => printable(typeof wanted === 'function' ? await wanted() : wanted), options)
+      const printed = await printVouchers(
+        async () => printable(typeof wanted === 'function' ? await wanted() : wanted),
+        options,
+      )
       await markVouchersPrinted({ voucherIds: printed.map(({ id }) => id) }).catch(error => {
         throw error instanceof Refusal ? error : new Error('Printed, but could not mark them as printed')
       })
-      if (skipped > 0) showToast(`Printed ${printed.length}. Skipped ${skipped} that are cancelled or already printed.`, { type: 'success' })
+      if (skipped > 0)
+        showToast(`Printed ${printed.length}. Skipped ${skipped} that are cancelled or already printed.`, {
+          type: 'success',
+        })
     } catch (error) {
       showToast(errorMessage(error), { type: 'error' })
     }

@@ -34,7 +34,8 @@ export function BatchList({ batches, forms, selected, onSelect, canReprint, onOp
   const [filter, setFilter] = useState<keyof typeof FILTERS>('unprinted')
   const shown = batches.filter(FILTERS[filter])
   const isLocked = (batch: VoucherBatch) => isFullyPrinted(batch) && !canReprint
-  const add = (more: readonly VoucherBatch[]) => onSelect([...new Set([...selected, ...more.map(({ id }) => id)])])
+  const add = (more: readonly VoucherBatch[]) =>
+    onSelect([...new Set([...selected, ...more.map(({ id }) => id)])])
 
   return (
     <Card
@@ -53,7 +54,12 @@ export function BatchList({ batches, forms, selected, onSelect, canReprint, onOp
         </p>
         <ChipGroup label="Batches shown" options={FILTER_NAMES} value={filter} onChange={setFilter} />
         <div className="flex gap-2">
-          <Button variant="ghost" size="sm" disabled={shown.length === 0} onClick={() => add(shown.filter(batch => !isLocked(batch)))}>
+          <Button
+            variant="ghost"
+            size="sm"
+            disabled={shown.length === 0}
+            onClick={() => add(shown.filter(batch => !isLocked(batch)))}
+          >
             Select all shown
           </Button>
           <Button variant="ghost" size="sm" disabled={selected.length === 0} onClick={() => onSelect([])}>
@@ -74,12 +80,15 @@ export function BatchList({ batches, forms, selected, onSelect, canReprint, onOp
                 aria-label={`Select ${batchName(batch)}`}
                 checked={selected.includes(batch.id)}
                 disabled={isLocked(batch)}
-                onChange={event => (event.target.checked ? add([batch]) : onSelect(selected.filter(id => id !== batch.id)))}
+                onChange={event =>
+                  event.target.checked ? add([batch]) : onSelect(selected.filter(id => id !== batch.id))
+                }
               />
               <span className="min-w-0 flex-1">
                 <span className="ui-row__title">{batchName(batch)}</span>
                 <span className="ui-row__note">
-                  {batch.quantity} × {formatVoucherMoney(batch.face_value)} · {batch.quantity === 1 ? 'single' : 'batch'}
+                  {batch.quantity} × {formatVoucherMoney(batch.face_value)} ·{' '}
+                  {batch.quantity === 1 ? 'single' : 'batch'}
                 </span>
               </span>
               {isLocked(batch) && <Icon of={lock} size={16} className="text-muted" />}

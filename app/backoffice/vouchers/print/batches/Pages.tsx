@@ -9,7 +9,13 @@ import { backgroundIdOf, buildVoucherSheets, type VoucherPrintOptions } from '..
 const PAGES_AT_ONCE = 6
 
 /** The first pages that will come out, under the background of each amount. */
-export function Pages({ vouchers, options }: { vouchers: readonly GiftVoucher[]; options: VoucherPrintOptions }) {
+export function Pages({
+  vouchers,
+  options,
+}: {
+  vouchers: readonly GiftVoucher[]
+  options: VoucherPrintOptions
+}) {
   const [wanted, setWanted] = useState(PAGES_AT_ONCE)
   const job = useMemo(() => buildVoucherSheets(vouchers, options), [vouchers, options])
   const amounts = useMemo(() => sortedAmountKeys(vouchers.map(voucher => voucher.initial_value)), [vouchers])

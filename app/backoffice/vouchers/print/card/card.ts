@@ -71,13 +71,17 @@ function textShadowFor(color: string): string {
 /** A text too long for its box is set smaller: an amount or a code that is cut off would be another one. */
 function fittingSize(id: FieldId, text: string, wanted: number, width: number, height: number): number {
   const length = text.length * (LETTER_WIDTHS[id] ?? 0.5)
-  const mostLines = (size: number) => (id === 'amount' ? 1 : Math.max(1, Math.floor(height / (size * LINE_HEIGHT))))
+  const mostLines = (size: number) =>
+    id === 'amount' ? 1 : Math.max(1, Math.floor(height / (size * LINE_HEIGHT)))
   let size = wanted
   while (length * size > width * mostLines(size)) size *= 0.97
   return size
 }
 
-function renderVoucherElement({ id, x, y, w, h, font, align, color }: VoucherPrintElement, card: Card): string {
+function renderVoucherElement(
+  { id, x, y, w, h, font, align, color }: VoucherPrintElement,
+  card: Card,
+): string {
   const cell = voucherCellSize(card.style)
   const [width, height] = [(cell.width * w) / 100, (cell.height * h) / 100]
   const box = (look: string, content: string) =>
@@ -85,18 +89,26 @@ function renderVoucherElement({ id, x, y, w, h, font, align, color }: VoucherPri
 
   if (id === 'qr') {
     const side = mm(Math.min(width, height))
-    return box('', `<div class="${card.style.qrPlate ? 'gv-plate' : ''}" style="width:${side};height:${side}">${card.qrSvg}</div>`)
+    return box(
+      '',
+      `<div class="${card.style.qrPlate ? 'gv-plate' : ''}" style="width:${side};height:${side}">${card.qrSvg}</div>`,
+    )
   }
   const text = voucherFieldText(id, card)
   if (!text) return id === 'logo' ? box(`background-position:${align} center`, '') : ''
   const size = fittingSize(id, text, (cell.height * font) / 100, width, height)
-  return box(`font-size:${mm(size)};text-align:${align};color:${color};text-shadow:${textShadowFor(color)}`, escapeHtml(text))
+  return box(
+    `font-size:${mm(size)};text-align:${align};color:${color};text-shadow:${textShadowFor(color)}`,
+    escapeHtml(text),
+  )
 }
 
 export function renderVoucherCell(card: Card): string {
   const { borderOn, borderWidth, borderColor } = card.style
   const fields = card.fields.filter(field => field.enabled).map(field => renderVoucherElement(field, card))
   // A shadow, since browsers round a border to whole pixels.
-  const border = borderOn ? `<div class="gv-border" style="box-shadow:inset 0 0 0 ${mm(borderWidth)} ${borderColor}"></div>` : ''
+  const border = borderOn
+    ? `<div class="gv-border" style="box-shadow:inset 0 0 0 ${mm(borderWidth)} ${borderColor}"></div>`
+    : ''
   return `<div class="gv-card ${card.background}">${fields.join('')}${border}</div>`
 }

@@ -4,12 +4,19 @@ const TOLERANCE = 54
  * Clears the flat colour that reaches in from the edges of a picture, and says whether there was one. The same colour
  * inside a shape stays.
  */
-export function clearFlatBackground({ data, width, height }: Pick<ImageData, 'data' | 'width' | 'height'>): boolean {
+export function clearFlatBackground({
+  data,
+  width,
+  height,
+}: Pick<ImageData, 'data' | 'width' | 'height'>): boolean {
   const channel = (pixel: number, index: number) => data[pixel * 4 + index] ?? 0
   const corners = [0, width - 1, (height - 1) * width, height * width - 1]
   if (corners.some(corner => channel(corner, 3) < 12)) return false
-  const flat = [0, 1, 2].map(index => Math.round(corners.reduce((sum, corner) => sum + channel(corner, index), 0) / 4))
-  const distanceOf = (pixel: number) => flat.reduce((sum, value, index) => sum + Math.abs(channel(pixel, index) - value), 0)
+  const flat = [0, 1, 2].map(index =>
+    Math.round(corners.reduce((sum, corner) => sum + channel(corner, index), 0) / 4),
+  )
+  const distanceOf = (pixel: number) =>
+    flat.reduce((sum, value, index) => sum + Math.abs(channel(pixel, index) - value), 0)
   if (corners.some(corner => distanceOf(corner) > TOLERANCE)) return false
 
   const seen = new Uint8Array(width * height)

@@ -25,7 +25,8 @@ export async function importImageFile(file: File, size: ShrinkOptions): Promise<
 export function bitmapToPngDataUrl({ width, height, bytesPerRow, data }: LogoBitmap): string {
   const context = drawingSurface(width, height)
   for (let y = 0; y < height; y++)
-    for (let x = 0; x < width; x++) if ((data[y * bytesPerRow + (x >> 3)] ?? 0) & (0x80 >> (x & 7))) context.fillRect(x, y, 1, 1)
+    for (let x = 0; x < width; x++)
+      if ((data[y * bytesPerRow + (x >> 3)] ?? 0) & (0x80 >> (x & 7))) context.fillRect(x, y, 1, 1)
   return context.canvas.toDataURL()
 }
 

@@ -26,12 +26,17 @@ const STYLES: Record<VoucherPrintStyle['qrStyle'], { module: At; paint: string; 
   },
 }
 
-export function buildVoucherQrSvg(code: string, { qrStyle, qrColor }: Pick<VoucherPrintStyle, 'qrStyle' | 'qrColor'>): string {
+export function buildVoucherQrSvg(
+  code: string,
+  { qrStyle, qrColor }: Pick<VoucherPrintStyle, 'qrStyle' | 'qrColor'>,
+): string {
   const { module, paint, finder } = STYLES[qrStyle]
   const rows = qrRows(code || ' ')
   const far = rows.length - 7
   const isInFinder = (x: number, y: number) => (y < 7 && (x < 7 || x >= far)) || (y >= far && x < 7)
-  const modules = rows.flatMap((row, y) => row.map((isDark, x) => (isDark && !(finder && isInFinder(x, y)) ? module(x, y) : '')))
+  const modules = rows.flatMap((row, y) =>
+    row.map((isDark, x) => (isDark && !(finder && isInFinder(x, y)) ? module(x, y) : '')),
+  )
   const finders = finder ? finder(0, 0) + finder(far, 0) + finder(0, far) : ''
   const side = rows.length + 2
   return (

@@ -1,7 +1,14 @@
-import { cleanPrintSettings, fieldsOf, type VoucherPrintSettings, type VoucherPrintStyle } from '../../../../../common/vouchers/printSettings'
+import {
+  cleanPrintSettings,
+  fieldsOf,
+  type VoucherPrintSettings,
+  type VoucherPrintStyle,
+} from '../../../../../common/vouchers/printSettings'
 
 /** Only what somebody has changed, down to the single amount and the single value of the style. */
-export type DesignChange = Partial<Omit<VoucherPrintSettings, 'style'>> & { style?: Partial<VoucherPrintStyle> }
+export type DesignChange = Partial<Omit<VoucherPrintSettings, 'style'>> & {
+  style?: Partial<VoucherPrintStyle>
+}
 
 export const withChange = (design: VoucherPrintSettings, change: DesignChange): VoucherPrintSettings =>
   cleanPrintSettings({
@@ -21,7 +28,11 @@ export function namesOf({ byAmount = {}, style = {}, ...whole }: DesignChange): 
 }
 
 /** `base` with the named values of `changed`. */
-export function layOver(base: VoucherPrintSettings, changed: VoucherPrintSettings, names: readonly string[]): VoucherPrintSettings {
+export function layOver(
+  base: VoucherPrintSettings,
+  changed: VoucherPrintSettings,
+  names: readonly string[],
+): VoucherPrintSettings {
   const named = (values: object, prefix = '') =>
     Object.fromEntries(Object.entries(fieldsOf(values)).filter(([key]) => names.includes(prefix + key)))
   return cleanPrintSettings({

@@ -1,4 +1,9 @@
-import { cleanPrintSettings, fieldsOf, mergeServerPrintSettings, toServerPrintSettings } from '../../../../../common/vouchers/printSettings'
+import {
+  cleanPrintSettings,
+  fieldsOf,
+  mergeServerPrintSettings,
+  toServerPrintSettings,
+} from '../../../../../common/vouchers/printSettings'
 import { authService } from '../../../../auth/authService'
 import { callServer, type ServerAnswer } from '../../../../foundation/api'
 import { deviceSetting } from '../../../../foundation/deviceSetting'
@@ -58,7 +63,8 @@ async function exchange(business: Business): Promise<ServerAnswer<unknown> | nul
   const answer = await callServer(PATH, { method: 'PUT', body: toServerPrintSettings(design) })
   if (!answer.ok) return answer
   const now = copy.read()
-  const isChangedAgain = (name: string) => JSON.stringify(layOver(design, now, [name])) !== JSON.stringify(design)
+  const isChangedAgain = (name: string) =>
+    JSON.stringify(layOver(design, now, [name])) !== JSON.stringify(design)
   copy.write({ ...now, unsent: now.unsent.filter(isChangedAgain) })
   return answer
 }

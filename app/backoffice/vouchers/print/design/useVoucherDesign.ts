@@ -12,7 +12,11 @@ export function useVoucherDesign() {
   const business: Business = useAuth().user?.business_id ?? 'local'
   const design: VoucherPrintSettings = localDesign(business).use()
   const [askedFor, setAskedFor] = useState<Business>()
-  const { data } = useLive(['business_receipt_settings', 'businesses'], () => loadVoucherBranding(business), business)
+  const { data } = useLive(
+    ['business_receipt_settings', 'businesses'],
+    () => loadVoucherBranding(business),
+    business,
+  )
   const { storeName = 'Gift Voucher', receiptLogo = '' } = data ?? {}
   const logo = usePrintedLogo(design.logo || receiptLogo, design.style.logoTransparent)
 
@@ -32,7 +36,8 @@ function usePrintedLogo(source: string, isTransparent: boolean): string {
   const [cleared, setCleared] = useState({ source: '', logo: '' })
   useEffect(() => {
     let isWanted = true
-    if (source && isTransparent) void makeLogoTransparent(source).then(logo => isWanted && setCleared({ source, logo }))
+    if (source && isTransparent)
+      void makeLogoTransparent(source).then(logo => isWanted && setCleared({ source, logo }))
     return () => {
       isWanted = false
     }

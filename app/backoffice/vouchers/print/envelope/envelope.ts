@@ -14,7 +14,11 @@ export const ENVELOPE_COLORS = [
 ]
 
 const SMALL = { value: 'small', label: 'Small', scale: 0.6 }
-export const ENVELOPE_SIZES = [SMALL, { value: 'medium', label: 'Medium', scale: 0.8 }, { value: 'large', label: 'Large', scale: 1 }]
+export const ENVELOPE_SIZES = [
+  SMALL,
+  { value: 'medium', label: 'Medium', scale: 0.8 },
+  { value: 'large', label: 'Large', scale: 1 },
+]
 
 /** Where the middle of an envelope lies, from the left edge of the page. */
 export const CENTRE_MM = 80
@@ -48,7 +52,13 @@ export function envelopeGeometry(sizeId: string, centered: boolean) {
     bowScale,
     bowX: round(bowX),
     bowY: round(bowY),
-    title: { ...column, y: round(top), h: round(96 * fitted), font: round(34 * fitted), spacing: round(1.6 * fitted) },
+    title: {
+      ...column,
+      y: round(top),
+      h: round(96 * fitted),
+      font: round(34 * fitted),
+      spacing: round(1.6 * fitted),
+    },
     logo: { ...column, y: round(top + 104 * fitted), h: round(78 * fitted) },
   }
 }
@@ -69,7 +79,8 @@ function buildEnvelopeSvg({ colorId, sizeId, centered }: EnvelopeSettings): stri
   const { main, dark } = colorOf(colorId)
   const light = lightShade(main)
   const { ribbon, bowX, bowY, bowScale } = envelopeGeometry(sizeId, centered)
-  const satin = (id: string, towards: string) => gradient(id, towards, [0, dark], [0.14, main], [0.5, light], [0.86, main], [1, dark])
+  const satin = (id: string, towards: string) =>
+    gradient(id, towards, [0, dark], [0.14, main], [0.5, light], [0.86, main], [1, dark])
   const loop =
     `<path d="M5-8C18-26 42-42 54-33C63-24 63 24 54 33C42 42 18 26 5 8z" fill="url(#loop)" stroke="${dark}" stroke-opacity=".5" stroke-width=".6"/>` +
     `<path d="M9-5Q24-15 40-18M9 0H44M9 5Q24 15 40 18" fill="none" stroke="${dark}" stroke-opacity=".45" stroke-width=".9" stroke-linecap="round"/>` +

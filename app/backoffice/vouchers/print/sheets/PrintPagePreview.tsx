@@ -4,7 +4,10 @@ import { documentOf, type PrintJob, sizeInPixels } from './printJob'
 /** A page as it will be printed: laid out at its true size, and scaled to the room that it has. */
 export function PrintPagePreview({ job, number }: { job: PrintJob; number: number }) {
   const { width, height } = sizeInPixels(job)
-  const html = useMemo(() => documentOf(job, `${job.sheets[number - 1]?.() ?? ''}<style>html{overflow:hidden}</style>`), [job, number])
+  const html = useMemo(
+    () => documentOf(job, `${job.sheets[number - 1]?.() ?? ''}<style>html{overflow:hidden}</style>`),
+    [job, number],
+  )
   const room = useRef<HTMLDivElement>(null)
   const [scale, setScale] = useState(0.5)
 
@@ -19,7 +22,11 @@ export function PrintPagePreview({ job, number }: { job: PrintJob; number: numbe
       <figcaption className="text-xs text-muted">
         Page {number} of {job.sheets.length}
       </figcaption>
-      <div ref={room} className="relative overflow-hidden rounded-small ring-1 ring-line" style={{ aspectRatio: width / height }}>
+      <div
+        ref={room}
+        className="relative overflow-hidden rounded-small ring-1 ring-line"
+        style={{ aspectRatio: width / height }}
+      >
         <iframe
           title={`Voucher page ${number}`}
           sandbox="allow-same-origin"

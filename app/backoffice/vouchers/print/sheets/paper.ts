@@ -2,7 +2,7 @@ import { createPdf } from '../../../../documents/createPdf'
 import { saveFile } from '../../../../documents/files'
 import { htmlToCanvas } from '../../../../documents/htmlToCanvas'
 import { isNativeDeviceApp, printHtmlNatively } from '../../../../foundation/shells/nativeDevice'
-import { pageDocument, type PrintJob, sizeInPixels } from './printJob'
+import { type PrintJob, pageDocument, sizeInPixels } from './printJob'
 
 const SETTLING_MS = 300
 /** Some browsers never tell that their dialog has closed. */
@@ -16,7 +16,8 @@ export interface PrintWindow {
 /** Browsers open a window only in the press itself, so it is opened first and filled later. Null when it is refused. */
 export function openPrintWindow(waitingText: string): PrintWindow | null {
   // The shells have no second window, but a print dialog of their own.
-  if (isNativeDeviceApp()) return { print: async job => void (await printHtmlNatively(await pageDocument(job))), close() {} }
+  if (isNativeDeviceApp())
+    return { print: async job => void (await printHtmlNatively(await pageDocument(job))), close() {} }
   const popup = window.open('', '_blank')
   if (!popup) return null
   popup.document.body.textContent = waitingText
@@ -48,13 +49,25 @@ async function toJpeg(canvas: HTMLCanvasElement, quality: number): Promise<Uint8
 }
 
 /** One sheet at a time, so that the screen answers in between. */
-export async function savePdf(job: PrintJob, fileName: string, onPage?: (done: number) => void): Promise<void> {
+export async function savePdf(
+  job: PrintJob,
+  fileName: string,
+  onPage?: (done: number) => void,
+): Promise<void> {
   const pdf = await createPdf({ orientation: job.orientation })
   const { pageSize } = pdf.internal
   for (const [index, sheet] of job.sheets.entries()) {
     const canvas = await htmlToCanvas(`<style>${job.css}</style>${sheet()}`, sizeInPixels(job))
     if (index > 0) pdf.addPage()
-    pdf.addImage(await toJpeg(canvas, job.quality), 'JPEG', 0, 0, pageSize.getWidth(), pageSize.getHeight(), `sheet-${index}`)
+    pdf.addImage(
+      await toJpeg(canvas, job.quality),
+      'JPEG',
+      0,
+      0,
+      pageSize.getWidth(),
+      pageSize.getHeight(),
+      `sheet-${index}`,
+    )
     onPage?.(index + 1)
   }
   await saveFile(pdf.output('blob'), fileName)

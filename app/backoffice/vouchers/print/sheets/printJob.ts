@@ -19,4 +19,5 @@ export const documentOf = ({ title, orientation, css }: PrintJob, body: string) 
   `<!doctype html><html lang="en"><head><meta charset="utf-8"><title>${title}</title>` +
   `<style>@page{size:A4 ${orientation};margin:0}body{margin:0;background:#fff}${css}</style></head><body>${body}</body></html>`
 
-export const pageDocument = async (job: PrintJob) => documentOf(job, (await mapInSlices(job.sheets, sheet => sheet(), 1)).join(''))
+export const pageDocument = async (job: PrintJob) =>
+  documentOf(job, (await mapInSlices(job.sheets, sheet => sheet(), 1)).join(''))

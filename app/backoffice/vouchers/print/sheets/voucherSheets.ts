@@ -32,20 +32,40 @@ export const backgroundPictureOf = (design: VoucherPrintSettings, backgroundId: 
   design.background || voucherBackgroundDataUrl(backgroundId)
 
 /** Each picture stands once in the styles, however many cards show it. */
-export function buildVoucherSheets(vouchers: readonly PrintedVoucher[], { design, storeName, logo }: VoucherPrintOptions): PrintJob {
+export function buildVoucherSheets(
+  vouchers: readonly PrintedVoucher[],
+  { design, storeName, logo }: VoucherPrintOptions,
+): PrintJob {
   const { style, footer } = design
   const rules = logo ? [pictureRule('gv-logo', logo)] : []
   const looks = new Map<string, { background: string; fields: VoucherPrintElement[] }>()
   const cards = vouchers.map(voucher => {
     const id = backgroundIdOf(design, voucher.initial_value)
-    const look = looks.get(id) ?? { background: `vbg${looks.size}`, fields: resolveVoucherLayout(design.elements, id) }
+    const look = looks.get(id) ?? {
+      background: `vbg${looks.size}`,
+      fields: resolveVoucherLayout(design.elements, id),
+    }
     if (!looks.has(id)) rules.push(pictureRule(look.background, backgroundPictureOf(design, id)))
     looks.set(id, look)
-    return () => renderVoucherCell({ ...look, voucher, qrSvg: buildVoucherQrSvg(voucher.code, style), storeName, footer, style })
+    return () =>
+      renderVoucherCell({
+        ...look,
+        voucher,
+        qrSvg: buildVoucherQrSvg(voucher.code, style),
+        storeName,
+        footer,
+        style,
+      })
   })
   const sheets = Array.from({ length: voucherPageCount(cards.length) }, (_, page) => () => {
     const onPage = cards.slice(page * PER_SHEET, (page + 1) * PER_SHEET)
     return renderSheet(onPage.map(card => card()).join(''), style)
   })
-  return { title: 'Gift Vouchers', orientation: 'landscape', quality: 0.92, css: `.gv-sheet{--mm:1mm}${SHEET_CSS}${rules.join('')}`, sheets }
+  return {
+    title: 'Gift Vouchers',
+    orientation: 'landscape',
+    quality: 0.92,
+    css: `.gv-sheet{--mm:1mm}${SHEET_CSS}${rules.join('')}`,
+    sheets,
+  }
 }

@@ -6,18 +6,32 @@ import type { SectionProps } from './PictureSections'
 import { Section, Tile, Tiles } from './Section'
 import { Paper } from './StudioSheet'
 
-export function LayoutsSection({ design, save, card, backgroundId }: SectionProps & { card: Card; backgroundId: string }) {
+export function LayoutsSection({
+  design,
+  save,
+  card,
+  backgroundId,
+}: SectionProps & { card: Card; backgroundId: string }) {
   const current = detectSampleLayout(design.elements)
   const { width } = voucherCellSize(design.style)
   return (
-    <Section title="Layouts" hint="Pick a sample. It applies to every background, and you can still drag the fields after.">
+    <Section
+      title="Layouts"
+      hint="Pick a sample. It applies to every background, and you can still drag the fields after."
+    >
       <Tiles label="Sample layouts">
         {SAMPLE_LAYOUTS.map(layout => {
           const fields = resolveVoucherLayout(applySampleLayout([], layout), backgroundId)
           return (
             <Tile
               key={layout.id}
-              picture={<Paper className="aspect-20/9 rounded-small" widthInMm={width} html={renderVoucherCell({ ...card, fields })} />}
+              picture={
+                <Paper
+                  className="aspect-20/9 rounded-small"
+                  widthInMm={width}
+                  html={renderVoucherCell({ ...card, fields })}
+                />
+              }
               on={layout === current}
               onClick={() => save({ elements: applySampleLayout(card.fields, layout) })}
             >

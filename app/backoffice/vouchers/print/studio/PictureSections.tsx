@@ -40,18 +40,35 @@ export function BackgroundSection({ design, save, amounts, amount, onAmount }: B
   function choose({ id, name }: (typeof BACKGROUNDS)[number]) {
     const change = { defaultId: id, background: '' }
     if (!amount) save(change, `Using ${name}`)
-    else save({ ...change, byAmount: { [amount]: id } }, `Using ${name} for ${formatVoucherMoney(Number(amount))}`)
+    else
+      save(
+        { ...change, byAmount: { [amount]: id } },
+        `Using ${name} for ${formatVoucherMoney(Number(amount))}`,
+      )
   }
-  const pick = () => pickPicture({ longestSide: 1400, quality: 0.72 }, background => save({ background }, 'Custom image saved'))
+  const pick = () =>
+    pickPicture({ longestSide: 1400, quality: 0.72 }, background =>
+      save({ background }, 'Custom image saved'),
+    )
 
   return (
     <Section title="Background" hint="Each amount keeps its own design. Use your own image if you want.">
       {amounts.length > 1 && (
-        <ChipGroup label="Amount" options={amounts.map(value => ({ value, label: formatVoucherMoney(Number(value)) }))} value={amount} onChange={onAmount} />
+        <ChipGroup
+          label="Amount"
+          options={amounts.map(value => ({ value, label: formatVoucherMoney(Number(value)) }))}
+          value={amount}
+          onChange={onAmount}
+        />
       )}
       <Tiles label="Default backgrounds">
         {BACKGROUNDS.map(one => (
-          <Tile key={one.id} picture={<img src={one.picture} alt="" className="w-full rounded-small" />} on={one.id === backgroundIdOf(design, amount)} onClick={() => choose(one)}>
+          <Tile
+            key={one.id}
+            picture={<img src={one.picture} alt="" className="w-full rounded-small" />}
+            on={one.id === backgroundIdOf(design, amount)}
+            onClick={() => choose(one)}
+          >
             {one.name}
           </Tile>
         ))}
@@ -71,7 +88,9 @@ export function BackgroundSection({ design, save, amounts, amount, onAmount }: B
 }
 
 export function LogoSection({ design, save, receiptLogo }: SectionProps & { receiptLogo: string }) {
-  const withoutOwn = receiptLogo ? 'Using the logo from your bill receipt.' : 'No logo yet. Add one, or set it in receipt settings.'
+  const withoutOwn = receiptLogo
+    ? 'Using the logo from your bill receipt.'
+    : 'No logo yet. Add one, or set it in receipt settings.'
   const pick = () => pickPicture({ longestSide: 480, quality: 0.85 }, logo => save({ logo }, 'Logo saved'))
   return (
     <Section title="Logo" hint={design.logo ? 'Using the logo you added.' : withoutOwn}>
@@ -85,7 +104,11 @@ export function LogoSection({ design, save, receiptLogo }: SectionProps & { rece
           </Button>
         )}
       </div>
-      <ToggleRow label="Remove the logo background automatically" checked={design.style.logoTransparent} onChange={logoTransparent => save({ style: { logoTransparent } })} />
+      <ToggleRow
+        label="Remove the logo background automatically"
+        checked={design.style.logoTransparent}
+        onChange={logoTransparent => save({ style: { logoTransparent } })}
+      />
     </Section>
   )
 }

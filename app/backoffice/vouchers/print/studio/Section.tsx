@@ -13,7 +13,10 @@ export function Section({ title, hint, children }: { title: string; hint: string
 
 export function Tiles({ label, children }: { label: string; children: ReactNode }) {
   return (
-    <fieldset aria-label={label} className="grid min-w-0 grid-cols-[repeat(auto-fill,minmax(92px,1fr))] gap-1">
+    <fieldset
+      aria-label={label}
+      className="grid min-w-0 grid-cols-[repeat(auto-fill,minmax(92px,1fr))] gap-1"
+    >
       {children}
     </fieldset>
   )

@@ -7,11 +7,27 @@ import { movedBy, resizedBy, type VoucherPrintElement } from '../design/fields'
 import type { FieldId } from '../design/sampleLayouts'
 import { renderSheet } from '../sheets/voucherSheets'
 
-/** The markup of paper that is `widthInMm` wide, shown as wide as there is room. */
-export function Paper({ html, widthInMm, className }: { html: string; widthInMm: number; className?: string }) {
-  const scaled = useMemo(() => ({ __html: `<div style="--mm:${100 / widthInMm}cqw;display:contents">${html}</div>` }), [html, widthInMm])
-  // biome-ignore lint/security/noDangerouslySetInnerHtml: the card escapes every text
-  return <div aria-hidden className={classes('@container grid overflow-hidden select-none', className)} dangerouslySetInnerHTML={scaled} />
+/** Paper that is `widthInMm` wide, shown as wide as there is room. Its markup has every text escaped. */
+export function Paper({
+  html,
+  widthInMm,
+  className,
+}: {
+  html: string
+  widthInMm: number
+  className?: string
+}) {
+  const scaled = useMemo(
+    () => ({ __html: `<div style="--mm:${100 / widthInMm}cqw;display:contents">${html}</div>` }),
+    [html, widthInMm],
+  )
+  return (
+    <div
+      aria-hidden
+      className={classes('@container grid overflow-hidden select-none', className)}
+      dangerouslySetInnerHTML={scaled}
+    />
+  )
 }
 
 interface StudioSheetProps {
@@ -30,8 +46,16 @@ export function StudioSheet({ card, selected, onSelect, onPatch }: StudioSheetPr
   const down = (length: number) => `${length / 2.1}%`
   return (
     <div role="img" aria-label="A4 voucher sheet" className="relative isolate">
-      <Paper className="aspect-297/210 rounded-small ring-1 ring-line" widthInMm={297} html={renderSheet(renderVoucherCell(card).repeat(6), card.style)} />
-      <div ref={cell} className="absolute select-none" style={{ left: across(margin), top: down(margin), width: across(width), height: down(height) }}>
+      <Paper
+        className="aspect-297/210 rounded-small ring-1 ring-line"
+        widthInMm={297}
+        html={renderSheet(renderVoucherCell(card).repeat(6), card.style)}
+      />
+      <div
+        ref={cell}
+        className="absolute select-none"
+        style={{ left: across(margin), top: down(margin), width: across(width), height: down(height) }}
+      >
         {card.fields
           .filter(field => field.enabled)
           .map(field => (
@@ -74,7 +98,12 @@ function FieldBox({ field, cell, isSelected, onSelect, onPatch }: FieldBoxProps)
   })
   const move = useDrag(dragging(movedBy))
   const resize = useDrag(dragging(resizedBy))
-  const box: ComponentProps<'div'>['style'] = { left: `${field.x}%`, top: `${field.y}%`, width: `${field.w}%`, height: `${field.h}%` }
+  const box: ComponentProps<'div'>['style'] = {
+    left: `${field.x}%`,
+    top: `${field.y}%`,
+    width: `${field.w}%`,
+    height: `${field.h}%`,
+  }
   return (
     <div
       {...move}
