@@ -12,6 +12,7 @@ function screen<Name extends string, Props>(
 
 const BillsView = screen(() => import('../backoffice/bills/BillsView'), 'BillsView')
 const BranchSettingsPage = screen(() => import('../auth/business/BranchSettingsPage'), 'BranchSettingsPage')
+const CashRegistryView = screen(() => import('../backoffice/registers/CashRegistryView'), 'CashRegistryView')
 const OnlinePresencePage = screen(() => import('../auth/presence/OnlinePresencePage'), 'OnlinePresencePage')
 const PosPage = screen(() => import('../till/screen/PosPage'), 'PosPage')
 const PrinterSettings = screen(() => import('../printing/printers/screen/PrinterSettings'), 'PrinterSettings')
@@ -68,6 +69,15 @@ const PAGES: Page[] = [
     width: 'management',
     isOffered: viewer => viewer.hasPermission('business_settings', 'view'),
     draw: workspace => <BranchSettingsPage user={workspace.user} />,
+  },
+  {
+    id: 'cashRegistry',
+    title: 'Cash Registry',
+    icon: 'cashRegistry',
+    about: 'What is in the drawer, and how each day was closed',
+    width: 'management',
+    isOffered: viewer => !viewer.loading && viewer.userRole !== 'cashier',
+    draw: () => <CashRegistryView />,
   },
   {
     id: 'editProduct',

@@ -64,10 +64,10 @@ export function readEscPos(bytes: Uint8Array): Printed {
       index += 8 + bytesPerRow * rows
     } else if (name === '1d28') {
       index += 5 + pair(index + 3)
-    } else if (name === '1d56') {
+    } else if (name === '1d56' || name === '1b69') {
       printed.slips.push({ ...slip, isCut: true })
       slip = emptySlip()
-      index += 4
+      index += name === '1d56' ? 4 : 2
     } else {
       printed.unknown.push(name)
       index += 2

@@ -90,6 +90,7 @@ test('a closed register is taken up again, corrected and closed', async () => {
   }
   expect(await owner.call('PATCH', path, recall)).toMatchObject({ status: 409 })
   await owner.call('PATCH', `${path}/recalled-cash`, { cash_count: 6620 })
+  await update('a', { recall_cash_adjustment: -5000, count_changes: [] })
   expect(await register()).toMatchObject({ recall_cash_adjustment: -80, expected_balance: 6620 })
 
   await update('a', { status: 'closed', closed_at: '2026-03-01T15:00:00.000Z', expected_balance: 6620 })

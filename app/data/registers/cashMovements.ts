@@ -1,13 +1,15 @@
-import { readCents, toRupees } from '../../../common/money'
+import { formatRupees, readCents, toRupees } from '../../../common/money'
 import { newLocalId } from '../../../common/records/ids'
 import { Refusal } from '../../../common/refusal'
-import { mergeCashEntries, movedCents } from '../../../common/register/registerCash'
+import { mergeCashEntries, movedCents, readCashEntries } from '../../../common/register/registerCash'
+import { cashAvailableToTakeOut } from '../../../common/register/registerSummary'
 import { nowIsoUtc } from '../../../common/time/time'
 import { getCurrentUserContext } from '../../auth/scope'
-import { writeTogether } from '../../storage/database/writeTogether'
+import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
 import { getCurrentSession } from './currentSession'
 import { changeRegister, readOpenRegister } from './saveRegister'
-import type { CashCount } from './session'
+import type { CashCount, RegisterSession } from './session'
+import { readFigures } from './summary'
 
 export interface CashMovement {
   local_id: string
@@ -27,19 +29,38 @@ export type NewCashMovement = Pick<CashMovement, 'amount' | 'reason'> &
 
 const NOT_OPEN = 'No open register session. Please open the register first.'
 
-/** Money put into the open drawer of this till. */
-export function cashIn(movement: NewCashMovement): Promise<CashMovement> {
-  return moveCash('cash_ins', movement)
+/** Money put into an open drawer, by default that of this till. */
+export async function cashIn(movement: NewCashMovement, register?: RegisterSession): Promise<CashMovement> {
+  return (await moveCash('cash_ins', movement, { register })).movement
 }
 
 /** Money taken out of it. */
-export function cashOut(movement: NewCashMovement): Promise<CashMovement> {
-  return moveCash('cash_outs', movement)
+export async function cashOut(movement: NewCashMovement, register?: RegisterSession): Promise<CashMovement> {
+  return (await moveCash('cash_outs', movement, { register })).movement
+}
+
+/** At the till only the takings may leave the drawer, never its float. `tellsLimit`: the refusal says how much they are. */
+export function cashOutOfTakings(movement: NewCashMovement, { tellsLimit = true } = {}) {
+  return moveCash('cash_outs', movement, {
+    async check(register, tx) {
+      if (movement.method === 'card') return
+      const available = cashAvailableToTakeOut(await readFigures(register, tx))
+      if (readCents(movement.amount) <= readCents(available)) return
+      const limit = tellsLimit ? formatRupees(available) : 'cash from sales'
+      throw new Refusal(`You can only take out ${limit}. The opening balance stays in the drawer.`)
+    },
+  })
+}
+
+interface Drawer {
+  register?: RegisterSession
+  /** Runs in the transaction that moves the money, so that two windows cannot both take the last of it. */
+  check?: (register: RegisterSession, tx: WriteTransaction) => Promise<void>
 }
 
 /** Movements are kept on their register, so that every device which closes it knows them. */
-async function moveCash(list: 'cash_ins' | 'cash_outs', given: NewCashMovement): Promise<CashMovement> {
-  const session = await getCurrentSession()
+async function moveCash(list: 'cash_ins' | 'cash_outs', given: NewCashMovement, drawer: Drawer) {
+  const session = drawer.register ?? (await getCurrentSession())
   if (!session) throw new Refusal(NOT_OPEN)
   const { user_id } = await getCurrentUserContext()
   const method = given.method ?? 'cash'
@@ -53,17 +74,18 @@ async function moveCash(list: 'cash_ins' | 'cash_outs', given: NewCashMovement):
     created_by: user_id,
     created_at: nowIsoUtc(),
   }
-  await writeTogether(
+  return writeTogether(
     ['tables', 'outbox'],
     async tx => {
       const stored = await readOpenRegister(tx, session)
       if (!stored) throw new Refusal(NOT_OPEN)
+      await drawer.check?.(stored, tx)
       const entries = { [list]: mergeCashEntries(stored[list], [movement]) }
       const moved = movedCents({ ...stored, ...entries }) - movedCents(stored)
       const expected_balance = toRupees(readCents(stored.expected_balance) + moved)
-      return changeRegister(tx, stored, { ...entries, expected_balance })
+      const register = await changeRegister(tx, stored, { ...entries, expected_balance })
+      return { movement, register, earlier: readCashEntries(stored[list]) }
     },
     { durability: 'strict', failure: 'Cash movement save aborted' },
   )
-  return movement
 }

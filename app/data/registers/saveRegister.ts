@@ -1,8 +1,9 @@
 import { nowIsoUtc } from '../../../common/time/time'
 import { serverIdOf } from '../../storage/database/records'
-import type { TableRow } from '../../storage/database/schema'
+import { type OutboxEntry, type TableRow, UNSENT } from '../../storage/database/schema'
 import type { WriteTransaction } from '../../storage/database/writeTogether'
 import { queueRecordEdit } from '../../storage/outbox/unsyncedEdits'
+import { getAllByIndex } from '../../storage/reads/queries'
 import { entitiesOf } from '../records/createRecord'
 import { isOpenRegister } from './openRegisters'
 import type { RegisterSession } from './session'
@@ -42,4 +43,19 @@ export async function changeRegister<Row extends TableRow>(
   await queueRecordEdit(tx, register, edit, now)
   tx.put('tables', changed)
   return changed
+}
+
+/** Its opening and its changes that the server has not taken yet. */
+export async function readUnsentRegisterChanges(
+  register: RegisterSession,
+  source: Pick<WriteTransaction, 'getAllByIndex'> = { getAllByIndex },
+): Promise<OutboxEntry[]> {
+  const lists = await Promise.all(
+    UNSENT.map(status => source.getAllByIndex<OutboxEntry>('outbox', 'status', status)),
+  )
+  const isOfRegister = ({ entity_id, local_id }: OutboxEntry) =>
+    (local_id && local_id === register.local_id) || (entity_id && Number(entity_id) === serverIdOf(register))
+  return lists
+    .flat()
+    .filter(entry => entitiesOf('cash_registers').includes(entry.entity) && isOfRegister(entry))
 }

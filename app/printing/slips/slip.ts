@@ -10,8 +10,8 @@ import { getBusinessReceiptSettings } from '../receipts/template/businessReceipt
 
 /** A short print beside the receipt: in the printer's own letters, and as a page for the print dialog. */
 export interface Slip {
-  text(paper: PaperWidth): string
-  page(paper: PaperWidth): string
+  text(paper: PaperWidth, settings?: ReceiptSettings): string
+  page(paper: PaperWidth, settings?: ReceiptSettings): string
 }
 
 export const feed = (lines: number) => `\x1bd${String.fromCharCode(lines)}`
@@ -28,7 +28,7 @@ svg { margin: 3mm auto }
 export function slipBytes(slip: Slip, settings: ReceiptSettings, paper: PaperWidth): Uint8Array {
   const logo = logoCommand(settings, paper)
   const head = logo ? [toBytes(CENTRE + feed(1)), logo, toBytes(feed(1))] : []
-  return joinBytes([toBytes(INITIALISE), ...head, toBytes(slip.text(paper))])
+  return joinBytes([toBytes(INITIALISE), ...head, toBytes(slip.text(paper, settings))])
 }
 
 /** Prints on the receipt printer, whatever road leads to it. Never throws. */
@@ -43,7 +43,7 @@ export async function sendSlip(slip: Slip): Promise<PrintResult> {
     const paper = settings.paper_width ?? printer.paperWidth ?? 80
     const transport = transportTo(printer)
     if (transport) return await transport.print(slipBytes(slip, settings, paper), { isAsked: true })
-    return await printPage(slip.page(paper), { paperWidth: paper })
+    return await printPage(slip.page(paper, settings), { paperWidth: paper })
   } catch (error) {
     console.error('[Print] The slip was not printed:', error)
     return {

@@ -1,10 +1,12 @@
 import { isServerId, newLocalId } from '../../../common/records/ids'
+import type { Kind } from '../../../common/records/kinds'
 import { type AskedRecord, figureHoldersOf, MOST_ASKED_RECORDS } from '../../../common/records/trueRecords'
 import { authService } from '../../auth/authService'
 import { callServer } from '../../foundation/api'
 import { emitAppEvent } from '../../foundation/events'
 import { getMeta } from '../../storage/database/meta'
-import type { OutboxEntry } from '../../storage/database/schema'
+import { serverIdOf } from '../../storage/database/records'
+import type { OutboxEntry, TableRow } from '../../storage/database/schema'
 import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
 import { relayPeerChangeNow } from '../../storage/outbox/queueChange'
 import { applyTrueRows } from '../apply/applyTrueRows'
@@ -40,6 +42,13 @@ export async function noteDoubts(
 ): Promise<void> {
   const noted = entries.flatMap(doubtsOf).map(doubt => ({ ...doubt, is_cancelled }))
   if (noted.length > 0) await rewrite(tx, doubts => [...doubts, ...noted])
+}
+
+/** For a record that the server is known to have otherwise. */
+export function noteDoubtfulRecord(tx: WriteTransaction, kind: Kind, record: TableRow): Promise<void> {
+  const asked = { kind, id: serverIdOf(record), local_id: record.local_id ?? null }
+  const doubt = { ...asked, business_id: Number(record.business_id) || null, key: newLocalId() }
+  return rewrite(tx, doubts => [...doubts, doubt])
 }
 
 function doubtsOf(entry: OutboxEntry): Doubt[] {

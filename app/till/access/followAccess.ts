@@ -11,6 +11,7 @@ import { changeBill, type Till } from '../screen/tillStore'
 import { readPosCashierSession } from './cashierSession'
 import { getActivePosCashierEmployees, getEmployeeRowId } from './cashiers'
 import { followCashOut } from './followCashOut'
+import { followRegisterAge } from './followRegisterAge'
 import { startChangeRegisterFlow } from './registerFlows'
 import { lookAgain, takeRegisterOpenedElsewhere } from './runGate'
 
@@ -32,6 +33,7 @@ export function followAccess(till: Till): () => void {
     followStored(['cash_registers'], () => void takeRegisterOpenedElsewhere(till)),
     followCashier(till),
     followCashOut(till),
+    followRegisterAge(till),
     takeCustomerOfDisplay(till),
   ]
   return () => {

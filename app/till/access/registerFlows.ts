@@ -6,6 +6,7 @@ import { showTillFault, showTillToast } from '../screen/feedback'
 import { closeLayer, openLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
 import { clearPosCashier, readPosCashierLock, temporaryLogoffPosCashier } from './cashierSession'
+import { clearRegisterDateMismatchDismiss } from './followRegisterAge'
 import { runPosSessionGate } from './runGate'
 
 // What the till does with the outcome of its dialogs about cashier and register.
@@ -81,6 +82,7 @@ export function cancelRegisterDialog(till: Till, mode: 'open' | 'close'): void {
 /** The next one at this till starts clean. */
 export async function handleAfterRegisterClosed(till: Till): Promise<void> {
   markSkipRegistryManuallyClosed(till.scope.branch_id)
+  clearRegisterDateMismatchDismiss()
   closeLayer(till, 'cashRegister')
   clearSelectedCashier()
   clearPosCashier()

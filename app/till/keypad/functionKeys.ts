@@ -13,6 +13,8 @@ export interface FunctionKey {
   icon: string
   /** Missing: the till cannot do it yet, and the key keeps its number. */
   run?: () => void
+  /** What else it does when it is held. */
+  hold?: { hint: string; run: () => void }
   /** Why the cashier should press it soon. */
   reminder?: string
 }
@@ -37,6 +39,7 @@ export function functionKeys(till: Till): FunctionKey[] {
       caption: 'Close register',
       icon: lock,
       run: () => openLayer(till, 'cashRegister', { mode: 'close' }),
+      hold: { hint: 'Hold to take cash out', run: () => openLayer(till, 'cashOut') },
       reminder: remindCashOut ? 'Cash sales are above Rs. 50,000 — take a cash out.' : undefined,
     },
   ]

@@ -1,32 +1,114 @@
-import { formatRupees } from '../../../common/money'
+import { useEffect, useMemo, useRef } from 'react'
+import { buildXReportPayload, type XReportPayload } from '../../../common/register/registerReport'
+import {
+  amountRow,
+  countRows,
+  differenceRow,
+  FigureRows,
+  FigureSection,
+  gainRow,
+  ifAny,
+  lossRow,
+} from '../../backoffice/registers/FigureRows'
+import { salesRows } from '../../backoffice/registers/salesRows'
+import { useSeesSummary } from '../../backoffice/registers/useSeesSummary'
+import { useXReportPrint } from '../../backoffice/registers/useXReportPrint'
 import type { ClosedRegister } from '../../data/registers/closeRegister'
+import { sendXReport } from '../../printing/slips/xReportSlip'
 import { Button } from '../../ui/controls/Button'
+import { Message } from '../../ui/form/Message'
 import { Dialog } from '../../ui/layers/Dialog'
-import { Difference } from './CloseSummary'
 
-/** The result of the count, which blind counters learn here too. */
+/** The X report of the register that was just closed, which prints by itself. Who counted blind reads only his count. */
 export function ClosedRegisterDialog({ closed, onDone }: { closed: ClosedRegister; onDone: () => void }) {
-  const { register, summary } = closed
-  const counted = Number(register.closing_cash)
+  const seesSummary = useSeesSummary()
+  const report = useMemo(() => buildXReportPayload(closed.register, closed.summary), [closed])
+  const printer = useXReportPrint()
+  const wasSent = useRef(false)
+  useEffect(() => {
+    if (!seesSummary || wasSent.current) return
+    wasSent.current = true
+    // A till without a printer is not told so every night.
+    void sendXReport(report)
+  }, [seesSummary, report])
+
   return (
     <Dialog
-      title="Register closed"
-      size="sm"
+      title={seesSummary ? 'X-REPORT' : 'Register closed'}
+      size={seesSummary ? 'lg' : 'sm'}
       keepOpen
       onClose={onDone}
       footer={
-        <Button size="lg" autoFocus onClick={onDone}>
-          Done
-        </Button>
+        <>
+          {seesSummary && (
+            <Button variant="quiet" size="lg" busy={printer.isBusy} onClick={() => printer.print(report)}>
+              {printer.isBusy ? 'Printing...' : 'Print Report'}
+            </Button>
+          )}
+          <Button size="lg" autoFocus onClick={onDone}>
+            Done
+          </Button>
+        </>
       }
     >
-      <dl className="grid grid-cols-[minmax(0,1fr)_auto] gap-x-4 gap-y-2 tabular-nums">
-        <dt className="text-muted">Total Sales</dt>
-        <dd className="text-right">{formatRupees(summary.totalSalesAmount)}</dd>
-        <dt className="text-muted">Total counted</dt>
-        <dd className="text-right">{formatRupees(counted)}</dd>
-      </dl>
-      <Difference counted={counted} expected={summary.expectedBalance} />
+      <Message isFault>{printer.fault}</Message>
+      {seesSummary ? (
+        <XReport report={report} />
+      ) : (
+        <FigureRows rows={[amountRow('Actual Counted Amount', report.actualBalance)]} />
+      )}
     </Dialog>
+  )
+}
+
+function XReport({ report }: { report: XReportPayload }) {
+  const count = countRows(report.cashBreakdown)
+  return (
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls a long report from here
+    <div tabIndex={0} className="grid gap-x-10 gap-y-5 sm:grid-cols-2">
+      <p className="text-muted sm:col-span-2">End of Shift Summary</p>
+      <div className="grid grid-cols-1 content-start gap-5">
+        <FigureSection title="Session Details">
+          <FigureRows
+            rows={[
+              { label: 'Opened', value: report.openedAt || 'N/A' },
+              { label: 'Closed', value: report.closedAt },
+            ]}
+          />
+        </FigureSection>
+        <FigureSection title="Summary">
+          <FigureRows
+            rows={[
+              ...salesRows(report),
+              ifAny(lossRow, 'Cash outs', report.cashOut),
+              ifAny(lossRow, 'Card outs', report.cardOut),
+            ]}
+          />
+        </FigureSection>
+      </div>
+      <div className="grid grid-cols-1 content-start gap-5">
+        <FigureSection title="Cash Reconciliation">
+          <FigureRows
+            rows={[
+              amountRow('Opening Balance', report.openingBalance),
+              ifAny(gainRow, 'Cash From Sales', report.cashFromSales),
+              amountRow('Actual Counted Amount', report.actualBalance),
+              differenceRow(report.difference),
+              amountRow('Cash in Hand', report.cashInHandDisplay),
+            ]}
+          />
+        </FigureSection>
+        {count.length > 0 && (
+          <FigureSection title="Cash Breakdown by Denomination">
+            <FigureRows rows={count} />
+          </FigureSection>
+        )}
+        {report.notes && (
+          <FigureSection title="Notes">
+            <p className="whitespace-pre-line [overflow-wrap:anywhere]">{report.notes}</p>
+          </FigureSection>
+        )}
+      </div>
+    </div>
   )
 }

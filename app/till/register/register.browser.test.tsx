@@ -74,7 +74,7 @@ test('a count survives a cancelled close, and the result stands until it was rea
   await page.getByLabelText('Rs. 500').fill('1')
   await page.getByRole('button', { name: 'Close Register' }).click()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Close Register' }).click()
-  await expect.element(page.getByText('Register closed')).toBeVisible()
+  await expect.element(page.getByText('X-REPORT')).toBeVisible()
   await expect.element(page.getByText('Rs.100.00')).toBeVisible()
   expect(isRegisterPromptHeld()).toBe(true)
   expect(await getAllOpenRegisters()).toEqual([])

@@ -56,6 +56,8 @@ const DIALOGS: Dialogs = {
   // At hand from the start: the cashier counts the change by it.
   saleComplete: SaleCompleteOffer,
   saleCustomer: dialog(() => import('../payment/SaleCustomerForm'), 'SaleCustomerForm'),
+  cashOut: dialog(() => import('../register/CashOutModal'), 'CashOutModal'),
+  registerAge: dialog(() => import('../access/RegisterDateMismatchModal'), 'RegisterDateMismatchModal'),
   cashRegister: dialog(() => import('../access/CashRegisterLayer'), 'CashRegisterLayer'),
   cashierSignIn: dialog(() => import('../access/CashierEmployeeLoginModal'), 'CashierEmployeeLoginModal'),
   drawerSelection: dialog(() => import('../access/DrawerSelectionModal'), 'DrawerSelectionModal'),

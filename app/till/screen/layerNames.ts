@@ -1,4 +1,6 @@
+import type { RegisterDateMismatch } from '../../../common/register/registerAge'
 import type { Expense } from '../../data/expenses/expenses'
+import type { RegisterSession } from '../../data/registers/session'
 import type { SaleWithItems } from '../../data/sales/saleLines'
 import type { ApprovalRequest } from '../approvals/approvalRequest'
 import type { ExactMatches } from '../catalogue/catalogue'
@@ -30,6 +32,8 @@ export interface LayerData {
   payment: undefined
   saleComplete: SaleOffer
   saleCustomer: { billId: string; sale: SaleWithItems }
+  cashOut: undefined
+  registerAge: RegisterDateMismatch & { register: RegisterSession }
   cashRegister: { mode: 'open' | 'close' }
   /** Who locked the till, if it is locked; `message` says why somebody has to sign in again. */
   cashierSignIn: { lockedEmployeeId: number | null; message?: string }

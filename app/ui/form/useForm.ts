@@ -40,6 +40,11 @@ export function useForm<Values extends object>({ initial, check, save, failure }
     isBusy: task.isBusy,
     isChanged: Object.keys(changes).length > 0,
     set: (several: Partial<Values>) => setValues(before => ({ ...before, ...several })),
+    /** For a form that stays after it was saved. */
+    reset() {
+      setValues(opened)
+      setSubmitted(false)
+    },
     /** What a field of the kit needs: `<TextField label="Name" {...form.field('name')} />`. */
     field: <Name extends keyof Values>(name: Name) => ({
       value: values[name],

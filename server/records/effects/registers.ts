@@ -17,6 +17,8 @@ const RUNNING_FIELDS = [
   'opened_device_id',
   'opened_device_name',
 ]
+/** Written by the routes that ask for the rights to recall and to edit. A device must not get round them. */
+const OF_THE_OFFICE = ['recalled_at', 'recall_counted_cash', 'recall_cash_adjustment', 'count_changes']
 const COUNTED = ['closed_at', 'closing_cash', 'actual_balance']
 
 export const cashRegisters: Effects = {
@@ -25,7 +27,8 @@ export const cashRegisters: Effects = {
   create: (records, rows) =>
     records.createAll(rows.map(({ expected_balance_change, ...register }) => register)),
 
-  change(_records, register, { expected_balance_change, ...changes }) {
+  change(_records, register, { expected_balance_change, ...sent }) {
+    const changes = Object.fromEntries(Object.entries(sent).filter(([name]) => !OF_THE_OFFICE.includes(name)))
     const merged = mergeCash(register, changes)
     // A device that was away may close what was closed and recalled meanwhile.
     const isOutdated = Boolean(changes.closed_stretch) && changes.closed_stretch !== stretchOf(register)

@@ -1,0 +1,98 @@
+import { useState } from 'react'
+import { buildXReportPayload } from '../../../common/register/registerReport'
+import { registerKeyOf } from '../../../common/register/registers'
+import type { ClosedRegister } from '../../data/registers/closeRegister'
+import { getRegisterHistory } from '../../data/registers/currentSession'
+import { resolveCashRegistrySession } from '../../data/registers/registry'
+import type { RegisterSession } from '../../data/registers/session'
+import { useLive } from '../../storage/live/useLive'
+import { Message } from '../../ui/form/Message'
+import { ManagementActionsMenu } from '../../ui/page/ManagementActionsMenu'
+import { PageHeaderActions } from '../../ui/page/PageHeaderActions'
+import { CloseForm } from './forms/CloseForm'
+import { type Direction, MovementForm } from './forms/MovementForm'
+import { OpenForm } from './forms/OpenForm'
+import { CurrentRegister } from './page/CurrentRegister'
+import { RegisterHistory } from './page/RegisterHistory'
+import { RegisterDetails } from './report/RegisterDetails'
+import { useSeesSummary } from './useSeesSummary'
+import { useXReportPrint } from './useXReportPrint'
+
+async function readRegistry() {
+  const [current, history] = await Promise.all([resolveCashRegistrySession(), getRegisterHistory()])
+  return { current, history }
+}
+
+/** The drawers of this branch: the one that is open, and what became of the former ones. */
+export function CashRegistryView() {
+  const { data, forms } = useLive(['cash_registers'], readRegistry)
+  const seesSummary = useSeesSummary()
+  const printer = useXReportPrint()
+  const [form, setForm] = useState<'open' | 'close' | Direction | null>(null)
+  /** The register that a form was opened for: what was counted never goes to one that was opened meanwhile. */
+  const [target, setTarget] = useState<RegisterSession | null>(null)
+  const [opened, setOpened] = useState<RegisterSession | null>(null)
+  const { current, history = [] } = data ?? {}
+  const shown = opened && (history.find(row => registerKeyOf(row) === registerKeyOf(opened)) ?? opened)
+  const leaveForm = () => setForm(null)
+
+  function show(register: RegisterSession | null) {
+    printer.setFault('')
+    setOpened(register)
+  }
+
+  const action = (label: string, next: typeof form) => ({
+    label,
+    onSelect() {
+      setTarget(current ?? null)
+      setForm(next)
+    },
+  })
+
+  function showClosed({ register, summary }: ClosedRegister) {
+    show(register)
+    if (seesSummary)
+      void printer.print(buildXReportPayload(register, summary), 'Register closed. Print failed')
+  }
+
+  const reprint = {
+    isBusy: printer.isBusy,
+    run: (register: RegisterSession) => void printer.print(buildXReportPayload(register)),
+  }
+
+  return (
+    <div className="grid grid-cols-1 gap-space">
+      <Message isFault>{printer.fault}</Message>
+      {shown ? (
+        <RegisterDetails register={shown} reprint={reprint} onBack={() => show(null)} />
+      ) : (
+        <>
+          <PageHeaderActions>
+            <ManagementActionsMenu
+              items={
+                current
+                  ? [action('Cash In', 'in'), action('Cash Out', 'out'), action('Close Register', 'close')]
+                  : [data && action('Open Register', 'open')]
+              }
+            />
+          </PageHeaderActions>
+          {data && <CurrentRegister register={data.current} />}
+          <RegisterHistory registers={history} forms={forms} reprint={reprint} onOpen={show} />
+        </>
+      )}
+      {/* They stay while they are not shown, and so does what was typed into them. */}
+      <OpenForm isShown={form === 'open'} onClose={leaveForm} />
+      {target && (
+        <div key={registerKeyOf(target)} hidden>
+          <MovementForm
+            register={target}
+            direction={form === 'in' || form === 'out' ? form : null}
+            onTurn={setForm}
+            onClose={leaveForm}
+          />
+          <CloseForm register={target} isShown={form === 'close'} onClosed={showClosed} onClose={leaveForm} />
+        </div>
+      )}
+    </div>
+  )
+}

@@ -1,0 +1,98 @@
+import type { ReactNode } from 'react'
+import { formatRupees } from '../../../common/money'
+import { countLinesOf } from '../../../common/register/registerReport'
+import { classes } from '../../ui/classes'
+
+export interface FigureRow {
+  label: string
+  value: string
+  tone?: 'good' | 'bad'
+  /** `part`: a share of the row above. */
+  rank?: 'part' | 'total'
+  /** Shows what the figure is made of. */
+  opens?: { hint: string; open: () => void }
+}
+
+type Look = Pick<FigureRow, 'rank' | 'opens'>
+export type FigureRowList = readonly (FigureRow | false)[]
+
+export const amountRow = (label: string, rupees: number, look?: Look): FigureRow => ({
+  label,
+  value: formatRupees(rupees),
+  ...look,
+})
+
+export const gainRow = (label: string, rupees: number, look?: Look): FigureRow =>
+  rupees > 0
+    ? { label, value: `+${formatRupees(rupees)}`, tone: 'good', ...look }
+    : amountRow(label, rupees, look)
+
+export const lossRow = (label: string, rupees: number, look?: Look): FigureRow =>
+  rupees > 0 ? { ...amountRow(label, -rupees, look), tone: 'bad' } : amountRow(label, Math.abs(rupees), look)
+
+/** The row that `draw` makes, unless the amount is nothing. */
+export const ifAny = (draw: typeof amountRow, label: string, rupees: number | null, look?: Look) =>
+  !!rupees && draw(label, rupees, look)
+
+export const numberIfAny = (label: string, count: number) =>
+  count !== 0 && { label, value: count.toLocaleString() }
+
+export const differenceRow = (difference: number): FigureRow => ({
+  ...amountRow(difference < 0 ? 'Short' : 'Excess', Math.abs(difference), { rank: 'total' }),
+  tone: difference < 0 ? 'bad' : 'good',
+})
+
+export const countRows = (count: Parameters<typeof countLinesOf>[0]) =>
+  countLinesOf(count).map(({ value, pieces, amount }) =>
+    amountRow(`Rs. ${value.toLocaleString()} × ${pieces}`, amount),
+  )
+
+const TONES = { good: 'text-good', bad: 'text-bad' }
+
+/** Names at the left, figures at the right. */
+export function FigureRows({ rows }: { rows: FigureRowList }) {
+  return (
+    <dl className="grid grid-cols-1 content-start gap-1.5">
+      {rows
+        .filter(row => !!row)
+        .map(({ label, value, tone, rank, opens }, position) => (
+          <div
+            key={`${position.toString()} ${label}`}
+            className={classes(
+              'flex items-baseline justify-between gap-4',
+              rank === 'part' && 'pl-4 text-sm',
+              rank === 'total' && 'font-semibold',
+            )}
+          >
+            <dt className={classes('min-w-0 [overflow-wrap:anywhere]', rank !== 'total' && 'text-muted')}>
+              {label}
+            </dt>
+            <dd className={classes('shrink-0 tabular-nums', tone && TONES[tone])}>
+              {opens ? (
+                <button
+                  type="button"
+                  className="-my-2 cursor-pointer py-2 underline underline-offset-4"
+                  title={opens.hint}
+                  onClick={opens.open}
+                >
+                  {value}
+                </button>
+              ) : (
+                value
+              )}
+            </dd>
+          </div>
+        ))}
+    </dl>
+  )
+}
+
+/** A part of a dialog under its name. */
+export function FigureSection({ title, children }: { title: string; children: ReactNode }) {
+  return (
+    <section aria-label={title} className="grid min-w-0 grid-cols-1 content-start gap-2">
+      <h3 className="font-semibold text-sm">{title}</h3>
+      {children}
+    </section>
+  )
+}

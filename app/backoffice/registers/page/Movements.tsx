@@ -1,0 +1,42 @@
+import { formatRupees } from '../../../../common/money'
+import { isCardEntry, readCashEntries } from '../../../../common/register/registerCash'
+import { formatRegisterTime } from '../../../../common/register/registerReport'
+import { getApiDateTimeMs } from '../../../../common/time/time'
+import type { RegisterSession } from '../../../data/registers/session'
+import { ListRow } from '../../../ui/lists/List'
+import { ListCard } from '../../../ui/lists/ListCard'
+
+/** Money that was put in or taken out, newest first. */
+export function movementsOf({ cash_ins, cash_outs }: RegisterSession) {
+  return [
+    ...readCashEntries(cash_ins).map(entry => ({ entry, isIn: true })),
+    ...readCashEntries(cash_outs).map(entry => ({ entry, isIn: false })),
+  ].sort((a, b) => getApiDateTimeMs(b.entry.created_at) - getApiDateTimeMs(a.entry.created_at))
+}
+
+export function Movements({
+  title,
+  movements,
+}: {
+  title: string
+  movements: ReturnType<typeof movementsOf>
+}) {
+  return (
+    <ListCard title={title} count={movements.length}>
+      {movements.map(({ entry, isIn }, position) => (
+        <ListRow
+          key={entry.local_id ?? position}
+          title={entry.reason || (isIn ? 'Cash in' : 'Cash out')}
+          note={[formatRegisterTime(entry.created_at), entry.notes].filter(Boolean).join(' · ')}
+          end={
+            <span className={isIn ? 'text-good' : 'text-bad'}>
+              {isIn ? '+' : '−'}
+              {formatRupees(entry.amount)}
+            </span>
+          }
+          endNote={isCardEntry(entry) && 'Card'}
+        />
+      ))}
+    </ListCard>
+  )
+}

@@ -1,0 +1,159 @@
+import { useLayoutEffect, useRef, useState } from 'react'
+import {
+  buildXReportPayload,
+  getSessionNotesBreakdown,
+  storedCashOf,
+} from '../../../../common/register/registerReport'
+import { firstText } from '../../../../common/text/cleanText'
+import { readNumber } from '../../../../common/text/numbers'
+import type { RegisterSession } from '../../../data/registers/session'
+import { Card } from '../../../ui/controls/Card'
+import { State } from '../../../ui/controls/State'
+import { usePageModalHistory } from '../../../ui/layers/usePageModalHistory'
+import { usePage } from '../../../ui/page/usePage'
+import {
+  amountRow,
+  countRows,
+  differenceRow,
+  type FigureRow,
+  type FigureRowList,
+  FigureRows,
+  gainRow,
+  ifAny,
+  lossRow,
+} from '../FigureRows'
+import { Movements, movementsOf } from '../page/Movements'
+import { salesRows } from '../salesRows'
+import { useRegisterSummary } from '../useRegisterSummary'
+import { useSeesSummary } from '../useSeesSummary'
+import { Corrections } from './Corrections'
+import { RegisterExpenses, RegisterSales, toTheSecond } from './RegisterLists'
+import { type Reprint, ReprintButton } from './ReprintButton'
+
+interface RegisterDetailsProps {
+  register: RegisterSession
+  reprint: Reprint
+  onBack: () => void
+}
+
+/** The whole report of one register. */
+export function RegisterDetails({ register, reprint, onBack }: RegisterDetailsProps) {
+  const seesSummary = useSeesSummary()
+  const [list, setList] = useState<'sales' | 'expenses' | null>(null)
+  const sales = { hint: 'Click to view sales', open: () => setList('sales') }
+  const expenses = { hint: 'Click to view expenses', open: () => setList('expenses') }
+  const cashRows = useCashRows(register, sales)
+  const report = buildXReportPayload(register)
+  const isClosed = register.status === 'closed'
+  const movements = isClosed ? movementsOf(register) : []
+
+  usePage({ title: 'Register Details', back: { label: 'Back', go: onBack } })
+  usePageModalHistory({
+    page: 'cashRegistry',
+    modalPrefix: 'cashRegistry-ovl-',
+    overlayDepth: 1,
+    tryDismiss() {
+      onBack()
+      return true
+    },
+  })
+  // The history may have been scrolled far down, and its button had the focus.
+  const top = useRef<HTMLElement>(null)
+  useLayoutEffect(() => {
+    top.current?.focus({ preventScroll: true })
+    top.current?.scrollIntoView({ block: 'end' })
+  }, [])
+
+  return (
+    <>
+      <section ref={top} tabIndex={-1} className="ui-card grid grid-cols-1 gap-3 outline-none">
+        <div className="[overflow-wrap:anywhere]">
+          <h2 className="flex flex-wrap items-center gap-2 font-semibold">
+            {register.register_number && `#${register.register_number}`}
+            <State tone={isClosed ? undefined : 'good'}>{isClosed ? 'Closed' : 'Open'}</State>
+          </h2>
+          <p>{report.employeeName}</p>
+          <p className="text-muted text-sm">Opened: {toTheSecond(register.opened_at)}</p>
+          {isClosed && <p className="text-muted text-sm">Closed: {toTheSecond(register.closed_at)}</p>}
+        </div>
+        <div className="flex flex-wrap gap-2 empty:hidden">
+          <ReprintButton register={register} reprint={reprint} />
+          <Corrections register={register} />
+        </div>
+      </section>
+      <div className="grid grid-cols-1 items-start gap-space md:grid-cols-2">
+        <RowsCard title="Cash Summary" rows={cashRows} />
+        {isClosed && seesSummary && (
+          <RowsCard
+            title="Summary (Report)"
+            rows={[
+              ...salesRows(report, { sales, expenses }),
+              ifAny(lossRow, '5. Total Cashout', report.cashOut),
+            ]}
+          />
+        )}
+        <RowsCard
+          title="Opening cash count"
+          rows={countRows(getSessionNotesBreakdown(register, 'opening'))}
+        />
+        {isClosed && <RowsCard title="Closing Cash Breakdown" rows={countRows(report.cashBreakdown)} />}
+        {movements.length > 0 && <Movements title="Cash Movements" movements={movements} />}
+        {isClosed && <Notes register={register} />}
+      </div>
+      {list === 'sales' && <RegisterSales register={register} onClose={() => setList(null)} />}
+      {list === 'expenses' && <RegisterExpenses register={register} onClose={() => setList(null)} />}
+    </>
+  )
+}
+
+function useCashRows(register: RegisterSession, sales: FigureRow['opens']): FigureRowList {
+  const seesSummary = useSeesSummary()
+  const summary = useRegisterSummary(register)
+  const { opening, counted, difference, inHand } = storedCashOf(register)
+  const first = amountRow('Opening Balance', opening)
+  if (register.status !== 'closed') {
+    const recalled = register.recalled_at ? readNumber(register.recall_counted_cash) : null
+    if (!summary) return [first]
+    return [
+      first,
+      recalled !== null && amountRow('Cash counted at recall', recalled),
+      ifAny(gainRow, 'Cash From Sales', summary.cashFromSales),
+      amountRow('Expected Balance', summary.expectedBalance, { rank: 'total' }),
+    ]
+  }
+  const count = counted !== null && amountRow('Actual Counted Amount', counted)
+  if (!seesSummary) return [first, count]
+  const report = buildXReportPayload(register)
+  return [
+    first,
+    ifAny(amountRow, 'Recall cash adjustment', report.recallAdjustment),
+    ifAny(gainRow, 'Cash From Sales', report.cashFromSales, { opens: sales }),
+    ifAny(gainRow, 'Cash In', report.cashIn),
+    ifAny(lossRow, 'Cash Out', report.cashOut),
+    ifAny(amountRow, 'Expected Balance', report.expectedBalance, { rank: 'total' }),
+    count,
+    !!difference && differenceRow(difference),
+    ifAny(amountRow, 'Cash in Hand', inHand),
+  ]
+}
+
+function RowsCard({ title, rows }: { title: string; rows: FigureRowList }) {
+  if (!rows.some(Boolean)) return null
+  return (
+    <Card title={title}>
+      <FigureRows rows={rows} />
+    </Card>
+  )
+}
+
+function Notes({ register }: { register: RegisterSession }) {
+  const [closing, opening] = [firstText(register.closing_notes), firstText(register.opening_notes)]
+  const named = [closing && `Closing Notes: ${closing}`, opening && `Opening Notes: ${opening}`]
+  const text = named.filter(Boolean).join('\n') || firstText(register.notes)
+  if (!text) return null
+  return (
+    <Card title="Notes">
+      <p className="whitespace-pre-line [overflow-wrap:anywhere]">{text}</p>
+    </Card>
+  )
+}

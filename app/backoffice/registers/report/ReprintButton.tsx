@@ -1,0 +1,31 @@
+import type { RegisterSession } from '../../../data/registers/session'
+import { Button } from '../../../ui/controls/Button'
+import { Icon } from '../../../ui/controls/Icon'
+import { print } from '../../../ui/controls/icons'
+import { useSeesSummary } from '../useSeesSummary'
+
+export interface Reprint {
+  isBusy: boolean
+  run: (register: RegisterSession) => void
+}
+
+interface ReprintButtonProps {
+  register: RegisterSession
+  reprint: Reprint
+  className?: string
+}
+
+export function ReprintButton({ register, reprint, className }: ReprintButtonProps) {
+  if (!useSeesSummary() || register.status !== 'closed') return null
+  return (
+    <Button
+      variant="quiet"
+      className={className}
+      disabled={reprint.isBusy}
+      onClick={() => reprint.run(register)}
+    >
+      <Icon of={print} size={16} />
+      {reprint.isBusy ? 'Printing…' : 'Reprint X-Report'}
+    </Button>
+  )
+}

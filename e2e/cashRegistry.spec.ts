@@ -1,0 +1,98 @@
+import { looksRight } from './support/look'
+import { choosePrinter, paperOf, plugInPrinter } from './support/printer'
+import { openShop } from './support/shop'
+import { expect, test } from './support/test'
+import { sell, serverRecords, stockProduct } from './support/till'
+
+test('a drawer is opened and closed in the office, corrected, recalled to the till and closed again', async ({
+  newDevice,
+}) => {
+  const device = await newDevice()
+  const { page } = device
+  const dialog = (name: string) => page.getByRole('dialog', { name })
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).last().press('Enter')
+  const figure = (name: string) => page.locator(`dt:text-is("${name}") + dd`).first()
+  const papers = async () => (await paperOf(page)).slips.map(({ text }) => text.replace(/ +/g, ' '))
+  const choose = async (name: string) => {
+    await press('Actions')
+    await page.getByRole('menuitem', { name }).click()
+  }
+  await plugInPrinter(page)
+  await openShop(device)
+  await choosePrinter(page)
+  const soap = await stockProduct(page, 'Soap', 50)
+
+  await press('Open Cash Registry')
+  await expect(page.getByText('No register history yet')).toBeVisible()
+  await looksRight(page, 'registry-empty')
+  await press('Open Register')
+  await page.getByLabel('Opening Cash Balance').fill('1000')
+  await press('Open Register')
+  await expect(figure('Expected Balance')).toHaveText('Rs.1,000.00')
+  await sell(page, soap, 6)
+  await choose('Cash In')
+  await page.getByLabel('Amount *').fill('50.50')
+  await press('Add Cash')
+  await expect(page.getByText('Please enter a reason')).toBeVisible()
+  await press('Change refill')
+  await looksRight(page, 'registry-movement')
+  await press('Add Cash')
+  await expect(figure('Expected Balance')).toHaveText('Rs.1,650.50')
+  await looksRight(page, 'registry-open')
+
+  await choose('Close Register')
+  await page.getByLabel('Actual Cash Count').fill('1600')
+  await expect(dialog('Close Register')).toContainText('Difference: −Rs.50.50 (Short)')
+  await looksRight(page, 'registry-close')
+  await press('Close Register')
+  await expect(figure('Short')).toHaveText('Rs.50.50')
+  await expect.poll(papers).toEqual([expect.stringContaining('Short Rs.50.50')])
+  await looksRight(page, 'registry-report')
+  await page.getByTitle('Click to view sales').first().click()
+  await expect(dialog('Sales for Register')).toContainText('Rs.600.00')
+  await looksRight(page, 'registry-sales')
+  await press('Close sales')
+
+  await press('Edit cash count')
+  await page.getByLabel('Counted cash (Rs.)').fill('1660')
+  await press('Save report')
+  await expect(figure('Excess')).toHaveText('Rs.9.50')
+  await press('Back')
+  await expect(page.getByText('Register is Closed')).toBeVisible()
+  await looksRight(page, 'registry-history')
+  await press('View report')
+  await press('Recall to POS')
+  await page.getByLabel('Counted cash (Rs.)').fill('1700')
+  await looksRight(page, 'registry-recall')
+  await press('Recall & open POS')
+
+  // The key that closes the register takes cash out when it is held.
+  await page.getByRole('button', { name: 'Close register' }).hover()
+  await page.mouse.down()
+  await expect(dialog('Cash Out')).toContainText('You can take out Rs.600.00.')
+  await page.mouse.up()
+  await page.getByLabel('How many Rs. 500 notes').fill('2')
+  await press('Bank deposit')
+  await press('Cash Out')
+  await expect(dialog('Cash Out')).toContainText('You can only take out Rs.600.00.')
+  await looksRight(page, 'cash-out')
+  await page.getByLabel('How many Rs. 500 notes').fill('1')
+  await press('Cash Out')
+  await expect(dialog('Cash Out')).toBeHidden()
+
+  await press('Close register')
+  await page.getByLabel('Rs. 100', { exact: true }).fill('12')
+  await press('Close Register')
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Close Register' }).press('Enter')
+  await expect(dialog('X-REPORT')).toContainText('ExcessRs.0.00')
+  await looksRight(page, 'x-report')
+  await expect
+    .poll(async () => (await papers()).slice(1))
+    .toEqual([
+      expect.stringContaining('Amount Rs.500.00'),
+      expect.stringContaining('Expected Balance Rs.1,200.00'),
+    ])
+  await expect
+    .poll(() => serverRecords(page, 'cash_registers'))
+    .toMatchObject([{ status: 'closed', closing_cash: 1200, difference: 0, recall_cash_adjustment: 49.5 }])
+})
