@@ -45,11 +45,8 @@ export function RegisterDateMismatchModal({ till, data }: { till: Till; data: La
       onClose={() => {}}
       footer={
         <>
-          <Button variant="ghost" size="lg" className="sm:mr-auto" disabled={isBusy} onClick={dismiss}>
-            Don't show again
-          </Button>
-          {/* It has the focus, so that the Enter of a scanner closes no register. */}
-          <Button variant="quiet" size="lg" autoFocus disabled={isBusy} onClick={leave}>
+          {/* It comes first, so that the Enter of a scanner closes no register. */}
+          <Button variant="quiet" size="lg" disabled={isBusy} onClick={leave}>
             Continue
           </Button>
           <Button
@@ -58,6 +55,9 @@ export function RegisterDateMismatchModal({ till, data }: { till: Till; data: La
             onClick={() => run(close, 'Failed to close register. Please try again.')}
           >
             {isBusy ? 'Closing…' : 'Close register'}
+          </Button>
+          <Button variant="ghost" size="lg" className="basis-full" disabled={isBusy} onClick={dismiss}>
+            Don't show again
           </Button>
         </>
       }

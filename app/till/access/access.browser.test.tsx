@@ -156,3 +156,14 @@ test('nobody is asked for a register that another window has opened for him', as
   await gone()
   await currentNumber().toBe('REG-1')
 })
+
+test('a register that is open since yesterday is closed from its warning', async () => {
+  const opened_at = new Date(Date.now() - 26.5 * 3_600_000).toISOString()
+  await fill({ tables: [register(1, { cashier_id: 7, opened_at })] })
+  show(<PosPage user={user} onBack={() => {}} />)
+  await shown('Cash register open over 24 hours').toHaveTextContent('26 hours')
+  await expect.element(page.getByRole('button', { name: 'Continue' })).toHaveFocus()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Close register' }).click()
+  await openRegisterDialog().toBeVisible()
+  expect(await getCurrentSession()).toBeNull()
+})

@@ -75,7 +75,7 @@ test('a count survives a cancelled close, and the result stands until it was rea
   await page.getByRole('button', { name: 'Close Register' }).click()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Close Register' }).click()
   await expect.element(page.getByText('X-REPORT')).toBeVisible()
-  await expect.element(page.getByText('Rs.100.00')).toBeVisible()
+  await expect.element(page.getByText('Rs.100.00', { exact: true })).toBeVisible()
   expect(isRegisterPromptHeld()).toBe(true)
   expect(await getAllOpenRegisters()).toEqual([])
   await page.getByRole('button', { name: 'Done' }).click()

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest'
-import type { PaperWidth } from '../../../common/receipt/paper'
-import { buildXReportPayload } from '../../../common/register/registerReport'
-import { readEscPos } from '../../../outside/printer/readEscPos'
-import { toBytes } from '../receipts/escpos/commands'
-import { cashOutSlip } from './cashOutSlip'
-import type { Slip } from './slip'
-import { xReportSlip } from './xReportSlip'
+import { toBytes } from '../../app/printing/receipts/escpos/commands'
+import { cashOutSlip } from '../../app/printing/slips/cashOutSlip'
+import type { Slip } from '../../app/printing/slips/slip'
+import { xReportSlip } from '../../app/printing/slips/xReportSlip'
+import type { PaperWidth } from '../../common/receipt/paper'
+import { buildXReportPayload } from '../../common/register/registerReport'
+import { readEscPos } from './readEscPos'
 
 function printed(slip: Slip, paper: PaperWidth = 80): string[] {
   const { slips, unknown, drawerPulses } = readEscPos(toBytes(slip.text(paper)))
