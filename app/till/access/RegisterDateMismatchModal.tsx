@@ -56,7 +56,7 @@ export function RegisterDateMismatchModal({ till, data }: { till: Till; data: La
           >
             {isBusy ? 'Closing…' : 'Close register'}
           </Button>
-          <Button variant="ghost" size="lg" className="basis-full" disabled={isBusy} onClick={dismiss}>
+          <Button variant="ghost" size="lg" className="basis-full!" disabled={isBusy} onClick={dismiss}>
             Don't show again
           </Button>
         </>

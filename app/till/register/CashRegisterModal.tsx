@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { usePermissions } from '../../auth/permissions'
+import { useSeesSummary } from '../../backoffice/registers/useSeesSummary'
 import type { ClosedRegister } from '../../data/registers/closeRegister'
 import { getCurrentSession } from '../../data/registers/currentSession'
 import type { RegisterSession } from '../../data/registers/session'
@@ -23,7 +24,8 @@ export interface CashRegisterModalProps {
 /** Opens a register with a counted float, or closes the current one with what is in the drawer. */
 export function CashRegisterModal(props: CashRegisterModalProps) {
   const { mode, onComplete, onDone, onCancel, forceShowOpenForm = false } = props
-  const { loading, isOwnerOrAdmin, hasPermission } = usePermissions()
+  const { loading, isOwnerOrAdmin } = usePermissions()
+  const seesSummary = useSeesSummary()
   const [closed, setClosed] = useState<ClosedRegister | null>(null)
   const isNeeded = useIsNeeded(mode === 'close' || forceShowOpenForm, onComplete)
   useEffect(() => releaseRegisterPromptHold, [])
@@ -38,7 +40,6 @@ export function CashRegisterModal(props: CashRegisterModalProps) {
   }
   if (loading || !isNeeded) return null
   if (mode === 'open') return <OpenRegisterDialog {...{ isOwnerOrAdmin, onCancel }} onOpened={onComplete} />
-  const seesSummary = hasPermission('cash_registry', 'view_sales_summary')
   return <CloseRegisterDialog {...{ seesSummary, onCancel }} onClosed={setClosed} />
 }
 

@@ -19,7 +19,7 @@ export function CurrentRegister({ register }: { register: RegisterSession | null
   }
   const movements = summary ? movementsOf(register).slice(0, RECENT) : []
   return (
-    <div className="grid items-start gap-space md:auto-cols-fr md:grid-flow-col">
+    <div className="grid items-start gap-space wide:auto-cols-fr wide:grid-flow-col">
       <Card title="Register Open" icon={<Dot tone="good" />} className="min-w-0">
         <p className="text-muted text-sm [overflow-wrap:anywhere]">
           {[`Since ${formatRegisterTime(register.opened_at)}`, register.employee_name]

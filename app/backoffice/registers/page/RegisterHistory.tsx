@@ -90,7 +90,7 @@ function Entry({ register, reprint, onOpen }: EntryProps) {
           View report
         </Button>
       </div>
-      <dl className="grid grid-cols-2 gap-x-6 gap-y-2 sm:col-span-2 sm:grid-cols-3 lg:grid-cols-5">
+      <dl className="grid grid-cols-2 gap-x-6 gap-y-2 sm:col-span-2 sm:grid-cols-3 wide:grid-cols-5">
         {figures.map(({ label, value, tone }) => (
           <div key={label}>
             <dt className="text-muted text-sm">{label}</dt>

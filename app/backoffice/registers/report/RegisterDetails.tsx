@@ -81,7 +81,7 @@ export function RegisterDetails({ register, reprint, onBack }: RegisterDetailsPr
           <Corrections register={register} />
         </div>
       </section>
-      <div className="grid grid-cols-1 items-start gap-space md:grid-cols-2">
+      <div className="grid grid-cols-1 items-start gap-space wide:grid-cols-2">
         <RowsCard title="Cash Summary" rows={cashRows} />
         {isClosed && seesSummary && (
           <RowsCard
