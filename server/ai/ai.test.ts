@@ -159,3 +159,61 @@ test('an upload that asks for it is kept without its background', async () => {
   })
   expect((await server.app.inject(answer.json().url)).rawPayload.toString('base64')).toBe(PAINTED)
 })
+
+async function scanCheque(shop: Awaited<ReturnType<typeof shopWith>>, token = shop.owner.token, more = {}) {
+  const payload = new FormData()
+  payload.set('photo', new Blob([Buffer.from(image.data, 'base64')]), 'photo')
+  for (const [name, value] of Object.entries({ ...shop.place, ...more })) payload.set(name, String(value))
+  const headers = { authorization: `Bearer ${token}` }
+  const answer = await shop.server.app.inject({
+    method: 'POST',
+    url: '/api/v1/customers/cheque-scan',
+    headers,
+    payload,
+  })
+  return { status: answer.statusCode, body: answer.json() }
+}
+
+test('cheques are read by whichever provider has a key, and only sound values come through', async () => {
+  const shop = await shopWith({ openaiApiKey: KEYS.openaiApiKey })
+  const first = {
+    bank_name: 'HNB',
+    cheque_number: '004512',
+    cheque_date: '2026-06-30',
+    amount_lkr: '12500.50',
+  }
+  const cheques = [
+    { ...first, amount_lkr: 'Rs. 12,500.50' },
+    null,
+    { cheque_number: 77, cheque_date: '2026-06-31', amount_lkr: -5 },
+  ]
+  shop.outside.behaviour.says = `Here you are: ${JSON.stringify({ cheques })}`
+  expect((await scanCheque(shop)).body).toEqual({
+    fields: first,
+    cheques: [first, { bank_name: '', cheque_number: '77', cheque_date: '', amount_lkr: '' }],
+    usage: {
+      input_tokens: 1200,
+      output_tokens: 300,
+      total_tokens: 1500,
+      estimated_cost_usd: expect.closeTo(0.00096, 6),
+    },
+  })
+  shop.outside.behaviour.says = 'That is a cat.'
+  expect(Object.values((await scanCheque(shop)).body.fields)).toEqual(['', '', '', ''])
+})
+
+test('no cheque is read without a key, for another branch, or for somebody who may take no payments', async () => {
+  const shop = await shopWith({})
+  const { server, businessId, branchId } = shop
+  expect(await scanCheque(shop)).toMatchObject({
+    status: 503,
+    body: { detail: 'Cheque reading is not set up. Enter the details manually.' },
+  })
+  expect((await scanCheque(shop, undefined, { branch_id: branchId + 1 })).status).toBe(403)
+  const staff = await hire(server, businessId, branchId, 'cashier')
+  const { id = 0 } = (await findMembership(server.database, businessId, staff.person.id)) ?? {}
+  await writeRecords(server.database, businessId, records =>
+    records.update('user_permissions', { business_id: businessId, id }, { items: [] }),
+  )
+  expect((await scanCheque(shop, staff.token)).status).toBe(403)
+})

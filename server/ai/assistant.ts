@@ -5,6 +5,7 @@ import {
   PICTURE_PROVIDERS,
   type PictureProvider,
   PROVIDER_NAMES,
+  PROVIDERS,
   type Provider,
 } from '../../common/ai/aiSettings'
 import type { AiTokenUsage } from '../../common/ai/extraction'
@@ -27,6 +28,9 @@ const PORTS = { claude, openai, gemini }
 
 /** List prices in US dollars for a million tokens. Another model gets no estimate. */
 const PRICES: Record<string, Required<Used>> = {
+  'claude-sonnet-4-5': { input: 3, output: 15 },
+  'gemini-2.5-flash': { input: 0.3, output: 2.5 },
+  'gpt-4.1-mini': { input: 0.4, output: 1.6 },
   'gemini-2.5-flash-image': { input: 0.3, output: 30 },
   'gpt-image-1': { input: 10, output: 40 },
 }
@@ -52,7 +56,14 @@ export function requireProductRight(
 }
 
 /** Gives, for a request, the providers as its branch may use them. No key ever leaves it. */
-export function createAssistants(app: FastifyInstance, { database, config }: Ground) {
+export function createAssistants(
+  app: FastifyInstance,
+  { database, config }: Ground,
+  {
+    requireUse = (member: Member) => requireProductRight(member, 'view', 'add', 'edit'),
+    timeoutInMs = config.ai.timeoutInMs,
+  } = {},
+) {
   const vault = createVault(config)
   const mayAsk = limitPerMinute(app, 20)
 
@@ -64,11 +75,13 @@ export function createAssistants(app: FastifyInstance, { database, config }: Gro
       branch.businessId,
       branch.branchId,
     )
-    requireProductRight(member, 'view', 'add', 'edit')
+    requireUse(member)
     const settings = await readAiSettings(database, vault, branch)
+    const keyOf = (provider: Provider) =>
+      settings[keyField(provider)] || (provider === 'claude' && config.ai.claudeKey)
 
     function questionFor(provider: Provider, prompt: string, photos: Uint8Array[]) {
-      const key = settings[keyField(provider)] || (provider === 'claude' && config.ai.claudeKey)
+      const key = keyOf(provider)
       if (!key) throw new Refusal(400, missingKey(provider))
       const pictures = photos.map(toPicture)
       if (!mayAsk(`${branch.businessId}:${branch.branchId}`))
@@ -79,7 +92,7 @@ export function createAssistants(app: FastifyInstance, { database, config }: Gro
         key,
         prompt,
         pictures,
-        signal: whileAwaited(reply, config.ai.timeoutInMs),
+        signal: whileAwaited(reply, timeoutInMs),
       }
     }
 
@@ -87,6 +100,7 @@ export function createAssistants(app: FastifyInstance, { database, config }: Gro
       ...branch,
       member,
       botType: settings.botType,
+      readers: PROVIDERS.filter(keyOf),
       painters: PICTURE_PROVIDERS.filter(provider => settings[keyField(provider)]),
       async read(provider: Provider, prompt: string, photos: Uint8Array[]) {
         const { text, used } = await PORTS[provider].read(questionFor(provider, prompt, photos))
@@ -130,7 +144,7 @@ function toTokens({ input = 0, output = 0 }: Used): AiTokenUsage {
   return { prompt_tokens: input, completion_tokens: output, total_tokens: input + output }
 }
 
-function withCost(tokens: AiTokenUsage, model: string): AiTokenUsage {
+export function withCost(tokens: AiTokenUsage, model: string): AiTokenUsage {
   const price = PRICES[model]
   if (!price || tokens.total_tokens === 0) return { ...tokens, pricing_model: model }
   const dollars = (tokens.prompt_tokens * price.input + tokens.completion_tokens * price.output) / 1e6

@@ -25,17 +25,26 @@ export const readingPrompt = (fields: readonly ExtractedField[], categories: rea
 
 /** A model answers as it pleases, and a package may tell it to: only sound values of the asked fields come through. */
 export function readProduct(answer: string, fields: readonly ExtractedField[]): ExtractedProduct {
-  const given: Record<string, unknown> = Object(
-    parseJson(answer.slice(answer.indexOf('{'), answer.lastIndexOf('}') + 1)),
-  )
+  const given = readAnswerObject(answer)
   const found = fields.map(field => [field, readValue(field, given[field])]).filter(([, value]) => value)
   if (found.length > 0) return Object.fromEntries(found)
   return { _note: 'Nothing could be read from these photos.', _raw_response_preview: answer.slice(0, 200) }
 }
 
-function readValue(field: ExtractedField, value: unknown): string | number | false {
+/** The JSON object in an answer, whatever words stand around it. */
+export function readAnswerObject(answer: string): Record<string, unknown> {
+  return Object(parseJson(answer.slice(answer.indexOf('{'), answer.lastIndexOf('}') + 1)))
+}
+
+/** Empty where the model says in its own way that it does not know. */
+export function readAnswerText(value: unknown): string {
   const text = typeof value === 'string' || typeof value === 'number' ? String(value).trim() : ''
-  if (/^(null|n\/a|unknown)?$/i.test(text)) return false
+  return /^(null|n\/a|unknown)$/i.test(text) ? '' : text
+}
+
+function readValue(field: ExtractedField, value: unknown): string | number | false {
+  const text = readAnswerText(value)
+  if (!text) return false
   if (field === 'selling_price') return readPrice(text)
   if (field === 'barcode') return text.replace(/\D/g, '').slice(0, 64)
   if (field.endsWith('_date')) return isCalendarDay(text) && text
@@ -43,7 +52,7 @@ function readValue(field: ExtractedField, value: unknown): string | number | fal
 }
 
 /** "Rs. 1,250.00" and "1250/=" are prices. "12,50" and "2 for 100" are not clear enough to sell by. */
-function readPrice(text: string): number | false {
+export function readPrice(text: string): number | false {
   const figure = text.match(
     /^[^\d.-]*(?:(?<=\p{L}\p{M}*)\.\s*)?((?:\d{1,3}(?:,\d{3})+|\d{1,12})(?:\.\d+)?)\D*$/u,
   )?.[1]

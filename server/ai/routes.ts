@@ -5,6 +5,7 @@ import { EXTRACTED_FIELDS, MOST_CATEGORIES } from '../../common/ai/extraction'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
 import { createAssistants, PLAIN_BACKGROUND, requireProductRight, suitingBackground } from './assistant'
+import { chequeScanRoutes } from './chequeScan'
 import { readingPrompt, readProduct } from './packageReading'
 import { aiSettingsRoutes } from './settingsRoutes'
 
@@ -43,6 +44,7 @@ function pictureReply({ bytes, type, tokens }: { bytes: Buffer; type: string; to
 /** Reading and repainting photos of products. The keys are the branch's own, never any that a request names. */
 export async function aiRoutes(app: FastifyInstance, ground: Ground): Promise<void> {
   await aiSettingsRoutes(app, ground)
+  chequeScanRoutes(app, ground)
   const assistantFor = createAssistants(app, ground)
 
   app.post('/api/v1/ai/extract-product-data/', LIMIT, async (request, reply) => {

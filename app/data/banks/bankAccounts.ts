@@ -1,9 +1,10 @@
 import type { BankAccountDetails } from '../../../common/records/fields/banks'
+import { Refusal } from '../../../common/refusal'
 import { plainText } from '../../../common/text/cleanText'
 import { readStoredJson } from '../../../common/text/storedJson'
 import { isLinked, linkTo } from '../records/links'
 import type { RecordOf } from '../records/listRecords'
-import type { Records } from '../records/saveRecords'
+import { type Records, saveRecords } from '../records/saveRecords'
 
 // Saved bank accounts arrive with all other records: `listRecords('bank_account_profiles')` gives those of the branch.
 
@@ -91,4 +92,56 @@ export async function renameSupplierBankProfile(
   if (!saved) return
   const account_details = { ...saved.details, supplier_name, ...linkTo('supplier_id', supplier) }
   await records.update('bank_account_profiles', saved.profile, { account_details })
+}
+
+export const isSuppliersAccount = (details: SavedBankAccount['details']) =>
+  details.account_holder_type === 'supplier' ||
+  Boolean(details.supplier_id || details.supplier_local_id || details.supplier_name)
+
+/**
+ * Keeps the account that a payment has named, for the next one. An account of the branch with this number is
+ * refreshed, and stays its supplier's; one that another user has saved is left alone.
+ */
+export async function savePayingAccount(
+  typed: TypedBankAccount,
+  supplier: Supplier | undefined,
+  userId: number | null,
+): Promise<void> {
+  const { bankId, accountNumber } = typed
+  if (!accountNumber) return
+  await saveRecords(async records => {
+    const saved = (await records.list('bank_account_profiles')).find(
+      ({ bank_id, account_details }) =>
+        parseAccountDetails(account_details).account_number?.trim() === accountNumber &&
+        (!bank_id || !bankId || bank_id === bankId),
+    )
+    if (saved?.user_id && saved.user_id !== userId) return
+    const before = saved ? parseAccountDetails(saved.account_details) : {}
+    const payee = supplier &&
+      !isSuppliersAccount(before) && {
+        account_holder_type: 'supplier' as const,
+        supplier_name: supplier.supplier_name,
+        ...linkTo('supplier_id', supplier),
+      }
+    const account_details: BankAccountDetails = {
+      account_holder_type: 'other',
+      ...before,
+      ...payee,
+      bank_name: typed.bankName,
+      account_number: accountNumber,
+      account_holder_name: typed.accountHolderName,
+      branch: typed.branchName || null,
+      has_cheque_book: true,
+    }
+    const fields = { bank_id: bankId ?? saved?.bank_id ?? null, account_details }
+    if (saved) await records.update('bank_account_profiles', saved, fields)
+    else await records.create('bank_account_profiles', { ...fields, user_id: userId })
+  })
+}
+
+export function deleteSavedBankAccount(key: string): Promise<void> {
+  return saveRecords(async records => {
+    if (!(await records.get('bank_account_profiles', key))) throw new Refusal('Saved bank account not found')
+    await records.remove('bank_account_profiles', key)
+  })
 }

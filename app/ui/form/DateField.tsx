@@ -7,11 +7,13 @@ interface DateFieldProps extends FieldProps, DayLimits {
   value: string
   onChange: (day: string) => void
   disabled?: boolean
+  /** Said of a text that is no day, in place of the usual sentence. */
+  unreadFault?: string
 }
 
 /** A day, typed or picked from a calendar. */
-export function DateField({ value, onChange, min, max, disabled, ...field }: DateFieldProps) {
-  const typed = useTypedDay(value, onChange, { min, max })
+export function DateField({ value, onChange, min, max, disabled, unreadFault, ...field }: DateFieldProps) {
+  const typed = useTypedDay(value, onChange, { min, max }, unreadFault)
   function pick(day: string) {
     typed.forget()
     onChange(day)

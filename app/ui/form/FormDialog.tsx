@@ -13,6 +13,8 @@ interface FormDialogProps
   busyLabel?: string
   /** Something is still on its way into the form, such as a photo: it is neither saved nor closed before that. */
   isWaiting?: boolean
+  /** There is nothing to save yet, but it may be left. */
+  cannotSave?: boolean
   /** Further buttons, at the far end from "Save": "Delete", say. */
   actions?: ReactNode
   /** Called when the form is left, and after it was saved. */
@@ -26,6 +28,7 @@ export function FormDialog(props: FormDialogProps) {
     form,
     about,
     isWaiting = false,
+    cannotSave = false,
     saveLabel = 'Save',
     busyLabel = 'Saving…',
     actions,
@@ -44,7 +47,7 @@ export function FormDialog(props: FormDialogProps) {
     event.preventDefault()
     // React would hand it on to the form of a dialog under this one.
     event.stopPropagation()
-    if (isWaiting) return
+    if (isWaiting || cannotSave) return
     const focused = document.activeElement
     if (!hasUnreadText(event.currentTarget) && (await form.submit())) dialog.onClose()
     else setSetback({ focused })
@@ -66,7 +69,7 @@ export function FormDialog(props: FormDialogProps) {
           <Button variant="ghost" disabled={form.isBusy || isWaiting} onClick={dialog.onClose}>
             Cancel
           </Button>
-          <Button type="submit" form={id} disabled={isWaiting} busy={form.isBusy}>
+          <Button type="submit" form={id} disabled={isWaiting || cannotSave} busy={form.isBusy}>
             {form.isBusy ? busyLabel : saveLabel}
           </Button>
         </>

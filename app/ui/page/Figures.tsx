@@ -9,6 +9,8 @@ interface Figure {
   note?: string
   /** The one that people come for. */
   isMain?: boolean
+  /** What a press on it does. */
+  action?: { title: string; run: () => void }
 }
 
 interface FiguresProps {
@@ -27,11 +29,22 @@ export function Figures({ label, title, figures, children }: FiguresProps) {
       {title && <h2 className="mb-2 font-semibold">{title}</h2>}
       <div className="flex flex-wrap items-center justify-between gap-3">
         <dl className="flex flex-wrap gap-x-6 gap-y-3 sm:gap-x-10">
-          {figures.map(({ label, value, note, isMain }) => (
+          {figures.map(({ label, value, note, isMain, action }) => (
             <div key={label}>
               <dt className="text-sm text-muted">{label}</dt>
               <dd className={classes('text-xl font-semibold tabular-nums', isMain && 'text-accent-ink')}>
-                {value ?? '—'}
+                {action ? (
+                  <button
+                    type="button"
+                    title={action.title}
+                    className="rounded-small hover:underline"
+                    onClick={action.run}
+                  >
+                    {value ?? '—'}
+                  </button>
+                ) : (
+                  (value ?? '—')
+                )}
               </dd>
               {note && <dd className="text-xs text-muted">{note}</dd>}
             </div>

@@ -16,6 +16,7 @@ import { usePage } from '../../../ui/page/usePage'
 import type { Bill } from '../../bills/billTexts'
 import { SupplierBillDetails } from '../../bills/SupplierBillDetails'
 import { SupplierBillForm } from '../../bills/SupplierBillForm'
+import { TransactionDialog } from '../../ledger/TransactionDialog'
 import { type ListedSupplier, wholeRupees } from '../directory/directory'
 import { AccountLists } from './AccountLists'
 import { AccountRow } from './AccountRow'
@@ -49,6 +50,8 @@ export function SupplierDetailView({ supplier, onBack, onEdit }: SupplierDetailV
   const [search, setSearch] = useState('')
   const [isSearchShown, setSearchShown] = useState(false)
   const [bill, setBill] = useState<Bill | 'new' | null>(null)
+  const [isPaying, setPaying] = useState(false)
+  const pay = () => setPaying(true)
   const isSearching = isSearchShown || search !== ''
 
   usePage({
@@ -85,10 +88,13 @@ export function SupplierDetailView({ supplier, onBack, onEdit }: SupplierDetailV
         {onEdit && <IconButton name="Edit supplier" icon={edit} variant="quiet" onClick={onEdit} />}
         <ManagementActionsMenu
           isTerse
-          items={[{ label: 'Add Supplier Bill', onSelect: () => setBill('new') }]}
+          items={[
+            { label: 'Add Transaction', onSelect: pay },
+            { label: 'Add Supplier Bill', onSelect: () => setBill('new') },
+          ]}
         />
       </PageHeaderActions>
-      <Summary supplier={supplier} />
+      <Summary supplier={supplier} onPay={pay} />
       <SupplierFacts supplier={supplier} account={findSupplierBankProfile(profiles, supplier)?.details} />
       {isSearchShown && (
         <SearchField
@@ -113,12 +119,19 @@ export function SupplierDetailView({ supplier, onBack, onEdit }: SupplierDetailV
       />
       {bill === 'new' && <SupplierBillForm supplier={supplier} onClose={() => setBill(null)} />}
       {bill && bill !== 'new' && <SupplierBillDetails bill={bill} onClose={() => setBill(null)} />}
+      {isPaying && (
+        <TransactionDialog
+          lockedSupplier={supplier}
+          initialAmount={supplier.needToPay}
+          onClose={() => setPaying(false)}
+        />
+      )}
       {paymentActions.dialog}
     </div>
   )
 }
 
-function Summary({ supplier }: { supplier: ListedSupplier }) {
+function Summary({ supplier, onPay }: { supplier: ListedSupplier; onPay: () => void }) {
   const { unpaid, pending } = sumUpAccount(supplier.bills, supplier.payments)
   return (
     <Figures
@@ -131,6 +144,7 @@ function Summary({ supplier }: { supplier: ListedSupplier }) {
           note: 'Bills minus all payments',
           value: wholeRupees(supplier.needToPay),
           isMain: true,
+          action: { title: 'Create payment for outstanding balance', run: onPay },
         },
       ]}
     />

@@ -9,7 +9,12 @@ export interface DayLimits {
 }
 
 /** An input for a day. What is typed counts once the field is left or Enter is pressed: 1.2.20 may yet become 1.2.2026. */
-export function useTypedDay(value: string, onChange: (day: string) => void, limits: DayLimits) {
+export function useTypedDay(
+  value: string,
+  onChange: (day: string) => void,
+  limits: DayLimits,
+  unreadFault = 'Enter a day like 31.12.2026.',
+) {
   const [draft, setDraft] = useState<{ text: string; over: string; fault?: string } | null>(null)
   // A day that comes from elsewhere replaces what was typed.
   if (draft && draft.over !== value) setDraft(null)
@@ -17,7 +22,7 @@ export function useTypedDay(value: string, onChange: (day: string) => void, limi
   function settle() {
     if (!draft) return
     const day = draft.text.trim() && readTypedDay(draft.text)
-    const fault = day === null ? 'Enter a day like 31.12.2026.' : faultOf(day, limits)
+    const fault = day === null ? unreadFault : faultOf(day, limits)
     setDraft(fault ? { ...draft, fault } : null)
     if (day !== null && !fault && day !== value) onChange(day)
   }

@@ -1,0 +1,61 @@
+import { useState } from 'react'
+import { isCustomerIncome } from '../../../common/ledger/customerIncome'
+import { getCurrentUserContext } from '../../auth/scope'
+import { useBanks } from '../../data/banks/bankChoices'
+import type { ChequeScanIntent } from '../../data/banks/scanCheques'
+import { listLocalAccounts } from '../../data/ledger/accounts'
+import type { LedgerTransaction } from '../../data/ledger/transactions'
+import { listRecords } from '../../data/records/listRecords'
+import { useLive } from '../../storage/live/useLive'
+import { EntryDialog } from './transaction/EntryDialog'
+import type { Customer, Supplier } from './transaction/entry/entry'
+
+interface TransactionDialogProps {
+  /** A payment to this supplier. */
+  lockedSupplier?: Supplier
+  /** A payment from this customer. */
+  lockedCustomer?: Customer
+  /** Any stored transaction, to be changed. */
+  editingTransaction?: LedgerTransaction
+  /** Counts when it is above 0. */
+  initialAmount?: number | null
+  /** Photos of the locked customer's cheques, which are then read. */
+  initialChequeScan?: ChequeScanIntent
+  /** Called when the dialog is left, and after it has saved. */
+  onClose: () => void
+}
+
+async function readSurroundings() {
+  const [shop, accounts, suppliers, profiles] = await Promise.all([
+    getCurrentUserContext(),
+    listLocalAccounts().catch(() => []),
+    listRecords('suppliers').catch(() => []),
+    listRecords('bank_account_profiles').catch(() => []),
+  ])
+  suppliers.sort((a, b) => a.supplier_name.localeCompare(b.supplier_name))
+  return { shop, accounts, suppliers, profiles }
+}
+
+/** Enters or edits a transaction. It is open for as long as it is drawn, and works on what it was opened with. */
+export function TransactionDialog({ onClose, ...given }: TransactionDialogProps) {
+  const [{ lockedSupplier, editingTransaction: edited, initialAmount, ...opened }] = useState(given)
+  const { data } = useLive(['accounts', 'suppliers', 'bank_account_profiles'], readSurroundings)
+  const banks = useBanks()
+  if (!data) return null
+  const lockedCustomer = edited ? customerOf(edited) : opened.lockedCustomer
+  return (
+    <EntryDialog
+      around={{ ...data, banks, lockedSupplier, lockedCustomer, edited }}
+      initialAmount={initialAmount}
+      scanIntent={lockedCustomer && !edited ? opened.initialChequeScan : undefined}
+      onClose={onClose}
+    />
+  )
+}
+
+function customerOf(transaction: LedgerTransaction): Customer | undefined {
+  const { customer_id, customer_local_id, customer_name } = transaction
+  return isCustomerIncome(transaction)
+    ? { id: customer_id, local_id: customer_local_id, customer_name }
+    : undefined
+}

@@ -1,0 +1,270 @@
+import { describe, expect, test } from 'vitest'
+import type { KindFields } from '../../../../../common/records/fields/kindFields'
+import type { PhotoReading } from '../../../../data/banks/scanCheques'
+import { type DivisionAction, listParts, weekBalancesAfter } from './division'
+import type { Entry, Surroundings, Values } from './entry'
+import { findFault } from './findFault'
+import { type Opening, openEntry } from './openEntry'
+import { type Action, reduceEntry } from './reduceEntry'
+import { bankChoiceOf } from './savedBanks'
+import { changesTo, toTransactions } from './toTransactions'
+
+const TODAY = '2024-03-04'
+const record = <Fields>(local_id: string, fields: Fields) => ({
+  ...{
+    pk: local_id,
+    id: null,
+    server_id: null,
+    local_id,
+    business_id: 1,
+    branch_id: 1,
+    created_at: '',
+    updated_at: '',
+  },
+  ...fields,
+})
+const profile = (key: string, bank_name: string, more = {}) =>
+  record(key, {
+    account_details: { bank_name, account_number: `${key}-1`, account_holder_name: 'Holder', ...more },
+  })
+
+const soap = record('soap', { supplier_name: 'Lanka Soap', payment_terms: 'Net 30' })
+const SHOP: Surroundings = {
+  accounts: [record('cash', { account_name: 'Cash' }), record('bank', { account_name: 'Bank' })],
+  suppliers: [soap],
+  profiles: [
+    profile('ours', 'DFCC Bank'),
+    profile('second', 'NDB Bank'),
+    profile('his', 'Amana Bank', { supplier_local_id: 'soap' }),
+  ],
+}
+const SUPPLIER = { ...SHOP, lockedSupplier: soap }
+const CUSTOMER = { ...SHOP, lockedCustomer: { id: 7, customer_name: 'Nimal' } }
+
+const open = (around: Surroundings, more: Partial<Opening> = {}) =>
+  openEntry(around, {
+    today: TODAY,
+    division: { isOn: false, count: 3, gap: 'weekly', customDays: 14, anchorEnd: false },
+    lastAccounts: { from_account_id: 'cash', to_account_id: 'bank' },
+    ...more,
+  })
+const after = (entry: Entry, ...actions: Action[]) => actions.reduce(reduceEntry, entry)
+const enter = (values: Partial<Values>): Action => ({ do: 'enter', values })
+const kind = (type: string): Action => ({ do: 'chooseType', type })
+const by = (method: Values['payment_method']): Action => ({ do: 'chooseMethod', method })
+const bank = (key: string): Action => ({ do: 'chooseSavedBank', key })
+const divide = (step: DivisionAction): Action => ({ do: 'divide', step })
+const inParts = (choices = {}) => divide({ do: 'choose', choices: { isOn: true, ...choices } })
+const partAmount = (part: number, amount: number) => divide({ do: 'setAmount', part, amount })
+const lock = (entry: Entry, number: number) =>
+  listParts(entry)
+    .filter(part => part.number === number)
+    .reduce((before, part) => after(before, divide({ do: 'toggleLock', part, bank: undefined })), entry)
+
+const expense = after(open(SHOP), kind('Expense'), enter({ amount: 100 }))
+
+describe('by itself', () => {
+  test('a large amount becomes a pending cheque, unless a method was chosen since it was last small', () => {
+    const large = after(expense, enter({ amount: 100_000 }))
+    expect(large.values).toMatchObject({ payment_method: 'Check', status: 'Pending' })
+    const inCash = after(large, by('Cash'), enter({ amount: 200_000 }))
+    expect(inCash.values.payment_method).toBe('Cash')
+    expect(after(inCash, enter({ amount: 5 }), enter({ amount: 100_000 })).values.payment_method).toBe(
+      'Check',
+    )
+  })
+
+  test('the status follows the date, and one chosen by hand stands until the date changes', () => {
+    expect(after(expense, enter({ date: '2024-03-05' })).values.status).toBe('Pending')
+    const cancelled = after(expense, enter({ status: 'Cancelled' }), enter({ date: TODAY, amount: 7 }))
+    expect(cancelled.values.status).toBe('Cancelled')
+    expect(after(cancelled, enter({ date: '2024-03-01' })).values.status).toBe('Completed')
+  })
+
+  test('a supplier is paid what is open, when his bills fall due', () => {
+    const { values } = open(SUPPLIER, { initialAmount: 1250.5 })
+    expect(values).toMatchObject({ date: '2024-04-03', status: 'Pending', amount: 1250.5 })
+    expect(open(SUPPLIER, { initialAmount: -5 }).values.amount).toBeNull()
+  })
+
+  test("a transfer goes to the supplier's account, on which no cheque can be written", () => {
+    const transfer = after(open(SUPPLIER, { initialAmount: 5 }), by('Bank Transfer'))
+    expect(bankChoiceOf(transfer, SUPPLIER).saved?.value).toBe('his')
+    expect(findFault(after(transfer, bank('his'), by('Check')), SUPPLIER)?.at).toBe('savedBank')
+  })
+})
+
+describe('divided payments', () => {
+  const divided = after(expense, inParts())
+  const amounts = (entry: Entry) => listParts(entry).map(({ amount }) => amount)
+  const days = (entry: Entry) => listParts(entry).map(({ date }) => date.slice(5))
+
+  test('only the amount typed last stays, and those that are locked', () => {
+    const typed = after(divided, partAmount(2, 50))
+    expect(amounts(after(typed, partAmount(1, 10)))).toEqual([10, 45, 45])
+    expect(amounts(after(typed, enter({ amount: 90 })))).toEqual([30, 30, 30])
+    expect(amounts(after(lock(typed, 2), partAmount(1, 10)))).toEqual([10, 50, 40])
+    expect(amounts(lock(lock(typed, 2), 2))).toEqual([33.34, 33.33, 33.33])
+  })
+
+  test('a moved date follows the schedule again when that changes, unless it is locked', () => {
+    const moved = after(divided, divide({ do: 'set', field: 'dates', part: 2, value: '2024-03-13' }))
+    expect(days(moved)).toEqual(['03-04', '03-13', '03-20'])
+    expect(days(after(moved, inParts({ count: 2 })))).toEqual(['03-04', '03-11'])
+    expect(days(after(moved, enter({ date: '2024-03-05' })))).toEqual(['03-05', '03-12', '03-19'])
+    expect(days(after(lock(moved, 2), inParts({ count: 2 })))).toEqual(['03-04', '03-13'])
+  })
+
+  test('locked parts that miss the total by a cent are refused', () => {
+    const locked = after([1, 2, 3].reduce(lock, divided), enter({ amount: 100.01 }))
+    expect(findFault(locked, SHOP)?.message).toBe('Divided payment amounts must add up to the total amount')
+  })
+
+  test("each part shows what its week's limit still allows", () => {
+    const parts = listParts(
+      after(divided, enter({ amount: 30_000 }), inParts({ gap: 'custom', customDays: 4 })),
+    )
+    expect(weekBalancesAfter(parts, 35_000, [{ date: '2024-03-10', amount: 20_000 }])).toEqual([
+      5000, -5000, 25_000,
+    ])
+  })
+
+  test('each is stored with its own day, status, bank and place in the row', () => {
+    const otherBank = divide({ do: 'set', field: 'banks', part: 2, value: 'second' })
+    const entry = after(divided, by('Check'), bank('ours'), otherBank, enter({ notes: ' Rent ' }))
+    expect(findFault(entry, SHOP)).toBeNull()
+    expect(toTransactions(entry, SHOP, '')).toMatchObject([
+      {
+        amount: 33.34,
+        status: 'Completed',
+        bank_name: 'DFCC Bank',
+        notes: 'Rent · Payment 1 of 3',
+        to_account_local_id: null,
+      },
+      { date: '2024-03-11', status: 'Pending', bank_name: 'NDB Bank', cheque_account_number: 'second-1' },
+      { amount: 33.33, from_account_local_id: 'cash', cheque_print_status: 'ready_to_print' },
+    ])
+    const without = { ...SHOP, profiles: SHOP.profiles.slice(0, 1) }
+    expect(findFault(entry, without)?.message).toBe('Select a saved bank for payment 2')
+    expect(findFault(after(entry, { do: 'forgetSavedBank', key: 'second' }), without)).toBeNull()
+  })
+})
+
+const newBank = [by('Check'), bank('new'), enter({ cheque_bank_dropdown: 'NDB Bank' })]
+const hisCheque = [by('Check'), enter({ cheque_bank_dropdown: 'NDB Bank' })]
+const numbered = (part: number) => divide({ do: 'set', field: 'chequeNumbers', part, value: '17' })
+
+test.each<[string, Surroundings, Action[]]>([
+  ['Amount must be greater than 0', SHOP, [kind('Salary'), enter({ amount: null, date: '' })]],
+  ['Date is required (DD.MM.YYYY)', SHOP, [kind('Salary'), enter({ date: '' })]],
+  ['From account is required', SHOP, [kind('Salary'), enter({ from_account_id: 'deleted' })]],
+  ['Transfer requires both From and To accounts', SHOP, [kind('Income'), kind('Transfer')]],
+  ['From and To accounts must be different', SHOP, [kind('Transfer'), enter({ to_account_id: 'cash' })]],
+  ['Supplier is required for payment transactions', SHOP, [kind('Payment')]],
+  [
+    'Bank name is required for bank payments',
+    SUPPLIER,
+    [...newBank, enter({ cheque_bank_dropdown: '__other__' })],
+  ],
+  [
+    'Account holder is required',
+    SUPPLIER,
+    [...newBank, enter({ paying_account_holder: 'Us' }), enter({ cheque_bank_dropdown: 'DFCC Bank' })],
+  ],
+  ['Account number is required', SUPPLIER, [...newBank, enter({ paying_account_holder: 'Us' })]],
+  ['Number of payments must be between 2 and 120', SUPPLIER, [inParts({ count: 500 })]],
+  ['Enter a valid days gap between payments (1–365)', SUPPLIER, [inParts({ gap: 'custom', customDays: 0 })]],
+  ['Amount must be greater than 0', SUPPLIER, [inParts(), partAmount(1, 100)]],
+  ['Cheque number is required', CUSTOMER, hisCheque],
+  [
+    'Each cheque payment needs its own cheque number',
+    CUSTOMER,
+    [...hisCheque, inParts({ count: 2 }), numbered(1), numbered(2)],
+  ],
+])('refuses: %s', (message, around, actions) => {
+  expect(findFault(after(open(around, { initialAmount: 100 }), ...actions), around)?.message).toBe(message)
+})
+
+describe('photos of cheques', () => {
+  const cheque = {
+    bank_name: 'HNB',
+    cheque_number: '004512',
+    cheque_date: '2024-02-01',
+    amount_lkr: '150000.00',
+  }
+  function scanned(readings: PhotoReading[], ...meanwhile: Action[]) {
+    const photos = readings.map((_, index) => `photo ${index}`)
+    return after(
+      open(CUSTOMER, { photoCount: readings.length }),
+      { do: 'review', step: { do: 'showPhotos', photos } },
+      ...meanwhile,
+      { do: 'review', step: { do: 'takeReadings', readings } },
+      enter({ to_account_id: 'bank' }),
+    )
+  }
+
+  test('one cheque fills in what was not typed meanwhile, and stays pending', () => {
+    const entry = scanned([{ cheques: [cheque], warning: '' }], enter({ amount: 900 }))
+    expect(entry.scan?.message).toBe('Cheque details filled in. Review them against the photo.')
+    expect(toTransactions(entry, CUSTOMER, '')).toMatchObject([
+      {
+        type: 'Income',
+        customer_id: 7,
+        from_account_local_id: null,
+        amount: 900,
+        date: '2024-02-01',
+        status: 'Pending',
+        bank_name: 'Hatton National Bank (HNB)',
+        check_number: '004512',
+        pictures: [{ url: 'photo 0' }],
+      },
+    ])
+  })
+
+  test('several become rows, one for a photo that failed too, and each payment keeps its own photo', () => {
+    const entry = scanned([
+      { cheques: [cheque, cheque], warning: '' },
+      { cheques: [], warning: 'Too dark' },
+    ])
+    expect(entry.scan?.message).toBe('2 cheques found. Check the photos and fill in missing details.')
+    expect(findFault(entry, CUSTOMER)?.message).toBe(
+      'Cheque 2: this bank and cheque number are already in the list.',
+    )
+    const changes = { bank: '__other__', otherBank: 'Rural Bank', number: '9', date: TODAY, amount: 5 }
+    const mended = after(
+      entry,
+      { do: 'review', step: { do: 'removeCheque', id: 1 } },
+      { do: 'review', step: { do: 'changeCheque', id: 2, changes } },
+    )
+    expect(findFault(mended, CUSTOMER)).toBeNull()
+    expect(toTransactions(mended, CUSTOMER, '')).toMatchObject([
+      { amount: 150_000, status: 'Pending', pictures: [{ url: 'photo 0' }] },
+      { bank_name: 'Rural Bank', notes: 'Payment 2 of 2', pictures: [{ url: 'photo 1' }] },
+    ])
+  })
+})
+
+describe('an edit', () => {
+  const edited = record<KindFields['transactions']>('paid', {
+    ...{
+      type: 'Expense',
+      date: '2024-01-01',
+      amount: 150_000,
+      status: 'Pending',
+      from_account_local_id: 'cash',
+      notes: 'Rent',
+    },
+    ...{ payment_method: 'Bank Transfer', bank_name: 'DFCC Bank', paying_account_holder: 'Holder' },
+    ...{ cheque_account_number: 'ours-1', cheque_print_status: 'printed' },
+  })
+  const around = { ...SHOP, edited }
+  const changes = (...actions: Action[]) =>
+    changesTo(edited, toTransactions(after(open(around), ...actions), around, '')[0] ?? {})
+
+  test.each<[Action[], object]>([
+    [[], {}],
+    [[enter({ amount: 200_000, notes: '' })], { amount: 200_000, notes: null }],
+    [[bank('second')], { bank_name: 'NDB Bank', cheque_account_number: 'second-1' }],
+    [[by('Cash')], { payment_method: 'Cash', status: 'Pending', bank_name: null }],
+  ])('stores only what was changed: %j', (actions, stored) => expect(changes(...actions)).toEqual(stored))
+})

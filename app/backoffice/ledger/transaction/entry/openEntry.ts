@@ -1,0 +1,121 @@
+import { toLedgerPaymentMethod } from '../../../../../common/ledger/vocabulary'
+import { readNumber } from '../../../../../common/text/numbers'
+import type { LedgerTransaction } from '../../../../data/ledger/transactions'
+import { type Identified, isLinked, keyOf } from '../../../../data/records/links'
+import { getDueDays } from '../../../../data/suppliers/supplierAccount'
+import {
+  type DivisionChoices,
+  type Entry,
+  type Mode,
+  NEW_BANK,
+  NO_BANK_DETAILS,
+  type Surroundings,
+  type Values,
+} from './entry'
+import { reduceEntry } from './reduceEntry'
+import { listSavedBanks } from './savedBanks'
+
+export interface Opening {
+  today: string
+  division: DivisionChoices
+  lastAccounts: Pick<Values, 'from_account_id' | 'to_account_id'>
+  initialAmount?: number | null
+  /** Of cheques that are to be read. */
+  photoCount?: number
+}
+
+function modeOf({ edited, lockedCustomer, lockedSupplier }: Surroundings): Mode {
+  if (edited) return lockedCustomer ? 'customerEdit' : 'edit'
+  if (lockedCustomer) return 'customer'
+  return lockedSupplier ? 'supplier' : 'general'
+}
+
+/** What the dialog begins with. */
+export function openEntry(around: Surroundings, opening: Opening): Entry {
+  const { edited, lockedCustomer, lockedSupplier } = around
+  const { today, initialAmount, photoCount } = opening
+  const mode = modeOf(around)
+  let entry: Entry = {
+    mode,
+    today,
+    values: {
+      type: lockedCustomer ? 'Income' : 'Payment',
+      date: today,
+      amount: null,
+      ...opening.lastAccounts,
+      supplier_pick: '',
+      payment_method: 'Cash',
+      ...NO_BANK_DETAILS,
+      cheque_print_status: 'ready_to_print',
+      check_number: '',
+      status: 'Completed',
+      notes: '',
+    },
+    isTypePicked: mode !== 'general',
+    isMethodChosen: false,
+    showsMore: false,
+    savedBank: '',
+    photos: [],
+    division: { ...opening.division, dates: {}, amounts: {}, locks: {}, banks: {}, chequeNumbers: {} },
+    scan: null,
+  }
+  if (edited) return withStored(entry, edited, around)
+  if (lockedCustomer && photoCount) return withScan(entry, photoCount)
+  if (lockedSupplier)
+    entry = reduceEntry(entry, {
+      do: 'chooseSupplier',
+      key: keyOf(lockedSupplier),
+      dueDays: getDueDays(lockedSupplier),
+    })
+  if (initialAmount && initialAmount > 0)
+    entry = reduceEntry(entry, { do: 'enter', values: { amount: initialAmount } })
+  return entry
+}
+
+function withScan(entry: Entry, photoCount: number): Entry {
+  const photos = Array.from({ length: photoCount }, () => '')
+  return {
+    ...entry,
+    values: { ...entry.values, payment_method: 'Check', status: 'Pending', date: '', to_account_id: '' },
+    showsMore: true,
+    scan: { photos, message: '', isIncomplete: false, warnings: [], touched: [], rows: null },
+  }
+}
+
+/** No rule runs here: a stored transaction looks as it was stored until something is changed. */
+function withStored(entry: Entry, stored: LedgerTransaction, around: Surroundings): Entry {
+  const { accounts, suppliers } = around
+  const pick = (record: Identified | undefined) => (record ? keyOf(record) : '')
+  const values: Values = {
+    type: entry.mode === 'customerEdit' ? 'Income' : stored.type || 'Payment',
+    date: stored.date?.slice(0, 10) || entry.today,
+    amount: readNumber(stored.amount),
+    from_account_id: pick(accounts.find(account => isLinked(stored, 'from_account_id', account))),
+    to_account_id: pick(accounts.find(account => isLinked(stored, 'to_account_id', account))),
+    supplier_pick: pick(
+      suppliers.find(supplier => isLinked(stored, 'supplier_id', supplier)) ??
+        suppliers.find(({ supplier_name }) => supplier_name === stored.supplier_name),
+    ),
+    payment_method: toLedgerPaymentMethod(stored.payment_method || 'Cash'),
+    cheque_bank_dropdown: stored.bank_name?.trim() ?? '',
+    cheque_bank_other: '',
+    paying_account_holder: stored.paying_account_holder?.trim() ?? '',
+    cheque_account_number: stored.cheque_account_number?.trim() ?? '',
+    cheque_branch: stored.cheque_branch?.trim() ?? '',
+    cheque_print_status: stored.cheque_print_status || 'ready_to_print',
+    check_number: stored.check_number ?? '',
+    status: stored.status || 'Pending',
+    notes: stored.notes ?? '',
+  }
+  const { cheque_bank_dropdown: bank, cheque_account_number: number } = values
+  const saved = listSavedBanks(around.profiles).find(
+    ({ bankName, accountNumber }) => bankName === bank && (!number || accountNumber === number),
+  )
+  return {
+    ...entry,
+    values,
+    isMethodChosen: true,
+    showsMore: Boolean(values.notes.trim() || stored.pictures?.length),
+    savedBank: bank && ((entry.mode === 'edit' && saved?.value) || NEW_BANK),
+  }
+}

@@ -1,0 +1,135 @@
+import { statusForDate } from '../../../../../common/ledger/days'
+import {
+  CHEQUE_AMOUNT_THRESHOLD,
+  type LedgerMethod,
+  needsFromAccount,
+  needsToAccount,
+} from '../../../../../common/ledger/vocabulary'
+import { addDays } from '../../../../../common/time/time'
+import { OTHER_BANK_VALUE } from '../../../../data/banks/bankChoices'
+import { type DivisionAction, onlyLocked, reduceDivision } from './division'
+import { type Entry, isCustomerCheque, NO_BANK_DETAILS, type Values } from './entry'
+import { reduceScan, type ScanAction } from './scan'
+
+export type Action =
+  | { do: 'enter'; values: Partial<Values> }
+  | { do: 'set'; to: Partial<Pick<Entry, 'showsMore' | 'photos'>> }
+  | { do: 'chooseType'; type: string }
+  | { do: 'chooseMethod'; method: LedgerMethod }
+  | { do: 'chooseSupplier'; key: string; dueDays: number }
+  | { do: 'chooseSavedBank'; key: string }
+  | { do: 'forgetSavedBank'; key: string }
+  | { do: 'divide'; step: DivisionAction }
+  | { do: 'review'; step: ScanAction }
+
+/** Every change of the dialog, with what follows from it by itself. */
+export function reduceEntry(entry: Entry, action: Action): Entry {
+  switch (action.do) {
+    case 'enter':
+      return enter(touch(entry, Object.keys(action.values)), action.values)
+    case 'set':
+      return { ...entry, ...action.to }
+    case 'chooseType':
+      return chooseType(entry, action.type)
+    case 'chooseMethod':
+      return chooseMethod(entry, action.method)
+    case 'chooseSupplier':
+      return chooseSupplier(entry, action.key, action.dueDays)
+    case 'chooseSavedBank':
+      // A second press on the chosen one must not empty what was typed under it.
+      if (action.key === entry.savedBank) return entry
+      return { ...withValues(entry, NO_BANK_DETAILS), savedBank: action.key }
+    case 'forgetSavedBank': {
+      const division = reduceDivision(entry.division, { do: 'forgetBank', key: action.key })
+      if (entry.savedBank !== action.key) return { ...entry, division }
+      return { ...withValues(entry, NO_BANK_DETAILS), division, savedBank: '' }
+    }
+    case 'divide':
+      return { ...entry, division: reduceDivision(entry.division, action.step) }
+    case 'review':
+      return entry.scan ? reduceScan(entry, entry.scan, action.step) : entry
+  }
+}
+
+const withValues = (entry: Entry, values: Partial<Values>): Entry => ({
+  ...entry,
+  values: { ...entry.values, ...values },
+})
+
+function touch(entry: Entry, fields: string[]): Entry {
+  const { scan } = entry
+  return scan ? { ...entry, scan: { ...scan, touched: [...new Set([...scan.touched, ...fields])] } } : entry
+}
+
+/** The rules answer to changes only, so that what is chosen by hand afterwards stands. */
+function enter(before: Entry, given: Partial<Values>): Entry {
+  const has = (field: keyof Values) => field in given && given[field] !== before.values[field]
+  let entry = withValues(before, given)
+  if (has('date')) entry = afterDate(entry)
+  if (has('amount')) entry = afterAmount(entry)
+  if (has('cheque_bank_dropdown') || has('cheque_bank_other')) entry = afterBank(entry)
+  return entry
+}
+
+/** A customer's cheque that is stored or photographed is pending until it clears, whatever it says. */
+const followsRules = (entry: Entry) => entry.mode !== 'customerEdit' && !entry.scan
+
+function afterDate(before: Entry): Entry {
+  const { values, division, today } = before
+  if (!values.date) return before
+  const entry = { ...before, division: { ...division, dates: onlyLocked(division.dates, division) } }
+  return followsRules(entry) ? withValues(entry, { status: statusForDate(values.date, today) }) : entry
+}
+
+function afterAmount(before: Entry): Entry {
+  const { values, division } = before
+  const entry = { ...before, division: { ...division, amounts: onlyLocked(division.amounts, division) } }
+  if (!followsRules(entry)) return entry
+  if ((values.amount ?? 0) < CHEQUE_AMOUNT_THRESHOLD) return { ...entry, isMethodChosen: false }
+  if (entry.isMethodChosen) return entry
+  return withValues(entry, {
+    payment_method: 'Check',
+    status: 'Pending',
+    cheque_print_status: 'ready_to_print',
+  })
+}
+
+/** The holder and number that were typed belong to the former bank. */
+function afterBank(entry: Entry): Entry {
+  if (isCustomerCheque(entry)) return entry
+  const { cheque_bank_dropdown, cheque_bank_other } = entry.values
+  return withValues(entry, {
+    ...NO_BANK_DETAILS,
+    cheque_bank_dropdown,
+    cheque_bank_other: cheque_bank_dropdown === OTHER_BANK_VALUE ? cheque_bank_other : '',
+  })
+}
+
+function chooseType(entry: Entry, type: string): Entry {
+  return withValues(
+    { ...entry, isTypePicked: true },
+    {
+      type,
+      ...(!needsFromAccount(type) && { from_account_id: '' }),
+      ...(!needsToAccount(type) && { to_account_id: '' }),
+      ...(type !== 'Payment' && { supplier_pick: '' }),
+    },
+  )
+}
+
+function chooseMethod(before: Entry, payment_method: LedgerMethod): Entry {
+  const touched = touch(before, payment_method === 'Check' ? [] : ['payment_method'])
+  const entry = withValues({ ...touched, isMethodChosen: true }, { payment_method })
+  if (payment_method !== 'Cash') return entry
+  return {
+    ...withValues(entry, { ...NO_BANK_DETAILS, cheque_print_status: 'ready_to_print' }),
+    savedBank: '',
+  }
+}
+
+/** A new payment falls due when the supplier's bills do. */
+function chooseSupplier(before: Entry, supplier_pick: string, dueDays: number): Entry {
+  const entry = withValues(before, { supplier_pick })
+  if (!supplier_pick || entry.mode === 'edit') return entry
+  return enter(entry, { date: addDays(entry.today, dueDays) })
+}

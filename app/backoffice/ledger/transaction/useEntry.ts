@@ -1,0 +1,63 @@
+import { useEffect, useReducer, useRef, useState } from 'react'
+import { formatBusinessDateYmd } from '../../../../common/time/time'
+import { useTask } from '../../../ui/form/useTask'
+import type { Values } from './entry/entry'
+import { type Fault, type FaultPlace, findFault } from './entry/findFault'
+import { type Opening, openEntry } from './entry/openEntry'
+import { type Action, reduceEntry } from './entry/reduceEntry'
+import { rememberedFor } from './remembered'
+import { saveEntry, type Workplace } from './saveEntry'
+
+export type EntryForm = ReturnType<typeof useEntry>
+
+/** The entry as a form: what every part of the dialog reads and acts on. */
+export function useEntry(around: Workplace, given: Pick<Opening, 'initialAmount' | 'photoCount'>) {
+  const [remembered] = useState(() => rememberedFor(around.shop))
+  const [opened] = useState(() => {
+    const usual = { division: remembered.division(), lastAccounts: remembered.lastAccounts() }
+    const fresh = openEntry(around, { today: formatBusinessDateYmd(), ...usual, ...given })
+    return fresh.mode === 'general' && !given.initialAmount ? remembered.withDraft(fresh) : fresh
+  })
+  const [entry, dispatch] = useReducer(reduceEntry, opened)
+  const [fault, setFault] = useState<Fault | null>(null)
+  const task = useTask()
+
+  const noted = useRef(opened)
+  useEffect(() => {
+    if (entry !== noted.current) remembered.note(noted.current, entry)
+    noted.current = entry
+  }, [entry, remembered])
+
+  function act(action: Action) {
+    setFault(null)
+    task.setFault('')
+    dispatch(action)
+  }
+  const faultAt = (place: FaultPlace) => (fault?.at === place ? fault.message : undefined)
+
+  return {
+    entry,
+    around,
+    act,
+    dispatch,
+    faultAt,
+    run: task.run,
+    fault: task.fault,
+    isBusy: task.isBusy,
+    isChanged: entry !== opened,
+    field: <Name extends keyof Values>(name: Name) => ({
+      value: entry.values[name],
+      onChange: (value: Values[Name]) => act({ do: 'enter', values: { [name]: value } }),
+      fault: faultAt(name),
+    }),
+    async submit(): Promise<boolean> {
+      const found = findFault(entry, around)
+      setFault(found)
+      if (found) return false
+      const failure = around.edited ? 'Failed to save transaction' : 'Failed to create transaction'
+      const isSaved = await task.run(() => saveEntry(entry, around), failure)
+      if (isSaved && entry.mode === 'general') remembered.dropDraft()
+      return isSaved
+    },
+  }
+}
