@@ -40,7 +40,7 @@ test('equal lines are all printed, and what comes back is taken off', () => {
     unit_price: 80,
     line_total: -80,
   }
-  const items = [quick, quick, returned].map(toReceiptItem)
+  const items = [quick, quick, returned].map(line => toReceiptItem(line, '2026-01-31'))
   expect(receiptTotals({ total_amount: 20 }, items)).toMatchObject({ subtotal: 20, discount: 0, total: 20 })
   expect(items.map(item => item.item_code)).toEqual(['', '', ''])
 })

@@ -1,8 +1,8 @@
 /** A line of the receipt. */
 export interface ReceiptItem {
   name: string
-  /** On a gift voucher until when it is valid. */
   variant_name: string
+  /** On a gift voucher until when it is valid. */
   validity_note?: string
   item_code: string
   quantity: number

@@ -3,6 +3,7 @@ import type { StoredSale, StoredSaleLine } from '../sale/records'
 import { firstText } from '../text/cleanText'
 import { readNumber } from '../text/numbers'
 import { formatApiDateTime } from '../time/dateDisplay'
+import { formatBusinessDateYmd } from '../time/time'
 import { toReceiptItem } from './items'
 import { creditOf, paidAtRegister, paymentRows } from './payments'
 import type { ReceiptExchangeDetail, ReceiptPayload } from './receiptPayload'
@@ -35,7 +36,8 @@ export function toReceipt(
   { settings, business, branch }: ReceiptShop,
   people: ReceiptPeople,
 ): ReceiptPayload {
-  const items = sale.items.map(toReceiptItem)
+  const soldOn = formatBusinessDateYmd(sale.created_at ?? new Date(), business)
+  const items = sale.items.map(line => toReceiptItem(line, soldOn))
   const totals = receiptTotals(sale, items)
   const paid = readNumber(sale.paid_amount) || totals.total
   const payments = paymentRows(sale, paid)

@@ -213,7 +213,10 @@ function vouchersOf(sales: readonly StoredSale[]) {
       sold_at: sale.created_at ?? null,
     })),
   )
-  const vouchers = [...new Map(sold.map(voucher => [voucher.code, voucher])).values()]
+  sold.sort((a, b) => getApiDateTimeMs(a.sold_at) - getApiDateTimeMs(b.sold_at))
+  const vouchers = sold.filter(
+    (voucher, place) => sold.findIndex(({ code }) => code === voucher.code) === place,
+  )
   return {
     giftVoucherSoldCount: vouchers.length,
     giftVoucherSoldAmount: toRupees(sumOf(vouchers, voucher => readCents(voucher.amount))),

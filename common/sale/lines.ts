@@ -110,6 +110,7 @@ function describeLine(line: SalePayloadItem) {
     exchange_original_bill: line.exchange_original_bill || null,
     exchange_sale_item_id: line.exchange_sale_item_id || null,
     exchange_line_id: line.exchange_line_id || null,
+    ...(line.gift_voucher_code && { gift_voucher_code: line.gift_voucher_code }),
   }
 }
 

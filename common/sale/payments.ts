@@ -6,6 +6,8 @@ const appliedCents = (payment: SalePayment) => readCents(payment.amount_applied 
 
 const methodOf = (payment: SalePayment) => (payment.method || 'cash').toLowerCase()
 
+export const GIFT_VOUCHER = 'gift_voucher'
+
 export const isCashPayment = (payment: SalePayment) => methodOf(payment) === 'cash'
 
 /** Cash with its change. Of anything else only what pays the bill: its surplus never leaves the drawer. */

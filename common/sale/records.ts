@@ -60,6 +60,8 @@ export interface SalePayloadItem extends LineMarks, ExchangeReferences {
   refund_original_sale_id?: Id | null
   refund_original_sale_number?: string | null
   refund_original_sale_item_id?: Id | null
+  /** Of the gift voucher that the line sells. */
+  gift_voucher_code?: string
 }
 
 export interface SaleScope {
@@ -202,6 +204,7 @@ interface SaleLineFields extends Required<LineMarks> {
   exchange_original_bill: string | null
   exchange_sale_item_id: Id | null
   exchange_line_id: string | null
+  gift_voucher_code?: string
 }
 
 /** A line of a new sale on its way to the server, where a quick item counts as a charge too. */

@@ -24,12 +24,14 @@ interface Line {
 
 const VALIDITY_SUFFIX = /\s*\(Valid: ([^,)]+)(?:, ([\d.]+)% off)?\)\s*$/i
 
+export const voucherProductId = (code: string) => `quick-item-gv-${code}`
+
 export function buildGiftVoucherSaleLine(
   { code, initial_value }: Pick<GiftVoucher, 'code' | 'initial_value'>,
   { expiry: { unit, count, label }, discountPercent }: { expiry: VoucherExpiry; discountPercent: number },
 ) {
   return {
-    product_id: `quick-item-gv-${code}`,
+    product_id: voucherProductId(code),
     item_code: 'QUICK-ITEM',
     product_name: `Gift Voucher ${code} (Valid: ${label}${discountPercent > 0 ? `, ${discountPercent}% off` : ''})`,
     barcode: code,
@@ -47,7 +49,7 @@ export function buildGiftVoucherSaleLine(
 }
 
 /** Empty for a line that sells no voucher. */
-export function getGiftVoucherCodeFromLine({ gift_voucher_code, item_code, product_name }: Line): string {
+function getGiftVoucherCodeFromLine({ gift_voucher_code, item_code, product_name }: Line): string {
   if (gift_voucher_code) return normalizeVoucherCode(gift_voucher_code)
   const name = String(product_name)
   const isVoucher = name.startsWith('Gift Voucher ') && String(item_code).toUpperCase() === 'QUICK-ITEM'

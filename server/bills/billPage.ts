@@ -74,6 +74,7 @@ function itemRow(item: ReceiptItem, { show_item_code }: ReceiptSettings, isRefun
     `${item.quantity} × ${formatReceiptAmount(item.price)}`,
     item.discount !== 0 && `Discount ${formatDeduction(item.discount)}`,
     item.variant_name,
+    item.validity_note,
     show_item_code && item.item_code,
     item.warranty && `Warranty: ${item.warranty}`,
   ]

@@ -1,6 +1,7 @@
 import type { ShopRecord } from '../../common/records/kinds'
 import { normalizeSaleNumberKey } from '../../common/sale/saleNumber'
 import { stripControlChars } from '../../common/text/cleanText'
+import { VOUCHER_CODE_PATTERN } from '../../common/vouchers/codes'
 import type { Queries } from '../database/database'
 import { type RecordRow, toRecord } from '../records/read'
 
@@ -35,5 +36,18 @@ export async function findBill(
     `select * from sale_items where business_id = $1 and data->>'sale_id' = $2 and deleted_at is null order by id`,
     [row.business_id, String(row.id)],
   )
-  return { sale: toRecord<'sales'>(row), items: lines.map(line => toRecord<'sale_items'>(line)) }
+  return {
+    sale: toRecord<'sales'>(row),
+    items: lines.map(line => hideVoucherCode(toRecord<'sale_items'>(line))),
+  }
+}
+
+/** A code is as good as cash, and the number of a bill is no secret. */
+function hideVoucherCode(line: ShopRecord): ShopRecord {
+  const { product_name: name } = line
+  if (typeof name !== 'string') return line
+  return {
+    ...line,
+    product_name: name.replace(VOUCHER_CODE_PATTERN, code => `GV-XXXX-XXXX-${code.slice(-4)}`),
+  }
 }

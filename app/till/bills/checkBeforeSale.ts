@@ -6,15 +6,16 @@ import type { Bill } from '../cart/bill'
 import { showTillFault } from '../screen/feedback'
 import type { Till } from '../screen/tillStore'
 import { whyNotRedeem } from '../tokens/applyToken'
+import { hasVouchers, requireVouchers } from '../vouchers/requireVouchers'
 import { requireEditable } from './recall'
 
 /**
- * Tokens and an edited sale may have changed since they came onto the bill, so they are read again before money is
+ * Tokens, vouchers and an edited sale may have changed since they came onto the bill, so they are read again before money is
  * taken. A plain bill does not wait. False when the cashier was told why it cannot be paid.
  */
 export function checkBeforeSale(till: Till): true | Promise<boolean> {
   const { bill } = till.getState()
-  if (!bill.editingSale && tokenIdsOf(bill).size === 0) return true
+  if (!bill.editingSale && tokenIdsOf(bill).size === 0 && !hasVouchers(bill)) return true
   return requirePayable(till, bill).then(
     () => true,
     error => {
@@ -32,6 +33,7 @@ const tokenIdsOf = ({ lines }: Bill) => new Set(lines.flatMap(line => line.excha
 
 async function requirePayable(till: Till, bill: Bill): Promise<void> {
   const edited = bill.editingSale && (await requireEditable(bill.editingSale))
+  if (!edited) await requireVouchers(till, bill)
   for (const id of tokenIdsOf(bill)) {
     const token = await getExchangeTokenByTokenId(id)
     const isOwn = edited?.items.some(line => line.exchange_token_id === id)

@@ -10,6 +10,7 @@ import { checkPosActionAllowed } from '../approvals/approval'
 import { showTillFault, showTillToast } from '../screen/feedback'
 import { closeLayer } from '../screen/openLayers'
 import { changeBill, type Till } from '../screen/tillStore'
+import { hasVouchers } from '../vouchers/requireVouchers'
 import { withRecalledSale } from './recallBill'
 
 /** A bill is edited once, and a refund never. */
@@ -39,6 +40,9 @@ export async function handleRecallToCart(till: Till, bill: StoredSale): Promise<
     const { editingSale } = till.getState().bill
     if (editingSale)
       throw new Refusal(`Complete or cancel the edit of sale #${editingSale.sale_number} first.`)
+    // They would come along into the edit, which neither sells nor spends a voucher.
+    if (hasVouchers(till.getState().bill))
+      throw new Refusal('Finish or hold the bill with the gift voucher first.')
     changeBill(till, latest => withRecalledSale(latest, sale))
     for (const layer of ['billDetails', 'billHistory', 'saleComplete'] as const) closeLayer(till, layer)
     showTillToast(`Recalled ${sale.items.length} item(s) to cart. Editing existing sale.`)

@@ -56,5 +56,7 @@ function customerOf(sale: StoredSale): BillCustomer | null {
 
 /** A voucher stays spent, so it goes on paying its share. */
 function spentVouchersOf(sale: StoredSale): SalePayment[] {
-  return readStoredList<SalePayment>(sale.payments).filter(payment => payment.voucher_code)
+  return readStoredList<SalePayment>(sale.payments)
+    .filter(payment => payment.voucher_code)
+    .map(payment => ({ ...payment, amount: payment.amount_applied ?? payment.amount }))
 }

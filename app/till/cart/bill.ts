@@ -121,7 +121,8 @@ export function withLines(bill: Bill, lines: readonly CartLine[]): Bill {
       selectedLine: null,
       taxCents: 0,
       notes: '',
-      partialPayments: [],
+      // A voucher that paid the saved sale stays spent, whatever takes the place of its goods.
+      partialPayments: bill.editingSale ? bill.partialPayments.filter(row => row.voucher_code) : [],
     }
   }
   const isSelectedThere = lines.some(line => line.cart_item_id === bill.selectedLine)

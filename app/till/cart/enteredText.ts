@@ -1,6 +1,7 @@
 import { toCents } from '../../../common/money'
 import { isBillLookupInput } from '../../../common/sale/billLink'
 import { readTypedAmount } from '../../../common/text/typedAmount'
+import { looksLikeGiftVoucherCode } from '../../../common/vouchers/codes'
 import type { EnteredDiscount } from './discounts'
 
 /** Where a code is looked for, in this order, until something is found. */
@@ -62,7 +63,7 @@ function lookUpsOf(text: string): LookUp[] {
   const isTokenNumber = /^(#.{5,7}|[A-HJ-NP-Z2-9]{6})$/i.test(text)
   const places: [LookUp, boolean][] = [
     ['bill', isBillLookupInput(text)],
-    ['voucher', /^GV-/i.test(text)],
+    ['voucher', looksLikeGiftVoucherCode(text)],
     ['product', true],
     ['customer', text.startsWith('@')],
     ['exchangeTokenId', /^EXCH-/i.test(text)],

@@ -34,7 +34,6 @@ export interface CartLine extends SalePayloadItem {
   branch_id?: Id | null
   is_exchange?: boolean
   is_gift_voucher_sale?: boolean
-  gift_voucher_code?: string
   gift_voucher_expiry?: { unit: string; count: number; label: string }
   gift_voucher_discount_percent?: number
 }

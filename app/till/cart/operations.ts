@@ -123,12 +123,16 @@ export function addQuantityToSelectedItem(till: Till, amount: number): boolean {
 }
 
 export function removeFromCart(till: Till, lineKey: string): void {
+  const { bill: before } = till.getState()
+  if (before.editingSale && findLine(before, lineKey)?.gift_voucher_code) {
+    showTillFault('A gift voucher that was sold cannot be taken off its bill.')
+    return
+  }
   playRemoveBeep()
-  const { partialPayments } = till.getState().bill
   changeBill(till, bill => removeLine(bill, lineKey))
   const { lines, waitingBill, editingSale } = till.getState().bill
   if (lines.length > 0) return
-  tellWhatToHandBack(till, partialPayments)
+  tellWhatToHandBack(till, before.partialPayments)
   if (waitingBill && !editingSale) resetBill(till)
 }
 

@@ -1,6 +1,7 @@
 import './payment.css'
 import type { CSSProperties } from 'react'
 import { useStore } from 'zustand'
+import { GIFT_VOUCHER } from '../../../common/sale/payments'
 import type { PaymentMethod } from '../../data/registers/methodRules'
 import { Kbd } from '../../ui/controls/Kbd'
 import { useMediaQuery } from '../../ui/page/useMediaQuery'
@@ -44,7 +45,7 @@ function MethodKey({ till, method, isFirst }: { till: Till; method: PaymentMetho
     void payBill(till, { method, typed, withReceipt })
   }
   const press = usePress({
-    onDown: () => void openCashDrawer({ isQuiet: true }),
+    onDown: () => method.method_code !== GIFT_VOUCHER && void openCashDrawer({ isQuiet: true }),
     // The end of a touch clicks whatever lies there by then, so the dialog comes after it.
     onPress: () => setTimeout(pay, 0, true),
     onHold: () => pay(false),

@@ -2,8 +2,8 @@ import { getLocalPaymentMethods } from '../../data/registers/paymentMethods'
 import { followStored } from '../../storage/live/followStored'
 import type { Till } from '../screen/tillStore'
 
-/** What these ask for, a customer with an account or a voucher, the till cannot take yet. */
-const WITHOUT_KEY = ['credit_sale', 'gift_voucher']
+/** What these ask for, a customer with an account, the till cannot take yet. */
+const WITHOUT_KEY = ['credit_sale']
 
 /** The ways to pay, as the shop has set them up, until the returned function is called. */
 export function followPaymentMethods(till: Till): () => void {

@@ -1,6 +1,7 @@
 import { formatRupeesCompact, readCents, toCents, toRupees } from '../../../common/money'
-import { applyPayments, isCashPayment } from '../../../common/sale/payments'
+import { applyPayments, GIFT_VOUCHER, isCashPayment } from '../../../common/sale/payments'
 import type { SalePayment } from '../../../common/sale/records'
+import type { FoundVoucher } from '../../../common/vouchers/voucher'
 import type { PaymentMethod } from '../../data/registers/methodRules'
 import { checkBeforeSale } from '../bills/checkBeforeSale'
 import { computeBillTotals } from '../cart/bill'
@@ -10,6 +11,7 @@ import { isHeldForRecheck } from '../recheck/checking'
 import { showTillFault, showTillToast } from '../screen/feedback'
 import { clearSearch } from '../screen/openLayers'
 import { changeBill, setSearchText, type Till } from '../screen/tillStore'
+import { askVoucherTender } from '../vouchers/voucherTender'
 import { completeSale } from './completeSale'
 import { isMistypedTender, readTender } from './paymentKeys'
 import { type SalePorts, salePorts } from './salePorts'
@@ -20,6 +22,8 @@ export interface Tender {
   typed?: string
   /** The same, from elsewhere. */
   tenderCents?: number
+  /** The gift voucher that was scanned to pay. */
+  voucher?: FoundVoucher
   withReceipt: boolean
 }
 
@@ -27,6 +31,9 @@ export interface Tender {
 export async function payBill(till: Till, tender: Tender, ports: SalePorts = salePorts): Promise<void> {
   const { isPaying, bill } = till.getState()
   if (isPaying) return
+  const isByVoucher = tender.method.method_code === GIFT_VOUCHER
+  if (isByVoucher && bill.lines.length === 0)
+    return showTillFault('Add items to the bill before using a gift voucher.', 3500)
   if (bill.lines.length === 0) return showTillFault('Cart is empty. Please add items first.')
   if (isHeldForRecheck(till)) return
   if (isMistypedTender(tender.typed ?? '')) {
@@ -38,13 +45,23 @@ export async function payBill(till: Till, tender: Tender, ports: SalePorts = sal
     // Without a wait all that a payment changes is drawn in one go: a weak device shows the change sooner.
     if (answer !== true && !(await answer)) return
     const check = checkBeforeSale(till)
-    if (check === true || (await check)) await takePayment(till, tender, ports)
+    if (check === true || (await check)) await (isByVoucher ? takeVoucher : takePayment)(till, tender, ports)
   } finally {
     till.setState({ isPaying: false })
   }
 }
 
-async function takePayment(till: Till, tender: Tender, ports: SalePorts): Promise<void> {
+async function takeVoucher(till: Till, tender: Tender, ports: SalePorts): Promise<void> {
+  const given = await askVoucherTender(till, tender.voucher)
+  if (given) await takePayment(till, { ...tender, tenderCents: given.cents }, ports, given.code)
+}
+
+async function takePayment(
+  till: Till,
+  tender: Tender,
+  ports: SalePorts,
+  voucher_code?: string,
+): Promise<void> {
   const { method, typed = '', tenderCents, withReceipt } = tender
   const { bill } = till.getState()
   const { totalCents, remainingCents } = computeBillTotals(bill)
@@ -53,14 +70,18 @@ async function takePayment(till: Till, tender: Tender, ports: SalePorts): Promis
   const isCash = method.method_code === 'cash'
   // Only cash gives change. Of a card no more is taken than what is due.
   const cents = isCash ? givenCents : Math.min(givenCents, remainingCents)
-  const payment = { method: method.method_code, amount: toRupees(cents) }
+  const payment = {
+    method: method.method_code,
+    amount: toRupees(cents),
+    ...(voucher_code && { voucher_code }),
+  }
   const payments = applyPayments([...bill.partialPayments, payment], totalCents)
   clearSearch(till, typed)
 
   const leftCents = Math.max(0, remainingCents - cents)
   if (leftCents === 0) {
     const isTaken = await completeSale(till, payments, withReceipt, ports)
-    if (isTaken) tellWhatToHandBack(till, payments.filter(row => !isCashPayment(row)).map(toSurplus))
+    if (isTaken) tellWhatToHandBack(till, payments.filter(row => !isCashPayment(row)).map(toSurplus), bill)
     else if (!till.getState().entry.searchText) setSearchText(till, typed)
     return
   }
@@ -71,15 +92,15 @@ async function takePayment(till: Till, tender: Tender, ports: SalePorts): Promis
 
 /** A token is worth more than the new goods. In cash the rest is change; any other method books it as given back. */
 async function payOut(till: Till, tender: Tender, cents: number, ports: SalePorts): Promise<void> {
-  const { partialPayments } = till.getState().bill
+  const { bill } = till.getState()
   const method = tender.method.method_code
   const back = method === 'cash' ? 0 : toRupees(cents)
   clearSearch(till, tender.typed)
   if (await completeSale(till, [{ method, amount: 0 - back }], tender.withReceipt, ports))
-    tellWhatToHandBack(till, [...partialPayments, { method, amount: back }])
+    tellWhatToHandBack(till, [...bill.partialPayments, { method, amount: back }], bill)
 }
 
 /** What a payment took too much, since the bill became smaller after it. */
-function toSurplus({ method, amount, amount_applied }: SalePayment): SalePayment {
-  return { method, amount: toRupees(readCents(amount) - readCents(amount_applied)) }
+function toSurplus({ amount, amount_applied, ...payment }: SalePayment): SalePayment {
+  return { ...payment, amount: toRupees(readCents(amount) - readCents(amount_applied)) }
 }

@@ -9,6 +9,7 @@ import type {
   SaleScope,
   StoredSale,
 } from '../../../common/sale/records'
+import { collectGiftVoucherSales } from '../../../common/vouchers/saleLines'
 import type { Product } from '../../data/products/product'
 import type { Bill } from '../cart/bill'
 import { type CartLine, isProductLine } from '../cart/line'
@@ -47,6 +48,7 @@ export function toSalePayload(paid: PaidBill, findProduct: FindProduct): SalePay
     discount_amount: toRupees(bill.discountCents),
     tax_amount: toRupees(bill.taxCents),
     notes: bill.notes,
+    ...(!editingSale && { gift_voucher_sales: collectGiftVoucherSales(bill.lines) }),
     ...(editingSale && {
       is_edited_sale: true,
       original_bill_data: { ...originalOf(editingSale), edited_at: paidAt },
@@ -107,6 +109,7 @@ function toSaleLine(line: CartLine, product: Product | undefined): SalePayloadIt
     exchange_original_bill: line.exchange_original_bill,
     exchange_line_id: line.exchange_line_id,
     exchange_sale_item_id: line.exchange_sale_item_id,
+    gift_voucher_code: line.gift_voucher_code,
   }
 }
 

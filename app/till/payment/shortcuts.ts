@@ -1,3 +1,4 @@
+import { GIFT_VOUCHER } from '../../../common/sale/payments'
 import { isHeldForRecheck } from '../recheck/checking'
 import { openLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
@@ -21,7 +22,7 @@ export function pressPaymentShortcut(till: Till, typed: string, key: string): bo
   const match = matchPaymentShortcut(typed, key, paymentMethods, canPay)
   if (!match) return false
   if (isPaying || pressed.get(till)?.key === key || isHeldForRecheck(till)) return true
-  void openCashDrawer({ isQuiet: true })
+  if (match.methodCode !== GIFT_VOUCHER) void openCashDrawer({ isQuiet: true })
   const tender: Omit<Tender, 'withReceipt'> = { method: match.method, typed: match.tenderOverride }
   const press = {
     key,

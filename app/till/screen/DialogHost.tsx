@@ -49,6 +49,8 @@ const DIALOGS: Dialogs = {
     />
   ),
   approval: dialog(() => import('../approvals/PosActionApprovalModal'), 'PosActionApprovalModal'),
+  voucherValidity: dialog(() => import('../vouchers/GiftVoucherValidityPicker'), 'GiftVoucherValidityPicker'),
+  voucherTender: dialog(() => import('../vouchers/GiftVoucherPrompt'), 'GiftVoucherPrompt'),
   warranty: dialog(() => import('../warranty/WarrantyLayer'), 'WarrantyLayer'),
   recheckQuantity: dialog(() => import('../recheck/RecheckQuantityDialog'), 'RecheckQuantityDialog'),
   expense: dialog(() => import('../panel/ExpenseModal'), 'ExpenseModal'),

@@ -1,5 +1,6 @@
 import { getCurrentSession } from '../../data/registers/currentSession'
 import { getRecentLocalSales } from '../../data/sales/recentSales'
+import { refreshVoucherSnapshot } from '../../data/vouchers/refreshVouchers'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { emitAppEvent, onAppEvent } from '../../foundation/events'
 import { setUiBusy } from '../../storage/database/busy'
@@ -22,6 +23,7 @@ import type { Till } from './tillStore'
 /** Everything that runs beside a mounted till, until the returned function is called. */
 export function followTill(till: Till): () => void {
   prepareSound()
+  void refreshVoucherSnapshot({ minIntervalMs: 30_000 })
   const stops = [
     announceSale(till),
     openDraft(till),

@@ -5,6 +5,7 @@ import type { SaleWithItems } from '../../data/sales/saleLines'
 import type { ApprovalRequest } from '../approvals/approvalRequest'
 import type { ExactMatches } from '../catalogue/catalogue'
 import type { SaleOffer } from '../payment/saleOffer'
+import type { TenderQuestion, ValidityQuestion } from '../vouchers/questions'
 
 /** Every layer that can lie over the till, with what it is opened with. */
 export interface LayerData {
@@ -25,6 +26,8 @@ export interface LayerData {
   heldBills: undefined
   heldBillHistory: undefined
   approval: ApprovalRequest
+  voucherValidity: ValidityQuestion
+  voucherTender: TenderQuestion
   warranty: { lineKey: string }
   recheckQuantity: { lineKey: string }
   /** Without one, a new one. */

@@ -15,6 +15,8 @@ import { clearSearch, closeLayer, openLayer } from '../screen/openLayers'
 import { followBill, setSearchText, type Till } from '../screen/tillStore'
 import { isAddingStock, openStockByCode, openStockOf } from '../stock/addStock'
 import { applyTokenByCode } from '../tokens/applyToken'
+import { isAskingAboutVoucher } from '../vouchers/ask'
+import { handleGiftVoucherScan } from '../vouchers/scanVoucher'
 import { recordSearchHistory } from './searchHistory'
 
 const NOT_FOUND_MS = 6000
@@ -34,7 +36,10 @@ export function handleBarcodeScan(till: Till, code: string): void {
 function enterText(till: Till, typed: string, isScanned = false): void {
   const { bill, entry, layers } = till.getState()
   // These wait for an answer about the item before, also while they are not drawn yet.
-  if (layers.some(({ name }) => name === 'sharedCode' || name === 'stockAdjustment')) {
+  if (
+    layers.some(({ name }) => name === 'sharedCode' || name === 'stockAdjustment') ||
+    isAskingAboutVoucher(till)
+  ) {
     if (isScanned) showScanFault('Not scanned. Finish or close this window first.')
     return
   }
@@ -103,9 +108,10 @@ export function takeProduct(till: Till, product: Product): void {
   else addToCart(till, product)
 }
 
-/** Where codes are looked for. Each says whether the code was its own; those that are missing here know none yet. */
-const PLACES: { [Place in LookUp]?: (till: Till, code: string) => Promise<boolean> } = {
+/** Where codes are looked for. Each says whether the code was its own, or why it cannot tell; those that are missing here know none yet. */
+const PLACES: { [Place in LookUp]?: (till: Till, code: string) => Promise<boolean | { fault: string }> } = {
   bill: openBillByCode,
+  voucher: handleGiftVoucherScan,
   product: sellByCode,
   exchangeTokenId: applyTokenByCode,
   exchangeTokenNumber: applyTokenByCode,
@@ -114,14 +120,20 @@ const PLACES: { [Place in LookUp]?: (till: Till, code: string) => Promise<boolea
 export const isLookedFor = (place: LookUp) => PLACES[place] !== undefined
 
 async function lookUpCode(till: Till, code: string, places: readonly LookUp[]): Promise<void> {
+  let fault = ''
   try {
-    for (const place of places) if (await PLACES[place]?.(till, code)) return
+    for (const place of places) {
+      const found = await PLACES[place]?.(till, code)
+      if (found === true) return
+      if (found) fault = found.fault
+    }
   } catch (error) {
     logCaughtError('Error handling barcode scan', error, { level: 'error' })
     showScanFault('Error processing barcode. Please try again.')
     return
   }
-  if (runningRecheck(till.getState())) tellRecheckMiss(till)
+  if (fault) showScanFault(fault, 5000)
+  else if (runningRecheck(till.getState())) tellRecheckMiss(till)
   else showScanFault('Item not found', NOT_FOUND_MS, mayAddItems(till.getState()) ? code : null)
 }
 

@@ -95,6 +95,7 @@ function describeItem(
     ...(item.discount
       ? [{ kind: 'pair', left: discount, right: `Total:${formatCurrency(item.total)}`, indent: 3 } as const]
       : []),
+    ...(item.validity_note ? [{ kind: 'text', text: item.validity_note, indent: 3 } as const] : []),
     ...(item.warranty ? [{ kind: 'text', text: `Warranty: ${item.warranty}`, indent: 3 } as const] : []),
   ]
 }

@@ -107,7 +107,7 @@ function items(all: readonly ReceiptItem[], settings: ReceiptSettings): string {
   )
   const rows = sorted.map((item, index) => {
     const mark = item.is_exchange_return ? '[EXCHANGE RETURN] ' : item.is_exchange ? '[EXCHANGE] ' : ''
-    const details = [item.variant_name, item.warranty && `Warranty: ${item.warranty}`]
+    const details = [item.variant_name, item.validity_note, item.warranty && `Warranty: ${item.warranty}`]
       .filter(Boolean)
       .join(' · ')
     const number = (text: unknown) => `<td class="number">${text}</td>`

@@ -1,0 +1,153 @@
+import { useId, useRef, useState } from 'react'
+import { normalizeVoucherDiscountPercent } from '../../../common/sale/vouchers'
+import {
+  computeVoucherExpiryDate,
+  type ExpiryUnit,
+  formatVoucherExpiryDate,
+  makeVoucherExpiry,
+  VOUCHER_EXPIRY_LIMITS,
+  VOUCHER_EXPIRY_PRESETS,
+} from '../../../common/vouchers/expiry'
+import { businessToday, formatVoucherMoney } from '../../../common/vouchers/voucher'
+import { Button } from '../../ui/controls/Button'
+import { Kbd } from '../../ui/controls/Kbd'
+import { Select } from '../../ui/controls/Select'
+import { NumberField } from '../../ui/form/NumberField'
+import { Dialog } from '../../ui/layers/Dialog'
+import { useLayerKeys } from '../../ui/layers/useLayerKeys'
+import { closeLayer } from '../screen/openLayers'
+import type { Till } from '../screen/tillStore'
+import type { ValidityQuestion } from './questions'
+
+const OPTIONS = [...VOUCHER_EXPIRY_PRESETS.map(({ label }) => label), 'Custom…']
+
+const UNITS = [
+  { value: 'day', label: 'Days' },
+  { value: 'week', label: 'Weeks' },
+  { value: 'month', label: 'Months' },
+  { value: 'year', label: 'Years' },
+] as const
+
+const STEPS: Partial<Record<string, number>> = { ArrowRight: 1, ArrowDown: 1, ArrowLeft: -1, ArrowUp: -1 }
+
+/** Asked when a voucher is sold. A digit and Enter answer it. */
+export function GiftVoucherValidityPicker({ till, data }: { till: Till; data: ValidityQuestion }) {
+  const { voucher } = data
+  const name = useId()
+  const options = useRef<HTMLDivElement>(null)
+  const [chosen, setChosen] = useState(0)
+  const [length, setLength] = useState<number | null>(3)
+  const [unit, setUnit] = useState<ExpiryUnit>('month')
+  const [discount, setDiscount] = useState(voucher.discount_percent || null)
+  const preset = VOUCHER_EXPIRY_PRESETS[chosen]
+  const expiry = preset ?? makeVoucherExpiry(unit, length)
+  const lastDay = computeVoucherExpiryDate(expiry, businessToday())
+  const discountPercent = normalizeVoucherDiscountPercent(discount ?? 0)
+  const terms = expiry && discountPercent !== null ? { expiry, discountPercent } : null
+  const close = () => closeLayer(till, 'voucherValidity')
+
+  function choose(position: number) {
+    setChosen(position)
+    options.current?.querySelectorAll('input')[position]?.focus()
+  }
+
+  useLayerKeys(
+    options,
+    event => {
+      const isIn = (selector: string) => event.target instanceof Element && event.target.matches(selector)
+      const step = STEPS[event.key]
+      if (event.key === 'Enter') {
+        // A button that the Tab key led to does what it says.
+        if (isIn('button:not([role])')) return
+        if (terms && !event.repeat) data.answer(terms)
+      } else if (isIn('input[type=text], [role=combobox]')) return
+      else if (/^[1-8]$/.test(event.key)) choose(Number(event.key) - 1)
+      else if (step) choose((chosen + step + OPTIONS.length) % OPTIONS.length)
+      else return
+      event.preventDefault()
+      event.stopPropagation()
+    },
+    { isFirst: true },
+  )
+
+  return (
+    <Dialog
+      title="Gift voucher validity"
+      onClose={close}
+      footer={
+        <>
+          <Button variant="quiet" size="lg" onClick={close}>
+            Cancel
+          </Button>
+          <Button size="lg" disabled={!terms} onClick={() => terms && data.answer(terms)}>
+            Add to bill
+          </Button>
+        </>
+      }
+    >
+      <div className="grid gap-3.5">
+        <p className="flex flex-wrap justify-between gap-x-4 tabular-nums">
+          <span className="font-mono">{voucher.code}</span>
+          <strong className="font-semibold">Value: {formatVoucherMoney(voucher.initial_value)}</strong>
+        </p>
+        <div className="ui-field">
+          <span className="ui-field__label">Valid for (from the sold date)</span>
+          <div
+            ref={options}
+            role="radiogroup"
+            aria-label="Validity period"
+            className="grid grid-cols-2 gap-2 sm:grid-cols-4"
+          >
+            {OPTIONS.map((label, position) => (
+              <label
+                key={label}
+                className={`ui-btn ui-btn--lg relative justify-start px-2 has-focus-visible:outline-2 has-focus-visible:outline-accent ${position === chosen ? 'ui-btn--accent-soft' : 'ui-btn--quiet'}`}
+              >
+                <input
+                  type="radio"
+                  name={name}
+                  className="absolute inset-0 size-full cursor-pointer opacity-0"
+                  checked={position === chosen}
+                  onChange={() => setChosen(position)}
+                />
+                <Kbd>{String(position + 1)}</Kbd>
+                {label}
+              </label>
+            ))}
+          </div>
+        </div>
+        {!preset && (
+          <div className="grid grid-cols-2 items-start gap-2">
+            <NumberField
+              label="Custom validity length"
+              kind="whole"
+              autoFocus
+              value={length}
+              onChange={setLength}
+              fault={!expiry && `Enter 1 to ${VOUCHER_EXPIRY_LIMITS[unit]} ${unit}s`}
+            />
+            <Select label="Custom validity unit" options={UNITS} value={unit} onChange={setUnit} />
+          </div>
+        )}
+        <p role="status">
+          <span className="text-muted">Valid until </span>
+          <strong className="font-semibold">
+            {lastDay ? formatVoucherExpiryDate(lastDay) : (expiry?.label ?? '—')}
+          </strong>
+          <span className="block min-h-5 text-sm text-muted">
+            {lastDay && `${expiry?.label}, counted from the day this bill is completed.`}
+          </span>
+        </p>
+        <NumberField
+          label="Discount % on use"
+          kind="quantity"
+          placeholder="0"
+          value={discount}
+          onChange={setDiscount}
+          help="Taken off the whole bill when this voucher is scanned to pay. Leave empty for none."
+          fault={discountPercent === null && 'Discount must be 0 to 100'}
+        />
+      </div>
+    </Dialog>
+  )
+}
