@@ -13,6 +13,7 @@ function screen<Name extends string, Props>(
 const BillsView = screen(() => import('../backoffice/bills/BillsView'), 'BillsView')
 const BranchSettingsPage = screen(() => import('../auth/business/BranchSettingsPage'), 'BranchSettingsPage')
 const CashRegistryView = screen(() => import('../backoffice/registers/CashRegistryView'), 'CashRegistryView')
+const GiftVouchersPage = screen(() => import('../backoffice/vouchers/GiftVouchersPage'), 'GiftVouchersPage')
 const OnlinePresencePage = screen(() => import('../auth/presence/OnlinePresencePage'), 'OnlinePresencePage')
 const PosPage = screen(() => import('../till/screen/PosPage'), 'PosPage')
 const PrinterSettings = screen(() => import('../printing/printers/screen/PrinterSettings'), 'PrinterSettings')
@@ -85,6 +86,15 @@ const PAGES: Page[] = [
     icon: 'products',
     ...PRODUCT_FORM,
     draw: workspace => drawProductForm(workspace, workspace.params.productId ?? ''),
+  },
+  {
+    id: 'giftVouchers',
+    title: 'Gift Vouchers',
+    icon: 'giftVouchers',
+    about: 'Make and print vouchers, and see what is left on them',
+    width: 'management',
+    isOffered: viewer => viewer.hasPermission('gift_vouchers', 'view'),
+    draw: () => <GiftVouchersPage />,
   },
   {
     id: 'onlinePresence',

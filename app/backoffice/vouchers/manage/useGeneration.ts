@@ -1,0 +1,54 @@
+import { useState } from 'react'
+import { businessToday, type GiftVoucher, MOST_VOUCHERS_IN_BATCH } from '../../../../common/vouchers/voucher'
+import { bulkCreateGiftVouchers, createGiftVoucher } from '../../../data/vouchers/vouchers'
+import { showToast } from '../../../foundation/events'
+import { useForm } from '../../../ui/form/useForm'
+
+interface Values {
+  isBulk: boolean
+  value: number | null
+  quantity: number | null
+  expiry: string
+  discount: number | null
+  customer: string
+  batchName: string
+  note: string
+}
+
+export type Generation = ReturnType<typeof useGeneration>
+
+/** The form that generates vouchers, and those that it made last. */
+export function useGeneration() {
+  const [created, setCreated] = useState<GiftVoucher[]>([])
+  const form = useForm<Values>({
+    initial: {
+      isBulk: false,
+      value: null,
+      quantity: 10,
+      expiry: '',
+      discount: null,
+      customer: '',
+      batchName: '',
+      note: '',
+    },
+    check: ({ isBulk, value, quantity, expiry, discount }) => ({
+      value: !value && 'Enter a voucher value greater than zero',
+      expiry: expiry !== '' && expiry < businessToday() && 'Expiry date cannot be in the past',
+      discount: (discount ?? 0) > 100 && 'Discount % must be between 0 and 100',
+      quantity:
+        isBulk && (!quantity || quantity > MOST_VOUCHERS_IN_BATCH) && 'Quantity must be between 1 and 5000',
+    }),
+    async save({ isBulk, value, quantity, expiry, discount, customer, batchName, note }) {
+      const terms = { value: value ?? 0, expiry_date: expiry || null, discount_percent: discount, note }
+      const made = isBulk
+        ? await bulkCreateGiftVouchers({ ...terms, quantity: quantity ?? 0, batch_name: batchName })
+        : [await createGiftVoucher({ ...terms, customer_name: customer })]
+      setCreated(made)
+      showToast(isBulk ? `${made.length} vouchers generated` : `Voucher ${made[0]?.code} created`, {
+        type: 'success',
+      })
+    },
+    failure: 'Could not generate vouchers',
+  })
+  return { form, created }
+}
