@@ -2,7 +2,7 @@ import { requestPrecacheFill } from '../agent/registerServiceWorker'
 import { authService } from '../auth/authService'
 import { errorMessage } from '../foundation/errors/errorMessage'
 import { isUiBusy } from '../storage/database/busy'
-import { getOutboxCounts } from '../storage/outbox/outbox'
+import { unsentNote } from '../auth/unsentNote'
 import { clearOfflineDB, UnsentWorkError } from '../storage/upkeep/clearing'
 import { deleteSiteData } from '../storage/upkeep/siteData'
 import { confirmDialog } from '../ui/layers/confirmDialog'
@@ -116,7 +116,6 @@ export async function clearAllBrowserData(): Promise<void> {
   location.reload()
 }
 
-/** The shop's data stay on the device, so that unsent work is only late and never lost. Whoever signs out is told. */
 export async function signOut(): Promise<void> {
   const note = await unsentNote()
   if (note) {
@@ -125,12 +124,6 @@ export async function signOut(): Promise<void> {
   }
   await authService.logout()
   location.reload()
-}
-
-async function unsentNote(): Promise<string | undefined> {
-  const { pending, error } = await getOutboxCounts()
-  if (pending + error === 0) return undefined
-  return 'Some sales or changes have not reached the server yet. They stay on this device and are sent after the next sign-in to this shop.'
 }
 
 const joined = (...sentences: (string | undefined)[]) => sentences.filter(Boolean).join(' ')

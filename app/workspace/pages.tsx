@@ -21,6 +21,7 @@ const ProductAddEdit = screen(() => import('../backoffice/productForm/ProductAdd
 const ProductsView = screen(() => import('../backoffice/catalogue/ProductsView'), 'ProductsView')
 const ProfilePage = screen(() => import('./ProfilePage'), 'ProfilePage')
 const RemovedStockView = screen(() => import('../backoffice/stock/RemovedStockView'), 'RemovedStockView')
+const SettingsModal = screen(() => import('../settings/SettingsModal'), 'SettingsModal')
 const SuppliersView = screen(() => import('../backoffice/suppliers/SuppliersView'), 'SuppliersView')
 
 const backToProducts = ({ goBack, openPage }: Workspace) => ({
@@ -109,7 +110,7 @@ const PAGES: Page[] = [
     icon: 'pos',
     about: 'Scan, take the money, hand over the receipt',
     width: 'full',
-    draw: workspace => <PosPage user={workspace.user} onBack={workspace.goHome} />,
+    draw: workspace => <PosPage user={workspace.user} onBack={workspace.goHome} Settings={SettingsModal} />,
   },
   {
     id: 'printerSettings',

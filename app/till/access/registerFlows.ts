@@ -91,6 +91,7 @@ export async function handleAfterRegisterClosed(till: Till): Promise<void> {
 
 /** Somebody wants to sell into another register, and signs in for it. Until he has chosen one, the former one stays. */
 export async function startChangeRegisterFlow(till: Till): Promise<void> {
+  closeLayer(till, 'settings')
   clearPosCashier()
   till.setState({ registerChange: 'drawer' })
   await runPosSessionGate(till, 'change')

@@ -8,6 +8,7 @@ import { LoadingArea } from '../../ui/controls/Spinner'
 import { Message } from '../../ui/form/Message'
 import { confirmDialog } from '../../ui/layers/confirmDialog'
 import { Dialog } from '../../ui/layers/Dialog'
+import { ClosePostings } from './ClosePostings'
 import { CloseSummary } from './CloseSummary'
 import { CountForm, CountNotes, TotalCounted } from './CountForm'
 import {
@@ -41,6 +42,8 @@ export function CloseRegisterDialog({ seesSummary, onClosed, onCancel }: CloseRe
   const [form, setForm] = useState<SavedCount>({ count: {}, notes: '' })
   const [fault, setFault] = useState('')
   const [isBusy, setBusy] = useState(false)
+  const [isFull, setFull] = useState(false)
+  const switchView = () => setFull(!isFull)
   const register = summary?.session
 
   useEffect(() => {
@@ -99,7 +102,7 @@ export function CloseRegisterDialog({ seesSummary, onClosed, onCancel }: CloseRe
       onClose={() => onCancel?.()}
       footer={
         <>
-          <TotalCounted count={form.count} />
+          <TotalCounted count={form.count} onHold={seesSummary ? switchView : undefined} />
           <Button variant="quiet" size="lg" disabled={isBusy} onClick={onCancel}>
             Cancel
           </Button>
@@ -121,10 +124,11 @@ export function CloseRegisterDialog({ seesSummary, onClosed, onCancel }: CloseRe
           />
           <div className="flex flex-col gap-5">
             {seesSummary && (
-              <CloseSummary summary={summary} counted={isCounted(form.count) ? totalOf(form.count) : null} />
+              <CloseSummary summary={summary} isFull={isFull} onSwitchView={switchView} counted={isCounted(form.count) ? totalOf(form.count) : null} />
             )}
             <CountNotes notes={form.notes} disabled={isBusy} onChange={notes => change({ ...form, notes })} />
           </div>
+          {seesSummary && <ClosePostings summary={summary} counted={totalOf(form.count)} />}
         </div>
       )}
     </Dialog>

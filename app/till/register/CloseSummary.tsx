@@ -1,71 +1,68 @@
-import { formatRupees, readCents, toRupees } from '../../../common/money'
+import { useState } from 'react'
+import { formatRupees } from '../../../common/money'
+import { type CashEntry, isCardEntry } from '../../../common/register/registerCash'
+import { formatRegisterTime } from '../../../common/register/registerReport'
 import type { RegisterFigures } from '../../../common/register/registerSummary'
-import { classes } from '../../ui/classes'
+import { readStoredJson } from '../../../common/text/storedJson'
+import { getApiDateTimeMs } from '../../../common/time/time'
+import { EditedBillsModal } from '../../backoffice/registers/EditedBillsModal'
+import { FigureRows } from '../../backoffice/registers/FigureRows'
+import { FullViewSwitch } from './FullViewSwitch'
+import { cashRows, otherRows, reconciliationRows } from './summaryRows'
 
 interface CloseSummaryProps {
   summary: RegisterFigures
   /** Null until something is counted. */
   counted: number | null
-}
-
-const METHOD_NAMES: Record<string, string> = {
-  card: 'Card Sales',
-  mobile: 'Mobile Sales',
-  bank_transfer: 'Bank Transfer',
-  other: 'Other Sales',
+  isFull: boolean
+  onSwitchView: () => void
 }
 
 /** What the session brought in and, once the drawer is counted, whether the count agrees. */
-export function CloseSummary({ summary, counted }: CloseSummaryProps) {
-  const { cash, credit_sale, ...others } = summary.paymentMethodsBreakdown
-  const rows: [name: string, amount: number][] = [
-    ['Opening Balance', summary.openingBalance],
-    ['Cash Sales', summary.cashFromSales],
-    ...Object.entries(others).map(([code, amount]): [string, number] => [
-      METHOD_NAMES[code] ?? `${code} Sales`,
-      amount,
-    ]),
-    ['Credit Sales', summary.totalCreditSales],
-    ['Total Discount', -summary.totalDiscount],
-    ['Customer payments (cash)', summary.customerCashPaymentsTotal],
-    ['Cash in', summary.cashIn],
-    ['Cash outs', -summary.cashOut],
-    ['Refund Amount', -summary.refundAmount],
-    ['Total Expenses', -summary.totalExpenses],
-  ]
+export function CloseSummary({ summary, counted, isFull, onSwitchView }: CloseSummaryProps) {
+  const [showsEdited, setShowsEdited] = useState(false)
   return (
-    <section className="flex min-w-0 flex-col gap-3">
-      <h3 className="font-medium text-muted text-sm">This session</h3>
-      <dl className="grid grid-cols-[minmax(0,1fr)_auto] gap-x-4 gap-y-2 tabular-nums">
-        <dt className="font-medium">Total Sales</dt>
-        <dd className="text-right font-semibold">{formatRupees(summary.totalSalesAmount)}</dd>
-        <dt className="text-muted">Transactions</dt>
-        <dd className="text-right">{summary.totalSalesCount}</dd>
-        {rows
-          .filter(([, amount]) => amount !== 0)
-          .map(([name, amount]) => (
-            <div key={name} className="contents">
-              <dt className="truncate text-muted">{name}</dt>
-              <dd className="text-right">{formatRupees(amount)}</dd>
-            </div>
-          ))}
-      </dl>
-      {counted !== null && <Difference counted={counted} expected={summary.expectedBalance} />}
+    <section aria-label="This session" className="grid min-w-0 grid-cols-1 content-start gap-1.5">
+      <h3 className="mb-1.5 font-medium text-muted text-sm">This session</h3>
+      <FigureRows rows={cashRows(summary, isFull)} />
+      {isFull && <CashOuts entries={summary.cashOutEntries} />}
+      <FigureRows rows={otherRows(summary, isFull, () => setShowsEdited(true))} />
+      <div className="mt-1.5 grid grid-cols-1 gap-1.5 rounded-control bg-raised px-3 py-2.5">
+        <FullViewSwitch onSwitch={onSwitchView} className="flex justify-between gap-4 font-semibold">
+          Total Counted: <span className="tabular-nums">{formatRupees(counted)}</span>
+        </FullViewSwitch>
+        {counted !== null && <FigureRows rows={reconciliationRows(summary, isFull, counted)} />}
+      </div>
+      {showsEdited && <EditedBillsModal bills={summary.editedBills} onClose={() => setShowsEdited(false)} />}
     </section>
   )
 }
 
-export function Difference({ counted, expected }: { counted: number; expected: number }) {
-  const difference = toRupees(readCents(counted) - readCents(expected))
+function CashOuts({ entries }: { entries: readonly CashEntry[] }) {
+  if (entries.length === 0) return <p className="pl-4 text-muted text-sm">No cash outs this session.</p>
+  const oldestFirst = [...entries].sort((a, b) => getApiDateTimeMs(a.created_at) - getApiDateTimeMs(b.created_at))
   return (
-    <p
-      className={classes(
-        'flex items-baseline justify-between gap-3 rounded-control px-3 py-2 font-medium',
-        difference < 0 ? 'bg-bad-soft text-bad' : 'bg-good-soft text-good',
-      )}
-    >
-      <span>{difference < 0 ? 'Short' : 'Excess'}</span>
-      <span className="text-xl tabular-nums">{formatRupees(Math.abs(difference))}</span>
-    </p>
+    <ul className="grid grid-cols-1 gap-1.5 pl-4 text-sm">
+      {oldestFirst.map((entry, position) => (
+        <li key={entry.local_id ?? position} className="flex justify-between gap-4">
+          <span className="min-w-0 [overflow-wrap:anywhere]">
+            {entry.reason || 'Cash out'} · {isCardEntry(entry) ? 'Card' : 'Cash'}
+            <span className="block whitespace-pre-wrap text-muted">
+              {[formatRegisterTime(entry.created_at), entry.notes, noteCountOf(entry)].filter(Boolean).join('\n')}
+            </span>
+          </span>
+          <span className="shrink-0 tabular-nums">{formatRupees(entry.amount)}</span>
+        </li>
+      ))}
+    </ul>
   )
+}
+
+/** Smallest first. */
+function noteCountOf({ cash_breakdown }: CashEntry): string {
+  return Object.entries(readStoredJson(cash_breakdown) ?? {})
+    .filter(([, pieces]) => Number(pieces) > 0)
+    .sort(([a], [b]) => Number(a) - Number(b))
+    .map(([value, pieces]) => `Rs.${Number(value).toLocaleString()}×${pieces}`)
+    .join('  ')
 }

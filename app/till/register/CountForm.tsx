@@ -4,6 +4,7 @@ import { classes } from '../../ui/classes'
 import { NumberField } from '../../ui/form/NumberField'
 import { TextArea } from '../../ui/form/TextArea'
 import { type Count, DENOMINATIONS, totalOf } from './cashCount'
+import { FullViewSwitch } from './FullViewSwitch'
 
 interface CountFormProps {
   count: Count
@@ -87,11 +88,18 @@ export function CountNotes({ notes, ...field }: CountNotesProps) {
 }
 
 /** Stands beside the buttons, where it is in sight while somebody counts. */
-export function TotalCounted({ count }: { count: Count }) {
-  return (
-    <p className="mr-auto flex items-baseline gap-3 self-center max-sm:w-full max-sm:justify-between">
+export function TotalCounted({ count, onHold }: { count: Count; onHold?: () => void }) {
+  const className = 'mr-auto flex items-baseline gap-3 self-center max-sm:w-full max-sm:justify-between'
+  const total = (
+    <>
       <span className="text-muted">Total counted</span>
       <output className="font-semibold text-xl tabular-nums">{formatRupees(totalOf(count))}</output>
-    </p>
+    </>
+  )
+  if (!onHold) return <p className={className}>{total}</p>
+  return (
+    <FullViewSwitch className={className} onSwitch={onHold}>
+      {total}
+    </FullViewSwitch>
   )
 }

@@ -5,6 +5,7 @@ import { SaleCompleteOffer } from '../payment/SaleCompleteOffer'
 import { StockLayer } from '../stock/StockLayer'
 import type { LayerData, LayerName } from './layerNames'
 import { closeLayer, openLayer } from './openLayers'
+import { SettingsLayer } from './SettingsLayer'
 import type { Till } from './tillStore'
 
 type Dialogs = { [Name in LayerName]?: ComponentType<{ till: Till; data: LayerData[Name] }> }
@@ -62,6 +63,7 @@ const DIALOGS: Dialogs = {
   registerAge: dialog(() => import('../access/RegisterDateMismatchModal'), 'RegisterDateMismatchModal'),
   cashRegister: dialog(() => import('../access/CashRegisterLayer'), 'CashRegisterLayer'),
   cashierSignIn: dialog(() => import('../access/CashierEmployeeLoginModal'), 'CashierEmployeeLoginModal'),
+  settings: SettingsLayer,
   drawerSelection: dialog(() => import('../access/DrawerSelectionModal'), 'DrawerSelectionModal'),
 }
 

@@ -14,6 +14,7 @@ import { CartTable } from './CartTable'
 import { DialogHost, loadDialogs } from './DialogHost'
 import { followTill } from './followTill'
 import { OutOfStockBanner, TillToast } from './Notices'
+import { type SettingsDialog, SettingsDialogContext } from './SettingsLayer'
 import { createTillStore, type Till, type TillScope } from './tillStore'
 import { usePanels } from './usePanels'
 import { Workbench } from './Workbench'
@@ -21,13 +22,14 @@ import { Workbench } from './Workbench'
 interface PosPageProps {
   user: SessionUser
   onBack: () => void
+  Settings?: SettingsDialog
 }
 
 /** The till of one person in one branch: anybody else, or another branch, finds a till of his own. */
-export function PosPage({ user, onBack }: PosPageProps) {
+export function PosPage({ user, onBack, Settings }: PosPageProps) {
   const { id, business_id, branch_id } = user
   if (business_id == null || branch_id == null) return null
-  return <MountedTill key={posScopeKey(user)} scope={{ id, business_id, branch_id }} onBack={onBack} />
+  return <SettingsDialogContext value={Settings}><MountedTill key={posScopeKey(user)} scope={{ id, business_id, branch_id }} onBack={onBack} /></SettingsDialogContext>
 }
 
 function MountedTill({ scope, onBack }: { scope: TillScope; onBack: () => void }) {

@@ -41,6 +41,7 @@ export interface LayerData {
   /** Who locked the till, if it is locked; `message` says why somebody has to sign in again. */
   cashierSignIn: { lockedEmployeeId: number | null; message?: string }
   drawerSelection: undefined
+  settings: undefined
 }
 
 export type LayerName = keyof LayerData

@@ -1,13 +1,14 @@
 import './search.css'
-import { type ReactNode, useEffect, useRef, useState } from 'react'
+import { type ReactNode, useContext, useEffect, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import { onAppEvent } from '../../foundation/events'
 import { markUiActivity } from '../../storage/database/busy'
 import { Icon } from '../../ui/controls/Icon'
 import { IconButton } from '../../ui/controls/IconButton'
-import { arrowLeft, close, search } from '../../ui/controls/icons'
+import { arrowLeft, close, gear, search } from '../../ui/controls/icons'
 import { SEARCH_FIELD_ID } from '../screen/keys'
 import { clearSearch, closeLayer, openLayer } from '../screen/openLayers'
+import { SettingsDialogContext } from '../screen/SettingsLayer'
 import { setSearchText, type Till } from '../screen/tillStore'
 import { isLookedFor } from './enter'
 
@@ -50,6 +51,7 @@ export function SearchBar({
     typed.current = searchText
   }, [hasKeyboard, searchText])
 
+  const hasSettings = Boolean(useContext(SettingsDialogContext))
   return (
     <div className="till-search">
       <IconButton name="Back" icon={arrowLeft} size="lg" onClick={onBack} />
@@ -94,6 +96,7 @@ export function SearchBar({
         onClick={() => clearSearch(till)}
       />
       {children}
+      {hasSettings && <IconButton name="Settings" icon={gear} size="lg" onClick={() => openLayer(till, 'settings')} />}
     </div>
   )
 }

@@ -1,0 +1,74 @@
+import { useState } from 'react'
+import { installUpdate } from '../agent/installUpdate'
+import { authService } from '../auth/authService'
+import { unsentNote } from '../auth/unsentNote'
+import { logCaughtError } from '../foundation/errors/logCaughtError'
+import { Button } from '../ui/controls/Button'
+import { Icon } from '../ui/controls/Icon'
+import { download, refresh, signOut } from '../ui/controls/icons'
+import { confirmDialog } from '../ui/layers/confirmDialog'
+
+const UPDATE = {
+  title: 'Update',
+  text: 'Update the app using downloaded files? Your offline records and pending changes will be kept.',
+  confirm: 'Update',
+}
+
+async function logOut() {
+  const question = { title: 'Are you sure you want to logout?', text: await unsentNote(), confirm: 'Logout' }
+  if (!(await confirmDialog(question))) return
+  await authService.logout()
+  location.assign(import.meta.env.BASE_URL)
+}
+
+/** What concerns the whole application, in sight beside every tab. */
+export function ApplicationActions() {
+  const [running, setRunning] = useState<'refresh' | 'update' | null>(null)
+
+  function reload() {
+    setRunning('refresh')
+    // The button first shows that it was pressed.
+    setTimeout(() => location.reload(), 100)
+  }
+
+  async function update() {
+    if (!(await confirmDialog(UPDATE))) return
+    setRunning('update')
+    try {
+      await installUpdate()
+    } catch (error) {
+      logCaughtError('Update failed', error, { level: 'error' })
+      const reason = error instanceof Error ? error.message : String(error)
+      void confirmDialog({ title: 'Update', text: `Update could not finish: ${reason}`, cancel: null })
+    } finally {
+      setRunning(null)
+    }
+  }
+
+  return (
+    <>
+      <Button
+        variant="quiet"
+        title="Refresh UI Only - Reload page without clearing data"
+        disabled={running === 'refresh'}
+        onClick={reload}
+      >
+        <Icon of={refresh} size={16} className="max-sm:hidden" />
+        {running === 'refresh' ? 'Refreshing...' : 'Refresh UI'}
+      </Button>
+      <Button
+        variant="quiet"
+        title="Update app and keep offline data"
+        disabled={running === 'update'}
+        onClick={update}
+      >
+        <Icon of={download} size={16} className="max-sm:hidden" />
+        {running === 'update' ? 'Updating…' : 'Update'}
+      </Button>
+      <Button variant="quiet" title="Logout" onClick={logOut}>
+        <Icon of={signOut} size={16} className="max-sm:hidden" />
+        Logout
+      </Button>
+    </>
+  )
+}

@@ -1,0 +1,47 @@
+import { type ComponentType, lazy } from 'react'
+import { bank, card, print, sparkles } from '../ui/controls/icons'
+
+interface SettingsTab {
+  id: string
+  icon: string
+  label: string
+  Panel: ComponentType
+  /** What was typed and not saved is still there after a look at another tab. */
+  keepsEdits?: boolean
+}
+
+/** The code of a panel is fetched when its tab is first shown. */
+function panel<Name extends string>(load: () => Promise<Record<Name, ComponentType>>, name: Name) {
+  return lazy(async () => ({ default: (await load())[name] }))
+}
+
+export const DEFAULT_SETTINGS_TAB = 'printers'
+
+/** In the order of the bar. A new tab is an entry here; its panel reads what it needs when it is shown. */
+export const SETTINGS_TABS: readonly SettingsTab[] = [
+  {
+    id: 'printers',
+    icon: print,
+    label: 'Printers',
+    Panel: panel(() => import('../printing/printers/screen/PrinterSettings'), 'PrinterSettings'),
+  },
+  {
+    id: 'payment-methods',
+    icon: card,
+    label: 'Payment Methods',
+    Panel: panel(() => import('./payments/PaymentMethodsTabPanel'), 'PaymentMethodsTabPanel'),
+  },
+  {
+    id: 'accounts',
+    icon: bank,
+    label: 'Accounts',
+    Panel: panel(() => import('./payments/AccountsTabPanel'), 'AccountsTabPanel'),
+  },
+  {
+    id: 'ai-settings',
+    icon: sparkles,
+    label: 'AI Bot Settings',
+    keepsEdits: true,
+    Panel: panel(() => import('../backoffice/productForm/AiSettingsTabPanel'), 'AiSettingsTabPanel'),
+  },
+]

@@ -1,0 +1,53 @@
+import { formatRupees, readCents, toRupees } from '../../../common/money'
+import { linkedAccountId } from '../../../common/register/methodAccounts'
+import { type CloseFacts, planClose } from '../../../common/register/planClose'
+import type { Posting } from '../../../common/register/posting'
+import { getCurrentUserContext } from '../../auth/scope'
+import { readCloseFacts } from '../../data/registers/closePostings'
+import type { RegisterSessionSummary } from '../../data/registers/summary'
+import { useLive } from '../../storage/live/useLive'
+import { State, type Tone } from '../../ui/controls/State'
+import { type Column, Table } from '../../ui/lists/Table'
+
+const TONES: Record<Posting['type'], Tone> = { Income: 'good', Salary: 'warn', Payment: 'bad', Transfer: 'info' }
+
+/** What the close will book with the cash counted so far, by the planner of the close itself. */
+export function ClosePostings({ summary, counted }: { summary: RegisterSessionSummary; counted: number }) {
+  const { data, error } = useLive(
+    ['pos_v3_payment_methods', 'accounts', 'expenses'],
+    async () => (await readCloseFacts(summary.session, summary, await getCurrentUserContext())).facts,
+    summary.paymentMethodsBreakdown,
+  )
+  const postings = data ? planClose(data, readCents(counted)) : []
+  const nameOf = (accountId = 0) => data?.accountNames.get(accountId) || '—'
+  const className = '[overflow-wrap:anywhere]'
+  const columns: Column<Posting>[] = [
+    { title: 'Type', cell: ({ type }) => <State tone={TONES[type]}>{type}</State> },
+    { title: 'Amount', number: true, cell: ({ cents }) => formatRupees(toRupees(cents)) },
+    { title: 'From', className, cell: posting => nameOf(posting.fromAccountId) },
+    { title: 'To', className, cell: posting => posting.payee?.name || nameOf(posting.toAccountId) },
+  ]
+  return (
+    <section className="col-span-full grid grid-cols-1 gap-2">
+      <h3 className="font-medium text-muted text-sm">Ledger transactions on close</h3>
+      {postings.length > 0 ? (
+        <Table
+          label="Ledger transactions on close"
+          columns={columns}
+          rows={postings}
+          getKey={(posting) => postings.indexOf(posting)}
+          empty={{ title: '' }}
+        />
+      ) : (
+        <p className="text-muted text-sm">{data || error ? emptyText(data) : 'Loading preview…'}</p>
+      )}
+    </section>
+  )
+}
+
+/** With its account in place, an uncounted drawer is no reason to send anybody to the settings. */
+function emptyText(facts: CloseFacts | undefined): string {
+  return facts?.methods.some(method => method.method_code === 'cash' && linkedAccountId(method))
+    ? 'Nothing to book with this count.'
+    : 'No ledger accounts mapped for cash — check Settings → Payment Methods.'
+}
