@@ -27,7 +27,10 @@ test('a drawer closed on two devices is booked once, and after a recall only the
   const [drawer, sameDrawer] = [registerOf(page), registerOf(other.page)]
   await drawer.open(1000)
 
-  await page.getByRole('button', { name: /^(Point of Sale|POS)$/ }).first().click()
+  await page
+    .getByRole('button', { name: /^(Point of Sale|POS)$/ })
+    .first()
+    .click()
   await page.getByRole('button', { name: 'Settings' }).click()
   await expect(page.getByRole('tab', { name: 'Printers' })).toHaveAttribute('aria-selected', 'true')
   await page.getByRole('tab', { name: 'Payment Methods' }).click()
@@ -48,10 +51,16 @@ test('a drawer closed on two devices is booked once, and after a recall only the
   await choose(cash.getByRole('combobox', { name: 'Extra 1' }), 'Savings (Asset)')
   await cash.getByLabel('Fixed amount').fill('150')
   await looksRight(page, 'accounts')
-  await page.getByRole('dialog', { name: 'Settings' }).getByRole('button', { name: 'Close', exact: true }).last().click()
+  await page
+    .getByRole('dialog', { name: 'Settings' })
+    .getByRole('button', { name: 'Close', exact: true })
+    .last()
+    .click()
   await expect
     .poll(() => serverRecords(page, 'pos_v3_payment_methods'), SYNCED)
-    .toContainEqual(expect.objectContaining({ extra_ledger_accounts: [expect.objectContaining({ fixed_amount: 150 })] }))
+    .toContainEqual(
+      expect.objectContaining({ extra_ledger_accounts: [expect.objectContaining({ fixed_amount: 150 })] }),
+    )
 
   await sell(page, soap, 6)
   await drawer.takeCash(100)
@@ -63,7 +72,11 @@ test('a drawer closed on two devices is booked once, and after a recall only the
   await page.getByRole('button', { name: 'Close register' }).click()
   const closing = page.getByRole('dialog', { name: 'Close Cash Register' })
   await closing.getByLabel('Rs. 500', { exact: true }).fill('3')
-  await expect(closing.getByRole('row')).toHaveText([/Type/, /Income.*150\.00.*Savings/, /Income.*350\.00.*Cash/])
+  await expect(closing.getByRole('row')).toHaveText([
+    /Type/,
+    /Income.*150\.00.*Savings/,
+    /Income.*350\.00.*Cash/,
+  ])
   await expect(closing).toContainText('1. Total SalesRs.500.00')
   await closing.getByRole('button', { name: 'Total Counted:' }).click({ button: 'right' })
   await expect(closing).toContainText('1. Total SalesRs.600.00')
@@ -79,13 +92,14 @@ test('a drawer closed on two devices is booked once, and after a recall only the
   other.network.restore()
   const expectEverywhere = async (Cash: number, amounts: number[]) => {
     for (const device of [till, other])
-      await expect.poll(() => ledgerOf(device.page), SYNCED).toEqual({ balances: { Cash, Savings: 150 }, amounts })
+      await expect
+        .poll(() => ledgerOf(device.page), SYNCED)
+        .toEqual({ balances: { Cash, Savings: 150 }, amounts })
   }
   await expectEverywhere(350, [150, 350])
 
   // The device whose count did not stand takes the drawer up again.
-  const [register] = await serverRecords(other.page, 'cash_registers')
-  await useService(other.page, SERVICES, 'recall', register, 1500)
+  await useService(other.page, SERVICES, 'recall', 1500)
   await expect.poll(() => sameDrawer.expected(), SYNCED).toBe(1500)
   await sell(other.page, soap, 2)
   await sameDrawer.close(1700)

@@ -20,7 +20,9 @@ export function SettingsModal({ onClose }: { onClose: () => void }) {
   /** The last one is shown. */
   const [visited, setVisited] = useState([DEFAULT_SETTINGS_TAB])
   const activeTab = visited.at(-1) ?? DEFAULT_SETTINGS_TAB
-  const drawn = SETTINGS_TABS.filter(({ id, keepsEdits }) => id === activeTab || (keepsEdits && visited.includes(id)))
+  const drawn = SETTINGS_TABS.filter(
+    ({ id, keepsEdits }) => id === activeTab || (keepsEdits && visited.includes(id)),
+  )
   return (
     <Dialog title="Settings" size="full" focusesClose onClose={onClose} footer={<ApplicationActions />}>
       <Tabs

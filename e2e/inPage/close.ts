@@ -1,14 +1,19 @@
 import { getCurrentUserContext } from '../../app/auth/scope'
+import { createAccount } from '../../app/data/ledger/accounts'
 import { listRecords } from '../../app/data/records/listRecords'
-import { saveRecords } from '../../app/data/records/saveRecords'
+import { getRegisterHistory } from '../../app/data/registers/currentSession'
 import { setScopeSource } from '../../app/storage/database/scope'
+import { saveHistoricalRegisterCount } from '../../app/sync/service/registerCounts'
 
 /** The ledger of a window, for the journeys that close registers. */
 const services = {
   async addAccount(account_name: string): Promise<void> {
-    await saveRecords(records =>
-      records.create('accounts', { account_name, account_type: 'Asset', status: 'active', opening_balance: 0 }),
-    )
+    await createAccount({ account_name, account_type: 'Asset', opening_balance: 0 })
+  },
+
+  async recall(cashCount: number): Promise<void> {
+    const [register] = await getRegisterHistory()
+    if (register) await saveHistoricalRegisterCount(register, { mode: 'recall', cashCount, note: '' })
   },
 
   /** The balances of the accounts that the server knows, and the amounts of all transactions. */

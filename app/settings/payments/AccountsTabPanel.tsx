@@ -25,7 +25,9 @@ async function read() {
 function lackOf(data: Awaited<ReturnType<typeof read>> | undefined): string | null {
   if (!data) return 'Loading…'
   if (data.methods.length === 0) return 'No payment methods found. Add methods under Payment Methods first.'
-  return data.accounts.length === 0 ? 'No active accounts found. Create accounts in Accounts view first.' : null
+  return data.accounts.length === 0
+    ? 'No active accounts found. Create accounts in Accounts view first.'
+    : null
 }
 
 /** Into which accounts the close of a register books what each method took. */
@@ -40,7 +42,9 @@ export function AccountsTabPanel() {
         <Message isFault>{error}</Message>
         {lack && !error && <p className="text-muted">{lack}</p>}
         {!lack &&
-          data?.methods.map(method => <MethodAccount key={method.method_code} method={method} accounts={data.accounts} />)}
+          data?.methods.map(method => (
+            <MethodAccount key={method.method_code} method={method} accounts={data.accounts} />
+          ))}
       </div>
       <HowItIsBooked />
     </section>
@@ -51,7 +55,10 @@ function MethodAccount({ method, accounts }: { method: PaymentMethod; accounts: 
   const isCash = method.method_code === 'cash'
   const accountKey = accountKeyOf(accounts, linkedAccountId(method))
   return (
-    <fieldset aria-label={method.method_name} className="grid min-w-0 grid-cols-1 gap-3 rounded-card border border-line p-3">
+    <fieldset
+      aria-label={method.method_name}
+      className="grid min-w-0 grid-cols-1 gap-3 rounded-card border border-line p-3"
+    >
       <div className="grid grid-cols-[minmax(0,1fr)_7rem] items-center gap-3 sm:grid-cols-[minmax(0,1fr)_minmax(0,1fr)_7rem]">
         <div className="flex items-center gap-3 max-sm:col-span-full">
           <span className="grid w-6 shrink-0 place-items-center">
@@ -86,7 +93,8 @@ function Commission({ method }: { method: PaymentMethod }) {
   if (draft.over !== stored) setDraft({ over: stored, percent: stored })
   const { percent } = draft
   function store() {
-    if ((percent || null) !== stored) void saved(setPaymentMethodCommission(method, percent), 'Failed to save commission %')
+    if ((percent || null) !== stored)
+      void saved(setPaymentMethodCommission(method, percent), 'Failed to save commission %')
   }
   useOnLeave(store)
   return (
@@ -109,13 +117,20 @@ function HowItIsBooked() {
   return (
     <aside className="grid gap-2 rounded-card bg-raised p-4 text-muted text-sm [&_b]:font-semibold [&_b]:text-ink">
       <p>
-        Link each POS payment method to a ledger account (saved on the server per branch). On register close, each mapped method gets a completed <b>Income</b> entry to its account. Notes look like <i>(31/05/2026) — Total Cash</i> or <i>— Total Card</i>.
+        Link each POS payment method to a ledger account (saved on the server per branch). On register close,
+        each mapped method gets a completed <b>Income</b> entry to its account. Notes look like{' '}
+        <i>(31/05/2026) — Total Cash</i> or <i>— Total Card</i>.
       </p>
       <p>
-        For <b>Cash</b>, extra accounts with a <b>fixed Rs</b> amount get Income of <i>fixed − salary</i> (e.g. Rs 15,000 fixed, Rs 10,000 salary → Income Rs 5,000 to that account). Main cash Income is <b>total cash counted − opening balance − extra net Income</b> (e.g. counted Rs 55,000, opening Rs 0, extra net Rs 5,000 → main Income Rs 50,000). Salary and Supplier Payment still get separate ledger rows when ticked on main or extra. Salary over extra fixed may post Transfer overflow to main.
+        For <b>Cash</b>, extra accounts with a <b>fixed Rs</b> amount get Income of <i>fixed − salary</i>{' '}
+        (e.g. Rs 15,000 fixed, Rs 10,000 salary → Income Rs 5,000 to that account). Main cash Income is{' '}
+        <b>total cash counted − opening balance − extra net Income</b> (e.g. counted Rs 55,000, opening Rs 0,
+        extra net Rs 5,000 → main Income Rs 50,000). Salary and Supplier Payment still get separate ledger
+        rows when ticked on main or extra. Salary over extra fixed may post Transfer overflow to main.
       </p>
       <p>
-        Set a <b>Commission %</b> on any method to deduct processor/bank fees from register-close income; the deducted amount is shown in the ledger note (e.g. Commission 2.5% (Rs 250.00)).
+        Set a <b>Commission %</b> on any method to deduct processor/bank fees from register-close income; the
+        deducted amount is shown in the ledger note (e.g. Commission 2.5% (Rs 250.00)).
       </p>
     </aside>
   )

@@ -18,8 +18,10 @@ import { type Accounts, accountKeyOf, optionsOf, saved } from './accountOptions'
 import { useOnLeave } from './useOnLeave'
 
 const MAIN_HINTS = {
-  deduct_salary: 'Post Salary ledger transactions from main cash on register close (does not reduce main Income amount)',
-  deduct_supplier_payment: 'Reduce main cash Income by supplier payments; post Payment ledger rows on register close',
+  deduct_salary:
+    'Post Salary ledger transactions from main cash on register close (does not reduce main Income amount)',
+  deduct_supplier_payment:
+    'Reduce main cash Income by supplier payments; post Payment ledger rows on register close',
 }
 const EXTRA_HINTS = {
   deduct_salary:
@@ -85,7 +87,12 @@ export function CashAccounts({ cash, accounts }: CashAccountsProps) {
             variant="ghost"
             className="justify-self-end"
             title="Remove extra account"
-            onClick={() => edit(rows.filter(other => other !== row), true)}
+            onClick={() =>
+              edit(
+                rows.filter(other => other !== row),
+                true,
+              )
+            }
           >
             Remove
           </Button>

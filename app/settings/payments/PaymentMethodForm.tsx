@@ -94,7 +94,13 @@ export function PaymentMethodForm({ method, onClose }: { method?: PaymentMethod;
         help="Type the payment amount in the search bar, then this key to confirm (desktop). Leave empty to disable."
         {...form.field('shortcut')}
       />
-      <NumberField label="Display Order" kind="whole" negative maxLength={6} {...form.field('display_order')} />
+      <NumberField
+        label="Display Order"
+        kind="whole"
+        negative
+        maxLength={6}
+        {...form.field('display_order')}
+      />
       {isBuiltIn ? (
         <p className="text-muted text-sm">Built-in payment methods are always active on the POS.</p>
       ) : (

@@ -1,5 +1,4 @@
 import { useState } from 'react'
-import { errorMessage } from '../../foundation/errors/errorMessage'
 import { keyOf } from '../../data/records/links'
 import { isRequiredPosPaymentMethod, type PaymentMethod } from '../../data/registers/methodRules'
 import {
@@ -7,6 +6,7 @@ import {
   getAllLocalPaymentMethods,
   updatePaymentMethod,
 } from '../../data/registers/paymentMethods'
+import { errorMessage } from '../../foundation/errors/errorMessage'
 import { showToast } from '../../foundation/events'
 import { useLive } from '../../storage/live/useLive'
 import { MethodIcon } from '../../till/payment/MethodIcon'
@@ -53,7 +53,8 @@ export function PaymentMethodsTabPanel() {
         </Button>
       </header>
       <p className="text-muted text-sm [&_b]:font-semibold [&_b]:text-ink">
-        Default quick-pay suffixes: <b>Cash</b> uses <b>.</b> and <b>Card</b> uses <b>/</b>. <b>Credit Sale</b> uses <b>*</b>. Tap a method to change its shortcut.
+        Default quick-pay suffixes: <b>Cash</b> uses <b>.</b> and <b>Card</b> uses <b>/</b>.{' '}
+        <b>Credit Sale</b> uses <b>*</b>. Tap a method to change its shortcut.
       </p>
       <List
         {...forms}
@@ -88,7 +89,9 @@ function MethodRow({ method, onEdit }: { method: PaymentMethod; onEdit: () => vo
             {isBuiltIn && <State>Built-in</State>}
             {!is_active && <State tone="warn">Inactive</State>}
           </span>
-          <span className="block text-muted text-sm [overflow-wrap:anywhere]">{facts.filter(Boolean).join(' · ')}</span>
+          <span className="block text-muted text-sm [overflow-wrap:anywhere]">
+            {facts.filter(Boolean).join(' · ')}
+          </span>
         </span>
       </button>
       <span className="flex">
@@ -97,11 +100,17 @@ function MethodRow({ method, onEdit }: { method: PaymentMethod; onEdit: () => vo
             name={is_active ? 'Deactivate' : 'Activate'}
             icon={is_active ? check : close}
             className={is_active ? 'text-good' : 'text-bad'}
-            onClick={() => updatePaymentMethod(keyOf(method), { is_active: !is_active }).catch(tellFailure('toggle'))}
+            onClick={() =>
+              updatePaymentMethod(keyOf(method), { is_active: !is_active }).catch(tellFailure('toggle'))
+            }
           />
         )}
         {!isBuiltIn && (
-          <IconButton name="Delete" icon={trash} onClick={() => remove(method).catch(tellFailure('delete'))} />
+          <IconButton
+            name="Delete"
+            icon={trash}
+            onClick={() => remove(method).catch(tellFailure('delete'))}
+          />
         )}
         <IconButton name="Edit" icon={edit} onClick={onEdit} />
       </span>

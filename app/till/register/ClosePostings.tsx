@@ -9,7 +9,12 @@ import { useLive } from '../../storage/live/useLive'
 import { State, type Tone } from '../../ui/controls/State'
 import { type Column, Table } from '../../ui/lists/Table'
 
-const TONES: Record<Posting['type'], Tone> = { Income: 'good', Salary: 'warn', Payment: 'bad', Transfer: 'info' }
+const TONES: Record<Posting['type'], Tone> = {
+  Income: 'good',
+  Salary: 'warn',
+  Payment: 'bad',
+  Transfer: 'info',
+}
 
 /** What the close will book with the cash counted so far, by the planner of the close itself. */
 export function ClosePostings({ summary, counted }: { summary: RegisterSessionSummary; counted: number }) {
@@ -35,7 +40,7 @@ export function ClosePostings({ summary, counted }: { summary: RegisterSessionSu
           label="Ledger transactions on close"
           columns={columns}
           rows={postings}
-          getKey={(posting) => postings.indexOf(posting)}
+          getKey={posting => postings.indexOf(posting)}
           empty={{ title: '' }}
         />
       ) : (

@@ -124,7 +124,12 @@ export function CloseRegisterDialog({ seesSummary, onClosed, onCancel }: CloseRe
           />
           <div className="flex flex-col gap-5">
             {seesSummary && (
-              <CloseSummary summary={summary} isFull={isFull} onSwitchView={switchView} counted={isCounted(form.count) ? totalOf(form.count) : null} />
+              <CloseSummary
+                summary={summary}
+                isFull={isFull}
+                onSwitchView={switchView}
+                counted={isCounted(form.count) ? totalOf(form.count) : null}
+              />
             )}
             <CountNotes notes={form.notes} disabled={isBusy} onChange={notes => change({ ...form, notes })} />
           </div>

@@ -40,7 +40,9 @@ export function CloseSummary({ summary, counted, isFull, onSwitchView }: CloseSu
 
 function CashOuts({ entries }: { entries: readonly CashEntry[] }) {
   if (entries.length === 0) return <p className="pl-4 text-muted text-sm">No cash outs this session.</p>
-  const oldestFirst = [...entries].sort((a, b) => getApiDateTimeMs(a.created_at) - getApiDateTimeMs(b.created_at))
+  const oldestFirst = [...entries].sort(
+    (a, b) => getApiDateTimeMs(a.created_at) - getApiDateTimeMs(b.created_at),
+  )
   return (
     <ul className="grid grid-cols-1 gap-1.5 pl-4 text-sm">
       {oldestFirst.map((entry, position) => (
@@ -48,7 +50,9 @@ function CashOuts({ entries }: { entries: readonly CashEntry[] }) {
           <span className="min-w-0 [overflow-wrap:anywhere]">
             {entry.reason || 'Cash out'} · {isCardEntry(entry) ? 'Card' : 'Cash'}
             <span className="block whitespace-pre-wrap text-muted">
-              {[formatRegisterTime(entry.created_at), entry.notes, noteCountOf(entry)].filter(Boolean).join('\n')}
+              {[formatRegisterTime(entry.created_at), entry.notes, noteCountOf(entry)]
+                .filter(Boolean)
+                .join('\n')}
             </span>
           </span>
           <span className="shrink-0 tabular-nums">{formatRupees(entry.amount)}</span>

@@ -44,11 +44,16 @@ export function otherRows(summary: RegisterFigures, isFull: boolean, openEdited:
   const edited = numberIfAny('Edited Bills', summary.editedBillsCount)
   return [
     ifAny(gainRow, 'Customer payments (cash)', summary.customerCashPaymentsTotal),
-    ...summary.customerCashPayments.map(({ customer_name, amount }) => amountRow(customer_name, amount, PART)),
+    ...summary.customerCashPayments.map(({ customer_name, amount }) =>
+      amountRow(customer_name, amount, PART),
+    ),
     hasCredit && { label: 'Credit Sales (Count)', value: creditSalesCount.toLocaleString() },
     hasCredit && gainRow('Credit Sales (Sum)', totalCreditSales),
     ...Object.entries(methods).map(([code, amount]) =>
-      amountRow(`3. ${METHOD_NAMES[code] ?? `${code} Sales`}`, code === 'card' && !isFull ? less(amount, cardOut) : amount),
+      amountRow(
+        `3. ${METHOD_NAMES[code] ?? `${code} Sales`}`,
+        code === 'card' && !isFull ? less(amount, cardOut) : amount,
+      ),
     ),
     numberIfAny('Exchanges', exchangeCount),
     exchangeCount > 0 && lossRow('Total Exchange Value', summary.exchangeValue),
@@ -67,7 +72,11 @@ export function otherRows(summary: RegisterFigures, isFull: boolean, openEdited:
 }
 
 /** The expected balance itself is not among them. */
-export function reconciliationRows(summary: RegisterFigures, isFull: boolean, counted: number): FigureRowList {
+export function reconciliationRows(
+  summary: RegisterFigures,
+  isFull: boolean,
+  counted: number,
+): FigureRowList {
   return [
     amountRow('Opening Balance', summary.openingBalance),
     ifAny(gainRow, 'Cash From Sales', cashSalesOf(summary, isFull)),

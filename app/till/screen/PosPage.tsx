@@ -29,7 +29,11 @@ interface PosPageProps {
 export function PosPage({ user, onBack, Settings }: PosPageProps) {
   const { id, business_id, branch_id } = user
   if (business_id == null || branch_id == null) return null
-  return <SettingsDialogContext value={Settings}><MountedTill key={posScopeKey(user)} scope={{ id, business_id, branch_id }} onBack={onBack} /></SettingsDialogContext>
+  return (
+    <SettingsDialogContext value={Settings}>
+      <MountedTill key={posScopeKey(user)} scope={{ id, business_id, branch_id }} onBack={onBack} />
+    </SettingsDialogContext>
+  )
 }
 
 function MountedTill({ scope, onBack }: { scope: TillScope; onBack: () => void }) {

@@ -96,7 +96,9 @@ export function SearchBar({
         onClick={() => clearSearch(till)}
       />
       {children}
-      {hasSettings && <IconButton name="Settings" icon={gear} size="lg" onClick={() => openLayer(till, 'settings')} />}
+      {hasSettings && (
+        <IconButton name="Settings" icon={gear} size="lg" onClick={() => openLayer(till, 'settings')} />
+      )}
     </div>
   )
 }
