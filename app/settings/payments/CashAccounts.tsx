@@ -67,7 +67,6 @@ export function CashAccounts({ cash, accounts }: CashAccountsProps) {
             onChange={accountKey => edit(withRow(index, { accountKey }), accountKey !== '')}
           />
           <NumberField
-            hideLabel
             label="Fixed amount"
             placeholder="Fixed Rs *"
             maxLength={14}

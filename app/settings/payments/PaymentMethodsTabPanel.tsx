@@ -44,7 +44,7 @@ export function PaymentMethodsTabPanel() {
   /** Without a method, a new one. */
   const [form, setForm] = useState<{ method?: PaymentMethod } | null>(null)
   return (
-    <section className="grid max-w-3xl grid-cols-1 gap-3">
+    <section className="grid grid-cols-1 gap-3">
       <header className="flex flex-wrap items-center justify-between gap-3">
         <h3 className="font-semibold">Payment Methods</h3>
         <Button onClick={() => setForm({})}>

@@ -1,10 +1,11 @@
 import { Icon } from '../../ui/controls/Icon'
-import { bank, card, cash, device, wallet } from '../../ui/controls/icons'
+import { bank, card, cash, device, note, wallet } from '../../ui/controls/icons'
 
 /** The usual methods have icons of the till's own family, unless the shop chose another one. */
 const ICONS: Partial<Record<string, string>> = {
   '💵': cash,
   '💳': card,
+  '📝': note,
   '🏦': bank,
   '📱': device,
   '💰': wallet,

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { useRegisterSummary } from '../../backoffice/registers/useRegisterSummary'
 import { type ClosedRegister, closeRegister } from '../../data/registers/closeRegister'
 import { getSessionSummary, type RegisterSessionSummary } from '../../data/registers/summary'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
@@ -38,20 +39,22 @@ const QUESTION = {
 
 export function CloseRegisterDialog({ seesSummary, onClosed, onCancel }: CloseRegisterDialogProps) {
   /** Undefined while it is being read, null without an open register. */
-  const [summary, setSummary] = useState<RegisterSessionSummary | null>()
+  const [opened, setOpened] = useState<RegisterSessionSummary | null>()
   const [form, setForm] = useState<SavedCount>({ count: {}, notes: '' })
   const [fault, setFault] = useState('')
   const [isBusy, setBusy] = useState(false)
   const [isFull, setFull] = useState(false)
   const switchView = () => setFull(!isFull)
-  const register = summary?.session
+  const register = opened?.session
+  // Another till may sell into the drawer while it is counted.
+  const summary = useRegisterSummary(register ?? null) ?? opened
 
   useEffect(() => {
     let isShown = true
     getSessionSummary().then(
       read => {
         if (!isShown) return
-        setSummary(read)
+        setOpened(read)
         if (read) setForm(readSavedCount(read.session.register_number))
         else setFault('No open register session to close.')
       },

@@ -1,0 +1,46 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { signIn } from '../data/products/testing'
+import { addPaymentMethod, getAllLocalPaymentMethods } from '../data/registers/paymentMethods'
+import { fill, row } from '../storage/commits/testing'
+import { withoutOfflineDB } from '../storage/testing'
+import { show } from '../ui/testing'
+import { AccountsTabPanel } from './payments/AccountsTabPanel'
+import { PaymentMethodsTabPanel } from './payments/PaymentMethodsTabPanel'
+
+const method = async (code: string) =>
+  (await getAllLocalPaymentMethods()).find(one => one.method_code === code)
+const STORED = { timeout: 10_000 }
+
+beforeEach(async () => {
+  await withoutOfflineDB()
+  signIn()
+  vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
+})
+
+test('a method that is switched off stays so when it is edited, and a refused code keeps the form', async () => {
+  await addPaymentMethod({ method_code: 'wallet', method_name: 'Wallet', shortcut: 'w' })
+  show(<PaymentMethodsTabPanel />)
+  const wallet = page.getByRole('group', { name: 'Wallet' })
+  await wallet.getByRole('button', { name: 'Deactivate' }).click()
+  await expect.element(wallet.getByText('Inactive')).toBeVisible()
+  await wallet.getByRole('button', { name: 'Edit' }).click()
+  await page.getByLabelText('Keyboard shortcut').fill('')
+  await page.getByLabelText('Method Code').fill('CARD')
+  await page.getByRole('button', { name: 'Update Payment Method' }).click()
+  await expect
+    .element(page.getByRole('alert'))
+    .toHaveTextContent('Failed to update payment method: Cannot add')
+  await page.getByLabelText('Method Code').fill('UPI Pay!')
+  await page.getByRole('button', { name: 'Update Payment Method' }).click()
+  await expect.poll(() => method('upipay'), STORED).toMatchObject({ is_active: false, shortcut: null })
+})
+
+test('a commission is stored also when the dialog is left while it is typed', async () => {
+  await fill({ tables: [row('accounts', 1, { account_name: 'Bank', status: 'active' })] })
+  const draw = show(<AccountsTabPanel />)
+  await page.getByRole('group', { name: 'Card' }).getByLabelText('Commission %').click()
+  await userEvent.keyboard('2.5')
+  draw(null)
+  await expect.poll(() => method('card'), STORED).toMatchObject({ commission_percent: 2.5 })
+})
