@@ -1,4 +1,5 @@
 import { useMemo } from 'react'
+import { saveFile } from '../../../documents/files'
 import { showToast } from '../../../foundation/events'
 import { Button } from '../../../ui/controls/Button'
 import { Card } from '../../../ui/controls/Card'
@@ -16,7 +17,7 @@ import {
   ENVELOPE_SIZES,
 } from './envelope/envelope'
 import { PrintPagePreview } from './sheets/PrintPagePreview'
-import { fileStamp, openPrintWindow, savePdf } from './sheets/paper'
+import { fileStamp, openPrintWindow, renderSheetPdf } from './sheets/paper'
 
 const envelopeSettings = perBusiness('gv_envelope', cleanEnvelopeSettings)
 
@@ -41,7 +42,7 @@ export function GiftEnvelopePage() {
 
   async function download() {
     const fileName = `gift-envelope_${fileStamp()}.pdf`
-    if (await run(() => savePdf(job, fileName)))
+    if (await run(async () => saveFile(await renderSheetPdf(job), fileName)))
       showToast(`Envelope downloaded · ${fileName}`, { type: 'success' })
     else showFault('Could not create the PDF')
   }

@@ -4,7 +4,6 @@ import type { VoucherBatch } from '../../../../common/vouchers/voucher'
 import { useServer } from '../../../foundation/reading/useServer'
 import { Button } from '../../../ui/controls/Button'
 import { type Card, pictureRule } from './card/card'
-import { buildVoucherQrSvg } from './card/qr'
 import type { DesignChange } from './design/changes'
 import { localDesign, savePrintDesign, syncDesign } from './design/designStore'
 import { detectSampleLayout, patchVoucherField, resolveVoucherLayout } from './design/fields'
@@ -55,10 +54,8 @@ export function VoucherLayoutTab() {
   )
   const fields = resolveVoucherLayout(design.elements, backgroundId)
   const { style, footer } = design
-  const qrSvg = buildVoucherQrSvg(SAMPLE.code, style)
   const card: Card = {
     voucher: SAMPLE,
-    qrSvg,
     fields,
     background: 'gv-ground',
     storeName,

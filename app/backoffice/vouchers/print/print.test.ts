@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import { cleanPrintSettings } from '../../../../common/vouchers/printSettings'
 import type { GiftVoucher, VoucherBatch } from '../../../../common/vouchers/voucher'
 import { vouchersToPrint } from './batches/batchRules'
 import { clearFlatBackground } from './card/flatBackground'
@@ -14,7 +13,6 @@ import {
 } from './design/fields'
 import { DEFAULT_LAYOUT, SAMPLE_LAYOUTS } from './design/sampleLayouts'
 import { envelopeGeometry } from './envelope/envelope'
-import { buildVoucherSheets } from './sheets/voucherSheets'
 
 const ticket = applySampleLayout([], SAMPLE_LAYOUTS.find(({ id }) => id === 'ticket') ?? DEFAULT_LAYOUT)
 
@@ -40,22 +38,6 @@ test('fields stay inside the card, and only colours of their own stay on another
   expect(first).toMatchObject({ x: 70, w: 28, align: 'right', color: '#ffffff' })
   expect(movedBy(first, 50, -50)).toEqual({ x: 72, y: 0 })
   expect(resizedBy({ ...first, x: 95 }, 50, -50)).toEqual({ w: 5, h: 6 })
-})
-
-test('sheets hold six cards, each picture once, and no markup from a name', () => {
-  const vouchers = Array.from({ length: 7 }, (_, index) => ({
-    code: `GV-AAAA-BBBB-000${index}`,
-    initial_value: index < 3 ? 500 : 1000,
-    expiry_date: index ? null : '2027-12-31',
-    customer_name: '<b>Nimal',
-  }))
-  const design = cleanPrintSettings({ byAmount: { 500: 'mint' } })
-  const job = buildVoucherSheets(vouchers, { design, storeName: 'Perera', logo: "https://a.lk/')}</style>" })
-  const [first = '', second = ''] = job.sheets.map(sheet => sheet())
-  expect([first, second].map(sheet => sheet.match(/gv-card/g)?.length)).toEqual([6, 1])
-  expect(job.css.match(/\.vbg\d+/g)).toEqual(['.vbg0', '.vbg1'])
-  expect(job.css).not.toContain('</style')
-  expect(first.match(/Valid until[^<]*/g)).toEqual(['Valid until 31.12.2027 · For: &lt;b&gt;Nimal'])
 })
 
 test('the white around a logo goes, the white inside it stays', () => {

@@ -4,12 +4,13 @@ import { type VoucherPrintStyle, voucherCellSize } from '../../../../../common/v
 import { formatVoucherMoney, type GiftVoucher } from '../../../../../common/vouchers/voucher'
 import type { VoucherPrintElement } from '../design/fields'
 import type { FieldId } from '../design/sampleLayouts'
+import { fittingSize, LINE_HEIGHT } from './fitText'
+import { buildVoucherQrSvg } from './qr'
 
 export type PrintedVoucher = Pick<GiftVoucher, 'code' | 'initial_value' | 'expiry_date' | 'customer_name'>
 
 export interface Card {
   voucher: PrintedVoucher
-  qrSvg: string
   fields: readonly VoucherPrintElement[]
   /** The class whose rule holds the picture. */
   background: string
@@ -20,27 +21,24 @@ export interface Card {
   logoPlaceholder?: string
 }
 
-const LINE_HEIGHT = 1.15
+export const PLATE_MARGIN_MM = 0.8
 const SIDES = { left: 'flex-start', center: 'center', right: 'flex-end' }
-/** How wide a letter of each text is at most, on average, in parts of its size. */
-const LETTER_WIDTHS: Partial<Record<FieldId, number>> = { store: 0.62, title: 0.7, amount: 0.52, code: 0.61 }
+const WEIGHTS: Partial<Record<FieldId, number>> = { store: 800, title: 800, amount: 800, code: 700 }
 
 /** `--mm` is a millimetre on paper and less on a screen, so that the studio shows the very card that is printed. */
 export const mm = (length: number) => `calc(${length.toFixed(2)}*var(--mm))`
 
 export const CARD_CSS = `
-.gv-card{position:relative;overflow:hidden;background:#fff center/cover no-repeat;break-inside:avoid;font:400 1em/${LINE_HEIGHT} Arial,Helvetica,sans-serif;letter-spacing:0;print-color-adjust:exact;-webkit-print-color-adjust:exact}
+.gv-card{position:relative;overflow:hidden;background:#fff center/cover no-repeat;break-inside:avoid;text-rendering:geometricPrecision;letter-spacing:0;print-color-adjust:exact;-webkit-print-color-adjust:exact}
 .gv-field{position:absolute;display:flex;align-items:center;overflow:hidden;overflow-wrap:anywhere}
-.gv-store,.gv-title,.gv-amount{font-weight:800}
 .gv-store{letter-spacing:${mm(0.05)}}
 .gv-title{letter-spacing:${mm(0.16)}}
-.gv-amount{white-space:nowrap}
-.gv-code{font-weight:700;font-family:"Courier New",monospace}
+.gv-amount,.gv-code{white-space:nowrap}
 .gv-logo{background:center/contain no-repeat}
 .gv-qr{overflow:visible}
 .gv-qr>div{box-sizing:border-box;flex:none}
 .gv-qr svg{display:block;width:100%;height:100%}
-.gv-plate{background:#fff;padding:${mm(0.8)};border-radius:${mm(2.4)};box-shadow:0 ${mm(0.4)} ${mm(1.2)} rgba(0,0,0,.28)}
+.gv-plate{background:#fff;padding:${mm(PLATE_MARGIN_MM)};border-radius:${mm(2.4)};box-shadow:0 ${mm(0.4)} ${mm(1.2)} rgba(0,0,0,.28)}
 .gv-border{position:absolute;inset:0}`
 
 /** No address can end the rule or the style element that it stands in. */
@@ -68,19 +66,10 @@ function textShadowFor(color: string): string {
   return isLight ? `0 ${mm(0.26)} ${mm(0.53)} rgba(0,0,0,.6)` : 'none'
 }
 
-/** A text too long for its box is set smaller: an amount or a code that is cut off would be another one. */
-function fittingSize(id: FieldId, text: string, wanted: number, width: number, height: number): number {
-  const length = text.length * (LETTER_WIDTHS[id] ?? 0.5)
-  const mostLines = (size: number) =>
-    id === 'amount' ? 1 : Math.max(1, Math.floor(height / (size * LINE_HEIGHT)))
-  let size = wanted
-  while (length * size > width * mostLines(size)) size *= 0.97
-  return size
-}
-
 function renderVoucherElement(
   { id, x, y, w, h, font, align, color }: VoucherPrintElement,
   card: Card,
+  qrSvg: string,
 ): string {
   const cell = voucherCellSize(card.style)
   const [width, height] = [(cell.width * w) / 100, (cell.height * h) / 100]
@@ -91,21 +80,38 @@ function renderVoucherElement(
     const side = mm(Math.min(width, height))
     return box(
       '',
-      `<div class="${card.style.qrPlate ? 'gv-plate' : ''}" style="width:${side};height:${side}">${card.qrSvg}</div>`,
+      `<div class="${card.style.qrPlate ? 'gv-plate' : ''}" style="width:${side};height:${side}">${qrSvg}</div>`,
     )
   }
   const text = voucherFieldText(id, card)
   if (!text) return id === 'logo' ? box(`background-position:${align} center`, '') : ''
-  const size = fittingSize(id, text, (cell.height * font) / 100, width, height)
+  const [weight, family] = [
+    WEIGHTS[id] ?? 400,
+    id === 'code' ? "'Courier New',monospace" : 'Arial,Helvetica,sans-serif',
+  ]
+  const isOneLine = id === 'amount' || id === 'code'
+  const size = fittingSize(text, {
+    width,
+    height,
+    size: (cell.height * font) / 100,
+    weight,
+    family,
+    isOneLine,
+  })
   return box(
-    `font-size:${mm(size)};text-align:${align};color:${color};text-shadow:${textShadowFor(color)}`,
+    `font:${weight} ${mm(size)}/${LINE_HEIGHT} ${family};text-align:${align};color:${color};text-shadow:${textShadowFor(color)}`,
     escapeHtml(text),
   )
 }
 
-export function renderVoucherCell(card: Card): string {
+export function renderVoucherCell(
+  card: Card,
+  qrSvg = buildVoucherQrSvg(card.voucher.code, card.style),
+): string {
   const { borderOn, borderWidth, borderColor } = card.style
-  const fields = card.fields.filter(field => field.enabled).map(field => renderVoucherElement(field, card))
+  const fields = card.fields
+    .filter(field => field.enabled)
+    .map(field => renderVoucherElement(field, card, qrSvg))
   // A shadow, since browsers round a border to whole pixels.
   const border = borderOn
     ? `<div class="gv-border" style="box-shadow:inset 0 0 0 ${mm(borderWidth)} ${borderColor}"></div>`

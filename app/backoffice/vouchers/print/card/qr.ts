@@ -1,46 +1,51 @@
 import type { VoucherPrintStyle } from '../../../../../common/vouchers/printSettings'
 import { qrRows } from '../../../../printing/receipts/billQr'
 
-type At = (x: number, y: number) => string
-
-const roundedSquare = (x: number, y: number, side: number, radius: number) => {
-  const straight = (side - 2 * radius).toFixed(1)
-  const corner = (dx: number, dy: number) => `a${radius} ${radius} 0 0 1 ${dx * radius} ${dy * radius}`
-  return `M${x + radius} ${y}h${straight}${corner(1, 1)}v${straight}${corner(-1, 1)}h-${straight}${corner(-1, -1)}v-${straight}${corner(1, -1)}z`
+/**
+ * A module is a square `core` with a round-cornered `stroke` around it: a third of the text that curves take, which
+ * counts in a job of thousands. `ring` and `eye` are the corner radii of the three large marks.
+ */
+const STYLES = {
+  square: { core: 1.02, stroke: 0, ring: 0, eye: 0 },
+  rounded: { core: 0.28, stroke: 0.64, ring: 1.6, eye: 0.9 },
+  dots: { core: 0.04, stroke: 0.84, ring: 3, eye: 1.5 },
 }
 
-/** Round modules are short strokes with round ends: a third of the text, which counts in a job of thousands. */
-const STYLES: Record<VoucherPrintStyle['qrStyle'], { module: At; paint: string; finder?: At }> = {
-  square: { module: (x, y) => `M${x} ${y}h1.02v1.02h-1.02z`, paint: '' },
-  rounded: {
-    module: (x, y) => `M${x}.36 ${y}.36h.28v.28h-.28z`,
-    paint: 'stroke="currentColor" stroke-width=".64" stroke-linejoin="round"',
-    finder: (x, y) =>
-      `<path fill-rule="evenodd" d="${roundedSquare(x, y, 7, 2.1)}${roundedSquare(x + 1, y + 1, 5, 1.2)}${roundedSquare(x + 2, y + 2, 3, 0.9)}"/>`,
-  },
-  dots: {
-    module: (x, y) => `M${x}.5 ${y}.5h0`,
-    paint: 'stroke="currentColor" stroke-width=".88" stroke-linecap="round"',
-    finder: (x, y) =>
-      `<circle cx="${x + 3.5}" cy="${y + 3.5}" r="3" fill="none" stroke="currentColor"/><circle cx="${x + 3.5}" cy="${y + 3.5}" r="1.5"/>`,
-  },
+type Point = [x: number, y: number]
+
+/** What a page and a PDF both draw, measured in modules, with a quiet one on every side. */
+export function qrShapes(code: string, qrStyle: VoucherPrintStyle['qrStyle']) {
+  const style = STYLES[qrStyle]
+  const rows = qrRows(code || ' ')
+  const far = rows.length - 6
+  const marks: Point[] = style.ring
+    ? [
+        [1, 1],
+        [far, 1],
+        [1, far],
+      ]
+    : []
+  const isInMark = ([x, y]: Point) =>
+    marks.some(([left, top]) => x >= left && x < left + 7 && y >= top && y < top + 7)
+  const dark = rows.flatMap((row, y) => row.flatMap((isDark, x): Point[] => (isDark ? [[x + 1, y + 1]] : [])))
+  const inset = Math.max(0, (1 - style.core) / 2)
+  const cores = dark.filter(module => !isInMark(module)).map(([x, y]): Point => [x + inset, y + inset])
+  return { ...style, side: rows.length + 2, cores, marks }
 }
 
 export function buildVoucherQrSvg(
   code: string,
   { qrStyle, qrColor }: Pick<VoucherPrintStyle, 'qrStyle' | 'qrColor'>,
 ): string {
-  const { module, paint, finder } = STYLES[qrStyle]
-  const rows = qrRows(code || ' ')
-  const far = rows.length - 7
-  const isInFinder = (x: number, y: number) => (y < 7 && (x < 7 || x >= far)) || (y >= far && x < 7)
-  const modules = rows.flatMap((row, y) =>
-    row.map((isDark, x) => (isDark && !(finder && isInFinder(x, y)) ? module(x, y) : '')),
+  const { side, cores, core, stroke, marks, ring, eye } = qrShapes(code, qrStyle)
+  const modules = cores.map(([x, y]) => `M${x.toFixed(2)} ${y.toFixed(2)}h${core}v${core}h-${core}z`)
+  const drawnMarks = marks.map(
+    ([x, y]) =>
+      `<rect x="${x + 0.5}" y="${y + 0.5}" width="6" height="6" rx="${ring}" fill="none"/>` +
+      `<rect x="${x + 2}" y="${y + 2}" width="3" height="3" rx="${eye}" stroke="none"/>`,
   )
-  const finders = finder ? finder(0, 0) + finder(far, 0) + finder(0, far) : ''
-  const side = rows.length + 2
   return (
-    `<svg xmlns="http://www.w3.org/2000/svg" viewBox="-1 -1 ${side} ${side}" color="${qrColor}" fill="currentColor" ` +
-    `shape-rendering="geometricPrecision"><path d="${modules.join('')}" ${paint}/>${finders}</svg>`
+    `<svg viewBox="0 0 ${side} ${side}" fill="${qrColor}" stroke="${qrColor}" shape-rendering="geometricPrecision">` +
+    `<path d="${modules.join('')}" stroke-width="${stroke}" stroke-linejoin="round"/>${drawnMarks.join('')}</svg>`
   )
 }

@@ -115,5 +115,5 @@ export function buildEnvelopeSheet(settings: EnvelopeSettings, logoPicture: stri
     isEmbeddedPicture(logoPicture) ? pictureRule('logo', logoPicture) : '',
   ].join('')
   const sheet = () => '<div class="envelope"><div class="title">GIFT</div><div class="logo"></div></div>'
-  return { title: 'Gift Envelope', orientation: 'portrait', quality: 0.95, css, sheets: [sheet] }
+  return { title: 'Gift Envelope', orientation: 'portrait', css, sheets: [sheet] }
 }

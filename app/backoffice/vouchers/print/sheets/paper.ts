@@ -1,5 +1,4 @@
 import { createPdf } from '../../../../documents/createPdf'
-import { saveFile } from '../../../../documents/files'
 import { htmlToCanvas } from '../../../../documents/htmlToCanvas'
 import { isNativeDeviceApp, printHtmlNatively } from '../../../../foundation/shells/nativeDevice'
 import { type PrintJob, pageDocument, sizeInPixels } from './printJob'
@@ -40,37 +39,19 @@ async function printIn(popup: Window, job: PrintJob): Promise<void> {
   }, SETTLING_MS)
 }
 
-async function toJpeg(canvas: HTMLCanvasElement, quality: number): Promise<Uint8Array> {
+export async function toJpeg(canvas: HTMLCanvasElement, quality: number): Promise<Uint8Array> {
   const blob = await new Promise<Blob | null>(resolve => canvas.toBlob(resolve, 'image/jpeg', quality))
-  // Or hundreds of them wait for the garbage collector.
-  canvas.width = 0
   if (!blob) throw new Error('The page could not be drawn.')
   return new Uint8Array(await blob.arrayBuffer())
 }
 
-/** One sheet at a time, so that the screen answers in between. */
-export async function savePdf(
-  job: PrintJob,
-  fileName: string,
-  onPage?: (done: number) => void,
-): Promise<void> {
+/** The first sheet of a job, as one picture that fills the page. */
+export async function renderSheetPdf(job: PrintJob): Promise<Blob> {
   const pdf = await createPdf({ orientation: job.orientation })
   const { pageSize } = pdf.internal
-  for (const [index, sheet] of job.sheets.entries()) {
-    const canvas = await htmlToCanvas(`<style>${job.css}</style>${sheet()}`, sizeInPixels(job))
-    if (index > 0) pdf.addPage()
-    pdf.addImage(
-      await toJpeg(canvas, job.quality),
-      'JPEG',
-      0,
-      0,
-      pageSize.getWidth(),
-      pageSize.getHeight(),
-      `sheet-${index}`,
-    )
-    onPage?.(index + 1)
-  }
-  await saveFile(pdf.output('blob'), fileName)
+  const canvas = await htmlToCanvas(`<style>${job.css}</style>${job.sheets[0]?.()}`, sizeInPixels(job))
+  pdf.addImage(await toJpeg(canvas, 0.95), 'JPEG', 0, 0, pageSize.getWidth(), pageSize.getHeight())
+  return pdf.output('blob')
 }
 
 /** 2026-12-19_09-05-07, by the clock of the device. */

@@ -4,8 +4,6 @@ import { mapInSlices } from '../../../../storage/database/pacing'
 export interface PrintJob {
   title: string
   orientation: 'landscape' | 'portrait'
-  /** Of the pictures in a PDF. */
-  quality: number
   /** Shared by all sheets. */
   css: string
   /** Each draws its markup when asked: a job may have hundreds. */

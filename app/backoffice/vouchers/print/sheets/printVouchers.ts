@@ -1,7 +1,9 @@
 import { Refusal } from '../../../../../common/refusal'
 import type { GiftVoucher } from '../../../../../common/vouchers/voucher'
+import { saveFile } from '../../../../documents/files'
 import { counted } from '../batches/batchRules'
-import { fileStamp, openPrintWindow, savePdf } from './paper'
+import { fileStamp, openPrintWindow } from './paper'
+import { renderVoucherPdf } from './voucherPdf'
 import { buildVoucherSheets, type VoucherPrintOptions } from './voucherSheets'
 
 /** Empty for a voucher that may be printed. */
@@ -38,7 +40,7 @@ export async function downloadVouchersPdf(
 ): Promise<string> {
   const fileName = `gift-vouchers_${fileStamp()}_${counted(vouchers.length, 'voucher').replace(' ', '-')}.pdf`
   try {
-    await savePdf(buildVoucherSheets(vouchers, options), fileName, onPage)
+    await saveFile(await renderVoucherPdf(vouchers, options, onPage), fileName)
     return fileName
   } catch (error) {
     throw new Error('Could not create the PDF', { cause: error })

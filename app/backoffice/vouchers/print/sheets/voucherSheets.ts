@@ -1,12 +1,11 @@
 import { backgroundForAmount } from '../../../../../common/vouchers/backgrounds'
 import type { VoucherPrintSettings, VoucherPrintStyle } from '../../../../../common/vouchers/printSettings'
 import { voucherBackgroundDataUrl } from '../card/backgroundPicture'
-import { CARD_CSS, mm, type PrintedVoucher, pictureRule, renderVoucherCell } from '../card/card'
-import { buildVoucherQrSvg } from '../card/qr'
-import { resolveVoucherLayout, type VoucherPrintElement } from '../design/fields'
+import { CARD_CSS, type Card, mm, type PrintedVoucher, pictureRule, renderVoucherCell } from '../card/card'
+import { resolveVoucherLayout } from '../design/fields'
 import type { PrintJob } from './printJob'
 
-const PER_SHEET = 6
+export const PER_SHEET = 6
 
 export interface VoucherPrintOptions {
   design: VoucherPrintSettings
@@ -32,14 +31,14 @@ export const backgroundPictureOf = (design: VoucherPrintSettings, backgroundId: 
   design.background || voucherBackgroundDataUrl(backgroundId)
 
 /** Each picture stands once in the styles, however many cards show it. */
-export function buildVoucherSheets(
+export function buildVoucherCards(
   vouchers: readonly PrintedVoucher[],
   { design, storeName, logo }: VoucherPrintOptions,
-): PrintJob {
+) {
   const { style, footer } = design
   const rules = logo ? [pictureRule('gv-logo', logo)] : []
-  const looks = new Map<string, { background: string; fields: VoucherPrintElement[] }>()
-  const cards = vouchers.map(voucher => {
+  const looks = new Map<string, Pick<Card, 'background' | 'fields'>>()
+  const cards = vouchers.map((voucher): Card => {
     const id = backgroundIdOf(design, voucher.initial_value)
     const look = looks.get(id) ?? {
       background: `vbg${looks.size}`,
@@ -47,25 +46,19 @@ export function buildVoucherSheets(
     }
     if (!looks.has(id)) rules.push(pictureRule(look.background, backgroundPictureOf(design, id)))
     looks.set(id, look)
-    return () =>
-      renderVoucherCell({
-        ...look,
-        voucher,
-        qrSvg: buildVoucherQrSvg(voucher.code, style),
-        storeName,
-        footer,
-        style,
-      })
+    return { ...look, voucher, storeName, footer, style }
   })
+  return { cards, css: `.gv-sheet{--mm:1mm}${SHEET_CSS}${rules.join('')}` }
+}
+
+export function buildVoucherSheets(
+  vouchers: readonly PrintedVoucher[],
+  options: VoucherPrintOptions,
+): PrintJob {
+  const { cards, css } = buildVoucherCards(vouchers, options)
   const sheets = Array.from({ length: voucherPageCount(cards.length) }, (_, page) => () => {
     const onPage = cards.slice(page * PER_SHEET, (page + 1) * PER_SHEET)
-    return renderSheet(onPage.map(card => card()).join(''), style)
+    return renderSheet(onPage.map(card => renderVoucherCell(card)).join(''), options.design.style)
   })
-  return {
-    title: 'Gift Vouchers',
-    orientation: 'landscape',
-    quality: 0.92,
-    css: `.gv-sheet{--mm:1mm}${SHEET_CSS}${rules.join('')}`,
-    sheets,
-  }
+  return { title: 'Gift Vouchers', orientation: 'landscape', css, sheets }
 }

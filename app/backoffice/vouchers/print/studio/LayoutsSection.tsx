@@ -1,5 +1,6 @@
 import { voucherCellSize } from '../../../../../common/vouchers/printSettings'
 import { type Card, renderVoucherCell } from '../card/card'
+import { buildVoucherQrSvg } from '../card/qr'
 import { applySampleLayout, detectSampleLayout, resolveVoucherLayout } from '../design/fields'
 import { DEFAULT_LAYOUT, SAMPLE_LAYOUTS } from '../design/sampleLayouts'
 import type { SectionProps } from './PictureSections'
@@ -14,6 +15,7 @@ export function LayoutsSection({
 }: SectionProps & { card: Card; backgroundId: string }) {
   const current = detectSampleLayout(design.elements)
   const { width } = voucherCellSize(design.style)
+  const qrSvg = buildVoucherQrSvg(card.voucher.code, card.style)
   return (
     <Section
       title="Layouts"
@@ -29,7 +31,7 @@ export function LayoutsSection({
                 <Paper
                   className="aspect-20/9 rounded-small"
                   widthInMm={width}
-                  html={renderVoucherCell({ ...card, fields })}
+                  html={renderVoucherCell({ ...card, fields }, qrSvg)}
                 />
               }
               on={layout === current}
