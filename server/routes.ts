@@ -2,6 +2,7 @@ import { accountRoutes } from './accounts/routes'
 import { aiRoutes } from './ai/routes'
 import { bankRoutes } from './banks/routes'
 import { billRoutes } from './bills/routes'
+import { customerTypeRoutes } from './customers/typeRoutes'
 import { employeeRoutes } from './employees/routes'
 import { applicationFiles } from './http/applicationFiles'
 import { healthRoutes } from './http/health'
@@ -37,6 +38,7 @@ export const CLOSED_ROUTES = [
   accountRoutes,
   aiRoutes,
   bankRoutes,
+  customerTypeRoutes,
   employeeRoutes,
   itemCodeCounterRoutes,
   pictureRoutes,

@@ -54,6 +54,7 @@ function saleRecord(bill: SalePayload, lines: readonly CostedLine[], seller: Sel
     customer_local_id: bill.customer_local_id || null,
     customer_name: bill.customer_name || null,
     customer_phone: bill.customer_phone || null,
+    ...owingEmployeeOf(bill),
     payments,
     partial_payments: payments,
     customer_due_before: readNumber(bill.customer_due_before),
@@ -76,6 +77,11 @@ function saleRecord(bill: SalePayload, lines: readonly CostedLine[], seller: Sel
     _server_sync_hold: shouldHoldSaleSync(bill.items) || null,
   }
 }
+
+const owingEmployeeOf = ({
+  employee_id,
+  employee_name,
+}: Pick<SalePayload, 'employee_id' | 'employee_name'>) => (employee_id ? { employee_id, employee_name } : {})
 
 /** Everything that a bill adds up to, for a new sale and for an edited one. */
 export function billSums(bill: SalePayload, lines: readonly CostedLine[]) {
@@ -135,6 +141,7 @@ export function toSalePayload(
       sale.customer_local_id ?? (customer && !isServerId(customer) ? String(customer) : null),
     customer_name: sale.customer_name,
     customer_phone: sale.customer_phone,
+    ...owingEmployeeOf(sale),
     subtotal: sale.subtotal,
     discount_amount: sale.discount_amount,
     tax_amount: sale.tax_amount,

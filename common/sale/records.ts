@@ -110,6 +110,9 @@ export interface SalePayload {
   customer_phone?: string | null
   customer_due_before?: number | null
   customer_credit_added?: number | null
+  /** Who owes the bill, where that is no customer. */
+  employee_id?: Id | null
+  employee_name?: string | null
   /** Off the whole bill, beside the discounts of its lines. */
   discount_amount?: number | null
   tax_amount?: number | null
@@ -126,7 +129,7 @@ export interface SalePayload {
 }
 
 /** What a sale and its copy on the way to the server have in common. */
-interface SaleFields {
+interface SaleFields extends Pick<SalePayload, 'employee_id' | 'employee_name'> {
   local_id: string
   sale_number: string
   business_id: number

@@ -4,11 +4,11 @@ import type { StoredSale } from '../../../common/sale/records'
 import { normalizeSmsPhone } from '../../../common/text/phone'
 import { getCurrentUserContext } from '../../auth/scope'
 import { type Identified, isLinked, linkTo } from '../records/links'
-import { type Records, saveRecords } from '../records/saveRecords'
 import { patchPendingSaleCustomer } from '../sales/pending/records'
 import { updateSale } from '../sales/updateSale'
 import { type PosScope, requirePosWriteScope } from '../tillScope'
-import { type Customer, hasMobile } from './findCustomers'
+import { createCustomer, updateCustomer } from './customerWrites'
+import { type Customer, findCustomer, findLocalCustomersByMobile, hasMobile } from './findCustomers'
 
 interface Contact {
   name: string
@@ -38,7 +38,7 @@ export async function attachCustomerToCompletedSale(
   if (!name.trim() || !normalizeSmsPhone(mobile)) throw new Refusal('Enter a name and a valid mobile number.')
   if (picked && !mayTakeCustomer(sale, picked)) throw new Refusal('Choose a customer for this bill again.')
   const contact = { name: name.trim(), mobile: mobile.trim(), picked }
-  const customer = await saveRecords(records => findOrSave(records, ownerOf(sale) ?? picked, contact))
+  const customer = await findOrSave(ownerOf(sale) ?? picked, contact, scope)
   const link = {
     ...linkTo('customer_id', customer),
     customer_name: customer.customer_name,
@@ -50,18 +50,14 @@ export async function attachCustomerToCompletedSale(
   return link
 }
 
-async function findOrSave(records: Records, known: Identified | null, { name, mobile, picked }: Contact) {
+async function findOrSave(known: Identified | null, { name, mobile, picked }: Contact, scope: PosScope) {
   const fields = { customer_name: name, phone: mobile }
-  const holder = (await records.list('customers')).find(customer => hasMobile(customer, mobile))
-  if (!known) {
-    const customer_code = `CUST${Date.now()}${Math.floor(Math.random() * 1000)}`
-    const usual = { customer_code, customer_type: 'regular', is_active: true }
-    return holder ?? records.create('customers', { ...fields, ...usual })
-  }
-  const customer = await records.get('customers', known)
+  const holder = (await findLocalCustomersByMobile(mobile)).find(customer => hasMobile(customer, mobile))
+  if (!known) return holder ?? createCustomer({ ...fields, _scope: scope })
+  const customer = await findCustomer(known)
   if (customer && hasMobile(customer, mobile)) return customer
   if (holder) throw new Refusal('This mobile number is already saved for another customer.')
   if (normalizeSmsPhone(picked?.phone))
     throw new Refusal('The saved mobile number changed. Search for the customer again.')
-  return records.update('customers', known, fields)
+  return updateCustomer(known, fields, { scope })
 }

@@ -1,8 +1,59 @@
+import { digitsOnly, isPhoneLike, phoneKey } from '../../../common/customers/mobile'
 import { plainText } from '../../../common/text/cleanText'
 import { normalizeSmsPhone } from '../../../common/text/phone'
+import { getCurrentUserContext, matchesScope } from '../../auth/scope'
+import { getAllByIndex } from '../../storage/reads/queries'
+import { getAllFromTablesByTableMulti } from '../../storage/reads/rows'
 import type { RecordOf } from '../records/listRecords'
+import { idsOf, type RecordRef } from '../records/saveRecords'
+import { findShopRow } from '../records/shopRows'
+import { keepRows } from './keptRows'
 
 export type Customer = RecordOf<'customers'>
+
+const CUSTOMER_SEARCH_LIMIT = 50
+
+const normalizeSearchText = (text: unknown) => plainText(text).replace(/\s+/g, ' ')
+
+/** The texts that a search compares, made at the first one: the directory needs none of them. */
+interface SearchTexts {
+  /** With a blank in front, as every later word has. */
+  name: string
+  phone: string
+  code: string
+  email: string
+}
+
+interface Listed {
+  customer: Customer
+  texts: SearchTexts | null
+}
+
+const textsOf = ({ customer_name, phone, customer_code, email }: Customer): SearchTexts => ({
+  name: ` ${normalizeSearchText(customer_name)}`,
+  phone: digitsOnly(phone),
+  code: normalizeSearchText(customer_code),
+  email: normalizeSearchText(email),
+})
+
+const readListed = keepRows(
+  ['customers'],
+  async take => take(await getAllFromTablesByTableMulti(['customers', 'customer'])),
+  // Rows are stored without types.
+  (row): Listed => ({ customer: row as unknown as Customer, texts: null }),
+)
+
+/** All customers of the business, of every branch and also inactive ones, in no order. Quick from the second time on. */
+export async function listCustomers(): Promise<Customer[]> {
+  const [{ business_id }, listed] = await Promise.all([getCurrentUserContext(), readListed()])
+  return listed.map(({ customer }) => customer).filter(customer => matchesScope(customer, business_id, null))
+}
+
+/** One customer of the business as he is stored now; null when he is deleted. */
+export async function findCustomer(reference: RecordRef): Promise<Customer | null> {
+  const [ids, shop] = [idsOf(reference), await getCurrentUserContext()]
+  return findShopRow<Customer>('customers', ids, shop, { getAllByIndex })
+}
 
 /** One number, whether it was written with the country's code or without. */
 export function hasMobile(customer: Customer, mobile: string): boolean {
@@ -10,18 +61,58 @@ export function hasMobile(customer: Customer, mobile: string): boolean {
   return wanted !== '' && normalizeSmsPhone(customer.phone) === wanted
 }
 
-const localDigits = (phone: string) => phone.replace(/\D/g, '').replace(/^(00)?947/, '07')
+/** How well a customer answers a search, the best being 1; 0 when he does not. */
+type Rank = (texts: SearchTexts) => number
 
-/** Those whose number begins with the typed digits, or a word of whose name with the typed letters; by name. */
-export function searchCustomers(customers: readonly Customer[], typed: string): Customer[] {
-  const isPhone = /^[\d\s()+-]+$/.test(typed)
-  const wanted = isPhone ? localDigits(typed) : plainText(typed)
-  if (!wanted) return []
-  const isFound = ({ customer_name, phone }: Customer) =>
-    isPhone
-      ? localDigits(phone ?? '').startsWith(wanted)
-      : ` ${plainText(customer_name)}`.includes(` ${wanted}`)
-  return customers
-    .filter(isFound)
-    .sort((a, b) => (plainText(a.customer_name) < plainText(b.customer_name) ? -1 : 1))
+interface Found extends SearchTexts {
+  rank: number
+  customer: Customer
+}
+
+const isBefore = (rank: number, { name, phone }: SearchTexts, other: Found) =>
+  rank !== other.rank ? rank < other.rank : name !== other.name ? name < other.name : phone < other.phone
+
+/** The best of the branch's active customers, by rank and name. Only those few are ever put in order. */
+async function findBest(rankOf: Rank, limit: number): Promise<Customer[]> {
+  const [{ business_id, branch_id }, listed] = await Promise.all([getCurrentUserContext(), readListed()])
+  const best: Found[] = []
+  for (const one of listed) {
+    one.texts ??= textsOf(one.customer)
+    const { customer, texts } = one
+    const rank = rankOf(texts)
+    const last = best[limit - 1]
+    if (rank === 0 || (last && !isBefore(rank, texts, last))) continue
+    if (customer.is_active === false || !matchesScope(customer, business_id, branch_id)) continue
+    best.splice(best.findLastIndex(other => !isBefore(rank, texts, other)) + 1, 0, {
+      ...texts,
+      rank,
+      customer,
+    })
+    if (last) best.pop()
+  }
+  return best.map(({ customer }) => customer)
+}
+
+/** By the beginning of a word of the name, of the code, the e-mail address or the number; everybody for no text. */
+export function searchCustomers(typed: string, limit = CUSTOMER_SEARCH_LIMIT): Promise<Customer[]> {
+  const text = normalizeSearchText(typed)
+  if (!isPhoneLike(text)) {
+    const word = ` ${text}`
+    return findBest(
+      ({ name, code, email }) =>
+        Number(name.includes(word) || code.startsWith(text) || email.startsWith(text)),
+      limit,
+    )
+  }
+  const [digits, key] = [digitsOnly(text), phoneKey(text)]
+  return findBest(({ phone }) => {
+    if (phone.startsWith(digits)) return phone === digits ? 1 : 2
+    return key && phone.endsWith(key) ? 3 : 0
+  }, limit)
+}
+
+/** The branch's active customers with this number, with the country's code or without. */
+export async function findLocalCustomersByMobile(mobile: string): Promise<Customer[]> {
+  const key = phoneKey(mobile)
+  return key ? findBest(({ phone }) => Number(phone.endsWith(key)), CUSTOMER_SEARCH_LIMIT) : []
 }

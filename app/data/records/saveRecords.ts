@@ -130,7 +130,7 @@ async function edit(tx: WriteTransaction, kind: Kind, stored: TableRow, { action
   return edited
 }
 
-function idsOf(ref: RecordRef): Identified {
+export function idsOf(ref: RecordRef): Identified {
   if (typeof ref === 'object') return ref
   return isServerId(ref) ? { id: ref } : { local_id: String(ref) }
 }

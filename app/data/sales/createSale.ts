@@ -8,6 +8,7 @@ import { getCurrentUserContext } from '../../auth/scope'
 import { commitLocalSale, type LocalSale } from '../../storage/commits/sale'
 import type { TableRow } from '../../storage/database/schema'
 import { relayPeerChangeNow } from '../../storage/outbox/queueChange'
+import { customerOfRow, getCustomerDue } from '../customers/balances'
 import { belongsToScope, requirePosWriteScope } from '../tillScope'
 import { keepReturnsAndCharges } from './keepReturnsAndCharges'
 import { costLines } from './saleCosts'
@@ -33,13 +34,22 @@ async function prepareSale(bill: SalePayload): Promise<PreparedSale> {
   if (bill._registerSession && !belongsToScope(bill._registerSession, context)) {
     throw new Refusal('The selected register belongs to another business or branch')
   }
-  const [seller, lines] = await Promise.all([
+  const customer = bill.is_refund ? null : customerOfRow(bill)
+  const [seller, lines, customer_due_before] = await Promise.all([
     readSeller(bill, context),
     costLines((bill.items ?? []).map(toBillLine)),
+    // For the receipt alone: the sale does not depend on it.
+    bill.customer_due_before ?? (customer && getCustomerDue(customer).catch(() => null)),
   ])
   const localId = bill._local_id || newLocalId()
   const now = bill._paid_at || new Date().toISOString()
-  const { sale, items, payload } = buildSale(bill, lines, { ...seller, business_id, branch_id, localId, now })
+  const { sale, items, payload } = buildSale({ ...bill, customer_due_before }, lines, {
+    ...seller,
+    business_id,
+    branch_id,
+    localId,
+    now,
+  })
   // The other tills are told by `createSale`: also of a held sale, which is not queued.
   const change = {
     entity: 'sales',

@@ -20,6 +20,8 @@ export interface BillCustomer {
   local_id?: string | null
   customer_name?: string | null
   phone?: string | null
+  /** Instead of the other ids: an employee takes the bill on credit. */
+  employee_id?: Id | null
   [field: string]: unknown
 }
 

@@ -1,7 +1,6 @@
 import './payment.css'
 import type { CSSProperties } from 'react'
 import { useStore } from 'zustand'
-import { GIFT_VOUCHER } from '../../../common/sale/payments'
 import type { PaymentMethod } from '../../data/registers/methodRules'
 import { Kbd } from '../../ui/controls/Kbd'
 import { useMediaQuery } from '../../ui/page/useMediaQuery'
@@ -12,7 +11,7 @@ import { paymentKeyHeight } from './keyHeight'
 import { MethodIcon } from './MethodIcon'
 import { PaymentGuide } from './PaymentGuide'
 import { payBill } from './payBill'
-import { shortcutKeyLabel } from './paymentKeys'
+import { opensDrawer, shortcutKeyLabel } from './paymentKeys'
 import { openCashDrawer } from './printing'
 
 /** One key for each way to pay. Tapped it pays and prints, held it pays without paper. */
@@ -37,7 +36,10 @@ export function PaymentKeys({ till }: { till: Till }) {
 }
 
 function MethodKey({ till, method, isFirst }: { till: Till; method: PaymentMethod; isFirst: boolean }) {
-  const canPay = useStore(till, ({ bill, isPaying }) => bill.lines.length > 0 && !isPaying)
+  const canPay = useStore(
+    till,
+    ({ bill, isPaying }) => (bill.lines.length > 0 || bill.customer !== null) && !isPaying,
+  )
   const hasKeyboard = useMediaQuery(PRECISE_POINTER)
   const shortcut = shortcutKeyLabel(method.shortcut)
   const pay = (withReceipt: boolean) => {
@@ -45,7 +47,7 @@ function MethodKey({ till, method, isFirst }: { till: Till; method: PaymentMetho
     void payBill(till, { method, typed, withReceipt })
   }
   const press = usePress({
-    onDown: () => method.method_code !== GIFT_VOUCHER && void openCashDrawer({ isQuiet: true }),
+    onDown: () => opensDrawer(method) && void openCashDrawer({ isQuiet: true }),
     // The end of a touch clicks whatever lies there by then, so the dialog comes after it.
     onPress: () => setTimeout(pay, 0, true),
     onHold: () => pay(false),

@@ -1,3 +1,5 @@
+import { CreditScreen } from '../customer/CreditScreen'
+import { CREDIT_METHOD, canOwe } from '../customer/creditSale'
 import './payment.css'
 import { useState } from 'react'
 import { useStore } from 'zustand'
@@ -11,6 +13,7 @@ import { closeLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
 import { MethodIcon } from './MethodIcon'
 import { payBill } from './payBill'
+import { opensDrawer } from './paymentKeys'
 import { openCashDrawer } from './printing'
 
 const TOO_LITTLE =
@@ -25,6 +28,7 @@ const PAYMENT_DIALOG_METHODS: readonly DialogMethod[] = [
   CASH,
   { method_code: 'card', method_name: 'Card', method_icon: '💳' },
   { method_code: 'credit_card', method_name: 'Credit Card', method_icon: '💳' },
+  CREDIT_METHOD,
   { method_code: 'bank_transfer', method_name: 'Bank Transfer', method_icon: '🏦' },
   { method_code: 'mobile_payment', method_name: 'Mobile Payment', method_icon: '📱' },
   { method_code: 'other', method_name: 'Other', method_icon: '💰' },
@@ -36,6 +40,7 @@ const money = (cents: number) => formatRupeesCompact(toRupees(cents))
 export function PaymentModal({ till }: { till: Till }) {
   const bill = useStore(till, state => state.bill)
   const [paid, setPaid] = useState<number | null>(null)
+  const [isAskingWhoOwes, setAskingWhoOwes] = useState(false)
   const dueCents = computeBillTotals(bill).remainingCents
   const paidCents = paid === null ? dueCents : toCents(paid)
   const isShort = paidCents < dueCents
@@ -46,6 +51,8 @@ export function PaymentModal({ till }: { till: Till }) {
     if (!till.getState().layers.some(({ name }) => name === 'payment')) return
     // The field says that it is too little: the drawer must not be booked with more than it got.
     if (method === CASH && isShort) return
+    if (method === CREDIT_METHOD && dueCents > 0 && !canOwe(till.getState().bill.customer))
+      return setAskingWhoOwes(true)
     close()
     void payBill(till, {
       method,
@@ -60,6 +67,8 @@ export function PaymentModal({ till }: { till: Till }) {
     pay(CASH, true)
   }
 
+  if (isAskingWhoOwes)
+    return <CreditScreen till={till} onClose={close} onChosen={() => pay(CREDIT_METHOD, true)} />
   return (
     <TillSheet
       till={till}
@@ -92,7 +101,7 @@ export function PaymentModal({ till }: { till: Till }) {
       />
       <fieldset className="ui-field">
         <legend className="ui-field__label mb-1.25">Payment method</legend>
-        <div className="grid grid-cols-3 gap-2">
+        <div className="grid grid-cols-3 sm:grid-cols-4 gap-2">
           {PAYMENT_DIALOG_METHODS.map(method => (
             <DialogKey key={method.method_code} method={method} pay={pay} />
           ))}
@@ -110,7 +119,7 @@ interface DialogKeyProps {
 /** Tapped it pays and prints, held it pays without paper, like the keys beside the bill. */
 function DialogKey({ method, pay }: DialogKeyProps) {
   const press = usePress({
-    onDown: () => void openCashDrawer({ isQuiet: true }),
+    onDown: () => opensDrawer(method) && void openCashDrawer({ isQuiet: true }),
     // The end of a touch clicks whatever lies there by then, so the next dialog comes after it.
     onPress: () => setTimeout(pay, 0, method, true),
     onHold: () => pay(method, false),

@@ -3,7 +3,6 @@ import { normalizeSmsPhone } from '../../../common/text/phone'
 import { attachCustomerToCompletedSale, mayTakeCustomer } from '../../data/customers/attachCustomer'
 import { type Customer, hasMobile, searchCustomers } from '../../data/customers/findCustomers'
 import { keyOf } from '../../data/records/links'
-import { listRecords } from '../../data/records/listRecords'
 import { useLive } from '../../storage/live/useLive'
 import { Button } from '../../ui/controls/Button'
 import { FormDialog } from '../../ui/form/FormDialog'
@@ -22,7 +21,6 @@ type Field = 'name' | 'mobile'
 /** Who bought the bill that was just paid: a saved customer, or a new one by name and number. */
 export function SaleCustomerForm({ till, data }: { till: Till; data: LayerData['saleCustomer'] }) {
   const { sale, billId } = data
-  const { data: customers = [] } = useLive(['customers'], () => listRecords('customers'))
   const [picked, setPicked] = useState<Customer | null>(null)
   const [typedIn, setTypedIn] = useState<Field | null>(null)
   const inputs = { name: useRef<HTMLInputElement>(null), mobile: useRef<HTMLInputElement>(null) }
@@ -36,9 +34,13 @@ export function SaleCustomerForm({ till, data }: { till: Till; data: LayerData['
       changeOffer(till, billId, { sale: { ...sale, ...link }, note: 'Customer saved on this bill.' })
     },
   })
-  const suggestions = (typedIn ? searchCustomers(customers, form.values[typedIn]) : [])
-    .filter(customer => mayTakeCustomer(sale, customer))
-    .slice(0, MOST_SUGGESTIONS)
+  const typed = typedIn ? form.values[typedIn].trim() : ''
+  const { data: found = [] } = useLive(
+    ['customers'],
+    async () => (typed ? searchCustomers(typed) : []),
+    typed,
+  )
+  const suggestions = found.filter(customer => mayTakeCustomer(sale, customer)).slice(0, MOST_SUGGESTIONS)
 
   function type(field: Field, text: string) {
     form.set({ [field]: text })

@@ -1,3 +1,4 @@
+import { creditCentsOf } from '../../../common/customers/credit'
 import { readCents, sumOf } from '../../../common/money'
 import { Refusal } from '../../../common/refusal'
 import { settle } from '../../../common/sale/newSale'
@@ -173,6 +174,7 @@ function toOffer(bill: Bill, payments: readonly SalePayment[]): SaleOffer {
     totalCents,
     paidCents: readCents(paid_amount),
     changeCents: readCents(change_amount),
+    creditCents: creditCentsOf({ payments }),
   }
 }
 

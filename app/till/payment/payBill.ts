@@ -1,3 +1,4 @@
+import { CREDIT_SALE } from '../../../common/customers/credit'
 import { formatRupeesCompact, readCents, toCents, toRupees } from '../../../common/money'
 import { applyPayments, GIFT_VOUCHER, isCashPayment } from '../../../common/sale/payments'
 import type { SalePayment } from '../../../common/sale/records'
@@ -7,6 +8,9 @@ import { checkBeforeSale } from '../bills/checkBeforeSale'
 import { computeBillTotals } from '../cart/bill'
 import { ensureCartDiscountsPreApproved } from '../cart/discounts'
 import { tellWhatToHandBack } from '../cart/handBack'
+import { recordCustomerAccountPayment } from '../customer/accountPayment'
+import { prepareCreditSale } from '../customer/creditSale'
+import { takeCustomerWait } from '../customer/waiting'
 import { isHeldForRecheck } from '../recheck/checking'
 import { showTillFault, showTillToast } from '../screen/feedback'
 import { clearSearch } from '../screen/openLayers'
@@ -34,6 +38,8 @@ export async function payBill(till: Till, tender: Tender, ports: SalePorts = sal
   const isByVoucher = tender.method.method_code === GIFT_VOUCHER
   if (isByVoucher && bill.lines.length === 0)
     return showTillFault('Add items to the bill before using a gift voucher.', 3500)
+  if (bill.lines.length === 0 && bill.customer)
+    return recordCustomerAccountPayment(till, bill.customer, tender.method, tender.typed ?? '')
   if (bill.lines.length === 0) return showTillFault('Cart is empty. Please add items first.')
   if (isHeldForRecheck(till)) return
   if (isMistypedTender(tender.typed ?? '')) {
@@ -45,10 +51,25 @@ export async function payBill(till: Till, tender: Tender, ports: SalePorts = sal
     // Without a wait all that a payment changes is drawn in one go: a weak device shows the change sooner.
     if (answer !== true && !(await answer)) return
     const check = checkBeforeSale(till)
-    if (check === true || (await check)) await (isByVoucher ? takeVoucher : takePayment)(till, tender, ports)
+    if (check !== true && !(await check)) return
+    takeCustomerWait(till)
+    const take = tender.method.method_code === CREDIT_SALE ? sellOnCredit : takePayment
+    await (isByVoucher ? takeVoucher : take)(till, tender, ports)
   } finally {
     till.setState({ isPaying: false })
   }
+}
+
+async function sellOnCredit(till: Till, tender: Tender, ports: SalePorts): Promise<void> {
+  const { method, typed = '', withReceipt } = tender
+  const ending = await prepareCreditSale(till, typed, withReceipt)
+  if (ending === 'credit') await takePayment(till, { method, withReceipt }, ports)
+  if (ending === 'cash')
+    await takePayment(
+      till,
+      { typed, withReceipt, method: { method_code: 'cash', method_name: 'Cash' } },
+      ports,
+    )
 }
 
 async function takeVoucher(till: Till, tender: Tender, ports: SalePorts): Promise<void> {

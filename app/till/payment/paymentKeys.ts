@@ -1,3 +1,6 @@
+import { CREDIT_SALE } from '../../../common/customers/credit'
+import { tenDigitMobile } from '../../../common/customers/mobile'
+import { GIFT_VOUCHER } from '../../../common/sale/payments'
 import { readTypedAmount, withDecimalPoint } from '../../../common/text/typedAmount'
 import type { PaymentMethod } from '../../data/registers/methodRules'
 
@@ -6,7 +9,7 @@ const trimmed = (text: unknown) => String(text ?? '').trim()
 export interface ShortcutMatch {
   method: PaymentMethod
   methodCode: string
-  /** The amount typed before the shortcut; empty for the rest of the bill. */
+  /** The amount typed before the shortcut; empty for the rest of the bill. For credit also the customer's number. */
   tenderOverride: string
 }
 
@@ -25,7 +28,8 @@ export function matchPaymentShortcut(
   for (const method of methods) {
     const [shortcut, methodCode] = [trimmed(method.shortcut), trimmed(method.method_code)]
     if (!shortcut || !methodCode || !typed.endsWith(shortcut)) continue
-    const tenderOverride = readTender(typed.slice(0, -shortcut.length))
+    const before = typed.slice(0, -shortcut.length)
+    const tenderOverride = (methodCode === CREDIT_SALE && tenDigitMobile(before)) || readTender(before)
     if (tenderOverride !== null) return { method, methodCode, tenderOverride }
   }
   return null
@@ -47,6 +51,10 @@ export function isMistypedTender(text: string): boolean {
   return /^[\d\s.,+%-]+$/.test(text) && /[1-9]/.test(text) && !isCode(text) && readTender(text) === null
 }
 
+/** Not where no money changes hands. */
+export const opensDrawer = ({ method_code }: { method_code: string }) =>
+  ![CREDIT_SALE, GIFT_VOUCHER].includes(method_code)
+
 const MOST_CHARACTERS = 6
 
 /** For the key cap on a payment button. */
@@ -67,7 +75,7 @@ const ACCOUNT_PAYMENTS: [type: string, codes: string[], words: string[]][] = [
 export function customerPaymentTypeFor(method: Partial<PaymentMethod>): string | null {
   const code = String(method.method_code ?? '').toLowerCase()
   const name = String(method.method_name ?? '').toLowerCase()
-  if (code === 'credit_sale') return null
+  if (code === CREDIT_SALE) return null
   const known =
     ACCOUNT_PAYMENTS.find(([, codes]) => codes.includes(code)) ??
     ACCOUNT_PAYMENTS.find(([, , words]) => words.some(word => name.includes(word)))

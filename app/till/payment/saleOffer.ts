@@ -10,6 +10,8 @@ export interface SaleOffer {
   totalCents: number
   paidCents: number
   changeCents: number
+  /** What of it is owed. */
+  creditCents: number
   /** Once it is saved. */
   sale?: SaleWithItems
   /** The receipt that comes by itself. */

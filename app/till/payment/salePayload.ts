@@ -1,3 +1,4 @@
+import { getCreditAmountOnSale } from '../../../common/customers/credit'
 import { readCents, toRupees } from '../../../common/money'
 import { isServerId } from '../../../common/records/ids'
 import type {
@@ -45,12 +46,19 @@ export function toSalePayload(paid: PaidBill, findProduct: FindProduct): SalePay
     customer_local_id: customer?.local_id ?? null,
     customer_name: customer?.customer_name || customer?.phone || null,
     customer_phone: customer?.phone || null,
+    customer_credit_added: getCreditAmountOnSale({ payments }),
+    ...((customer?.employee_id || Boolean(editingSale?.employee_id)) && {
+      employee_id: customer?.employee_id ?? null,
+      employee_name: (customer?.employee_id && customer.customer_name) || null,
+    }),
     discount_amount: toRupees(bill.discountCents),
     tax_amount: toRupees(bill.taxCents),
     notes: bill.notes,
     ...(!editingSale && { gift_voucher_sales: collectGiftVoucherSales(bill.lines) }),
     ...(editingSale && {
       is_edited_sale: true,
+      // It may be another customer's now: the account tells anew.
+      customer_due_before: null,
       original_bill_data: { ...originalOf(editingSale), edited_at: paidAt },
     }),
   }

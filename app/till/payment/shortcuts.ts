@@ -1,9 +1,8 @@
-import { GIFT_VOUCHER } from '../../../common/sale/payments'
 import { isHeldForRecheck } from '../recheck/checking'
 import { openLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
 import { payBill, type Tender } from './payBill'
-import { matchPaymentShortcut } from './paymentKeys'
+import { matchPaymentShortcut, opensDrawer } from './paymentKeys'
 import { openCashDrawer } from './printing'
 
 const HOLD_MS = 500
@@ -18,11 +17,12 @@ const pressed = new WeakMap<Till, { key: string; pay(withReceipt: boolean): void
  */
 export function pressPaymentShortcut(till: Till, typed: string, key: string): boolean {
   const { bill, paymentMethods, isPaying, layers } = till.getState()
-  const canPay = bill.lines.length > 0 && !layers.some(({ name }) => name === 'saleComplete')
+  const canPay =
+    (bill.lines.length > 0 || bill.customer !== null) && !layers.some(({ name }) => name === 'saleComplete')
   const match = matchPaymentShortcut(typed, key, paymentMethods, canPay)
   if (!match) return false
   if (isPaying || pressed.get(till)?.key === key || isHeldForRecheck(till)) return true
-  if (match.methodCode !== GIFT_VOUCHER) void openCashDrawer({ isQuiet: true })
+  if (opensDrawer(match.method)) void openCashDrawer({ isQuiet: true })
   const tender: Omit<Tender, 'withReceipt'> = { method: match.method, typed: match.tenderOverride }
   const press = {
     key,

@@ -2,14 +2,15 @@ import './billHead.css'
 import { useStore } from 'zustand'
 import { formatAmount, formatQuantity, toRupees } from '../../../common/money'
 import { Icon } from '../../ui/controls/Icon'
-import { IconButton } from '../../ui/controls/IconButton'
-import { close, edit, user } from '../../ui/controls/icons'
+import { edit } from '../../ui/controls/icons'
 import { Kbd } from '../../ui/controls/Kbd'
 import { useMediaQuery } from '../../ui/page/useMediaQuery'
 import { openBillHistory } from '../bills/openBills'
 import { computeBillTotals, withoutDiscount } from '../cart/bill'
 import { clearCartDraftStorage } from '../cart/draft'
 import { resetBill, selectLine } from '../cart/operations'
+import { PosCustomerCard } from '../customer/PosCustomerCard'
+import { openCustomerForm } from '../customer/waiting'
 import { handleHoldBill } from '../held/holding'
 import { PRECISE_POINTER } from '../keypad/functionKeys'
 import { recheckHold, startRecheck } from '../recheck/checking'
@@ -33,10 +34,10 @@ export function CartHeader({ till }: { till: Till }) {
       {bill.editingSale?.sale_number && (
         <EditingSale till={till} number={String(bill.editingSale.sale_number)} />
       )}
-      <div className="till-sum">
-        {hasLines ? <Totals till={till} /> : <LastBillLine till={till} />}
-        {bill.customer && <Customer till={till} name={bill.customer.customer_name || 'Unnamed Customer'} />}
-      </div>
+      {bill.customer && <PosCustomerCard till={till} customer={bill.customer} />}
+      {(hasLines || hasLastBill) && (
+        <div className="till-sum">{hasLines ? <Totals till={till} /> : <LastBillLine till={till} />}</div>
+      )}
       {hasLines && <BillActions till={till} />}
     </header>
   )
@@ -179,22 +180,10 @@ function BillActions({ till }: { till: Till }) {
           Recheck
         </button>
       )}
+      <button type="button" title="Add a new customer" onClick={() => openCustomerForm(till)}>
+        New customer
+      </button>
       <AddStockKey till={till} />
-    </div>
-  )
-}
-
-function Customer({ till, name }: { till: Till; name: string }) {
-  function remove() {
-    changeBill(till, bill => ({ ...bill, customer: null }))
-    clearCartDraftStorage(till, { clearCustomer: true })
-    showTillToast('Customer removed')
-  }
-  return (
-    <div className="till-customer">
-      <Icon of={user} size={16} />
-      <span>{name}</span>
-      <IconButton name="Remove customer" icon={close} iconSize={16} size="sm" onClick={remove} />
     </div>
   )
 }

@@ -55,6 +55,7 @@ const DIALOGS: Dialogs = {
   warranty: dialog(() => import('../warranty/WarrantyLayer'), 'WarrantyLayer'),
   recheckQuantity: dialog(() => import('../recheck/RecheckQuantityDialog'), 'RecheckQuantityDialog'),
   expense: dialog(() => import('../panel/ExpenseModal'), 'ExpenseModal'),
+  customerForm: dialog(() => import('../customer/CustomerFormModal'), 'CustomerFormModal'),
   payment: dialog(() => import('../payment/PaymentModal'), 'PaymentModal'),
   // At hand from the start: the cashier counts the change by it.
   saleComplete: SaleCompleteOffer,
@@ -69,6 +70,8 @@ const DIALOGS: Dialogs = {
 
 /** Stands beside the bill instead of over it, and is fetched like a dialog. */
 export const BillRecheckPanel = dialog(() => import('../recheck/BillRecheckPanel'), 'BillRecheckPanel')
+
+export const CustomerPicker = dialog(() => import('../customer/CustomerPicker'), 'CustomerPicker')
 
 /** A dialog must open when the network is down, also the first time. */
 export const loadDialogs = () => Promise.allSettled(loaders.map(load => load()))

@@ -5,6 +5,7 @@ import { usePermissions } from '../../auth/permissions'
 import type { SessionUser } from '../../auth/types'
 import { posScopeKey } from '../../data/tillScope'
 import { whenIdle } from '../../foundation/whenIdle'
+import { AddAccountPaymentButton } from '../customer/AddAccountPaymentButton'
 import { EmptyCart, loadPanel } from '../panel/EmptyCart'
 import { UnsavedSales } from '../payment/UnsavedSales'
 import { SearchBar } from '../search/SearchBar'
@@ -70,7 +71,9 @@ function TillScreen({ till, onBack }: { till: Till; onBack: () => void }) {
     <div className="pos-page-fullscreen" onMouseDown={keepFocus}>
       <div className="till" {...layoutProps}>
         <section className="till-left" aria-label="Bill">
-          <SearchBar till={till} onBack={onBack} />
+          <SearchBar till={till} onBack={onBack}>
+            <AddAccountPaymentButton till={till} />
+          </SearchBar>
           <UnsavedSales till={till} />
           <div className="till-cart">
             <CartHeader till={till} />

@@ -9,6 +9,7 @@ import { onStored } from '../../storage/live/onStored'
 import { followAccess } from '../access/followAccess'
 import { followBillHandOver } from '../bills/followBillHandOver'
 import { catalogue } from '../catalogue/catalogue'
+import { followCustomerWait } from '../customer/waiting'
 import { followHeldBills } from '../held/followHeldBills'
 import { followPaymentMethods } from '../payment/followPaymentMethods'
 import { openDraft } from '../payment/openDraft'
@@ -31,6 +32,7 @@ export function followTill(till: Till): () => void {
     followRecheck(till),
     catalogue.start(till.scope),
     followSearch(till),
+    followCustomerWait(till),
     listenToKeys(till),
     guardForms(till),
     onAppEvent('tavro-pos-barcode', code => code?.trim() && handleBarcodeScan(till, code)),

@@ -4,6 +4,7 @@ import type { RegisterSession } from '../../data/registers/session'
 import type { SaleWithItems } from '../../data/sales/saleLines'
 import type { ApprovalRequest } from '../approvals/approvalRequest'
 import type { ExactMatches } from '../catalogue/catalogue'
+import type { NewCustomer } from '../customer/customerWait'
 import type { SaleOffer } from '../payment/saleOffer'
 import type { TenderQuestion, ValidityQuestion } from '../vouchers/questions'
 
@@ -32,6 +33,7 @@ export interface LayerData {
   recheckQuantity: { lineKey: string }
   /** Without one, a new one. */
   expense: { expense?: Expense }
+  customerForm: NewCustomer
   payment: undefined
   saleComplete: SaleOffer
   saleCustomer: { billId: string; sale: SaleWithItems }

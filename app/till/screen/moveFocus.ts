@@ -1,5 +1,7 @@
 import { isExchangeReturn } from '../../../common/sale/lineKinds'
 import { selectLine } from '../cart/operations'
+import { markedCustomer } from '../customer/selectCustomer'
+import { isCustomerSearch } from '../customer/waiting'
 import { runningRecheck } from '../recheck/checking'
 import { shownLines } from '../recheck/recheck'
 import { moveInRecheck } from '../recheck/recheckKeys'
@@ -27,10 +29,12 @@ function columnsOf(grid: Element | null): number {
 /** An arrow key goes through the results where they are open, and otherwise up and down the bill. */
 export function moveFocus(till: Till, key: string): boolean {
   const { entry, layers } = till.getState()
-  if (layers.some(({ name }) => name === 'searchResults')) {
+  const isPicking = isCustomerSearch(entry.searchText)
+  if (isPicking || layers.some(({ name }) => name === 'searchResults')) {
     const grid = document.querySelector('.till-results__grid')
     const cards = grid?.children.length ?? 0
-    const resultFocus = moveGridFocus(entry.resultFocus, key, cards, columnsOf(grid))
+    const from = isPicking ? markedCustomer(till.getState()) : entry.resultFocus
+    const resultFocus = moveGridFocus(from, key, cards, columnsOf(grid))
     till.setState({ entry: { ...entry, resultFocus } })
     showOnceDrawn('.till-card[data-focused]')
     return cards > 0

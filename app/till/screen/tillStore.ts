@@ -4,6 +4,7 @@ import type { usePermissions } from '../../auth/permissions'
 import type { Product } from '../../data/products/product'
 import type { PaymentMethod } from '../../data/registers/methodRules'
 import { type Bill, emptyBill } from '../cart/bill'
+import type { CustomerWait } from '../customer/customerWait'
 import type { OpenLayer } from './layerNames'
 
 /** Where the keypad types while a figure outside the search bar is being entered. */
@@ -55,6 +56,8 @@ export interface TillState {
     resultFocus: number
     keypadTarget: KeypadTarget | null
   }
+  /** While the list of customers is open for a purpose. */
+  customerWait: CustomerWait | null
   /** A scan opens the stock dialog and sells nothing. */
   isAddingStock: boolean
   /** The shop wants every bill checked before it is paid. */
@@ -102,6 +105,7 @@ export function createTillStore(scope: TillScope, leave: () => void = () => {}):
     isReady: false,
     isDraftHeld: false,
     entry: { searchText: '', results: [], resultFocus: -1, keypadTarget: null },
+    customerWait: null,
     isAddingStock: false,
     checksEveryBill: false,
     recheckView: { side: 'recheck', position: 0, notice: null },

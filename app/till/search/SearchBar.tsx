@@ -14,7 +14,7 @@ import { isLookedFor } from './enter'
 
 const KINDS = [
   'Search products',
-  isLookedFor('customer') && '@customer',
+  '@customer',
   isLookedFor('bill') && '#bill',
   isLookedFor('exchangeTokenId') && 'EXCH-token',
 ]

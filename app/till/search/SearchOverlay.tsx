@@ -1,4 +1,4 @@
-import { useCallback } from 'react'
+import { Suspense, useCallback } from 'react'
 import { useStore } from 'zustand'
 import { type Product, productIds } from '../../data/products/product'
 import { getProductImageUrls } from '../../data/products/productImageUrls'
@@ -6,7 +6,9 @@ import { Icon } from '../../ui/controls/Icon'
 import { plus } from '../../ui/controls/icons'
 import { findProductLine } from '../cart/bill'
 import { addToCart, removeFromCart, updateCartQuantity } from '../cart/operations'
+import { isCustomerSearch } from '../customer/waiting'
 import { mayAddItems } from '../entry/newItemStart'
+import { CustomerPicker } from '../screen/DialogHost'
 import { playRemoveBeep } from '../screen/feedback'
 import { openLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
@@ -19,6 +21,12 @@ export function SearchOverlay({ till }: { till: Till }) {
   const hasResults = useStore(till, ({ layers }) => layers.some(({ name }) => name === 'searchResults'))
   const hasHistory = useStore(till, ({ layers }) => layers.some(({ name }) => name === 'searchHistory'))
   const searchText = useStore(till, state => state.entry.searchText)
+  if (isCustomerSearch(searchText))
+    return (
+      <Suspense>
+        <CustomerPicker till={till} />
+      </Suspense>
+    )
   if (!hasResults && !hasHistory) return null
   return (
     <div className="till-results" data-full={hasResults}>

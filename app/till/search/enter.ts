@@ -6,6 +6,7 @@ import { discountBill } from '../cart/discounts'
 import { type LookUp, readEnteredText } from '../cart/enteredText'
 import { addToCart } from '../cart/operations'
 import { catalogue, type ExactMatches } from '../catalogue/catalogue'
+import { enterCustomer } from '../customer/selectCustomer'
 import { mayAddItems, newItemFrom } from '../entry/newItemStart'
 import { startPayment } from '../payment/shortcuts'
 import { runningRecheck, tellRecheckMiss } from '../recheck/checking'
@@ -80,6 +81,11 @@ function enterText(till: Till, typed: string, isScanned = false): void {
       showScanFault('No employee found')
       break
     case 'code':
+      // His list stays open until he is found: something may be waiting for him.
+      if (meaning.lookUps.includes('customer') && catalogue.byCode(meaning.code).matches.length === 0) {
+        void enterCustomer(till, typed)
+        break
+      }
       // The next code may be on its way: the bar is free from now on.
       clearSearch(till)
       void lookUpCode(till, meaning.code, meaning.lookUps)

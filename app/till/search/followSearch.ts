@@ -17,7 +17,8 @@ export function followSearch(till: Till): () => void {
     const results = catalogue.search(entry.searchText)
     till.setState({ entry: { ...entry, results } })
     // Money that the customer hands over is no new item.
-    const isTender = bill.lines.length > 0 && results.length === 0 && readTender(entry.searchText)
+    const isTender =
+      (bill.lines.length > 0 || bill.customer) && results.length === 0 && readTender(entry.searchText)
     if (isTender) closeLayer(till, 'searchResults')
     else timer = setTimeout(openLayer, OPEN_AFTER_MS, till, 'searchResults')
   }

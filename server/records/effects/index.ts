@@ -2,6 +2,7 @@ import type { Kind } from '../../../common/records/kinds'
 import { findVoucherConflict } from '../../vouchers/bookVouchers'
 import { afterSaleChange, changeSale, clashOfEdits } from './billEdits'
 import { bookingClosesOnce } from './closePostings'
+import { customers, withDebts } from './debts'
 import type { Effects } from './effects'
 import { findAlike, knownBy } from './find'
 import { heldBills } from './heldBills'
@@ -17,7 +18,7 @@ import { correctMovement, findSameMovement, moveStocks } from './stock'
 
 /** What the server does with each kind beside storing it. Payroll will have its place here too. */
 export const EFFECTS: Partial<Record<Kind, Effects>> = {
-  sales: {
+  sales: withDebts('sales', {
     create: bookSales,
     conflictOf: findVoucherConflict,
     change: changeSale,
@@ -29,7 +30,7 @@ export const EFFECTS: Partial<Record<Kind, Effects>> = {
       const [sale, another] = sales.filter(one => !local_id || !one.local_id || one.local_id === local_id)
       return another ? undefined : sale
     },
-  },
+  }),
   sale_items: saleLines,
   refund_items: refundItems,
   exchange_tokens: exchangeTokens,
@@ -40,10 +41,10 @@ export const EFFECTS: Partial<Record<Kind, Effects>> = {
   stock_movements: { create: moveStocks, findTwin: findSameMovement, change: correctMovement },
   categories,
   suppliers,
-  customers: balanceHolder,
+  customers,
   accounts: balanceHolder,
-  transactions: bookingClosesOnce(transactions),
-  customer_payments: customerPayments,
+  transactions: withDebts('transactions', bookingClosesOnce(transactions)),
+  customer_payments: withDebts('customer_payments', customerPayments),
   expenses,
 
   employees,

@@ -5,7 +5,7 @@ import { findRecord } from '../read'
 import type { RecordWriter } from '../write'
 import type { Effects } from './effects'
 
-/** Accounts and customers: what they hold or owe is worked out here, from their opening balance on. */
+/** What an account holds is worked out here, from its opening balance on. */
 export const balanceHolder: Effects = {
   create: (records, rows) =>
     records.createAll(
@@ -19,17 +19,17 @@ export const balanceHolder: Effects = {
   },
 }
 
-/** A holder without server id gets his share when he arrives and the transaction is linked to him. */
+/** An account without server id gets its share when it arrives. What customers owe is added up in `debts.ts`. */
 export async function moveBalances(records: RecordWriter, moves: BalanceMove[]): Promise<void> {
   const sums = new Map<string, BalanceMove>()
-  for (const move of moves.filter(({ id }) => isServerId(id))) {
+  for (const move of moves.filter(({ table, id }) => table === 'accounts' && isServerId(id))) {
     const key = `${move.table}:${move.id}`
     sums.set(key, { ...move, cents: move.cents + (sums.get(key)?.cents ?? 0) })
   }
   for (const { table, id, businessId, branchId, cents } of sums.values()) {
     const holder = cents !== 0 && (await findRecord(records, table, Number(businessId), Number(id)))
-    // Customers belong to the whole business, the account of another branch does not concern this one.
-    if (!holder || (table === 'accounts' && (holder.branch_id ?? branchId) !== branchId)) continue
+    // The account of another branch does not concern this one.
+    if (!holder || (holder.branch_id ?? branchId) !== branchId) continue
     const current_balance = toRupees(readCents(holder.current_balance) + cents)
     await records.updateAll(table, [{ record: holder, changes: { current_balance } }])
   }

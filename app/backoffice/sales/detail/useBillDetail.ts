@@ -2,6 +2,7 @@ import type { StoredSale } from '../../../../common/sale/records'
 import { type BillWorth, billWorth, type ReturnableLine } from '../../../../common/sale/returnValue'
 import { firstText } from '../../../../common/text/cleanText'
 import { getCurrentUserContext, getCurrentUserName } from '../../../auth/scope'
+import { BALANCE_KINDS, readDueBefore } from '../../../data/customers/balances'
 import { enrichSaleItemsWithVariantNames } from '../../../data/products/productLookups'
 import { readShopRowsByIds } from '../../../data/records/shopRows'
 import { RETURN_KINDS, readReturnableBill } from '../../../data/returns/returnableBill'
@@ -19,7 +20,7 @@ export interface BillDetail {
 /** The bill as the caller holds it at once, then as it is stored, whatever happens to it on any device. */
 export function useBillDetail(given: StoredSale | null | undefined, saleId: unknown) {
   const asked = [saleId, given?.local_id || given?.server_id || given?.id || given?.sale_number]
-  const { data, error } = useLive([...RETURN_KINDS, 'customers'], () => readDetail(given, saleId), asked)
+  const { data, error } = useLive([...RETURN_KINDS, ...BALANCE_KINDS], () => readDetail(given, saleId), asked)
   return { detail: data ?? (given ? asGiven(given) : null), isLoading: data === undefined && !error }
 }
 
@@ -38,12 +39,13 @@ async function readDetail(given: StoredSale | null | undefined, saleId: unknown)
   if (!stored) return null
   const sale = { ...given, ...stored.sale }
   const { lines, worth } = stored.lines.length > 0 ? stored : asGiven(sale)
-  const [items, people] = await Promise.all([
+  const [items, people, customer_due_before] = await Promise.all([
     enrichSaleItemsWithVariantNames(lines.map(({ line }) => line)),
     readPeople(sale),
+    readDueBefore(sale),
   ])
   return {
-    bill: { ...sale, ...people, items },
+    bill: { ...sale, ...people, customer_due_before, items },
     lines: lines.map(({ line, returned }, position) => ({ line: items[position] ?? line, returned })),
     worth,
   }

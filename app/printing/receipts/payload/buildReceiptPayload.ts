@@ -10,6 +10,7 @@ import { firstText } from '../../../../common/text/cleanText'
 import { readNumber } from '../../../../common/text/numbers'
 import { authService } from '../../../auth/authService'
 import { localBranches, localBusinesses } from '../../../auth/businessList'
+import { readDueBefore } from '../../../data/customers/balances'
 import type { TableRow } from '../../../storage/database/schema'
 import { getTableRowsByCompoundIndex } from '../../../storage/reads/rows'
 
@@ -23,15 +24,17 @@ export async function buildReceiptPayloadFromSale(
   const user = await authService.getUser()
   const business_id = sale.business_id ?? user?.business_id
   const branch_id = sale.branch_id ?? user?.branch_id
-  const [businesses, branches, exchangeDetails, cashier, customerName] = await Promise.all([
-    localBusinesses().catch(() => []),
-    localBranches().catch(() => []),
-    readExchangeDetails(sale),
-    readCashier(sale),
-    readCustomerName(sale),
-  ])
+  const [businesses, branches, exchangeDetails, cashier, customerName, customer_due_before] =
+    await Promise.all([
+      localBusinesses().catch(() => []),
+      localBranches().catch(() => []),
+      readExchangeDetails(sale),
+      readCashier(sale),
+      readCustomerName(sale),
+      readDueBefore(sale),
+    ])
   return toReceipt(
-    { ...sale, business_id, branch_id },
+    { ...sale, business_id, branch_id, customer_due_before },
     {
       settings: normalizeReceiptSettings(template),
       business: businesses.find(({ id }) => id === Number(business_id)),

@@ -1,0 +1,117 @@
+import {
+  ACCOUNT_KINDS,
+  type AccountEntry,
+  type AccountKind,
+  accountEntryOf,
+  customerPhoneKey,
+  unlinkedPhoneKey,
+} from '../../../common/customers/balance'
+import { isServerId } from '../../../common/records/ids'
+import { kindNamed } from '../../../common/records/kinds'
+import { matchesScope } from '../../auth/scope'
+import { serverIdOf } from '../../storage/database/records'
+import { answer } from '../../storage/database/requests'
+import type { TableRow } from '../../storage/database/schema'
+import { getAllByIndex, getAllKeysByIndex, read } from '../../storage/reads/queries'
+import type { Shop } from '../sales/storedSales'
+import type { Customer } from './findCustomers'
+import { keepRows, readRowsByKeys } from './keptRows'
+
+/** A stored bill or payment, as little of it as a balance needs. */
+export interface StoredEntry extends AccountEntry {
+  kind: AccountKind
+  /** The same for this device's copy and the server's. */
+  identity: string
+  isOnServer: boolean
+  business_id: unknown
+  branch_id: unknown
+  /** Whom it names: 0 and empty where it does not. */
+  customerId: number
+  customerLocalId: string
+  phoneKey: string
+}
+
+export function toEntry(row: TableRow): StoredEntry | null {
+  const named = kindNamed(row.table ?? '')
+  const kind = ACCOUNT_KINDS.find(one => one === named)
+  const entry = kind && accountEntryOf(kind, row)
+  if (!entry) return null
+  const customerId = isServerId(row.customer_id) ? Number(row.customer_id) : 0
+  const customerLocalId = String(row.customer_local_id || (!customerId && row.customer_id) || '')
+  const phoneKey = entry.isBill ? unlinkedPhoneKey(row) : ''
+  if (!customerId && !customerLocalId && !phoneKey) return null
+  const id = serverIdOf(row)
+  return {
+    isBill: entry.isBill,
+    dueCents: entry.dueCents,
+    pendingCents: entry.pendingCents,
+    kind,
+    // Never by number or amount: two real bills can share both.
+    identity: `${kind}:${row.local_id || id || row.pk}`,
+    isOnServer: id > 0,
+    business_id: row.business_id,
+    branch_id: row.branch_id,
+    customerId,
+    customerLocalId,
+    phoneKey,
+  }
+}
+
+/** Those of the entries that count for this customer here, each once. */
+export function countedFor<Entry extends StoredEntry>(
+  customer: Customer,
+  entries: Entry[],
+  shop: Shop,
+): Entry[] {
+  // He buys in his own branch and may pay in any. One without a branch has an account in each.
+  const branchId = customer.branch_id == null ? shop.branch_id : null
+  const own = entries.filter(entry => matchesScope(entry, shop.business_id, branchId))
+  if (own.every(entry => entry.isOnServer)) return own
+  const kept = new Map<string, Entry>()
+  for (const entry of own) if (!kept.get(entry.identity)?.isOnServer) kept.set(entry.identity, entry)
+  return [...kept.values()]
+}
+
+/** The rows that name this customer by an id, or that carry his number as people write it. */
+export async function readRowsNaming(customer: Customer): Promise<TableRow[]> {
+  const [id, localId, key] = [serverIdOf(customer), customer.local_id, customerPhoneKey(customer)]
+  const asked = {
+    customer_id: [id, id && String(id), localId],
+    customer_local_id: [localId],
+    customer_phone: key ? [customer.phone, key, `0${key}`, `94${key}`, `+94${key}`] : [],
+  }
+  const store = await read('tables')
+  const keys = await Promise.all(
+    Object.entries(asked).flatMap(([index, values]) =>
+      [...new Set(values)].flatMap(value => (value ? [answer(store.index(index).getAllKeys(value))] : [])),
+    ),
+  )
+  return readRowsByKeys(new Set(keys.flat()))
+}
+
+/** Between two pages the window answers keys. */
+const PAGE_ROWS = 5_000
+
+async function readAllNamingRows(take: (rows: readonly TableRow[]) => void): Promise<void> {
+  const seen = new Set<IDBValidKey>()
+  for (let range: IDBKeyRange | null = null; ; ) {
+    const store = await read('tables')
+    const page = await answer<TableRow[]>(store.index('customer_id').getAll(range, PAGE_ROWS))
+    // It is a key, or the row would not be in the index.
+    const last = page[PAGE_ROWS - 1]?.customer_id as IDBValidKey | undefined
+    const rows =
+      last === undefined ? page : [...page, ...(await getAllByIndex('tables', 'customer_id', last))]
+    for (const row of rows) seen.add(row.pk)
+    take(rows)
+    if (last === undefined) break
+    range = IDBKeyRange.lowerBound(last, true)
+  }
+  const anyText = IDBKeyRange.lowerBound('', true)
+  const others = await Promise.all(
+    ['customer_local_id', 'customer_phone'].map(index => getAllKeysByIndex('tables', index, anyText)),
+  )
+  take(await readRowsByKeys(new Set(others.flat().filter(key => !seen.has(key)))))
+}
+
+/** The entries of all accounts on this device. No bill without a customer is ever read for them. */
+export const readAllEntries = keepRows(ACCOUNT_KINDS, readAllNamingRows, toEntry)

@@ -1,0 +1,147 @@
+import { isChequePaymentMethod } from '../../../common/ledger/vocabulary'
+import { toCents, toRupees } from '../../../common/money'
+import type { CustomerPaymentFields } from '../../../common/records/fields/customers'
+import { Refusal } from '../../../common/refusal'
+import { firstText, plainText } from '../../../common/text/cleanText'
+import { formatBusinessDateYmd, toEpochMs } from '../../../common/time/time'
+import { getCurrentUserContext, getCurrentUserName } from '../../auth/scope'
+import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
+import { createRecord } from '../records/createRecord'
+import { linkTo } from '../records/links'
+import type { RecordOf } from '../records/listRecords'
+import { idsOf, type RecordRef, saveRecords } from '../records/saveRecords'
+import { findShopRow } from '../records/shopRows'
+import { resolveCashRegisterIdentity } from '../registerIdentity'
+import { getCurrentSession } from '../registers/currentSession'
+import { type PosScope, requirePosWriteScope } from '../tillScope'
+import type { Customer } from './findCustomers'
+
+type Payment = RecordOf<'customer_payments'>
+type Details =
+  'payment_method' | 'payment_date' | 'reference_number' | 'notes' | 'check_number' | 'cheq_status'
+
+interface NewPayment extends Pick<CustomerPaymentFields, Details | 'sale_id' | 'sale_number' | 'account_id'> {
+  /** The customer, or one of his ids. */
+  customer_id: RecordRef
+  amount: number | string
+  /** Cash goes into the drawer of the open register. */
+  link_register?: boolean
+  _scope?: PosScope
+}
+
+export type PaymentChanges = Pick<CustomerPaymentFields, Details | 'bank_name' | 'pictures'> & {
+  amount?: number | string
+}
+
+/** The same payment again so soon is a key that was pressed twice. */
+const DOUBLE_WITHIN_MS = 20_000
+
+const textOrNull = (text: unknown) => firstText(text) || null
+
+function amountOf(given: unknown): number {
+  const cents = toCents(Number(given))
+  if (!Number.isFinite(cents) || cents <= 0) throw new Refusal('Payment amount must be greater than 0')
+  return toRupees(cents)
+}
+
+/** Stores nothing for a `duplicate`, and answers with the payment that was just made. */
+export async function createCustomerPayment(
+  input: NewPayment,
+): Promise<{ local_id: string | null; duplicate: boolean }> {
+  if (!input.customer_id) throw new Refusal('Customer ID is required')
+  const amount = amountOf(input.amount)
+  const payment_method = input.payment_method || 'Cash'
+  const isIntoDrawer = input.link_register && plainText(payment_method) === 'cash'
+  const [register, created_by_name] = await Promise.all([
+    isIntoDrawer ? getCurrentSession().then(resolveCashRegisterIdentity, () => null) : null,
+    getCurrentUserName(),
+  ])
+  const context = requirePosWriteScope(await getCurrentUserContext(), input._scope)
+  if (!context.business_id) throw new Refusal('Business not configured')
+
+  async function save(tx: WriteTransaction) {
+    const customer = await findShopRow<Customer>('customers', idsOf(input.customer_id), context, tx)
+    if (!customer) throw new Refusal('Customer not found')
+    const fields = {
+      ...linkTo('customer_id', customer),
+      customer_name: firstText(customer.customer_name, 'Unknown Customer'),
+      amount,
+      payment_method,
+      payment_date: input.payment_date || formatBusinessDateYmd(),
+      reference_number: textOrNull(input.reference_number),
+      notes: textOrNull(input.notes),
+      sale_id: input.sale_id ?? null,
+      sale_number: textOrNull(input.sale_number),
+      account_id: input.account_id ?? null,
+      check_number: textOrNull(input.check_number),
+      cheq_status: isChequePaymentMethod(payment_method) ? input.cheq_status || 'Pending' : null,
+      ...register,
+      created_by_name,
+    } satisfies CustomerPaymentFields
+    const double = await findDouble(tx, fields)
+    const { local_id } = double ?? createRecord(tx, 'customer_payments', fields, context)
+    return { local_id, duplicate: double !== undefined }
+  }
+  const failure = 'The payment could not be saved on this device'
+  return writeTogether(['tables', 'outbox'], save, { durability: 'strict', failure })
+}
+
+/** Within the transaction, so that two presses and two windows see each other. */
+async function findDouble(
+  tx: WriteTransaction,
+  payment: CustomerPaymentFields,
+): Promise<Payment | undefined> {
+  const same = ['amount', 'payment_method', 'reference_number', 'notes', 'check_number'] as const
+  const lists = await Promise.all(
+    (['customer_id', 'customer_local_id'] as const).map(index => {
+      const id = payment[index]
+      return id ? tx.getAllByIndex<Payment>('tables', index, id) : []
+    }),
+  )
+  return lists
+    .flat()
+    .find(
+      stored =>
+        stored.pk.startsWith('customer_payment') &&
+        !stored.deleted_at &&
+        Math.abs(Date.now() - toEpochMs(stored.created_at)) < DOUBLE_WITHIN_MS &&
+        same.every(name => plainText(stored[name]) === plainText(payment[name])),
+    )
+}
+
+export async function updateCustomerPayment(reference: RecordRef, changes: PaymentChanges): Promise<void> {
+  const [{ user_id }, updated_by_name] = await Promise.all([getCurrentUserContext(), getCurrentUserName()])
+  const { amount, payment_method, payment_date, pictures, cheq_status } = changes
+  const fields: Partial<CustomerPaymentFields> = {
+    amount: amount === undefined ? undefined : amountOf(String(amount).replaceAll(',', '')),
+    payment_method: payment_method || undefined,
+    payment_date: payment_date || undefined,
+    pictures,
+    cheq_status,
+  }
+  for (const name of ['reference_number', 'notes', 'bank_name', 'check_number'] as const)
+    if (changes[name] !== undefined) fields[name] = textOrNull(changes[name])
+  // A photo alone is no edit: also those who may not edit add one to their payment.
+  const isEdit = Object.entries(fields).some(([name, value]) => name !== 'pictures' && value !== undefined)
+  await saveRecords(async records => {
+    const stored = await records.get('customer_payments', reference)
+    if (!stored) throw new Refusal('Payment not found')
+    // A cheque that turns out to be cash waits for no bank, and the other way round.
+    if (
+      payment_method &&
+      isChequePaymentMethod(payment_method) !== isChequePaymentMethod(stored.payment_method)
+    )
+      fields.cheq_status = isChequePaymentMethod(payment_method) ? cheq_status || 'Pending' : null
+    await records.update('customer_payments', stored, {
+      ...fields,
+      ...(isEdit && { updated_by: user_id, updated_by_name }),
+    })
+  })
+}
+
+export function deleteCustomerPayment(reference: RecordRef): Promise<void> {
+  return saveRecords(async records => {
+    if (!(await records.get('customer_payments', reference))) throw new Refusal('Payment not found')
+    await records.remove('customer_payments', reference)
+  })
+}

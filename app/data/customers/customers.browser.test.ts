@@ -1,0 +1,109 @@
+import { beforeEach, expect, test } from 'vitest'
+import { row, shop } from '../../storage/commits/testing'
+import { writeTogether } from '../../storage/database/writeTogether'
+import { openShop, syncedSale } from '../sales/testing'
+import { getCustomerAccountSummary, getCustomerDue, loadCustomerListStats, readDueBefore } from './balances'
+import { createCustomerPayment, deleteCustomerPayment, updateCustomerPayment } from './customerPayments'
+import { createCustomer, deleteCustomer, quickCreateCustomer, updateCustomer } from './customerWrites'
+import { listCustomers, searchCustomers } from './findCustomers'
+
+beforeEach(async () => {
+  await openShop()
+  await writeTogether(['tables'], tx => tx.clear('tables'))
+})
+
+const store = (...rows: object[]) =>
+  writeTogether(['tables'], tx => {
+    for (const one of rows) tx.put('tables', one)
+  })
+
+const onCredit = (id: number, total_amount: number, fields: object) =>
+  syncedSale(id, {
+    payment_method: 'credit_sale',
+    total_amount,
+    created_at: `2026-03-0${id}T09:30:00.000Z`,
+    ...fields,
+  })
+
+async function listedDues() {
+  const customers = await listCustomers()
+  const balanceOf = await loadCustomerListStats(customers)
+  return Object.fromEntries(customers.map(one => [one.customer_name, balanceOf(one).currentBalance]))
+}
+
+test('one account, the list of all and the due before a bill agree, whatever way a bill names its customer', async () => {
+  const phone = '0771234567'
+  const last = onCredit(6, 1, { customer_id: '1' })
+  await store(
+    row('customers', 1, { local_id: 'nimal', customer_name: 'Nimal', phone, opening_balance: 100 }),
+    row('customers', 2, { customer_name: 'Twin', phone }),
+    row('customers', 3, { customer_name: 'Far', branch_id: 99, current_balance: 70 }),
+    onCredit(1, 700, { customer_id: 1, sale_number: 'SAME' }),
+    {
+      ...onCredit(1, 700, { customer_local_id: 'nimal' }),
+      pk: 'sales:local:sale-1',
+      id: null,
+      server_id: null,
+    },
+    onCredit(2, 300, { customer_local_id: 'nimal', sale_number: 'SAME' }),
+    onCredit(3, 20, { customer_phone: '+94771234567' }),
+    onCredit(4, 9, { customer_id: 2, customer_phone: phone }),
+    onCredit(5, -200, { customer_id: 1 }),
+    last,
+    row('transactions', 1, {
+      type: 'Income',
+      status: 'Completed',
+      amount: 50,
+      customer_id: 1,
+      date: '2026-03-06',
+    }),
+  )
+  expect(await Promise.all([1, 2, 3].map(getCustomerDue))).toEqual([871, 9, 70])
+  expect(await listedDues()).toEqual({ Nimal: 871, Twin: 9, Far: 70 })
+  expect(await readDueBefore(last)).toBe(920)
+
+  await store(onCredit(2, 300, { customer_id: 2 }))
+  await updateCustomer(1, { opening_balance: 150 })
+  await deleteCustomer(3)
+  expect(await listedDues()).toEqual({ Nimal: 621, Twin: 309 })
+})
+
+test('a payment pressed twice is one, and a cheque counts once it is cleared or turns out to be cash', async () => {
+  const customer = await createCustomer({ customer_name: 'Nimal', opening_balance: 1000 })
+  const pay = (payment_method: string) =>
+    createCustomerPayment({ customer_id: customer, amount: 100, payment_method })
+  const [first, second] = await Promise.all([pay('Cash'), pay('Cash')])
+  expect(second).toEqual({ local_id: first.local_id, duplicate: true })
+  const cheque = await pay('Check')
+  expect(await getCustomerAccountSummary(customer)).toMatchObject({
+    currentBalance: 900,
+    pendingPayments: 100,
+  })
+  await updateCustomerPayment(cheque, { payment_method: 'Cash', cheq_status: 'Pending', amount: '1,500' })
+  await deleteCustomerPayment(first)
+  expect(await getCustomerDue(customer)).toBe(-500)
+  await expect(createCustomerPayment({ customer_id: customer, amount: '1,500' })).rejects.toThrow(
+    'greater than 0',
+  )
+})
+
+test("the till finds its branch's active customers by word, code and number, and makes none twice", async () => {
+  await store(
+    row('customers', 1, { customer_name: 'Ramble Cafe', phone: '077 123 45678' }),
+    row('customers', 2, { customer_name: 'Blue  Ramp Stores', phone: '+94 77 123 4567' }),
+    row('customers', 3, { customer_name: 'Zed', customer_code: 'RAM7', phone: '0771234567' }),
+    row('customers', 4, { customer_name: 'Karam' }),
+    row('customers', 5, { customer_name: 'Ram', is_active: false }),
+    row('customers', 6, { customer_name: 'Ram', branch_id: 99 }),
+  )
+  const found = async (text: string, limit?: number) =>
+    (await searchCustomers(text, limit)).map(({ id }) => id)
+  expect(await found('ram')).toEqual([2, 1, 3])
+  expect(await found('', 2)).toEqual([2, 4])
+  expect(await found('077-123 4567')).toEqual([3, 1, 2])
+
+  const scope = { id: 6, ...shop }
+  const make = () => quickCreateCustomer({ phone: '0710000001' }, scope)
+  expect(await make()).toMatchObject({ already: false, customer: { customer_name: '0710000001' } })
+  expect(await make()).toMatchObject({ already: true })
+})

@@ -1,0 +1,64 @@
+import { formatRupeesCompact } from '../../../common/money'
+import { firstText } from '../../../common/text/cleanText'
+import { BALANCE_KINDS, getCustomerDue } from '../../data/customers/balances'
+import { emitAppEvent } from '../../foundation/events'
+import { useLive } from '../../storage/live/useLive'
+import { Button } from '../../ui/controls/Button'
+import { Icon } from '../../ui/controls/Icon'
+import { IconButton } from '../../ui/controls/IconButton'
+import { close, user } from '../../ui/controls/icons'
+import type { BillCustomer } from '../cart/bill'
+import { clearCartDraftStorage } from '../cart/draft'
+import { showTillFault, showTillToast } from '../screen/feedback'
+import { changeBill, type Till } from '../screen/tillStore'
+import { accountOf } from './accountPayment'
+
+function describeDue(due: number | null | undefined): string {
+  if (due === undefined) return 'Due: loading…'
+  if (!due) return 'No amount due'
+  return `${due > 0 ? 'Due' : 'Advance / overpaid'}: ${formatRupeesCompact(Math.abs(due))}`
+}
+
+/** Whose bill it is, and what he owes from before. */
+export function PosCustomerCard({ till, customer }: { till: Till; customer: BillCustomer }) {
+  const account = accountOf(customer)
+  const { data: due, error } = useLive(BALANCE_KINDS, async () => account && getCustomerDue(account), account)
+  const contact = [customer.phone, customer.email, customer.customer_code].map(text => firstText(text))
+
+  function remove() {
+    changeBill(till, bill => ({ ...bill, customer: null }))
+    clearCartDraftStorage(till, { clearCustomer: true })
+    showTillToast('Customer removed')
+  }
+
+  function openAccount() {
+    if (!till.getState().rights.hasPermission('customers', 'view'))
+      showTillFault('No permission to open Customers')
+    else
+      emitAppEvent('navigateToPage', { page: 'customers', openCustomerAccount: { ...customer, ...account } })
+  }
+
+  return (
+    <section className="till-customer" aria-label="Customer">
+      <Icon of={user} size={20} />
+      <div>
+        <b>{customer.customer_name || 'Unnamed Customer'}</b>
+        <small>{contact.filter(Boolean).join(' · ')}</small>
+      </div>
+      <strong className={due && due > 0 ? 'text-warn' : 'text-muted'}>
+        {error ? 'Due: not known' : describeDue(due)}
+      </strong>
+      {account && (
+        <Button
+          variant="ghost"
+          size="lg"
+          title="Open full account (bills, payments, notes)"
+          onClick={openAccount}
+        >
+          More
+        </Button>
+      )}
+      <IconButton name="Remove customer" icon={close} size="lg" onClick={remove} />
+    </section>
+  )
+}

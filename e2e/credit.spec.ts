@@ -1,0 +1,124 @@
+import type { Page } from '@playwright/test'
+import { looksRight } from './support/look'
+import { openShop, signIn } from './support/shop'
+import { expect, test } from './support/test'
+import { registerOf, serverRecords, stockProduct } from './support/till'
+
+const patience = { timeout: 40_000 }
+const NAME = 'Nimal Wickramasinghe Gunawardena'
+
+function tillAt(page: Page) {
+  const search = page.getByLabel('Search', { exact: true })
+  const press = (name: string | RegExp) => page.getByRole('button', { name }).last().click()
+  return {
+    search,
+    press,
+    card: page.getByRole('region', { name: 'Customer', exact: true }),
+    open: () =>
+      page
+        .getByRole('button', { name: /^(Point of Sale|POS)$/ })
+        .first()
+        .click(patience),
+    async ringUp(product: string) {
+      await search.fill(product)
+      await page.locator('.till-card__main', { hasText: product }).first().click()
+      await expect(page.getByRole('row', { name: product })).toBeVisible()
+    },
+    /** Gives the number of the bill. */
+    async expectOnAccount(amount: number) {
+      const done = page.getByRole('dialog', { name: /Payment Complete/ })
+      await expect(done).toContainText(`On accountRs. ${amount}`)
+      const number = /#(\w{6})/.exec(await done.innerText())?.[1]
+      await page.keyboard.press('Escape')
+      return String(number)
+    },
+  }
+}
+
+test('credit that is given and paid off without a network is the same due everywhere', async ({
+  newDevice,
+}) => {
+  test.setTimeout(240_000)
+  const device = await newDevice()
+  const { page } = device
+  const shop = await openShop(device)
+  await stockProduct(page, 'Soap', 10, { selling_price: 600 })
+  await stockProduct(page, 'Tea', 10, { selling_price: 400 })
+  await registerOf(page).open(1000)
+  const till = tillAt(page)
+  await till.open()
+  await page.evaluate(() => navigator.serviceWorker.ready.then(() => {}))
+  await till.ringUp('Soap')
+  device.network.cut()
+
+  // A number and the credit key: only the name is missing.
+  await till.search.fill('0771234567')
+  await till.press(/^Credit Sale/)
+  await page.getByLabel('Customer Name').fill(NAME)
+  await till.press('Manage types')
+  await looksRight(page, 'credit-new-customer')
+  await till.press('Save and finish credit sale')
+  await till.expectOnAccount(600)
+
+  // Part in cash. Leaving the list gives up the credit sale, not the cash.
+  await till.ringUp('Soap')
+  await till.ringUp('Tea')
+  await till.search.fill('400')
+  await till.press(/^Credit Sale/)
+  await expect(page.getByText('Cash Rs. 400 · Credit Rs. 600 only. Tap a customer.')).toBeVisible()
+  await till.press('Clear search')
+  await expect(page.getByText(/Credit sale cancelled/)).toBeVisible()
+  await till.press(/^Credit Sale/)
+  await expect(page.getByText('Due Rs. 600')).toBeVisible()
+  await looksRight(page, 'credit-picker')
+  await till.press(/Nimal/)
+  const number = await till.expectOnAccount(600)
+
+  await till.search.fill('250')
+  await till.press('Add payment')
+  await till.press(/Nimal.*Due Rs. 1,200/)
+  await expect(till.search).toHaveValue('250')
+  await page.getByRole('button', { name: /^Cash/ }).first().click()
+  await expect(till.card).toContainText('Due: Rs. 950')
+  await looksRight(page, 'credit-card')
+
+  // Of 400 that go back, 240 were on credit.
+  await expect(async () => {
+    await till.search.fill(`#${number}`)
+    await till.search.press('Enter')
+    await expect(page.getByRole('checkbox', { name: /Tea/ })).toBeVisible({ timeout: 2_000 })
+  }).toPass(patience)
+  await page.getByRole('checkbox', { name: /Tea/ }).click()
+  await till.press(/^Refund$/)
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Refund' }).click()
+  await till.press(/^OK$/)
+  await expect(till.card).toContainText('Due: Rs. 710')
+  expect(await registerOf(page).expected()).toBe(1000 + 400 + 250 - 160)
+
+  device.network.restore()
+  await expect
+    .poll(() => serverRecords(page, 'customers'), patience)
+    .toMatchObject([{ current_balance: 710 }])
+  const publicBill = await (await page.request.get(`/b/${number}`)).text()
+  expect(publicBill).toContain('On account')
+
+  const other = await newDevice()
+  await signIn(other, shop)
+  await expect(other.page.getByRole('button', { name: shop.branch })).toBeVisible(patience)
+  await registerOf(other.page).open(0)
+  const second = tillAt(other.page)
+  await second.open()
+  await second.search.fill('@wick')
+  await expect(other.page.getByText('Due Rs. 710')).toBeVisible(patience)
+
+  // The payment dialog asks for him too.
+  await second.ringUp('Tea')
+  await second.search.press('Enter')
+  await other.page.getByRole('dialog').getByRole('button', { name: 'Credit Sale' }).click()
+  await other.page.getByLabel('Enter 10-digit phone:').fill('0771234567')
+  await expect(other.page.getByText(`Selected: ${NAME}`)).toBeVisible()
+  await looksRight(other.page, 'credit-dialog')
+  await second.press(/^Confirm$/)
+  await second.expectOnAccount(400)
+  await expect(till.card).toContainText('Due: Rs. 1,110', patience)
+})

@@ -1,0 +1,71 @@
+import { expect, test } from 'vitest'
+import { hire } from '../accounts/testing'
+import { pushingShop, type Sent } from '../sync/push/testing'
+
+const create = (entity: string, local_id: string, data: Sent['data']): Sent => ({
+  entity,
+  action: 'create',
+  local_id,
+  data,
+})
+const edit = (entity: string, local_id: string, data: Sent['data']): Sent => ({
+  entity,
+  action: 'update',
+  local_id,
+  data,
+})
+
+test('what a customer owes follows his bills, edits, refunds and payments, also those that come before him', async () => {
+  const { push, stored } = await pushingShop()
+  const his = { customer_local_id: 'nimal' }
+  const split = { ...his, payment_method: '{"cash":400,"credit_sale":600}' }
+  const steps: [Sent, number | undefined][] = [
+    [create('sale', 'bill', { ...split, total_amount: 1000 }), undefined],
+    [create('customer_payment', 'cash', { ...his, amount: 100 }), undefined],
+    [create('customer', 'nimal', { customer_name: 'Nimal', phone: '0771234567', opening_balance: 50 }), 550],
+    [create('customer_payment', 'cash', { ...his, amount: 100 }), 550],
+    [create('customer_payment', 'cheque', { ...his, amount: 200, cheq_status: 'Pending' }), 550],
+    [edit('customer_payment', 'cheque', { cheq_status: 'Cleared' }), 350],
+    [edit('customer_payment', 'cheque', { cheq_status: 'Cancelled' }), 550],
+    [create('sale', 'refund', { ...split, total_amount: -500, is_refund: true }), 250],
+    [create('sale', 'second', { ...his, payment_method: 'credit_sale', total_amount: 80 }), 330],
+    [edit('sale', 'second', { total_amount: 90 }), 340],
+    [edit('sale', 'second', { payment_method: 'cash' }), 250],
+    [
+      create('sale', 'old', {
+        customer_phone: '+94 77 123 4567',
+        payment_method: 'credit_sale',
+        total_amount: 5,
+      }),
+      255,
+    ],
+    [{ entity: 'customer_payment', action: 'delete', local_id: 'cash' }, 355],
+    [edit('customer', 'nimal', { opening_balance: 0, current_balance: 1 }), 305],
+    [edit('customer', 'nimal', { phone: '0719999999' }), 300],
+  ]
+  for (const [change, due] of steps) {
+    expect((await push([change])).errors).toEqual([])
+    expect((await stored('customers'))[0]?.current_balance, JSON.stringify(change)).toBe(due)
+  }
+})
+
+test('types are added once by their name, deleted, and come back; who has no right only reads them', async () => {
+  const shop = await pushingShop()
+  const path = (key = '') => `/api/v1/customers/types${key}?business_id=${shop.businessId}`
+  const add = async (name: string) => (await shop.owner.call('POST', path(), { name })).body
+  expect((await add(' Gold  Club ')).created_key).toBe('gold-club')
+  expect((await add('රන්')).created_key).toBe('type-1')
+  const { body } = await shop.owner.call('DELETE', path('/gold-club'))
+  expect(body.types.slice(3)).toMatchObject([{ name: 'Gold Club', deleted: true }, { name: 'රන්' }])
+  expect((await add('gold club')).types.slice(3)).toMatchObject([{ name: 'Gold Club', deleted: false }, {}])
+  expect((await shop.owner.call('DELETE', path('/regular'))).status).toBe(400)
+
+  const cashier = await hire(shop.server, shop.businessId, shop.branchId, 'cashier')
+  await shop.server.database.query(
+    `update user_permissions set data = data || '{"items": []}' where business_id = $1`,
+    [shop.businessId],
+  )
+  expect((await cashier.call('GET', path())).body.types).toHaveLength(5)
+  expect((await cashier.call('POST', path(), { name: 'Mine' })).status).toBe(403)
+  expect((await cashier.call('DELETE', path('/vip'))).status).toBe(403)
+})

@@ -1,0 +1,120 @@
+import {
+  ACCOUNT_KINDS,
+  type AccountKind,
+  accountEntryOf,
+  balanceOf,
+  customerPhoneKey,
+  unlinkedPhoneKey,
+} from '../../../common/customers/balance'
+import { readCents, toRupees } from '../../../common/money'
+import { isServerId } from '../../../common/records/ids'
+import type { ShopRecord } from '../../../common/records/kinds'
+import { findRecords, type RecordRow, toRecord } from '../read'
+import type { RecordWriter } from '../write'
+import type { Effects, Fields } from './effects'
+
+// A customer's `current_balance` is added up anew, as devices do it, whenever something changes what he owes: so the
+// order in which bills, payments and he himself arrive does not matter.
+
+const keyIn = (field: string) => `right(regexp_replace(data->>'${field}', '\\D', '', 'g'), 9)`
+const UNLINKED = `data->>'customer_id' is null and data->>'customer_phone' is not null`
+/** Without what may be large. */
+const FIGURES = `data - 'pictures' - 'original_bill_data'`
+
+const dueCents = (kind: AccountKind, row: Fields) => accountEntryOf(kind, row)?.dueCents ?? 0
+
+/** The effects of bills, payments or transactions, and after them the debts of whom they name. */
+export function withDebts(kind: AccountKind, effects: Effects = {}): Effects {
+  const settleNamed = (records: RecordWriter, rows: ShopRecord[]) =>
+    settleCustomersOf(
+      records,
+      rows.filter(row => dueCents(kind, row) !== 0),
+    )
+  return {
+    ...effects,
+    async create(records, rows) {
+      const created = await (effects.create?.(records, rows) ?? records.createAll(rows))
+      await settleNamed(records, created)
+      return created
+    },
+    async afterChange(records, before, after) {
+      await effects.afterChange?.(records, before, after)
+      await settleNamed(records, [before, after])
+    },
+  }
+}
+
+export const customers: Effects = {
+  async create(records, rows) {
+    const created = await records.createAll(
+      rows.map(row => ({ ...row, current_balance: toRupees(readCents(row.opening_balance)) })),
+    )
+    // Bills that name them by a local id come when they are linked.
+    await settleCustomersOf(records, await unlinkedSales(records, created.map(customerPhoneKey)))
+    return created
+  },
+  change: (_records, _customer, { current_balance, ...changes }) => changes,
+  async afterChange(records, before, after) {
+    const keys = [before, after].map(customerPhoneKey)
+    const isNumberMoved = keys[0] !== keys[1] || before.deleted_at !== after.deleted_at
+    if (isNumberMoved) await settleCustomersOf(records, await unlinkedSales(records, keys))
+    if (isNumberMoved || before.opening_balance !== after.opening_balance) await settle(records, [after.id])
+  },
+}
+
+async function settleCustomersOf(records: RecordWriter, rows: readonly ShopRecord[]): Promise<void> {
+  const ids = rows.map(row => row.customer_id).filter(isServerId)
+  const holders = await phoneHolders(records, rows.map(unlinkedPhoneKey))
+  await settle(records, [...new Set([...ids.map(Number), ...holders.values()])])
+}
+
+async function settle(records: RecordWriter, ids: number[]): Promise<void> {
+  if (ids.length === 0) return
+  const [businessId = 0] = records.businessIds
+  const found = await findRecords(records, 'customers', businessId, ids)
+  const named = await records.query<{ kind: AccountKind; data: Fields }>(
+    ACCOUNT_KINDS.map(
+      kind => `select kind, ${FIGURES} as data from ${kind}
+        where business_id = $1 and data->>'customer_id' = any($2) and deleted_at is null`,
+    ).join(' union all '),
+    [businessId, ids.map(String)],
+  )
+  const unlinked = await unlinkedSales(records, found.map(customerPhoneKey))
+  const holders = await phoneHolders(records, unlinked.map(unlinkedPhoneKey))
+  const entries = [
+    ...named.map(({ kind, data }) => ({ id: Number(data.customer_id), entry: accountEntryOf(kind, data) })),
+    ...unlinked.map(sale => ({
+      id: holders.get(unlinkedPhoneKey(sale)),
+      entry: accountEntryOf('sales', sale),
+    })),
+  ]
+  const updates = found.flatMap(record => {
+    const own = entries.flatMap(({ id, entry }) => (entry && id === record.id ? [entry] : []))
+    const current_balance = balanceOf(record.opening_balance, own).currentBalance
+    return current_balance === record.current_balance ? [] : [{ record, changes: { current_balance } }]
+  })
+  await records.updateAll('customers', updates)
+}
+
+/** The bills on credit that name no customer, only one of these numbers. */
+async function unlinkedSales(records: RecordWriter, keys: string[]): Promise<ShopRecord[]> {
+  if (!keys.some(Boolean)) return []
+  const rows = await records.query<RecordRow>(
+    `select * from sales where business_id = $1 and ${UNLINKED} and ${keyIn('customer_phone')} = any($2)`,
+    [records.businessIds[0], keys.filter(Boolean)],
+  )
+  const sales = rows.map(row => toRecord<'sales'>(row))
+  return sales.filter(sale => unlinkedPhoneKey(sale) && dueCents('sales', sale) !== 0)
+}
+
+/** For each of these numbers the id of the oldest customer who has it. */
+async function phoneHolders(records: RecordWriter, keys: string[]): Promise<Map<string, number>> {
+  if (!keys.some(Boolean)) return new Map()
+  const rows = await records.query<RecordRow>(
+    `select * from customers where business_id = $1 and deleted_at is null
+        and (${keyIn('phone')} = any($2) or ${keyIn('customer_name')} = any($2)) order by id desc`,
+    [records.businessIds[0], keys.filter(Boolean)],
+  )
+  const holders = new Map(rows.map(({ id, data }) => [customerPhoneKey(data), id]))
+  return new Map([...holders].filter(([key]) => key && keys.includes(key)))
+}
