@@ -7,7 +7,7 @@ import type { UploadKind } from './pictureKinds'
  */
 export const PICTURE_FIELDS: Partial<Record<Kind, { kind: UploadKind; fields: readonly string[] }>> = {
   customer_payments: { kind: 'expense', fields: ['pictures'] },
-  employees: { kind: 'employee', fields: ['employee_photo', 'photo_url'] },
+  employees: { kind: 'employee', fields: ['employee_photo', 'photo_url', 'nic_front', 'nic_back'] },
   expenses: { kind: 'expense', fields: ['photo_url', 'photo_urls'] },
   products: { kind: 'product', fields: ['product_images'] },
   supplier_bills: { kind: 'product', fields: ['bill_images'] },

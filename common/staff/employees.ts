@@ -28,6 +28,10 @@ export function isCashierAdminEmployee({ is_cashier_admin }: Employee): boolean 
   return isGranted(is_cashier_admin)
 }
 
+/** Approves and edits attendance, with his PIN or his ID card. */
+export const isEmployeesAdmin = (employee: Employee | null | undefined) =>
+  isGranted(employee?.is_employees_admin)
+
 export function getEmployeeDisplayName({ name, full_name, employee_id, employee_code }: Employee): string {
   return String(name || full_name || employee_id || employee_code || 'Cashier').trim()
 }

@@ -51,7 +51,7 @@ const RULES: Readonly<Record<Kind, Rule>> = {
   // A photo that is slow to upload follows its new record as an edit.
   employees: {
     ...STAFF,
-    fields: each(['staff.add'], 'employee_photo', 'photo_url'),
+    fields: each(['staff.add'], 'employee_photo', 'photo_url', 'nic_front', 'nic_back'),
     whileEmpty: ['qr_code'],
   },
 

@@ -5,7 +5,7 @@ import {
   employeeHasPosAction,
   getEmployeeDisplayName,
   isActiveEmployee,
-  isGranted,
+  isEmployeesAdmin,
   isPosCashierEmployee,
 } from '../../common/staff/employees'
 import { requireSession } from '../accounts/gate'
@@ -44,7 +44,7 @@ export async function employeeRoutes(app: FastifyInstance, { database }: Ground)
 }
 
 function mayDo(employee: ShopRecord, action: string | null | undefined): boolean {
-  if (action === 'employees_admin') return isGranted(employee.is_employees_admin)
+  if (action === 'employees_admin') return isEmployeesAdmin(employee)
   return isPosCashierEmployee(employee) && (!action || employeeHasPosAction(employee, action))
 }
 

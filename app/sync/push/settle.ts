@@ -93,6 +93,7 @@ function outcomeOf(
     status: isExhausted ? 'error' : verdict.status,
     error: verdict.reason,
     reason: isCounted ? verdict.reason + attemptNote : verdict.reason,
+    ...(verdict.status === 'error' && verdict.isRefusal && { data: withoutSecrets(entry.data) }),
     error_status: httpStatus ?? null,
     server_timestamp: timestamp,
     // Later edits read from this whether the server has refused the record itself.
@@ -101,7 +102,7 @@ function outcomeOf(
   }
 }
 
-/** They were needed once, to be sent. */
+/** They were needed once, to be sent: a refused change may lie here for weeks. */
 function withoutSecrets({ password, pos_cashier_pin, ...data }: OutboxEntry['data']): OutboxEntry['data'] {
   return data
 }

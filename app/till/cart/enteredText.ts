@@ -1,5 +1,6 @@
 import { toCents } from '../../../common/money'
 import { isBillLookupInput } from '../../../common/sale/billLink'
+import { isEmployeeQrCode } from '../../../common/staff/cardCodes'
 import { readTypedAmount } from '../../../common/text/typedAmount'
 import { looksLikeGiftVoucherCode } from '../../../common/vouchers/codes'
 import type { EnteredDiscount } from './discounts'
@@ -51,7 +52,7 @@ const recognisers: Recogniser[] = [
     if (isScanned || figure === null) return null
     return { kind: 'billDiscount', discount: amount ? { cents: toCents(figure) } : { percent: figure } }
   },
-  text => (/^&[a-z0-9]{19}$/i.test(text) ? { kind: 'employeeCard', code: text } : null),
+  text => (isEmployeeQrCode(text) ? { kind: 'employeeCard', code: text } : null),
   text => (text.startsWith('&') ? { kind: 'employee', text: text.slice(1).trim() } : null),
   (text, { hasFocusedResult, isScanned }) =>
     hasFocusedResult && !isScanned && !text.startsWith('@') ? { kind: 'focusedResult' } : null,

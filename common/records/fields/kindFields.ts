@@ -1,8 +1,10 @@
 import type { BankKinds } from './banks'
 import type { CatalogueKinds } from './catalogue'
 import type { CustomerKinds } from './customers'
+import type { EmployeeKinds } from './employees'
 import type { ExpenseKinds } from './expenses'
 import type { LedgerKinds } from './ledger'
+import type { PayrollKinds } from './payroll'
 import type { PrintingKinds } from './printing'
 import type { SupplierKinds } from './suppliers'
 
@@ -15,7 +17,9 @@ export interface KindFields
   extends BankKinds,
     CatalogueKinds,
     CustomerKinds,
+    EmployeeKinds,
     ExpenseKinds,
+    PayrollKinds,
     LedgerKinds,
     PrintingKinds,
     SupplierKinds {}

@@ -1,3 +1,4 @@
+import { cardCodeOf } from '../../../common/staff/cardCodes'
 import { findMembership } from '../../accounts/people'
 import { Refusal } from '../../http/refusal'
 import { findRecord } from '../read'
@@ -20,7 +21,7 @@ export const employees: Effects = {
     await requireMember(records, employee.business_id, changes)
     // Two devices may each give a missing code. The card may be printed already, so the first one stays.
     const { qr_code, ...others } = changes
-    return employee.qr_code ? others : changes
+    return cardCodeOf(employee) ? others : changes
   },
 }
 

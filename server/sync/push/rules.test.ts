@@ -43,12 +43,12 @@ const lateChanges: [string, string, Kind, Data, Data[], Data][] = [
     { current_balance: 80 },
   ],
   [
-    'an employee keeps his first code, and his PIN is never stored',
+    'an employee keeps his first valid code, and his PIN is never stored',
     'employees',
     'employees',
     { name: 'Asha', pos_cashier_pin: '1234' },
-    [{ qr_code: 'E1' }, { qr_code: 'E2' }],
-    { qr_code: 'E1', pos_cashier_pin_hash: expect.stringMatching(/^\$2/) },
+    [{ qr_code: 'no code' }, { qr_code: `&${'A'.repeat(19)}` }, { qr_code: `&${'B'.repeat(19)}` }],
+    { qr_code: `&${'A'.repeat(19)}`, pos_cashier_pin_hash: expect.stringMatching(/^\$2/) },
   ],
 ]
 

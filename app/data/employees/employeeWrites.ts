@@ -1,0 +1,56 @@
+import { validateWorkDaySettings } from '../../../common/payroll/workDay'
+import type { EmployeeFields } from '../../../common/records/fields/employees'
+import { Refusal } from '../../../common/refusal'
+import { cardCodeOf, generateEmployeeQrCode } from '../../../common/staff/cardCodes'
+import { type RecordRef, type Records, saveRecords } from '../records/saveRecords'
+import type { Employee } from './employees'
+
+/** Four digits set his PIN, null takes it away, and nothing leaves it as it is. */
+type NewPin = string | null | undefined
+
+/** Both fields travel always: edits are folded into a create that still waits, where the later one must win. */
+function sending(pin: NewPin) {
+  if (pin === undefined) return {}
+  if (pin !== null && !/^\d{4}$/.test(pin.trim())) throw new Refusal('Cashier PIN must be 4 digits')
+  return { sendOnly: { pos_cashier_pin: pin?.trim() ?? null, clear_pos_cashier_pin: pin === null } }
+}
+
+function requireSoundWorkDay(fields: EmployeeFields): void {
+  const fault = validateWorkDaySettings(fields)
+  if (fault) throw new Refusal(fault)
+}
+
+async function requireEmployee(records: Records, ref: RecordRef): Promise<Employee> {
+  const employee = await records.get('employees', ref)
+  if (!employee) throw new Refusal('Employee not found')
+  return employee
+}
+
+export async function createEmployee(fields: EmployeeFields, pin?: string): Promise<Employee> {
+  requireSoundWorkDay(fields)
+  const whole = { status: 'active', qr_code: generateEmployeeQrCode(), ...fields }
+  return saveRecords(records => records.create('employees', whole, sending(pin)))
+}
+
+/** Nobody is deleted: whoever leaves gets the status "inactive". */
+export function updateEmployee(ref: RecordRef, changes: EmployeeFields, pin?: NewPin): Promise<Employee> {
+  return saveRecords(async records => {
+    const stored = await requireEmployee(records, ref)
+    const touchesWorkDay = Object.keys(changes).some(name =>
+      /_hours$|^break_|^ot_(enabled|mode)|_ot_after$/.test(name),
+    )
+    if (touchesWorkDay) requireSoundWorkDay({ ...stored, ...changes })
+    const fields = pin === null ? { ...changes, pos_cashier_pin_hash: null } : changes
+    return records.update('employees', stored, fields, sending(pin))
+  })
+}
+
+/** Gives him a code for his ID card unless he has one by now, perhaps from another window. */
+export function ensureEmployeeQrCode(ref: RecordRef): Promise<Employee> {
+  return saveRecords(async records => {
+    const stored = await requireEmployee(records, ref)
+    return cardCodeOf(stored)
+      ? stored
+      : records.update('employees', stored, { qr_code: generateEmployeeQrCode() })
+  })
+}

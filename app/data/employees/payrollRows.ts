@@ -1,0 +1,52 @@
+import type { PayrollKinds } from '../../../common/records/fields/payroll'
+import { singularEntityName } from '../../../common/records/tableNames'
+import { getCurrentUserContext, matchesScope } from '../../auth/scope'
+import { serverIdOf } from '../../storage/database/records'
+import { getAllByIndex } from '../../storage/reads/queries'
+import { idValueForms } from '../../storage/reads/rows'
+import type { Identified } from '../records/links'
+import type { RecordOf } from '../records/listRecords'
+
+// The branch's records of time and pay, without deleted ones and in no order. They grow daily, so each read has its index.
+
+type Kind = keyof PayrollKinds
+type Lookup = [index: string, key: IDBValidKey | IDBKeyRange]
+
+async function read<K extends Kind>(kind: K, lookups: (table: string, branchId: number) => Lookup[]) {
+  const { business_id, branch_id } = await getCurrentUserContext()
+  const lists = await Promise.all(
+    [kind, singularEntityName(kind)]
+      .flatMap(table => lookups(table, branch_id ?? 0))
+      .map(([index, key]) => getAllByIndex<RecordOf<Kind>>('tables', index, key)),
+  )
+  const rows = [...new Map(lists.flat().map(row => [row.pk, row])).values()]
+  // Only the tables of `kind` were asked.
+  return rows.filter(row => !row.deleted_at && matchesScope(row, business_id, branch_id)) as RecordOf<K>[]
+}
+
+/** All that name him, by either of his ids. */
+export function listRowsOfEmployee<K extends Kind>(kind: K, employee: Identified): Promise<RecordOf<K>[]> {
+  const ids = [serverIdOf(employee), employee.local_id].filter(Boolean).flatMap(idValueForms)
+  return read(kind, table =>
+    ['table_employee_id', 'table_employee_local_id'].flatMap(index =>
+      ids.map((id): Lookup => [index, [table, id]]),
+    ),
+  )
+}
+
+/** Of everybody; both days count. */
+export async function listTimecardsOfDays(start: string, end: string): Promise<RecordOf<'timecards'>[]> {
+  if (start > end) return []
+  return read('timecards', (table, branch) => [
+    ['table_branch_work_date', IDBKeyRange.bound([table, branch, start], [table, branch, end])],
+  ])
+}
+
+/** Also one that was forgotten weeks ago. */
+export function listOpenTimecards(): Promise<RecordOf<'timecards'>[]> {
+  return read('timecards', (table, branch) => {
+    const open = [table, branch, 'clocked_in']
+    // A list sorts behind every text.
+    return [['table_branch_status_work_date', IDBKeyRange.bound(open, [...open, []])]]
+  })
+}
