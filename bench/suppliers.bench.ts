@@ -1,17 +1,14 @@
 import '../app/ui/ui.css'
-import { createElement, type ReactNode } from 'react'
-import { createRoot } from 'react-dom/client'
+import { createElement } from 'react'
 import { onTestFinished, test, vi } from 'vitest'
 import { authService } from '../app/auth/authService'
 import { person } from '../app/auth/testing'
 import { SupplierBillDetails } from '../app/backoffice/bills/SupplierBillDetails'
 import { SuppliersView } from '../app/backoffice/suppliers/SuppliersView'
 import { fill, row, shop } from '../app/storage/commits/testing'
-import { openOfflineDB } from '../app/storage/database/connection'
-import { answer } from '../app/storage/database/requests'
-import type { StoreName } from '../app/storage/database/schema'
 import { withoutOfflineDB } from '../app/storage/testing'
 import { compare } from './compare'
+import { open, readBare, shown } from './screens'
 
 const SUPPLIERS = 20
 const BILLS = 2_000
@@ -51,31 +48,6 @@ async function fillShop() {
     })
   for (let from = 0; from < MOVEMENTS; from += PORTION)
     await fill({ stock_movements: many(PORTION, movement, from) })
-}
-
-/** The task after a frame begins once the frame is drawn. */
-const drawn = () => new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve)))
-
-async function shown(selector: string): Promise<HTMLElement> {
-  for (;;) {
-    const element = document.querySelector<HTMLElement>(selector)
-    await drawn()
-    if (element) return element
-  }
-}
-
-function open(screen: ReactNode): () => void {
-  const place = document.body.appendChild(document.createElement('main'))
-  const root = createRoot(place)
-  root.render(screen)
-  return () => {
-    root.unmount()
-    place.remove()
-  }
-}
-
-async function readBare(store: StoreName, index: string, key: IDBValidKey | IDBKeyRange) {
-  return answer((await openOfflineDB()).transaction(store).objectStore(store).index(index).getAll(key))
 }
 
 test('suppliers with 200,000 stock movements', async () => {

@@ -53,3 +53,10 @@ export function formatRupees(rupees: unknown): string {
   const amount = readNumber(rupees) ?? 0
   return `${amount < 0 ? '−' : ''}Rs.${fullMoney.format(Math.abs(amount))}`
 }
+
+const wholeMoney = new Intl.NumberFormat(undefined, { maximumFractionDigits: 0, signDisplay: 'negative' })
+
+/** Where cents would only lengthen a figure that is read for its size: "Rs. 1,235". */
+export function formatWholeRupees(rupees: unknown): string {
+  return `Rs. ${wholeMoney.format(readNumber(rupees) ?? 0)}`
+}

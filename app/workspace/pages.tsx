@@ -10,6 +10,7 @@ function screen<Name extends string, Props>(
   return lazy(async () => ({ default: (await load())[name] }))
 }
 
+const AccountsView = screen(() => import('../backoffice/ledger/AccountsView'), 'AccountsView')
 const BillsView = screen(() => import('../backoffice/bills/BillsView'), 'BillsView')
 const BranchSettingsPage = screen(() => import('../auth/business/BranchSettingsPage'), 'BranchSettingsPage')
 const CashRegistryView = screen(() => import('../backoffice/registers/CashRegistryView'), 'CashRegistryView')
@@ -48,6 +49,14 @@ export const HOME: Omit<Page, 'draw'> = { id: 'dashboard', title: 'Dashboard', i
  * drawerPages.ts, FooterNav.tsx).
  */
 const PAGES: Page[] = [
+  {
+    id: 'accounts',
+    title: 'Accounts',
+    icon: 'accounts',
+    about: 'Where the money is, and which cheques are still to come',
+    width: 'management',
+    draw: workspace => <AccountsView user={workspace.user} />,
+  },
   {
     id: 'addProduct',
     title: 'Add Product',

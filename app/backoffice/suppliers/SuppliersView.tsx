@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import { sumOf } from '../../../common/money'
+import { formatWholeRupees, sumOf } from '../../../common/money'
 import { usePermissions } from '../../auth/permissions'
 import { useBanks } from '../../data/banks/bankChoices'
 import { keyOf } from '../../data/records/links'
@@ -21,7 +21,6 @@ import {
   isOwed,
   type ListedSupplier,
   readDirectory,
-  wholeRupees,
 } from './directory/directory'
 import { SupplierDirectory } from './directory/SupplierDirectory'
 import { SupplierFormDialog } from './form/SupplierFormDialog'
@@ -103,7 +102,7 @@ export function SuppliersView() {
 
 function Summary({ suppliers }: { suppliers: ListedSupplier[] | undefined }) {
   // What was paid ahead to one supplier pays no other.
-  const owed = suppliers && wholeRupees(sumOf(suppliers.filter(isOwed), supplier => supplier.needToPay))
+  const owed = suppliers && formatWholeRupees(sumOf(suppliers.filter(isOwed), supplier => supplier.needToPay))
   return (
     <Figures
       label="Supplier summary"
@@ -116,6 +115,6 @@ function Summary({ suppliers }: { suppliers: ListedSupplier[] | undefined }) {
 }
 
 function Balance({ rupees }: { rupees: number }) {
-  if (rupees > 0) return wholeRupees(rupees)
-  return <span className={rupees < 0 ? 'text-good' : 'font-normal text-muted'}>{wholeRupees(rupees)}</span>
+  if (rupees > 0) return formatWholeRupees(rupees)
+  return <span className={rupees < 0 ? 'text-good' : 'font-normal text-muted'}>{formatWholeRupees(rupees)}</span>
 }

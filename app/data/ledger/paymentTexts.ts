@@ -25,3 +25,10 @@ export function toAttachmentUrl(entry: unknown): string {
     entry && typeof entry === 'object' ? ADDRESS_FIELDS.map(field => Reflect.get(entry, field)) : [entry]
   return named.find(address => address && typeof address === 'string') ?? ''
 }
+
+/** Every picture of a transaction or payment once, wherever an older record keeps it. */
+export function collectAttachmentUrls(record: object): string[] {
+  const fields = ['pictures', 'photo_urls', 'image_urls', 'photo_url', 'image_url', 'local_attachment_urls']
+  const entries = fields.flatMap(field => parseAttachmentList(Reflect.get(record, field)))
+  return [...new Set(entries.map(entry => toAttachmentUrl(entry).trim()))].filter(Boolean)
+}

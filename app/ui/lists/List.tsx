@@ -34,9 +34,12 @@ interface ListRowProps {
   onClick?: () => void
   /** What else can be done with the row. Actions that a person may not take are left empty. */
   actions?: readonly (MenuItem | false | undefined)[]
+  /** What screen readers say of the button that offers them. */
+  actionsName?: string
 }
 
-export function ListRow({ title, note, start, end, endNote, selected, onClick, actions = [] }: ListRowProps) {
+export function ListRow(props: ListRowProps) {
+  const { title, note, start, end, endNote, selected, onClick, actions = [], actionsName } = props
   const content = (
     <>
       {start && <span className="text-muted">{start}</span>}
@@ -55,7 +58,7 @@ export function ListRow({ title, note, start, end, endNote, selected, onClick, a
   const offered = actions.filter(action => !!action)
   if (offered.length > 0) {
     return (
-      <RowWithActions {...{ selected, onClick }} actions={offered}>
+      <RowWithActions {...{ selected, onClick, actionsName }} actions={offered}>
         {content}
       </RowWithActions>
     )

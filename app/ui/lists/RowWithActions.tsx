@@ -7,13 +7,14 @@ import { usePopupLayer } from '../layers/usePopupLayer'
 
 interface RowWithActionsProps {
   actions: readonly MenuItem[]
+  actionsName?: string
   selected?: boolean
   onClick?: () => void
   children: ReactNode
 }
 
 /** A `ListRow` whose actions open from the button at its end, by holding the row, or by a secondary click. */
-export function RowWithActions({ actions, selected, onClick, children }: RowWithActionsProps) {
+export function RowWithActions({ actions, actionsName, selected, onClick, children }: RowWithActionsProps) {
   const layer = usePopupLayer()
   const showActions = () => layer.onOpenChange(true)
   const press = useLongPress({ onTap: onClick ?? showActions, onHold: showActions })
@@ -26,7 +27,7 @@ export function RowWithActions({ actions, selected, onClick, children }: RowWith
         label="Actions"
         items={actions}
         layer={layer}
-        trigger={<IconButton name="More actions" icon={more} />}
+        trigger={<IconButton name={actionsName ?? 'More actions'} icon={more} />}
       />
     </div>
   )

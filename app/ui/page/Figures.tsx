@@ -9,6 +9,8 @@ interface Figure {
   note?: string
   /** The one that people come for. */
   isMain?: boolean
+  /** Of a balance: below 0 it is shown as a warning, above as good. */
+  sign?: number
   /** What a press on it does. */
   action?: { title: string; run: () => void }
 }
@@ -29,10 +31,10 @@ export function Figures({ label, title, figures, children }: FiguresProps) {
       {title && <h2 className="mb-2 font-semibold">{title}</h2>}
       <div className="flex flex-wrap items-center justify-between gap-3">
         <dl className="flex flex-wrap gap-x-6 gap-y-3 sm:gap-x-10">
-          {figures.map(({ label, value, note, isMain, action }) => (
+          {figures.map(({ label, value, note, isMain, sign = 0, action }) => (
             <div key={label}>
               <dt className="text-sm text-muted">{label}</dt>
-              <dd className={classes('text-xl font-semibold tabular-nums', isMain && 'text-accent-ink')}>
+              <dd className={classes('text-xl font-semibold tabular-nums', isMain && 'text-accent-ink', sign < 0 && 'text-bad', sign > 0 && 'text-good')}>
                 {action ? (
                   <button
                     type="button"

@@ -1,4 +1,4 @@
-import { type SyntheticEvent, useId } from 'react'
+import { type ReactNode, type SyntheticEvent, useId, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { useManagementDialog } from '../layers/useManagementDialog'
 
@@ -13,6 +13,11 @@ interface ImageViewerModalProps {
   /** Spoken name of the whole, and of each picture before its number. */
   label?: string
   name?: string
+  closeName?: string
+  /** Stands in the place of a picture that does not load. */
+  faultText?: string
+  /** In the place of the picture's number. */
+  footer?: ReactNode
 }
 
 const NOT_FOUND = `data:image/svg+xml,${encodeURIComponent(
@@ -28,7 +33,9 @@ export function showNotFound({ currentTarget }: SyntheticEvent<HTMLImageElement>
 /** Pictures over the whole window. */
 export function ImageViewerModal(props: ImageViewerModalProps) {
   const { imageModal, setImageModal, label = 'Product images', name = 'Product image' } = props
+  const { closeName = 'Close', faultText, footer } = props
   const id = useId()
+  const [failed, setFailed] = useState<string>()
   const { images, currentIndex } = imageModal
   const hasSeveral = images.length > 1
 
@@ -36,8 +43,10 @@ export function ImageViewerModal(props: ImageViewerModalProps) {
     setImageModal(null)
     return true
   }
-  const go = (by: number) =>
+  function go(by: number) {
+    setFailed(undefined)
     setImageModal({ images, currentIndex: (currentIndex + by + images.length) % images.length })
+  }
   useManagementDialog(id, close, { onBack: close })
 
   return createPortal(
@@ -49,13 +58,16 @@ export function ImageViewerModal(props: ImageViewerModalProps) {
         aria-hidden="true"
         onClick={close}
       />
+      {failed && failed === images[currentIndex] ? (
+        <p role="alert" className="relative">{faultText}</p>
+      ) : (
       <img
         key={images[currentIndex]}
         src={images[currentIndex]}
         alt={`${name} ${currentIndex + 1}`}
-        onError={showNotFound}
-      />
-      <button type="button" className="ui-viewer__key top-4 right-4" aria-label="Close" onClick={close}>
+        onError={faultText ? () => setFailed(images[currentIndex]) : showNotFound}
+      />)}
+      <button type="button" className="ui-viewer__key top-4 right-4" aria-label={closeName} onClick={close}>
         ✕
       </button>
       {hasSeveral && (
@@ -76,11 +88,11 @@ export function ImageViewerModal(props: ImageViewerModalProps) {
           >
             ›
           </button>
-          <span className="ui-viewer__count">
-            {currentIndex + 1} / {images.length}
-          </span>
         </>
       )}
+      <div className="ui-viewer__count flex items-center gap-4">
+        {footer ?? (hasSeveral && `${currentIndex + 1} / ${images.length}`)}
+      </div>
     </div>,
     document.body,
   )

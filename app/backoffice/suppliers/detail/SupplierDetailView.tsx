@@ -17,7 +17,8 @@ import type { Bill } from '../../bills/billTexts'
 import { SupplierBillDetails } from '../../bills/SupplierBillDetails'
 import { SupplierBillForm } from '../../bills/SupplierBillForm'
 import { TransactionDialog } from '../../ledger/TransactionDialog'
-import { type ListedSupplier, wholeRupees } from '../directory/directory'
+import { formatWholeRupees } from '../../../../common/money'
+import type { ListedSupplier } from '../directory/directory'
 import { AccountLists } from './AccountLists'
 import { AccountRow } from './AccountRow'
 import { toAccountItems } from './accountItems'
@@ -137,12 +138,12 @@ function Summary({ supplier, onPay }: { supplier: ListedSupplier; onPay: () => v
     <Figures
       label="Account summary"
       figures={[
-        { label: 'Bills - Paid', note: 'Total bills minus paid', value: wholeRupees(unpaid) },
-        { label: 'Pending Payments', note: 'Pending transactions only', value: wholeRupees(pending) },
+        { label: 'Bills - Paid', note: 'Total bills minus paid', value: formatWholeRupees(unpaid) },
+        { label: 'Pending Payments', note: 'Pending transactions only', value: formatWholeRupees(pending) },
         {
           label: 'Need to Pay',
           note: 'Bills minus all payments',
-          value: wholeRupees(supplier.needToPay),
+          value: formatWholeRupees(supplier.needToPay),
           isMain: true,
           action: { title: 'Create payment for outstanding balance', run: onPay },
         },

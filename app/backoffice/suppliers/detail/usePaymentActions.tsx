@@ -1,18 +1,13 @@
 import { useEffect, useState } from 'react'
-import { Refusal } from '../../../../common/refusal'
-import { nowIsoUtc } from '../../../../common/time/time'
-import { parseAttachmentList } from '../../../data/ledger/paymentTexts'
+import { addTransactionPicture } from '../../../data/ledger/pictures'
 import type { LedgerTransaction } from '../../../data/ledger/transactions'
 import {
   deleteLocalTransaction,
-  findLocalTransaction,
   markLocalTransactionPaid,
-  updateLocalTransaction,
 } from '../../../data/ledger/transactions'
 import { isPending } from '../../../data/suppliers/supplierAccount'
 import { showToast } from '../../../foundation/events'
 import { pickFiles } from '../../../foundation/pickFiles'
-import { embedPicture, PAPER_PHOTO } from '../../../foundation/pictures/shrinkPicture'
 import { Icon } from '../../../ui/controls/Icon'
 import { done, edit, image, trash } from '../../../ui/controls/icons'
 import { useTask } from '../../../ui/form/useTask'
@@ -36,15 +31,6 @@ async function remove(payment: LedgerTransaction) {
   if (await confirmDialog(question)) await deleteLocalTransaction(payment)
 }
 
-/** The photo lies in the payment until the push has uploaded it. */
-async function attach(payment: LedgerTransaction, file: File) {
-  if (!file.type.startsWith('image/')) throw new Refusal('Please select an image')
-  const picture = { url: await embedPicture(file, PAPER_PHOTO), uploaded_at: nowIsoUtc() }
-  // As they are now: another may have come while this one was chosen.
-  const { pictures } = await findLocalTransaction(payment)
-  await updateLocalTransaction(payment, { pictures: [...parseAttachmentList(pictures), picture] })
-}
-
 /** What can be done with a payment, one thing at a time, and the dialog that it may need. */
 export function usePaymentActions() {
   const task = useTask()
@@ -63,7 +49,7 @@ export function usePaymentActions() {
         icon: <Icon of={image} />,
         async onSelect() {
           const [file] = await pickFiles({ accept: 'image/*' })
-          if (file) await task.run(() => attach(payment, file), 'Photo upload failed')
+          if (file) await task.run(() => addTransactionPicture(payment, file), 'Photo upload failed')
         },
       },
       { label: 'Edit payment', icon: <Icon of={edit} />, onSelect: () => setEdited(payment) },

@@ -50,6 +50,3 @@ export function arrange(
 }
 
 export const isOwed = (supplier: ListedSupplier) => supplier.needToPay > 0
-
-/** Cents would only lengthen a column that is read for its size. */
-export const wholeRupees = (rupees: number) => `Rs. ${(Math.round(rupees) || 0).toLocaleString()}`

@@ -1,0 +1,148 @@
+import { useState } from 'react'
+import type { SessionUser } from '../../auth/types'
+import { deleteAccount, type LedgerAccount } from '../../data/ledger/accounts'
+import type { LedgerTransaction } from '../../data/ledger/transactions'
+import { keyOf } from '../../data/records/links'
+import { lsColon } from '../../foundation/slot'
+import { Card } from '../../ui/controls/Card'
+import { wallet } from '../../ui/controls/icons'
+import { Message } from '../../ui/form/Message'
+import { useTask } from '../../ui/form/useTask'
+import { confirmDialog } from '../../ui/layers/confirmDialog'
+import { usePageModalHistory } from '../../ui/layers/usePageModalHistory'
+import { ListNotice, Notice } from '../../ui/lists/ListNotice'
+import { ManagementActionsMenu } from '../../ui/page/ManagementActionsMenu'
+import { PageHeaderActions } from '../../ui/page/PageHeaderActions'
+import { useMediaQuery } from '../../ui/page/useMediaQuery'
+import { usePage } from '../../ui/page/usePage'
+import { AccountFormDialog } from './accounts/AccountFormDialog'
+import { AccountListPanel } from './accounts/AccountListPanel'
+import { AccountFilters, FilterButton, TransactionFilters } from './accounts/Filters'
+import { PaymentLimitsDialog } from './accounts/PaymentLimitsDialog'
+import { useLedger } from './accounts/useLedger'
+import { useOpenAccount } from './accounts/useOpenAccount'
+import { AccountTransactionsPanel } from './history/AccountTransactionsPanel'
+import { FIRST_VIEW, isFiltered } from './history/rowFilters'
+import { TransactionDialog } from './TransactionDialog'
+
+/** Where the money of this branch is. It begins anew for each person and branch, with the account of their last visit. */
+export function AccountsView({ user }: { user: SessionUser }) {
+  const whose = JSON.stringify([user.id, user.business_id, user.branch_id])
+  return <AccountsWorkspace key={whose} storageKey={lsColon(`accounts:last-selected:${whose}`)} />
+}
+
+/** A form without its record makes a new one. */
+type OpenDialog =
+  | { is: 'accountFilters' | 'transactionFilters' | 'limits' }
+  | { is: 'account'; account?: LedgerAccount }
+  | { is: 'transaction'; transaction?: LedgerTransaction }
+
+function AccountsWorkspace({ storageKey }: { storageKey: string }) {
+  const isWide = useMediaQuery('(min-width: 900px)')
+  const { list, accounts, money, balanceOf } = useLedger()
+  const { opened, open, close } = useOpenAccount(accounts, storageKey, isWide)
+  const [search, setSearch] = useState('')
+  const [type, setType] = useState('all')
+  const [view, setView] = useState(FIRST_VIEW)
+  const [dialog, setDialog] = useState<OpenDialog | null>(null)
+  const deletion = useTask()
+  const hasList = isWide || !opened
+  const onClose = () => setDialog(null)
+
+  function closeAccount() {
+    close()
+    setView(FIRST_VIEW)
+    return true
+  }
+  const back = hasList ? undefined : { label: 'Back to accounts', go: closeAccount }
+  usePage(opened && { title: opened.account_name || 'Account', back })
+  usePageModalHistory({
+    page: 'accounts',
+    modalPrefix: 'accounts-ovl-',
+    overlayDepth: hasList ? 0 : 1,
+    tryDismiss: closeAccount,
+  })
+
+  async function askAndDelete(account: LedgerAccount) {
+    const title = `Delete account "${account.account_name}"?`
+    if (!(await confirmDialog({ title, confirm: 'Delete', danger: true }))) return
+    const isDeleted = await deletion.run(() => deleteAccount(account), 'Failed to delete account')
+    if (isDeleted && account === opened) setView(FIRST_VIEW)
+  }
+
+  if (!list.data) {
+    return <ListNotice {...list.forms} faultTitle="Failed to load accounts" empty={{ title: 'No Accounts Found' }} />
+  }
+  return (
+    <>
+      <PageHeaderActions>
+        {hasList && (
+          <FilterButton
+            name="Account filters"
+            label={opened ? 'Accounts' : 'Filters'}
+            isApplied={type !== 'all'}
+            onClick={() => setDialog({ is: 'accountFilters' })}
+          />
+        )}
+        {opened && (
+          <FilterButton
+            name="Transaction filters"
+            label={isWide ? 'Transactions' : 'Filters'}
+            isApplied={isFiltered(view) || view.groupBy !== 'week'}
+            onClick={() => setDialog({ is: 'transactionFilters' })}
+          />
+        )}
+        <ManagementActionsMenu
+          isTerse
+          items={[
+            hasList && { label: 'Add Account', onSelect: () => setDialog({ is: 'account' }) },
+            { label: 'Add Transaction', onSelect: () => setDialog({ is: 'transaction' }) },
+          ]}
+        />
+      </PageHeaderActions>
+      <div className="grid grid-cols-1 items-start gap-space wide:grid-cols-[minmax(0,2fr)_minmax(0,3fr)] wide:gap-x-5">
+        <div className="col-span-full empty:hidden">
+          <Message isFault>{deletion.fault || list.error}</Message>
+        </div>
+        {hasList && (
+          <div className="grid grid-cols-1 gap-space">
+            <AccountListPanel
+              {...{ accounts, balanceOf, opened, type, search }}
+              onSearch={setSearch}
+              onOpen={open}
+              onEdit={account => setDialog({ is: 'account', account })}
+              onDelete={askAndDelete}
+            />
+          </div>
+        )}
+        {opened && (
+          <div key={keyOf(opened)} className="grid grid-cols-1 gap-space">
+            <AccountTransactionsPanel
+              {...{ accounts, money, view, isWide }}
+              account={opened}
+              balance={balanceOf(opened)}
+              onView={changes => setView({ ...view, ...changes })}
+              onEdit={transaction => setDialog({ is: 'transaction', transaction })}
+            />
+          </div>
+        )}
+        {!opened && isWide && (
+          <Card>
+            <Notice
+              icon={wallet}
+              title="Select an account"
+              text="Choose an account on the left to view its balance and transactions."
+            />
+          </Card>
+        )}
+      </div>
+      {dialog?.is === 'account' && <AccountFormDialog account={dialog.account} onClose={onClose} />}
+      {dialog?.is === 'transaction' && <TransactionDialog editing={dialog.transaction} onClose={onClose} />}
+      {dialog?.is === 'limits' && opened && <PaymentLimitsDialog account={opened} onClose={onClose} />}
+      {dialog?.is === 'accountFilters' && <AccountFilters value={type} onChange={setType} onClose={onClose} />}
+      {dialog?.is === 'transactionFilters' && (
+        <TransactionFilters value={view} onChange={setView} onLimits={() => setDialog({ is: 'limits' })} onClose={onClose} />
+      )}
+    </>
+  )
+}
