@@ -42,7 +42,11 @@ test('accounts with 50,000 transactions', async () => {
   const bare = () => readBare('tables', 'table', 'transactions')
   const HISTORY = '[aria-label="Transaction history"]'
 
-  await compare('The balances of all accounts, against reading the bare transactions', { ours: listAccountsWithBalances, bare }, 5)
+  await compare(
+    'The balances of all accounts, against reading the bare transactions',
+    { ours: listAccountsWithBalances, bare },
+    5,
+  )
 
   const listMs: number[] = []
   async function openPage() {
@@ -54,6 +58,10 @@ test('accounts with 50,000 transactions', async () => {
     await shown(HISTORY)
     close()
   }
-  await compare('The page with balances and a history of 25,000 rows, against the same', { ours: openPage, bare }, 5)
+  await compare(
+    'The page with balances and a history of 25,000 rows, against the same',
+    { ours: openPage, bare },
+    5,
+  )
   console.log(`Of that, the list of accounts stands after ${listMs.map(Math.round).join(', ')} ms`)
 }, 900_000)

@@ -28,4 +28,3 @@ export function open(screen: ReactNode): () => void {
 export async function readBare(store: StoreName, index: string, key: IDBValidKey | IDBKeyRange) {
   return answer((await openOfflineDB()).transaction(store).objectStore(store).index(index).getAll(key))
 }
-

@@ -71,7 +71,13 @@ function AccountsWorkspace({ storageKey }: { storageKey: string }) {
   }
 
   if (!list.data) {
-    return <ListNotice {...list.forms} faultTitle="Failed to load accounts" empty={{ title: 'No Accounts Found' }} />
+    return (
+      <ListNotice
+        {...list.forms}
+        faultTitle="Failed to load accounts"
+        empty={{ title: 'No Accounts Found' }}
+      />
+    )
   }
   return (
     <>
@@ -139,9 +145,16 @@ function AccountsWorkspace({ storageKey }: { storageKey: string }) {
       {dialog?.is === 'account' && <AccountFormDialog account={dialog.account} onClose={onClose} />}
       {dialog?.is === 'transaction' && <TransactionDialog editing={dialog.transaction} onClose={onClose} />}
       {dialog?.is === 'limits' && opened && <PaymentLimitsDialog account={opened} onClose={onClose} />}
-      {dialog?.is === 'accountFilters' && <AccountFilters value={type} onChange={setType} onClose={onClose} />}
+      {dialog?.is === 'accountFilters' && (
+        <AccountFilters value={type} onChange={setType} onClose={onClose} />
+      )}
       {dialog?.is === 'transactionFilters' && (
-        <TransactionFilters value={view} onChange={setView} onLimits={() => setDialog({ is: 'limits' })} onClose={onClose} />
+        <TransactionFilters
+          value={view}
+          onChange={setView}
+          onLimits={() => setDialog({ is: 'limits' })}
+          onClose={onClose}
+        />
       )}
     </>
   )

@@ -19,13 +19,20 @@ export function TransactionCardActions(props: TransactionCardActionsProps) {
   const { busy, onViewImages, editLabel = 'Edit transaction', deleteLabel = 'Delete transaction' } = props
   const actions = [
     { name: 'Mark completed', icon: done, onClick: props.onComplete },
-    { name: onViewImages ? 'View images' : 'Add image', icon: image, onClick: onViewImages ?? props.onAddImage },
+    {
+      name: onViewImages ? 'View images' : 'Add image',
+      icon: image,
+      onClick: onViewImages ?? props.onAddImage,
+    },
     { name: editLabel, icon: edit, onClick: props.onEdit },
     { name: deleteLabel, icon: trash, onClick: props.onDelete },
   ]
   return (
     <fieldset aria-label="Transaction actions" className="flex justify-end gap-2">
-      {actions.map(action => action.onClick && <IconButton key={action.icon} {...action} variant="quiet" disabled={busy} />)}
+      {actions.map(
+        action =>
+          action.onClick && <IconButton key={action.icon} {...action} variant="quiet" disabled={busy} />,
+      )}
     </fieldset>
   )
 }

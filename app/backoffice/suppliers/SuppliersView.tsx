@@ -16,12 +16,7 @@ import { Figures } from '../../ui/page/Figures'
 import { ManagementActionsMenu } from '../../ui/page/ManagementActionsMenu'
 import { PageHeaderActions } from '../../ui/page/PageHeaderActions'
 import { SupplierDetailView } from './detail/SupplierDetailView'
-import {
-  DIRECTORY_KINDS,
-  isOwed,
-  type ListedSupplier,
-  readDirectory,
-} from './directory/directory'
+import { DIRECTORY_KINDS, isOwed, type ListedSupplier, readDirectory } from './directory/directory'
 import { SupplierDirectory } from './directory/SupplierDirectory'
 import { SupplierFormDialog } from './form/SupplierFormDialog'
 
@@ -116,5 +111,7 @@ function Summary({ suppliers }: { suppliers: ListedSupplier[] | undefined }) {
 
 function Balance({ rupees }: { rupees: number }) {
   if (rupees > 0) return formatWholeRupees(rupees)
-  return <span className={rupees < 0 ? 'text-good' : 'font-normal text-muted'}>{formatWholeRupees(rupees)}</span>
+  return (
+    <span className={rupees < 0 ? 'text-good' : 'font-normal text-muted'}>{formatWholeRupees(rupees)}</span>
+  )
 }

@@ -4,7 +4,6 @@ import type { KindFields } from '../../../common/records/fields/kindFields'
 import { keyOf } from '../records/links'
 import { listRecords, type RecordOf } from '../records/listRecords'
 import { type RecordRef, saveRecords } from '../records/saveRecords'
-import { listShopRows } from '../records/shopRows'
 import type { LedgerTransaction } from './transactions'
 
 export type LedgerAccount = RecordOf<'accounts'>
@@ -25,21 +24,21 @@ export const MONEY_KINDS = ['transactions', 'customer_payments'] as const
 
 export interface Money {
   transactions: LedgerTransaction[]
-  payments: Awaited<ReturnType<typeof listShopRows>>
+  payments: RecordOf<'customer_payments'>[]
 }
 
 /** Every record that balances and histories are made of. */
 export async function readMoney(): Promise<Money> {
   const [transactions, payments] = await Promise.all([
     listRecords('transactions'),
-    listShopRows('customer_payments'),
+    listRecords('customer_payments'),
   ])
   return { transactions, payments }
 }
 
 /** In rupees, by the accounts' `keyOf`. */
 export function balancesByKey(accounts: readonly LedgerAccount[], { transactions, payments }: Money) {
-  const balances = accountBalances(accounts, transactions, payments as never[])
+  const balances = accountBalances(accounts, transactions, payments)
   return new Map([...balances].map(([account, balance]) => [keyOf(account), balance]))
 }
 

@@ -59,14 +59,17 @@ export function ImageViewerModal(props: ImageViewerModalProps) {
         onClick={close}
       />
       {failed && failed === images[currentIndex] ? (
-        <p role="alert" className="relative">{faultText}</p>
+        <p role="alert" className="relative">
+          {faultText}
+        </p>
       ) : (
-      <img
-        key={images[currentIndex]}
-        src={images[currentIndex]}
-        alt={`${name} ${currentIndex + 1}`}
-        onError={faultText ? () => setFailed(images[currentIndex]) : showNotFound}
-      />)}
+        <img
+          key={images[currentIndex]}
+          src={images[currentIndex]}
+          alt={`${name} ${currentIndex + 1}`}
+          onError={faultText ? () => setFailed(images[currentIndex]) : showNotFound}
+        />
+      )}
       <button type="button" className="ui-viewer__key top-4 right-4" aria-label={closeName} onClick={close}>
         ✕
       </button>

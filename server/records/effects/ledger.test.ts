@@ -3,15 +3,29 @@ import { accountBalances } from '../../../common/ledger/accountBalance'
 import { pushingShop, type Sent } from '../../sync/push/testing'
 
 type Data = Record<string, unknown>
-const change = (action: Sent['action']) => (entity: string, local_id: string, data?: Data) => ({ entity, action, local_id, data })
+const change = (action: Sent['action']) => (entity: string, local_id: string, data?: Data) => ({
+  entity,
+  action,
+  local_id,
+  data,
+})
 const [create, update, remove] = [change('create'), change('update'), change('delete')]
-const rent = { type: 'Expense', date: '2026-01-02', status: 'Completed', amount: 100.1, from_account_local_id: 'safe' }
+const rent = {
+  type: 'Expense',
+  date: '2026-01-02',
+  status: 'Completed',
+  amount: 100.1,
+  from_account_local_id: 'safe',
+}
 
 test('balances follow every change, also of money that came before its account', async () => {
   const { push, stored } = await pushingShop()
   const steps: [Sent, safe: number | undefined, bank?: number][] = [
     [create('transaction', 'rent', rent), undefined],
-    [create('customer_payments', 'paid', { amount: 30, payment_method: 'Check', account_local_id: 'safe' }), undefined],
+    [
+      create('customer_payments', 'paid', { amount: 30, payment_method: 'Check', account_local_id: 'safe' }),
+      undefined,
+    ],
     [create('account', 'safe', { opening_balance: 1000, current_balance: 5 }), 899.9],
     [create('transaction', 'rent', rent), 899.9],
     [update('customer_payments', 'paid', { cheq_status: 'Cleared' }), 929.9],
@@ -26,7 +40,11 @@ test('balances follow every change, also of money that came before its account',
     const accounts = await stored('accounts')
     const balanceOf = (name: string) => accounts.find(({ local_id }) => local_id === name)?.current_balance
     expect([balanceOf('safe'), balanceOf('bank')]).toEqual([safe, bank])
-    const onDevice = accountBalances(accounts, await stored('transactions'), await stored('customer_payments'))
+    const onDevice = accountBalances(
+      accounts,
+      await stored('transactions'),
+      await stored('customer_payments'),
+    )
     expect([...onDevice.values()]).toEqual(accounts.map(account => account.current_balance))
   }
 })
@@ -38,6 +56,9 @@ test('an unsound transaction is refused, and so is an edit that would make one',
     create('transaction', 'rent', rent),
     update('transaction', 'rent', { type: 'Payment' }),
   ])
-  expect(errors).toMatchObject([{ error: 'Amount must be greater than zero' }, { error: 'Supplier is required' }])
+  expect(errors).toMatchObject([
+    { error: 'Amount must be greater than zero' },
+    { error: 'Supplier is required' },
+  ])
   expect(await stored('transactions')).toMatchObject([{ type: 'Expense' }])
 })

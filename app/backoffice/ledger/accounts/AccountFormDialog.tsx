@@ -1,4 +1,9 @@
-import { ACCOUNT_TYPES, createAccount, type LedgerAccount, updateAccount } from '../../../data/ledger/accounts'
+import {
+  ACCOUNT_TYPES,
+  createAccount,
+  type LedgerAccount,
+  updateAccount,
+} from '../../../data/ledger/accounts'
 import { Select } from '../../../ui/controls/Select'
 import { FormDialog } from '../../../ui/form/FormDialog'
 import { NumberField } from '../../../ui/form/NumberField'
@@ -42,13 +47,23 @@ export function AccountFormDialog({ account, onClose }: { account?: LedgerAccoun
       form={form}
       onClose={onClose}
     >
-      <TextField label="Account Name *" placeholder="Enter account name" autoFocus {...form.field('account_name')} />
+      <TextField
+        label="Account Name *"
+        placeholder="Enter account name"
+        autoFocus
+        {...form.field('account_name')}
+      />
       <div className="grid grid-cols-1 gap-3.5 sm:grid-cols-2">
         <TextField label="Account Code" placeholder="Optional code" {...form.field('account_code')} />
         <Select label="Account Type *" options={ACCOUNT_TYPE_OPTIONS} {...form.field('account_type')} />
       </div>
       <NumberField label="Opening Balance" placeholder="0.00" negative {...form.field('opening_balance')} />
-      <TextArea label="Description" placeholder="Optional description" rows={3} {...form.field('description')} />
+      <TextArea
+        label="Description"
+        placeholder="Optional description"
+        rows={3}
+        {...form.field('description')}
+      />
     </FormDialog>
   )
 }

@@ -87,7 +87,11 @@ export function AccountListPanel(props: AccountListPanelProps) {
           empty={
             accounts.length === 0
               ? { icon: bank, title: 'No Accounts Found', text: 'Creating default account...' }
-              : { icon: searchIcon, title: 'No Matching Accounts', text: 'Try a different search or type filter.' }
+              : {
+                  icon: searchIcon,
+                  title: 'No Matching Accounts',
+                  text: 'Try a different search or type filter.',
+                }
           }
         />
       </section>
@@ -102,9 +106,16 @@ function Summary({ accounts, balanceOf }: Pick<AccountListPanelProps, 'accounts'
     <Figures
       label="Accounts summary"
       figures={[
-        { label: 'Total balance', value: formatWholeRupees(total), note: 'Across all branch accounts', sign: total },
+        {
+          label: 'Total balance',
+          value: formatWholeRupees(total),
+          note: 'Across all branch accounts',
+          sign: total,
+        },
         { label: 'Accounts', value: String(accounts.length), note: 'In this branch' },
-        ...(unsent > 0 ? [{ label: 'Awaiting sync', value: String(unsent), note: 'Saved on this device' }] : []),
+        ...(unsent > 0
+          ? [{ label: 'Awaiting sync', value: String(unsent), note: 'Saved on this device' }]
+          : []),
       ]}
     />
   )

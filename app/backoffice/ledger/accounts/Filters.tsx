@@ -54,7 +54,11 @@ interface FiltersProps<Value> {
 export function AccountFilters({ onClose, ...type }: FiltersProps<string>) {
   return (
     <FilterDialog title="Account filters" onReset={() => type.onChange('all')} onClose={onClose}>
-      <Select label="Account type" options={[...choices('All types', []), ...ACCOUNT_TYPE_OPTIONS]} {...type} />
+      <Select
+        label="Account type"
+        options={[...choices('All types', []), ...ACCOUNT_TYPE_OPTIONS]}
+        {...type}
+      />
     </FilterDialog>
   )
 }

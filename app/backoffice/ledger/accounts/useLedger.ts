@@ -34,6 +34,7 @@ export function useLedger() {
   const accounts = list.data ?? NO_ACCOUNTS
   const money = useLive(MONEY_KINDS, readMoneyInTime)
   const balances = useMemo(() => money.data && balancesByKey(accounts, money.data), [accounts, money.data])
-  const balanceOf = (account: LedgerAccount) => balances?.get(keyOf(account)) ?? readNumber(account.current_balance) ?? 0
+  const balanceOf = (account: LedgerAccount) =>
+    balances?.get(keyOf(account)) ?? readNumber(account.current_balance) ?? 0
   return { list, accounts, money, balanceOf }
 }

@@ -15,5 +15,9 @@ export function useOpenAccount(accounts: readonly LedgerAccount[], storageKey: s
     setChosenKey(openedKey)
     remembered.write(openedKey)
   }, [openedKey, remembered])
-  return { opened, open: (account: LedgerAccount) => setChosenKey(keyOf(account)), close: () => setChosenKey('') }
+  return {
+    opened,
+    open: (account: LedgerAccount) => setChosenKey(keyOf(account)),
+    close: () => setChosenKey(''),
+  }
 }

@@ -62,7 +62,9 @@ export function AccountHistory({ account, rows, view, onView, onEdit }: AccountH
   return (
     <>
       <Search {...{ view, onView }} found={count} all={rows.length} />
-      {planned.length > 0 && <PlannedPayments {...{ account, groupBy, openGroups, renderRows }} rows={planned} />}
+      {planned.length > 0 && (
+        <PlannedPayments {...{ account, groupBy, openGroups, renderRows }} rows={planned} />
+      )}
       {groups.length > 0 && (
         <section aria-label="Transaction history" className="overflow-clip rounded-card bg-surface">
           <HistoryHeading {...{ view, onView }} />
@@ -85,7 +87,11 @@ export function AccountHistory({ account, rows, view, onView, onEdit }: AccountH
       )}
       {planned.length + groups.length === 0 && (
         <Card>
-          <Notice icon={searchIcon} title="No matching transactions" text="Try a different search or filters." />
+          <Notice
+            icon={searchIcon}
+            title="No matching transactions"
+            text="Try a different search or filters."
+          />
         </Card>
       )}
     </>

@@ -27,7 +27,8 @@ export function AccountTransactionCard({ row, isOpen, onToggle, onEdit }: Accoun
   const { payee, bank, details, when } = describeRow(row)
   const images = collectAttachmentUrls(row.raw)
   const tone = statusTone(row.status)
-  const amountLook = tone === 'cancelled' ? 'text-muted line-through' : row.direction === 'incoming' && 'text-good'
+  const amountLook =
+    tone === 'cancelled' ? 'text-muted line-through' : row.direction === 'incoming' && 'text-good'
   return (
     <div className="border-t border-line/55">
       <button type="button" className="ui-row border-t-0" aria-expanded={isOpen} onClick={onToggle}>
@@ -53,7 +54,6 @@ export function AccountTransactionCard({ row, isOpen, onToggle, onEdit }: Accoun
         <div className="px-4 pt-1 pb-3">
           <TransactionCardActions
             {...actions}
-            onComplete={row.isPending ? actions.onComplete : undefined}
             onViewImages={images.length > 0 ? () => setViewing(true) : undefined}
             onEdit={row.source === 'transfer' ? () => onEdit(row.raw) : undefined}
           />

@@ -19,10 +19,19 @@ interface AccountTransactionsPanelProps extends Omit<AccountHistoryProps, 'rows'
 }
 
 /** One account: what it holds, what is planned, and what has happened. */
-export function AccountTransactionsPanel({ accounts, money, balance, isWide, ...history }: AccountTransactionsPanelProps) {
+export function AccountTransactionsPanel({
+  accounts,
+  money,
+  balance,
+  isWide,
+  ...history
+}: AccountTransactionsPanelProps) {
   const { account } = history
   const { data, error, forms } = money
-  const rows = useMemo(() => (data ? buildAccountRows(account, data, accounts) : []), [account, data, accounts])
+  const rows = useMemo(
+    () => (data ? buildAccountRows(account, data, accounts) : []),
+    [account, data, accounts],
+  )
   const isLoading = forms.status === 'loading'
   const pending = formatWholeRupees(toRupees(totalCentsOf(rows.filter(row => row.isPending))))
   const figure = isLoading
@@ -44,7 +53,11 @@ export function AccountTransactionsPanel({ accounts, money, balance, isWide, ...
             {...forms}
             loadingText="Loading transactions…"
             retryLabel="Retry"
-            empty={{ icon: note, title: 'No Transactions Yet', text: 'This account has no linked transactions.' }}
+            empty={{
+              icon: note,
+              title: 'No Transactions Yet',
+              text: 'This account has no linked transactions.',
+            }}
           />
         </Card>
       )}

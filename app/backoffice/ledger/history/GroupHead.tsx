@@ -17,12 +17,22 @@ interface GroupHeadProps extends Pick<ComponentProps<'button'>, 'ref' | 'onClick
 }
 
 /** The button that opens and closes a group of rows, with their sum. */
-export function GroupHead({ group, counted, isOpen, opensUpwards = false, isPastDue, limitCents, ...button }: GroupHeadProps) {
+export function GroupHead({
+  group,
+  counted,
+  isOpen,
+  opensUpwards = false,
+  isPastDue,
+  limitCents,
+  ...button
+}: GroupHeadProps) {
   const { label, totalCents, items } = group
   return (
     <button {...button} type="button" className="ui-row min-h-12" aria-expanded={isOpen}>
       <span className="min-w-0 flex-1">
-        <span className={classes('block text-sm font-semibold tabular-nums', isPastDue && 'text-bad')}>{label}</span>
+        <span className={classes('block text-sm font-semibold tabular-nums', isPastDue && 'text-bad')}>
+          {label}
+        </span>
         {limitCents !== undefined && <LimitLine leftCents={limitCents - totalCents} />}
       </span>
       <span className="flex-none font-semibold tabular-nums">{formatWholeRupees(toRupees(totalCents))}</span>

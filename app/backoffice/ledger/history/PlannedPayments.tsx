@@ -66,7 +66,8 @@ export function PlannedPayments({ account, rows, groupBy, openGroups, renderRows
 /** The line stays under the finger while the list above it comes or goes. */
 function keepInPlace(element: HTMLElement, change: () => void): void {
   const { top } = element.getBoundingClientRect()
-  const correct = () => (scrollAreaOf(element) ?? window).scrollBy(0, element.getBoundingClientRect().top - top)
+  const correct = () =>
+    (scrollAreaOf(element) ?? window).scrollBy(0, element.getBoundingClientRect().top - top)
   change()
   correct()
   // The browser may have made a correction of its own.

@@ -75,7 +75,8 @@ export function buildAccountRows(
     })
   }
   return rows.sort(
-    (a, b) => laterFirst(a.day, b.day) || laterFirst(a.raw.created_at, b.raw.created_at) || laterFirst(a.key, b.key),
+    (a, b) =>
+      laterFirst(a.day, b.day) || laterFirst(a.raw.created_at, b.raw.created_at) || laterFirst(a.key, b.key),
   )
 }
 

@@ -28,11 +28,13 @@ const money = {
     { ...received, id: 7, amount: 5000, payment_method: 'Check', cheq_status: 'Cleared' },
     { ...received, id: 8, amount: 60_000, payment_method: 'Cash', cheq_status: 'BOUNCED' },
   ],
-} as Money
+} as unknown as Money
 const rows = buildAccountRows(accounts[0], money, accounts)
 
 test('a balance counts what is completed or cleared, and without rows it is the stored one', () => {
-  expect([...accountBalances(accounts, money.transactions, money.payments).values()]).toEqual([5829.9, 200.1, 77])
+  expect([...accountBalances(accounts, money.transactions, money.payments).values()]).toEqual([
+    5829.9, 200.1, 77,
+  ])
 })
 
 test.each<[Partial<HistoryView>, number[]]>([
@@ -48,9 +50,16 @@ test.each<[Partial<HistoryView>, number[]]>([
 
 test('a card names the other side once', () => {
   const [payment, transfer] = rows.filter(row => row.raw.id === 3 || row.raw.id === 1).map(describeRow)
-  expect(payment).toEqual({ payee: 'Silva', bank: 'Sampath · Shop', details: 'Cheque', when: '04.03.2024 00:00' })
+  expect(payment).toEqual({
+    payee: 'Silva',
+    bank: 'Sampath · Shop',
+    details: 'Cheque',
+    when: '04.03.2024 00:00',
+  })
   expect(transfer?.details).toBe('Ref: Bank · Cash')
-  expect(buildAccountRows(accounts[1], money, accounts).map(describeRow)[0]?.details).toBe('Ref: Cash · Incoming · Cash')
+  expect(buildAccountRows(accounts[1], money, accounts).map(describeRow)[0]?.details).toBe(
+    'Ref: Cash · Incoming · Cash',
+  )
 })
 
 test('weeks are counted in the month of their Monday', () => {

@@ -34,7 +34,17 @@ function wordsOf(row: AccountTransactionRow): string {
     row.source === 'transfer'
       ? [row.raw.type, row.raw.supplier_name, row.raw.employee_name]
       : [row.raw.reference_number, row.raw.sale_number]
-  return [label, description, reference, raw.payment_method, status, direction, raw.customer_name, raw.notes, ...own]
+  return [
+    label,
+    description,
+    reference,
+    raw.payment_method,
+    status,
+    direction,
+    raw.customer_name,
+    raw.notes,
+    ...own,
+  ]
     .filter(Boolean)
     .join(' ')
     .toLowerCase()

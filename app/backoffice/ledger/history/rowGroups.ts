@@ -53,10 +53,16 @@ export function groupPendingRows<Row extends Dated>(
   today = formatBusinessDateYmd(),
 ): { futureGroups: TransactionGroup<Row>[]; pastGroup?: TransactionGroup<Row> } {
   const upcoming = rows.filter(row => row.day >= today)
-  const futureGroups = groupRowsByPeriod(upcoming, grouping).map(group => ({ ...group, key: `pending-${group.key}` }))
+  const futureGroups = groupRowsByPeriod(upcoming, grouping).map(group => ({
+    ...group,
+    key: `pending-${group.key}`,
+  }))
   const items = rows.filter(row => row.day && row.day < today)
   const [latest] = items
   if (!latest) return { futureGroups }
   const label = `Past due · ${formatDateRange((items.at(-1) ?? latest).day, latest.day)}`
-  return { futureGroups, pastGroup: { key: 'pending-past-history', label, totalCents: totalCentsOf(items), items } }
+  return {
+    futureGroups,
+    pastGroup: { key: 'pending-past-history', label, totalCents: totalCentsOf(items), items },
+  }
 }

@@ -7,6 +7,7 @@ export function useOpenGroups(opened: () => string[]) {
   const [turned, setTurned] = useState(opened)
   return {
     isOpen: (key: string, beginsOpen = false) => turned.includes(key) !== beginsOpen,
-    toggle: (key: string) => setTurned(keys => (keys.includes(key) ? keys.filter(one => one !== key) : [...keys, key])),
+    toggle: (key: string) =>
+      setTurned(keys => (keys.includes(key) ? keys.filter(one => one !== key) : [...keys, key])),
   }
 }

@@ -1,10 +1,7 @@
 import { useEffect, useState } from 'react'
 import { addTransactionPicture } from '../../../data/ledger/pictures'
 import type { LedgerTransaction } from '../../../data/ledger/transactions'
-import {
-  deleteLocalTransaction,
-  markLocalTransactionPaid,
-} from '../../../data/ledger/transactions'
+import { deleteLocalTransaction, markLocalTransactionPaid } from '../../../data/ledger/transactions'
 import { isPending } from '../../../data/suppliers/supplierAccount'
 import { showToast } from '../../../foundation/events'
 import { pickFiles } from '../../../foundation/pickFiles'
