@@ -41,7 +41,13 @@ test('two devices and the server agree on every balance, also while changes wait
   await button(page, /^Sampath current/).click()
   await expect(page.getByText('No Transactions Yet')).toBeVisible()
   await looksRight(page, 'account-empty')
-  const cheque = { type: 'Expense', from: BANK, status: 'Pending', payment_method: 'Check', bank_name: 'Sampath Bank' }
+  const cheque = {
+    type: 'Expense',
+    from: BANK,
+    status: 'Pending',
+    payment_method: 'Check',
+    bank_name: 'Sampath Bank',
+  }
   await book(
     page,
     { type: 'Transfer', from: BANK, to: 'Safe', amount: 200.25 },
@@ -66,7 +72,11 @@ test('two devices and the server agree on every balance, also while changes wait
   await button(page, /Shop rent/).click()
   const choosing = page.waitForEvent('filechooser')
   await button(page, 'Add image').click()
-  await (await choosing).setFiles({ name: 'rent.png', mimeType: 'image/png', buffer: await page.screenshot() })
+  await (await choosing).setFiles({
+    name: 'rent.png',
+    mimeType: 'image/png',
+    buffer: await page.screenshot(),
+  })
   await expect(button(page, 'View images')).toBeEnabled()
   await looksRight(page, 'account')
   await expectBalances(page, 1_200.25, 12_459_799.75)

@@ -143,7 +143,9 @@ function AccountsWorkspace({ storageKey }: { storageKey: string }) {
         )}
       </div>
       {dialog?.is === 'account' && <AccountFormDialog account={dialog.account} onClose={onClose} />}
-      {dialog?.is === 'transaction' && <TransactionDialog editing={dialog.transaction} onClose={onClose} />}
+      {dialog?.is === 'transaction' && (
+        <TransactionDialog editingTransaction={dialog.transaction} onClose={onClose} />
+      )}
       {dialog?.is === 'limits' && opened && <PaymentLimitsDialog account={opened} onClose={onClose} />}
       {dialog?.is === 'accountFilters' && (
         <AccountFilters value={type} onChange={setType} onClose={onClose} />

@@ -33,7 +33,12 @@ export function useRowActions({ source, raw, isPending }: AccountTransactionRow)
         })
 
   async function askAndDelete() {
-    const question = { title: 'Delete this transaction?', text: 'This cannot be undone.', confirm: 'Delete', danger: true }
+    const question = {
+      title: 'Delete this transaction?',
+      text: 'This cannot be undone.',
+      confirm: 'Delete',
+      danger: true,
+    }
     if (await confirmDialog(question)) await task.run(remove, 'Failed to delete')
   }
   async function addImage() {
