@@ -34,7 +34,14 @@ export function Figures({ label, title, figures, children }: FiguresProps) {
           {figures.map(({ label, value, note, isMain, sign = 0, action }) => (
             <div key={label}>
               <dt className="text-sm text-muted">{label}</dt>
-              <dd className={classes('text-xl font-semibold tabular-nums', isMain && 'text-accent-ink', sign < 0 && 'text-bad', sign > 0 && 'text-good')}>
+              <dd
+                className={classes(
+                  'text-xl font-semibold tabular-nums',
+                  isMain && 'text-accent-ink',
+                  sign < 0 && 'text-bad',
+                  sign > 0 && 'text-good',
+                )}
+              >
                 {action ? (
                   <button
                     type="button"
