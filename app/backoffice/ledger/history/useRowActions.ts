@@ -1,6 +1,6 @@
 import { useEffect } from 'react'
 import { usePermissions } from '../../../auth/permissions'
-import { deleteCustomerPayment, updateCustomerPayment } from '../../../data/customers/payments'
+import { deleteCustomerPayment, updateCustomerPayment } from '../../../data/customers/customerPayments'
 import { parseAttachmentList } from '../../../data/ledger/paymentTexts'
 import { addTransactionPicture, toAttachment } from '../../../data/ledger/pictures'
 import { deleteLocalTransaction, markLocalTransactionPaid } from '../../../data/ledger/transactions'
