@@ -58,7 +58,7 @@ test('two devices and the server agree on every balance, also while changes wait
   )
   await expect(balance).toContainText('Rs. 12,459,800Total pending: Rs. 20,000')
 
-  await button(page, 'Transaction filters').click()
+  await button(page, /Transaction filters/).click()
   await looksRight(page, 'transaction-filters')
   await button(page, 'Payment limits').click()
   await field(page, 'Weekly limit (Rs.)').fill('12a')

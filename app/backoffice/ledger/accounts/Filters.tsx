@@ -32,8 +32,10 @@ interface FilterButtonProps {
 }
 
 export function FilterButton({ name, label, isApplied, onClick }: FilterButtonProps) {
+  // Whoever speaks to his device says the word that he sees.
+  const spoken = label === 'Filters' ? name : `${label}: ${name}`
   return (
-    <Button variant="quiet" aria-label={name} title={name} onClick={onClick}>
+    <Button variant="quiet" aria-label={spoken} title={name} onClick={onClick}>
       <Icon of={filter} />
       <span className="max-sm:hidden">{label}</span>
       {isApplied && (
