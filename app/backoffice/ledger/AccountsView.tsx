@@ -1,9 +1,10 @@
 import { useState } from 'react'
 import type { SessionUser } from '../../auth/types'
-import { deleteAccount, type LedgerAccount } from '../../data/ledger/accounts'
+import { deleteAccount, type LedgerAccount, listLocalAccounts } from '../../data/ledger/accounts'
 import type { LedgerTransaction } from '../../data/ledger/transactions'
 import { keyOf } from '../../data/records/links'
 import { lsColon } from '../../foundation/slot'
+import { useLive } from '../../storage/live/useLive'
 import { Card } from '../../ui/controls/Card'
 import { wallet } from '../../ui/controls/icons'
 import { Message } from '../../ui/form/Message'
@@ -19,7 +20,7 @@ import { AccountFormDialog } from './accounts/AccountFormDialog'
 import { AccountListPanel } from './accounts/AccountListPanel'
 import { AccountFilters, FilterButton, TransactionFilters } from './accounts/Filters'
 import { PaymentLimitsDialog } from './accounts/PaymentLimitsDialog'
-import { useLedger } from './accounts/useLedger'
+import { useMoney } from './accounts/useMoney'
 import { useOpenAccount } from './accounts/useOpenAccount'
 import { AccountTransactionsPanel } from './history/AccountTransactionsPanel'
 import { FIRST_VIEW, isFiltered } from './history/rowFilters'
@@ -28,7 +29,19 @@ import { TransactionDialog } from './TransactionDialog'
 /** Where the money of this branch is. It begins anew for each person and branch, with the account of their last visit. */
 export function AccountsView({ user }: { user: SessionUser }) {
   const whose = JSON.stringify([user.id, user.business_id, user.branch_id])
-  return <AccountsWorkspace key={whose} storageKey={lsColon(`accounts:last-selected:${whose}`)} />
+  // Before anything else is read: the transactions of years would hold the list up.
+  const { data, error, forms } = useLive(['accounts'], listLocalAccounts, whose)
+  if (!data)
+    return (
+      <ListNotice {...forms} faultTitle="Failed to load accounts" empty={{ title: 'No Accounts Found' }} />
+    )
+  return (
+    <AccountsWorkspace
+      accounts={data}
+      fault={error}
+      storageKey={lsColon(`accounts:last-selected:${whose}`)}
+    />
+  )
 }
 
 /** A form without its record makes a new one. */
@@ -37,9 +50,16 @@ type OpenDialog =
   | { is: 'account'; account?: LedgerAccount }
   | { is: 'transaction'; transaction?: LedgerTransaction }
 
-function AccountsWorkspace({ storageKey }: { storageKey: string }) {
+interface AccountsWorkspaceProps {
+  accounts: readonly LedgerAccount[]
+  /** Why they could not be read again. */
+  fault?: string
+  storageKey: string
+}
+
+function AccountsWorkspace({ accounts, fault, storageKey }: AccountsWorkspaceProps) {
   const isWide = useMediaQuery('(min-width: 900px)')
-  const { list, accounts, money, balanceOf } = useLedger()
+  const { money, balanceOf } = useMoney(accounts)
   const { opened, open, close } = useOpenAccount(accounts, storageKey, isWide)
   const [search, setSearch] = useState('')
   const [type, setType] = useState('all')
@@ -70,15 +90,6 @@ function AccountsWorkspace({ storageKey }: { storageKey: string }) {
     if (isDeleted && account === opened) setView(FIRST_VIEW)
   }
 
-  if (!list.data) {
-    return (
-      <ListNotice
-        {...list.forms}
-        faultTitle="Failed to load accounts"
-        empty={{ title: 'No Accounts Found' }}
-      />
-    )
-  }
   return (
     <>
       <PageHeaderActions>
@@ -108,7 +119,7 @@ function AccountsWorkspace({ storageKey }: { storageKey: string }) {
       </PageHeaderActions>
       <div className="grid grid-cols-1 items-start gap-space wide:grid-cols-[minmax(0,2fr)_minmax(0,3fr)] wide:gap-x-5">
         <div className="col-span-full empty:hidden">
-          <Message isFault>{deletion.fault || list.error}</Message>
+          <Message isFault>{deletion.fault || fault}</Message>
         </div>
         {hasList && (
           <div className="grid grid-cols-1 gap-space">

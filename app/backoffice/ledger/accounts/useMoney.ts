@@ -4,7 +4,6 @@ import { readNumber } from '../../../../common/text/numbers'
 import {
   balancesByKey,
   type LedgerAccount,
-  listLocalAccounts,
   MONEY_KINDS,
   type Money,
   readMoney,
@@ -13,7 +12,6 @@ import { keyOf } from '../../../data/records/links'
 import { useLive } from '../../../storage/live/useLive'
 
 const LONGEST_READ_MS = 15_000
-const NO_ACCOUNTS: LedgerAccount[] = []
 
 function readMoneyInTime(): Promise<Money> {
   return new Promise((resolve, reject) => {
@@ -28,13 +26,11 @@ function readMoneyInTime(): Promise<Money> {
   })
 }
 
-/** The accounts stand at once with their stored balances; one reading of the money then serves all of them. */
-export function useLedger() {
-  const list = useLive(['accounts'], listLocalAccounts)
-  const accounts = list.data ?? NO_ACCOUNTS
+/** One reading of the money serves all balances and histories. Until it is there, the stored balances stand. */
+export function useMoney(accounts: readonly LedgerAccount[]) {
   const money = useLive(MONEY_KINDS, readMoneyInTime)
   const balances = useMemo(() => money.data && balancesByKey(accounts, money.data), [accounts, money.data])
   const balanceOf = (account: LedgerAccount) =>
     balances?.get(keyOf(account)) ?? readNumber(account.current_balance) ?? 0
-  return { list, accounts, money, balanceOf }
+  return { money, balanceOf }
 }
