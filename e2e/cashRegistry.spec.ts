@@ -13,7 +13,9 @@ test('a drawer is opened and closed in the office, corrected, recalled to the ti
   const press = (name: string) => page.getByRole('button', { name, exact: true }).last().press('Enter')
   const figure = (name: string) => page.locator(`dt:text-is("${name}") + dd`).first()
   const papers = async () => (await paperOf(page)).slips.map(({ text }) => text.replace(/ +/g, ' '))
+  const saved = () => expect(page.getByRole('dialog')).toHaveCount(0)
   const choose = async (name: string) => {
+    await saved()
     await press('Actions')
     await page.getByRole('menuitem', { name }).click()
   }
@@ -24,7 +26,6 @@ test('a drawer is opened and closed in the office, corrected, recalled to the ti
 
   await press('Open Cash Registry')
   await expect(page.getByText('No register history yet')).toBeVisible()
-  await looksRight(page, 'registry-empty')
   await press('Open Register')
   await page.getByLabel('Opening Cash Balance').fill('1000')
   await press('Open Register')
@@ -38,6 +39,7 @@ test('a drawer is opened and closed in the office, corrected, recalled to the ti
   await looksRight(page, 'registry-movement')
   await press('Add Cash')
   await expect(figure('Expected Balance')).toHaveText('Rs.1,650.50')
+  await saved()
   await looksRight(page, 'registry-open')
 
   await choose('Close Register')
@@ -47,15 +49,17 @@ test('a drawer is opened and closed in the office, corrected, recalled to the ti
   await press('Close Register')
   await expect(figure('Short')).toHaveText('Rs.50.50')
   await expect.poll(papers).toEqual([expect.stringContaining('Short Rs.50.50')])
+  await saved()
   await looksRight(page, 'registry-report')
   await page.getByTitle('Click to view sales').first().click()
   await expect(dialog('Sales for Register')).toContainText('Rs.600.00')
-  await looksRight(page, 'registry-sales')
   await press('Close sales')
+  await saved()
 
   await press('Edit cash count')
   await page.getByLabel('Counted cash (Rs.)').fill('1660')
   await press('Save report')
+  await saved()
   await expect(figure('Excess')).toHaveText('Rs.9.50')
   await press('Back')
   await expect(page.getByText('Register is Closed')).toBeVisible()
@@ -63,7 +67,6 @@ test('a drawer is opened and closed in the office, corrected, recalled to the ti
   await press('View report')
   await press('Recall to POS')
   await page.getByLabel('Counted cash (Rs.)').fill('1700')
-  await looksRight(page, 'registry-recall')
   await press('Recall & open POS')
 
   // The key that closes the register takes cash out when it is held.

@@ -72,6 +72,7 @@ async function close(
       )
       const changes = {
         ...closingFields(figures, counted, remarks),
+        ...countFields(stored, remarks),
         ...booking.fields,
         closed_by: context.user_id,
         closed_at: closedAt,
@@ -85,7 +86,7 @@ async function close(
 }
 
 /** Screens and reports of all ages read these figures, under the name that each of them knows. */
-function closingFields(figures: RegisterFigures, counted: number, { notes = '', count = {} }: Remarks) {
+function closingFields(figures: RegisterFigures, counted: number, { notes = '' }: Remarks) {
   const expected = figures.expectedBalance
   const difference = toRupees(readCents(counted) - readCents(expected))
   const { cashFromSales, totalSalesCount, totalSalesAmount, totalExpenses, totalCardSales } = figures
@@ -119,16 +120,20 @@ function closingFields(figures: RegisterFigures, counted: number, { notes = '', 
     cash_out_total: figures.cashOut,
     cash_ins: figures.cashInEntries,
     cash_outs: figures.cashOutEntries,
-    ...(Object.keys(count).length > 0 &&
-      named(
-        count,
-        'notes_breakdown',
-        'cash_breakdown',
-        'denomination_counts',
-        'closing_notes_breakdown',
-        'cash_denominations',
-      )),
   }
+}
+
+/** A register that was taken up again must not keep the notes and coins of its former close. */
+function countFields({ recalled_at }: RegisterSession, { count = {} }: Remarks) {
+  if (Object.keys(count).length === 0 && !recalled_at) return {}
+  return named(
+    count,
+    'notes_breakdown',
+    'cash_breakdown',
+    'denomination_counts',
+    'closing_notes_breakdown',
+    'cash_denominations',
+  )
 }
 
 function named<Value, Name extends string>(value: Value, ...names: Name[]): Record<Name, Value> {
