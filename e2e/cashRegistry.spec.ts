@@ -68,12 +68,13 @@ test('a drawer is opened and closed in the office, corrected, recalled to the ti
   await press('Recall to POS')
   await page.getByLabel('Counted cash (Rs.)').fill('1700')
   await press('Recall & open POS')
+  await saved()
 
   // The key that closes the register takes cash out when it is held.
-  await page.getByRole('button', { name: 'Close register' }).hover()
-  await page.mouse.down()
+  await page
+    .getByRole('button', { name: 'Close register', exact: true })
+    .dispatchEvent('pointerdown', { button: 0 })
   await expect(dialog('Cash Out')).toContainText('You can take out Rs.600.00.')
-  await page.mouse.up()
   await page.getByLabel('How many Rs. 500 notes').fill('2')
   await press('Bank deposit')
   await press('Cash Out')
