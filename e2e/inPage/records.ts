@@ -1,3 +1,4 @@
+import { createAccount } from '../../app/data/ledger/accounts'
 import { createLocalTransactions } from '../../app/data/ledger/transactions'
 import { isLinked, keyOf, linkTo } from '../../app/data/records/links'
 import { listRecords } from '../../app/data/records/listRecords'
@@ -7,6 +8,8 @@ import { loadSupplierBillLedger } from '../../app/data/suppliers/billLedger'
 
 /** What journeys do in the back office without its screens. Records are named by their keys. */
 const services = {
+  addAccount: createAccount,
+
   addSupplier: (supplier_name: string) =>
     saveRecords(async records => keyOf(await records.create('suppliers', { supplier_name }))),
 

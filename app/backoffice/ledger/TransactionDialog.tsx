@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { isCustomerIncome } from '../../../common/ledger/customerIncome'
-import { getCurrentUserContext } from '../../auth/scope'
+import { getCurrentUserContext, type UserContext } from '../../auth/scope'
 import { useBanks } from '../../data/banks/bankChoices'
 import type { ChequeScanIntent } from '../../data/banks/scanCheques'
 import { listLocalAccounts } from '../../data/ledger/accounts'
@@ -25,9 +25,9 @@ interface TransactionDialogProps {
   onClose: () => void
 }
 
-async function readSurroundings() {
+async function readSurroundings(openedIn: Promise<UserContext>) {
   const [shop, accounts, suppliers, profiles] = await Promise.all([
-    getCurrentUserContext(),
+    openedIn,
     listLocalAccounts().catch(() => []),
     listRecords('suppliers').catch(() => []),
     listRecords('bank_account_profiles').catch(() => []),
@@ -39,7 +39,11 @@ async function readSurroundings() {
 /** Enters or edits a transaction. It is open for as long as it is drawn, and works on what it was opened with. */
 export function TransactionDialog({ onClose, ...given }: TransactionDialogProps) {
   const [{ lockedSupplier, editingTransaction: edited, initialAmount, ...opened }] = useState(given)
-  const { data } = useLive(['accounts', 'suppliers', 'bank_account_profiles'], readSurroundings)
+  // Nothing of it may be booked in a branch to which another window has gone since.
+  const [openedIn] = useState(getCurrentUserContext)
+  const { data } = useLive(['accounts', 'suppliers', 'bank_account_profiles'], () =>
+    readSurroundings(openedIn),
+  )
   const banks = useBanks()
   if (!data) return null
   const lockedCustomer = edited ? customerOf(edited) : opened.lockedCustomer

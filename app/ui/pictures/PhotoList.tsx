@@ -24,6 +24,7 @@ interface PhotoListProps {
   mostMegabytes?: number
   shrink?: ShrinkOptions
   addName?: string
+  removeName?: string
   /** Offers the camera too. */
   camera?: Pick<CameraDialogProps, 'title' | 'ratio' | 'longestSide'>
   disabled?: boolean
@@ -41,7 +42,12 @@ export function PhotoList(props: PhotoListProps) {
   return (
     <fieldset className="grid min-w-0 gap-2">
       <legend className="mb-1.5 text-sm text-muted">{label}</legend>
-      <Thumbnails addresses={addresses} name="Photo" removeName="Remove photo" onRemoveAt={removeAt} />
+      <Thumbnails
+        addresses={addresses}
+        name="Photo"
+        removeName={props.removeName ?? 'Remove photo'}
+        onRemoveAt={removeAt}
+      />
       <div className="flex flex-wrap gap-2">
         <Button
           variant="quiet"

@@ -1,4 +1,6 @@
 import type { Bank } from '../../../../common/banks/knownBanks'
+import { MAX_TRANSACTION_ATTACHMENTS } from '../../../../common/ledger/vocabulary'
+import { bytesOfEmbedded } from '../../../../common/pictures/embedded'
 import { Refusal } from '../../../../common/refusal'
 import { nowIsoUtc } from '../../../../common/time/time'
 import type { UserContext } from '../../../auth/scope'
@@ -13,6 +15,8 @@ import {
   type LedgerTransaction,
   type TransactionFields,
 } from '../../../data/ledger/transactions'
+import { uploadPicture } from '../../../foundation/pictures/uploadPicture'
+import { listParts } from './entry/division'
 import { type Entry, needsBankAccount, type Surroundings } from './entry/entry'
 import { bankChoiceOf, findSupplier } from './entry/savedBanks'
 import { changesTo, toTransactions } from './entry/toTransactions'
@@ -21,6 +25,18 @@ export interface Workplace extends Surroundings {
   /** In which the dialog was opened. */
   shop: UserContext
   banks: readonly Bank[]
+}
+
+/**
+ * Photos lie inside their records until the push sends them, and every part of a divided payment has them all. Where
+ * so many copies would fill the device they are uploaded first; null when that fails.
+ */
+export async function photosToStore(entry: Entry): Promise<Entry['photos'] | null> {
+  const { photos } = entry
+  if (listParts(entry).length * photos.length <= MAX_TRANSACTION_ATTACHMENTS) return photos
+  const upload = async (photo: string) =>
+    (await uploadPicture('expense', new Blob([bytesOfEmbedded(photo)]))).url
+  return Promise.all(photos.map(upload)).catch(() => null)
 }
 
 /** Stores an entry without faults: all of its transactions, or none. */

@@ -6,7 +6,10 @@ import { type Fault, type FaultPlace, findFault } from './entry/findFault'
 import { type Opening, openEntry } from './entry/openEntry'
 import { type Action, reduceEntry } from './entry/reduceEntry'
 import { rememberedFor } from './remembered'
-import { saveEntry, type Workplace } from './saveEntry'
+import { photosToStore, saveEntry, type Workplace } from './saveEntry'
+
+const NOT_UPLOADED =
+  'The images could not be uploaded. Try again with a connection, or remove them and add them later.'
 
 export type EntryForm = ReturnType<typeof useEntry>
 
@@ -55,7 +58,13 @@ export function useEntry(around: Workplace, given: Pick<Opening, 'initialAmount'
       setFault(found)
       if (found) return false
       const failure = around.edited ? 'Failed to save transaction' : 'Failed to create transaction'
-      const isSaved = await task.run(() => saveEntry(entry, around), failure)
+      let isSaved = false
+      await task.run(async () => {
+        const photos = await photosToStore(entry)
+        if (!photos) return setFault({ at: 'photos', message: NOT_UPLOADED })
+        await saveEntry({ ...entry, photos }, around)
+        isSaved = true
+      }, failure)
       if (isSaved && entry.mode === 'general') remembered.dropDraft()
       return isSaved
     },

@@ -23,6 +23,7 @@ export type FaultPlace =
   | 'count'
   | 'customDays'
   | 'parts'
+  | 'photos'
   | 'cheques'
   | `part ${number} ${'amount' | 'bank' | 'number'}`
   | `cheque ${number} ${'date' | 'amount' | 'bank' | 'number'}`

@@ -24,6 +24,7 @@ export function ChequeReview({ form, scan }: ChequeReviewProps) {
     <>
       <p
         role="status"
+        aria-label={isIncomplete ? 'Cheque scan error' : 'Cheque scan result'}
         className={classes(
           'flex items-center gap-2 rounded-control px-3 py-2.5 text-sm',
           !message ? 'bg-raised' : isIncomplete ? 'bg-warn-soft text-warn' : 'bg-good-soft text-good',

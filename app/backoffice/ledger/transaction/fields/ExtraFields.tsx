@@ -6,6 +6,7 @@ import { Button } from '../../../../ui/controls/Button'
 import { Chip } from '../../../../ui/controls/Chip'
 import { ChipSelect } from '../../../../ui/controls/ChipSelect'
 import { FormSection } from '../../../../ui/form/FormSection'
+import { Message } from '../../../../ui/form/Message'
 import { PhotoList } from '../../../../ui/pictures/PhotoList'
 import { Thumbnails } from '../../../../ui/pictures/Thumbnails'
 import { type Entry, isDivided, isReviewing } from '../entry/entry'
@@ -57,6 +58,7 @@ export function ExtraFields({ form, onAttaching }: ExtraFieldsProps) {
             <PhotoList
               label="Attachments (optional)"
               addName="Add images"
+              removeName="Remove image"
               kind="expense"
               most={MAX_TRANSACTION_ATTACHMENTS}
               mostMegabytes={20}
@@ -69,6 +71,7 @@ export function ExtraFields({ form, onAttaching }: ExtraFieldsProps) {
             <Thumbnails addresses={stored} name="Saved attachment" />
           </div>
         )}
+        <Message isFault>{form.faultAt('photos')}</Message>
         {showsMore && <TransactionNotesField {...form.field('notes')} />}
         <Button
           variant="quiet"

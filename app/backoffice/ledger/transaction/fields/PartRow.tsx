@@ -45,7 +45,7 @@ export function PartRow({ form, part, banks, weekBalance }: PartRowProps) {
       <DateField
         label={`payment ${number} date`}
         hideLabel
-        className="w-36 shrink-0"
+        className="w-38 shrink-0 [&_.ui-input]:gap-0"
         value={part.date}
         unreadFault={NO_SUCH_DAY}
         disabled={isLocked}

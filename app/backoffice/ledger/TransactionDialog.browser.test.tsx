@@ -1,0 +1,170 @@
+import '../../ui/ui.css'
+import type { ComponentProps } from 'react'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { fakeServer } from '../../auth/testing'
+import { shop, signIn } from '../../data/products/testing'
+import { listRecords } from '../../data/records/listRecords'
+import { setTokenSource } from '../../foundation/api'
+import { fill, row } from '../../storage/commits/testing'
+import { withoutOfflineDB } from '../../storage/testing'
+import { show } from '../../ui/testing'
+import { TransactionDialog } from './TransactionDialog'
+
+const button = (name: string | RegExp) => page.getByRole('button', { name })
+const field = (name: string) => page.getByRole('textbox', { name, exact: true })
+
+function open(props: Partial<ComponentProps<typeof TransactionDialog>> = {}) {
+  const onClose = vi.fn(() => draw(null))
+  const draw = show(<TransactionDialog {...props} onClose={onClose} />)
+  return { closed: () => expect.poll(() => onClose.mock.calls.length).toBe(1) }
+}
+
+async function takePhoto() {
+  const canvas = new OffscreenCanvas(40, 20)
+  canvas.getContext('2d')?.fillRect(0, 0, 20, 20)
+  return new File([await canvas.convertToBlob()], 'cheque.png', { type: 'image/png' })
+}
+
+let server: ReturnType<typeof fakeServer>
+
+beforeEach(async () => {
+  await withoutOfflineDB()
+  localStorage.clear()
+  server = fakeServer()
+  signIn()
+  setTokenSource(() => 'token')
+  const account_details = {
+    bank_name: 'DFCC Bank',
+    account_number: '77',
+    account_holder_name: 'Acme',
+    account_holder_type: 'supplier',
+    supplier_id: 1,
+  }
+  await fill({
+    tables: [
+      row('accounts', 1, { account_name: 'Drawer', status: 'active' }),
+      row('accounts', 2, { account_name: 'Savings', status: 'active' }),
+      row('suppliers', 1, { supplier_name: 'Acme' }),
+      row('customers', 1, { customer_name: 'Nimal' }),
+      row('bank_account_profiles', 1, { account_details }),
+    ],
+  })
+})
+
+test('a transaction that was left comes back, and after it is saved the next one is empty', async () => {
+  open()
+  await button(/^Transfer/).click()
+  await field('Amount *').fill('250')
+  await page
+    .getByRole('group', { name: 'From account' })
+    .getByRole('button', { name: /^Drawer/ })
+    .click()
+  await button('Create Transaction').click()
+  await expect.element(page.getByText('Transfer requires both From and To accounts')).toBeVisible()
+  await button('Cancel').click()
+
+  const again = open()
+  await button(/^Savings/).click()
+  await button('Create Transaction').click()
+  await again.closed()
+  expect(await listRecords('transactions')).toMatchObject([
+    { type: 'Transfer', amount: 250, from_account_id: 1, to_account_id: 2 },
+  ])
+
+  open()
+  await button(/^Transfer/).click()
+  await expect.element(field('Amount *')).toHaveValue('')
+  await expect.element(button(/^Savings.*Change To account/)).toBeVisible()
+})
+
+test("an edit that names a supplier's bank account anew leaves it his, and a saved account can be deleted", async () => {
+  const paid = { type: 'Expense', date: '2026-01-05', amount: 90, status: 'Pending', from_account_id: 1 }
+  await fill({ tables: [row('transactions', 1, paid)] })
+  const [editingTransaction] = await listRecords('transactions')
+  const edit = open({ editingTransaction })
+  await button(/Change Payment method/).click()
+  await button(/^Bank transfer/).click()
+  await button(/^New account/).click()
+  await page.getByRole('combobox', { name: 'Bank *' }).click()
+  await page.getByRole('option', { name: 'DFCC Bank' }).click()
+  await field('Account holder *').fill('Acme Ltd')
+  await field('Account number').fill('77')
+  await button('Save changes').click()
+  await edit.closed()
+  expect(await listRecords('transactions')).toMatchObject([
+    { ...paid, cheque_account_number: '77', cheq_status: 'Pending' },
+  ])
+  expect(await listRecords('bank_account_profiles')).toMatchObject([
+    { account_details: { account_holder_name: 'Acme Ltd', account_holder_type: 'supplier', supplier_id: 1 } },
+  ])
+
+  open({ lockedSupplier: (await listRecords('suppliers'))[0], initialAmount: 900 })
+  await button(/Change Payment method/).click()
+  await button(/^Bank transfer/).click()
+  await button(/^DFCC Bank · 77.*Change/).click({ button: 'right' })
+  await button(/^Delete$/).click()
+  await expect.element(page.getByText('Select one saved bank chip or choose New account.')).toBeVisible()
+  expect(await listRecords('bank_account_profiles')).toEqual([])
+})
+
+test('the photo of many payments is uploaded first, and when that fails nothing is stored or lost', async () => {
+  const { closed } = open({ lockedSupplier: (await listRecords('suppliers'))[0], initialAmount: 1300 })
+  await page.getByText('Multiple payments').click()
+  await field('Number of payments *').fill('13')
+  await button(/^Drawer/).click()
+  await button('+ Add attachments or notes').click()
+  // In place of the device's choice of files.
+  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(() => {})
+  await button('Add images').click()
+  await userEvent.upload(document.querySelector('input[type=file]') ?? document.body, await takePhoto())
+  await expect.element(button('Remove image'), { timeout: 20_000 }).toBeVisible()
+  await button('Create 13 payments').click()
+  await expect.element(page.getByText('The images could not be uploaded.')).toBeVisible()
+  expect(await listRecords('transactions')).toEqual([])
+
+  const url = '/pos/upload/expenses/cheque.png'
+  server.routes['expenses/upload-image'] = () => ({ body: { url, filename: 'cheque.png' } })
+  await button('Create 13 payments').click()
+  await closed()
+  expect(await listRecords('transactions')).toMatchObject(
+    Array(13).fill({ amount: 100, pictures: [{ url }] }),
+  )
+})
+
+test('a cheque that was read in part opens where it has to be completed, and is stored with its photo', async () => {
+  const read = { bank_name: 'HNB', cheque_number: '004512', cheque_date: '2026-06-30', amount_lkr: '1500.50' }
+  server.routes['customers/cheque-scan'] = () => ({
+    body: { fields: read, cheques: [read, { ...read, cheque_number: '' }] },
+  })
+  const initialChequeScan = {
+    files: [await takePhoto()],
+    businessId: shop.business_id,
+    branchId: shop.branch_id,
+  }
+  const { closed } = open({ lockedCustomer: { id: 1, customer_name: 'Nimal' }, initialChequeScan })
+
+  await expect.element(page.getByText('Total pending Rs. 3,001'), { timeout: 20_000 }).toBeVisible()
+  await button(/^Savings/).click()
+  await button('Record 2 cheques').click()
+  await expect
+    .element(field('Cheque number *'))
+    .toHaveAccessibleDescription('Cheque 2: enter the cheque number.')
+  await field('Cheque number *').fill('004513')
+  await button('Record 2 cheques').click()
+  await closed()
+  const stored = (await listRecords('transactions')).sort((a, b) =>
+    String(a.notes).localeCompare(String(b.notes)),
+  )
+  const cheque = {
+    customer_id: 1,
+    to_account_id: 2,
+    cheq_status: 'Pending',
+    cheque_print_status: null,
+    pictures: [{ url: expect.stringMatching(/^data:image/) }],
+  }
+  expect(stored).toMatchObject([
+    { ...cheque, check_number: '004512' },
+    { ...cheque, check_number: '004513' },
+  ])
+})
