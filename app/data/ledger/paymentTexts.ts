@@ -16,7 +16,11 @@ const ADDRESS_FIELDS = [
   'href',
   'src',
   'image',
+  'URL',
+  'Url',
   'filename',
+  'file_name',
+  'name',
 ]
 
 /** The stored reference of one of them, for `pictureAddress`; empty when it has none. */

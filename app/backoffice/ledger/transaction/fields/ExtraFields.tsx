@@ -1,5 +1,5 @@
 import { MAX_TRANSACTION_ATTACHMENTS, TRANSACTION_STATUSES } from '../../../../../common/ledger/vocabulary'
-import { parseAttachmentList, toAttachmentUrl } from '../../../../data/ledger/paymentTexts'
+import { collectAttachmentUrls } from '../../../../data/ledger/paymentTexts'
 import { pictureAddress } from '../../../../foundation/pictures/pictureAddress'
 import { PAPER_PHOTO } from '../../../../foundation/pictures/shrinkPicture'
 import { Button } from '../../../../ui/controls/Button'
@@ -38,9 +38,7 @@ export function ExtraFields({ form, onAttaching }: ExtraFieldsProps) {
     !isReview && photos.length > 0 && `${photos.length} img`,
     values.notes.trim() && 'note',
   ].filter(Boolean)
-  const stored = parseAttachmentList(form.around.edited?.pictures)
-    .map(picture => pictureAddress('expense', toAttachmentUrl(picture)))
-    .filter(Boolean)
+  const stored = collectAttachmentUrls(form.around.edited ?? {}).map(url => pictureAddress('expense', url))
 
   return (
     <FormSection title="Status & extra details" about={about}>
