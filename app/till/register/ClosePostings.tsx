@@ -25,12 +25,25 @@ export function ClosePostings({ summary, counted }: { summary: RegisterSessionSu
   )
   const postings = data ? planClose(data, readCents(counted)) : []
   const nameOf = (accountId = 0) => data?.accountNames.get(accountId) || '—'
+  const fromOf = (posting: Posting) => nameOf(posting.fromAccountId)
+  const toOf = (posting: Posting) => posting.payee?.name || nameOf(posting.toAccountId)
   const className = '[overflow-wrap:anywhere]'
   const columns: Column<Posting>[] = [
-    { title: 'Type', cell: ({ type }) => <State tone={TONES[type]}>{type}</State> },
+    {
+      title: 'Type',
+      className,
+      cell: posting => (
+        <>
+          <State tone={TONES[posting.type]}>{posting.type}</State>
+          <span className="mt-1 block text-muted text-sm sm:hidden">
+            {posting.fromAccountId && fromOf(posting)} → {toOf(posting)}
+          </span>
+        </>
+      ),
+    },
     { title: 'Amount', number: true, cell: ({ cents }) => formatRupees(toRupees(cents)) },
-    { title: 'From', className, cell: posting => nameOf(posting.fromAccountId) },
-    { title: 'To', className, cell: posting => posting.payee?.name || nameOf(posting.toAccountId) },
+    { title: 'From', wide: true, className, cell: fromOf },
+    { title: 'To', wide: true, className, cell: toOf },
   ]
   return (
     <section className="col-span-full grid grid-cols-1 gap-2">
