@@ -132,8 +132,6 @@ export type AppEvents = {
   // Settings and screens
   appToast: { message: string } & ToastOptions
   navigateToPage: { page: string; productId?: string | number; openCustomerAccount?: unknown }
-  /** The history returned to the employees page; the detail is the state of the entry. */
-  employeesHistorySync: object
   generalSettingsChanged: { settings: Record<string, unknown> }
   /** Somebody changed the look; `key` says whose. */
   'tavro-appearance-changed': { key: string; preferences: unknown }

@@ -12,6 +12,9 @@ export interface PageEntry extends PageParams {
 
 /** What a page can be opened with, as plain data: Back and Forward bring it back. A new parameter is a line here. */
 export interface PageParams {
+  /** The tile of "employees" that is open, and the `keyOf` the employee who is chosen in it. */
+  section?: string
+  employeeId?: string
   /** The product of "editProduct". */
   productId?: string | number
   /** The customer whose account the customers page opens; a new key for each request. */

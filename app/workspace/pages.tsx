@@ -15,6 +15,7 @@ const BillsView = screen(() => import('../backoffice/bills/BillsView'), 'BillsVi
 const BranchSettingsPage = screen(() => import('../auth/business/BranchSettingsPage'), 'BranchSettingsPage')
 const CashRegistryView = screen(() => import('../backoffice/registers/CashRegistryView'), 'CashRegistryView')
 const GiftVouchersPage = screen(() => import('../backoffice/vouchers/GiftVouchersPage'), 'GiftVouchersPage')
+const EmployeesView = screen(() => import('../backoffice/staff/EmployeesView'), 'EmployeesView')
 const OnlinePresencePage = screen(() => import('../auth/presence/OnlinePresencePage'), 'OnlinePresencePage')
 const PosPage = screen(() => import('../till/screen/PosPage'), 'PosPage')
 const PrinterSettings = screen(() => import('../printing/printers/screen/PrinterSettings'), 'PrinterSettings')
@@ -96,6 +97,14 @@ const PAGES: Page[] = [
     icon: 'products',
     ...PRODUCT_FORM,
     draw: workspace => drawProductForm(workspace, workspace.params.productId ?? ''),
+  },
+  {
+    id: 'employees',
+    title: 'Employees',
+    icon: 'employees',
+    about: 'Who works here, when, and for what pay',
+    width: 'management',
+    draw: () => <EmployeesView />,
   },
   {
     id: 'giftVouchers',

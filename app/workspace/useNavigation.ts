@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { emitAppEvent, onAppEvent } from '../foundation/events'
+import { onAppEvent } from '../foundation/events'
 import { getStartupPage } from '../foundation/generalSettings'
 import {
   currentEntry,
@@ -38,7 +38,6 @@ export function useNavigation() {
     function onHistoryMove({ state }: PopStateEvent) {
       const entry: Partial<PageEntry> = state ?? currentEntry()
       if (isFloor(entry)) return history.forward()
-      announceReturn(entry)
       const { page = 'dashboard', depth, __modal, ...params } = entry
       setPlace(toPlace(page, params))
     }
@@ -93,9 +92,4 @@ function keepInside(page: string): void {
     history.replaceState({ page, depth: FLOOR } satisfies PageEntry, '')
     pushPage(page)
   }
-}
-
-/** The employees' page keeps something of its own in the history. */
-function announceReturn(entry: Partial<PageEntry>): void {
-  if (entry.page === 'employees') emitAppEvent('employeesHistorySync', entry)
 }

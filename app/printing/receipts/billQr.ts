@@ -15,9 +15,9 @@ export function getBillPublicShortUrl(saleNumber: unknown): string {
   return new URL(`/b/${escaped}`, getAPIConfig().baseURL).href
 }
 
-/** A code as rows of squares, true for black. Crumpled paper can still be read. */
-export function qrRows(text: string): boolean[][] {
-  const { size, data } = create(text, { errorCorrectionLevel: 'H' }).modules
+/** A code as rows of squares, true for black. At level H crumpled paper can still be read. */
+export function qrRows(text: string, errorCorrectionLevel: 'M' | 'H' = 'H'): boolean[][] {
+  const { size, data } = create(text, { errorCorrectionLevel }).modules
   return Array.from({ length: size }, (_, row) =>
     Array.from({ length: size }, (_, column) => Boolean(data[row * size + column])),
   )

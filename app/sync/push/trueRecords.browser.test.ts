@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { fakeServer } from '../../auth/testing'
+import { createEmployee } from '../../data/employees/employeeWrites'
 import { updateLocalProduct } from '../../data/products/productWrites'
 import { saveRecords } from '../../data/records/saveRecords'
 import { createSale } from '../../data/sales/createSale'
@@ -98,6 +99,15 @@ test('a refused edit does not come back a day later, with the rights of whoever 
   vi.spyOn(performance, 'now').mockImplementation(() => now() + 6 * 60_000)
   await pushOutbox()
   expect(await listOutbox('error')).toHaveLength(1)
+})
+
+test('a PIN leaves the outbox also when its change is refused', async () => {
+  await createEmployee({ name: 'Asha' }, '4711')
+  refuse(() => true)
+  await sync()
+  const [refused] = await listOutbox('error')
+  expect(refused?.data.name).toBe('Asha')
+  expect(refused?.data).not.toHaveProperty('pos_cashier_pin')
 })
 
 test('a change that the server failed to store still stands', async () => {

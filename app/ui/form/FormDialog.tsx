@@ -17,6 +17,10 @@ interface FormDialogProps
   cannotSave?: boolean
   /** Further buttons, at the far end from "Save": "Delete", say. */
   actions?: ReactNode
+  /** In a form of several steps, called in place of saving. False: this step has a fault. */
+  onNext?: () => boolean
+  /** Puts "Back" in the place of "Cancel". */
+  onBack?: () => void
   /** Called when the form is left, and after it was saved. */
   onClose: () => void
   children: ReactNode
@@ -32,6 +36,8 @@ export function FormDialog(props: FormDialogProps) {
     saveLabel = 'Save',
     busyLabel = 'Saving…',
     actions,
+    onNext,
+    onBack,
     children,
     ...dialog
   } = props
@@ -49,8 +55,9 @@ export function FormDialog(props: FormDialogProps) {
     event.stopPropagation()
     if (isWaiting || cannotSave) return
     const focused = document.activeElement
-    if (!hasUnreadText(event.currentTarget) && (await form.submit())) dialog.onClose()
-    else setSetback({ focused })
+    if (hasUnreadText(event.currentTarget) || !(onNext ? onNext() : await form.submit()))
+      setSetback({ focused })
+    else if (!onNext) dialog.onClose()
   }
 
   return (
@@ -66,8 +73,8 @@ export function FormDialog(props: FormDialogProps) {
               {actions}
             </fieldset>
           )}
-          <Button variant="ghost" disabled={form.isBusy || isWaiting} onClick={dialog.onClose}>
-            Cancel
+          <Button variant="ghost" disabled={form.isBusy || isWaiting} onClick={onBack ?? dialog.onClose}>
+            {onBack ? 'Back' : 'Cancel'}
           </Button>
           <Button type="submit" form={id} disabled={isWaiting || cannotSave} busy={form.isBusy}>
             {form.isBusy ? busyLabel : saveLabel}

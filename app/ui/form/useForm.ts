@@ -56,6 +56,12 @@ export function useForm<Values extends object>({ initial, check, save, failure }
       checked: values[name] === true,
       onChange: (checked: boolean) => setValues(before => ({ ...before, [name]: checked })),
     }),
+    /** For a form in steps: whether the present one may be left. If not, its faults show. */
+    passes(): boolean {
+      const isSound = !Object.values(found).some(Boolean)
+      setSubmitted(!isSound)
+      return isSound
+    },
     /** True when it was saved. */
     async submit(): Promise<boolean> {
       setSubmitted(true)

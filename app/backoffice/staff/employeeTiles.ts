@@ -1,0 +1,68 @@
+import { type ComponentType, lazy } from 'react'
+import type { usePermissions } from '../../auth/permissions'
+import type { LauncherTile } from '../../ui/page/Launcher'
+
+const ORDER = [
+  'employees',
+  'timecards',
+  'attendance',
+  'manual_entry',
+  'earning_items',
+  'advance_payments',
+  'employee_loans',
+  'day_offs',
+  'salary_report',
+  'print_id_card',
+  'add_employee',
+  'scan_id',
+] as const
+
+/** A tile has a `Section` or a `Dialog`, whose code is fetched when it is first pressed. */
+export interface EmployeeTile extends LauncherTile {
+  id: (typeof ORDER)[number]
+  /** Fills the page under the tile's title, with an entry of its own in the history. */
+  Section?: ComponentType
+  /** Opens over the tiles. */
+  Dialog?: ComponentType<{ onClose: () => void }>
+  /** Left out: for everyone. */
+  isOffered?: (rights: ReturnType<typeof usePermissions>) => boolean
+}
+
+/** In any order; each takes the place that is kept for its id above. */
+const TILES: EmployeeTile[] = [
+  {
+    id: 'add_employee',
+    title: 'Add Employee',
+    icon: 'staff',
+    about: 'Profile, pay and access, step by step',
+    isOffered: ({ may }) => may('employees', 'create'),
+    Dialog: lazy(async () => ({
+      default: (await import('./employees/form/EmployeeFormWizard')).EmployeeFormWizard,
+    })),
+  },
+  {
+    id: 'earning_items',
+    title: 'Product Earnings',
+    icon: 'expenses',
+    about: 'What each completed piece pays',
+    Dialog: lazy(async () => ({ default: (await import('./EarningItemsDialog')).EarningItemsDialog })),
+  },
+  {
+    id: 'employees',
+    title: 'Employees',
+    icon: 'employees',
+    about: 'Who works in this branch, and on what terms',
+    Section: lazy(async () => ({ default: (await import('./employees/EmployeesPage')).EmployeesPage })),
+  },
+  {
+    id: 'print_id_card',
+    title: 'Print ID Card',
+    icon: 'employees',
+    about: 'With photo, name and QR code',
+    Section: lazy(async () => ({
+      default: (await import('./employees/idCard/PrintIdCardPage')).PrintIdCardPage,
+    })),
+  },
+]
+
+export const EMPLOYEE_MODULE_TILES = ORDER.flatMap(id => TILES.filter(tile => tile.id === id))

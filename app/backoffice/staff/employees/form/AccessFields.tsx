@@ -1,0 +1,155 @@
+import { firstText } from '../../../../../common/text/cleanText'
+import { listShopRows } from '../../../../data/records/shopRows'
+import { useLive } from '../../../../storage/live/useLive'
+import { classes } from '../../../../ui/classes'
+import { Icon } from '../../../../ui/controls/Icon'
+import { cash, pin, receipt, shield, star } from '../../../../ui/controls/icons'
+import { Select } from '../../../../ui/controls/Select'
+import { ToggleRow } from '../../../../ui/controls/ToggleRow'
+import { FieldGrid } from '../../../../ui/form/FormSection'
+import { NumberField } from '../../../../ui/form/NumberField'
+import { TextField } from '../../../../ui/form/TextField'
+import { needsPin } from './employeeValues'
+import type { SectionProps } from './PersonFields'
+
+const PERMISSIONS = [
+  ['pos_allow_refund', 'Refund'],
+  ['pos_allow_exchange', 'Exchange'],
+  ['pos_allow_add_stock', 'Add stock'],
+  ['pos_allow_discount', 'Discount'],
+] as const
+const ALL_PERMITTED = Object.fromEntries(PERMISSIONS.map(([name]) => [name, true]))
+
+export function AccessFields({ form, employee }: SectionProps) {
+  const { is_pos_cashier, is_cashier_admin } = form.values
+  const { data: accounts = [] } = useLive(['users', 'business_users'], readStaffAccounts)
+  const keepsPin = Boolean(employee?.pos_cashier_pin_hash)
+
+  return (
+    <>
+      <div className="grid grid-cols-1 gap-2 sm:grid-cols-2">
+        <Feature
+          icon={cash}
+          label="Product earning"
+          help="Commission on products"
+          {...form.toggle('pay_for_products')}
+        />
+        <Feature
+          icon={pin}
+          label="Working place"
+          help="Location tracking"
+          {...form.toggle('enable_working_place')}
+        />
+        <Feature
+          icon={shield}
+          label="Employees admin"
+          help="Approve & edit attendance"
+          title="Can edit attendance with this employee PIN"
+          {...form.toggle('is_employees_admin')}
+        />
+        <Feature
+          icon={receipt}
+          label="POS cashier"
+          help="Login to POS with PIN"
+          checked={is_pos_cashier}
+          onChange={isOn =>
+            form.set({
+              is_pos_cashier: isOn,
+              ...(!isOn && { linked_user_id: null, is_cashier_admin: false }),
+            })
+          }
+        />
+        {is_pos_cashier && (
+          <Feature
+            icon={star}
+            label="POS admin"
+            help="Full cashier permissions"
+            checked={is_cashier_admin}
+            onChange={isOn => form.set({ is_cashier_admin: isOn, ...(isOn && ALL_PERMITTED) })}
+          />
+        )}
+      </div>
+      <FieldGrid>
+        {needsPin(form.values) && (
+          <TextField
+            label={keepsPin ? 'PIN' : 'PIN *'}
+            help="Same PIN is used for Employees Admin and POS cashier login."
+            type="password"
+            inputMode="numeric"
+            // Browsers fill the owner's own password into a field that only says "off".
+            autoComplete="new-password"
+            placeholder={keepsPin ? '•••• keep current' : '4 digits'}
+            {...form.field('pin')}
+            onChange={text => form.set({ pin: text.replace(/\D/g, '').slice(0, 4) })}
+          />
+        )}
+        {is_pos_cashier && (
+          <>
+            <Select
+              label="Linked staff *"
+              placeholder="Select staff account"
+              options={accounts}
+              {...form.field('linked_user_id')}
+            />
+            <NumberField
+              label="Max discount %"
+              kind="quantity"
+              placeholder="15"
+              {...form.field('pos_max_discount_percent')}
+            />
+          </>
+        )}
+      </FieldGrid>
+      {is_pos_cashier && !is_cashier_admin && (
+        <fieldset>
+          <legend className="ui-field__label">Cashier permissions</legend>
+          <div className="grid grid-cols-2 gap-x-3.5 sm:grid-cols-4">
+            {PERMISSIONS.map(([name, label]) => (
+              <ToggleRow key={name} label={label} {...form.toggle(name)} />
+            ))}
+          </div>
+        </fieldset>
+      )}
+    </>
+  )
+}
+
+interface FeatureProps {
+  icon: string
+  label: string
+  help: string
+  title?: string
+  checked: boolean
+  onChange: (isOn: boolean) => void
+}
+
+function Feature({ icon, label, help, title, checked, onChange }: FeatureProps) {
+  return (
+    <label
+      title={title}
+      className={classes(
+        'flex cursor-pointer items-center gap-3 rounded-control border px-3 py-2',
+        checked ? 'border-accent' : 'border-line',
+      )}
+    >
+      <Icon of={icon} size={20} className="text-muted" />
+      <span className="min-w-0 flex-1">
+        {label} <span className="block text-xs text-muted">{help}</span>
+      </span>
+      <input type="checkbox" className="ui-check" checked={checked} onChange={() => onChange(!checked)} />
+    </label>
+  )
+}
+
+/** The active members of the business whom the server knows: only they can be sold under. */
+async function readStaffAccounts() {
+  const [members, users] = await Promise.all([listShopRows('business_users'), listShopRows('users')])
+  return members
+    .filter(({ user_id, is_active }) => Number(user_id) > 0 && is_active !== false && is_active !== 0)
+    .map(({ user_id, role }) => {
+      const user = users.find(({ id }) => Number(id) === Number(user_id))
+      const name = firstText(user?.full_name, user?.username, user?.email) || `User ${user_id}`
+      return { value: Number(user_id), label: role ? `${name} (${role})` : name }
+    })
+    .sort((a, b) => a.label.localeCompare(b.label))
+}

@@ -1,0 +1,114 @@
+import type { Page } from '@playwright/test'
+import { looksRight } from './support/look'
+import { openShop, signIn } from './support/shop'
+import { expect, test } from './support/test'
+import { serverRecords } from './support/till'
+
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
+const field = (page: Page, name: string) => page.getByLabel(name, { exact: true })
+
+/** Every database of the window and its settings, as one text. */
+const everythingStored = (page: Page) =>
+  page.evaluate(async () => {
+    const result = <Value>(request: IDBRequest<Value>) =>
+      new Promise<Value>(resolve => request.addEventListener('success', () => resolve(request.result)))
+    const found: unknown[] = [{ ...localStorage }]
+    for (const { name = '' } of await indexedDB.databases()) {
+      const db = await result(indexedDB.open(name))
+      for (const store of db.objectStoreNames)
+        found.push(await result(db.transaction(store).objectStore(store).getAll()))
+      db.close()
+    }
+    return JSON.stringify(found)
+  })
+
+test('a cashier who is hired without a network gets a card, and signs in at another till', async ({
+  newDevice,
+}) => {
+  test.slow()
+  const [office, till] = [await newDevice(), await newDevice()]
+  const { page } = office
+  const next = () => button(page, 'Next').click()
+  const choosePhoto = async (name: string) => {
+    const buffer = await page.screenshot()
+    const [chooser] = await Promise.all([page.waitForEvent('filechooser'), button(page, name).click()])
+    await chooser.setFiles({ name: 'photo.png', mimeType: 'image/png', buffer })
+    await field(page, 'Zoom').fill('2')
+  }
+  await signIn(till, await openShop(office))
+  await button(page, 'Open Employees').click()
+  await expect(button(page, 'Open Add Employee')).toBeVisible()
+  await looksRight(page, 'employees-hub')
+  await button(page, 'Open Employees').click()
+  await button(page, 'Add Your First Employee').click()
+
+  await next()
+  await expect(page.getByText('Enter the employee’s full name.')).toBeVisible()
+  await field(page, 'Full name *').fill('Asha Perera')
+  await choosePhoto('Choose employee photo')
+  await looksRight(page, 'employee-crop')
+  await button(page, 'Use photo').click()
+  await next()
+  await page.getByText('Female').click()
+  await next()
+  await field(page, 'Basic pay').fill('30000')
+  await field(page, 'Leave / month').fill('4')
+  await expect(field(page, 'OT rate')).toHaveAttribute('placeholder', '216.34')
+  await next()
+  await page.getByRole('checkbox', { name: 'POS cashier' }).check()
+  await next()
+  await expect(page.getByText('Enter a 4-digit PIN.')).toBeVisible()
+  await field(page, 'PIN *').fill('4711')
+  await page.getByRole('combobox', { name: 'Linked staff *' }).click()
+  await page.getByRole('option', { name: '(owner)' }).click()
+  await looksRight(page, 'employee-access')
+  await next()
+  await choosePhoto('Choose NIC front photo')
+  await button(page, 'Use photo').click()
+  office.network.cut()
+  await page.getByRole('dialog').getByRole('button', { name: 'Add Employee' }).click()
+  const card = page.getByRole('article', { name: 'Asha Perera' })
+  await expect(card.getByRole('img', { name: 'POS Cashier' })).toBeVisible()
+  expect(await everythingStored(page)).toContain('"4711"')
+
+  office.network.restore()
+  const uploaded = expect.stringMatching(/^\/pos\/upload\/employees\//)
+  const onServer = () => expect.poll(() => serverRecords(page, 'employees'), { timeout: 60_000 })
+  await onServer().toMatchObject([{ employee_photo: uploaded, nic_front: uploaded, rate: 144.23 }])
+  await button(till.page, 'Open Point of Sale').click()
+  await expect(till.page.getByText('Enter PIN', { exact: true })).toBeVisible()
+  await till.page.keyboard.type('4711', { delay: 50 })
+  await expect(till.page.getByText('Asha Perera, count the starting cash')).toBeVisible()
+  for (const device of [office, till])
+    await expect.poll(() => everythingStored(device.page)).not.toMatch(/"4711\\?"/)
+
+  // A rise reaches the rates, and the PIN stays.
+  await expect(card.locator('img')).toHaveAttribute('src', /upload/)
+  await card.getByRole('button', { name: 'Edit' }).click()
+  await button(page, 'Add Increment').click()
+  await field(page, 'Amount').fill('1200')
+  await button(page, 'Add').click()
+  await expect(field(page, 'Basic pay (total)')).toHaveValue('31,200.00')
+  await looksRight(page, 'employee-edit')
+  await button(page, 'Save changes').click()
+  await onServer().toMatchObject([
+    { rate: 150, ot_rate: 225, pos_cashier_pin_hash: expect.stringMatching(/^\$2/) },
+  ])
+  await looksRight(page, 'employees')
+
+  await button(page, 'Back').click()
+  await button(page, 'Open Print ID Card').click()
+  await expect(page.getByRole('img', { name: 'ID card of Asha Perera' })).toBeVisible()
+  await looksRight(page, 'id-card')
+  const [download] = await Promise.all([page.waitForEvent('download'), button(page, 'Download PDF').click()])
+  expect(download.suggestedFilename()).toBe('ID_Card_Asha_Perera.pdf')
+
+  await page.goBack()
+  await button(page, 'Open Product Earnings').click()
+  await button(page, '+ Add item').click()
+  await field(page, 'Product name').fill('Candle')
+  await field(page, 'Rate (Rs.)').fill('12.5')
+  await button(page, 'Save').click()
+  await expect(page.getByText('Rs. 12.50')).toBeVisible()
+  await looksRight(page, 'earning-items')
+})
