@@ -75,6 +75,9 @@ test('a cashier who is hired without a network gets a card, and signs in at anot
   const uploaded = expect.stringMatching(/^\/pos\/upload\/employees\//)
   const onServer = () => expect.poll(() => serverRecords(page, 'employees'), { timeout: 60_000 })
   await onServer().toMatchObject([{ employee_photo: uploaded, nic_front: uploaded, rate: 144.23 }])
+  await expect
+    .poll(() => everythingStored(till.page), { timeout: 60_000 })
+    .toContain('"pos_cashier_pin_hash":"$2')
   await button(till.page, 'Open Point of Sale').click()
   await expect(till.page.getByText('Enter PIN', { exact: true })).toBeVisible()
   await till.page.keyboard.type('4711', { delay: 50 })
