@@ -92,7 +92,8 @@ export async function readRowsNaming(customer: Customer): Promise<TableRow[]> {
 /** Between two pages the window answers keys. */
 const PAGE_ROWS = 5_000
 
-async function readAllNamingRows(take: (rows: readonly TableRow[]) => void): Promise<void> {
+/** Gives their keys. */
+async function readRowsWithId(take: (rows: readonly TableRow[]) => void): Promise<Set<IDBValidKey>> {
   const seen = new Set<IDBValidKey>()
   for (let range: IDBKeyRange | null = null; ; ) {
     const store = await read('tables')
@@ -106,10 +107,16 @@ async function readAllNamingRows(take: (rows: readonly TableRow[]) => void): Pro
     if (last === undefined) break
     range = IDBKeyRange.lowerBound(last, true)
   }
+  return seen
+}
+
+async function readAllNamingRows(take: (rows: readonly TableRow[]) => void): Promise<void> {
   const anyText = IDBKeyRange.lowerBound('', true)
-  const others = await Promise.all(
-    ['customer_local_id', 'customer_phone'].map(index => getAllKeysByIndex('tables', index, anyText)),
-  )
+  const [seen, ...others] = await Promise.all([
+    readRowsWithId(take),
+    getAllKeysByIndex('tables', 'customer_local_id', anyText),
+    getAllKeysByIndex('tables', 'customer_phone', anyText),
+  ])
   take(await readRowsByKeys(new Set(others.flat().filter(key => !seen.has(key)))))
 }
 

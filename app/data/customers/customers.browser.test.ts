@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { row, shop } from '../../storage/commits/testing'
 import { writeTogether } from '../../storage/database/writeTogether'
+import { createSale } from '../sales/createSale'
 import { openShop, syncedSale } from '../sales/testing'
 import { getCustomerAccountSummary, getCustomerDue, loadCustomerListStats, readDueBefore } from './balances'
 import { createCustomerPayment, deleteCustomerPayment, updateCustomerPayment } from './customerPayments'
@@ -82,6 +83,13 @@ test('a payment pressed twice is one, and a cheque counts once it is cleared or 
   await updateCustomerPayment(cheque, { payment_method: 'Cash', cheq_status: 'Pending', amount: '1,500' })
   await deleteCustomerPayment(first)
   expect(await getCustomerDue(customer)).toBe(-500)
+  const items = [{ is_charge: true, product_name: 'Delivery', quantity: 1, unit_price: 800, line_total: 800 }]
+  const sale = await createSale({
+    items,
+    payment_method: 'credit_sale',
+    customer_local_id: customer.local_id,
+  })
+  expect([sale.customer_due_before, await getCustomerDue(customer)]).toEqual([-500, 300])
   await expect(createCustomerPayment({ customer_id: customer, amount: '1,500' })).rejects.toThrow(
     'greater than 0',
   )
@@ -100,7 +108,7 @@ test("the till finds its branch's active customers by word, code and number, and
     (await searchCustomers(text, limit)).map(({ id }) => id)
   expect(await found('ram')).toEqual([2, 1, 3])
   expect(await found('', 2)).toEqual([2, 4])
-  expect(await found('077-123 4567')).toEqual([3, 1, 2])
+  expect(await found('077-123 4567')).toEqual([2, 3, 1])
 
   const scope = { id: 6, ...shop }
   const make = () => quickCreateCustomer({ phone: '0710000001' }, scope)

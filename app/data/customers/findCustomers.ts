@@ -15,6 +15,9 @@ const CUSTOMER_SEARCH_LIMIT = 50
 
 const normalizeSearchText = (text: unknown) => plainText(text).replace(/\s+/g, ' ')
 
+/** A mobile number begins the same with the country's code and without. */
+const localDigits = (phone: unknown) => digitsOnly(phone).replace(/^(00)?947/, '07')
+
 /** The texts that a search compares, made at the first one: the directory needs none of them. */
 interface SearchTexts {
   /** With a blank in front, as every later word has. */
@@ -31,7 +34,7 @@ interface Listed {
 
 const textsOf = ({ customer_name, phone, customer_code, email }: Customer): SearchTexts => ({
   name: ` ${normalizeSearchText(customer_name)}`,
-  phone: digitsOnly(phone),
+  phone: localDigits(phone),
   code: normalizeSearchText(customer_code),
   email: normalizeSearchText(email),
 })
@@ -104,7 +107,7 @@ export function searchCustomers(typed: string, limit = CUSTOMER_SEARCH_LIMIT): P
       limit,
     )
   }
-  const [digits, key] = [digitsOnly(text), phoneKey(text)]
+  const [digits, key] = [localDigits(text), phoneKey(text)]
   return findBest(({ phone }) => {
     if (phone.startsWith(digits)) return phone === digits ? 1 : 2
     return key && phone.endsWith(key) ? 3 : 0

@@ -73,7 +73,7 @@ export function CustomerFormModal({ till, data }: { till: Till; data: NewCustome
       isWaiting={isTypeBusy}
       onClose={close}
     >
-      <fieldset aria-label="Customer details" className="grid min-w-0 grid-cols-1 gap-3.5 sm:grid-cols-2">
+      <fieldset aria-label="Customer details" className="grid min-w-0 grid-cols-1 gap-3.5">
         {isQuick && phoneField}
         <TextField
           autoFocus

@@ -2,12 +2,13 @@ import { CREDIT_SALE } from '../../../common/customers/credit'
 import { tenDigitMobile } from '../../../common/customers/mobile'
 import { formatRupeesCompact, readCents, toCents, toRupees } from '../../../common/money'
 import { applyPayments } from '../../../common/sale/payments'
-import { type Customer, findLocalCustomersByMobile } from '../../data/customers/findCustomers'
+import { type Customer, findCustomer, findLocalCustomersByMobile } from '../../data/customers/findCustomers'
 import { type Bill, type BillCustomer, computeBillTotals } from '../cart/bill'
 import { readTender } from '../payment/paymentKeys'
-import { showTillToast } from '../screen/feedback'
+import { showTillFault, showTillToast } from '../screen/feedback'
 import { clearSearch } from '../screen/openLayers'
 import { changeBill, type Till } from '../screen/tillStore'
+import { accountOf } from './accountPayment'
 import { askForCustomer, openCustomerForm } from './waiting'
 
 export const CREDIT_METHOD = { method_code: CREDIT_SALE, method_name: 'Credit Sale', method_icon: '📝' }
@@ -40,25 +41,40 @@ export async function prepareCreditSale(
     const paid = [...bill.partialPayments, { method: 'cash', amount: toRupees(cashCents) }]
     changeBill(till, latest => ({ ...latest, partialPayments: applyPayments(paid, totalCents) }))
   }
-  if (!canOwe(bill.customer) && !(await findDebtor(till, tenDigitMobile(typed), withReceipt))) return null
+  if (!(await findDebtor(till, tenDigitMobile(typed), withReceipt))) return null
   clearSearch(till, typed)
   return 'credit'
 }
 
-/** True when the number is one customer's, who is on the bill then. Otherwise the cashier is asked. */
+/** One who was deleted since he came onto the bill has no account on which the debt would be seen. */
+async function hasAccount(customer: BillCustomer | null): Promise<boolean> {
+  const account = customer && accountOf(customer)
+  return account ? (await findCustomer(account)) !== null : canOwe(customer)
+}
+
+/** True when whoever will owe is on the bill, or has been put there by his number. Otherwise the cashier is asked. */
 async function findDebtor(till: Till, mobile: string | null, withReceipt: boolean): Promise<boolean> {
-  const { billId, lines } = till.getState().bill
-  const [customer, another] = mobile ? await findLocalCustomersByMobile(mobile) : []
+  const { billId, lines, customer: attached } = till.getState().bill
+  const isKnown = await hasAccount(attached)
+  const [customer, another] = mobile && !isKnown ? await findLocalCustomersByMobile(mobile) : []
   const { bill } = till.getState()
   // What was scanned or taken off meanwhile has not been agreed on.
-  if (!till.isAlive() || bill.billId !== billId || bill.lines !== lines) return false
+  if (!till.isAlive() || bill.billId !== billId || bill.lines !== lines || bill.customer !== attached)
+    return false
+  if (isKnown) return true
+  if (customer && !another) {
+    attachCustomer(till, customer)
+    return true
+  }
   const wait = { for: 'creditSale', billId, withReceipt } as const
-  if (customer && !another) attachCustomer(till, customer)
-  else if (mobile && !customer) {
+  if (mobile && !customer) {
     openCustomerForm(till, mobile, wait)
     showTillToast('Enter a name, or save to use this number as the name.', 4000)
-  } else askForCustomer(till, wait, mobile ?? '')
-  return Boolean(customer && !another)
+  } else {
+    askForCustomer(till, wait, mobile ?? '')
+    if (attached) showTillFault('This customer cannot be used for credit. Pick another.')
+  }
+  return false
 }
 
 const METHOD_LABELS: Partial<Record<string, string>> = {

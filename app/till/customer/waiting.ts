@@ -1,5 +1,5 @@
 import { tenDigitMobile } from '../../../common/customers/mobile'
-import { showTillToast } from '../screen/feedback'
+import { hideTillToast, showTillToast } from '../screen/feedback'
 import { clearSearch, openLayer } from '../screen/openLayers'
 import { setSearchText, type Till } from '../screen/tillStore'
 import type { CustomerWait } from './customerWait'
@@ -13,6 +13,8 @@ export const customerQueryOf = (searchText: string) => searchText.trim().slice(1
 
 /** Opens the list of customers for something that goes on once one is chosen. */
 export function askForCustomer(till: Till, customerWait: CustomerWait, query = ''): void {
+  // It may still say that the last try was cancelled.
+  hideTillToast()
   setSearchText(till, `@${query}`)
   till.setState({ customerWait })
 }

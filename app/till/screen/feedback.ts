@@ -40,8 +40,12 @@ export function showScanFault(message: string, duration = 3000, barcode: string 
   isAboutScan = true
 }
 
+export function hideTillToast(): void {
+  window.dispatchEvent(new CustomEvent('posToast:hide'))
+}
+
 export function hideScanFault(): void {
-  if (isAboutScan) window.dispatchEvent(new CustomEvent('posToast:hide'))
+  if (isAboutScan) hideTillToast()
   isAboutScan = false
 }
 
