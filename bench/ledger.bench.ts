@@ -50,9 +50,11 @@ test('accounts with 50,000 transactions', async () => {
 
   const listMs: number[] = []
   async function openPage() {
+    // A narrow window would open the account of the last visit in place of the list.
+    localStorage.clear()
     const start = performance.now()
     const close = open(createElement(AccountsView, { user }))
-    const first = await shown('button.ui-row')
+    const first = await shown('[aria-label="Your accounts"] button.ui-row')
     listMs.push(performance.now() - start)
     first.click()
     await shown(HISTORY)

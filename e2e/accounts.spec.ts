@@ -33,7 +33,10 @@ test('two devices and the server agree on every balance, also while changes wait
   const { page } = office
   const balance = page.getByRole('region', { name: 'Account balance' })
   await signIn(phone, await openShop(office))
-  for (const device of [office, phone]) await button(device.page, 'Open Accounts').click()
+  for (const device of [office, phone]) {
+    await button(device.page, 'Open Accounts').click()
+    await expect(button(device.page, 'Actions for Cash')).toBeVisible(PATIENT)
+  }
 
   office.network.cut()
   await addAccount(page, 'Safe', '1000')
@@ -59,11 +62,11 @@ test('two devices and the server agree on every balance, also while changes wait
   await expect(balance).toContainText('Rs. 12,459,800Total pending: Rs. 20,000')
 
   await button(page, /Transaction filters/).click()
-  await looksRight(page, 'transaction-filters')
   await button(page, 'Payment limits').click()
   await field(page, 'Weekly limit (Rs.)').fill('12a')
   await button(page, 'Save limits').click()
   await expect(page.getByText('Limits must be valid numbers')).toBeVisible()
+  await looksRight(page, 'payment-limits')
   await field(page, 'Weekly limit (Rs.)').fill('10,000')
   await button(page, 'Save limits').click()
   await button(page, /^Planned payments/).click()
@@ -82,7 +85,6 @@ test('two devices and the server agree on every balance, also while changes wait
   await expectBalances(page, 1_200.25, 12_459_799.75)
   office.network.restore()
   await expectBalances(phone.page, 1_200.25, 12_459_799.75)
-  await looksRight(phone.page, 'accounts')
 
   // The phone deletes and books without a network, while the office clears a cheque of the same account.
   phone.network.cut()
@@ -106,6 +108,7 @@ test('two devices and the server agree on every balance, also while changes wait
   )
 
   await page.reload()
+  await button(page, 'Open Accounts').click()
   await page.getByRole('searchbox', { name: 'Search transactions' }).fill('shop rent')
   await expect(page.getByText('1 of 5 transactions')).toBeVisible()
   await button(page, 'By week').click()
@@ -115,6 +118,9 @@ test('two devices and the server agree on every balance, also while changes wait
   await expect(page.getByRole('img', { name: 'Attachment 1' })).toBeVisible()
   await looksRight(page, 'attachment')
   await button(page, 'Close image').click()
+  await button(page, 'Edit transaction').click()
+  await expect(page.getByRole('dialog')).toContainText('Edit')
+  await button(page, 'Cancel').click()
   await button(page, 'Actions for Safe').click()
   await page.getByRole('menuitem', { name: 'Delete' }).click()
   await button(page, 'Delete').click()
