@@ -42,11 +42,13 @@ export async function listTimecardsOfDays(start: string, end: string): Promise<R
   ])
 }
 
+export function openTimecardKeys(table: string, branchId: number): Lookup {
+  const open = [table, branchId, 'clocked_in']
+  // A list sorts behind every text.
+  return ['table_branch_status_work_date', IDBKeyRange.bound(open, [...open, []])]
+}
+
 /** Also one that was forgotten weeks ago. */
 export function listOpenTimecards(): Promise<RecordOf<'timecards'>[]> {
-  return read('timecards', (table, branch) => {
-    const open = [table, branch, 'clocked_in']
-    // A list sorts behind every text.
-    return [['table_branch_status_work_date', IDBKeyRange.bound(open, [...open, []])]]
-  })
+  return read('timecards', (table, branch) => [openTimecardKeys(table, branch)])
 }

@@ -6,7 +6,12 @@ import { recordKey } from '../../storage/database/records'
 import type { WriteTransaction } from '../../storage/database/writeTogether'
 import { queueChange } from '../../storage/outbox/queueChange'
 
-const QUEUED_AS_TABLE: readonly Kind[] = ['cash_registers', 'pos_v3_payment_methods', 'pos_v3_printers']
+const QUEUED_AS_TABLE: readonly Kind[] = [
+  'cash_registers',
+  'pos_v3_payment_methods',
+  'pos_v3_printers',
+  'timecards',
+]
 
 /** The names under which changes of a kind may lie in the outbox; new ones get the first. */
 export function entitiesOf(kind: Kind): [string, ...string[]] {

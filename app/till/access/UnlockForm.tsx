@@ -1,9 +1,9 @@
 import { type FormEvent, useState } from 'react'
+import { verifySupervisorPassword } from '../../data/employees/supervisor'
 import { Button } from '../../ui/controls/Button'
 import { PasswordField } from '../../ui/form/PasswordField'
 import { TextField } from '../../ui/form/TextField'
 import { clearPosCashier } from './cashierSession'
-import { verifySupervisorPassword } from './supervisor'
 
 /** The way out when the cashier who locked the till does not work here any more. */
 export function UnlockForm({ onUnlocked }: { onUnlocked: () => Promise<unknown> }) {

@@ -1,23 +1,25 @@
-import '../access/access.css'
-import { type FormEvent, useMemo, useState } from 'react'
+import { useMemo, useState } from 'react'
+import { AdminMark, CashierCards, Portrait } from '../../backoffice/approval/CashierCards'
+import { OWNER_LOGIN_FORM, OwnerLoginForm } from '../../backoffice/approval/OwnerLoginForm'
+import { PIN_LENGTH, PinPad } from '../../backoffice/approval/PinPad'
+import { useEmployeeQrScanner } from '../../backoffice/approval/useEmployeeQrScanner'
 import { useLive } from '../../storage/live/useLive'
 import { Button } from '../../ui/controls/Button'
 import { Icon } from '../../ui/controls/Icon'
 import { lock } from '../../ui/controls/icons'
 import { LoadingArea } from '../../ui/controls/Spinner'
 import { Tabs } from '../../ui/controls/Tabs'
-import { PasswordField } from '../../ui/form/PasswordField'
-import { TextField } from '../../ui/form/TextField'
 import { useTask } from '../../ui/form/useTask'
 import { Dialog } from '../../ui/layers/Dialog'
-import { AdminMark, CashierCards, Portrait } from '../access/CashierCards'
-import { PIN_LENGTH, PinPad } from '../access/PinPad'
 import { type CashierChoice, toCashierChoice } from '../access/signInChoice'
-import { verifySupervisorPassword } from '../access/supervisor'
 import { closeLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
 import type { ApprovalAction, ApprovalRequest } from './approvalRequest'
-import { getApproversForPosAction, verifyApproverCashierPin } from './approvers'
+import {
+  approvePosActionByEmployeeCard,
+  getApproversForPosAction,
+  verifyApproverCashierPin,
+} from './approvers'
 
 const LABELS: Record<ApprovalAction, string> = {
   refund: 'Refund',
@@ -36,6 +38,11 @@ function Question({ request, onCancel }: { request: ApprovalRequest; onCancel: (
   const approvers = useMemo(() => data?.map(employee => toCashierChoice(employee, [])) ?? [], [data])
   const [wanted, setWanted] = useState<'pin' | 'password'>('pin')
   const task = useTask()
+  const approveByCard = async (code: string) =>
+    request.approve(await approvePosActionByEmployeeCard(code, request.action))
+  useEmployeeQrScanner(code => task.run(() => approveByCard(code), 'This card cannot approve'), {
+    isApproval: true,
+  })
   const tab = approvers.length > 0 ? wanted : 'password'
   const label = LABELS[request.action]
   const isKnown = Boolean(data || error)
@@ -64,7 +71,7 @@ function Question({ request, onCancel }: { request: ApprovalRequest; onCancel: (
               Cancel
             </Button>
             {tab === 'password' && (
-              <Button type="submit" form={FORM_ID} size="lg" busy={task.isBusy}>
+              <Button type="submit" form={OWNER_LOGIN_FORM} size="lg" busy={task.isBusy}>
                 {task.isBusy ? 'Checking…' : 'Approve'}
               </Button>
             )}
@@ -89,7 +96,15 @@ function Question({ request, onCancel }: { request: ApprovalRequest; onCancel: (
           {tab === 'pin' ? (
             <ByPin request={request} task={task} approvers={approvers} />
           ) : (
-            <ByPassword request={request} task={task} hasFocus={approvers.length === 0} />
+            <OwnerLoginForm
+              loginLabel="Email or username"
+              failure="Verification failed"
+              hasFocus={approvers.length === 0}
+              task={task}
+              onVerified={approver_name =>
+                request.approve({ type: 'owner_admin', approver_type: 'owner_admin', approver_name })
+              }
+            />
           )}
         </Tabs>
       ) : (
@@ -148,43 +163,5 @@ function ByPin({ request, task, approvers }: WayProps & { approvers: CashierChoi
       )}
       <PinPad label="Enter approver PIN" pin={pin} onChange={type} isBusy={task.isBusy} fault={task.fault} />
     </div>
-  )
-}
-
-const FORM_ID = 'approval-by-password'
-
-function ByPassword({ request, task, hasFocus }: WayProps & { hasFocus: boolean }) {
-  const [login, setLogin] = useState('')
-  const [password, setPassword] = useState('')
-
-  function submit(event: FormEvent) {
-    event.preventDefault()
-    void task.run(async () => {
-      await verifySupervisorPassword(login, password)
-      request.approve({ type: 'owner_admin', approver_type: 'owner_admin', approver_name: login.trim() })
-    }, 'Verification failed')
-  }
-  // Read-only and not disabled while it is checked: a field that is disabled loses the caret.
-  return (
-    <form id={FORM_ID} className="mt-4 grid gap-4 text-ink" onSubmit={submit}>
-      <TextField
-        autoFocus={hasFocus}
-        label="Email or username"
-        autoComplete="off"
-        autoCapitalize="none"
-        value={login}
-        readOnly={task.isBusy}
-        onChange={setLogin}
-      />
-      <PasswordField
-        label="Password"
-        // The browser must not fill in what the owner once let it keep.
-        autoComplete="new-password"
-        value={password}
-        readOnly={task.isBusy}
-        fault={task.fault}
-        onChange={setPassword}
-      />
-    </form>
   )
 }

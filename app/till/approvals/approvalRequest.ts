@@ -7,6 +7,7 @@ export type Approver =
       approver_type: 'cashier' | 'cashier_admin'
       approver_employee_id: number
       approver_name: string
+      approved_by_card?: true
     }
   | { type: 'owner_admin'; approver_type: 'owner_admin'; approver_name: string }
 

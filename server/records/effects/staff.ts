@@ -41,8 +41,8 @@ export const timecards: Effects = {
     return (await timecardsOfDay(records, data, place)).find(isOpen)
   },
   change(_records, card, changes) {
-    // Clocked out on two devices: the earlier time stands. Edits by a person carry the pay settings.
-    const isClockOut = changes.clock_out && card.clock_out && !changes.payroll_settings
+    // Clocked out on two devices: the earlier time stands. An edit by a person names the pay settings, if only as null.
+    const isClockOut = changes.clock_out && card.clock_out && !('payroll_settings' in changes)
     return isClockOut && String(changes.clock_out) > String(card.clock_out) ? null : changes
   },
 }

@@ -1,8 +1,8 @@
 import { Refusal } from '../../../common/refusal'
 import { isFullRole } from '../../../common/staff/permissions'
 import { authService } from '../../auth/authService'
-import { listShopRows } from '../../data/records/shopRows'
 import { callServer, getAPIConfig } from '../../foundation/api'
+import { listShopRows } from '../records/shopRows'
 
 /** An owner or admin stands beside the till and says so with his password. The device's own sign-in stays as it is. */
 export async function verifySupervisorPassword(login: string, password: string): Promise<{ ok: true }> {

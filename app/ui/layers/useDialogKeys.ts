@@ -1,5 +1,5 @@
 import type { RefObject } from 'react'
-import { useLayerKeys } from '../../ui/layers/useLayerKeys'
+import { useLayerKeys } from './useLayerKeys'
 
 /**
  * The keys of the dialog around an element, wherever the focus is: a button that is disabled while something is

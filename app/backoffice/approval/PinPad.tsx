@@ -1,7 +1,8 @@
+import './pin.css'
 import { useRef } from 'react'
 import { Icon } from '../../ui/controls/Icon'
 import { backspace } from '../../ui/controls/icons'
-import { useDialogKeys } from './useDialogKeys'
+import { useDialogKeys } from '../../ui/layers/useDialogKeys'
 
 export const PIN_LENGTH = 4
 

@@ -1,24 +1,34 @@
+import './pin.css'
 import { useEffect, useRef, useState } from 'react'
 import { Icon } from '../../ui/controls/Icon'
 import { star, user } from '../../ui/controls/icons'
-import type { CashierChoice } from './signInChoice'
-import { useDialogKeys } from './useDialogKeys'
+import { useDialogKeys } from '../../ui/layers/useDialogKeys'
 
-interface CashierCardsProps {
+interface Person {
+  employee: { pk: string }
+  name: string
+  isAdmin: boolean
+  /** The address of his photo. */
+  photo: string | null
+  /** His open drawer. */
+  register?: object | null
+}
+
+interface CashierCardsProps<Choice> {
   title?: string
-  cashiers: readonly CashierChoice[]
-  chosen: CashierChoice
+  cashiers: readonly Choice[]
+  chosen: Choice
   /** Marks those whose drawer is open. */
   showsRegisters: boolean
   isBusy: boolean
-  onChoose: (cashier: CashierChoice) => void
-  onPress: (cashier: CashierChoice) => void
+  onChoose: (cashier: Choice) => void
+  onPress: (cashier: Choice) => void
 }
 
 const STEPS: Readonly<Record<string, number>> = { ArrowUp: -1, ArrowLeft: -1, ArrowDown: 1, ArrowRight: 1 }
 
 /** One card for each cashier. The arrow keys choose, a press or Enter does more where there is more to do. */
-export function CashierCards(props: CashierCardsProps) {
+export function CashierCards<Choice extends Person>(props: CashierCardsProps<Choice>) {
   const { title = 'Select Cashier', cashiers, chosen, showsRegisters, isBusy, ...on } = props
   const list = useRef<HTMLDivElement>(null)
   useDialogKeys(list, key => {
@@ -40,7 +50,7 @@ export function CashierCards(props: CashierCardsProps) {
       </h3>
       <div ref={list} className="cashier-cards">
         {cashiers.map(cashier => {
-          const isOpen = showsRegisters && cashier.register !== null
+          const isOpen = showsRegisters && Boolean(cashier.register)
           return (
             <button
               key={cashier.employee.pk}
@@ -79,9 +89,9 @@ export function Portrait({ photo }: { photo: string | null }) {
   )
 }
 
-export function AdminMark() {
+export function AdminMark({ title = 'Cashier Admin' }: { title?: string }) {
   return (
-    <span className="flex items-center gap-1 text-accent-ink text-xs" title="Cashier Admin">
+    <span className="flex items-center gap-1 text-accent-ink text-xs" title={title}>
       <Icon of={star} size={14} />
       Admin
     </span>
