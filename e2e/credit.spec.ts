@@ -67,7 +67,7 @@ test('credit that is given and paid off without a network is the same due everyw
   await till.press(/^Credit Sale/)
   await expect(page.getByText('Cash Rs. 400 · Credit Rs. 600 only. Tap a customer.')).toBeVisible()
   await till.press('Clear search')
-  await expect(page.getByText(/Credit sale cancelled/)).toBeVisible()
+  await expect(page.getByRole('region', { name: 'Customers' })).toBeHidden()
   await till.press(/^Credit Sale/)
   await expect(page.getByText('Due Rs. 600')).toBeVisible()
   await looksRight(page, 'credit-picker')
@@ -83,11 +83,8 @@ test('credit that is given and paid off without a network is the same due everyw
   await looksRight(page, 'credit-card')
 
   // Of 400 that go back, 240 were on credit.
-  await expect(async () => {
-    await till.search.fill(`#${number}`)
-    await till.search.press('Enter')
-    await expect(page.getByRole('checkbox', { name: /Tea/ })).toBeVisible({ timeout: 2_000 })
-  }).toPass(patience)
+  await till.search.fill(`#${number}`)
+  await till.search.press('Enter')
   await page.getByRole('checkbox', { name: /Tea/ }).click()
   await till.press(/^Refund$/)
   await page.getByRole('alertdialog').getByRole('button', { name: 'Refund' }).click()

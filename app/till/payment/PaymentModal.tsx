@@ -101,7 +101,7 @@ export function PaymentModal({ till }: { till: Till }) {
       />
       <fieldset className="ui-field">
         <legend className="ui-field__label mb-1.25">Payment method</legend>
-        <div className="grid grid-cols-3 sm:grid-cols-4 gap-2">
+        <div className="grid grid-cols-3 gap-2">
           {PAYMENT_DIALOG_METHODS.map(method => (
             <DialogKey key={method.method_code} method={method} pay={pay} />
           ))}
