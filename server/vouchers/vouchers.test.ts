@@ -1,0 +1,143 @@
+import { expect, test } from 'vitest'
+import type { GiftVoucher } from '../../common/vouchers/voucher'
+import { hire, newShop } from '../accounts/testing'
+import { writeRecords } from '../records/write'
+import { pushingShop, sale } from '../sync/push/testing'
+import { VOUCHERS } from './access'
+
+async function voucherShop() {
+  const shop = await pushingShop()
+  const get = async (path: string) => (await shop.owner.call('GET', VOUCHERS + path)).body
+  const post = (path: string, body?: object) => shop.owner.call('POST', VOUCHERS + path, body)
+  const generate = async (quantity: number): Promise<[GiftVoucher, ...GiftVoucher[]]> =>
+    (await post('/bulk', { quantity, value: 1000 })).body.vouchers
+  const lookUp = async (code: string) => (await get(`/lookup/${code}`)).voucher
+  return { ...shop, get, post, generate, lookUp }
+}
+
+const selling = (code: string, terms = {}, fields = {}) =>
+  sale(0, 1, { gift_voucher_sales: [{ code, amount: 900, ...terms }], ...fields })
+const spending = (code: string, amount: number) => sale(0, 1, { gift_vouchers: [{ code, amount }] })
+
+test('a sale gives the face value from its own business day, once, and in whatever order the bills come', async () => {
+  const { generate, push, lookUp, get } = await voucherShop()
+  const [{ code, id }] = await generate(1)
+  const terms = { expiry_unit: 'month', expiry_count: 1, discount_percent: 10 }
+  // In Colombo this is the 31st.
+  const sold = selling(code.toLowerCase(), terms, { created_at: '2025-01-30T20:00:00.000Z' })
+  const spent = spending(code, 300.5)
+  for (const bill of [spent, sold, spent, sold]) expect((await push([bill])).conflicts).toEqual([])
+  const voucher = { balance: 699.5, sold_amount: 900, discount_percent: 10, expiry_date: '2025-02-28' }
+  expect(await lookUp(code.replaceAll('-', ''))).toMatchObject({ ...voucher, status: 'expired', usable: false })
+  expect((await get(`/${id}/history`)).history).toHaveLength(2)
+  expect((await get('?status=active')).total).toBe(0)
+  expect(await get('?status=expired&q=%231')).toMatchObject({ total: 1, summary: { outstanding_balance: 0 } })
+
+  expect((await push([selling(code)])).conflicts[0]?.message).toContain('had already been sold')
+  expect(await lookUp(code)).toMatchObject(voucher)
+})
+
+test('two tills that spend one voucher at once leave 0, and a refill counts from there', async () => {
+  const { generate, push, lookUp, post, stored } = await voucherShop()
+  const [{ code, id }] = await generate(1)
+  await push([selling(code)])
+  const answers = await Promise.all(['a', 'b'].map(device => push([spending(code, 700)], { device })))
+  expect(answers.flatMap(({ conflicts }) => conflicts.map(({ message }) => message))).toEqual([
+    expect.stringContaining('was Rs. 400.00 short'),
+  ])
+  expect(await stored('sales')).toHaveLength(3)
+  expect(await lookUp(code)).toMatchObject({ balance: 0, status: 'redeemed' })
+
+  for (const _press of [1, 2]) await post(`/${id}/adjust`, { amount: 250, request_id: 'once' })
+  expect(await lookUp(code)).toMatchObject({ balance: 250, usable: true })
+  expect((await post(`/${id}/adjust`, { amount: -300 })).body.detail).toBe('Only Rs. 250.00 is left on this voucher')
+
+  await post(`/${id}/cancel`)
+  expect((await push([spending(code, 10)])).conflicts[0]?.message).toContain('had been cancelled')
+  expect((await post(`/${id}/adjust`, { amount: 5 })).status).toBe(400)
+  expect(await lookUp(code)).toMatchObject({ status: 'cancelled' })
+})
+
+test('no bill is refused for what it says of vouchers', async () => {
+  const { generate, push } = await voucherShop()
+  const [{ code }] = await generate(1)
+  const odd = [null, 7, { code: {} }, { code, amount: 1e308, expiry_unit: 'year', expiry_count: 1e9 }]
+  const answer = await push([sale(0, 1, { gift_vouchers: odd, gift_voucher_sales: odd }), sale(0, 1, { gift_vouchers: 'x' })])
+  expect(answer).toMatchObject({ errors: [], applied_count: 2 })
+})
+
+test('a device pages through a batch and then hears only of what has changed', async () => {
+  const { generate, get, post, server, owner } = await voucherShop()
+  const vouchers = await generate(5000)
+  const [{ id, batch_id, code }] = vouchers
+  expect(vouchers.every((one, place) => one.serial_no === place + 1 && /^GV(-[A-HJ-NP-Z2-9]{4}){3}$/.test(one.code))).toBe(true)
+  let cursor = ''
+  async function readChanged(): Promise<GiftVoucher[]> {
+    const page = await get(`/offline-snapshot?${cursor}`)
+    cursor = `since=${page.next_since}&after_id=${page.next_after_id}`
+    return [...page.vouchers, ...(page.has_more ? await readChanged() : [])]
+  }
+  expect(await readChanged()).toEqual(vouchers)
+  await post(`/${id}/cancel`)
+  expect(await readChanged()).toMatchObject([{ id, status: 'cancelled' }])
+
+  expect((await post('/mark-printed', { printed: true })).status).toBe(400)
+  await post('/mark-printed', { batch_id })
+  expect((await get('/batches')).batches).toMatchObject([{ quantity: 4999, printed_count: 4999, face_value: 1000 }])
+  const headers = { authorization: `Bearer ${owner.token}` }
+  const csv = await server.app.inject({ url: `${VOUCHERS}/batches/${batch_id}/export`, headers })
+  expect(csv.body.split('\r\n')[1]).toBe(`1,${code},1000.00,,0,cancelled`)
+})
+
+test('each right opens its own routes and no others', async () => {
+  const { generate, server, businessId, branchId, stored } = await voucherShop()
+  const [{ id, batch_id, code }] = await generate(1)
+  const clerk = await hire(server, businessId, branchId, 'cashier')
+  const routes = [
+    ['', 'GET', `/lookup/${code}`],
+    ['', 'GET', '/offline-snapshot'],
+    ['view', 'GET', ''],
+    ['view', 'GET', '/batches'],
+    ['view', 'GET', `/${id}/history`],
+    ['view', 'POST', '/mark-printed', { voucher_ids: [id] }],
+    ['reprint', 'POST', '/mark-printed', { voucher_ids: [id], printed: false }],
+    ['create', 'POST', '', { value: 5 }],
+    ['create', 'POST', '/bulk', { value: 5, quantity: 1 }],
+    ['export', 'GET', `/batches/${batch_id}/export`],
+    ['cancel', 'POST', `/${id}/adjust`, { amount: 5 }],
+    ['cancel', 'POST', `/${id}/cancel`],
+  ] as const
+  const member = (await stored('business_users')).find(({ user_id }) => user_id === clerk.person.id)
+  const grants = { business_id: businessId, id: Number(member?.id) }
+  const headers = { authorization: `Bearer ${clerk.token}` }
+  for (const action of ['none', 'view', 'reprint', 'create', 'export', 'cancel']) {
+    const items = [{ module: 'gift_vouchers', action, is_granted: true }]
+    await writeRecords(server.database, businessId, records => records.update('user_permissions', grants, { items }))
+    for (const [right, method, path, payload] of routes) {
+      const { statusCode } = await server.app.inject({ method, url: VOUCHERS + path, payload, headers })
+      expect(statusCode !== 403, `${method} ${path} with ${action}`).toBe(right === '' || right === action)
+    }
+  }
+})
+
+test('another business and the public neither see nor touch a voucher', async () => {
+  const { generate, push, server, lookUp, stored } = await voucherShop()
+  const [{ id, batch_id, code }] = await generate(1)
+  await push([selling(code, {}, { items: [{ product_name: `Gift Voucher ${code}`, quantity: 1, line_total: 900 }] })])
+  const before = await lookUp(code)
+  const other = await newShop(server)
+  const headers = { authorization: `Bearer ${other.owner.token}` }
+  const [bill] = await stored('sales')
+  const reads = ['', `/lookup/${code}`, '/offline-snapshot', `/batches/${batch_id}/export`, `/${id}/history`]
+  for (const url of reads.map(path => VOUCHERS + path))
+    expect((await server.app.inject({ url, headers })).body, url).not.toMatch(/GV-|balance_after/)
+  const page = await server.app.inject({ url: `/b/${bill?.sale_number}` })
+  expect(page.body).toContain('Gift Voucher GV-XXXX-XXXX-')
+  expect(page.body).not.toContain(code)
+
+  for (const path of [`/${id}/cancel`, `/${id}/adjust`, '/mark-printed'])
+    await other.owner.call('POST', VOUCHERS + path, { amount: -5, voucher_ids: [id] })
+  const theft = await other.owner.call('POST', '/api/v1/sync/push', { changes: [spending(code, 500)] })
+  expect(theft.body.conflicts[0].message).toContain('is not known')
+  expect(await lookUp(code)).toEqual(before)
+})
