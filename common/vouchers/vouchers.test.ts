@@ -23,15 +23,27 @@ const code = 'GV-AB12-CD34-EF56'
 test.each([
   [makeVoucherExpiry('month', 3), 10, 'Valid 3 Months - Expires 19.03.2027 - 10% off on use'],
   [DEFAULT_VOUCHER_EXPIRY, 0, 'No expiry'],
-])('a stored line still tells the terms on which its voucher was sold', (choice, discountPercent, validity_note) => {
-  const expiry = choice ?? DEFAULT_VOUCHER_EXPIRY
-  const line = buildGiftVoucherSaleLine({ code, initial_value: 5000 }, { expiry, discountPercent })
-  expect(collectGiftVoucherSales([line, { product_name: 'Soap' }])).toEqual([
-    { code, amount: 5000, expiry_unit: expiry.unit, expiry_count: expiry.count, discount_percent: discountPercent },
-  ])
+])(
+  'a stored line still tells the terms on which its voucher was sold',
+  (choice, discountPercent, validity_note) => {
+    const expiry = choice ?? DEFAULT_VOUCHER_EXPIRY
+    const line = buildGiftVoucherSaleLine({ code, initial_value: 5000 }, { expiry, discountPercent })
+    expect(collectGiftVoucherSales([line, { product_name: 'Soap' }])).toEqual([
+      {
+        code,
+        amount: 5000,
+        expiry_unit: expiry.unit,
+        expiry_count: expiry.count,
+        discount_percent: discountPercent,
+      },
+    ])
 
-  const sale = { local_id: 'a', sale_number: 'A', business_id: 1, branch_id: 1, updated_at: '' }
-  const stored = toSyncItem(toLineRecord({ ...toBillLine(line), costCents: 500_000 }, 'a-0', sale))
-  expect(stored).toMatchObject({ gift_voucher_code: code, cost_price: 5000 })
-  expect(toReceiptItem({ ...stored }, '2026-12-19')).toMatchObject({ name: `Gift Voucher ${code}`, validity_note })
-})
+    const sale = { local_id: 'a', sale_number: 'A', business_id: 1, branch_id: 1, updated_at: '' }
+    const stored = toSyncItem(toLineRecord({ ...toBillLine(line), costCents: 500_000 }, 'a-0', sale))
+    expect(stored).toMatchObject({ gift_voucher_code: code, cost_price: 5000 })
+    expect(toReceiptItem({ ...stored }, '2026-12-19')).toMatchObject({
+      name: `Gift Voucher ${code}`,
+      validity_note,
+    })
+  },
+)

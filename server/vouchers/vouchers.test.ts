@@ -28,7 +28,11 @@ test('a sale gives the face value from its own business day, once, and in whatev
   const spent = spending(code, 300.5)
   for (const bill of [spent, sold, spent, sold]) expect((await push([bill])).conflicts).toEqual([])
   const voucher = { balance: 699.5, sold_amount: 900, discount_percent: 10, expiry_date: '2025-02-28' }
-  expect(await lookUp(code.replaceAll('-', ''))).toMatchObject({ ...voucher, status: 'expired', usable: false })
+  expect(await lookUp(code.replaceAll('-', ''))).toMatchObject({
+    ...voucher,
+    status: 'expired',
+    usable: false,
+  })
   expect((await get(`/${id}/history`)).history).toHaveLength(2)
   expect((await get('?status=active')).total).toBe(0)
   expect(await get('?status=expired&q=%231')).toMatchObject({ total: 1, summary: { outstanding_balance: 0 } })
@@ -50,7 +54,9 @@ test('two tills that spend one voucher at once leave 0, and a refill counts from
 
   for (const _press of [1, 2]) await post(`/${id}/adjust`, { amount: 250, request_id: 'once' })
   expect(await lookUp(code)).toMatchObject({ balance: 250, usable: true })
-  expect((await post(`/${id}/adjust`, { amount: -300 })).body.detail).toBe('Only Rs. 250.00 is left on this voucher')
+  expect((await post(`/${id}/adjust`, { amount: -300 })).body.detail).toBe(
+    'Only Rs. 250.00 is left on this voucher',
+  )
 
   await post(`/${id}/cancel`)
   expect((await push([spending(code, 10)])).conflicts[0]?.message).toContain('had been cancelled')
@@ -62,7 +68,10 @@ test('no bill is refused for what it says of vouchers', async () => {
   const { generate, push } = await voucherShop()
   const [{ code }] = await generate(1)
   const odd = [null, 7, { code: {} }, { code, amount: 1e308, expiry_unit: 'year', expiry_count: 1e9 }]
-  const answer = await push([sale(0, 1, { gift_vouchers: odd, gift_voucher_sales: odd }), sale(0, 1, { gift_vouchers: 'x' })])
+  const answer = await push([
+    sale(0, 1, { gift_vouchers: odd, gift_voucher_sales: odd }),
+    sale(0, 1, { gift_vouchers: 'x' }),
+  ])
   expect(answer).toMatchObject({ errors: [], applied_count: 2 })
 })
 
@@ -70,7 +79,11 @@ test('a device pages through a batch and then hears only of what has changed', a
   const { generate, get, post, server, owner } = await voucherShop()
   const vouchers = await generate(5000)
   const [{ id, batch_id, code }] = vouchers
-  expect(vouchers.every((one, place) => one.serial_no === place + 1 && /^GV(-[A-HJ-NP-Z2-9]{4}){3}$/.test(one.code))).toBe(true)
+  expect(
+    vouchers.every(
+      (one, place) => one.serial_no === place + 1 && /^GV(-[A-HJ-NP-Z2-9]{4}){3}$/.test(one.code),
+    ),
+  ).toBe(true)
   let cursor = ''
   async function readChanged(): Promise<GiftVoucher[]> {
     const page = await get(`/offline-snapshot?${cursor}`)
@@ -83,7 +96,9 @@ test('a device pages through a batch and then hears only of what has changed', a
 
   expect((await post('/mark-printed', { printed: true })).status).toBe(400)
   await post('/mark-printed', { batch_id })
-  expect((await get('/batches')).batches).toMatchObject([{ quantity: 4999, printed_count: 4999, face_value: 1000 }])
+  expect((await get('/batches')).batches).toMatchObject([
+    { quantity: 4999, printed_count: 4999, face_value: 1000 },
+  ])
   const headers = { authorization: `Bearer ${owner.token}` }
   const csv = await server.app.inject({ url: `${VOUCHERS}/batches/${batch_id}/export`, headers })
   expect(csv.body.split('\r\n')[1]).toBe(`1,${code},1000.00,,0,cancelled`)
@@ -112,7 +127,9 @@ test('each right opens its own routes and no others', async () => {
   const headers = { authorization: `Bearer ${clerk.token}` }
   for (const action of ['none', 'view', 'reprint', 'create', 'export', 'cancel']) {
     const items = [{ module: 'gift_vouchers', action, is_granted: true }]
-    await writeRecords(server.database, businessId, records => records.update('user_permissions', grants, { items }))
+    await writeRecords(server.database, businessId, records =>
+      records.update('user_permissions', grants, { items }),
+    )
     for (const [right, method, path, payload] of routes) {
       const { statusCode } = await server.app.inject({ method, url: VOUCHERS + path, payload, headers })
       expect(statusCode !== 403, `${method} ${path} with ${action}`).toBe(right === '' || right === action)
@@ -123,7 +140,9 @@ test('each right opens its own routes and no others', async () => {
 test('another business and the public neither see nor touch a voucher', async () => {
   const { generate, push, server, lookUp, stored } = await voucherShop()
   const [{ id, batch_id, code }] = await generate(1)
-  await push([selling(code, {}, { items: [{ product_name: `Gift Voucher ${code}`, quantity: 1, line_total: 900 }] })])
+  await push([
+    selling(code, {}, { items: [{ product_name: `Gift Voucher ${code}`, quantity: 1, line_total: 900 }] }),
+  ])
   const before = await lookUp(code)
   const other = await newShop(server)
   const headers = { authorization: `Bearer ${other.owner.token}` }
