@@ -39,7 +39,7 @@ export async function readZone(queries: Queries, businessId: number): Promise<st
 export const readToday = async (queries: Queries, businessId: number) =>
   formatBusinessDateYmd(new Date(), await readZone(queries, businessId))
 
-export interface NewVouchers {
+interface NewVouchers {
   value: number
   expiry_date: string | null
   discount_percent: number | null

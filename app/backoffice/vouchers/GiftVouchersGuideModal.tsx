@@ -1,18 +1,18 @@
 import { useState } from 'react'
 import { Button } from '../../ui/controls/Button'
+import { ChipGroup } from '../../ui/controls/Chip'
 import { Icon } from '../../ui/controls/Icon'
 import { gift } from '../../ui/controls/icons'
-import { Tabs } from '../../ui/controls/Tabs'
 import { Dialog } from '../../ui/layers/Dialog'
 import { CardDesign } from './guide/CardDesign'
 import { Batches, Lifecycle, Overview, type Section, Security } from './guide/sections'
 
-const SECTIONS: { id: Section; label: string }[] = [
-  { id: 'overview', label: 'Quick Overview' },
-  { id: 'lifecycle', label: '2-Stage Lifecycle (Sell → Spend)' },
-  { id: 'design', label: 'Card Design & Envelopes' },
-  { id: 'batches', label: 'Bulk Batches & Promos' },
-  { id: 'security', label: 'Balances & Offline POS' },
+const SECTIONS: { value: Section; label: string }[] = [
+  { value: 'overview', label: 'Quick Overview' },
+  { value: 'lifecycle', label: '2-Stage Lifecycle (Sell → Spend)' },
+  { value: 'design', label: 'Card Design & Envelopes' },
+  { value: 'batches', label: 'Bulk Batches & Promos' },
+  { value: 'security', label: 'Balances & Offline POS' },
 ]
 
 interface GuideProps {
@@ -49,7 +49,7 @@ export function GiftVouchersGuideModal(props: GuideProps) {
       footer={
         <>
           <div className="mr-auto flex gap-1">
-            {SECTIONS.map(({ id }, position) => (
+            {SECTIONS.map(({ value: id }, position) => (
               <Button
                 key={id}
                 size="sm"
@@ -71,20 +71,19 @@ export function GiftVouchersGuideModal(props: GuideProps) {
         </>
       }
     >
-      <Tabs label="Sections of the guide" tabs={SECTIONS} value={section} onChange={setSection}>
-        <div className="grid min-h-100 grid-cols-1 content-start gap-3 pt-4">
-          {section === 'overview' && <Overview onOpen={setSection} />}
-          {section === 'lifecycle' && <Lifecycle />}
-          {section === 'design' && (
-            <CardDesign
-              storeName={storeName}
-              onOpenPrint={onSelectTab && leaveFor(() => onSelectTab('print'))}
-            />
-          )}
-          {section === 'batches' && <Batches />}
-          {section === 'security' && <Security />}
-        </div>
-      </Tabs>
+      <ChipGroup label="Sections of the guide" options={SECTIONS} value={section} onChange={setSection} />
+      <div className="grid min-h-100 grid-cols-1 content-start gap-3 pt-4">
+        {section === 'overview' && <Overview onOpen={setSection} />}
+        {section === 'lifecycle' && <Lifecycle />}
+        {section === 'design' && (
+          <CardDesign
+            storeName={storeName}
+            onOpenPrint={onSelectTab && leaveFor(() => onSelectTab('print'))}
+          />
+        )}
+        {section === 'batches' && <Batches />}
+        {section === 'security' && <Security />}
+      </div>
     </Dialog>
   )
 }

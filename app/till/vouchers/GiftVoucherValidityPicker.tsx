@@ -96,7 +96,7 @@ export function GiftVoucherValidityPicker({ till, data }: { till: Till; data: Va
             ref={options}
             role="radiogroup"
             aria-label="Validity period"
-            className="grid grid-cols-2 gap-2 sm:grid-cols-4"
+            className="grid grid-cols-2 gap-2"
           >
             {OPTIONS.map((label, position) => (
               <label

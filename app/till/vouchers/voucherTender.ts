@@ -6,7 +6,7 @@ import { followBill, type Till } from '../screen/tillStore'
 import { ask } from './ask'
 import type { VoucherTender } from './questions'
 
-export const usedCodesOf = (bill: Bill) => bill.partialPayments.flatMap(row => row.voucher_code ?? [])
+const usedCodesOf = (bill: Bill) => bill.partialPayments.flatMap(row => row.voucher_code ?? [])
 
 export const isUsedOn = (bill: Bill, code: string) =>
   usedCodesOf(bill).some(used => voucherCodesEqual(used, code))

@@ -14,7 +14,7 @@ export function CardDesign({ storeName, onOpenPrint }: { storeName: string; onOp
   return (
     <>
       <figure className="grid w-full max-w-84 grid-cols-1 gap-1.5 justify-self-center text-sm">
-        <div className="grid grid-cols-1 gap-2 rounded-card border border-accent bg-accent-soft p-4">
+        <div className="grid grid-cols-1 gap-2 rounded-card border border-accent bg-accent/10 p-4">
           <p className="flex justify-between gap-3">
             <strong className="truncate font-semibold">{storeName || 'YOUR BUSINESS'}</strong>
             <span className="shrink-0 tracking-wider">GIFT VOUCHER</span>

@@ -44,7 +44,7 @@ function VoucherBatchCard({ batch, onView, print }: { batch: VoucherBatch } & Ac
   const canExport = usePermissions().hasPermission('gift_vouchers', 'export')
   return (
     <article aria-label={name} className="ui-card flex flex-col gap-3">
-      <div className="flex items-start justify-between gap-2">
+      <div className="grid grid-cols-[minmax(0,1fr)_max-content] items-start gap-2">
         <h2 className="min-w-0 font-semibold [overflow-wrap:anywhere]">{name}</h2>
         {printed_count > 0 ? <State tone="good">{printed_count} printed</State> : <State>Not printed</State>}
       </div>
