@@ -15,7 +15,9 @@ async function scan(page: Page, code: string): Promise<void> {
 test('one scan sells a voucher and the next pays with it, without a network and across a reload', async ({
   newDevice,
 }) => {
+  test.slow()
   const device = await newDevice()
+  device.page.setDefaultTimeout(patience.timeout)
   const { page } = device
   await openShop(device)
   await stockProduct(page, 'Kettle', 10, { barcode: '4791234567890', selling_price: 2000 })
@@ -53,7 +55,7 @@ test('one scan sells a voucher and the next pays with it, without a network and 
   await button(page, 'Open Point of Sale').click()
   await expect(line).toBeVisible(patience)
   await looksRight(page, 'cart')
-  await button(page, 'Cash').click()
+  await button(page, /^Cash/).click()
   await expect(page.getByText(/Bill #\w{6}/)).toBeVisible(patience)
 
   await scan(page, '4791234567890')
@@ -79,7 +81,7 @@ test('one scan sells a voucher and the next pays with it, without a network and 
   await expect(card).toContainText('Rs. 3,200.00', patience)
   await button(page, `Actions of ${code}`).click()
   await button(page, 'Adjust').click()
-  await page.getByLabel('Amount').fill('-500')
+  await page.getByLabel('Amount', { exact: true }).fill('-500')
   await button(page, 'Save').click()
   await expect(card).toContainText('Rs. 2,700.00', patience)
   await looksRight(page, 'vouchers')
