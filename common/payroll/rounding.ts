@@ -5,3 +5,7 @@ export const roundTo = (value: number, decimals: number) =>
   Math.round(value * 10 ** decimals) / 10 ** decimals
 
 export const roundToCents = (rupees: unknown) => roundTo(Number(rupees) || 0, 2)
+
+/** What is no number counts 0. */
+export const sumToCents = <Row>(rows: readonly Row[], amountOf: (row: Row) => unknown) =>
+  roundToCents(rows.reduce((sum, row) => sum + (Number(amountOf(row)) || 0), 0))

@@ -59,7 +59,10 @@ export const KINDS: Readonly<Record<Kind, KindRule>> = {
   expenses: { pushedAs: ['expense'], refersTo: { employee_id: 'employees', supplier_id: 'suppliers' } },
 
   timecards: { pushedAs: ['timecard'], refersTo: { employee_id: 'employees' } },
-  salary_payments: { pushedAs: ['salary_payment'], refersTo: { employee_id: 'employees' } },
+  salary_payments: {
+    pushedAs: ['salary_payment'],
+    refersTo: { employee_id: 'employees', loan_id: 'employee_loans' },
+  },
   employee_loans: { pushedAs: ['employee_loan'], refersTo: { employee_id: 'employees' } },
   employee_dayoffs: { pushedAs: ['employee_dayoff'], refersTo: { employee_id: 'employees' } },
   employee_earnings_items: { pushedAs: ['employee_earnings_item'], refersTo: { employee_id: 'employees' } },

@@ -1,9 +1,10 @@
 import { formatReceiptAmount } from '../../../common/receipt/amounts'
 import type { PaperWidth } from '../../../common/receipt/paper'
+import type { ReceiptSettings } from '../../../common/receipt/receiptSettings'
 import { escapeHtml } from '../../../common/text/escapeHtml'
 import { BOLD, COLUMNS, NORMAL, plain } from '../receipts/escpos/columns'
 import { CENTRE, FEED_AND_CUT, LEFT } from '../receipts/escpos/commands'
-import { type Slip, slipPage } from './slip'
+import { type Slip, sendSlip, slipPage } from './slip'
 
 type Texts = Record<
   | 'companyName'
@@ -112,19 +113,29 @@ function salaryLines(pay: SalarySlipData, paper: PaperWidth): Line[] {
 }
 
 export function salarySlip(pay: SalarySlipData): Slip {
-  const linesOn = (paper: PaperWidth) =>
-    salaryLines(pay, paper).map(line => (typeof line === 'string' ? { text: line } : line))
+  const linesOn = (paper: PaperWidth, shop?: ReceiptSettings) =>
+    salaryLines(
+      {
+        companyName: shop?.business_name,
+        companyAddress: shop?.business_address,
+        companyPhone: shop?.business_phone,
+        ...pay,
+      },
+      paper,
+    ).map(line => (typeof line === 'string' ? { text: line } : line))
   return {
-    text: paper =>
-      linesOn(paper)
+    text: (paper, settings) =>
+      linesOn(paper, settings)
         .map(
           ({ text, isBold, isCentred }) =>
             `${isCentred ? CENTRE : LEFT}${isBold ? BOLD : NORMAL}${plain(text)}\n`,
         )
         .join('') + FEED_AND_CUT,
-    page(paper) {
-      const lines = linesOn(paper).map(({ text }) => escapeHtml(text))
+    page(paper, settings) {
+      const lines = linesOn(paper, settings).map(({ text }) => escapeHtml(text))
       return slipPage('Salary slip', paper, `<pre>${lines.join('\n')}</pre>`)
     },
   }
 }
+
+export const sendSalarySlip = (pay: SalarySlipData) => sendSlip(salarySlip(pay))

@@ -11,7 +11,7 @@ export interface PayrollKinds {
   employee_dayoffs: DayOffFields
 }
 
-interface OfEmployee extends Link<'employee_id'> {
+export interface OfEmployee extends Link<'employee_id'> {
   /** His name at the time. */
   employee_name?: string
 }
@@ -66,7 +66,9 @@ export interface ProductItem {
 }
 
 /** What is taken off the next pay: an advance, a Salary expense or a paid installment. Its day is that of `created_at`. */
-interface SalaryPaymentFields extends OfEmployee {
+interface SalaryPaymentFields extends OfEmployee, Link<'loan_id'> {
+  /** The installment of that loan which it pays. */
+  repayment_id?: string
   advance_payment: number
   notes?: string | null
 }
@@ -86,6 +88,8 @@ export interface LoanFields extends OfEmployee {
   due_date?: string | null
   notes?: string
   repayments?: Repayment[] | string | null
+  /** How often an installment was lowered: of two devices' schedules, the one that has seen more of it counts. */
+  amount_edits?: number
 }
 
 export interface Repayment {

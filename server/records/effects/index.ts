@@ -8,6 +8,7 @@ import { findAlike, knownBy } from './find'
 import { heldBills } from './heldBills'
 import { customerPayments, transactions } from './ledger'
 import { balanceHolder } from './money'
+import { dayOffs, loans, salaryPayments } from './payroll'
 import { changeProduct, createProducts } from './products'
 import { cashRegisters } from './registers'
 import { exchangeTokens, refundItems, saleLines } from './returns'
@@ -16,7 +17,7 @@ import { categories, paymentMethods, stickerSettings, suppliers } from './settin
 import { employees, expenses, timecards } from './staff'
 import { correctMovement, findSameMovement, moveStocks } from './stock'
 
-/** What the server does with each kind beside storing it. Payroll will have its place here too. */
+/** What the server does with each kind beside storing it. */
 export const EFFECTS: Partial<Record<Kind, Effects>> = {
   sales: withDebts('sales', {
     create: bookSales,
@@ -49,6 +50,9 @@ export const EFFECTS: Partial<Record<Kind, Effects>> = {
 
   employees,
   timecards,
+  salary_payments: salaryPayments,
+  employee_loans: loans,
+  employee_dayoffs: dayOffs,
   pos_v3_payment_methods: paymentMethods,
   pos_v3_printers: knownBy('pos_v3_printers', 'created_by', 'printer_name'),
   barcode_sticker_settings: stickerSettings,

@@ -25,6 +25,8 @@ const WITHOUT_CONFLICTS: readonly Kind[] = [
   'stock_movements',
   'transactions',
   'timecards',
+  'employee_loans',
+  'employee_dayoffs',
 ]
 
 /**

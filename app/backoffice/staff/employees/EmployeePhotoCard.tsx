@@ -4,7 +4,7 @@ import { Button } from '../../../ui/controls/Button'
 import { Icon } from '../../../ui/controls/Icon'
 import { cash, receipt, shield, star } from '../../../ui/controls/icons'
 import { EmployeeAvatar } from '../EmployeeAvatar'
-import { isListedActive } from './isListedActive'
+import { isListedActive } from '../isListedActive'
 
 const BADGES: { title: string; icon: string; isHis: (employee: Employee) => boolean }[] = [
   { title: 'POS Admin', icon: star, isHis: isCashierAdminEmployee },

@@ -16,9 +16,9 @@ import { ListNotice } from '../../../ui/lists/ListNotice'
 import { RenderWindow } from '../../../ui/lists/RenderWindow'
 import { ManagementActionsMenu } from '../../../ui/page/ManagementActionsMenu'
 import { PageHeaderActions } from '../../../ui/page/PageHeaderActions'
+import { isListedActive } from '../isListedActive'
 import { EmployeePhotoCard } from './EmployeePhotoCard'
 import { EmployeeFormWizard } from './form/EmployeeFormWizard'
-import { isListedActive } from './isListedActive'
 
 const CARDS_AT_ONCE = 36
 const GROUPS = [

@@ -1,0 +1,65 @@
+import { isCancelled, isPaid, mergeLoan, scheduleOf } from '../../../common/payroll/loans'
+import type { LoanFields, Repayment } from '../../../common/records/fields/payroll'
+import { isServerId } from '../../../common/records/ids'
+import { findByLocalIds } from '../localIds'
+import { findRecord } from '../read'
+import type { RecordWriter } from '../write'
+import type { Effects } from './effects'
+import { findAlike } from './find'
+
+/** The rules of loans read every field with care, whatever a device has put there. */
+const termsOf = (fields: object): Partial<LoanFields> => fields
+
+const localPaymentOf = ({ advance_payment_ref: ref }: Repayment) =>
+  ref && !isServerId(ref) ? String(ref).replace(/^temp-/, '') : ''
+
+/** Paid installments name their payments by the server's ids, as far as those have arrived. */
+async function withPaymentIds(records: RecordWriter, businessId: number, rows: Repayment[]) {
+  const localIds = rows.map(localPaymentOf).filter(Boolean)
+  const known = await findByLocalIds(records, 'salary_payments', businessId, localIds)
+  return rows.map(row => ({
+    ...row,
+    advance_payment_ref: known.get(localPaymentOf(row))?.id ?? row.advance_payment_ref,
+  }))
+}
+
+export const loans: Effects = {
+  async change(records, loan, changes) {
+    const merged = mergeLoan(termsOf(loan), termsOf(changes))
+    const repayments = await withPaymentIds(records, loan.business_id, merged.repayments)
+    return { ...changes, ...merged, repayments }
+  },
+  clashOf(loan, changes) {
+    if (!changes.repayments) return undefined
+    const stored = scheduleOf(termsOf(loan)).filter(isPaid)
+    const twice = scheduleOf(termsOf(changes)).find(
+      row => isPaid(row) && stored.some(first => first.id === row.id && first.paid_at !== row.paid_at),
+    )
+    return twice && `Loan installment #${twice.seq} was already paid on another device. It is deducted once.`
+  },
+}
+
+export const salaryPayments: Effects = {
+  /** Two devices may each mark the same installment paid. The first payment stands for both. */
+  async findTwin(records, { loan_id, repayment_id }, place) {
+    return (await findAlike(records, 'salary_payments', place, { loan_id, repayment_id }))[0]
+  },
+  /** A loan that was made and paid on without a network arrives before its payments. */
+  async create(records, rows) {
+    const payments = await records.createAll(rows)
+    for (const { business_id, branch_id, loan_id } of payments.filter(one => isServerId(one.loan_id))) {
+      const loan = await findRecord(records, 'employee_loans', business_id, Number(loan_id))
+      const schedule = loan?.branch_id === branch_id ? scheduleOf(termsOf(loan)) : []
+      if (!loan || !schedule.some(localPaymentOf)) continue
+      const repayments = await withPaymentIds(records, business_id, schedule)
+      await records.update('employee_loans', loan, { repayments })
+    }
+    return payments
+  },
+}
+
+/** A cancelled day off can still be edited, but never comes back. */
+export const dayOffs: Effects = {
+  change: (_records, dayOff, changes) =>
+    isCancelled(dayOff) && changes.status && !isCancelled(changes) ? null : changes,
+}
