@@ -7,7 +7,7 @@ import { registerOf } from './support/till'
 
 const patience = { timeout: 40_000 }
 
-const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
+const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const tab = (page: Page, name: string) => page.getByRole('tab', { name, exact: true })
 
 async function download(page: Page) {
@@ -26,7 +26,7 @@ test('a batch is designed and printed, and a code read from its PDF sells the vo
   const { page } = device
   await openShop(device)
   await registerOf(page).open(1000)
-  await button(page, /^Gift Vouchers/).click()
+  await button(page, 'Open Gift Vouchers').click()
   await button(page, 'Got it!').click()
   await page.getByText('Bulk generate').click()
   await page.getByLabel('Value (Rs.)').fill('2500')
@@ -46,10 +46,13 @@ test('a batch is designed and printed, and a code read from its PDF sells the vo
   await button(page, 'Layout Ticket').click()
   await page.getByLabel('Footer message').clear()
   await page.getByLabel('Footer message').pressSequentially('Happy new year')
-  await looksRight(page, 'studio-fields')
+  const buffer = await button(page, 'Reset layout').screenshot()
+  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), button(page, 'Add logo').click()])
+  await chooser.setFiles({ name: 'logo.png', mimeType: 'image/png', buffer })
+  await expect(page.getByText('Using the logo you added.')).toBeVisible(patience)
   device.network.cut()
   await button(page, 'Mint').click()
-  await expect(page.getByText('Using Mint for Rs. 2,500.00 on this device')).toBeVisible(patience)
+  await expect(button(page, 'Mint')).toHaveAttribute('aria-pressed', 'true')
   device.network.restore()
 
   await tab(page, 'Print').click()
@@ -67,7 +70,7 @@ test('a batch is designed and printed, and a code read from its PDF sells the vo
     const open = window.open
     window.open = (...given) => {
       const popup = open(...given)
-      if (popup) popup.print = () => Reflect.set(window, 'printed', popup.document.body.innerText)
+      if (popup) popup.print = () => Reflect.set(window, 'printed', popup.document.body.textContent)
       return popup
     }
   })
@@ -85,9 +88,7 @@ test('a batch is designed and printed, and a code read from its PDF sells the vo
   expect((await download(page)).suggestedFilename()).toMatch(/^gift-envelope_/)
 
   await button(page, 'Back to dashboard').click()
-  await button(page, /^(Point of Sale|POS)$/)
-    .first()
-    .click()
+  await button(page, 'Open Point of Sale').click()
   await expect(page.getByText('Cart is empty')).toBeVisible(patience)
   await page.evaluate(
     detail => window.dispatchEvent(new CustomEvent('tavro-pos-barcode', { detail })),

@@ -28,6 +28,11 @@ const WEIGHTS: Partial<Record<FieldId, number>> = { store: 800, title: 800, amou
 /** `--mm` is a millimetre on paper and less on a screen, so that the studio shows the very card that is printed. */
 export const mm = (length: number) => `calc(${length.toFixed(2)}*var(--mm))`
 
+/** In steps, since some printers and PDF readers paint a blurred shadow as a grey box. */
+const PLATE_SHADOW = [0, 0.15, 0.3, 0.5, 0.7]
+  .map(spread => `0 ${mm(0.4)} 0 ${mm(spread)} rgba(0,0,0,.04)`)
+  .join()
+
 export const CARD_CSS = `
 .gv-card{position:relative;overflow:hidden;background:#fff center/cover no-repeat;break-inside:avoid;text-rendering:geometricPrecision;letter-spacing:0;print-color-adjust:exact;-webkit-print-color-adjust:exact}
 .gv-field{position:absolute;display:flex;align-items:center;overflow:hidden;overflow-wrap:anywhere}
@@ -38,7 +43,7 @@ export const CARD_CSS = `
 .gv-qr{overflow:visible}
 .gv-qr>div{box-sizing:border-box;flex:none}
 .gv-qr svg{display:block;width:100%;height:100%}
-.gv-plate{background:#fff;padding:${mm(PLATE_MARGIN_MM)};border-radius:${mm(2.4)};box-shadow:0 ${mm(0.4)} ${mm(1.2)} rgba(0,0,0,.28)}
+.gv-plate{background:#fff;padding:${mm(PLATE_MARGIN_MM)};border-radius:${mm(2.4)};box-shadow:${PLATE_SHADOW}}
 .gv-border{position:absolute;inset:0}`
 
 /** No address can end the rule or the style element that it stands in. */
