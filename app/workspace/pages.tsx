@@ -14,6 +14,10 @@ const AccountsView = screen(() => import('../backoffice/ledger/AccountsView'), '
 const BillsView = screen(() => import('../backoffice/bills/BillsView'), 'BillsView')
 const BranchSettingsPage = screen(() => import('../auth/business/BranchSettingsPage'), 'BranchSettingsPage')
 const CashRegistryView = screen(() => import('../backoffice/registers/CashRegistryView'), 'CashRegistryView')
+const ExpensesDashboard = screen(
+  () => import('../backoffice/expenses/ExpensesDashboard'),
+  'ExpensesDashboard',
+)
 const GiftVouchersPage = screen(() => import('../backoffice/vouchers/GiftVouchersPage'), 'GiftVouchersPage')
 const EmployeesView = screen(() => import('../backoffice/staff/EmployeesView'), 'EmployeesView')
 const OnlinePresencePage = screen(() => import('../auth/presence/OnlinePresencePage'), 'OnlinePresencePage')
@@ -105,6 +109,14 @@ const PAGES: Page[] = [
     about: 'Who works here, when, and for what pay',
     width: 'management',
     draw: () => <EmployeesView />,
+  },
+  {
+    id: 'expenses',
+    title: 'Expenses',
+    icon: 'expenses',
+    about: 'What was paid out of the drawer, and to whom',
+    width: 'management',
+    draw: workspace => <ExpensesDashboard branchName={workspace.user.branch_name} />,
   },
   {
     id: 'giftVouchers',

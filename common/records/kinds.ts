@@ -56,7 +56,10 @@ export const KINDS: Readonly<Record<Kind, KindRule>> = {
   },
   banks: { everyBranch: true },
   bank_account_profiles: { pushedAs: ['bank_account_profile'], refersTo: { bank_id: 'banks' } },
-  expenses: { pushedAs: ['expense'], refersTo: { employee_id: 'employees', supplier_id: 'suppliers' } },
+  expenses: {
+    pushedAs: ['expense'],
+    refersTo: { employee_id: 'employees', supplier_id: 'suppliers', salary_payment_ref: 'salary_payments' },
+  },
 
   timecards: { pushedAs: ['timecard'], refersTo: { employee_id: 'employees' } },
   salary_payments: {

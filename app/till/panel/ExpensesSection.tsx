@@ -1,10 +1,8 @@
 import { useState } from 'react'
 import { useStore } from 'zustand'
 import { readCents, sumOf, toRupees } from '../../../common/money'
-import type { SaleRegisterSession } from '../../../common/sale/records'
-import { getEmployeeDisplayName } from '../../../common/staff/employees'
 import {
-  deleteExpense,
+  EXPENSE_KINDS,
   type Expense,
   expenseCategoryLabel,
   expenseCreatedMs,
@@ -13,11 +11,10 @@ import {
   expensePaymentMethod,
   listRegisterExpenses,
 } from '../../data/expenses/expenses'
+import { deleteExpense } from '../../data/expenses/expenseWrites'
 import { keyOf } from '../../data/records/links'
-import { listShopRows } from '../../data/records/shopRows'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { getRecentBillsLimit } from '../../foundation/performance'
-import { serverIdOf } from '../../storage/database/records'
 import { Button } from '../../ui/controls/Button'
 import { IconButton } from '../../ui/controls/IconButton'
 import { edit, trash, wallet } from '../../ui/controls/icons'
@@ -32,26 +29,17 @@ import { PeekDialog } from './PeekDialog'
 import { formatRupeesWhole, formatTimeAndDay } from './panelTexts'
 import { usePanelData } from './usePanelData'
 
-interface Listed {
-  expense: Expense
-  label: string
-}
-
-async function readExpenses(session: SaleRegisterSession | null): Promise<Listed[]> {
-  const expenses = session ? await listRegisterExpenses(session) : []
-  const employees = expenses.some(one => one.employee_id) ? await listShopRows('employees') : []
-  const names = new Map(employees.map(row => [serverIdOf(row), getEmployeeDisplayName(row)]))
-  return expenses.map(expense => ({ expense, label: expenseDisplayLabel(expense, names) }))
-}
-
 /** What was paid out of the open register. */
 export function ExpensesSection({ till }: { till: Till }) {
   const session = useStore(till, state => state.register.session)
-  const { data, error } = usePanelData(till, `expenses ${session?.register_number}`, ['expenses'], () =>
-    readExpenses(session),
+  const { data, error } = usePanelData(
+    till,
+    `expenses ${session?.register_number}`,
+    EXPENSE_KINDS,
+    async () => (session ? listRegisterExpenses(session) : []),
   )
   const [peek, setPeek] = useState<string | null>(null)
-  const all = data ?? []
+  const all = (data ?? []).map(expense => ({ expense, label: expenseDisplayLabel(expense) }))
   const total = toRupees(sumOf(all, ({ expense }) => readCents(expense.amount)))
   const peeked = all.find(({ expense }) => keyOf(expense) === peek)
   return (
@@ -70,9 +58,16 @@ export function ExpensesSection({ till }: { till: Till }) {
       }
       actions={
         session && (
-          <button type="button" title="Add a new expense" onClick={() => openLayer(till, 'expense', {})}>
-            + Add
-          </button>
+          <>
+            {all.length > 0 && (
+              <button type="button" onClick={() => openLayer(till, 'expenseList')}>
+                All expenses
+              </button>
+            )}
+            <button type="button" title="Add a new expense" onClick={() => openLayer(till, 'expense', {})}>
+              + Add
+            </button>
+          </>
         )
       }
     >
@@ -104,7 +99,14 @@ export function ExpensesSection({ till }: { till: Till }) {
   )
 }
 
-function ExpensePeek({ till, expense, label, onClose }: Listed & { till: Till; onClose: () => void }) {
+interface ExpensePeekProps {
+  till: Till
+  expense: Expense
+  label: string
+  onClose: () => void
+}
+
+function ExpensePeek({ till, expense, label, onClose }: ExpensePeekProps) {
   const [method, notes] = [expensePaymentMethod(expense), expenseNotes(expense)]
   function change() {
     onClose()

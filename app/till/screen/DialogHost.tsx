@@ -54,7 +54,8 @@ const DIALOGS: Dialogs = {
   voucherTender: dialog(() => import('../vouchers/GiftVoucherPrompt'), 'GiftVoucherPrompt'),
   warranty: dialog(() => import('../warranty/WarrantyLayer'), 'WarrantyLayer'),
   recheckQuantity: dialog(() => import('../recheck/RecheckQuantityDialog'), 'RecheckQuantityDialog'),
-  expense: dialog(() => import('../panel/ExpenseModal'), 'ExpenseModal'),
+  expense: dialog(() => import('../panel/ExpenseLayer'), 'ExpenseLayer'),
+  expenseList: dialog(() => import('../panel/ExpenseListLayer'), 'ExpenseListLayer'),
   customerForm: dialog(() => import('../customer/CustomerFormModal'), 'CustomerFormModal'),
   payment: dialog(() => import('../payment/PaymentModal'), 'PaymentModal'),
   // At hand from the start: the cashier counts the change by it.

@@ -33,6 +33,7 @@ export interface LayerData {
   recheckQuantity: { lineKey: string }
   /** Without one, a new one. */
   expense: { expense?: Expense }
+  expenseList: undefined
   customerForm: NewCustomer
   payment: undefined
   saleComplete: SaleOffer

@@ -18,6 +18,8 @@ interface ImageViewerModalProps {
   faultText?: string
   /** In the place of the picture's number. */
   footer?: ReactNode
+  /** A press on the picture opens it in a window of its own, where small print can be enlarged. */
+  opensWindow?: boolean
 }
 
 const NOT_FOUND = `data:image/svg+xml,${encodeURIComponent(
@@ -33,10 +35,12 @@ export function showNotFound({ currentTarget }: SyntheticEvent<HTMLImageElement>
 /** Pictures over the whole window. */
 export function ImageViewerModal(props: ImageViewerModalProps) {
   const { imageModal, setImageModal, label = 'Product images', name = 'Product image' } = props
-  const { closeName = 'Close', faultText, footer } = props
+  const { closeName = 'Close', faultText, footer, opensWindow } = props
   const id = useId()
   const [failed, setFailed] = useState<string>()
   const { images, currentIndex } = imageModal
+  // Browsers open no window for a picture that is still embedded.
+  const link = opensWindow && !images[currentIndex]?.startsWith('data:') ? images[currentIndex] : undefined
   const hasSeveral = images.length > 1
 
   function close() {
@@ -63,12 +67,14 @@ export function ImageViewerModal(props: ImageViewerModalProps) {
           {faultText}
         </p>
       ) : (
-        <img
-          key={images[currentIndex]}
-          src={images[currentIndex]}
-          alt={`${name} ${currentIndex + 1}`}
-          onError={faultText ? () => setFailed(images[currentIndex]) : showNotFound}
-        />
+        <a className="contents" href={link} target="_blank" rel="noreferrer">
+          <img
+            key={images[currentIndex]}
+            src={images[currentIndex]}
+            alt={`${name} ${currentIndex + 1}`}
+            onError={faultText ? () => setFailed(images[currentIndex]) : showNotFound}
+          />
+        </a>
       )}
       <button type="button" className="ui-viewer__key top-4 right-4" aria-label={closeName} onClick={close}>
         ✕

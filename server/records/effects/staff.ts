@@ -1,7 +1,6 @@
 import { cardCodeOf } from '../../../common/staff/cardCodes'
 import { findMembership } from '../../accounts/people'
 import { Refusal } from '../../http/refusal'
-import { findRecord } from '../read'
 import type { RecordWriter } from '../write'
 import type { Effects, Fields, Place } from './effects'
 import { findAlike } from './find'
@@ -44,20 +43,5 @@ export const timecards: Effects = {
     // Clocked out on two devices: the earlier time stands. An edit by a person names the pay settings, if only as null.
     const isClockOut = changes.clock_out && card.clock_out && !('payroll_settings' in changes)
     return isClockOut && String(changes.clock_out) > String(card.clock_out) ? null : changes
-  },
-}
-
-/** Registers find their expenses by any of these names. One that paid a salary takes the payment along when deleted. */
-export const expenses: Effects = {
-  create: (records, rows) =>
-    records.createAll(
-      rows.map(row => ({ ...row, register_id: row.cash_register_id, register_number: row.cash_register_id })),
-    ),
-  async afterChange(records, before, after) {
-    const paymentId = Number(after.salary_payment_server_id ?? after.salary_payment_ref)
-    if (before.deleted_at || !after.deleted_at || !paymentId) return
-    const payment = await findRecord(records, 'salary_payments', after.business_id, paymentId)
-    const isHere = payment?.branch_id === after.branch_id
-    if (payment && isHere && !payment.deleted_at) await records.delete('salary_payments', payment)
   },
 }
