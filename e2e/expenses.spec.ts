@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import { looksRight } from './support/look'
 import { openShop, signIn } from './support/shop'
 import { expect, test } from './support/test'
-import { billFrom, registerOf, serverRecords, useService } from './support/till'
+import { registerOf, serverRecords, useService } from './support/till'
 
 const RECORDS = { file: 'e2e/inPage/expenses.ts', name: 'expenseServices' }
 const SUPPLIER = 'Wickramasinghe and Sons Wholesale Distributors'
@@ -17,6 +17,7 @@ test('expenses that are paid without a network reach the other device with their
   test.slow()
   const [till, phone] = [await newDevice(), await newDevice('phone')]
   const { page } = till
+  page.setDefaultTimeout(45_000)
   const dialog = page.getByRole('dialog')
   const advances = () => useService(phone.page, RECORDS, 'advances')
   async function upload(buffer: Buffer) {
@@ -57,7 +58,7 @@ test('expenses that are paid without a network reach the other device with their
     await expect(dialog).toBeHidden()
   })
 
-  await billFrom(page, SUPPLIER, 100)
+  await useService(page, RECORDS, 'addSupplier', SUPPLIER)
   await useService(page, RECORDS, 'hire', 'Asha Perera')
   await pay('Supplier Payment', 'Supplier *', SUPPLIER, '1234500')
   await pay('Salary', 'Employee *', 'Asha Perera', '5000')

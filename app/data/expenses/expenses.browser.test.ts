@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
+import { getCurrentUserContext } from '../../auth/scope'
 import { contents, expectAllOrNothing, fill, row } from '../../storage/commits/testing'
 import { withoutOfflineDB } from '../../storage/testing'
 import { signIn } from '../products/testing'
@@ -15,7 +16,12 @@ beforeEach(async () => {
   localStorage.clear()
   await withoutOfflineDB()
   signIn()
-  const register = { register_number: 'REG-1', opened_at: hoursAgo(2), status: 'open' }
+  const register = {
+    register_number: 'REG-1',
+    opened_at: hoursAgo(2),
+    status: 'open',
+    cashier_id: (await getCurrentUserContext()).user_id,
+  }
   await fill({ tables: [row('cash_registers', 12, register), row('employees', 7, { name: 'Asha Perera' })] })
 })
 
