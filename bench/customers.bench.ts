@@ -1,11 +1,15 @@
+import '../app/ui/ui.css'
+import { createElement } from 'react'
 import { test } from 'vitest'
-import { getCustomerDue, loadCustomerListStats } from '../app/data/customers/balances'
-import { listCustomers, searchCustomers } from '../app/data/customers/findCustomers'
+import { CustomersView } from '../app/backoffice/customers/CustomersView'
+import { getCustomerDue } from '../app/data/customers/balances'
+import { searchCustomers } from '../app/data/customers/findCustomers'
 import { openShop, syncedSale } from '../app/data/sales/testing'
-import { fill, row } from '../app/storage/commits/testing'
+import { fill, row, shop } from '../app/storage/commits/testing'
 import { announceStored } from '../app/storage/live/onStored'
 import { getAllByIndex } from '../app/storage/reads/queries'
 import { compare } from './compare'
+import { open, shown } from './screens'
 
 const CUSTOMERS = 50_000
 const BILLS = 100_000
@@ -38,9 +42,10 @@ async function fillWith(count: number, make: (id: number) => object) {
     await fill({ tables: Array.from({ length: PORTION }, (_, index) => make(from + index)) })
 }
 
-async function directoryRows() {
-  const customers = await listCustomers()
-  return customers.map(await loadCustomerListStats(customers))
+async function drawDirectory() {
+  const close = open(createElement(CustomersView, { user: shop }))
+  await shown('button.ui-row')
+  close()
 }
 
 test('50,000 customers and 100,000 bills', { timeout: 900_000 }, async () => {
@@ -51,11 +56,11 @@ test('50,000 customers and 100,000 bills', { timeout: 900_000 }, async () => {
   const readTheirBills = () => getAllByIndex('tables', 'customer_id', IDBKeyRange.lowerBound(0))
 
   await compare(
-    'the directory with all balances, the first time',
+    'the directory drawn with all balances, the first time',
     {
       ours: () => {
         announceStored({ customers: 'all', sales: 'all' })
-        return directoryRows()
+        return drawDirectory()
       },
       bare: () => Promise.all([readCustomers(), readTheirBills()]),
     },
@@ -63,7 +68,7 @@ test('50,000 customers and 100,000 bills', { timeout: 900_000 }, async () => {
   )
   await compare(
     'the directory again, against its customers alone',
-    { ours: directoryRows, bare: readCustomers },
+    { ours: drawDirectory, bare: readCustomers },
     3,
   )
 

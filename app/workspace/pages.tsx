@@ -18,6 +18,7 @@ const ExpensesDashboard = screen(
   () => import('../backoffice/expenses/ExpensesDashboard'),
   'ExpensesDashboard',
 )
+const CustomersView = screen(() => import('../backoffice/customers/CustomersView'), 'CustomersView')
 const GiftVouchersPage = screen(() => import('../backoffice/vouchers/GiftVouchersPage'), 'GiftVouchersPage')
 const EmployeesView = screen(() => import('../backoffice/staff/EmployeesView'), 'EmployeesView')
 const OnlinePresencePage = screen(() => import('../auth/presence/OnlinePresencePage'), 'OnlinePresencePage')
@@ -94,6 +95,15 @@ const PAGES: Page[] = [
     width: 'management',
     isOffered: viewer => !viewer.loading && viewer.userRole !== 'cashier',
     draw: () => <CashRegistryView />,
+  },
+  {
+    id: 'customers',
+    title: 'Customers',
+    icon: 'customers',
+    about: 'Who buys from you, and what they owe',
+    width: 'management',
+    isOffered: viewer => viewer.hasPermission('customers', 'view'),
+    draw: workspace => <CustomersView user={workspace.user} />,
   },
   {
     id: 'editProduct',

@@ -2,7 +2,7 @@ import { Refusal } from '../../../common/refusal'
 import { nowIsoUtc } from '../../../common/time/time'
 import { embedPicture, PAPER_PHOTO } from '../../foundation/pictures/shrinkPicture'
 import { parseAttachmentList } from './paymentTexts'
-import { findLocalTransaction, type LedgerTransaction, updateLocalTransaction } from './transactions'
+import { findLocalTransaction, type Reference, updateLocalTransaction } from './transactions'
 
 /** The photo lies in its record until the push has uploaded it. */
 export async function toAttachment(file: File) {
@@ -10,7 +10,7 @@ export async function toAttachment(file: File) {
   return { url: await embedPicture(file, PAPER_PHOTO), uploaded_at: nowIsoUtc() }
 }
 
-export async function addTransactionPicture(transaction: LedgerTransaction, file: File): Promise<void> {
+export async function addTransactionPicture(transaction: Reference, file: File): Promise<void> {
   const picture = await toAttachment(file)
   // As they are now: another may have come while this one was chosen.
   const { pictures } = await findLocalTransaction(transaction)

@@ -151,7 +151,7 @@ function withoutMissing(changes: TransactionFields): TransactionFields {
   return Object.fromEntries(given)
 }
 
-type Reference = Pick<TransactionFields, 'local_id' | 'server_id' | 'id'>
+export type Reference = Pick<TransactionFields, 'local_id' | 'server_id' | 'id'>
 type Correction = Pick<TransactionFields, 'date' | 'notes' | 'status' | 'pictures'> & {
   amount?: number | string
 }

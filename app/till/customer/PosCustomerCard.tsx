@@ -2,6 +2,7 @@ import { formatRupeesCompact } from '../../../common/money'
 import { firstText } from '../../../common/text/cleanText'
 import { BALANCE_KINDS, getCustomerDue } from '../../data/customers/balances'
 import { emitAppEvent } from '../../foundation/events'
+import { pushPage } from '../../foundation/pageHistory'
 import { useLive } from '../../storage/live/useLive'
 import { Button } from '../../ui/controls/Button'
 import { Icon } from '../../ui/controls/Icon'
@@ -33,9 +34,9 @@ export function PosCustomerCard({ till, customer }: { till: Till; customer: Bill
 
   function openAccount() {
     if (!till.getState().rights.hasPermission('customers', 'view'))
-      showTillFault('No permission to open Customers')
-    else
-      emitAppEvent('navigateToPage', { page: 'customers', openCustomerAccount: { ...customer, ...account } })
+      return showTillFault('No permission to open Customers')
+    pushPage('customers')
+    emitAppEvent('navigateToPage', { page: 'customers', openCustomerAccount: { ...customer, ...account } })
   }
 
   return (

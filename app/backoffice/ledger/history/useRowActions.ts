@@ -1,9 +1,6 @@
 import { useEffect } from 'react'
 import { usePermissions } from '../../../auth/permissions'
-import { deleteCustomerPayment, updateCustomerPayment } from '../../../data/customers/customerPayments'
-import { parseAttachmentList } from '../../../data/ledger/paymentTexts'
-import { addTransactionPicture, toAttachment } from '../../../data/ledger/pictures'
-import { deleteLocalTransaction, markLocalTransactionPaid } from '../../../data/ledger/transactions'
+import { addPaymentPicture, completePayment, removePayment } from '../../../data/customers/accountPayments'
 import { showToast } from '../../../foundation/events'
 import { pickFiles } from '../../../foundation/pickFiles'
 import { useTask } from '../../../ui/form/useTask'
@@ -20,17 +17,9 @@ export function useRowActions({ source, raw, isPending }: AccountTransactionRow)
     if (task.fault) showToast(task.fault, { type: 'error' })
   }, [task.fault])
 
-  const complete = () =>
-    source === 'transfer'
-      ? markLocalTransactionPaid(raw)
-      : updateCustomerPayment(raw, { cheq_status: 'Cleared' })
-  const remove = () => (source === 'transfer' ? deleteLocalTransaction(raw) : deleteCustomerPayment(raw))
-  const attach = async (file: File) =>
-    source === 'transfer'
-      ? addTransactionPicture(raw, file)
-      : updateCustomerPayment(raw, {
-          pictures: [...parseAttachmentList(raw.pictures), await toAttachment(file)],
-        })
+  const { id, server_id, local_id } = raw
+  const payment = { id, server_id, local_id, _ledger_transaction: source === 'transfer' || undefined }
+  const complete = () => completePayment(payment)
 
   async function askAndDelete() {
     const question = {
@@ -39,11 +28,11 @@ export function useRowActions({ source, raw, isPending }: AccountTransactionRow)
       confirm: 'Delete',
       danger: true,
     }
-    if (await confirmDialog(question)) await task.run(remove, 'Failed to delete')
+    if (await confirmDialog(question)) await task.run(() => removePayment(payment), 'Failed to delete')
   }
   async function addImage() {
     const [file] = await pickFiles({ accept: 'image/*' })
-    if (file) await task.run(() => attach(file), 'Photo upload failed')
+    if (file) await task.run(() => addPaymentPicture(payment, file), 'Photo upload failed')
   }
 
   const mayEdit = may(kind, 'update')

@@ -2,7 +2,7 @@ import { getCurrentUserContext } from '../../../auth/scope'
 import { dedupeInitialStockMovementsForDisplay } from '../../../data/products/productLocalTwins'
 import { getLocalProductById } from '../../../data/products/productLookups'
 import { isLinked } from '../../../data/records/links'
-import { listShopRows, readShopRowsByIds } from '../../../data/records/shopRows'
+import { readShopRowsByIds } from '../../../data/records/shopRows'
 import { idsOfProduct, readMovementsOfProducts, type Shop } from '../../../data/stock/movementReads'
 import { getProductSaleHistoryPage } from '../../../data/stock/saleHistory'
 import { mergeSaleRowsIntoStockMovementHistory } from '../../../data/stock/saleMovements'
@@ -58,22 +58,6 @@ export async function withNames(rows: readonly StockMovement[], shop: Shop): Pro
 }
 
 const firstText = (...values: unknown[]) => values.map(value => String(value ?? '').trim()).find(Boolean)
-
-/** The names of the people of the business, by their user ids. */
-export async function readUserNames(self: Record<string, unknown> = {}): Promise<Map<string, string>> {
-  const [users, employees] = await Promise.all([listShopRows('users'), listShopRows('employees')])
-  const names = new Map<string, string>()
-  function enter(name: string | undefined, ...ids: unknown[]) {
-    for (const id of ids) if (name && id && !names.has(String(id))) names.set(String(id), name)
-  }
-  for (const { full_name, name, username, email, id, server_id, user_id } of [...users, self]) {
-    enter(firstText(full_name, name, username, email), id, server_id, user_id)
-  }
-  for (const { name, full_name, employee_name, linked_user_id, user_id } of employees) {
-    enter(firstText(name, full_name, employee_name), linked_user_id, user_id)
-  }
-  return names
-}
 
 export const userIdOf = (row: StockMovement) => firstText(row.created_by, row.cashier_id, row.user_id)
 

@@ -1,11 +1,12 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { authService } from '../../../auth/authService'
+import { readUserNames } from '../../../data/records/userNames'
 import { isStockInMovement, type StockMovement } from '../../../data/stock/stockMovement'
 import { serverIdOf } from '../../../storage/database/records'
 import { useLive } from '../../../storage/live/useLive'
 import { repairRowsByIds } from '../../../sync/integrity/repairRows'
 import { hydrateOfflineUsersFromServer } from '../../../sync/service/offlineUsers'
-import { HISTORY_KINDS, readHistory, readUserNames, userIdOf, whoMoved } from './readHistory'
+import { HISTORY_KINDS, readHistory, userIdOf, whoMoved } from './readHistory'
 
 export type HistoryTab = 'all' | 'in' | 'out'
 export type History = ReturnType<typeof useStockHistory>

@@ -1,5 +1,6 @@
 import type { Bank } from '../../../../common/banks/knownBanks'
-import { isBlank, plainText } from '../../../../common/text/cleanText'
+import { isBlank } from '../../../../common/text/cleanText'
+import { emailFault } from '../../../../common/text/email'
 import { readNumber } from '../../../../common/text/numbers'
 import { DEFAULT_BUSINESS_COUNTRY } from '../../../../common/time/countries'
 import type { SavedBankAccount, TypedBankAccount } from '../../../data/banks/bankAccounts'
@@ -50,10 +51,7 @@ export function checkSupplier({
 }: SupplierValues): Faults<SupplierValues> {
   return {
     supplier_name: isBlank(supplier_name) && NAME_REQUIRED,
-    email:
-      !isBlank(email) &&
-      !/^[^\s@]+@[^\s@]+$/.test(plainText(email)) &&
-      'Enter an address like name@example.com',
+    email: emailFault(email),
     otherBank: bank === OTHER_BANK_VALUE && isBlank(otherBank) && 'Enter the name of the bank',
   }
 }
