@@ -28,7 +28,12 @@ export function AccountSummary({ summary }: { summary: CustomerAccountSummary })
           },
         ]}
       >
-        <Button variant="ghost" aria-expanded={showsDetails} onClick={() => setShowsDetails(!showsDetails)}>
+        <Button
+          variant="ghost"
+          className="max-sm:-my-1 max-sm:w-full"
+          aria-expanded={showsDetails}
+          onClick={() => setShowsDetails(!showsDetails)}
+        >
           {showsDetails ? 'Show less' : 'Show more'}
           <span className="sr-only"> account details</span>
           <Icon of={showsDetails ? up : down} size={16} />

@@ -2,6 +2,7 @@ import { normalizeCustomerPaymentStatus } from '../../../../common/customers/bal
 import { getCreditAmountOnSale } from '../../../../common/customers/credit'
 import { formatPaymentMethodLabel, isChequePaymentMethod } from '../../../../common/ledger/vocabulary'
 import { formatRupeesCompact as money, readCents } from '../../../../common/money'
+import { methodName } from '../../../../common/receipt/payments'
 import type { StoredSale } from '../../../../common/sale/records'
 import { formatNumericDate } from '../../../../common/time/dateDisplay'
 import { collectAttachmentUrls } from '../../../data/ledger/paymentTexts'
@@ -51,7 +52,7 @@ export function PaymentRow({ listed, isOpen, actions, onToggle, onViewImages }: 
   const { payment, accountName, addedBy, updatedBy } = listed
   const { payment_method, bank_name, check_number, reference_number, notes } = payment
   const status = normalizeCustomerPaymentStatus(payment)
-  const method = formatPaymentMethodLabel(payment_method || 'Cash')
+  const method = formatPaymentMethodLabel(methodName(payment_method))
   const date = formatNumericDate(payment.payment_date || payment.created_at) || '-'
   const imageCount = collectAttachmentUrls(payment).length
   const cheque =
@@ -70,7 +71,7 @@ export function PaymentRow({ listed, isOpen, actions, onToggle, onViewImages }: 
             <TransactionAttachmentIcon count={imageCount} />
           </span>
           <span className="block text-xs text-muted">
-            {joined(date, method.replaceAll('_', ' '), accountName && `To account ${accountName}`)}
+            {joined(date, method, accountName && `To account ${accountName}`)}
           </span>
           <span className="block text-xs text-muted">{cheque}</span>
         </span>

@@ -1,3 +1,4 @@
+import { readAllEntries } from '../../../data/customers/accountRows'
 import { loadCustomerListStats } from '../../../data/customers/balances'
 import { type Customer, listCustomers } from '../../../data/customers/findCustomers'
 import type { ListedCustomer } from './directory'
@@ -17,7 +18,8 @@ function sortByName(customers: readonly Customer[]): Customer[] {
 
 /** The active customers of all branches by name, each with his balance. */
 export async function readDirectory(): Promise<ListedCustomer[]> {
-  const customers = await listCustomers()
+  // The balances would ask for the entries only once the customers are here.
+  const [customers] = await Promise.all([listCustomers(), readAllEntries()])
   const balanceOf = await loadCustomerListStats(customers)
   return sortByName(customers.filter(customer => customer.is_active !== false)).map(customer => ({
     customer,
