@@ -33,6 +33,13 @@ const optionsOf = (all: string, values: string[], prefix = '') => [
   ...values.map(value => ({ value, label: prefix + value })),
 ]
 
+const spoken = (shown: string, name: string) => (
+  <>
+    <span aria-hidden="true">{shown}</span>
+    <span className="sr-only">{name}</span>
+  </>
+)
+
 interface FilterDialogProps {
   expenses: readonly Expense[]
   filters: Filters
@@ -73,7 +80,7 @@ export function FilterDialog({ expenses, filters, onChange, onClose }: FilterDia
           onChange={end => onChange({ end, preset: 'custom' })}
         />
         <Select
-          label="Category"
+          label={spoken('Category', 'Filter by category')}
           options={optionsOf('All categories', categories)}
           value={filters.category}
           onChange={category => onChange({ category })}
@@ -86,13 +93,18 @@ export function FilterDialog({ expenses, filters, onChange, onClose }: FilterDia
         />
         {registers.length > 0 && (
           <Select
-            label="Register"
+            label={spoken('Register', 'Filter by register')}
             options={optionsOf('All registers', registers, '#')}
             value={filters.register}
             onChange={register => onChange({ register })}
           />
         )}
-        <Select label="Sort" options={SORTS} value={filters.sort} onChange={sort => onChange({ sort })} />
+        <Select
+          label={spoken('Sort', 'Sort expenses')}
+          options={SORTS}
+          value={filters.sort}
+          onChange={sort => onChange({ sort })}
+        />
       </div>
     </Dialog>
   )
