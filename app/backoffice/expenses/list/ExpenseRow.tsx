@@ -1,5 +1,4 @@
 import { useState } from 'react'
-import { formatAmount } from '../../../../common/money'
 import { Refusal } from '../../../../common/refusal'
 import { formatApiDateTime } from '../../../../common/time/dateDisplay'
 import { type Expense, expenseCategoryLabel, expensePhotos } from '../../../data/expenses/expenses'
@@ -13,7 +12,7 @@ import { useTask } from '../../../ui/form/useTask'
 import { confirmDialog } from '../../../ui/layers/confirmDialog'
 import { ImageViewerModal } from '../../../ui/pictures/ImageViewerModal'
 import { Thumbnail } from '../../../ui/pictures/Thumbnails'
-import { timeOf, timeTextOf } from './expenseFilters'
+import { moneyText, timeOf, timeTextOf } from './expenseFilters'
 
 interface ExpenseRowProps {
   expense: Expense
@@ -66,7 +65,7 @@ export function ExpenseRow({ expense, isAtTill, onEdit }: ExpenseRowProps) {
       <Receipts photos={expensePhotos(expense)} />
       <div className="ml-auto flex items-center gap-1">
         <span className="mr-2 min-w-28 text-right font-semibold tabular-nums">
-          −Rs. {formatAmount(expense.amount)}
+          −{moneyText(expense.amount)}
         </span>
         <IconButton name="Edit expense" icon={edit} size={size} disabled={deletion.isBusy} onClick={onEdit} />
         <IconButton
