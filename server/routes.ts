@@ -3,6 +3,7 @@ import { aiRoutes } from './ai/routes'
 import { bankRoutes } from './banks/routes'
 import { billRoutes } from './bills/routes'
 import { customerTypeRoutes } from './customers/typeRoutes'
+import { recalculationRoutes } from './employees/recalculation'
 import { employeeRoutes } from './employees/routes'
 import { applicationFiles } from './http/applicationFiles'
 import { healthRoutes } from './http/health'
@@ -44,6 +45,7 @@ export const CLOSED_ROUTES = [
   pictureRoutes,
   presenceRoutes,
   productSummaryRoutes,
+  recalculationRoutes,
   receiptRoutes,
   registerRoutes,
   salesRoutes,

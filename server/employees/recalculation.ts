@@ -1,0 +1,125 @@
+import { createHash } from 'node:crypto'
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { z } from 'zod'
+import {
+  NO_EMPLOYEE_CHOSEN,
+  NO_VALID_RANGE,
+  OWNER_ONLY,
+  payTotalsOf,
+  type RecalculationPreview,
+  recalculateTimecard,
+} from '../../common/payroll/recalculation'
+import type { EmployeeFields } from '../../common/records/fields/employees'
+import type { TimecardFields } from '../../common/records/fields/payroll'
+import type { ShopRecord } from '../../common/records/kinds'
+import { isCalendarDay } from '../../common/time/time'
+import { requireSession } from '../accounts/gate'
+import { requireMember } from '../accounts/rights'
+import type { Queries } from '../database/database'
+import type { Ground } from '../http/ground'
+import { Refusal } from '../http/refusal'
+import { findRecord, findRecords, RECORD_COLUMNS, type RecordRow, toRecord } from '../records/read'
+import { writeRecords } from '../records/write'
+
+const ADDRESS = '/api/v1/employees/attendance/bulk-edit'
+/** The tills of the business wait for one portion at most. */
+const CARDS_PER_PORTION = 500
+
+const id = z.number().int().positive()
+const day = z.string().refine(isCalendarDay, NO_VALID_RANGE).nullish()
+const selectionForm = z.object({
+  business_id: id,
+  branch_id: id,
+  employee_ids: z.array(id).min(1, NO_EMPLOYEE_CHOSEN),
+  period: z.enum(['all', 'range'], 'Choose all attendance or a date range'),
+  start_date: day,
+  end_date: day,
+})
+const tokenForm = z.object({ preview_token: z.string('Preview the calculation before saving') })
+
+type Selection = z.infer<typeof selectionForm>
+/** The server stores what devices wrote; the pay's rules read every field with suspicion. */
+type Card = ShopRecord & Partial<TimecardFields>
+type Employee = ShopRecord & EmployeeFields
+
+/** The owner has saved attendance paid anew by each employee's present terms: first on paper, then for good. */
+export async function recalculationRoutes(app: FastifyInstance, { database }: Ground): Promise<void> {
+  async function askedSelection(request: FastifyRequest): Promise<Selection> {
+    const selection = selectionForm.parse(request.body)
+    const { business_id, branch_id, period, start_date, end_date } = selection
+    const member = await requireMember(database, requireSession(request), business_id, branch_id)
+    if (member.role !== 'owner') throw new Refusal(403, OWNER_ONLY)
+    if (period === 'all') return { ...selection, start_date: null, end_date: null }
+    if (!start_date || !end_date || start_date > end_date) throw new Refusal(422, NO_VALID_RANGE)
+    return selection
+  }
+
+  app.post(`${ADDRESS}/records`, async request => ({
+    updated_records: await readCards(database, await askedSelection(request)),
+  }))
+
+  app.post(`${ADDRESS}/preview`, async request => (await plan(database, await askedSelection(request))).preview)
+
+  app.post(`${ADDRESS}/recalculate`, async request => {
+    const selection = await askedSelection(request)
+    const { preview_token } = tokenForm.parse(request.body)
+    const { preview, ids, payAnew } = await plan(database, selection)
+    if (preview_token !== preview.preview_token)
+      throw new Refusal(409, 'Attendance or pay settings changed. Preview again.')
+    const saved: Card[] = []
+    for (let at = 0; at < ids.length; at += CARDS_PER_PORTION) {
+      const portion = await writeRecords(database, selection.business_id, async records => {
+        // Read again under the lock: a time that was corrected just now must not get the pay of the one before.
+        const some = ids.slice(at, at + CARDS_PER_PORTION)
+        const cards = await findRecords(records, 'timecards', selection.business_id, some)
+        return records.updateAll('timecards', payAnew(cards))
+      })
+      saved.push(...portion)
+    }
+    const { before } = preview
+    return { updated_records: saved, record_count: saved.length, before, after: payTotalsOf(saved) }
+  })
+}
+
+async function readCards(queries: Queries, selection: Selection): Promise<Card[]> {
+  const { business_id, branch_id, employee_ids, start_date, end_date } = selection
+  const rows = await queries.query<RecordRow>(
+    `select ${RECORD_COLUMNS} from timecards
+      where business_id = $1 and branch_id = $2 and deleted_at is null and data->>'employee_id' = any($3)
+        and lower(data->>'work_date') between $4 and $5
+      order by id`,
+    [business_id, branch_id, employee_ids.map(String), start_date ?? '0000-01-01', end_date ?? '9999-12-31'],
+  )
+  return rows.map(row => toRecord<'timecards'>(row))
+}
+
+async function plan(queries: Queries, selection: Selection) {
+  const { business_id, employee_ids } = selection
+  const [cards, found, business] = await Promise.all([
+    readCards(queries, selection),
+    findRecords(queries, 'employees', business_id, employee_ids),
+    findRecord(queries, 'businesses', business_id, business_id),
+  ])
+  const present = found.filter(({ deleted_at }) => !deleted_at).sort((a, b) => a.id - b.id)
+  const employees = new Map<number, Employee>(present.map(employee => [employee.id, employee]))
+  const payAnew = (some: Card[]) =>
+    some.flatMap(record => {
+      const employee = !record.deleted_at && employees.get(Number(record.employee_id))
+      const changes = employee && recalculateTimecard(record, employee, business?.timezone ?? null)
+      return changes ? [{ record, changes }] : []
+    })
+
+  const updates = payAnew(cards)
+  const payable = updates.map(({ record }) => record)
+  // Nothing to store, and a save that is sent twice finds its own changes and is refused.
+  const versions = [...payable, ...present].map(record => [record.id, record.updated_at])
+  const preview: RecalculationPreview = {
+    record_count: payable.length,
+    employee_count: new Set(payable.map(card => Number(card.employee_id))).size,
+    skipped_count: cards.length - payable.length,
+    before: payTotalsOf(payable),
+    after: payTotalsOf(updates.map(({ changes }) => changes)),
+    preview_token: createHash('sha256').update(JSON.stringify([selection, versions])).digest('hex'),
+  }
+  return { preview, ids: payable.map(card => card.id), payAnew }
+}
