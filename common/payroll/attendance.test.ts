@@ -19,7 +19,12 @@ test.each([
 
 test('days without a card are off up to today, and two shifts of a day stand in their order', () => {
   const shift = (time: string) => ({ work_date: '2026-03-02', clock_in: `2026-03-02 ${time}` })
-  const rows = mergeAttendanceWithDayOffs([shift('14:00'), shift('08:00')], '2026-03-01', '2026-03-31', '2026-03-03')
+  const rows = mergeAttendanceWithDayOffs(
+    [shift('14:00'), shift('08:00')],
+    '2026-03-01',
+    '2026-03-31',
+    '2026-03-03',
+  )
   expect(rows.map(({ work_date, record }) => record?.clock_in ?? `${work_date} off`)).toEqual([
     '2026-03-03 off',
     '2026-03-02 08:00',

@@ -42,7 +42,10 @@ export function recalculateTimecard(
   const payroll_settings = normalizeWorkDaySettings(employee)
   if (card.status !== 'clocked_out' || !hasTimes || validateWorkDaySettings(payroll_settings)) return null
   const pieces = parseTimecardProductItems(card.product_items)
-  return { ...computeTimecardFigures({ ...card, payroll_settings }, employee, pieces, zone), payroll_settings }
+  return {
+    ...computeTimecardFigures({ ...card, payroll_settings }, employee, pieces, zone),
+    payroll_settings,
+  }
 }
 
 export function payTotalsOf(cards: readonly Partial<PayTotals>[]): PayTotals {

@@ -204,6 +204,13 @@ export function formatBusinessDateYmd(date: TimeValue = new Date(), zone?: ZoneA
 
 export const formatSlDateYmd = formatBusinessDateYmd
 
+/** "2026-03-05T08:00" by the business's clock, as a date-and-time field takes it; empty for what is no time. */
+export function formatBusinessMinute(value: unknown): string {
+  const instant = parseApiDateTime(value)
+  if (!instant) return ''
+  return new Date(wallClockMs(instant.getTime(), getBusinessTimeZone())).toISOString().slice(0, 16)
+}
+
 export function addDays(ymd: string, days: number): string {
   if (!isCalendarDay(ymd)) return ymd
   return new Date(Date.parse(`${ymd}T00:00:00Z`) + days * DAY_MS).toISOString().slice(0, 10)

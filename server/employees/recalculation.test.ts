@@ -22,11 +22,18 @@ test('the owner saves exactly the recalculation that he has seen, once', async (
   await work('2026-04-01')
   await work('2026-03-02', { employee_id: other })
 
-  const march = { ...place, employee_ids: [asha], period: 'range', start_date: '2026-03-01', end_date: '2026-03-31' }
+  const march = {
+    ...place,
+    employee_ids: [asha],
+    period: 'range',
+    start_date: '2026-03-01',
+    end_date: '2026-03-31',
+  }
   const ask = (action: string, more = {}, by = owner) =>
     by.call('POST', `/api/v1/employees/attendance/bulk-edit/${action}`, { ...march, ...more })
   const admin = await hire(server, place.business_id, place.branch_id, 'admin')
-  for (const action of ['preview', 'recalculate', 'records']) expect((await ask(action, {}, admin)).status).toBe(403)
+  for (const action of ['preview', 'recalculate', 'records'])
+    expect((await ask(action, {}, admin)).status).toBe(403)
   expect((await ask('preview', { end_date: '2026-02-28' })).status).toBe(422)
   expect((await ask('preview', { period: 'all' })).body.record_count).toBe(2)
   expect((await ask('records')).body.updated_records).toHaveLength(2)

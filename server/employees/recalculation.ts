@@ -58,7 +58,10 @@ export async function recalculationRoutes(app: FastifyInstance, { database }: Gr
     updated_records: await readCards(database, await askedSelection(request)),
   }))
 
-  app.post(`${ADDRESS}/preview`, async request => (await plan(database, await askedSelection(request))).preview)
+  app.post(
+    `${ADDRESS}/preview`,
+    async request => (await plan(database, await askedSelection(request))).preview,
+  )
 
   app.post(`${ADDRESS}/recalculate`, async request => {
     const selection = await askedSelection(request)
@@ -119,7 +122,9 @@ async function plan(queries: Queries, selection: Selection) {
     skipped_count: cards.length - payable.length,
     before: payTotalsOf(payable),
     after: payTotalsOf(updates.map(({ changes }) => changes)),
-    preview_token: createHash('sha256').update(JSON.stringify([selection, versions])).digest('hex'),
+    preview_token: createHash('sha256')
+      .update(JSON.stringify([selection, versions]))
+      .digest('hex'),
   }
   return { preview, ids: payable.map(card => card.id), payAnew }
 }

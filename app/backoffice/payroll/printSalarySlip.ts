@@ -3,7 +3,8 @@ import { Refusal } from '../../../common/refusal'
 import { employeeName } from '../../data/employees/employees'
 import { type SalarySlipData, sendSalarySlip } from '../../printing/slips/salarySlip'
 
-export function slipOf(report: SalaryReport): SalarySlipData {
+/** A brief slip tells the pay alone, without the days and the loans. */
+export function slipOf(report: SalaryReport, { isBrief = false } = {}): SalarySlipData {
   const { employee, period, attendance, earnings, deductions, employer, loans, netPay } = report
   return {
     employeeName: employeeName(employee),
@@ -13,15 +14,14 @@ export function slipOf(report: SalaryReport): SalarySlipData {
     department: employee.department ?? '',
     periodStart: period.startDate,
     periodEnd: period.endDate,
-    ...{ ...attendance, ...earnings, ...deductions, ...employer, netPay },
+    ...{ ...earnings, ...deductions, ...employer, netPay },
     epfDeduction: deductions.epfEmployee,
-    loanDueAmount: loans.dueAmount,
-    loanPaidAmount: loans.paidAmount,
+    ...(!isBrief && { ...attendance, loanDueAmount: loans.dueAmount, loanPaidAmount: loans.paidAmount }),
   }
 }
 
 /** On the receipt printer. Throws the reason when nothing was printed. */
-export async function printSalarySlip(report: SalaryReport): Promise<void> {
-  const result = await sendSalarySlip(slipOf(report))
+export async function printSalarySlip(report: SalaryReport, { isBrief = false } = {}): Promise<void> {
+  const result = await sendSalarySlip(slipOf(report, { isBrief }))
   if (!result.success) throw new Refusal(result.message || 'Print failed')
 }

@@ -41,6 +41,22 @@ const TILES: EmployeeTile[] = [
     })),
   },
   {
+    id: 'attendance',
+    title: 'Attendance',
+    icon: 'reports',
+    about: 'Hours, overtime and pay of this month',
+    Section: lazy(async () => ({ default: (await import('../attendance/AttendancePage')).AttendancePage })),
+  },
+  {
+    id: 'manual_entry',
+    title: 'Manual Entry',
+    icon: 'bills',
+    about: 'A day that was not clocked',
+    Dialog: lazy(async () => ({
+      default: (await import('../attendance/ManualAttendance')).ManualAttendance,
+    })),
+  },
+  {
     id: 'earning_items',
     title: 'Product Earnings',
     icon: 'expenses',

@@ -7,6 +7,7 @@ import { showToast } from '../../../foundation/events'
 import { serverIdOf } from '../../../storage/database/records'
 import { Button } from '../../../ui/controls/Button'
 import { Choice } from '../../../ui/controls/Choice'
+import { ToggleRow } from '../../../ui/controls/ToggleRow'
 import { DateField } from '../../../ui/form/DateField'
 import type { DayRange } from '../../../ui/form/DateRangeField'
 import { FormDialog } from '../../../ui/form/FormDialog'
@@ -59,12 +60,16 @@ export function PayRecalculationDialog({ employees, selected, month, onClose }: 
 
   async function save(seen: Preview) {
     const { record_count, warning } = await savePayRecalculation(seen).finally(() => setPreview(null))
-    showToast(warning || `Recalculated ${record_count} attendance records`, { type: warning ? 'error' : 'success' })
+    showToast(warning || `Recalculated ${record_count} attendance records`, {
+      type: warning ? 'error' : 'success',
+    })
   }
 
   const submit = async () =>
-    (await task.run(() => (preview ? save(preview) : showPreview()), 'Unable to recalculate attendance pay')) &&
-    preview !== null
+    (await task.run(
+      () => (preview ? save(preview) : showPreview()),
+      'Unable to recalculate attendance pay',
+    )) && preview !== null
 
   return (
     <FormDialog
@@ -78,27 +83,36 @@ export function PayRecalculationDialog({ employees, selected, month, onClose }: 
       onClose={onClose}
     >
       <p className="text-sm text-muted">
-        Use each selected employee’s current rates, regular hours, break, OT and EPF settings for their saved attendance. This replaces record-specific pay settings. Times, products, notes and advances stay as recorded.
+        Use each selected employee’s current rates, regular hours, break, OT and EPF settings for their saved
+        attendance. This replaces record-specific pay settings. Times, products, notes and advances stay as
+        recorded.
       </p>
       <FormSection title={`Employees (${ids.length} selected)`}>
-        <SearchField label="Find employee" placeholder="Find employee" clearName="Clear search" value={search} onChange={setSearch} />
+        <SearchField
+          label="Find employee"
+          placeholder="Find employee"
+          clearName="Clear search"
+          value={search}
+          onChange={setSearch}
+        />
         <div className="flex items-end gap-2">
-          <Button variant="quiet" onClick={() => chooseIds(idsOf(synced))}>Select all</Button>
-          <Button variant="ghost" onClick={() => chooseIds([])}>Clear</Button>
+          <Button variant="quiet" onClick={() => chooseIds(idsOf(synced))}>
+            Select all
+          </Button>
+          <Button variant="ghost" onClick={() => chooseIds([])}>
+            Clear
+          </Button>
         </div>
         <div className="col-span-full grid max-h-44 grid-cols-1 gap-x-3.5 overflow-y-auto sm:grid-cols-2">
           {shown.map(employee => {
             const id = Number(serverIdOf(employee))
             return (
-              <label key={id} className="flex min-h-control items-center gap-2.5">
-                <input
-                  type="checkbox"
-                  className="size-4.5 shrink-0 accent-accent"
-                  checked={ids.includes(id)}
-                  onChange={({ target }) => chooseIds(target.checked ? [...ids, id] : ids.filter(one => one !== id))}
-                />
-                <span className="truncate">{employeeName(employee)}</span>
-              </label>
+              <ToggleRow
+                key={id}
+                label={employeeName(employee)}
+                checked={ids.includes(id)}
+                onChange={isOn => chooseIds(isOn ? [...ids, id] : ids.filter(one => one !== id))}
+              />
             )
           })}
           {shown.length === 0 && <p className="text-muted">No employees match.</p>}
@@ -112,7 +126,14 @@ export function PayRecalculationDialog({ employees, selected, month, onClose }: 
             : `${formatDisplayDate(start)} – ${formatDisplayDate(end)}`
         }
       >
-        <Choice label="Recalculate" hideLabel className="col-span-full" options={PERIODS} value={period} onChange={choosing(setPeriod)} />
+        <Choice
+          label="Recalculate"
+          hideLabel
+          className="col-span-full"
+          options={PERIODS}
+          value={period}
+          onChange={choosing(setPeriod)}
+        />
         {period === 'range' && (
           <>
             <DateField label="From" value={start} onChange={choosing(setStart)} />
@@ -142,9 +163,14 @@ const bringIntoView = (element: HTMLElement | null) => {
 function PreviewTotals({ preview }: { preview: Preview }) {
   const { record_count, employee_count, skipped_count, before, after } = preview
   return (
-    <section ref={bringIntoView} aria-label="Recalculation preview" className="grid gap-2 rounded-control bg-raised p-3">
+    <section
+      ref={bringIntoView}
+      aria-label="Recalculation preview"
+      className="grid gap-2 rounded-control bg-raised p-3"
+    >
       <p className="text-sm">
-        {record_count} completed records · {employee_count} employees · {skipped_count} open or unavailable records skipped
+        {record_count} completed records · {employee_count} employees · {skipped_count} open or unavailable
+        records skipped
       </p>
       <dl className="grid gap-2 text-sm tabular-nums">
         {TOTALS.map(([label, name]) => (

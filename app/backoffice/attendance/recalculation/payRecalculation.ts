@@ -29,10 +29,15 @@ async function listUnsent(entities: string[], { business_id, branch_id }: UserCo
   const lists = await Promise.all(UNSENT.map(status => listOutbox(status, [], { strict: true })))
   return lists
     .flat()
-    .filter(({ entity, data }) => entities.includes(entity) && matchesScope(data ?? {}, business_id, branch_id))
+    .filter(
+      ({ entity, data }) => entities.includes(entity) && matchesScope(data ?? {}, business_id, branch_id),
+    )
 }
 
-async function assertPayRecalculationAllowed({ scope = '', allowPending = false } = {}): Promise<UserContext> {
+async function assertPayRecalculationAllowed({
+  scope = '',
+  allowPending = false,
+} = {}): Promise<UserContext> {
   const user = await getCurrentUserContext()
   if ((await getCurrentUserRole()) !== 'owner') throw new Refusal(OWNER_ONLY)
   if (!navigator.onLine) throw new Refusal('Connect to recalculate all saved attendance records')
@@ -73,7 +78,13 @@ async function applyRecalculatedTimecards(answer: SavedRecords, user: UserContex
     isCurrent = false
   })
   await applyServerRows(
-    untouched.map(data => ({ entity: 'timecards', entity_id: data.id, action: 'update', data, received_at: askedAt })),
+    untouched.map(data => ({
+      entity: 'timecards',
+      entity_id: data.id,
+      action: 'update',
+      data,
+      received_at: askedAt,
+    })),
     { road: 'server', isCurrent: () => isCurrent },
   ).finally(stopListening)
   return cards.length - untouched.length
@@ -93,7 +104,8 @@ export async function savePayRecalculation({ selection, scope, preview_token }: 
   const saved = await postAttendanceBulkEdit<RecalculationTotals & SavedRecords>(user, 'recalculate', body)
   const warning = await applyRecalculatedTimecards(saved, user, askedAt).then(
     kept => (kept > 0 ? `Pay was saved. Kept ${kept} newer or pending local attendance edits.` : ''),
-    () => 'Pay was saved. Attendance refresh is pending; reopen Attendance to retry. Offline records were kept.',
+    () =>
+      'Pay was saved. Attendance refresh is pending; reopen Attendance to retry. Offline records were kept.',
   )
   const { record_count, before, after } = saved
   const who = { owner_user_id: user.user_id, business_id: user.business_id, branch_id: user.branch_id }
