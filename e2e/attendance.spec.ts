@@ -100,9 +100,7 @@ test('a month of work comes to the same pay on the page, in the report, on the s
   await button(page, 'Print slip').click()
   await expect
     .poll(async () => (await paperOf(page)).slips.at(-1)?.text, PATIENT)
-    .toMatch(
-      /Transport +300.*Gross Pay +2,?526.50.*\(8%\) +172.*Adv +650.*NET PAY +Rs.1,?704.50/s,
-    )
+    .toMatch(/Transport +300.*Gross Pay +2,?526.50.*\(8%\) +172.*Adv +650.*NET PAY +Rs.1,?704.50/s)
 
   await isInStep()
   await choose(page, 'Recalculate pay')

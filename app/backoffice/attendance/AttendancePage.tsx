@@ -55,8 +55,9 @@ export function AttendancePage() {
           onClick={() => setDialog('manual')}
         />
         <IconButton name="Earning items" icon={cash} onClick={() => setDialog('earnings')} />
+        <p className="text-sm text-muted tabular-nums max-sm:w-full sm:ml-auto">{period}</p>
       </div>
-      <ListCard title={period} count={found.length}>
+      <ListCard title="Active employees" count={found.length}>
         <List
           {...forms}
           items={found}

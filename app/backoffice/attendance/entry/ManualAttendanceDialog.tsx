@@ -75,7 +75,7 @@ export function ManualAttendanceDialog({ preset, onClose }: { preset?: Employee;
       day: validateWorkDaySettings(entry.day),
     }),
     save,
-    failure: 'Failed to save',
+    failure: 'Failed to save manual entry',
   })
   const { employee, day, pieces } = form.values
   const rates = employee && getEmployeePayRates(employee)

@@ -60,7 +60,7 @@ export function AttendanceTable({ rows, employee, onOpen }: Props) {
         </td>
         <td className="max-sm:hidden">{from}</td>
         <td className="max-sm:hidden">{to}</td>
-        <td className="ui-table__number">
+        <td className="ui-table__number max-sm:pr-5">
           {pending ? 'Pending' : formatPay(balance)}
           <div className="sm:hidden">{badge}</div>
         </td>
@@ -90,7 +90,7 @@ export function AttendanceTable({ rows, employee, onOpen }: Props) {
             <th scope="col" className="max-sm:hidden">
               Out
             </th>
-            <th scope="col" className="ui-table__number">
+            <th scope="col" className="ui-table__number max-sm:pr-5">
               Total pay
             </th>
             <th scope="col" className="ui-table__number max-sm:hidden">
