@@ -158,6 +158,8 @@ test('till, directory, account, bill, a phone and the server name the same due, 
     await expect(account).toContainText(figures('Balance due', before), patience)
     await work()
     await expect(account).toContainText(figures('Balance due', after))
+    // What has closed gives its entry back a moment later.
+    await expect.poll(() => page.evaluate(() => history.state.__modal)).toMatch(/^customerAccount-ovl-.*-0$/)
     await page.goBack()
     await expect(directoryOf(page)).toContainText(figures('Total Due', after))
     await page.goBack()
@@ -183,7 +185,7 @@ test('till, directory, account, bill, a phone and the server name the same due, 
       await till.press('Add Payment')
       await field('Amount *').fill('250')
       if (owed === 0) await till.press(/^Current/)
-      await button('Record Payment').dblclick()
+      await button('Record Payment').evaluate((save: HTMLElement) => [save.click(), save.click()])
       await expect(page.getByRole('dialog')).toBeHidden()
       await expect(account).toContainText(figures('Balance due', owed + 750))
       await check(owed + 750)
