@@ -1,3 +1,4 @@
+import { EmployeeQrClockListener } from '../backoffice/attendance/EmployeeQrClockListener'
 import './frame.css'
 import './drawer.css'
 import { Suspense, useEffect, useState } from 'react'
@@ -142,6 +143,7 @@ function Frame({ user }: { user: SessionUser }) {
         <ArrivalNotice onOpen={() => open('onlinePresence')} />
       </ErrorBoundary>
 
+      {(isHome || place.page === 'employees') && <EmployeeQrClockListener />}
       {till && <TillHost till={till} isActive={isTill} workspace={workspace} />}
       {!isTill && (
         <main className="dashboard-main" data-width={page?.width} key={page?.sharesWith ?? place.page}>

@@ -1,3 +1,4 @@
+import type { LauncherTile } from '../ui/page/Launcher'
 import { findPage } from './pages'
 import type { Viewer } from './workspace'
 
@@ -21,6 +22,7 @@ const TILES = [
   'shopfront',
   'metaShop',
   'metaLab',
+  'scanId',
   'employees',
   'help',
   'productImport',
@@ -29,6 +31,18 @@ const TILES = [
   'businessBranch',
 ]
 
+/** Opens the camera over the home page, and no page. */
+export const SCAN_ID = {
+  id: 'scanId',
+  title: 'Scan ID',
+  icon: 'scanId',
+  about: 'Clock in and out with an ID card',
+} as const
+
 export function tilesFor(viewer: Viewer) {
-  return TILES.flatMap(id => findPage(id) ?? []).filter(({ isOffered }) => isOffered?.(viewer) ?? true)
+  return TILES.flatMap((id): LauncherTile[] => {
+    if (id === SCAN_ID.id) return [SCAN_ID]
+    const page = findPage(id)
+    return page && (page.isOffered?.(viewer) ?? true) ? [page] : []
+  })
 }

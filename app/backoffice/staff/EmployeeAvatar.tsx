@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { avatarColor, initialOf } from '../../../common/payroll/display'
+import { avatarColor, initialOf, initialsOf } from '../../../common/payroll/display'
 import { type Employee, employeeName, employeePhoto } from '../../data/employees/employees'
 import { classes } from '../../ui/classes'
 
@@ -8,10 +8,15 @@ interface EmployeeAvatarProps {
   employee: Partial<Employee>
   /** Its size, its corners and the size of the letter. */
   className?: string
+  hasTwoInitials?: boolean
 }
 
 /** His photo, or else his initial on his own colour. The name belongs beside it. */
-export function EmployeeAvatar({ employee, className = 'size-9 rounded-full' }: EmployeeAvatarProps) {
+export function EmployeeAvatar({
+  employee,
+  hasTwoInitials,
+  className = 'size-9 rounded-full',
+}: EmployeeAvatarProps) {
   const [missing, setMissing] = useState('')
   const [name, photo] = [employeeName(employee), employeePhoto(employee)]
   if (photo && photo !== missing) {
@@ -30,7 +35,7 @@ export function EmployeeAvatar({ employee, className = 'size-9 rounded-full' }: 
     <span
       aria-hidden="true"
       // Drawn, not written: the letter is no part of a button's words.
-      data-initial={initialOf(name)}
+      data-initial={hasTwoInitials ? initialsOf(name) : initialOf(name)}
       className={classes(
         'grid shrink-0 place-items-center font-semibold text-on-accent before:content-[attr(data-initial)]',
         className,

@@ -6,6 +6,7 @@ import { listRecords } from '../../data/records/listRecords'
 import { useLive } from '../../storage/live/useLive'
 import { Launcher } from '../../ui/page/Launcher'
 import { usePage } from '../../ui/page/usePage'
+import { HubTimeClock } from '../attendance/HubTimeClock'
 import { EMPLOYEE_MODULE_TILES, type EmployeeTile } from './employeeTiles'
 
 /** Everything about employees: the tiles, or the section that the history's entry names. */
@@ -37,6 +38,7 @@ function Hub() {
           onOpen={tile => (tile.Section ? openPage('employees', { section: tile.id }) : setPressed(tile))}
         />
       </nav>
+      <HubTimeClock />
       <Suspense>{pressed?.Dialog && <pressed.Dialog onClose={() => setPressed(null)} />}</Suspense>
     </>
   )

@@ -71,6 +71,24 @@ const TILES: EmployeeTile[] = [
     Section: lazy(async () => ({ default: (await import('./employees/EmployeesPage')).EmployeesPage })),
   },
   {
+    id: 'timecards',
+    title: 'Timecards',
+    icon: 'timecards',
+    about: 'Who is in, a day by hand, an advance',
+    Section: lazy(async () => ({
+      default: (await import('../attendance/TimecardsSection')).TimecardsSection,
+    })),
+  },
+  {
+    id: 'scan_id',
+    title: 'Scan ID',
+    icon: 'scanId',
+    about: 'Clock in and out with an ID card',
+    Dialog: lazy(async () => ({
+      default: (await import('../attendance/EmployeeIdScanCamera')).EmployeeIdScanCamera,
+    })),
+  },
+  {
     id: 'print_id_card',
     title: 'Print ID Card',
     icon: 'employees',

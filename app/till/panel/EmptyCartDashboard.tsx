@@ -7,6 +7,7 @@ import { ExpensesSection } from './ExpensesSection'
 import { HeldBillsSection } from './HeldBillsSection'
 import { LastBillsSection } from './LastBillsSection'
 import { StoreTimeBar } from './StoreTimeBar'
+import { TimeClockSection } from './TimeClockSection'
 
 /** The cashier's view of his shift, between two customers. */
 export const EmptyCartDashboard = memo(function EmptyCartDashboard({ till }: { till: Till }) {
@@ -19,7 +20,10 @@ export const EmptyCartDashboard = memo(function EmptyCartDashboard({ till }: { t
       <HeldBillsSection till={till} />
       {/* Filters and pages are those of one register. */}
       <LastBillsSection key={register} till={till} />
-      <ExpensesSection till={till} />
+      <div className="panel-row">
+        <ExpensesSection till={till} />
+        <TimeClockSection till={till} />
+      </div>
     </section>
   )
 })

@@ -14,15 +14,25 @@ export function useSectionSearch() {
 interface PanelSectionProps {
   icon: string
   title: string
+  /** For screen readers, where it says more than the title. */
+  name?: string
   count: ReactNode
   search?: ReturnType<typeof useSectionSearch> & { name: string; hint: string; placeholder: string }
   actions: ReactNode
   children: ReactNode
 }
 
-export function PanelSection({ icon, title, count, search, actions, children }: PanelSectionProps) {
+export function PanelSection({
+  icon,
+  title,
+  name = title,
+  count,
+  search,
+  actions,
+  children,
+}: PanelSectionProps) {
   return (
-    <section className="panel-section" aria-label={title}>
+    <section className="panel-section" aria-label={name}>
       <header>
         <h2>
           <Icon of={icon} size={16} />

@@ -73,6 +73,7 @@ const DIALOGS: Dialogs = {
 export const BillRecheckPanel = dialog(() => import('../recheck/BillRecheckPanel'), 'BillRecheckPanel')
 
 export const CustomerPicker = dialog(() => import('../customer/CustomerPicker'), 'CustomerPicker')
+export const EmployeeResults = dialog(() => import('../search/EmployeeResults'), 'EmployeeResults')
 
 /** A dialog must open when the network is down, also the first time. */
 export const loadDialogs = () => Promise.allSettled(loaders.map(load => load()))

@@ -1,3 +1,4 @@
+import { isEmployeeQrCode } from '../../../common/staff/cardCodes'
 import { isPosInBackground } from '../../foundation/performance'
 import { markUiActivity } from '../../storage/database/busy'
 import { handleKeyboardBackspace } from '../cart/typing'
@@ -28,7 +29,7 @@ const isOtherField = (target: EventTarget | null) =>
 const isButton = (target: EventTarget | null) =>
   target instanceof Element && target.closest('button, a') !== null
 
-const isKnown = (code: string) => catalogue.byCode(code).matches.length > 0
+const isKnown = (code: string) => isEmployeeQrCode(code) || catalogue.byCode(code).matches.length > 0
 
 /** All keys of the till, wherever the focus is: scanners type like a keyboard, and no field has to be pressed first. */
 export function listenToKeys(till: Till): () => void {

@@ -8,10 +8,11 @@ import { findProductLine } from '../cart/bill'
 import { addToCart, removeFromCart, updateCartQuantity } from '../cart/operations'
 import { isCustomerSearch } from '../customer/waiting'
 import { mayAddItems } from '../entry/newItemStart'
-import { CustomerPicker } from '../screen/DialogHost'
+import { CustomerPicker, EmployeeResults } from '../screen/DialogHost'
 import { playRemoveBeep } from '../screen/feedback'
 import { openLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
+import { isEmployeeSearch } from './clockEmployee'
 import { takeProduct, takeResult } from './enter'
 import { type CardAction, ResultCard } from './ResultCard'
 import { SearchHistory } from './SearchHistory'
@@ -25,6 +26,12 @@ export function SearchOverlay({ till }: { till: Till }) {
     return (
       <Suspense>
         <CustomerPicker till={till} />
+      </Suspense>
+    )
+  if (isEmployeeSearch(searchText))
+    return (
+      <Suspense>
+        <EmployeeResults till={till} typed={searchText} />
       </Suspense>
     )
   if (!hasResults && !hasHistory) return null

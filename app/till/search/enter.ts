@@ -18,6 +18,7 @@ import { isAddingStock, openStockByCode, openStockOf } from '../stock/addStock'
 import { applyTokenByCode } from '../tokens/applyToken'
 import { isAskingAboutVoucher } from '../vouchers/ask'
 import { handleGiftVoucherScan } from '../vouchers/scanVoucher'
+import { clockEmployeeFromPos, enterEmployee } from './clockEmployee'
 import { recordSearchHistory } from './searchHistory'
 
 const NOT_FOUND_MS = 6000
@@ -76,9 +77,10 @@ function enterText(till: Till, typed: string, isScanned = false): void {
       takeResult(till, entry.resultFocus)
       break
     case 'employeeCard':
+      void clockEmployeeFromPos(till, meaning.code)
+      break
     case 'employee':
-      clearSearch(till)
-      showScanFault('No employee found')
+      void enterEmployee(till, typed, isScanned)
       break
     case 'code':
       // His list stays open until he is found: something may be waiting for him.

@@ -15,8 +15,9 @@ import { cashRegisters } from './registers'
 import { exchangeTokens, refundItems, saleLines } from './returns'
 import { bookSales } from './sales'
 import { categories, paymentMethods, stickerSettings, suppliers } from './settings'
-import { employees, timecards } from './staff'
+import { employees } from './staff'
 import { correctMovement, findSameMovement, moveStocks } from './stock'
+import { timecards } from './timecards'
 
 /** What the server does with each kind beside storing it. */
 export const EFFECTS: Partial<Record<Kind, Effects>> = {

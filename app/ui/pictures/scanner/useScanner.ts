@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react'
 import { buildCameraConstraints, type Camera, listVideoInputs } from '../../../foundation/camera'
 import { errorMessage } from '../../../foundation/errors/errorMessage'
-import { hasFrame, useCamera } from '../useCamera'
+import { type CameraView, hasFrame, useCamera } from '../useCamera'
 import { createReadTracker } from './codes'
 import { type Decoder, loadBarcodeScannerLibrary } from './decoder'
 
@@ -18,15 +18,35 @@ export function useScanner(onDetected: (code: string) => void, paused: boolean) 
   // The first choice is left to the device, which knows which of its rear cameras sees best.
   const chosen = index > 0 ? [{ deviceId: cameras[index]?.deviceId }] : []
   const camera = useCamera([...chosen, {}, { facingMode: 'user' }].map(wish => buildCameraConstraints(wish)))
-  const { video, stream } = camera
-  const { decode, loadError } = useDecoder()
-  const report = useEffectEvent(onDetected)
-  const wasPaused = useRef(false)
+  const { stream } = camera
+  function take(code: string) {
+    scanBeepAndVibrate()
+    onDetected(code)
+  }
+  const reader = useCodeReader(camera, take, { paused })
 
   // Cameras have names only once one of them was allowed.
   useEffect(() => {
     if (stream) void listVideoInputs().then(found => setCameras(found.filter(({ deviceId }) => deviceId)))
   }, [stream])
+
+  return {
+    camera,
+    ...reader,
+    torch: useTorch(stream),
+    switchCamera: cameras.length > 1 ? () => setIndex((index + 1) % cameras.length) : null,
+  }
+}
+
+/** Looks for codes in what a running camera sees. The tracker says which reads count. */
+export function useCodeReader(
+  { video, stream, error }: CameraView,
+  onCode: (code: string) => void,
+  { paused = false, createTracker = createReadTracker },
+) {
+  const { decode, loadError } = useDecoder()
+  const report = useEffectEvent(onCode)
+  const wasPaused = useRef(false)
 
   useEffect(() => {
     if (!video || !stream || !decode) return
@@ -35,7 +55,7 @@ export function useScanner(onDetected: (code: string) => void, paused: boolean) 
       return video.pause()
     }
     video.play().catch(() => {})
-    const track = createReadTracker(wasPaused.current ? performance.now() + QUIET_AFTER_PAUSE_MS : 0)
+    const track = createTracker(wasPaused.current ? performance.now() + QUIET_AFTER_PAUSE_MS : 0)
     wasPaused.current = false
     let isOver = false
     const look = async () => {
@@ -43,24 +63,16 @@ export function useScanner(onDetected: (code: string) => void, paused: boolean) 
       if (isOver) return
       timer = setTimeout(look, LOOK_EVERY_MS)
       const code = track(read, performance.now())
-      if (!code) return
-      scanBeepAndVibrate()
-      report(code)
+      if (code) report(code)
     }
     let timer = setTimeout(look, LOOK_EVERY_MS)
     return () => {
       isOver = true
       clearTimeout(timer)
     }
-  }, [video, stream, decode, paused])
+  }, [video, stream, decode, paused, createTracker])
 
-  return {
-    camera,
-    isStarting: !decode,
-    error: camera.error ?? loadError,
-    torch: useTorch(stream),
-    switchCamera: cameras.length > 1 ? () => setIndex((index + 1) % cameras.length) : null,
-  }
+  return { isStarting: !decode, error: error ?? loadError }
 }
 
 function useDecoder() {
@@ -91,7 +103,7 @@ function useTorch(stream: MediaStream | null) {
   return { isOn, toggle }
 }
 
-function scanBeepAndVibrate(): void {
+export function scanBeepAndVibrate(): void {
   try {
     navigator.vibrate?.(100)
     const audio = new AudioContext()

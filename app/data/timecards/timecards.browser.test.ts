@@ -1,0 +1,74 @@
+import { beforeEach, expect, test } from 'vitest'
+import { contents, fill, row } from '../../storage/commits/testing'
+import { withoutOfflineDB } from '../../storage/testing'
+import { createEmployee } from '../employees/employeeWrites'
+import { signIn } from '../products/testing'
+import { getLocalTimecards, getRecentWorkingPlaces } from './timecards'
+import {
+  clockInEmployee,
+  clockOutTimecard,
+  createManualTimecard,
+  deleteTimecard,
+  updateTimecard,
+} from './timecardWrites'
+import { clockByEmployeeQr, toggleEmployeeClock } from './toggleClock'
+
+beforeEach(async () => {
+  await withoutOfflineDB()
+  signIn()
+})
+
+test('two windows clock in once and out once, also somebody whom the server does not know yet', async () => {
+  const asha = await createEmployee({ name: 'Asha' })
+  const [card] = await Promise.all([clockInEmployee(asha), clockInEmployee(asha)])
+  const ends = await Promise.allSettled([clockOutTimecard(card), clockOutTimecard(card)])
+  expect(ends).toMatchObject([{ status: 'fulfilled' }, { reason: { message: 'Timecard is not clocked in' } }])
+  expect((await contents()).outbox.slice(1)).toMatchObject([
+    {
+      entity: 'timecards',
+      action: 'create',
+      data: { status: 'clocked_out', employee_local_id: asha.local_id },
+    },
+  ])
+})
+
+test("a card closes its holder's forgotten day and nobody else's, and counts once when shown twice", async () => {
+  const asha = await createEmployee({ name: 'Asha', employee_code: '12', employee_id: '12' })
+  const open = { status: 'clocked_in', work_date: '2026-01-01', clock_in: '2026-01-01T03:00:00.000Z' }
+  await fill({
+    tables: [
+      row('timecards', 1, { ...open, employee_id: 12 }),
+      row('timecards', 2, { ...open, employee_local_id: asha.local_id }),
+    ],
+  })
+  const show = () => clockByEmployeeQr(asha.qr_code ?? '')
+  expect(await Promise.all([show(), show()])).toMatchObject([{ message: 'Asha clocked out' }, null])
+  expect(await toggleEmployeeClock(asha, Date.now() + 1500)).toMatchObject({ action: 'clock_in' })
+  expect(await getLocalTimecards({ employee: { id: 12 } })).toMatchObject([open])
+  expect(await toggleEmployeeClock({ ...asha, status: 'inactive' })).toMatchObject({
+    message: 'Asha is not active',
+  })
+})
+
+test('an edit works the pay out anew, and keeps the pieces unless it names others', async () => {
+  const asha = await createEmployee({ name: 'Asha', rate: 100, allowances: [{ name: 'Food', amount: 3000 }] })
+  const day = {
+    work_date: '2026-03-05',
+    clock_in: '2026-03-05 08:00',
+    clock_out: '2026-03-05 12:00',
+    working_place: 'Yard',
+  }
+  const card = await createManualTimecard(asha, day, [
+    { id: 1, item_id: 1, product_name: 'Candle', quantity: 3, rate: 25.5 },
+  ])
+  expect(card).toMatchObject({
+    clock_in: '2026-03-05T02:30:00.000Z',
+    balance: 476.5,
+    allowances: [{ amount: 100 }],
+  })
+  expect(await updateTimecard(card, { clock_out: '2026-03-05 13:00' })).toMatchObject({ balance: 576.5 })
+  expect(await updateTimecard(card, {}, [])).toMatchObject({ balance: 500, product_items: null })
+  expect(await getRecentWorkingPlaces()).toEqual(['Yard'])
+  await deleteTimecard(card)
+  await expect(updateTimecard(card, {})).rejects.toThrow('Timecard not found')
+})

@@ -1,0 +1,51 @@
+import { expect, test } from 'vitest'
+import { pushingShop } from '../../sync/push/testing'
+import { unique } from '../../testing'
+
+const at = (hour: number) => `2026-03-05T${String(hour).padStart(2, '0')}:00:00.000Z`
+const out = (from: number, to: number) => ({
+  status: 'clocked_out',
+  clock_out: at(to),
+  total_hours: to - from,
+  balance: (to - from) * 100,
+})
+const stay = (from: number, to: number) => ({ clock_in: at(from), ...out(from, to) })
+const OPEN = { clock_in: at(8), status: 'clocked_in' }
+
+test.each<[string, ['create' | 'update', object][], object[]]>([
+  [
+    'of two clock-outs the earlier stands',
+    [
+      ['update', out(8, 12)],
+      ['update', out(8, 14)],
+    ],
+    [stay(8, 12)],
+  ],
+  [
+    'an edit may make the day longer',
+    [
+      ['update', out(8, 12)],
+      ['update', { ...out(8, 14), payroll_settings: null }],
+    ],
+    [stay(8, 14)],
+  ],
+  ['a till that knew a later clock-in costs him no hours', [['update', out(11, 12)]], [stay(8, 12)]],
+  ['a whole stay from another till ends the open one', [['create', stay(11, 12)]], [stay(8, 12)]],
+  ['an earlier stay is one of its own', [['create', stay(5, 7)]], [OPEN, stay(5, 7)]],
+  ['and so is a day entered by hand', [['create', { ...stay(11, 12), advance: 0 }]], [OPEN, stay(11, 12)]],
+])('clocked in at eight: %s', async (_, changes, cards) => {
+  const { push, stored } = await pushingShop()
+  const [asha, card] = [unique('asha'), unique('card')]
+  const { new_ids } = await push([
+    { entity: 'employee', action: 'create', local_id: asha, data: { name: 'Asha', rate: 100 } },
+  ])
+  const day = { employee_id: new_ids[asha], work_date: '2026-03-05' }
+  await push([{ entity: 'timecards', action: 'create', local_id: card, data: { ...day, ...OPEN } }])
+  for (const [action, data] of changes) {
+    const local_id = action === 'create' ? unique('card') : card
+    expect(
+      (await push([{ entity: 'timecards', action, local_id, data: { ...day, ...data } }])).errors,
+    ).toEqual([])
+  }
+  expect(await stored('timecards')).toMatchObject(cards)
+})

@@ -1,0 +1,65 @@
+import { parseTimecardProductItems } from '../../../common/payroll/productItems'
+import { clockHoursBetween, computeTimecardFigures } from '../../../common/payroll/timecardPay'
+import { validateWorkDaySettings } from '../../../common/payroll/workDay'
+import type { EmployeeFields } from '../../../common/records/fields/employees'
+import type { ShopRecord } from '../../../common/records/kinds'
+import { toEpochMs } from '../../../common/time/time'
+import { findRecord } from '../read'
+import type { RecordWriter } from '../write'
+import type { Effects, Fields, Place } from './effects'
+import { findAlike } from './find'
+
+function cardsOfDay(records: RecordWriter, { employee_id, work_date }: Fields, place: Place) {
+  return findAlike(records, 'timecards', place, { employee_id, work_date })
+}
+
+const isOpen = (card: Fields) => !card.clock_out && card.status !== 'clocked_out'
+const isLater = (time: unknown, other: unknown) => toEpochMs(time) > toEpochMs(other)
+
+/** An entry by hand names its advance, an edit its pay settings, if only as 0 and null. */
+const isClockOut = (fields: Fields) =>
+  Boolean(fields.clock_out) && !('advance' in fields || 'payroll_settings' in fields)
+
+/** The device's figures stand, unless it worked them out from another clock-in than the one that counts. */
+async function withTruePay(records: RecordWriter, card: ShopRecord, clockOut: Fields): Promise<Fields> {
+  const whole: Fields = { ...card, ...clockOut }
+  const hours = clockHoursBetween(whole.clock_in, whole.clock_out)
+  if (!(Math.abs(hours - Number(clockOut.total_hours)) > 0.0001)) return clockOut
+  const employee = await findRecord(records, 'employees', card.business_id, Number(card.employee_id))
+  // Stored without types; pay reads every field with care. A work day that cannot be must not cost the clock-out.
+  const terms = employee as EmployeeFields | undefined
+  if (!terms || validateWorkDaySettings(terms)) return clockOut
+  return {
+    ...clockOut,
+    ...computeTimecardFigures(whole, terms, parseTimecardProductItems(whole.product_items)),
+  }
+}
+
+/** Several a day are normal, but only one of them is open: two tills may have clocked the same person in. */
+export const timecards: Effects = {
+  async find(records, data, place) {
+    const cards = await cardsOfDay(records, data, place)
+    return cards.find(isOpen) ?? cards.at(-1)
+  },
+  async findTwin(records, data, place) {
+    const open = (await cardsOfDay(records, data, place)).find(isOpen)
+    if (!open || isOpen(data)) return open
+    // A till without a network sends clock-in and clock-out as one. That ends the stay which another till has begun.
+    if (!isClockOut(data) || !isLater(data.clock_out, open.clock_in)) return undefined
+    const { kind, local_id, created_at, created_by, business_id, branch_id, employee_local_id, ...stay } =
+      data
+    const changes = await withTruePay(records, open, {
+      ...stay,
+      clock_in: isLater(data.clock_in, open.clock_in) ? open.clock_in : data.clock_in,
+      working_place: open.working_place ?? data.working_place,
+    })
+    return (await records.updateAll('timecards', [{ record: open, changes }]))[0]
+  },
+  change(records, card, changes) {
+    if (!isClockOut(changes)) return changes
+    // Clocked out on two devices: the earlier time stands.
+    return card.clock_out && isLater(changes.clock_out, card.clock_out)
+      ? null
+      : withTruePay(records, card, changes)
+  },
+}
