@@ -19,6 +19,16 @@ const rupees = new Intl.NumberFormat('en-LK', { minimumFractionDigits: 2, maximu
 export const formatPay = (amount: number | null | undefined) =>
   amount == null ? NONE : `Rs. ${rupees.format(amount)}`
 
+/** "1,234.50". */
+export const formatLoanAmount = (amount: unknown) => rupees.format(Number(amount) || 0)
+
+/** "Rs.1,234.50", as on the slip. */
+export const formatSalaryRupees = (amount: unknown) => `Rs.${formatLoanAmount(amount)}`
+
+/** One day, or "10.03.2025 → 14.03.2025". */
+export const formatDisplayDays = ({ start_date, end_date }: { start_date: string; end_date: string }) =>
+  [...new Set([start_date, end_date])].map(formatDisplayDate).join(' → ')
+
 const AVATAR_COLORS = [
   ...['#FF6B6B', '#4ECDC4', '#45B7D1', '#96CEB4', '#FFEAA7'],
   ...['#DDA0DD', '#F8B739', '#52B788', '#FF6B9D', '#85C1E2'],

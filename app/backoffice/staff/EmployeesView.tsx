@@ -13,7 +13,7 @@ import { EMPLOYEE_MODULE_TILES, type EmployeeTile } from './employeeTiles'
 export function EmployeesView() {
   const { params, goBack } = usePage()
   const open = EMPLOYEE_MODULE_TILES.find(({ id, Section }) => Section && id === params.section)
-  usePage(open && { title: open.title, back: { label: 'Back', go: goBack } })
+  usePage(open && { title: open.heading ?? open.title, back: { label: 'Back', go: goBack } })
   if (!open?.Section) return <Hub />
   return (
     <Suspense key={open.id}>

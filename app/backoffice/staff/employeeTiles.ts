@@ -22,6 +22,8 @@ export interface EmployeeTile extends LauncherTile {
   id: (typeof ORDER)[number]
   /** Fills the page under the tile's title, with an entry of its own in the history. */
   Section?: ComponentType
+  /** Of the section, where it is not the tile's title. */
+  heading?: string
   /** Opens over the tiles. */
   Dialog?: ComponentType<{ onClose: () => void }>
   /** Left out: for everyone. */
@@ -87,6 +89,41 @@ const TILES: EmployeeTile[] = [
     Dialog: lazy(async () => ({
       default: (await import('../attendance/EmployeeIdScanCamera')).EmployeeIdScanCamera,
     })),
+  },
+  {
+    id: 'advance_payments',
+    title: 'Advance Payments',
+    icon: 'cashRegistry',
+    about: 'What was paid ahead of the salary',
+    Section: lazy(async () => ({
+      default: (await import('../payroll/AdvancePaymentsPage')).AdvancePaymentsPage,
+    })),
+  },
+  {
+    id: 'employee_loans',
+    title: 'Employee Loans',
+    icon: 'accounts',
+    about: 'Loans and their monthly installments',
+    Section: lazy(async () => ({
+      default: (await import('../payroll/EmployeeLoansPage')).EmployeeLoansPage,
+    })),
+  },
+  {
+    id: 'day_offs',
+    title: 'Day Off',
+    heading: 'Day Off Management',
+    icon: 'sun',
+    about: 'Leave and holidays, with their approval',
+    Section: lazy(async () => ({
+      default: (await import('../payroll/DayOffManagementPage')).DayOffManagementPage,
+    })),
+  },
+  {
+    id: 'salary_report',
+    title: 'Salary Report',
+    icon: 'reports',
+    about: 'Earnings, deductions and the slip',
+    Section: lazy(async () => ({ default: (await import('../payroll/SalaryReportPage')).SalaryReportPage })),
   },
   {
     id: 'print_id_card',

@@ -36,6 +36,8 @@ export function createRecord<Fields extends object>(
   tx.put('tables', row)
   const [entity] = entitiesOf(kind)
   const change = { entity, action: 'create', entity_id: null, local_id } as const
-  queueChange(tx, row, { ...change, data: { ...fields, ...sendOnly }, relay: record }, now)
+  // An advance belongs to the month in which it was paid, however late the server hears of it.
+  const ownTime = kind === 'salary_payments' && { created_at: now }
+  queueChange(tx, row, { ...change, data: { ...fields, ...ownTime, ...sendOnly }, relay: record }, now)
   return row
 }

@@ -9,6 +9,8 @@ interface CardProps {
   className?: string
   children?: ReactNode
   collapsible?: boolean
+  /** One quiet line in place of the body, while it is folded. */
+  folded?: ReactNode
   defaultOpen?: boolean
   /** When given, the card follows it and only reports presses. */
   open?: boolean
@@ -22,6 +24,7 @@ export function Card({
   className,
   children,
   collapsible = false,
+  folded,
   ...toggling
 }: CardProps) {
   const { defaultOpen = true, open: given, onOpenChange } = toggling
@@ -73,6 +76,7 @@ export function Card({
           </div>
         )
       )}
+      {!open && folded && <p className="mt-1 text-sm text-muted">{folded}</p>}
       {open && (
         <div id={bodyId} className="ui-card__body">
           {children}

@@ -1,0 +1,75 @@
+import { expect, test } from 'vitest'
+import { buildInstallmentSchedule, lowerInstallment } from '../../../common/payroll/loans'
+import { pushingShop, type Sent } from '../../sync/push/testing'
+
+const terms = { principal_amount: 900, total_amount: 900, installment_count: 3, due_date: '2025-03-15' }
+const rows = buildInstallmentSchedule(terms)
+const paidBy = (payment: string) =>
+  rows.map(row =>
+    row.seq > 1 ? row : { ...row, status: 'paid', paid_at: payment, advance_payment_ref: `temp-${payment}` },
+  )
+const create = (entity: string, local_id: string, data: Sent['data']): Sent => ({
+  entity,
+  action: 'create',
+  local_id,
+  data,
+})
+const payment = (local_id: string) =>
+  create('salary_payment', local_id, { advance_payment: 300, loan_local_id: 'loan', repayment_id: 'inst1' })
+/** Made long before it arrives. */
+const edit = (entity: string, local_id: string, data: Sent['data']): Sent => ({
+  ...{ entity, action: 'update', local_id, data },
+  client_timestamp: '2025-03-20T08:00:00.000Z',
+})
+const editLoan = (data: Sent['data']) => edit('employee_loan', 'loan', data)
+
+test('an installment stays paid, is deducted once, and a cancelled loan stays cancelled', async () => {
+  const { push, stored } = await pushingShop()
+  await push([create('employee_loan', 'loan', { ...terms, status: 'active', repayments: rows })])
+  const first = await push([payment('first'), editLoan({ repayments: paidBy('first'), amount_edits: 0 })])
+  const repayments = lowerInstallment(rows, 'inst2', 100)
+  await push([editLoan({ repayments, amount_edits: 1 }), editLoan({ status: 'cancelled' })], {
+    device: 'office',
+  })
+  const late = editLoan({ repayments: paidBy('second'), amount_edits: 0, status: 'active' })
+  const second = await push([payment('second'), late], { device: 'till-2' })
+
+  expect(second.new_ids.second).toBe(first.new_ids.first)
+  expect(JSON.stringify(second)).toContain('already paid on another device')
+  expect(await stored('salary_payments')).toHaveLength(1)
+  expect(await stored('employee_loans')).toMatchObject([
+    {
+      ...{ status: 'cancelled', paid_amount: 300, outstanding_amount: 600 },
+      repayments: [
+        { status: 'paid', advance_payment_ref: first.new_ids.first },
+        { amount: 100 },
+        { amount: 500 },
+      ],
+    },
+  ])
+})
+
+test('a loan that arrives before its employee and its payment gets their ids', async () => {
+  const { push, stored } = await pushingShop()
+  const { new_ids } = await push([
+    create('employee_loan', 'loan', { ...terms, employee_local_id: 'asha', repayments: paidBy('first') }),
+    create('employee', 'asha', { name: 'Asha' }),
+    payment('first'),
+  ])
+  expect(await stored('employee_loans')).toMatchObject([
+    { employee_id: new_ids.asha, repayments: [{ advance_payment_ref: new_ids.first }, {}, {}] },
+  ])
+})
+
+test.each([
+  ['cancelled', 'approved'],
+  ['approved', 'cancelled'],
+])('a day off that is %s here and %s there is cancelled', async (here, there) => {
+  const { push, stored } = await pushingShop()
+  await push([
+    create('employee_dayoff', 'off', { status: 'pending' }),
+    edit('employee_dayoff', 'off', { status: here }),
+  ])
+  await push([edit('employee_dayoff', 'off', { status: there })], { device: 'office' })
+  expect(await stored('employee_dayoffs')).toMatchObject([{ status: 'cancelled' }])
+})
