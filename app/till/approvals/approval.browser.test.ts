@@ -1,8 +1,10 @@
 import { beforeEach, expect, test } from 'vitest'
 import { signIn } from '../../data/products/testing'
+import { fill, row } from '../../storage/commits/testing'
 import { withoutOfflineDB } from '../../storage/testing'
 import { createTillStore, type Till } from '../screen/tillStore'
 import { checkPosActionAllowed } from './approval'
+import { approvePosActionByEmployeeCard } from './approvers'
 
 let till: Till
 beforeEach(async () => {
@@ -27,4 +29,20 @@ test('a newer question refuses the older one, whose late answer approves nothing
   expect([await refund, asked()?.action]).toEqual([false, 'edit_bill'])
   asked()?.approve(owner)
   expect([await edit, asked()]).toEqual([true, undefined])
+})
+
+test.each([
+  [{}, 'Only a Cashier Admin can approve discounts'],
+  [{ is_cashier_admin: 1, status: 'inactive' }, 'This employee cannot approve this action'],
+  [{ is_cashier_admin: 1 }, 'Bina'],
+])('the ID card of a cashier with %j', async (rights, answer) => {
+  const qr_code = `&${'b'.repeat(19)}`
+  await fill({ tables: [row('employees', 1, { name: 'Bina', is_pos_cashier: 1, qr_code, ...rights })] })
+  const outcome = approvePosActionByEmployeeCard(qr_code, 'discount')
+  expect(
+    await outcome.then(
+      one => one.approver_name,
+      error => error.message,
+    ),
+  ).toBe(answer)
 })

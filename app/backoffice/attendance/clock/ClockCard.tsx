@@ -33,7 +33,7 @@ export function ClockCard({ employee, card, variant, onPress }: ClockCardProps) 
         <b className="truncate font-semibold" title={name}>
           {name}
         </b>
-        <span className="flex min-h-5 flex-wrap items-center gap-x-1.5 text-muted text-sm">
+        <span className="flex min-h-5 flex-wrap items-center gap-x-1.5 text-muted text-sm empty:hidden">
           {card ? (
             <span className="font-semibold text-good tabular-nums">
               <Elapsed since={card.clock_in} />
