@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { everythingStored } from './support/everythingStored'
 import { looksRight } from './support/look'
 import { openShop, signIn } from './support/shop'
 import { expect, test } from './support/test'
@@ -6,21 +7,6 @@ import { serverRecords } from './support/till'
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const field = (page: Page, name: string) => page.getByLabel(name, { exact: true })
-
-/** Every database of the window and its settings, as one text. */
-const everythingStored = (page: Page) =>
-  page.evaluate(async () => {
-    const result = <Value>(request: IDBRequest<Value>) =>
-      new Promise<Value>(resolve => request.addEventListener('success', () => resolve(request.result)))
-    const found: unknown[] = [{ ...localStorage }]
-    for (const { name = '' } of await indexedDB.databases()) {
-      const db = await result(indexedDB.open(name))
-      for (const store of db.objectStoreNames)
-        found.push(await result(db.transaction(store).objectStore(store).getAll()))
-      db.close()
-    }
-    return JSON.stringify(found)
-  })
 
 test('a cashier who is hired without a network gets a card, and signs in at another till', async ({
   newDevice,

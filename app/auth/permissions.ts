@@ -18,6 +18,7 @@ interface Rights {
 
 const MEMBERSHIPS = ['business_users', 'business_user']
 const GRANTS = ['user_permissions', 'user_permission']
+const RETRY_IN_MS = 1000
 const NO_RIGHTS: Rights = { role: null, grants: [] }
 
 const isInUse = (row: TableRow) => row.is_active !== false && !row.deleted_at
@@ -64,9 +65,12 @@ async function refresh(): Promise<void> {
   const read = ++newestRead
   const rights = await readRights().catch(error => {
     console.error('Failed to load permissions:', error)
-    return NO_RIGHTS
+    return null
   })
-  if (read === newestRead) store.setState({ rights })
+  if (read !== newestRead) return
+  if (rights) store.setState({ rights })
+  // One failed read must not leave even the owner without any right.
+  else setTimeout(() => read === newestRead && refresh(), RETRY_IN_MS)
 }
 
 function start(): void {

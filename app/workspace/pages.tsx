@@ -29,6 +29,7 @@ const ProductsView = screen(() => import('../backoffice/catalogue/ProductsView')
 const ProfilePage = screen(() => import('./ProfilePage'), 'ProfilePage')
 const RemovedStockView = screen(() => import('../backoffice/stock/RemovedStockView'), 'RemovedStockView')
 const SettingsModal = screen(() => import('../settings/SettingsModal'), 'SettingsModal')
+const StaffManagement = screen(() => import('../backoffice/staff/StaffManagement'), 'StaffManagement')
 const SuppliersView = screen(() => import('../backoffice/suppliers/SuppliersView'), 'SuppliersView')
 
 const backToProducts = ({ goBack, openPage }: Workspace) => ({
@@ -182,6 +183,15 @@ const PAGES: Page[] = [
     about: 'What was damaged or written off, and what goes back',
     width: 'management',
     draw: workspace => <RemovedStockView user={workspace.user} />,
+  },
+  {
+    id: 'staff',
+    title: 'Staff Management',
+    icon: 'staff',
+    about: 'Manage team members, roles and access.',
+    width: 'management',
+    isOffered: viewer => viewer.hasPermission('staff', 'view'),
+    draw: () => <StaffManagement />,
   },
   {
     id: 'suppliers',

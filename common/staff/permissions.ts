@@ -50,6 +50,24 @@ export const PERMISSIONS = {
 export type Module = keyof typeof PERMISSIONS
 export type Action<M extends Module> = (typeof PERMISSIONS)[M][number]
 
+export type Pair = Pick<Grants['items'][number], 'module' | 'action'>
+
+/** The whole catalogue in one list. */
+export const PAIRS: readonly Pair[] = Object.entries(PERMISSIONS).flatMap(([module, actions]) =>
+  actions.map(action => ({ module, action })),
+)
+
+export const isPair = (one: Pair, other: Pair) => one.module === other.module && one.action === other.action
+
+const GRANTED_FLAGS: readonly unknown[] = [true, 1, '1', 't', 'true', 'TRUE', 'True']
+
+/** Whatever a database may have made of "yes". */
+export const isGrantedFlag = (value: unknown) => GRANTED_FLAGS.includes(value)
+
+/** The one right that everybody has until it is withdrawn. */
+const isDefaultGrantedPermission = (pair: Pair) =>
+  isPair(pair, { module: 'cash_registry', action: 'view_sales_summary' })
+
 type Place = Pick<Membership, 'role' | 'branch_id' | 'permissions'>
 
 const roleOf = (role: string | null | undefined) => role?.trim().toLowerCase() ?? ''
@@ -65,11 +83,24 @@ export function hasPermission<M extends Module>(
   module: M,
   action: Action<M>,
 ): boolean {
-  if (isFullRole(role)) return true
-  const grant = grants.find(item => item.module === module && item.action === action)
-  if (grant) return [true, 1, '1', 't', 'true', 'TRUE', 'True'].includes(grant.is_granted)
-  return module === 'cash_registry' && action === 'view_sales_summary'
+  return isFullRole(role) || isGranted(grants, { module, action })
 }
+
+export function isGranted(grants: Grants['items'], pair: Pair): boolean {
+  const grant = grants.find(item => isPair(item, pair))
+  return grant ? isGrantedFlag(grant.is_granted) : isDefaultGrantedPermission(pair)
+}
+
+/** All rights of a person as they are stored and sent: what is granted, and a "no" only where silence would grant. */
+export function toGrantSet(isWanted: (pair: Pair) => boolean): Grants['items'] {
+  return PAIRS.map(pair => ({ ...pair, is_granted: isWanted(pair) })).filter(
+    item => item.is_granted || isDefaultGrantedPermission(item),
+  )
+}
+
+/** The server keeps the rights of a person as one record, devices keep a row for each, which needs an id of its own. */
+export const withGrantIds = ({ id, items }: Pick<Grants, 'id' | 'items'>) =>
+  items.map(item => ({ id: id * 1000 + PAIRS.findIndex(pair => isPair(pair, item)), ...item }))
 
 /** Managers and above work everywhere in the business, others in the branches shared with them, or else at home. */
 export function hasBranchAccess(member: Place, branchId: number): boolean {
@@ -81,7 +112,5 @@ export function hasBranchAccess(member: Place, branchId: number): boolean {
 /** A new cashier can work at once: everything but the two restrictions and the activity of others. */
 export function newStaffGrants(): Grants['items'] {
   const withheld = ['pos.supervisor_exchange', 'pos.supervisor_refund', 'activity_center.view']
-  return Object.entries(PERMISSIONS)
-    .flatMap(([module, actions]) => actions.map(action => ({ module, action, is_granted: true })))
-    .filter(({ module, action }) => !withheld.includes(`${module}.${action}`))
+  return toGrantSet(({ module, action }) => !withheld.includes(`${module}.${action}`))
 }

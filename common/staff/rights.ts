@@ -1,5 +1,13 @@
 import type { Grants, Kind } from '../records/kinds'
-import { type Action, hasPermission, isFullRole, type Module, PERMISSIONS } from './permissions'
+import {
+  type Action,
+  hasPermission,
+  isFullRole,
+  isGranted,
+  type Module,
+  PAIRS,
+  type Pair,
+} from './permissions'
 
 export type WriteAction = 'create' | 'update' | 'delete'
 
@@ -149,16 +157,19 @@ function holds({ role, grants }: Holder, right: Right): boolean {
 }
 
 /** Whoever is granted these needs an approval that others do without. */
-const RESTRICTIONS: Rights = ['pos.supervisor_exchange', 'pos.supervisor_refund']
+const RESTRICTIONS = ['pos.supervisor_exchange', 'pos.supervisor_refund']
+
+/** He has this right, or this restriction does not bind him. */
+export function isFree({ role, grants }: Holder, pair: Pair): boolean {
+  return (
+    isFullRole(role) || isGranted(grants, pair) !== RESTRICTIONS.includes(`${pair.module}.${pair.action}`)
+  )
+}
 
 /** Whether one member may do anything that the other may not. */
 export function mayDoMore(one: Holder, other: Holder): boolean {
   if (isFullRole(one.role) || isFullRole(other.role)) return !isFullRole(other.role)
-  const all = Object.entries(PERMISSIONS).flatMap(
-    ([module, actions]) => actions.map(action => `${module}.${action}` as Right), // the catalogue that `Right` is made of
-  )
-  const isFree = (holder: Holder, right: Right) => holds(holder, right) !== RESTRICTIONS.includes(right)
-  return all.some(right => isFree(one, right) && !isFree(other, right))
+  return PAIRS.some(pair => isFree(one, pair) && !isFree(other, pair))
 }
 
 /** Whether the kind's own screen offers the action. What it offers, `mayWrite` never refuses. */

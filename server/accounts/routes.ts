@@ -6,6 +6,7 @@ import { googleRoutes } from './googleRoutes'
 import { registrationRoutes } from './registrationRoutes'
 import { sharingRoutes } from './sharingRoutes'
 import { signInRoutes } from './signInRoutes'
+import { staffRoutes } from './staffRoutes'
 
 /** People and what they own: sign-in, registration, businesses and branches. */
 export async function accountRoutes(app: FastifyInstance, ground: Ground): Promise<void> {
@@ -16,6 +17,7 @@ export async function accountRoutes(app: FastifyInstance, ground: Ground): Promi
     businessRoutes,
     branchRoutes,
     sharingRoutes,
+    staffRoutes,
   ])
     await app.register(routes, ground)
 }

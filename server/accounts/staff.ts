@@ -1,4 +1,5 @@
 import type { Grants, Membership, Role } from '../../common/records/kinds'
+import { mergeGrants, type PlaceChanges, whyNotGrants, whyNotPlace } from '../../common/staff/limits'
 import { newStaffGrants } from '../../common/staff/permissions'
 import { internationalPhone } from '../../common/text/phone'
 import type { Database, Queries } from '../database/database'
@@ -7,12 +8,20 @@ import { addLocalId } from '../records/localIds'
 import { findRecord } from '../records/read'
 import { writeRecords } from '../records/write'
 import { hashSecret, setPassword } from './passwords'
-import { changePerson, createPerson, findMembership, joinBusiness, lockPerson, type Person } from './people'
+import {
+  changePerson,
+  createPerson,
+  findMembership,
+  joinBusiness,
+  listMembers,
+  lockPerson,
+  type Person,
+} from './people'
 import type { Member } from './rights'
 import {
-  mergeGrants,
+  listBranchIds,
+  refuseWith,
   requireAllRightsOf,
-  requireAnotherOwner,
   requireBranchesOf,
   requireRankOver,
 } from './staffRules'
@@ -45,25 +54,42 @@ export async function createStaffAccount(
   account: StaffAccount,
   localId: string | null,
 ): Promise<number> {
-  const [known] = await database.query<{ id: number }>(
-    `select id from record_aliases where business_id = $1 and kind = 'users' and local_id = $2`,
-    [businessId, localId],
-  )
-  if (known) return known.id
-  if (!account.password) throw new Refusal(422, 'Please enter a password for the new staff member.')
+  const known = await findStaffAccountId(database, businessId, localId)
+  if (known) return known
+  if (!account.password)
+    throw new Refusal(
+      422,
+      'A password is not kept after a refusal. Please add the staff member again in Staff Management.',
+    )
   const hash = await hashSecret(account.password)
   const phone = account.phone ? internationalPhone(account.phone) : null
   const fields = { ...account, phone, home_business_id: businessId }
   return writeRecords(database, businessId, async records => {
-    await requireFreePhone(records, phone, null)
-    const { id } = (await findAbandoned(records, fields)) ?? (await createPerson(records, fields))
+    const abandoned = await findAbandoned(records, fields)
+    await requireFreePhone(records, phone, abandoned?.id ?? null)
+    const { id } = abandoned ?? (await createPerson(records, fields))
+    if (abandoned)
+      await records.query('update people set full_name = $2, phone = $3 where id = $1', [
+        id,
+        account.full_name ?? null,
+        phone,
+      ])
     await setPassword(records, id, hash)
     await addLocalId(records, 'users', { business_id: businessId, id }, localId)
     return id
   })
 }
 
-async function findAbandoned(queries: Queries, account: StaffAccount & { home_business_id: number }) {
+/** The account that a device knows by its own id only. */
+export async function findStaffAccountId(queries: Queries, businessId: number, localId: string | null) {
+  const [known] = await queries.query<{ id: number }>(
+    `select id from record_aliases where business_id = $1 and kind = 'users' and local_id = $2`,
+    [businessId, localId],
+  )
+  return known?.id
+}
+
+export async function findAbandoned(queries: Queries, account: StaffAccount & { home_business_id: number }) {
   const [person] = await queries.query<Person>(
     `select * from people where home_business_id = $1 and lower(email) = lower($2) and lower(username) = lower($3)
         and not exists (select from business_users where (data->>'user_id')::bigint = people.id)`,
@@ -111,14 +137,6 @@ export async function changeStaffAccount(
   if (is_active !== undefined) await changeMembership(employer, membership.id, { is_active })
 }
 
-export interface PlaceChanges {
-  role?: Role
-  branch_id?: number | null
-  is_active?: boolean
-  permissions?: Membership['permissions']
-  deleted_at?: string | null
-}
-
 /** Gives an account of this business its place there. */
 export async function createMembership(
   { database, businessId, member }: Employer,
@@ -150,7 +168,8 @@ export async function createMembership(
         : await joinBusiness(records, person, {
             business_id: businessId,
             ...place,
-            grants: mergeGrants(member, [], newStaffGrants()),
+            // What he may not decide about is as it is for him: he knows the new password.
+            grants: mergeGrants(member, member.grants, newStaffGrants()),
           })
       await addLocalId(records, 'business_users', membership, localId)
       return membership.id
@@ -158,15 +177,9 @@ export async function createMembership(
   )
 }
 
-/** A place that the employer may decide about. */
-async function findSubordinate(
-  queries: Queries,
-  { businessId, member }: Employer,
-  membershipId: number,
-): Promise<Membership> {
+async function findPlace(queries: Queries, businessId: number, membershipId: number): Promise<Membership> {
   const membership = await findRecord(queries, 'business_users', businessId, membershipId)
   if (!membership) throw new Refusal(403, 'This person does not belong to your business.')
-  requireRankOver(member, membership.role)
   return membership
 }
 
@@ -177,15 +190,11 @@ export async function changeMembership(
   changes: PlaceChanges,
 ): Promise<void> {
   const { database, businessId, personId, member } = employer
-  requireRankOver(member, changes.role)
   await writeRecords(database, businessId, async records => {
-    const membership = await findSubordinate(records, employer, membershipId)
-    const isOwn = membership.user_id === personId
-    if (isOwn && member.role !== 'owner' && changes.role && changes.role !== membership.role)
-      throw new Refusal(403, 'You cannot change your own role.')
-    const leaves = changes.is_active === false || changes.deleted_at || (changes.role ?? 'owner') !== 'owner'
-    if (membership.role === 'owner' && leaves) await requireAnotherOwner(records, membership)
-    await requireBranchesOf(records, businessId, member, { ...membership, ...changes }, membership)
+    const membership = await findPlace(records, businessId, membershipId)
+    const members = await listMembers(records, businessId)
+    const branchIds = await listBranchIds(records, businessId)
+    refuseWith(whyNotPlace({ ...member, user_id: personId }, membership, changes, { members, branchIds }))
     await records.update('business_users', membership, changes)
   })
 }
@@ -193,8 +202,8 @@ export async function changeMembership(
 export async function replaceGrants(employer: Employer, membershipId: number, items: unknown): Promise<void> {
   const { database, businessId, personId, member } = employer
   await writeRecords(database, businessId, async records => {
-    const membership = await findSubordinate(records, employer, membershipId)
-    if (membership.user_id === personId) throw new Refusal(403, 'You cannot change your own rights.')
+    const membership = await findPlace(records, businessId, membershipId)
+    refuseWith(whyNotGrants({ ...member, user_id: personId }, membership))
     const stored = await findRecord(records, 'user_permissions', businessId, membershipId)
     const merged: Grants['items'] = mergeGrants(member, stored?.items ?? [], items)
     if (stored) await records.update('user_permissions', stored, { items: merged })

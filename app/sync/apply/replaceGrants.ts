@@ -1,8 +1,7 @@
 import { isServerId } from '../../../common/records/ids'
-import { nowIsoUtc } from '../../../common/time/time'
 import type { Row } from '../../data/merge/overlay'
 import type { WaitingLookup } from '../../data/merge/waiting'
-import { recordKey } from '../../storage/database/records'
+import { storeGrants } from '../../data/staff/grants'
 import type { WriteTransaction } from '../../storage/database/writeTogether'
 
 const TABLE = 'user_permissions'
@@ -17,21 +16,5 @@ export async function replaceGrants(
   if (!isServerId(member) || !Array.isArray(items)) return
   const { fields } = waiting(TABLE, { id: member }, { items })
   if ('items' in fields) return
-
-  const stored = await tx.getAllByIndex('tables', 'table', TABLE)
-  for (const row of stored) if (Number(row.business_user_id) === member) tx.delete('tables', row.pk)
-  for (const item of items) {
-    const id = Number(item.id)
-    tx.put('tables', {
-      ...item,
-      pk: recordKey(TABLE, id),
-      table: TABLE,
-      entity: TABLE,
-      server_id: id,
-      business_id: Number(business_id),
-      business_user_id: member,
-      updated_at,
-      _local_updated_at: nowIsoUtc(),
-    })
-  }
+  await storeGrants(tx, { business_user_id: member, business_id: Number(business_id), updated_at }, items)
 }

@@ -1,7 +1,7 @@
 import { getEmployeeDisplayName, isCashierAdminEmployee } from '../../../common/staff/employees'
 import { authService } from '../../auth/authService'
-import { listShopRows } from '../../data/records/shopRows'
 import { getSelectedCashierId } from '../../data/selectedCashier'
+import { getLocalStaff, staffName } from '../../data/staff/staff'
 import type { Option } from '../../ui/controls/Select'
 import { getActivePosCashierEmployees } from '../access/cashiers'
 
@@ -15,25 +15,19 @@ interface DrawerChoice {
 
 /** Whose drawer an owner may open: his own, and those of the people who sell. */
 export async function readDrawerChoice(): Promise<DrawerChoice> {
-  const [me, members, users, cashiers] = await Promise.all([
+  const [me, members, cashiers] = await Promise.all([
     authService.getUser(),
-    listShopRows('business_users'),
-    listShopRows('users'),
+    getLocalStaff(),
     getActivePosCashierEmployees().catch(() => []),
   ])
   if (!me) return { options: [], preset: null }
-  const sellers = members.filter(
-    ({ role, is_active }) => is_active !== false && HOLDERS.includes(String(role).toLowerCase()),
-  )
   const admins = cashiers.filter(isCashierAdminEmployee).map(employee => ({
     value: Number(employee.linked_user_id),
     label: `${getEmployeeDisplayName(employee)} (Cashier Admin)`,
   }))
-  const staff = sellers.flatMap(({ user_id, role }) => {
-    const user = users.find(({ id }) => Number(id) === Number(user_id))
-    const name = user?.full_name || user?.username || user?.email
-    return name ? [{ value: Number(user_id), label: `${name} (${role})` }] : []
-  })
+  const staff = members
+    .filter(({ role }) => HOLDERS.includes(role))
+    .map(member => ({ value: member.user_id, label: `${staffName(member)} (${member.role})` }))
   const options = [...admins, ...staff].filter(
     ({ value }, at, all) =>
       value > 0 && value !== me.id && all.findIndex(other => other.value === value) === at,

@@ -8,6 +8,7 @@ import {
   createMembership,
   createStaffAccount,
   type Employer,
+  findStaffAccountId,
   replaceGrants,
 } from '../../accounts/staff'
 import type { Config } from '../../config'
@@ -69,7 +70,9 @@ async function applyToPeople(config: Config, employer: Employer, change: Change)
   if (action === 'create' && kind === 'users')
     return applied(change.sent, { newId: await createStaffAccount(employer, account.parse(data), localId) })
   if (action === 'create' && kind === 'business_users') {
-    const userId = id.parse(data.user_id)
+    const userId = data.user_id
+      ? id.parse(data.user_id)
+      : await requireNewAccount(employer, data.user_local_id)
     const branch_id = change.place.branch_id
     const membershipId = await createMembership(
       employer,
@@ -77,8 +80,17 @@ async function applyToPeople(config: Config, employer: Employer, change: Change)
       { ...place.parse(data), branch_id },
       localId,
     )
+    // Of a new account only: taking a colleague out of service asks for another right.
+    if (!data.user_id && data.is_active === false) await changeMembership(employer, membershipId, { is_active: false })
     return applied(change.sent, { newId: membershipId })
   }
+
+  // Taken without it, the change would count as done while the former password still opens the account.
+  if (data._password_given && !data.password)
+    throw new Refusal(
+      422,
+      'A password is not kept after a refusal. Please enter the new password again in Staff Management.',
+    )
 
   const targetId = change.serverId ?? (await findTarget(employer, change)) ?? id.parse(data.business_user_id)
   const deleted = action === 'delete' ? { deleted_at: new Date().toISOString() } : {}
@@ -91,6 +103,13 @@ async function applyToPeople(config: Config, employer: Employer, change: Change)
       ...(action === 'delete' && { is_active: false }),
     })
   return applied(change.sent)
+}
+
+/** A place is queued together with its account, before that has an id. */
+async function requireNewAccount({ database, businessId }: Employer, localId: unknown): Promise<number> {
+  const found = await findStaffAccountId(database, businessId, String(localId))
+  if (found) return found
+  throw new Refusal(422, 'The account was not made. Please add the staff member again in Staff Management.')
 }
 
 async function findTarget({ database, businessId }: Employer, { kind, localId }: Change) {

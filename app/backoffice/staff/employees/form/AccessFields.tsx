@@ -1,5 +1,4 @@
-import { firstText } from '../../../../../common/text/cleanText'
-import { listShopRows } from '../../../../data/records/shopRows'
+import { getLocalStaff, staffName } from '../../../../data/staff/staff'
 import { useLive } from '../../../../storage/live/useLive'
 import { classes } from '../../../../ui/classes'
 import { Icon } from '../../../../ui/controls/Icon'
@@ -141,15 +140,7 @@ function Feature({ icon, label, help, title, checked, onChange }: FeatureProps) 
   )
 }
 
-/** The active members of the business whom the server knows: only they can be sold under. */
 async function readStaffAccounts() {
-  const [members, users] = await Promise.all([listShopRows('business_users'), listShopRows('users')])
-  return members
-    .filter(({ user_id, is_active }) => Number(user_id) > 0 && is_active !== false && is_active !== 0)
-    .map(({ user_id, role }) => {
-      const user = users.find(({ id }) => Number(id) === Number(user_id))
-      const name = firstText(user?.full_name, user?.username, user?.email) || `User ${user_id}`
-      return { value: Number(user_id), label: role ? `${name} (${role})` : name }
-    })
-    .sort((a, b) => a.label.localeCompare(b.label))
+  const staff = await getLocalStaff()
+  return staff.map(member => ({ value: member.user_id, label: `${staffName(member)} (${member.role})` }))
 }

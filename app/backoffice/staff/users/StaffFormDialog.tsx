@@ -1,0 +1,160 @@
+import { whyNotRank } from '../../../../common/staff/limits'
+import { IDENTITY } from '../../../data/staff/identity'
+import { type Roster, STAFF_ROLES, type StaffMember, staffName } from '../../../data/staff/staff'
+import {
+  createStaffMember,
+  deactivateStaffMember,
+  type StaffValues,
+  updateStaffMember,
+} from '../../../data/staff/staffWrites'
+import { Button } from '../../../ui/controls/Button'
+import { Icon } from '../../../ui/controls/Icon'
+import { block } from '../../../ui/controls/icons'
+import { Select } from '../../../ui/controls/Select'
+import { ToggleRow } from '../../../ui/controls/ToggleRow'
+import { FormDialog } from '../../../ui/form/FormDialog'
+import { Message } from '../../../ui/form/Message'
+import { PasswordField } from '../../../ui/form/PasswordField'
+import { TextField } from '../../../ui/form/TextField'
+import { type Faults, useForm } from '../../../ui/form/useForm'
+import { useTask } from '../../../ui/form/useTask'
+import { confirmDialog } from '../../../ui/layers/confirmDialog'
+import { awaitAnswer } from './answers'
+import { useIdentityCheck } from './useIdentityCheck'
+
+const TAKEN = {
+  email: 'Email already used. Please change it.',
+  username: 'Username already used. Please change it.',
+  phone: 'Mobile number already used. Please change it.',
+}
+const SHARED =
+  'Shared from another business. Set role to Admin so they can enable push notifications on this shop.'
+
+interface StaffFormDialogProps {
+  actor: Roster['actor']
+  /** Left out for a new one. */
+  member?: StaffMember
+  onClose: () => void
+}
+
+export function StaffFormDialog({ actor, member, onClose }: StaffFormDialogProps) {
+  const form = useForm<StaffValues>({
+    initial: {
+      email: member?.email ?? '',
+      username: member?.username ?? '',
+      password: '',
+      full_name: member?.full_name ?? '',
+      phone: member?.phone ?? '',
+      role: member?.role ?? 'staff',
+      is_active: true,
+    },
+    check: values => faultsOf(values, !member),
+    save: async (values, changes) =>
+      member
+        ? awaitAnswer(await updateStaffMember(member.business_user_id, changes), 'Staff member updated')
+        : awaitAnswer(await createStaffMember(values), 'Staff member added'),
+    failure: member ? 'Failed to update staff member' : 'Failed to create staff member',
+  })
+  const check = useIdentityCheck(member ? null : form.values)
+  const leaving = useTask()
+  const isShared = member?.is_shared_user
+  const isOwner = member?.role === 'owner'
+  const roles = STAFF_ROLES.map(role => ({ ...role, disabled: whyNotRank(actor, role.value) !== null }))
+
+  const identityField = (name: keyof typeof TAKEN) => ({
+    ...form.field(name),
+    ...(check.available?.[name] === false && { fault: TAKEN[name] }),
+    autoComplete: 'off',
+    autoCapitalize: 'none',
+  })
+
+  async function deactivate(leaver: StaffMember) {
+    const title = 'Are you sure you want to deactivate this staff member?'
+    const text = `${staffName(leaver)} is signed out and leaves this list.`
+    if (!(await confirmDialog({ title, text, confirm: 'Deactivate', danger: true }))) return
+    const work = async () =>
+      awaitAnswer(await deactivateStaffMember(leaver.business_user_id), 'Staff member deactivated')
+    if (await leaving.run(work, 'Failed to deactivate staff member')) onClose()
+  }
+
+  return (
+    <FormDialog
+      title={member ? 'Edit Staff Member' : 'Add New Staff Member'}
+      about={isShared && SHARED}
+      form={form}
+      saveLabel={member ? 'Update' : 'Create'}
+      busyLabel={member ? 'Saving…' : 'Creating…'}
+      isWaiting={leaving.isBusy}
+      cannotSave={!member && !IDENTITY.every(name => check.available?.[name])}
+      actions={
+        member && (
+          <Button variant="ghost" busy={leaving.isBusy} onClick={() => deactivate(member)}>
+            <Icon of={block} className="max-sm:hidden" />
+            Deactivate Staff
+          </Button>
+        )
+      }
+      onClose={onClose}
+    >
+      <Message isFault>{leaving.fault}</Message>
+      <TextField
+        label="Email *"
+        type="email"
+        maxLength={255}
+        readOnly={Boolean(member)}
+        {...identityField('email')}
+      />
+      <div className="grid grid-cols-1 items-start gap-3.5 sm:grid-cols-2">
+        <TextField
+          label={member ? 'Username' : 'Username *'}
+          maxLength={50}
+          readOnly={isShared}
+          {...identityField('username')}
+        />
+        {!isShared && (
+          <PasswordField
+            label={member ? 'Password (leave blank to keep current)' : 'Password *'}
+            autoComplete="new-password"
+            {...form.field('password')}
+          />
+        )}
+        <TextField label="Full Name" maxLength={255} readOnly={isShared} {...form.field('full_name')} />
+        <TextField label="Phone" type="tel" maxLength={40} readOnly={isShared} {...identityField('phone')} />
+      </div>
+      {/* "Owner" is not among the roles: nobody could be given it back. */}
+      {!isOwner && <Select label="Role *" options={roles} {...form.field('role')} />}
+      <ToggleRow
+        label="Active"
+        help={!form.values.is_active && 'An inactive member cannot sign in and is no longer listed.'}
+        {...form.toggle('is_active')}
+      />
+      {!member && (
+        <div role="status" className="flex min-h-5 items-center justify-between gap-2 text-sm text-muted">
+          {check.isChecking && 'Checking username, email and mobile number…'}
+          {check.fault && (
+            <>
+              <span className="text-bad">{check.fault}</span>
+              <Button variant="quiet" size="sm" onClick={check.retry}>
+                Try again
+              </Button>
+            </>
+          )}
+        </div>
+      )}
+    </FormDialog>
+  )
+}
+
+function faultsOf({ email, username, password, phone }: StaffValues, isNew: boolean): Faults<StaffValues> {
+  const isAddress = /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email.trim())
+  const isShort = (isNew || password !== '') && password.length < 6
+  return {
+    email:
+      isNew && (email.trim() ? !isAddress && 'Please enter a valid email address.' : 'Email is required'),
+    username: !username.trim() && 'Username is required',
+    password: isShort
+      ? 'Password must be at least 6 characters'
+      : password.length > 72 && 'Password can have at most 72 characters',
+    phone: phone.trim() !== '' && !/\d/.test(phone) && 'Enter a phone number, or leave it empty',
+  }
+}

@@ -1,0 +1,68 @@
+import { expect, test } from 'vitest'
+import { pushingShop, type Sent } from '../sync/push/testing'
+import { unique } from '../testing'
+import { hire } from './testing'
+
+function newcomer(fields: object = { password: 'secret-1' }) {
+  const [username, local_id] = [unique('ruwan'), unique('user')]
+  const identity = {
+    username,
+    email: `${username}@example.lk`,
+    phone: `077${String(Math.random()).slice(2, 9)}`,
+  }
+  const account: Sent = { entity: 'user', action: 'create', local_id, data: { ...identity, ...fields } }
+  const data = { user_local_id: local_id, role: 'cashier' }
+  const place: Sent = { entity: 'business_user', action: 'create', local_id: unique('place'), data }
+  return { identity, account, place }
+}
+
+test('a name is free until its account has a place, and only who may add staff is told', async () => {
+  const { server, push, owner, businessId, branchId, stored } = await pushingShop()
+  const { identity, account, place } = newcomer()
+  const ask = (fields: object, by = owner) =>
+    by.call('POST', '/api/v1/branches/staff/identity-availability', { business_id: businessId, ...fields })
+  const all = (isFree: boolean) => ({ available: { username: isFree, email: isFree, phone: isFree } })
+
+  await push([{ ...account, local_id: unique('broken-off') }])
+  expect((await ask(identity)).body).toEqual(all(true))
+  expect((await push([account, place])).errors).toEqual([])
+  expect((await ask({ ...identity, username: identity.username.toUpperCase() })).body).toEqual(all(false))
+  expect((await ask({ username: '', email: '', phone: '' })).body).toEqual(all(true))
+
+  const cashier = await hire(server, businessId, branchId, 'cashier')
+  const entity_id = (await stored('business_users')).find(one => one.user_id === cashier.person.id)?.id
+  await push([{ entity: 'user_permission', action: 'update', entity_id, data: { items: [] } }])
+  expect((await ask(identity, cashier)).status).toBe(403)
+})
+
+test('a change that has lost its password is refused again, and says so', async () => {
+  const { push, owner } = await pushingShop()
+  const { account, place } = newcomer({})
+  const edit: Sent = {
+    entity: 'user',
+    action: 'update',
+    entity_id: owner.person.id,
+    data: { _password_given: true },
+  }
+  const { errors } = await push([account, place, edit])
+  expect(errors.map(({ error }) => error)).toEqual([
+    expect.stringContaining('add the staff member again'),
+    expect.stringContaining('add the staff member again'),
+    expect.stringContaining('enter the new password again'),
+  ])
+})
+
+test('an account is no freer than whoever made it', async () => {
+  const { server, push, businessId, branchId, stored } = await pushingShop()
+  const by = await hire(server, businessId, branchId, 'cashier')
+  const entity_id = (await stored('business_users')).find(one => one.user_id === by.person.id)?.id
+  const items = [
+    { module: 'staff', action: 'add', is_granted: true },
+    { module: 'pos', action: 'supervisor_refund', is_granted: true },
+    { module: 'cash_registry', action: 'view_sales_summary', is_granted: false },
+  ]
+  await push([{ entity: 'user_permission', action: 'update', entity_id, data: { items } }])
+  const { account, place } = newcomer()
+  const id = (await push([account, place], { by })).new_ids[String(place.local_id)]
+  expect((await stored('user_permissions')).find(set => set.id === id)?.items).toEqual(items)
+})
