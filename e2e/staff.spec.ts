@@ -12,7 +12,7 @@ const card = (page: Page, name: string) => page.getByRole('button', { name: new 
 
 async function openStaff(page: Page) {
   await button(page, 'Open menu').click()
-  await page.getByRole('dialog').getByRole('button', { name: 'Staff Management' }).click()
+  await button(page, 'Staff Management').click()
 }
 
 test('a new cashier sells at once, and a withdrawn right leaves his open screen', async ({ newDevice }) => {
