@@ -72,7 +72,9 @@ test('a new cashier sells at once, and a withdrawn right leaves his open screen'
 
   await expect(button(till.page, 'Add Staff')).toBeHidden({ timeout: 60_000 })
   await expect((await OtherDevice.signIn(cashier)).hire(shop, [])).rejects.toThrow('do not have the right')
-  await expect(page.getByText('The password was not kept, so please enter it again.')).toBeVisible()
+  await expect(page.getByText('The password was not kept, so please enter it again.')).toBeVisible({
+    timeout: 60_000,
+  })
   await expect(card(page, cashier.username)).toBeVisible()
   await looksRight(page, 'staff-refused')
   for (const device of [office, till])

@@ -85,7 +85,7 @@ export function PermissionsDialog({ actor, member, onClose }: PermissionsDialogP
           <Card
             key={module}
             title={label}
-            className="rounded-none px-0 py-2"
+            className="rounded-none bg-transparent px-0 py-2"
             headerExtra={
               <span className="text-sm font-normal text-muted tabular-nums">
                 {actions.filter(pair => form.values[keyOf(pair)]).length}/{actions.length}
