@@ -4,7 +4,7 @@ import { employeeName } from '../../data/employees/employees'
 import { type SalarySlipData, sendSalarySlip } from '../../printing/slips/salarySlip'
 
 /** A brief slip tells the pay alone, without the days and the loans. */
-export function slipOf(report: SalaryReport, { isBrief = false } = {}): SalarySlipData {
+function slipOf(report: SalaryReport, { isBrief = false } = {}): SalarySlipData {
   const { employee, period, attendance, earnings, deductions, employer, loans, netPay } = report
   return {
     employeeName: employeeName(employee),
