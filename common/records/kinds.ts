@@ -22,7 +22,7 @@ export const KINDS: Readonly<Record<Kind, KindRule>> = {
     refersTo: { product_id: 'products', supplier_id: 'suppliers', bill_id: 'supplier_bills' },
   },
 
-  sales: { pushedAs: ['sale'], refersTo: { customer_id: 'customers' } },
+  sales: { pushedAs: ['sale'], refersTo: { customer_id: 'customers', employee_id: 'employees' } },
   sale_items: {
     pushedAs: ['sale_item'],
     refersTo: { sale_id: 'sales', product_id: 'products', supplier_id: 'suppliers' },

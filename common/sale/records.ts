@@ -269,6 +269,9 @@ export interface StoredSale {
   customer_local_id?: string | null
   customer_name?: string | null
   customer_phone?: string | null
+  /** Who owes it, when it is no customer. */
+  employee_id?: Id | null
+  employee_name?: string | null
   [field: string]: unknown
 }
 

@@ -105,6 +105,15 @@ test('a recalled bill costs what it cost, is never held, and is edited once', as
   expect(await handleRecallToCart(till, sale)).toBe(false)
 })
 
+test('what an employee owes is still his after an edit', async () => {
+  const till = tillWith(soaps(1))
+  changeBill(till, bill => ({ ...bill, customer: { employee_id: 4, customer_name: 'Kamala' } }))
+  await handleRecallToCart(till, await pay(till, 'credit_sale'))
+  updateCartQuantity(till, billOf(till).lines[0]?.cart_item_id ?? '', 2)
+  const owed = { total_amount: 200, employee_id: 4, employee_name: 'Kamala' }
+  expect(await pay(till, 'credit_sale')).toMatchObject(owed)
+})
+
 test('a token pays once: on a new bill or an edited one', async () => {
   const { sale, token } = await tokenFor(1)
   expect(await handleRecallToCart(tillWith(), sale)).toBe(false)

@@ -48,6 +48,7 @@ function toRecalledLine(stored: StoredSaleLine): CartLine {
 }
 
 function customerOf(sale: StoredSale): BillCustomer | null {
+  if (sale.employee_id) return { employee_id: sale.employee_id, customer_name: sale.employee_name }
   const local_id = firstText(sale.customer_local_id) || null
   const id = firstText(sale.customer_id) || local_id
   const [customer_name, phone] = [firstText(sale.customer_name), firstText(sale.customer_phone)]

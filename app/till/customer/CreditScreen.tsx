@@ -23,6 +23,7 @@ import { TillSheet } from '../entry/TillSheet'
 import { takeKeypad } from '../screen/openLayers'
 import { changeBill, type Till } from '../screen/tillStore'
 import { attachCustomer } from './creditSale'
+import { tellNumberIsSaved } from './selectCustomer'
 
 const PHONE_DIGITS = 10
 const NO_DETAILS = { customer_name: '', email: '', address: '', city: '' }
@@ -66,7 +67,9 @@ export function CreditScreen({ till, onClose, onChosen }: CreditScreenProps) {
       throw new Refusal('Please select a Customer or Employee for credit sale')
     if (!details.customer_name.trim())
       throw new Refusal(isAdding ? 'Customer name is required' : 'Please enter customer name')
-    return (await quickCreateCustomer({ ...details, phone }, till.scope)).customer
+    const { customer, already } = await quickCreateCustomer({ ...details, phone }, till.scope)
+    if (already) tellNumberIsSaved()
+    return customer
   }
 
   function attachEmployee() {

@@ -12,7 +12,7 @@ import { useForm } from '../../ui/form/useForm'
 import { closeLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
 import type { NewCustomer } from './customerWait'
-import { selectCustomer } from './selectCustomer'
+import { selectCustomer, tellNumberIsSaved } from './selectCustomer'
 import { giveUpWait } from './waiting'
 
 /** A new customer without leaving the till. What has waited for him goes on when he is saved. */
@@ -36,10 +36,8 @@ export function CustomerFormModal({ till, data }: { till: Till; data: NewCustome
       if (!till.isAlive()) throw new Refusal('The business or branch changed. Reopen the customer form.')
       isSaved.current = true
       closeLayer(till, 'customerForm')
-      const news = already
-        ? 'This number is already saved. Using that customer.'
-        : 'Customer created successfully!'
-      selectCustomer(till, customer, wait, news)
+      selectCustomer(till, customer, wait, 'Customer created successfully!')
+      if (already) tellNumberIsSaved()
     },
   })
 

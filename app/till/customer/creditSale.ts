@@ -9,7 +9,7 @@ import { showTillFault, showTillToast } from '../screen/feedback'
 import { clearSearch } from '../screen/openLayers'
 import { changeBill, type Till } from '../screen/tillStore'
 import { accountOf } from './accountPayment'
-import { askForCustomer, openCustomerForm } from './waiting'
+import { askForCustomer, customerQueryOf, isCustomerSearch, openCustomerForm } from './waiting'
 
 export const CREDIT_METHOD = { method_code: CREDIT_SALE, method_name: 'Credit Sale', method_icon: '📝' }
 
@@ -41,7 +41,7 @@ export async function prepareCreditSale(
     const paid = [...bill.partialPayments, { method: 'cash', amount: toRupees(cashCents) }]
     changeBill(till, latest => ({ ...latest, partialPayments: applyPayments(paid, totalCents) }))
   }
-  if (!(await findDebtor(till, tenDigitMobile(typed), withReceipt))) return null
+  if (!(await findDebtor(till, typed, withReceipt))) return null
   clearSearch(till, typed)
   return 'credit'
 }
@@ -53,7 +53,8 @@ async function hasAccount(customer: BillCustomer | null): Promise<boolean> {
 }
 
 /** True when whoever will owe is on the bill, or has been put there by his number. Otherwise the cashier is asked. */
-async function findDebtor(till: Till, mobile: string | null, withReceipt: boolean): Promise<boolean> {
+async function findDebtor(till: Till, typed: string, withReceipt: boolean): Promise<boolean> {
+  const mobile = tenDigitMobile(typed)
   const { billId, lines, customer: attached } = till.getState().bill
   const isKnown = await hasAccount(attached)
   const [customer, another] = mobile && !isKnown ? await findLocalCustomersByMobile(mobile) : []
@@ -71,7 +72,8 @@ async function findDebtor(till: Till, mobile: string | null, withReceipt: boolea
     openCustomerForm(till, mobile, wait)
     showTillToast('Enter a name, or save to use this number as the name.', 4000)
   } else {
-    askForCustomer(till, wait, mobile ?? '')
+    // A name that he was looking for stays: the first of all customers is not the one he means.
+    askForCustomer(till, wait, mobile ?? (isCustomerSearch(typed) ? customerQueryOf(typed) : ''))
     if (attached) showTillFault('This customer cannot be used for credit. Pick another.')
   }
   return false

@@ -38,6 +38,10 @@ export function selectCustomer(
   } else showTillToast(news)
 }
 
+/** Also when a sale goes on at once: it is on the account of somebody else than the name that was typed. */
+export const tellNumberIsSaved = () =>
+  showTillToast('This number is already saved. Using that customer.', 5000)
+
 /** Enter on a text with "@": the marked or first customer of the list, and a new one where it is empty. */
 export async function enterCustomer(till: Till, typed: string): Promise<void> {
   const state = till.getState()

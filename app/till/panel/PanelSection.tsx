@@ -1,4 +1,4 @@
-import { type ComponentProps, type ReactNode, useState } from 'react'
+import { type ComponentProps, type MouseEvent, type ReactNode, useState } from 'react'
 import { normalizePaymentMethodKey } from '../../../common/sale/paymentParts'
 import { Icon } from '../../ui/controls/Icon'
 import { IconButton } from '../../ui/controls/IconButton'
@@ -87,7 +87,9 @@ interface PanelCardProps extends Omit<ComponentProps<'button'>, 'onClick'> {
 }
 
 export function PanelCard({ when, mark, amount, isOpen, onOpen, children, ...rest }: PanelCardProps) {
-  function open() {
+  function open({ detail }: MouseEvent) {
+    // The second half of a double tap on a dialog's button falls through to whatever card lay behind it.
+    if (detail > 1) return
     navigator.vibrate?.(10)
     onOpen()
   }
@@ -119,6 +121,7 @@ const PAYMENT_ICONS = new Map([
   ['qr', icons.device],
   ['online', icons.globe],
   ['voucher', icons.gift],
+  ['gift_voucher', icons.gift],
 ])
 
 export function PaymentIcon({ method }: { method: string }) {

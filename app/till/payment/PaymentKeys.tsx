@@ -6,6 +6,7 @@ import { Kbd } from '../../ui/controls/Kbd'
 import { useMediaQuery } from '../../ui/page/useMediaQuery'
 import { PRECISE_POINTER } from '../keypad/functionKeys'
 import { usePress } from '../keypad/usePress'
+import type { LayerName } from '../screen/layerNames'
 import type { Till } from '../screen/tillStore'
 import { paymentKeyHeight } from './keyHeight'
 import { MethodIcon } from './MethodIcon'
@@ -14,9 +15,13 @@ import { payBill } from './payBill'
 import { opensDrawer, shortcutKeyLabel } from './paymentKeys'
 import { openCashDrawer } from './printing'
 
+/** These leave the keys in reach. One pressed beside them would pay past the amount or discount that is typed there. */
+const SHEETS: readonly LayerName[] = ['payment', 'billDiscount', 'charges', 'newItem', 'customValue']
+
 /** One key for each way to pay. Tapped it pays and prints, held it pays without paper. */
 export function PaymentKeys({ till }: { till: Till }) {
   const methods = useStore(till, state => state.paymentMethods)
+  const isForAccount = useStore(till, ({ bill }) => bill.lines.length === 0 && bill.customer !== null)
   const height = paymentKeyHeight.use()
   return (
     // React's type of a style knows no variables.
@@ -27,8 +32,14 @@ export function PaymentKeys({ till }: { till: Till }) {
         ))}
       </div>
       <div className="till-pay__hint">
-        <span>Tap: pay and print</span>
-        <span>Hold: pay without paper</span>
+        {isForAccount ? (
+          <p>Type amount in search bar, then tap Cash / Card / …</p>
+        ) : (
+          <>
+            <span>Tap: pay and print</span>
+            <span>Hold: pay without paper</span>
+          </>
+        )}
         <PaymentGuide till={till} />
       </div>
     </div>
@@ -38,7 +49,10 @@ export function PaymentKeys({ till }: { till: Till }) {
 function MethodKey({ till, method, isFirst }: { till: Till; method: PaymentMethod; isFirst: boolean }) {
   const canPay = useStore(
     till,
-    ({ bill, isPaying }) => (bill.lines.length > 0 || bill.customer !== null) && !isPaying,
+    ({ bill, isPaying, layers }) =>
+      (bill.lines.length > 0 || bill.customer !== null) &&
+      !isPaying &&
+      !layers.some(({ name }) => SHEETS.includes(name)),
   )
   const hasKeyboard = useMediaQuery(PRECISE_POINTER)
   const shortcut = shortcutKeyLabel(method.shortcut)

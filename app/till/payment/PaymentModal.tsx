@@ -1,7 +1,7 @@
 import { CreditScreen } from '../customer/CreditScreen'
 import { CREDIT_METHOD, canOwe } from '../customer/creditSale'
 import './payment.css'
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import { formatRupeesCompact, toCents, toRupees } from '../../../common/money'
 import { Button } from '../../ui/controls/Button'
@@ -45,6 +45,12 @@ export function PaymentModal({ till }: { till: Till }) {
   const paidCents = paid === null ? dueCents : toCents(paid)
   const isShort = paidCents < dueCents
   const close = () => closeLayer(till, 'payment')
+
+  // The keys beside it can hold the bill or clear it.
+  const isGone = bill.lines.length === 0
+  useEffect(() => {
+    if (isGone) closeLayer(till, 'payment')
+  }, [till, isGone])
 
   function pay(method: DialogMethod, withReceipt: boolean) {
     // A second key may come up after the first has paid.

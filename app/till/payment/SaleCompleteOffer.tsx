@@ -60,7 +60,8 @@ function OfferOfBill({ till, data }: SaleCompleteOfferProps) {
       onClose={close}
       footer={
         <>
-          {sale && !mobile && (
+          {/* What an employee owes must not land on a customer's account. */}
+          {sale && !mobile && !sale.employee_id && (
             <Button
               variant="quiet"
               size="lg"
