@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react'
+import { useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { normalizeSmsPhone } from '../../../common/text/phone'
 import { attachCustomerToCompletedSale, mayTakeCustomer } from '../../data/customers/attachCustomer'
 import { type Customer, hasMobile, searchCustomers } from '../../data/customers/findCustomers'
@@ -104,7 +104,8 @@ function Suggestions({ customers, onPick, onHide }: SuggestionsProps) {
     onHide()
     return true
   })
-  useEffect(() => openLayer({ onEscape: () => hide(), onBack: () => hide() }), [])
+  // From the moment they are seen: a quick Escape would otherwise close the form.
+  useLayoutEffect(() => openLayer({ onEscape: () => hide(), onBack: () => hide() }), [])
   return (
     <fieldset aria-label="Saved customers" className="grid min-w-0 grid-cols-1 gap-1">
       {customers.map(customer => (
