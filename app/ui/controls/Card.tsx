@@ -76,7 +76,7 @@ export function Card({
           </div>
         )
       )}
-      {!open && folded && <p className="mt-1 text-sm text-muted">{folded}</p>}
+      {!open && folded && <p className="mt-3 text-sm text-muted">{folded}</p>}
       {open && (
         <div id={bodyId} className="ui-card__body">
           {children}
