@@ -82,11 +82,11 @@ export function SalaryReportPage() {
           Select employee, year & month — dates fill automatically. Adjust range if needed, then view full
           salary summary.
         </p>
-        <div className="grid grid-cols-2 items-end gap-3 min-[1100px]:grid-cols-[2fr_0.8fr_1fr_1.1fr_1.1fr_auto]">
+        <div className="grid grid-cols-2 items-end gap-3 xl:grid-cols-[2fr_0.8fr_1fr_1.1fr_1.1fr_auto]">
           <EmployeePicker
             label="Employee *"
             placeholder="Select employee…"
-            className="max-[1100px]:col-span-2"
+            className="max-xl:col-span-2"
             employees={employees}
             value={employee}
             onChange={choose}
@@ -107,7 +107,7 @@ export function SalaryReportPage() {
           <DateField label="End date" value={period.end} onChange={setDay('end')} />
           <Button
             variant={report ? 'quiet' : 'primary'}
-            className="max-[1100px]:col-span-2"
+            className="max-xl:col-span-2"
             disabled={!employee || !period.start || !period.end}
             busy={building.isBusy}
             onClick={view}

@@ -80,7 +80,7 @@ export function Loans({ report: { loans } }: Props) {
   )
   return (
     <Card title="Loans">
-      <div className="grid grid-cols-1 gap-x-12 gap-y-2 min-[800px]:grid-cols-2">
+      <div className="grid grid-cols-1 gap-x-12 gap-y-2 wide:grid-cols-2">
         <Facts
           facts={[
             ['Active loans', loans.activeLoans],

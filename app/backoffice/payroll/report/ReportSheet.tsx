@@ -45,7 +45,7 @@ export function ReportSheet({ report }: { report: SalaryReport }) {
           { label: 'Net pay', value: rupees(netPay), isMain: true },
         ]}
       />
-      <div className="grid grid-cols-1 gap-space min-[800px]:grid-cols-2">
+      <div className="grid grid-cols-1 gap-space wide:grid-cols-2">
         <Card title="Earnings">
           <Facts
             facts={[
