@@ -95,6 +95,7 @@ test('a month of work comes to the same pay on the page, in the report, on the s
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
   await approve(page)
   await expect(totals).toContainText(/23h 30m.*1h 00m.*Rs. 150.00.*Rs. 1,404.50.*Advance: Rs. 550.00/)
+  await button(page, 'Print slip').scrollIntoViewIfNeeded()
   await looksRight(page, 'attendance-month')
 
   await button(page, 'Print slip').click()
@@ -102,7 +103,23 @@ test('a month of work comes to the same pay on the page, in the report, on the s
     .poll(async () => (await paperOf(page)).slips.at(-1)?.text, PATIENT)
     .toMatch(/Transport +300.*Gross Pay +2,?526.50.*\(8%\) +172.*Adv +650.*NET PAY +Rs.1,?704.50/s)
 
+  await page.goBack()
+  await expect(button(page, NAME)).toBeVisible()
+  await page.goBack()
+  await button(page, 'Open Salary Report').click()
+  await page.getByRole('combobox', { name: 'Employee' }).click()
+  await page.getByRole('option', { name: NAME }).click()
+  await page.getByRole('textbox', { name: 'End date' }).fill(shown(9))
+  await page.getByRole('textbox', { name: 'Start date' }).fill(shown(1))
+  await button(page, 'View report').click()
+  await expect(page.getByRole('region', { name: 'Summary' })).toContainText(
+    /Days worked3.*Gross.*2,526.50.*Net pay.*1,704.50/,
+  )
+
   await isInStep()
+  await page.goBack()
+  await button(page, 'Open Attendance').click()
+  await button(page, NAME).click()
   await choose(page, 'Recalculate pay')
   await button(page, 'Preview calculation').click()
   await expect(dialog('Recalculate pay')).toContainText('Saved Rs. 1,954.50New Rs. 1,954.50', PATIENT)
