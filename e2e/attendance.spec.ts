@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
-import { formatBusinessDateYmd } from '../common/time/time'
+import { formatDisplayDate } from '../common/payroll/display'
+import { businessMonthRangeYmd, formatBusinessDateYmd } from '../common/time/time'
 import { looksRight } from './support/look'
 import { choosePrinter, paperOf, plugInPrinter } from './support/printer'
 import { openShop } from './support/shop'
@@ -41,7 +42,7 @@ test('a month of work comes to the same pay on the page, in the report, on the s
     useService<Result>(page, MONTH, service, ...given)
   const isInStep = () => expect.poll(() => use('isInStep'), PATIENT).toBe(true)
   const day = (date: number) => `${formatBusinessDateYmd().slice(0, 8)}0${date}`
-  const shown = (date: number) => day(date).split('-').reverse().join('.')
+  const shown = (date: number) => formatDisplayDate(day(date))
   const dialog = (name: string) => page.getByRole('dialog', { name })
   const totals = page.getByRole('region', { name: 'Period totals' })
   await plugInPrinter(page)
@@ -109,7 +110,7 @@ test('a month of work comes to the same pay on the page, in the report, on the s
   await button(page, 'Open Salary Report').click()
   await page.getByRole('combobox', { name: 'Employee' }).click()
   await page.getByRole('option', { name: NAME }).click()
-  await page.getByRole('textbox', { name: 'End date' }).fill(shown(9))
+  await page.getByRole('textbox', { name: 'End date' }).fill(formatDisplayDate(businessMonthRangeYmd().end))
   await page.getByRole('textbox', { name: 'Start date' }).fill(shown(1))
   await button(page, 'View report').click()
   await expect(page.getByRole('region', { name: 'Summary' })).toContainText(
