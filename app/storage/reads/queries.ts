@@ -47,10 +47,11 @@ export async function getByIds<T = TableRow>(
 
   const prefix = isText ? commonPrefix(texts) : null
   const range = prefix ? startingWith(prefix) : undefined
-  const count = await answer(source.count(range))
+  // Counting walks the whole kind, which takes far longer than reading a few of its records.
+  const count = wanted.length > 200 ? await answer(source.count(range)) : Number.POSITIVE_INFINITY
   if (count === 0) return found
 
-  if (bulkRead && isText && wanted.length > 200 && wanted.length > count / 4) {
+  if (bulkRead && isText && wanted.length > count / 4) {
     const ordered = texts.sort()
     const all = range ?? IDBKeyRange.bound(ordered[0], ordered.at(-1))
     const isWanted = new Set<IDBValidKey>(wanted)
