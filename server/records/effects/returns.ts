@@ -66,19 +66,33 @@ async function createRefundItems(records: RecordWriter, rows: NewRow[]): Promise
     items.push({ ...row, ...place, sale_item_id })
   }
   const created = await records.createAll(items)
-  for (const lineId of new Set(created.map(item => item.sale_item_id).filter(isServerId)))
-    await markRefunded(records, created[0]?.business_id ?? 0, Number(lineId))
+  const lastOfSale = new Map<unknown, ShopRecord>()
+  for (const item of created) lastOfSale.set(await saleIdOf(records, item), item)
+  for (const [saleId, last] of lastOfSale) await markRefunded(records, last, saleId)
   return created
 }
 
-/** How much of a line was refunded. */
-async function refundedOf(records: RecordWriter, line: ShopRecord): Promise<number> {
-  const items = await records.query<{ quantity: unknown }>(
-    `select data->'quantity' as quantity from refund_items
-      where business_id = $1 and data->>'sale_item_id' = $2 and deleted_at is null`,
-    [line.business_id, String(line.id)],
+/** Also when an edit has replaced the line that was refunded. */
+async function saleIdOf(records: RecordWriter, item: ShopRecord): Promise<unknown> {
+  const [line] = await records.query<{ sale_id: unknown }>(
+    `select data->'sale_id' as sale_id from sale_items where business_id = $1 and id = $2`,
+    [item.business_id, isServerId(item.sale_item_id) ? item.sale_item_id : null],
   )
-  return items.reduce((sum, item) => sum + (readNumber(item.quantity) ?? 0), 0)
+  return line?.sale_id
+}
+
+async function refundsUpTo(
+  records: RecordWriter,
+  last: ShopRecord,
+  saleId: unknown,
+): Promise<EarlierReturn[]> {
+  const rows = await records.query<{ data: Fields }>(
+    `select item.data from sale_items line
+       join refund_items item on item.business_id = $1 and item.data->>'sale_item_id' = line.id::text
+      where line.business_id = $1 and line.data->>'sale_id' = $2 and item.deleted_at is null and item.id <= $3`,
+    [last.business_id, String(saleId), last.id],
+  )
+  return rows.map(({ data }) => data)
 }
 
 const productsOf = (token: Fields) => readStoredList<EarlierReturn>(token.products)
@@ -89,16 +103,12 @@ export async function returnsUpTo(
   last: ShopRecord,
   saleId: unknown,
 ): Promise<EarlierReturn[]> {
-  const rows = await records.query<{ kind: string; data: Fields }>(
-    `select item.kind, item.data from sale_items line
-       join refund_items item on item.business_id = $1 and item.data->>'sale_item_id' = line.id::text
-      where line.business_id = $1 and line.data->>'sale_id' = $2 and item.deleted_at is null and item.id <= $3
-     union all
-     select kind, data from exchange_tokens
+  const tokens = await records.query<{ data: Fields }>(
+    `select data from exchange_tokens
       where business_id = $1 and data->>'sale_id' = $2 and deleted_at is null and id <= $3`,
     [last.business_id, String(saleId), last.id],
   )
-  return rows.flatMap(({ kind, data }) => (kind === 'refund_items' ? [data] : productsOf(data)))
+  return [...(await refundsUpTo(records, last, saleId)), ...tokens.flatMap(({ data }) => productsOf(data))]
 }
 
 export const editedAndReturned = ({ sale_number }: ShopRecord) =>
@@ -135,15 +145,10 @@ async function findOverReturn(
   return undefined
 }
 
-async function findOverRefund(records: RecordWriter, item: ShopRecord): Promise<Conflict | undefined> {
-  const [line] = await records.query<{ sale_id: unknown }>(
-    `select data->'sale_id' as sale_id from sale_items where business_id = $1 and id = $2`,
-    [item.business_id, isServerId(item.sale_item_id) ? item.sale_item_id : null],
-  )
-  return findOverReturn(records, item, line?.sale_id, [item])
+export const refundItems: Effects = {
+  create: createRefundItems,
+  conflictOf: async (records, item) => findOverReturn(records, item, await saleIdOf(records, item), [item]),
 }
-
-export const refundItems: Effects = { create: createRefundItems, conflictOf: findOverRefund }
 
 export const saleLines: Effects = {
   find: findSaleLine,
@@ -151,20 +156,31 @@ export const saleLines: Effects = {
   change: (_records, _line, { is_refund, ...changes }) => (is_refund ? { ...changes, is_refund } : changes),
 }
 
-/** Two tills may each have refunded half of a line, so whether all of it came back is worked out here. */
-async function markRefunded(records: RecordWriter, businessId: number, lineId: number): Promise<void> {
-  const line = await findRecord(records, 'sale_items', businessId, lineId)
-  if (!line || line.is_refund) return
-  if ((await refundedOf(records, line)) < (readNumber(line.quantity) ?? 0) - QUANTITY_ROUNDING) return
-  await records.updateAll('sale_items', [{ record: line, changes: { is_refund: true } }])
-
-  const lines = await linesOfSale(records, businessId, line.sale_id)
-  const sold = lines.filter(
-    other => !isExchangeReturn(other as Fields) && !isRefundLine({ item_code: other.item_code }),
+/**
+ * Two tills may each have refunded half of a line, one before an edit and one after it, so whether all of it came back
+ * is worked out here.
+ */
+async function markRefunded(records: RecordWriter, last: ShopRecord, saleId: unknown): Promise<void> {
+  const sale = isServerId(saleId) && (await findRecord(records, 'sales', last.business_id, Number(saleId)))
+  if (!sale) return
+  const lines = await linesOfSale(records, sale.business_id, sale.id)
+  const refunded = returnedQuantities(lines, await refundsUpTo(records, last, sale.id))
+  const whole = lines.filter((line, position) => {
+    const back = refunded[position] ?? 0
+    return !line.is_refund && back > 0 && back >= soldQuantityOf(line) - QUANTITY_ROUNDING
+  })
+  if (whole.length === 0) return
+  const changes = { is_refund: true }
+  await records.updateAll(
+    'sale_items',
+    whole.map(record => ({ record, changes })),
   )
-  const sale = await findRecord(records, 'sales', businessId, Number(line.sale_id))
-  if (sale && !sale.is_refund && sold.every(other => other.is_refund))
-    await records.updateAll('sales', [{ record: sale, changes: { is_refund: true } }])
+
+  const sold = lines.filter(
+    line => !isExchangeReturn(line as Fields) && !isRefundLine({ item_code: line.item_code }),
+  )
+  if (!sale.is_refund && sold.every(line => line.is_refund || whole.includes(line)))
+    await records.updateAll('sales', [{ record: sale, changes }])
 }
 
 const findToken: NonNullable<Effects['find']> = async (records, { token_id, token_number }, place) =>

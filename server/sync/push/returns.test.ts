@@ -69,6 +69,19 @@ test.each([
   },
 )
 
+test('a line is refunded once all of it came back, some before an edit and the rest after it', async () => {
+  const { push, addProduct, stored } = await pushingShop()
+  const product_id = await addProduct()
+  const bill = sale(product_id, 3)
+  await push([bill, ...ways.refund(bill, { product_id, quantity: 1 })])
+  const local_id = unique('line')
+  const items = [{ local_id, product_id, quantity: 2, unit_price: 150 }]
+  await push([{ ...bill, action: 'update', data: { items } }], { device: 'till-2' })
+  await push(ways.refund(bill, { local_sale_item_id: local_id, product_id, quantity: 1 }))
+  expect(await stored('sale_items')).toContainEqual(expect.objectContaining({ local_id, is_refund: true }))
+  expect(await stored('sales')).toMatchObject([{ is_refund: true }])
+})
+
 test('a token that pays for a second bill stays with the first, and staff read both numbers', async () => {
   const { push, stored } = await pushingShop()
   const token = create('exchange_token', { token_id: 'T1', token_number: '#ABC234', status: 'pending' })
