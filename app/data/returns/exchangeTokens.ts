@@ -6,8 +6,9 @@ import { getApiDateTimeMs } from '../../../common/time/time'
 import { getCurrentUserContext } from '../../auth/scope'
 import { stripStoreFields } from '../../storage/database/records'
 import type { TableRow } from '../../storage/database/schema'
+import { getByIndexRange } from '../../storage/reads/queries'
 import { readShopRows } from '../records/shopRows'
-import { readByIndex, type Shop } from '../sales/storedSales'
+import { isVisible, readByIndex, type Shop } from '../sales/storedSales'
 
 /** Goods that came back for a token. */
 export type ExchangeTokenLine = {
@@ -55,6 +56,7 @@ export function toExchangeToken(row: TableRow): ExchangeToken {
   }
 }
 
+const TABLES = ['exchange_tokens', 'exchange_token']
 const RANKS = { completed: 3, pending: 2, cancelled: 1 }
 
 /** Each token once, newest first. Of two copies the one counts that knows it was spent. */
@@ -74,8 +76,7 @@ function newestTokens(rows: readonly TableRow[]): ExchangeToken[] {
 const wholeBusiness = async (): Promise<Shop> => ({ ...(await getCurrentUserContext()), branch_id: null })
 
 async function findToken(index: string, key: string): Promise<ExchangeToken | null> {
-  const tables = ['exchange_tokens', 'exchange_token']
-  const rows = await readByIndex<TableRow>(index, tables, [key, key.toUpperCase()], await wholeBusiness())
+  const rows = await readByIndex<TableRow>(index, TABLES, [key, key.toUpperCase()], await wholeBusiness())
   return newestTokens(rows)[0] ?? null
 }
 
@@ -87,4 +88,18 @@ export const getExchangeTokenByTokenNumber = (number: unknown) =>
 
 export async function getAllExchangeTokens(): Promise<ExchangeToken[]> {
   return newestTokens(await readShopRows('exchange_tokens', await wholeBusiness()))
+}
+
+/** Those that this branch has made from that time on. */
+export async function getExchangeTokensSince(startMs: number): Promise<ExchangeToken[]> {
+  const shop = await getCurrentUserContext()
+  if (!shop.branch_id) return []
+  const from = new Date(startMs).toISOString()
+  const rows = await Promise.all(
+    TABLES.map(table => {
+      const range = IDBKeyRange.bound([table, shop.branch_id, from], [table, shop.branch_id, []])
+      return getByIndexRange('tables', 'table_branch_created', range)
+    }),
+  )
+  return newestTokens(rows.flat().filter(row => isVisible(row, shop)))
 }

@@ -8,7 +8,6 @@ import {
   quantityLeft,
   type ReturnChoice,
   returnedLineValue,
-  unitPriceOf,
 } from '../../../common/sale/returnValue'
 import { snapshotSaleLine } from '../../../common/sale/sourceLine'
 import { firstText } from '../../../common/text/cleanText'
@@ -22,9 +21,11 @@ import { type ReturnableBill, requireReturnableBill } from './returnableBill'
 import {
   ALREADY_BACK,
   changedRow,
+  describeGoods,
   drawCharacters,
   findChosenLine,
   LINE_CHANGED,
+  linkToBill,
   newRow,
   type ReturnRequest,
   readGoods,
@@ -75,8 +76,7 @@ async function planExchange(
       created_by: context.user_id,
       token_id,
       token_number,
-      sale_id: serverIdOf(sale) || null,
-      local_sale_id: sale.local_id ?? null,
+      ...linkToBill(bill),
       original_bill_number: sale.sale_number,
       // It counts in the register of the bill that it pays for.
       cash_register_id: null,
@@ -129,18 +129,15 @@ function checkChoices(bill: ReturnableBill, asked: readonly ReturnChoice[]): Ret
 }
 
 function toTokenLine(choice: ReturnChoice, productId: unknown): ExchangeTokenLine {
-  const { line, quantity } = choice
+  const { line } = choice
   const { valueCents, discountCents } = returnedLineValue(choice)
   return {
     sale_item_id: serverIdOf(line),
     sale_item_local_id: line.local_id ?? null,
     source_line: snapshotSaleLine(line),
     product_id: readNumber(productId),
-    item_code: line.item_code ?? '',
-    product_name: line.product_name ?? '',
+    ...describeGoods(choice),
     variant_name: firstText(line.variant_name) || null,
-    quantity,
-    unit_price: unitPriceOf(line),
     line_total: toRupees(valueCents),
     discount_amount: toRupees(discountCents),
     cost_price: readNumber(line.cost_price) ?? 0,

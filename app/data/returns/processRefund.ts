@@ -16,7 +16,6 @@ import { formatApiDateTime } from '../../../common/time/dateDisplay'
 import { formatBusinessDateYmd } from '../../../common/time/time'
 import { getCurrentUserContext } from '../../auth/scope'
 import { commitReturnOperation, type ReturnOperation } from '../../storage/commits/returns'
-import { serverIdOf } from '../../storage/database/records'
 import type { WriteTransaction } from '../../storage/database/writeTogether'
 import { findShopRow } from '../records/shopRows'
 import { getCurrentSession } from '../registers/currentSession'
@@ -30,6 +29,7 @@ import {
   drawCharacters,
   findChosenLine,
   LINE_CHANGED,
+  linkToBill,
   newRow,
   type ReturnRequest,
   readGoods,
@@ -95,12 +95,7 @@ async function planRefund(
   const goods = await Promise.all(choices.map(({ line }) => readGoods(tx, line)))
   const lines = choices.map((choice, index) => toRefundLine(choice, goods[index]?.product))
   const { sale } = bill
-  const ofBill = {
-    business_id,
-    branch_id,
-    sale_id: serverIdOf(sale) || null,
-    local_sale_id: sale.local_id ?? null,
-  }
+  const ofBill = { business_id, branch_id, ...linkToBill(bill) }
   const method = sale.payment_method || 'cash'
   const facts = {
     refund_number: `REF-${formatBusinessDateYmd(now).replaceAll('-', '')}-${drawCharacters('0123456789', 4)}`,

@@ -8,28 +8,25 @@ import {
   refundedLineCents,
   returnedLineValue,
   soldQuantityOf,
-  unitPriceOf,
 } from '../../../common/sale/returnValue'
 import { firstText } from '../../../common/text/cleanText'
 import { readNumber } from '../../../common/text/numbers'
 import { serverIdOf } from '../../storage/database/records'
 import type { TableRow } from '../../storage/database/schema'
 import type { OutboxChange } from '../../storage/outbox/queueChange'
+import { describeGoods } from './returnRequest'
 
 export type RefundLine = ReturnType<typeof toRefundLine>
 
 export function toRefundLine(choice: ReturnChoice, product: TableRow | null | undefined) {
-  const { line, quantity } = choice
+  const { line } = choice
   const cents = refundedLineCents(choice)
   return {
     sale_item_id: serverIdOf(line) || null,
     local_sale_item_id: line.local_id ?? null,
     product_id: serverIdOf(product ?? {}) || null,
-    item_code: line.item_code ?? '',
-    product_name: line.product_name ?? '',
-    quantity,
+    ...describeGoods(choice),
     original_quantity: soldQuantityOf(line),
-    unit_price: unitPriceOf(line),
     // A cost of 0 is an unknown one, and would pull the product's average down.
     cost_price: readNumber(line.cost_price) || readNumber(product?.average_cost) || 0,
     line_total: toRupees(cents),

@@ -1,7 +1,12 @@
 import { soldProductId } from '../../../common/products/stock'
 import { isQuickItem } from '../../../common/sale/lineKinds'
 import type { StoredSaleLine } from '../../../common/sale/records'
-import { isReturnOf, type ReturnableLine, type ReturnChoice } from '../../../common/sale/returnValue'
+import {
+  isReturnOf,
+  type ReturnableLine,
+  type ReturnChoice,
+  unitPriceOf,
+} from '../../../common/sale/returnValue'
 import { recordKey, serverIdOf } from '../../storage/database/records'
 import type { TableRow } from '../../storage/database/schema'
 import type { WriteTransaction } from '../../storage/database/writeTogether'
@@ -33,6 +38,20 @@ export async function readGoods(tx: WriteTransaction, line: StoredSaleLine) {
   const product = await findProductRow(soldProductId(line), tx)
   return { product, product_id: serverIdOf(product ?? {}) || line.product_id }
 }
+
+/** How a refund and a token name their bill. */
+export const linkToBill = ({ sale }: ReturnableBill) => ({
+  sale_id: serverIdOf(sale) || null,
+  local_sale_id: sale.local_id ?? null,
+})
+
+/** What a refunded line and a line of a token both say of their goods. */
+export const describeGoods = ({ line, quantity }: ReturnChoice) => ({
+  item_code: line.item_code ?? '',
+  product_name: line.product_name ?? '',
+  quantity,
+  unit_price: unitPriceOf(line),
+})
 
 /** A stored record with these fields changed on this device. */
 export function changedRow(row: { pk?: string }, fields: object, now: string): TableRow {

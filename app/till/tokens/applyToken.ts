@@ -1,10 +1,10 @@
 import { formatRupeesCompact, toRupees } from '../../../common/money'
-import { getApiDateTimeMs, getSlTodayBoundsMs } from '../../../common/time/time'
+import { getSlTodayBoundsMs } from '../../../common/time/time'
 import {
   type ExchangeToken,
-  getAllExchangeTokens,
   getExchangeTokenByTokenId,
   getExchangeTokenByTokenNumber,
+  getExchangeTokensSince,
 } from '../../data/returns/exchangeTokens'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { checkPosActionAllowed } from '../approvals/approval'
@@ -28,10 +28,8 @@ export function whyNotRedeem(till: Till, token: ExchangeToken): string | null {
 
 /** Today's tokens of this branch that wait to be spent. Older ones still work by their code. */
 export async function listPendingTokens(till: Till): Promise<ExchangeToken[]> {
-  const { startMs } = getSlTodayBoundsMs()
-  return (await getAllExchangeTokens()).filter(
-    token => !whyNotRedeem(till, token) && getApiDateTimeMs(token.created_at || token.updated_at) >= startMs,
-  )
+  const tokens = await getExchangeTokensSince(getSlTodayBoundsMs().startMs)
+  return tokens.filter(token => !whyNotRedeem(till, token))
 }
 
 /** Puts the token's value on the bill; it is spent when that is paid. False when the cashier was told why not. */
