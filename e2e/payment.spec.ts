@@ -1,22 +1,12 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Page } from '@playwright/test'
-import type { Device } from './support/device'
 import { looksRight } from './support/look'
 import { openShop } from './support/shop'
 import { expect, test } from './support/test'
-import { localStock, registerOf, serverRecords, stockProduct } from './support/till'
+import { localStock, openTill, registerOf, serverRecords, stockProduct } from './support/till'
 
 /** From the press of the key to after the sale is booked. */
 const MOMENTS_IN_MS = [30, 55, 70, 85, 110, 160]
-
-async function openTill({ page }: Pick<Device, 'page'>): Promise<void> {
-  await page.goto('/app/')
-  await page
-    .getByRole('button', { name: /^(Point of Sale|POS)$/ })
-    .first()
-    .click()
-  await expect(page.getByRole('button', { name: /^Cash/ })).toBeVisible()
-}
 
 /** The keys stand before the till has looked for the bill that was left. */
 async function isCartEmpty(page: Page): Promise<boolean> {
@@ -33,7 +23,7 @@ test('a till whose power fails while a customer pays has the sale once, or the c
   await openShop(till)
   const soap = await stockProduct(till.page, 'Soap', 50)
   await registerOf(till.page).open(1000)
-  await openTill(till)
+  await openTill(till.page)
 
   for (const moment of MOMENTS_IN_MS) {
     if (await isCartEmpty(till.page)) {
@@ -45,7 +35,7 @@ test('a till whose power fails while a customer pays has the sale once, or the c
     await sleep(moment)
     await till.kill()
     await till.restart()
-    await openTill(till)
+    await openTill(till.page)
   }
   if (await isCartEmpty(till.page)) await ringUp(till.page, 'Soap')
   await till.page.getByRole('button', { name: /^Cash/ }).click()
@@ -71,10 +61,10 @@ test('with the till open in two tabs, each sells its own bill', async ({ newDevi
   const first = till.page
   const soap = await stockProduct(first, 'Soap', 50)
   await registerOf(first).open(1000)
-  await openTill(till)
+  await openTill(till.page)
   await expect(first.getByText('Cart is empty')).toBeVisible()
   const second = await first.context().newPage()
-  await openTill({ page: second })
+  await openTill(second)
   await expect(second.getByText('Cart is empty')).toBeVisible()
 
   for (const page of [first, second]) {
@@ -96,7 +86,7 @@ test('on a phone, a code that is not found and a payment in parts', async ({ new
   const { page } = phone
   await stockProduct(page, 'Soap', 50)
   await registerOf(page).open(1000)
-  await openTill(phone)
+  await openTill(phone.page)
   await ringUp(page, 'Soap')
 
   const notFound = page.getByRole('status').filter({ hasText: 'Item not found' })

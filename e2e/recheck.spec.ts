@@ -1,19 +1,9 @@
-import type { Page } from '@playwright/test'
 import { looksRight } from './support/look'
 import { openShop } from './support/shop'
 import { expect, test } from './support/test'
-import { registerOf, serverRecords, stockProduct } from './support/till'
+import { openTill, registerOf, serverRecords, stockProduct } from './support/till'
 
 const RICE = 'Keeri Samba rice from the last harvest in Polonnaruwa, hand cleaned'
-
-async function openTill(page: Page): Promise<void> {
-  await page.goto('/app/')
-  await page
-    .getByRole('button', { name: /^(Point of Sale|POS)$/ })
-    .first()
-    .click()
-  await expect(page.getByRole('region', { name: 'Bill', exact: true })).toBeVisible()
-}
 
 test('a bill gets a warranty, is checked across a reload, paid, and given its customer', async ({
   newDevice,
@@ -36,7 +26,7 @@ test('a bill gets a warranty, is checked across a reload, paid, and given its cu
       body: JSON.stringify({ recheck_completed_bill: true }),
     }),
   )
-  await openTill(page)
+  await openTill(page, page.getByRole('region', { name: 'Bill', exact: true }))
   const button = (name: string) => page.getByRole('button', { name, exact: true })
   const said = (text: string) => expect(page.getByText(text)).toBeVisible()
   const bill = page.getByRole('table', { name: 'Bill' })
@@ -76,7 +66,7 @@ test('a bill gets a warranty, is checked across a reload, paid, and given its cu
   await scan('4790003')
   await expect(bill.getByRole('row', { name: 'Soap' })).toBeVisible()
 
-  await openTill(page)
+  await openTill(page, page.getByRole('region', { name: 'Bill', exact: true }))
   await expect(panel.getByRole('row')).toHaveText([/Item Name/, /Fridge/, /0\.5\+1/])
   await looksRight(page, 'recheck')
   await scan('4790003')

@@ -4,21 +4,13 @@ import { looksRight } from './support/look'
 import { OtherDevice } from './support/otherDevice'
 import { openShop, signIn } from './support/shop'
 import { expect, test } from './support/test'
-import { localStock, registerOf, serverRecords, stockProduct, useService } from './support/till'
+import { localStock, openTill, registerOf, serverRecords, stockProduct, useService } from './support/till'
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
 const quantity = (page: Page) => page.getByRole('textbox', { name: 'Quantity *' })
 const codeOf = (item: number) => `479000000${String(item).padStart(4, '0')}`
 /** Slower than a scanner. */
 const BY_HAND = { delay: 70 }
-
-async function openTill(page: Page): Promise<void> {
-  await page.goto('/app/')
-  await button(page, /^(Point of Sale|POS)$/)
-    .first()
-    .click()
-  await expect(button(page, 'Add stock')).toBeVisible()
-}
 
 async function scan(page: Page, code: string): Promise<void> {
   await page.keyboard.type(`${code}\n`)
@@ -68,7 +60,7 @@ test('a delivery is booked at the till by scan, quantity and Enter, and nothing 
   ])
   await expect.poll(() => localStock(page, Number(ids['Blue pen']))).toBe(20)
   await registerOf(page).open(1000)
-  await openTill(page)
+  await openTill(page, button(page, 'Add stock'))
   await button(page, 'Add stock').click()
   await looksRight(page, 'add-stock')
 
@@ -172,7 +164,7 @@ test('two devices book stock while a third sells, one without a network: all end
     await expect.poll(() => localStock(page, soap), { timeout: 30_000 }).toBe(10)
   await registerOf(till.page).open(1000)
   for (const { page } of [store, office]) await registerOf(page).open(0)
-  for (const { page } of devices) await openTill(page)
+  for (const { page } of devices) await openTill(page, button(page, 'Add stock'))
 
   async function receive(page: Page, count: string, cost: string) {
     await page.getByLabel('Edit Unit Cost').check()

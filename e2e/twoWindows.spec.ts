@@ -1,7 +1,7 @@
 import { OtherDevice } from './support/otherDevice'
 import { openShop } from './support/shop'
 import { expect, test } from './support/test'
-import { registerOf, setPrice, stockProduct } from './support/till'
+import { openTill, registerOf, setPrice, stockProduct } from './support/till'
 
 test('a new price is at both windows of a till, from another device or from one of them while offline', async ({
   newDevice,
@@ -21,12 +21,7 @@ test('a new price is at both windows of a till, from another device or from one 
     )
   }
   for (const page of windows) {
-    await page.goto('/app/')
-    await page
-      .getByRole('button', { name: /^(Point of Sale|POS)$/ })
-      .first()
-      .click()
-    await expect(page.getByRole('button', { name: /^Cash/ })).toBeVisible()
+    await openTill(page)
     await page.keyboard.type('Soap', { delay: 60 })
   }
   await bothShow(100)

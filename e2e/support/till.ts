@@ -105,6 +105,19 @@ export const registerOf = (page: Page) => ({
   close: (counted: number) => use<void>(page, 'closeRegister', counted),
 })
 
+/** Loads the application anew and opens the till. It is there once `ready` shows. */
+export async function openTill(
+  page: Page,
+  ready = page.getByRole('button', { name: /^Cash/ }),
+): Promise<void> {
+  await page.goto('/app/')
+  await page
+    .getByRole('button', { name: /^(Point of Sale|POS)$/ })
+    .first()
+    .click()
+  await expect(ready).toBeVisible()
+}
+
 interface Change {
   entity: string
   entity_id: number
