@@ -20,6 +20,8 @@ import { SearchField } from '../../ui/form/SearchField'
 import { useTask } from '../../ui/form/useTask'
 import { Sheet } from '../../ui/layers/Sheet'
 import { List, ListRow } from '../../ui/lists/List'
+import { useMediaQuery } from '../../ui/page/useMediaQuery'
+import { itemCount } from '../held/HeldBillViews'
 import { hasFunctionKeys } from '../keypad/functionKeys'
 import { printReceipt } from '../payment/printing'
 import { showTillFault, showTillToast } from '../screen/feedback'
@@ -56,6 +58,7 @@ export function BillHistory({ till, data }: { till: Till; data: LayerData['billH
 
 function Bills({ till }: { till: Till }) {
   const { bills, forms } = useRegisterBills(till)
+  const isNarrow = useMediaQuery('(max-width: 480px)')
   const [search, setSearch] = useState('')
   const [method, setMethod] = useState<string | null>(null)
   const [shared, setShared] = useState<SaleWithItems | null>(null)
@@ -73,7 +76,9 @@ function Bills({ till }: { till: Till }) {
           <SearchField
             autoFocus={hasFunctionKeys()}
             label="Search bills"
-            placeholder="Search item, price, code, barcode, bill no…"
+            placeholder={
+              isNarrow ? 'Item, price, code, bill no…' : 'Search item, price, code, barcode, bill no…'
+            }
             value={search}
             onChange={setSearch}
             onKeyDown={event => {
@@ -126,7 +131,7 @@ function BillRow({
 }) {
   const { isBusy, run } = useTask()
   const facts = [
-    `${bill.items.length} ${bill.items.length === 1 ? 'item' : 'items'}`,
+    itemCount(bill.items.length),
     ...getBillPaymentParts(bill).map(({ label }) => label),
     billHasPaymentMethod(bill, 'credit') && getSavedBillCustomerLabel(bill),
   ]
