@@ -3,6 +3,7 @@ import { assertExchangeReturnComplete } from '../../../common/sale/exchangeLines
 import { getExchangeTokenByTokenId } from '../../data/returns/exchangeTokens'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import type { Bill } from '../cart/bill'
+import { whyNotUndo } from '../cart/settled'
 import { showTillFault } from '../screen/feedback'
 import type { Till } from '../screen/tillStore'
 import { whyNotRedeem } from '../tokens/applyToken'
@@ -33,6 +34,8 @@ const tokenIdsOf = ({ lines }: Bill) => new Set(lines.flatMap(line => line.excha
 
 async function requirePayable(till: Till, bill: Bill): Promise<void> {
   const edited = bill.editingSale && (await requireEditable(bill.editingSale))
+  const undone = whyNotUndo(bill)
+  if (undone) throw new Refusal(`${undone} Cancel the edit and recall the bill again.`)
   if (!edited) await requireVouchers(till, bill)
   for (const id of tokenIdsOf(bill)) {
     const token = await getExchangeTokenByTokenId(id)

@@ -11,12 +11,12 @@ import { withoutOfflineDB } from '../../storage/testing'
 import { computeBillTotals, putOnTop } from '../cart/bill'
 import { type CartLine, lineAtDiscount, lineAtQuantity } from '../cart/line'
 import { buildQuickItemLine, productLine } from '../cart/newLines'
-import { updateCartQuantity } from '../cart/operations'
+import { removeFromCart, updateCartQuantity } from '../cart/operations'
 import { confirmHoldBill, retrieveHeldBill } from '../held/holding'
 import { payBill } from '../payment/payBill'
 import { salePorts } from '../payment/salePorts'
 import { changeBill, createTillStore, type Till } from '../screen/tillStore'
-import { applyExchangeToken } from '../tokens/applyToken'
+import { applyExchangeToken, listPendingTokens } from '../tokens/applyToken'
 import { handleRecallToCart } from './recall'
 import { savedBillMatchesQuery } from './savedBills'
 
@@ -117,6 +117,7 @@ test('what an employee owes is still his after an edit', async () => {
 test('a token pays once: on a new bill or an edited one', async () => {
   const { sale, token } = await tokenFor(1)
   expect(await handleRecallToCart(tillWith(), sale)).toBe(false)
+  expect(await listPendingTokens(tillWith())).toMatchObject([{ token_id: token.token_id }])
   const [editing, second] = [tillWith(soaps(2)), tillWith(soaps(2))]
   await handleRecallToCart(editing, await pay(editing))
   for (const till of [editing, second, second]) await applyExchangeToken(till, token)
@@ -124,9 +125,20 @@ test('a token pays once: on a new bill or an edited one', async () => {
 
   const edited = await pay(editing)
   expect(edited.total_amount).toBe(100)
+  expect(await listPendingTokens(editing)).toEqual([])
   await pay(second)
   expect(toast).toBe(`This exchange token has already been used in bill: ${edited.sale_number}.`)
   expect(billOf(second).lines).toHaveLength(2)
+})
+
+test('an edit does not lose the token that its bill has spent', async () => {
+  const { token } = await tokenFor(1)
+  const till = tillWith(soaps(3))
+  await applyExchangeToken(till, token)
+  await handleRecallToCart(till, await pay(till))
+  removeFromCart(till, billOf(till).lines.find(line => line.exchange_token_id)?.cart_item_id ?? '')
+  expect(toast).toBe('An exchange token that was spent cannot be taken off its bill.')
+  expect(await pay(till)).toMatchObject({ total_amount: 200, is_edited_sale: true })
 })
 
 test.each([

@@ -2,9 +2,8 @@ import { readCents } from '../../../common/money'
 import { soldProductId } from '../../../common/products/stock'
 import { newLocalId } from '../../../common/records/ids'
 import { isCharge, isQuickItem } from '../../../common/sale/lineKinds'
-import type { SalePayment, StoredSale, StoredSaleLine } from '../../../common/sale/records'
+import type { StoredSale, StoredSaleLine } from '../../../common/sale/records'
 import { firstText } from '../../../common/text/cleanText'
-import { readStoredList } from '../../../common/text/storedJson'
 import type { SaleWithItems } from '../../data/sales/saleLines'
 import {
   approveDiscounts,
@@ -15,6 +14,7 @@ import {
   withLines,
 } from '../cart/bill'
 import { type CartLine, toCartLine } from '../cart/line'
+import { spentVouchersOf } from '../cart/settled'
 
 /** The bill in progress, with a saved sale in front of what it had. Unchanged, the sale comes to what it cost. */
 export function withRecalledSale(bill: Bill, sale: SaleWithItems): Bill {
@@ -53,11 +53,4 @@ function customerOf(sale: StoredSale): BillCustomer | null {
   const id = firstText(sale.customer_id) || local_id
   const [customer_name, phone] = [firstText(sale.customer_name), firstText(sale.customer_phone)]
   return id || customer_name || phone ? { id, local_id, customer_name, phone } : null
-}
-
-/** A voucher stays spent, so it goes on paying its share. */
-function spentVouchersOf(sale: StoredSale): SalePayment[] {
-  return readStoredList<SalePayment>(sale.payments)
-    .filter(payment => payment.voucher_code)
-    .map(payment => ({ ...payment, amount: payment.amount_applied ?? payment.amount }))
 }

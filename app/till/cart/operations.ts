@@ -23,6 +23,7 @@ import {
 import { productLine } from './newLines'
 import { offerOutOfStockSale, wouldExceedStock } from './outOfStock'
 import { roundQuantity } from './quantityParts'
+import { whyNotUndo } from './settled'
 
 interface AddOptions {
   /** Also beyond the stock. */
@@ -124,8 +125,9 @@ export function addQuantityToSelectedItem(till: Till, amount: number): boolean {
 
 export function removeFromCart(till: Till, lineKey: string): void {
   const { bill: before } = till.getState()
-  if (before.editingSale && findLine(before, lineKey)?.gift_voucher_code) {
-    showTillFault('A gift voucher that was sold cannot be taken off its bill.')
+  const fault = whyNotUndo(removeLine(before, lineKey))
+  if (fault) {
+    showTillFault(fault)
     return
   }
   playRemoveBeep()

@@ -6,9 +6,10 @@ import { edit } from '../../ui/controls/icons'
 import { Kbd } from '../../ui/controls/Kbd'
 import { useMediaQuery } from '../../ui/page/useMediaQuery'
 import { openBillHistory } from '../bills/openBills'
-import { computeBillTotals, withoutDiscount } from '../cart/bill'
+import { type Bill, computeBillTotals, withoutDiscount } from '../cart/bill'
 import { clearCartDraftStorage } from '../cart/draft'
 import { resetBill, selectLine } from '../cart/operations'
+import { whyNotUndo } from '../cart/settled'
 import { PosCustomerCard } from '../customer/PosCustomerCard'
 import { openCustomerForm } from '../customer/waiting'
 import { handleHoldBill } from '../held/holding'
@@ -16,7 +17,7 @@ import { PRECISE_POINTER } from '../keypad/functionKeys'
 import { recheckHold, startRecheck } from '../recheck/checking'
 import { AddStockKey } from '../stock/AddStockKey'
 import { openWarranty } from '../warranty/warranty'
-import { showTillToast } from './feedback'
+import { showTillFault, showTillToast } from './feedback'
 import { LastBillLine } from './LastBillLine'
 import { openLayer } from './openLayers'
 import { changeBill, type Till } from './tillStore'
@@ -55,7 +56,10 @@ function Totals({ till }: { till: Till }) {
     showTillToast('Discount removed')
   }
   function takeBackPayment() {
-    changeBill(till, latest => ({ ...latest, partialPayments: latest.partialPayments.slice(0, -1) }))
+    const without = (from: Bill) => ({ ...from, partialPayments: from.partialPayments.slice(0, -1) })
+    const fault = whyNotUndo(without(till.getState().bill))
+    if (fault) return showTillFault(fault)
+    changeBill(till, without)
     showTillToast('Payment removed')
   }
   return (

@@ -1,0 +1,33 @@
+import type { SalePayment, StoredSale, StoredSaleLine } from '../../../common/sale/records'
+import { readStoredList } from '../../../common/text/storedJson'
+import type { Bill } from './bill'
+import type { CartLine } from './line'
+
+// An edit undoes nothing that a voucher or a token did: taken off the bill, it would be lost or paid for twice.
+
+const linesOf = (sale: StoredSale) => readStoredList<StoredSaleLine>(sale.items)
+
+/** A voucher stays spent, so it goes on paying its share. */
+export function spentVouchersOf(sale: StoredSale): SalePayment[] {
+  return readStoredList<SalePayment>(sale.payments)
+    .filter(payment => payment.voucher_code)
+    .map(payment => ({ ...payment, amount: payment.amount_applied ?? payment.amount }))
+}
+
+/** Why the sale that is being edited cannot become this bill; null when it can. */
+export function whyNotUndo({ editingSale, lines, partialPayments }: Bill): string | null {
+  if (!editingSale) return null
+  const lacks = (field: 'gift_voucher_code' | 'exchange_token_id') =>
+    linesOf(editingSale).some(({ [field]: code }, _position, former) => {
+      const count = (all: readonly (StoredSaleLine | CartLine)[]) =>
+        all.filter(line => line[field] === code).length
+      return code && count(lines) < count(former)
+    })
+  if (lacks('gift_voucher_code')) return 'A gift voucher that was sold cannot be taken off its bill.'
+  if (lacks('exchange_token_id')) return 'An exchange token that was spent cannot be taken off its bill.'
+  const isPaying = ({ voucher_code }: SalePayment) =>
+    partialPayments.some(row => row.voucher_code === voucher_code)
+  return spentVouchersOf(editingSale).every(isPaying)
+    ? null
+    : 'A gift voucher that was spent cannot be taken off its bill.'
+}
