@@ -59,14 +59,19 @@ function EditedBillDelta({ before, after }: { before: ShownBill; after: ShownBil
   const cents = readCents(after.total_amount) - readCents(before.total_amount)
   const [paidBefore, paidNow] = [before, after].map(formatBillPaymentText)
   return (
-    <div className="rounded-control bg-warn-soft px-3 py-2.5 text-sm tabular-nums">
+    <div className="rounded-control bg-warn-soft px-3 py-2.5 text-sm tabular-nums [&_span]:inline-block">
       <p>
-        Original total {formatCurrency(before.total_amount)} → Now {formatCurrency(after.total_amount)}
-        {cents !== 0 && ` (${cents > 0 ? '+' : ''}${formatCurrency(toRupees(cents))})`}
+        Original total {formatCurrency(before.total_amount)}{' '}
+        <span>→ Now {formatCurrency(after.total_amount)}</span>{' '}
+        {cents !== 0 && (
+          <span>
+            ({cents > 0 && '+'}
+            {formatCurrency(toRupees(cents))})
+          </span>
+        )}
       </p>
       <p>
-        Payment: {paidBefore}
-        {paidNow !== paidBefore && ` → ${paidNow}`}
+        Payment: {paidBefore} {paidNow !== paidBefore && <span>→ {paidNow}</span>}
       </p>
     </div>
   )
