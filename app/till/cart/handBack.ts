@@ -1,6 +1,6 @@
 import { formatRupeesCompact, readCents, toRupees } from '../../../common/money'
 import type { SalePayment } from '../../../common/sale/records'
-import { showTillToast } from '../screen/feedback'
+import { showTillTask } from '../screen/feedback'
 import type { Till } from '../screen/tillStore'
 import type { Bill } from './bill'
 
@@ -21,5 +21,5 @@ export function tellWhatToHandBack(till: Till, payments: readonly SalePayment[],
     if (readCents(amount) > 0) sums.set(name, (sums.get(name) ?? 0) + readCents(amount))
   }
   const parts = [...sums].map(([name, cents]) => `${formatRupeesCompact(toRupees(cents))} by ${name}`)
-  if (parts.length > 0) showTillToast(`Give back to the customer: ${parts.join(', ')}`, SHOWN_MS)
+  if (parts.length > 0) showTillTask(`Give back to the customer: ${parts.join(', ')}`, SHOWN_MS)
 }

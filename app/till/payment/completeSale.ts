@@ -16,7 +16,7 @@ import { bringBack, holdDraft } from '../cart/draft'
 import { type CartLine, isProductLine } from '../cart/line'
 import { resetBill } from '../cart/operations'
 import { catalogue } from '../catalogue/catalogue'
-import { showTillFault, showTillToast } from '../screen/feedback'
+import { showTillFault, showTillNews } from '../screen/feedback'
 import { closeLayer, openLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
 import { takeSaleNumber } from './saleNumbers'
@@ -146,7 +146,7 @@ async function bookSale(
   const printing = isPrinting ? ports.print(sale) : undefined
   changeOffer(till, pending.commit_id, { sale, printing })
   showAmongBills(till, sale)
-  if (pending.kind === 'update') showTillToast(`Sale ${sale.sale_number} updated successfully!`)
+  if (pending.kind === 'update') showTillNews(`Sale ${sale.sale_number} updated successfully!`)
 }
 
 function toCompletedSale({ items = [], ...sale }: CommittedSale): SaleWithItems {

@@ -19,14 +19,28 @@ export interface OutOfStockRequest {
 
 /** Whether the newest toast says that a code sold nothing. */
 let isAboutScan = false
+/** Until when the newest toast asks the cashier to do something. */
+let taskShownUntil = 0
 
 function show(detail: ToastRequest): void {
+  taskShownUntil = 0
   isAboutScan = false
   window.dispatchEvent(new CustomEvent('posToast:show', { detail }))
 }
 
 export function showTillToast(message: string, duration = 3000): void {
   show({ message, duration })
+}
+
+/** Something that the cashier has yet to do. */
+export function showTillTask(message: string, duration: number): void {
+  show({ message, duration })
+  taskShownUntil = Date.now() + duration
+}
+
+/** Good news from the background, which must not push a task off the screen. */
+export function showTillNews(message: string): void {
+  if (Date.now() >= taskShownUntil) showTillToast(message)
 }
 
 export function showTillFault(message: string, duration = 3000): void {

@@ -171,6 +171,19 @@ test('an edit keeps the voucher that its bill sold, and spends none a second tim
   expect((await contents()).outbox.filter(({ data }) => Object(data).gift_vouchers)).toHaveLength(1)
 })
 
+test('what a voucher paid too much for a bill that an edit made smaller stays on the screen', async () => {
+  await mergeServerVouchers([record(0)])
+  await scan()
+  await book(payCash)
+  addSoap(3)
+  await handleRecallToCart(till, await book(scan))
+  removeFromCart(till, bill().lines[0]?.cart_item_id ?? '')
+  addSoap(1)
+  await book(payCash)
+  await expect.poll(() => till.getState().feeds.lastBill?.is_edited_sale).toBeTruthy()
+  expect(toast).toContain(`Rs. 200 by gift voucher ${code}`)
+})
+
 test('a printed mark shows at once and waits for the network', async () => {
   await mergeServerVouchers([record(0)])
   expect(await markVouchersPrinted({ batchId: 4 })).toEqual({ offline: true })
