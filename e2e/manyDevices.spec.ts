@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises'
+import { expectBooksKept, type StoredRow, VOUCHER_VALUE, voucherBalances } from './support/books'
 import { Device } from './support/device'
 import { type OwnServers, startOwnServers } from './support/ownServers'
 import { addBranch, goToBranch, openShop, signIn } from './support/shop'
@@ -85,6 +86,16 @@ async function comeBack({ device }: Worker, leave: () => Promise<unknown>): Prom
   }
 }
 
+/** With a network: vouchers are made by the server, and every till has to know where its cash is booked. */
+async function prepareBooks(workers: Worker[], { books }: Truth): Promise<void> {
+  for (const code of (await workers[0]?.use<string[]>('makeVouchers', 5, VOUCHER_VALUE)) ?? [])
+    books.vouchers.set(code, { isSold: false, spent: 0 })
+  for (const worker of workers) {
+    await expect.poll(() => worker.use<boolean>('linkCash'), { timeout: 60_000 }).toBe(true)
+    await worker.use('refreshVouchers')
+  }
+}
+
 for (const database of ['own', 'shared'] as const)
   test(`devices, networks and servers that fail at any moment lose no sale and agree in the end (${database} database)`, async () => {
     console.log(`RANDOM_SEED=${SEED} (${database} database)`)
@@ -114,6 +125,7 @@ for (const database of ['own', 'shared'] as const)
         (device, index) =>
           new Worker(device, device === farAway ? 'Galle' : shop.branch, truth, SEED + index),
       )
+      await prepareBooks(workers, truth)
       for (const { device } of workers) device.network.repeatWrites()
       for (const worker of workers) await worker.addProduct()
       let isOver = false
@@ -126,7 +138,7 @@ for (const database of ['own', 'shared'] as const)
       }
       for (const { device } of workers) device.network.repeatWrites(false)
       console.log(
-        `${truth.bills.size} bills of ${truth.products.size} products, ${truth.returns.size} returns`,
+        `${truth.bills.size} bills of ${truth.products.size} products, ${truth.returns.size} returns, ${truth.books.bills.size} bills on credit or with vouchers and tokens`,
       )
       await expectAgreement(workers, servers, truth)
     } finally {
@@ -145,9 +157,10 @@ async function expectAgreement(workers: Worker[], servers: OwnServers, truth: Tr
   const data = (kind: string) => rows.filter(row => row.kind === kind)
   const products = new Map(data('products').map(row => [row.id, row]))
   // Every sale is there once, with the lines that it got last.
+  const { books } = truth
   const bills = data('sales').filter(({ data }) => !data.refund_id)
-  expect(bills.map(sale => sale.local_id).sort()).toEqual([...truth.bills.keys()].sort())
-  for (const sale of bills) {
+  expect(bills.map(sale => sale.local_id).sort()).toEqual([...truth.bills.keys(), ...books.bills].sort())
+  for (const sale of bills.filter(({ local_id }) => !books.bills.has(local_id))) {
     const lines = data('sale_items').filter(({ data }) => data.sale_id === sale.id)
     const sold = Object.fromEntries(
       lines.map(({ data }) => [products.get(Number(data.product_id))?.local_id, data.quantity]),
@@ -167,6 +180,11 @@ async function expectAgreement(workers: Worker[], servers: OwnServers, truth: Tr
     expect(prices.length > 0 ? prices : [100], `price of ${local_id}`).toContain(data.selling_price)
   }
 
+  const vouchers = await servers.query<{ code: string; balance: number }>(
+    'select code, balance::float from gift_vouchers',
+  )
+  expect(Object.fromEntries(vouchers.map(one => [one.code, one.balance]))).toEqual(voucherBalances(books))
+
   const branches = new Map(data('branches').map(row => [row.data.branch_name, row.id]))
   for (const [index, worker] of workers.entries()) {
     const own = rows.filter(row => [null, branches.get(worker.branch)].includes(row.branch_id))
@@ -175,6 +193,9 @@ async function expectAgreement(workers: Worker[], servers: OwnServers, truth: Tr
     const wanted = own.flatMap(row => (row.fingerprint ? [String(row.fingerprint)] : [])).sort()
     await expect.poll(lines, { ...patience, message: `records of device ${index}` }).toEqual(wanted)
     expect(await worker.use('strays'), `device ${index}`).toEqual([])
+    const figures = expectBooksKept(books, rows, { name: worker.branch, id: branches.get(worker.branch) })
+    const shown = () => worker.use('figures', Object.keys(figures.dues), [...books.vouchers.keys()])
+    await expect.poll(shown, { ...patience, message: `figures of device ${index}` }).toEqual(figures)
   }
 }
 
@@ -191,13 +212,4 @@ function expectReturnsBooked(data: (kind: string) => StoredRow[], truth: Truth) 
   )
   for (const booked of [stored('refunds'), receipts, lines]) expect(booked.sort()).toEqual(amounts('refund'))
   expect(stored('exchange_tokens').sort()).toEqual(amounts('exchange'))
-}
-
-interface StoredRow {
-  kind: string
-  id: number
-  branch_id: number | null
-  fingerprint: string | null
-  local_id: string
-  data: Record<string, unknown>
 }

@@ -10,16 +10,8 @@ import { createProduct, updateLocalProduct } from '../../app/data/products/produ
 import { generateExchangeToken } from '../../app/data/returns/generateExchangeToken'
 import { processRefund } from '../../app/data/returns/processRefund'
 import { readReturnableBill } from '../../app/data/returns/returnableBill'
-import { commitPendingSale, whileAlone } from '../../app/data/sales/pending/commitPendingSale'
-import { schedulePendingSaleFlush } from '../../app/data/sales/pending/flush'
-import {
-  isPaidBill,
-  listPendingSales,
-  type PendingSale,
-  rememberPendingSale,
-} from '../../app/data/sales/pending/records'
+import { listPendingSales } from '../../app/data/sales/pending/records'
 import { getLocalSaleById } from '../../app/data/sales/saleLines'
-import type { SaleUpdate } from '../../app/data/sales/updateSale'
 import { createStockAdjustment } from '../../app/data/stock/recordMovement'
 import { serverIdOf } from '../../app/storage/database/records'
 import { UNSENT } from '../../app/storage/database/schema'
@@ -32,6 +24,8 @@ import { soldProductId } from '../../common/products/stock'
 import { INTEGRITY_TABLES, type IntegrityTable, isIntegrityTable } from '../../common/records/fingerprints'
 import { isServerId } from '../../common/records/ids'
 import { Refusal } from '../../common/refusal'
+import { moneyServices } from './money'
+import { pay, payOnce } from './pay'
 
 /** What was sold of each product; products go by the local id that the device gave them which made them. */
 type Lines = Record<string, number>
@@ -61,27 +55,9 @@ async function findHeld(notes: string) {
   return bills.find(bill => bill.notes === notes)
 }
 
-/** Once it is remembered, a sale cannot be lost: a device that dies before it is booked does that when it is back. */
-async function pay(
-  bill: Pick<PendingSale, 'commit_id' | 'kind' | 'sale_id'>,
-  fields: SaleUpdate,
-  lines: Lines,
-): Promise<void> {
-  const { user_id: id, business_id, branch_id } = await getCurrentUserContext()
-  const savedAt = new Date().toISOString()
+async function paidInCash(lines: Lines) {
   const amount = PRICE * sumOf(Object.values(lines), quantity => quantity)
-  const saleData = {
-    ...fields,
-    _scope: { id, business_id, branch_id },
-    _commit_id: bill.commit_id,
-    _paid_at: savedAt,
-    items: await toItems(lines),
-    payments: [{ method: 'cash', amount }],
-  }
-  const pending = { ...bill, savedAt, saleData }
-  await rememberPendingSale(pending)
-  const sale = await whileAlone(bill.commit_id, () => commitPendingSale(pending), true)
-  if (sale?._server_sync_held) schedulePendingSaleFlush()
+  return { items: await toItems(lines), payments: [{ method: 'cash', amount }] }
 }
 
 /**
@@ -89,6 +65,8 @@ async function pay(
  * with the same ids. No part of the product imports this.
  */
 const services = {
+  ...moneyServices,
+
   async hasProducts(localIds: string[]): Promise<boolean> {
     return (await Promise.all(localIds.map(id => findProductRow(id)))).every(Boolean)
   },
@@ -104,12 +82,7 @@ const services = {
   },
 
   async sell(billId: string, lines: Lines): Promise<void> {
-    if (await isPaidBill(billId)) return
-    await pay(
-      { commit_id: billId, kind: 'create' },
-      { _local_id: billId, sale_number: billId.slice(0, 6) },
-      lines,
-    )
+    await payOnce(billId, () => paidInCash(lines))
   },
 
   /** False while this device does not have the bill, or does not know what was sold. */
@@ -123,7 +96,8 @@ const services = {
   },
 
   async editBill(stepId: string, billId: string, lines: Lines): Promise<void> {
-    await pay({ commit_id: stepId, kind: 'update', sale_id: billId }, { is_edited_sale: true }, lines)
+    const fields = { is_edited_sale: true, ...(await paidInCash(lines)) }
+    await pay({ commit_id: stepId, kind: 'update', sale_id: billId }, fields)
   },
 
   async hold(notes: string, lines: Lines): Promise<void> {

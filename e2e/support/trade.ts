@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto'
 import type { Page } from '@playwright/test'
+import { Books, type MoneyService } from './books'
 import type { Device } from './device'
 import { useService } from './till'
 
@@ -17,6 +18,7 @@ type Service =
   | 'unsent'
   | 'lines'
   | 'strays'
+  | MoneyService
 type Lines = Record<string, number>
 
 /** Random numbers from 0 to 1 that are the same for the same seed. */
@@ -40,6 +42,7 @@ export class Truth {
   /** Refunds and exchanges by their local ids. A bill that goods came back from is edited no more. */
   readonly returns = new Map<string, { way: 'refund' | 'exchange'; amount: number }>()
   readonly returnedBills = new Set<string>()
+  readonly books = new Books()
 
   /** The stock follows the lines that a bill has in the end. */
   settle(id: string, standing: Lines): void {
@@ -84,6 +87,7 @@ export class Worker {
 
   async work(steps: number): Promise<void> {
     for (let step = 0; step < steps; step++) {
+      if (step % 2) await this.truth.books.step(this, this.random())
       const chance = this.random()
       if (chance < 0.08) await this.addProduct()
       else if (chance < 0.48) await this.sell()
@@ -161,6 +165,7 @@ export class Worker {
     const amount = await this.use<number | null>('takeBack', id, way, billId, product, quantity)
     if (amount === null) return
     this.truth.returns.set(id, { way, amount: 100 * quantity })
+    if (way === 'exchange') this.truth.books.openTokens.set(id, this)
     this.move(product, quantity)
   }
 
@@ -190,6 +195,6 @@ export class Worker {
     return id && (await this.use<boolean>('hasProducts', [id])) ? id : null
   }
 
-  private upTo = (most: number) => 1 + Math.floor(this.random() * most)
-  private pick = <T>(from: readonly T[]): T | undefined => from[Math.floor(this.random() * from.length)]
+  upTo = (most: number) => 1 + Math.floor(this.random() * most)
+  pick = <T>(from: readonly T[]): T | undefined => from[Math.floor(this.random() * from.length)]
 }

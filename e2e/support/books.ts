@@ -1,0 +1,150 @@
+import { randomUUID } from 'node:crypto'
+import { expect } from './test'
+
+export const VOUCHER_VALUE = 500
+
+export type MoneyService =
+  | 'addCustomer'
+  | 'sellOnCredit'
+  | 'takePayment'
+  | 'spendToken'
+  | 'makeVouchers'
+  | 'sellVoucher'
+  | 'spendVoucher'
+  | 'refreshVouchers'
+  | 'linkCash'
+  | 'addAccount'
+  | 'transfer'
+  | 'payExpense'
+  | 'closeDay'
+  | 'figures'
+
+/** Somebody at a device. */
+interface Worker {
+  branch: string
+  use<Result = void>(name: MoneyService, ...given: unknown[]): Promise<Result>
+  upTo(most: number): number
+  pick<T>(from: readonly T[]): T | undefined
+}
+
+interface Balance {
+  branch: string
+  amount: number
+}
+
+export interface StoredRow {
+  kind: string
+  id: number
+  branch_id: number | null
+  fingerprint: string | null
+  local_id: string
+  data: Record<string, unknown>
+}
+
+/** What staff did with dues, vouchers, accounts and drawers, kept outside of the system under test. */
+export class Books {
+  /** These move no stock. */
+  readonly bills = new Set<string>()
+  readonly dues = new Map<string, Balance>()
+  /** Those that staff made: each got what was transferred from the branch's "Cash". */
+  readonly accounts = new Map<string, Balance>()
+  /** Tills that cannot hear each other may sell one twice and spend more than it holds. */
+  readonly vouchers = new Map<string, { isSold: boolean; spent: number }>()
+  readonly expenses = new Map<string, number>()
+  /** The tokens that a till has made and not spent, and those that were spent. */
+  readonly openTokens = new Map<string, Worker>()
+  readonly spentTokens = new Set<string>()
+
+  async step(worker: Worker, chance: number): Promise<void> {
+    const [id, amount] = [randomUUID(), worker.upTo(300)]
+    const pick = (from: Map<string, Balance>) =>
+      worker.pick([...from].filter(([, { branch }]) => branch === worker.branch)) ?? []
+    const book = async (from: Map<string, Balance>, way: 'takePayment' | 'transfer', change: number) => {
+      const [name, balance] = pick(from)
+      if (balance && (await worker.use<boolean>(way, id, name, amount))) balance.amount += change
+    }
+    const open = async (among: Map<string, Balance>, way: 'addCustomer' | 'addAccount') => {
+      await worker.use(way, id)
+      among.set(id, { branch: worker.branch, amount: 0 })
+    }
+
+    if (chance < 0.08) await open(this.dues, 'addCustomer')
+    else if (chance < 0.14) await open(this.accounts, 'addAccount')
+    else if (chance < 0.3) {
+      const [name, due] = pick(this.dues)
+      if (due && (await this.sell(worker, 'sellOnCredit', name, amount))) due.amount += amount
+    } else if (chance < 0.42) await book(this.dues, 'takePayment', -amount)
+    else if (chance < 0.54) await book(this.accounts, 'transfer', amount)
+    else if (chance < 0.72) await this.useVoucher(worker, amount)
+    else if (chance < 0.8) await this.spendToken(worker)
+    else if (chance < 0.92) {
+      if (await worker.use<boolean>('payExpense', id, amount)) this.expenses.set(id, amount)
+    } else await worker.use('closeDay', amount)
+  }
+
+  private async useVoucher(worker: Worker, amount: number): Promise<void> {
+    const [code, voucher] = worker.pick([...this.vouchers]) ?? []
+    if (!voucher) return
+    if (amount % 3 === 0) await worker.use('refreshVouchers')
+    if (await this.sell(worker, 'sellVoucher', code)) voucher.isSold = true
+    else if (await this.sell(worker, 'spendVoucher', code, amount)) voucher.spent += amount
+  }
+
+  private async spendToken(worker: Worker): Promise<void> {
+    const [token] = [...this.openTokens].find(([, maker]) => maker === worker) ?? []
+    if (!token || !(await this.sell(worker, 'spendToken', token))) return
+    this.openTokens.delete(token)
+    this.spentTokens.add(token)
+  }
+
+  private async sell(worker: Worker, way: MoneyService, ...given: unknown[]) {
+    const id = randomUUID()
+    const isSold = await worker.use<boolean>(way, id, ...given)
+    if (isSold) this.bills.add(id)
+    return isSold
+  }
+}
+
+const sum = (rows: StoredRow[]) => rows.reduce((total, { data }) => total + Number(data.amount), 0)
+
+/** The server holds what staff did, and each close once. Gives what every device of the branch must show. */
+export function expectBooksKept(books: Books, rows: StoredRow[], branch: { name: string; id?: number }) {
+  const all = (kind: string) => rows.filter(row => row.kind === kind)
+  const here = (kind: string) => all(kind).filter(row => row.branch_id === branch.id)
+  const byName = (of: StoredRow[], name: string, value: string) =>
+    Object.fromEntries(of.map(({ data }) => [data[name], data[value]]))
+  const amounts = (from: Map<string, Balance>) =>
+    Object.fromEntries(
+      [...from].flatMap(([name, one]) => (one.branch === branch.name ? [[name, one.amount]] : [])),
+    )
+
+  const dues = amounts(books.dues)
+  expect(byName(here('customers'), 'customer_name', 'current_balance'), 'dues').toEqual(dues)
+  const expenses = all('expenses').map(({ data }) => [data.notes, data.amount])
+  expect(expenses.sort(), 'expenses').toEqual([...books.expenses].sort())
+  const spent = all('exchange_tokens').filter(({ data }) => data.status === 'completed')
+  expect(new Set(spent.map(token => token.local_id)), 'spent tokens').toEqual(books.spentTokens)
+
+  let cash = 0
+  for (const { data: register } of here('cash_registers')) {
+    const isClosed = register.status === 'closed'
+    const takings = isClosed ? Number(register.actual_balance) - Number(register.opening_balance) : 0
+    const postings = here('transactions').filter(row => row.data.register_number === register.register_number)
+    expect(sum(postings), `postings of ${register.register_number}`).toBe(takings)
+    cash += takings
+  }
+  const made = amounts(books.accounts)
+  const accounts = { ...made, Cash: Object.values<number>(made).reduce((rest, moved) => rest - moved, cash) }
+  expect(byName(here('accounts'), 'account_name', 'current_balance'), 'accounts').toEqual(accounts)
+  return {
+    dues,
+    vouchers: voucherBalances(books),
+    accounts: Object.fromEntries(Object.entries(accounts).map(([name, amount]) => [name, [amount, amount]])),
+  }
+}
+
+export function voucherBalances({ vouchers }: Books): Record<string, number> {
+  return Object.fromEntries(
+    [...vouchers].map(([code, { isSold, spent }]) => [code, isSold ? Math.max(0, VOUCHER_VALUE - spent) : 0]),
+  )
+}
