@@ -30,17 +30,12 @@ async function disturb(workers: Worker[], servers: OwnServers, seed: number, isO
       device.network.delay(0)
     },
     async ({ device }) => device.network.loseNextAnswer(),
-    async worker => {
-      worker.isBack = worker.isBack.then(() => comeBack(worker, () => worker.device.page.reload()))
-    },
-    async worker => {
-      worker.isBack = worker.isBack.then(() =>
-        comeBack(worker, async () => {
-          await worker.device.kill()
-          await worker.device.restart()
-        }),
-      )
-    },
+    async worker => interrupt(worker, () => worker.device.page.reload()),
+    async worker =>
+      interrupt(worker, async () => {
+        await worker.device.kill()
+        await worker.device.restart()
+      }),
   ]
   const disturbDevices = async () => {
     for (; !isOver(); await sleep(random() * 800)) await pick(faults)(pick(workers))
@@ -73,6 +68,16 @@ async function openSecondWindow(worker: Worker): Promise<void> {
     // The network may be cut before the device has its offline copy.
     await page.close()
   }
+}
+
+/** Only who has done something since: on a slow machine he would be interrupted more often than he can come back. */
+function interrupt(worker: Worker, leave: () => Promise<unknown>): void {
+  if (worker.answersSinceBack < 3) return
+  worker.answersSinceBack = Number.NEGATIVE_INFINITY
+  worker.isBack = worker.isBack.then(async () => {
+    await comeBack(worker, leave)
+    worker.answersSinceBack = 0
+  })
 }
 
 async function comeBack({ device }: Worker, leave: () => Promise<unknown>): Promise<void> {

@@ -59,6 +59,7 @@ export class Worker {
   isBack: Promise<unknown> = Promise.resolve()
   /** While it is open, the work goes on in either window, and it may close in the middle of a step. */
   secondWindow: Page | null = null
+  answersSinceBack = 0
   private readonly random: () => number
 
   constructor(
@@ -77,7 +78,9 @@ export class Worker {
       try {
         const isInSecond = this.secondWindow?.isClosed() === false && Math.random() < 0.5
         const page = (isInSecond && this.secondWindow) || this.device.page
-        return await useService<Result>(page, TRADE, name, ...given)
+        const answer = await useService<Result>(page, TRADE, name, ...given)
+        this.answersSinceBack++
+        return answer
       } catch (error) {
         if (!/closed|crashed|destroyed|navigat/i.test(String(error))) throw error
         await new Promise(resolve => setTimeout(resolve, 50))
