@@ -23,7 +23,13 @@ export function DateField({ value, onChange, min, max, disabled, unreadFault, ..
       {wiring => (
         <span className="ui-input">
           <input {...typed.input} {...wiring} disabled={disabled} className="w-24 tabular-nums" />
-          <CalendarButton {...{ min, max, disabled }} start={value} end={value} onPick={pick} />
+          <CalendarButton
+            {...{ min, max, disabled }}
+            of={field.hideLabel && field.label}
+            start={value}
+            end={value}
+            onPick={pick}
+          />
         </span>
       )}
     </Field>

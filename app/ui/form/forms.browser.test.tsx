@@ -84,3 +84,20 @@ test('a range is picked in either order and never runs backwards', async () => {
   await userEvent.keyboard('{Tab}')
   await expect.element(period).toHaveAccessibleDescription('2026-04-01 2026-04-01')
 })
+
+test('a day of another year is reached through the months', async () => {
+  show(<Period />)
+  for (const name of [
+    'Open calendar',
+    'Choose month',
+    'Next year',
+    '11',
+    'Next month',
+    /December 24th/,
+    /December 26th/,
+  ])
+    await page.getByRole('button', { name, exact: true }).click()
+  await expect
+    .element(page.getByRole('textbox', { name: 'Period' }))
+    .toHaveAccessibleDescription('2027-12-24 2027-12-26')
+})

@@ -2,6 +2,9 @@ import './calendar.css'
 import { useState } from 'react'
 import { DayPicker } from 'react-day-picker'
 import { formatBusinessDateYmd } from '../../../../common/time/time'
+import { Icon } from '../../controls/Icon'
+import { down } from '../../controls/icons'
+import { Months } from './Months'
 import type { DayLimits } from './useTypedDay'
 
 export interface CalendarProps extends DayLimits {
@@ -18,10 +21,14 @@ const toDate = (day?: string) => (day ? new Date(`${day}T12:00:00`) : undefined)
 const toDay = (date: Date) =>
   new Date(Date.UTC(date.getFullYear(), date.getMonth(), date.getDate())).toISOString().slice(0, 10)
 
+const LABELS = { labelPrevious: () => 'Previous month', labelNext: () => 'Next month' }
+
 export default function Calendar({ start, end, min, max, isRange, onPick }: CalendarProps) {
   const [first, setFirst] = useState('')
   const today = toDate(formatBusinessDateYmd())
   const [earliest, latest] = [toDate(min), toDate(max)]
+  const [month, setMonth] = useState((start || end || formatBusinessDateYmd()).slice(0, 7))
+  const [isChoosingMonth, setChoosingMonth] = useState(false)
 
   function press(_: unknown, date: Date) {
     const day = toDay(date)
@@ -30,20 +37,38 @@ export default function Calendar({ start, end, min, max, isRange, onPick }: Cale
     else onPick(day, first || day)
   }
 
+  function showDays(chosen: string) {
+    setMonth(chosen)
+    setChoosingMonth(false)
+  }
+  if (isChoosingMonth) return <Months {...{ month, min, max }} onChoose={showDays} />
+
   return (
-    <DayPicker
-      autoFocus
-      fixedWeeks
-      showOutsideDays
-      mode="range"
-      weekStartsOn={1}
-      today={today}
-      defaultMonth={toDate(start || end) ?? today}
-      startMonth={earliest}
-      endMonth={latest}
-      disabled={[earliest ? { before: earliest } : false, latest ? { after: latest } : false]}
-      selected={{ from: toDate(first || start || end), to: toDate(first || end || start) }}
-      onSelect={press}
-    />
+    <div className="relative">
+      <DayPicker
+        autoFocus
+        fixedWeeks
+        showOutsideDays
+        mode="range"
+        weekStartsOn={1}
+        today={today}
+        month={toDate(`${month}-01`)}
+        onMonthChange={date => setMonth(toDay(date).slice(0, 7))}
+        labels={LABELS}
+        startMonth={earliest}
+        endMonth={latest}
+        disabled={[earliest ? { before: earliest } : false, latest ? { after: latest } : false]}
+        selected={{ from: toDate(first || start || end), to: toDate(first || end || start) }}
+        onSelect={press}
+      />
+      <button
+        type="button"
+        className="calendar-title"
+        aria-label="Choose month"
+        onClick={() => setChoosingMonth(true)}
+      >
+        <Icon of={down} size={16} />
+      </button>
+    </div>
   )
 }
