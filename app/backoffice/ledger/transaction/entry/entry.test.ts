@@ -267,4 +267,18 @@ describe('an edit', () => {
     [[bank('second')], { bank_name: 'NDB Bank', cheque_account_number: 'second-1' }],
     [[by('Cash')], { payment_method: 'Cash', status: 'Pending', bank_name: null }],
   ])('stores only what was changed: %j', (actions, stored) => expect(changes(...actions)).toEqual(stored))
+
+  test('a small payment that is raised becomes a pending cheque', () => {
+    const small = open({ ...SHOP, edited: { ...edited, amount: 50_000, status: 'Completed' } })
+    const { values } = after(small, enter({ amount: 500_000 }))
+    expect(values).toMatchObject({ payment_method: 'Check', status: 'Pending' })
+  })
+
+  test.each([
+    ['Expense', { type: 'Expense' }],
+    ['Income', { type: 'Income', supplier_id: null, supplier_name: null }],
+  ])('a payment that becomes %s', (type, stored) => {
+    const payment = { ...edited, type: 'Payment', supplier_id: 7, supplier_name: 'Lanka Soap' }
+    expect(changesTo(payment, { ...edited, type })).toEqual(stored)
+  })
 })

@@ -1,4 +1,4 @@
-import { toLedgerPaymentMethod } from '../../../../../common/ledger/vocabulary'
+import { CHEQUE_AMOUNT_THRESHOLD, toLedgerPaymentMethod } from '../../../../../common/ledger/vocabulary'
 import { readNumber } from '../../../../../common/text/numbers'
 import type { LedgerTransaction } from '../../../../data/ledger/transactions'
 import { type Identified, isLinked, keyOf } from '../../../../data/records/links'
@@ -114,7 +114,8 @@ function withStored(entry: Entry, stored: LedgerTransaction, around: Surrounding
   return {
     ...entry,
     values,
-    isMethodChosen: true,
+    // A large payment keeps its method; a small one that is raised becomes a cheque.
+    isMethodChosen: (values.amount ?? 0) >= CHEQUE_AMOUNT_THRESHOLD,
     showsMore: Boolean(values.notes.trim() || stored.pictures?.length),
     savedBank: bank && ((entry.mode === 'edit' && saved?.value) || NEW_BANK),
   }

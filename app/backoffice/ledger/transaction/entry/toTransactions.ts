@@ -85,7 +85,10 @@ function listPayments(entry: Entry, around: Surroundings): Payment[] {
 
 /** Only what was changed here, so that an edit undoes nothing that another device did while the dialog was open. */
 export function changesTo(opened: LedgerTransaction, edited: TransactionFields): TransactionFields {
+  // An expense may still have gone to the supplier. Income, a salary or a transfer pays none of his bills.
+  const leavesSupplier = edited.type !== opened.type && !['Payment', 'Expense'].includes(edited.type ?? '')
   const emptied = {
+    ...(leavesSupplier && { ...linkTo('supplier_id', null), supplier_name: null }),
     notes: null,
     bank_name: null,
     ...(edited.payment_method !== 'Check' && { check_number: null }),
