@@ -54,6 +54,11 @@ export function formatRupees(rupees: unknown): string {
   return `${amount < 0 ? '−' : ''}Rs.${fullMoney.format(Math.abs(amount))}`
 }
 
+/** The same as the lists of the back office write it: "Rs. 1,500.00". */
+export function formatRupeesSpaced(rupees: unknown): string {
+  return formatRupees(rupees).replace('Rs.', 'Rs. ')
+}
+
 const wholeMoney = new Intl.NumberFormat(undefined, { maximumFractionDigits: 0, signDisplay: 'negative' })
 
 /** Where cents would only lengthen a figure that is read for its size: "Rs. 1,235". */

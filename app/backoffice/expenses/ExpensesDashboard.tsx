@@ -1,5 +1,5 @@
 import { useMemo, useState } from 'react'
-import { toRupees } from '../../../common/money'
+import { formatRupeesSpaced, toRupees } from '../../../common/money'
 import { EXPENSE_KINDS, type Expense, listExpenses } from '../../data/expenses/expenses'
 import { keyOf } from '../../data/records/links'
 import { useLive } from '../../storage/live/useLive'
@@ -19,7 +19,6 @@ import {
   type Filters,
   filterExpenses,
   isNarrowed,
-  moneyText,
   rangeLabel,
   thisMonth,
   todayCents,
@@ -36,7 +35,7 @@ export function ExpensesDashboard({ branchName }: { branchName?: string | null }
   const shown = useMemo(() => filterExpenses(data ?? [], filters), [data, filters])
   const today = useMemo(() => todayCents(data ?? []), [data])
   const change = (changes: Partial<Filters>) => setFilters(before => ({ ...before, ...changes }))
-  const money = (cents: number) => data && moneyText(toRupees(Math.round(cents)))
+  const money = (cents: number) => data && formatRupeesSpaced(toRupees(Math.round(cents)))
   const total = centsOf(shown)
 
   const advice = data?.length

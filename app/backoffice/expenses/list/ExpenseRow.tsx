@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { formatRupeesSpaced } from '../../../../common/money'
 import { Refusal } from '../../../../common/refusal'
 import { formatApiDateTime } from '../../../../common/time/dateDisplay'
 import { type Expense, expenseCategoryLabel, expensePhotos } from '../../../data/expenses/expenses'
@@ -12,7 +13,7 @@ import { useTask } from '../../../ui/form/useTask'
 import { confirmDialog } from '../../../ui/layers/confirmDialog'
 import { ImageViewerModal } from '../../../ui/pictures/ImageViewerModal'
 import { Thumbnail } from '../../../ui/pictures/Thumbnails'
-import { moneyText, timeOf, timeTextOf } from './expenseFilters'
+import { timeOf, timeTextOf } from './expenseFilters'
 
 interface ExpenseRowProps {
   expense: Expense
@@ -65,7 +66,7 @@ export function ExpenseRow({ expense, isAtTill, onEdit }: ExpenseRowProps) {
       <Receipts photos={expensePhotos(expense)} />
       <div className="ml-auto flex items-center gap-1">
         <span className="mr-2 min-w-28 text-right font-semibold tabular-nums">
-          −{moneyText(expense.amount)}
+          −{formatRupeesSpaced(expense.amount)}
         </span>
         <IconButton name="Edit expense" icon={edit} size={size} disabled={deletion.isBusy} onClick={onEdit} />
         <IconButton

@@ -1,5 +1,5 @@
 import { mondayOf } from '../../../../common/ledger/days'
-import { formatRupees, readCents, sumOf } from '../../../../common/money'
+import { readCents, sumOf } from '../../../../common/money'
 import { plainText } from '../../../../common/text/cleanText'
 import { formatApiDateNumeric } from '../../../../common/time/dateDisplay'
 import {
@@ -91,8 +91,6 @@ export function filterExpenses(expenses: readonly Expense[], filters: Filters): 
     .sort((a, b) => a.rank - b.rank)
     .map(({ expense }) => expense)
 }
-
-export const moneyText = (rupees: unknown) => formatRupees(rupees).replace('Rs.', 'Rs. ')
 
 export const centsOf = (expenses: readonly Expense[]) => sumOf(expenses, expense => readCents(expense.amount))
 
