@@ -13,9 +13,9 @@ import { serverIdOf } from '../../storage/database/records'
 import { answer } from '../../storage/database/requests'
 import type { TableRow } from '../../storage/database/schema'
 import { getAllByIndex, getAllKeysByIndex, read } from '../../storage/reads/queries'
+import { keepRows, readRowsByKeys } from '../records/keptRows'
 import type { Shop } from '../sales/storedSales'
 import type { Customer } from './findCustomers'
-import { keepRows, readRowsByKeys } from './keptRows'
 
 /** A stored bill or payment, as little of it as a balance needs. */
 export interface StoredEntry extends AccountEntry {

@@ -4,10 +4,10 @@ import { normalizeSmsPhone } from '../../../common/text/phone'
 import { getCurrentUserContext, matchesScope } from '../../auth/scope'
 import { getAllByIndex } from '../../storage/reads/queries'
 import { getAllFromTablesByTableMulti } from '../../storage/reads/rows'
+import { keepRows } from '../records/keptRows'
 import type { RecordOf } from '../records/listRecords'
 import { idsOf, type RecordRef } from '../records/saveRecords'
 import { findShopRow } from '../records/shopRows'
-import { keepRows } from './keptRows'
 
 export type Customer = RecordOf<'customers'>
 

@@ -4,6 +4,7 @@ import type { KindFields } from '../../../common/records/fields/kindFields'
 import { keyOf } from '../records/links'
 import { listRecords, type RecordOf } from '../records/listRecords'
 import { type RecordRef, saveRecords } from '../records/saveRecords'
+import { keepShopRows } from '../records/shopRows'
 import type { LedgerTransaction } from './transactions'
 
 export type LedgerAccount = RecordOf<'accounts'>
@@ -27,13 +28,18 @@ export interface Money {
   payments: RecordOf<'customer_payments'>[]
 }
 
-/** Every record that balances and histories are made of. */
-export async function readMoney(): Promise<Money> {
-  const [transactions, payments] = await Promise.all([
-    listRecords('transactions'),
-    listRecords('customer_payments'),
-  ])
-  return { transactions, payments }
+/** Every record that balances and histories are made of. Until it is dropped, only what has changed is read again. */
+export function keepMoney() {
+  const dropping = new AbortController()
+  const readTransactions = keepShopRows<LedgerTransaction>('transactions', dropping.signal)
+  const readPayments = keepShopRows<RecordOf<'customer_payments'>>('customer_payments', dropping.signal)
+  return {
+    async read(): Promise<Money> {
+      const [transactions, payments] = await Promise.all([readTransactions(), readPayments()])
+      return { transactions, payments }
+    },
+    drop: () => dropping.abort(),
+  }
 }
 
 /** In rupees, by the accounts' `keyOf`. */
@@ -44,8 +50,12 @@ export function balancesByKey(accounts: readonly LedgerAccount[], { transactions
 
 /** The accounts in use, each with the balance that its records give. */
 export async function listAccountsWithBalances(): Promise<(LedgerAccount & { balance: number })[]> {
-  const [accounts, money] = await Promise.all([listLocalAccounts(), readMoney()])
-  const balances = balancesByKey(accounts, money)
+  const [accounts, transactions, payments] = await Promise.all([
+    listLocalAccounts(),
+    listRecords('transactions'),
+    listRecords('customer_payments'),
+  ])
+  const balances = balancesByKey(accounts, { transactions, payments })
   return accounts.map(account => ({ ...account, balance: balances.get(keyOf(account)) ?? 0 }))
 }
 

@@ -7,6 +7,7 @@ import type { WriteTransaction } from '../../storage/database/writeTogether'
 import { getAllByIndex } from '../../storage/reads/queries'
 import { idValueForms } from '../../storage/reads/rows'
 import { readByIndex, type Shop } from '../sales/storedSales'
+import { keepRows } from './keptRows'
 import type { Identified } from './links'
 
 type Source = Pick<WriteTransaction, 'getAllByIndex'>
@@ -24,6 +25,19 @@ export async function readShopRows<Row extends object = TableRow>(
     namesOf(kind).map(name => source.getAllByIndex<Row>('tables', 'table', name)),
   )
   return lists.flat().filter(row => isOfShop(row, kind, scope))
+}
+
+/** The same for a screen that shows the rows of years: after the first time only those are read that have changed. */
+export function keepShopRows<Row extends object>(kind: Kind, until: AbortSignal): () => Promise<Row[]> {
+  async function readAll(take: (rows: readonly TableRow[]) => void) {
+    await Promise.all(namesOf(kind).map(name => getAllByIndex<TableRow>('tables', 'table', name).then(take)))
+  }
+  // Storage keeps rows without types.
+  const read = keepRows([kind], readAll, row => row as Row, until)
+  return async () => {
+    const [rows, shop] = await Promise.all([read(), getCurrentUserContext()])
+    return rows.filter(row => isOfShop(row, kind, shop))
+  }
 }
 
 /** One such record, by whichever of its ids it is stored under by now. */

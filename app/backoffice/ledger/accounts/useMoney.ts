@@ -1,23 +1,23 @@
-import { useMemo } from 'react'
+import { useEffect, useMemo, useRef } from 'react'
 import { Refusal } from '../../../../common/refusal'
 import { readNumber } from '../../../../common/text/numbers'
 import {
   balancesByKey,
+  keepMoney,
   type LedgerAccount,
   MONEY_KINDS,
   type Money,
-  readMoney,
 } from '../../../data/ledger/accounts'
 import { keyOf } from '../../../data/records/links'
 import { useLive } from '../../../storage/live/useLive'
 
 const LONGEST_READ_MS = 15_000
 
-function readMoneyInTime(): Promise<Money> {
+function inTime(reading: Promise<Money>): Promise<Money> {
   return new Promise((resolve, reject) => {
     const late = new Refusal('Local transaction data is taking too long to respond. Please retry.')
     const timer = setTimeout(() => reject(late), LONGEST_READ_MS)
-    readMoney()
+    reading
       .then(resolve, error => {
         console.warn('Failed to load account transactions:', error)
         reject(new Refusal('Could not load account transactions. Please retry.'))
@@ -28,7 +28,18 @@ function readMoneyInTime(): Promise<Money> {
 
 /** One reading of the money serves all balances and histories. Until it is there, the stored balances stand. */
 export function useMoney(accounts: readonly LedgerAccount[]) {
-  const money = useLive(MONEY_KINDS, readMoneyInTime)
+  const kept = useRef<ReturnType<typeof keepMoney>>(null)
+  useEffect(
+    () => () => {
+      kept.current?.drop()
+      kept.current = null
+    },
+    [],
+  )
+  const money = useLive(MONEY_KINDS, () => {
+    kept.current ??= keepMoney()
+    return inTime(kept.current.read())
+  })
   const balances = useMemo(() => money.data && balancesByKey(accounts, money.data), [accounts, money.data])
   const balanceOf = (account: LedgerAccount) =>
     balances?.get(keyOf(account)) ?? readNumber(account.current_balance) ?? 0

@@ -16,24 +16,27 @@ export async function readRowsByKeys(keys: Iterable<IDBValidKey>): Promise<Table
 
 /**
  * What `toValue` makes of many stored rows, read once and from then on only where some window has stored one. The
- * returned function always answers with what is stored now, whichever shop it belongs to.
+ * returned function always answers with what is stored now, whichever shop it belongs to. What only one screen needs
+ * is kept `until` that is left.
  */
 export function keepRows<Value>(
   kinds: readonly StoredKind[],
   readAll: (take: (rows: readonly TableRow[]) => void) => Promise<void>,
   toValue: (row: TableRow) => Value | null,
+  until?: AbortSignal,
 ): () => Promise<Value[]> {
   const kept = new Map<string, Value>()
   let values: Value[] = []
   let stale: Set<string> | 'all' = 'all'
   let last: Promise<unknown> = Promise.resolve()
 
-  onStored(kinds, changes => {
+  const stop = onStored(kinds, changes => {
     for (const keys of kinds.map(kind => changes[kind] ?? [])) {
       if (stale === 'all' || keys === 'all' || stale.size + keys.length > MOST_STALE) stale = 'all'
       else for (const key of keys) stale.add(key)
     }
   })
+  until?.addEventListener('abort', stop)
 
   function take(rows: readonly TableRow[]): void {
     for (const row of rows) {
