@@ -7,6 +7,8 @@ import { recordUpdateProgress } from './progress'
 const BASE = import.meta.env.BASE_URL
 const RELOADED = 'pwa_sw_ctrl_reload'
 const GUARD_MS = 10_000
+/** An agent that does not answer counts as another version, for which the page reloads: a busy device gets its time. */
+const ANSWER_WITHIN_MS = 20_000
 
 let isSetUp = false
 
@@ -124,7 +126,7 @@ function askVersion(agent: ServiceWorker): Promise<string | null> {
   return new Promise(resolve => {
     const { port1, port2 } = new MessageChannel()
     port1.onmessage = ({ data }) => resolve(data.version)
-    setTimeout(() => resolve(null), 2_000)
+    setTimeout(() => resolve(null), ANSWER_WITHIN_MS)
     agent.postMessage({ type: 'GET_PRECACHE_PROGRESS' }, [port2])
   })
 }
