@@ -29,6 +29,7 @@ const TAKEN = {
 }
 const SHARED =
   'Shared from another business. Set role to Admin so they can enable push notifications on this shop.'
+const WAY_BACK = 'To bring them back, share the branch with them in Business & Branch Settings.'
 
 interface StaffFormDialogProps {
   actor: Roster['actor']
@@ -70,7 +71,7 @@ export function StaffFormDialog({ actor, member, onClose }: StaffFormDialogProps
 
   async function deactivate(leaver: StaffMember) {
     const title = 'Are you sure you want to deactivate this staff member?'
-    const text = `${staffName(leaver)} is signed out and leaves this list.`
+    const text = `${staffName(leaver)} is signed out and leaves this list. ${WAY_BACK}`
     if (!(await confirmDialog({ title, text, confirm: 'Deactivate', danger: true }))) return
     const work = async () =>
       awaitAnswer(await deactivateStaffMember(leaver.business_user_id), 'Staff member deactivated')
@@ -125,7 +126,9 @@ export function StaffFormDialog({ actor, member, onClose }: StaffFormDialogProps
       {!isOwner && <Select label="Role *" options={roles} {...form.field('role')} />}
       <ToggleRow
         label="Active"
-        help={!form.values.is_active && 'An inactive member cannot sign in and is no longer listed.'}
+        help={
+          !form.values.is_active && `An inactive member cannot sign in and is no longer listed. ${WAY_BACK}`
+        }
         {...form.toggle('is_active')}
       />
       {!member && (
