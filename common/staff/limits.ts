@@ -44,7 +44,9 @@ export function whyNotBranches(
   before?: Place,
 ): string | null {
   const isOpened = (id: number) => hasBranchAccess(after, id) && !(before && hasBranchAccess(before, id))
-  return branchIds.some(id => isOpened(id) && !hasBranchAccess(actor, id))
+  // A list may name a branch that will only be opened later.
+  const named = after.permissions?.branch_ids ?? []
+  return [...branchIds, ...named].some(id => isOpened(id) && !hasBranchAccess(actor, id))
     ? 'This concerns a branch that is not open to you. Please ask the shop owner.'
     : null
 }
@@ -64,7 +66,7 @@ export function whyNotPlace(
   const leaves = changes.is_active === false || changes.deleted_at || hasNewRole
   const hasAnotherOwner = members.some(other => other.role === 'owner' && other.user_id !== member.user_id)
   if (member.role === 'owner' && leaves && !hasAnotherOwner)
-    return 'This is the only owner. Please make another person the owner first.'
+    return 'This is the only owner. A business cannot be without one.'
   return whyNotBranches(actor, branchIds, { ...member, ...changes }, member)
 }
 

@@ -55,7 +55,8 @@ const RULES: Readonly<Record<Kind, Rule>> = {
   branches: CLOSED,
   users: STAFF,
   business_users: STAFF,
-  user_permissions: STAFF,
+  // A set replaces the one before, whatever its action is called.
+  user_permissions: { ...STAFF, create: STAFF.update },
   // A photo that is slow to upload follows its new record as an edit.
   employees: {
     ...STAFF,
@@ -185,9 +186,10 @@ export function isOffered(holder: Holder, kind: Kind, action: WriteAction): bool
 export function mayWrite(holder: Holder, { kind, action, fields }: Write, stored?: Fields): boolean {
   const rule = RULES[kind]
   const holdsAny = (rights: Rights = []) => rights.some(right => holds(holder, right))
+  if (action === 'create' && !holdsAny(rule.create)) return false
   if (action === 'delete' || fields.deleted_at) return holdsAny(rule.delete)
   if (holdsAny(rule[action])) return true
-  if (action === 'create' || !(rule.fields || rule.whileEmpty)) return false
+  if (!(rule.fields || rule.whileEmpty)) return false
   const isMaker = holder.user_id !== undefined && Number(stored?.created_by) === holder.user_id
   return Object.keys(fields).every(
     name =>

@@ -66,3 +66,49 @@ test('an account is no freer than whoever made it', async () => {
   const id = (await push([account, place], { by })).new_ids[String(place.local_id)]
   expect((await stored('user_permissions')).find(set => set.id === id)?.items).toEqual(items)
 })
+
+test('the right to add staff changes nobody, and the right to edit adds nobody', async () => {
+  const { server, push, businessId, branchId, stored } = await pushingShop()
+  const hireWith = async (action: string) => {
+    const caller = await hire(server, businessId, branchId, 'cashier')
+    const id = (await stored('business_users')).find(one => one.user_id === caller.person.id)?.id
+    const items = [{ module: 'staff', action, is_granted: true }]
+    await push([{ entity: 'user_permission', action: 'update', entity_id: id, data: { items } }])
+    return { caller, id }
+  }
+  const [adds, edits, left] = [await hireWith('add'), await hireWith('edit'), await hireWith('view')]
+  await push([{ entity: 'business_user', action: 'update', entity_id: left.id, data: { is_active: false } }])
+  const create = (entity: string, data: Sent['data']): Sent => ({
+    entity,
+    action: 'create',
+    local_id: unique('try'),
+    data,
+  })
+  const items = [{ module: 'staff', action: 'add', is_granted: true }]
+  const tries = [
+    [adds, create('user_permission', { business_user_id: edits.id, items })],
+    [adds, create('business_user', { user_id: left.caller.person.id, role: 'cashier' })],
+    [edits, newcomer({ password: 'secret-1', deleted_at: '2026-01-01' }).account],
+    // A branch that will be opened later.
+    [
+      edits,
+      {
+        entity: 'business_user',
+        action: 'update',
+        entity_id: edits.id,
+        data: { permissions: { branch_ids: [branchId, branchId + 1_000_000] } },
+      },
+    ],
+  ] as const
+  for (const [{ caller }, change] of tries)
+    expect.soft((await push([change], { by: caller })).errors, change.entity).toHaveLength(1)
+})
+
+test('a place that is sent again brings back nobody who was deactivated meanwhile', async () => {
+  const { push, stored } = await pushingShop()
+  const { account, place } = newcomer()
+  const entity_id = (await push([account, place])).new_ids[String(place.local_id)]
+  await push([{ entity: 'business_user', action: 'update', entity_id, data: { is_active: false } }])
+  expect((await push([account, place])).errors).toEqual([])
+  expect((await stored('business_users')).find(({ id }) => id === entity_id)?.is_active).toBe(false)
+})

@@ -4,7 +4,7 @@ import { newStaffGrants } from '../../common/staff/permissions'
 import { internationalPhone } from '../../common/text/phone'
 import type { Database, Queries } from '../database/database'
 import { Refusal } from '../http/refusal'
-import { addLocalId } from '../records/localIds'
+import { addLocalId, findByLocalIds } from '../records/localIds'
 import { findRecord } from '../records/read'
 import { writeRecords } from '../records/write'
 import { hashSecret, setPassword } from './passwords'
@@ -142,6 +142,7 @@ export async function createMembership(
   { database, businessId, member }: Employer,
   personId: number,
   place: { role: Role; branch_id: number | null; permissions?: Membership['permissions'] },
+  isActive: boolean,
   localId: string | null,
 ): Promise<number> {
   requireRankOver(member, place.role)
@@ -153,6 +154,10 @@ export async function createMembership(
       return [businessId]
     },
     async records => {
+      const [known] = (
+        await findByLocalIds(records, 'business_users', businessId, localId ? [localId] : [])
+      ).values()
+      if (known) return known.id
       // Otherwise anybody could take in strangers and then change their passwords.
       if (person?.home_business_id !== businessId)
         throw new Refusal(
@@ -162,15 +167,18 @@ export async function createMembership(
       const permissions = place.permissions ?? {}
       await requireBranchesOf(records, businessId, member, { ...place, permissions })
       const earlier = await findMembership(records, businessId, personId)
-      const isMember = earlier && !earlier.deleted_at && earlier.is_active
-      const membership = isMember
-        ? earlier
-        : await joinBusiness(records, person, {
-            business_id: businessId,
-            ...place,
-            // What he may not decide about is as it is for him: he knows the new password.
-            grants: mergeGrants(member, member.grants, newStaffGrants()),
-          })
+      // He would come back with the rights that he had, which the asker may lack.
+      if (earlier && (earlier.deleted_at || !earlier.is_active))
+        throw new Refusal(409, 'This person was deactivated. Please share a branch with them instead.')
+      const membership =
+        earlier ??
+        (await joinBusiness(records, person, {
+          business_id: businessId,
+          ...place,
+          // What he may not decide about is as it is for him: he knows the new password.
+          grants: mergeGrants(member, member.grants, newStaffGrants()),
+        }))
+      if (!earlier && !isActive) await records.update('business_users', membership, { is_active: false })
       await addLocalId(records, 'business_users', membership, localId)
       return membership.id
     },

@@ -78,11 +78,9 @@ async function applyToPeople(config: Config, employer: Employer, change: Change)
       employer,
       userId,
       { ...place.parse(data), branch_id },
+      data.is_active !== false,
       localId,
     )
-    // Of a new account only: taking a colleague out of service asks for another right.
-    if (!data.user_id && data.is_active === false)
-      await changeMembership(employer, membershipId, { is_active: false })
     return applied(change.sent, { newId: membershipId })
   }
 

@@ -61,7 +61,7 @@ const STAFF: Needs = ['staff.add', 'staff.edit', 'staff.edit']
 const NEEDS: Partial<Record<Kind, Needs>> = {
   users: STAFF,
   business_users: STAFF,
-  user_permissions: STAFF,
+  user_permissions: ['staff.edit', 'staff.edit', 'staff.edit'],
   employees: STAFF,
   categories: [ALL, 'categories.edit', 'categories.delete'],
   suppliers: ['suppliers.add', 'suppliers.edit', 'suppliers.delete'],

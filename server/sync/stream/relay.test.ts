@@ -46,7 +46,12 @@ test('a change goes straight to whoever may see it, from whoever may write it', 
   strange.send(relay('customer', { business_id: stranger.businessId }))
   till.socket.send(relay('user_permissions', {}))
   till.socket.send(relay('product', { branch_id: second }))
-  till.socket.send(relay('sale', { pos_cashier_pin: '1234', total: 5 }))
+  // Without a branch it would reach all, and make a Cashier Admin where he may not enter.
+  const { record: far } = await writeRecords(server.database, business_id, records =>
+    records.create('employees', { business_id, branch_id: second }),
+  )
+  till.socket.send({ ...relay('employee', { branch_id: 0, is_cashier_admin: 1 }), entity_id: far.id })
+  till.socket.send(relay('sale', { pos_cashier_pin: '1234', pos_cashier_pin_hash: '$2b', total: 5 }))
   till.socket.send(relay('customer', {}))
 
   expect(await other.socket.next('relay_change')).toEqual(relay('sale', { total: 5 }))

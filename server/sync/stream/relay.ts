@@ -114,7 +114,8 @@ function printRelay({ id, place, socket }: StreamDevice, message: Message): Rela
 /** A change of a record, from whoever may also push it. */
 async function changeRelay(device: StreamDevice, message: Message): Promise<Relay | null> {
   const { id, database, socket, place } = device
-  const { password, pos_cashier_pin, ...data } = dataOf(message)
+  // Tills check PINs against the hash, so it comes from the server alone.
+  const { password, pos_cashier_pin, pos_cashier_pin_hash, ...data } = dataOf(message)
   const businessId = Number(data.business_id ?? place.businessId)
   if (businessId !== place.businessId) return null
   try {
@@ -122,7 +123,7 @@ async function changeRelay(device: StreamDevice, message: Message): Promise<Rela
     if (NEVER_RELAYED.includes(change.kind)) return null
     const branchId = KINDS[change.kind].everyBranch ? null : Number(data.branch_id ?? place.branchId) || null
     const member = await requireMember(database, socket.session, businessId, branchId)
-    if (!(await mayRelay(database, member, change, data))) return null
+    if (!(await mayRelay(database, member, change, data, branchId))) return null
     return { businessId, branchId, from: id, message: { ...message, data } }
   } catch (error) {
     if (error instanceof Refusal) return null
@@ -136,6 +137,7 @@ async function mayRelay(
   member: Member,
   change: Change,
   data: Record<string, unknown>,
+  branchId: number | null,
 ): Promise<boolean> {
   const { kind, action, place } = change
   const { created_at, created_by, ...fields } = change.fields
@@ -143,7 +145,7 @@ async function mayRelay(
   if (action === 'create' && !mayWrite(member, change)) return false
   // What all branches hear may name a record of a branch that is closed to him.
   const mayEdit = mayWrite(member, edit)
-  if (mayEdit && !KINDS[kind].everyBranch) return true
+  if (mayEdit && branchId !== null) return true
 
   const names = [change.sent.entity_id, data.id, data.server_id, data.local_id].filter(Boolean).map(String)
   const named = [
