@@ -1,10 +1,12 @@
+import { paymentMoves } from '../../../common/ledger/ledger'
 import { isChequePaymentMethod } from '../../../common/ledger/vocabulary'
 import { toCents, toRupees } from '../../../common/money'
 import type { CustomerPaymentFields } from '../../../common/records/fields/customers'
 import { Refusal } from '../../../common/refusal'
 import { firstText, plainText } from '../../../common/text/cleanText'
-import { formatBusinessDateYmd, toEpochMs } from '../../../common/time/time'
+import { formatBusinessDateYmd, nowIsoUtc, toEpochMs } from '../../../common/time/time'
 import { getCurrentUserContext, getCurrentUserName } from '../../auth/scope'
+import { moveBalances } from '../../storage/commits/ledger'
 import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
 import { createRecord } from '../records/createRecord'
 import { linkTo } from '../records/links'
@@ -44,6 +46,10 @@ function amountOf(given: unknown): number {
   return toRupees(cents)
 }
 
+/** The stored balance of the account that it went into, which is what an account without other records shows. */
+const moveAccount = (tx: WriteTransaction, ...change: Parameters<typeof paymentMoves>) =>
+  moveBalances(tx, paymentMoves(...change), nowIsoUtc())
+
 /** Stores nothing for a `duplicate`, and answers with the payment that was just made. */
 export async function createCustomerPayment(
   input: NewPayment,
@@ -79,8 +85,10 @@ export async function createCustomerPayment(
       created_by_name,
     } satisfies CustomerPaymentFields
     const double = await findDouble(tx, fields)
-    const { local_id } = double ?? createRecord(tx, 'customer_payments', fields, context)
-    return { local_id, duplicate: double !== undefined }
+    if (double) return { local_id: double.local_id, duplicate: true }
+    const made = createRecord(tx, 'customer_payments', fields, context)
+    await moveAccount(tx, null, made)
+    return { local_id: made.local_id, duplicate: false }
   }
   const failure = 'The payment could not be saved on this device'
   return writeTogether(['tables', 'outbox'], save, { durability: 'strict', failure })
@@ -123,7 +131,7 @@ export async function updateCustomerPayment(reference: RecordRef, changes: Payme
     if (changes[name] !== undefined) fields[name] = textOrNull(changes[name])
   // A photo alone is no edit: also those who may not edit add one to their payment.
   const isEdit = Object.entries(fields).some(([name, value]) => name !== 'pictures' && value !== undefined)
-  await saveRecords(async records => {
+  await saveRecords(async (records, tx) => {
     const stored = await records.get('customer_payments', reference)
     if (!stored) throw new Refusal('Payment not found')
     // A cheque that turns out to be cash waits for no bank, and the other way round.
@@ -132,16 +140,19 @@ export async function updateCustomerPayment(reference: RecordRef, changes: Payme
       isChequePaymentMethod(payment_method) !== isChequePaymentMethod(stored.payment_method)
     )
       fields.cheq_status = isChequePaymentMethod(payment_method) ? cheq_status || 'Pending' : null
-    await records.update('customer_payments', stored, {
+    const edited = await records.update('customer_payments', stored, {
       ...fields,
       ...(isEdit && { updated_by: user_id, updated_by_name }),
     })
+    await moveAccount(tx, stored, edited)
   })
 }
 
 export function deleteCustomerPayment(reference: RecordRef): Promise<void> {
-  return saveRecords(async records => {
-    if (!(await records.get('customer_payments', reference))) throw new Refusal('Payment not found')
-    await records.remove('customer_payments', reference)
+  return saveRecords(async (records, tx) => {
+    const stored = await records.get('customer_payments', reference)
+    if (!stored) throw new Refusal('Payment not found')
+    await records.remove('customer_payments', stored)
+    await moveAccount(tx, stored, null)
   })
 }

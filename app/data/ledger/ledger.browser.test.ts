@@ -1,8 +1,14 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { transactionFault } from '../../../common/ledger/transactionFault'
-import { contents, shop } from '../../storage/commits/testing'
+import { contents, fill, row, shop } from '../../storage/commits/testing'
 import { withoutOfflineDB } from '../../storage/testing'
+import {
+  createCustomerPayment,
+  deleteCustomerPayment,
+  updateCustomerPayment,
+} from '../customers/customerPayments'
 import { signIn } from '../products/testing'
+import { keepMoney, listLocalAccounts } from './accounts'
 import {
   createLocalTransactions,
   deleteLocalTransaction,
@@ -61,6 +67,34 @@ test('a cheque is cleared when it is paid, and waits again when it is not', asyn
   const edited = await updateLocalTransaction(made, { status: 'Pending', amount: 90 })
   expect(edited).toMatchObject({ cheq_status: 'Pending', amount: 90, cheque_print_status: 'printed' })
   await expect(updateLocalTransaction(made, { amount: 0 })).rejects.toThrow('greater than 0')
+  expect(await editLocalTransaction(made, { payment_method: 'Cash' })).toMatchObject({ cheq_status: null })
+})
+
+test("a customer's cheque moves its account when it clears, and back when it is deleted", async () => {
+  await fill({
+    tables: [
+      row('customers', 9, { customer_name: 'Nimal' }),
+      row('accounts', 4, { status: 'active', current_balance: 300 }),
+    ],
+  })
+  const money = keepMoney()
+  onTestFinished(money.drop)
+  /** The stored balance, and the payments that an open page lists. */
+  const seen = async () => [
+    (await listLocalAccounts())[0]?.current_balance,
+    (await money.read()).payments.map(({ cheq_status }) => cheq_status),
+  ]
+  const cheque = await createCustomerPayment({
+    customer_id: 9,
+    account_id: 4,
+    amount: 100,
+    payment_method: 'Check',
+  })
+  expect(await seen()).toEqual([300, ['Pending']])
+  await updateCustomerPayment(cheque, { cheq_status: 'Cleared' })
+  expect(await seen()).toEqual([400, ['Cleared']])
+  await deleteCustomerPayment(cheque)
+  expect(await seen()).toEqual([300, []])
 })
 
 test('a payment of a customer stays his, and its cheque is not ours to print', async () => {

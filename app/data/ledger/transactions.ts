@@ -134,6 +134,8 @@ export async function editLocalTransaction(
     }),
   }
   Object.assign(patch, tidied(patch, { ...row, ...patch }))
+  // A cheque that turns out to be cash waits for no bank.
+  if (patch.payment_method === 'Cash' && row.cheq_status) patch.cheq_status = null
   const merged = clearChequePrintFieldsForCustomerIncome({ ...row, ...patch })
   for (const field of CHEQUE_FIELDS) if (merged[field] === null) patch[field] = null
   if (action === 'delete') patch.deleted_at = nowIsoUtc()

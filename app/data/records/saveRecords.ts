@@ -57,14 +57,14 @@ export interface Records {
  *     })
  */
 export async function saveRecords<Result>(
-  work: (records: Records) => Result | Promise<Result>,
+  work: (records: Records, tx: WriteTransaction) => Result | Promise<Result>,
 ): Promise<Result> {
   const context = await getCurrentUserContext()
   return writeTogether(
     ['tables', 'outbox'],
     async tx => {
       const { records, finished } = recordsOf(tx, context)
-      const result = await work(records)
+      const result = await work(records, tx)
       await finished()
       return result
     },
