@@ -10,19 +10,13 @@ import { CashRegistryView } from './CashRegistryView'
 const waiting = { timeout: 10_000 }
 afterEach(() => vi.restoreAllMocks())
 
-test('whoever counts blind finds no takings and no difference, and changes the past only as he may', async () => {
+test('whoever counts blind reads the figures of closed registers only, and changes the past only as he may', async () => {
   localStorage.clear()
   await withoutOfflineDB()
   signIn({ role: 'staff', is_owner: false })
   vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
   const grant = { business_user_id: 40, module: 'cash_registry' }
-  const drawer = {
-    ...shop,
-    cashier_id: 9,
-    opening_balance: 1000,
-    expected_balance: 1777,
-    cash_from_sales: 777,
-  }
+  const drawer = { ...shop, cashier_id: 9, opening_balance: 1000 }
   await fill({
     tables: [
       row('business_users', 40, { user_id: 7, role: 'staff', is_active: true }),
@@ -31,24 +25,26 @@ test('whoever counts blind finds no takings and no difference, and changes the p
       row('cash_registers', 1, {
         ...drawer,
         ...{ register_number: 'REG-1', status: 'closed', actual_balance: 1500 },
+        ...{ expected_balance: 1600, cash_from_sales: 600 },
         ...{ opened_at: '2026-03-01T04:00:00.000Z', closed_at: '2026-03-01T12:00:00.000Z' },
       }),
       row('cash_registers', 2, {
         ...drawer,
         ...{ register_number: 'REG-2', status: 'open', opened_at: '2026-03-02T04:00:00.000Z' },
+        ...{ expected_balance: 1777, cash_from_sales: 777 },
       }),
     ],
   })
-  const secrets = /777|277|Short|Expected|X-Report/
   show(<CashRegistryView />)
   await expect.element(page.getByText('Register Open'), waiting).toBeVisible()
-  expect(document.body.textContent).not.toMatch(secrets)
+  expect(document.body.textContent).not.toMatch(/777|Expected/)
+  expect(document.body.textContent).toMatch(/Reprint X-Report.*Cash From SalesRs.600.00.*ShortRs.100.00/)
   expect(getSelectedCashRegisterNumber()).toBeNull()
 
   await page.getByRole('button', { name: 'View report' }).last().click()
   await page.getByRole('button', { name: 'Recall to POS' }).click()
   await page.getByRole('button', { name: 'Recall & open POS' }).click()
   await expect.element(page.getByRole('alert'), waiting).toHaveTextContent('Reconnect to the internet')
-  expect(document.body.textContent).not.toMatch(secrets)
+  expect(document.body.textContent).toMatch(/Expected BalanceRs.1,600.00.*Summary \(Report\)/)
   expect(document.body.textContent).not.toContain('Edit cash count')
 })

@@ -15,7 +15,6 @@ import { OpenForm } from './forms/OpenForm'
 import { CurrentRegister } from './page/CurrentRegister'
 import { RegisterHistory } from './page/RegisterHistory'
 import { RegisterDetails } from './report/RegisterDetails'
-import { useSeesSummary } from './useSeesSummary'
 import { useXReportPrint } from './useXReportPrint'
 
 async function readRegistry() {
@@ -26,7 +25,6 @@ async function readRegistry() {
 /** The drawers of this branch: the one that is open, and what became of the former ones. */
 export function CashRegistryView() {
   const { data, forms } = useLive(['cash_registers'], readRegistry)
-  const seesSummary = useSeesSummary()
   const printer = useXReportPrint()
   const [form, setForm] = useState<'open' | 'close' | Direction | null>(null)
   /** The register that a form was opened for: what was counted never goes to one that was opened meanwhile. */
@@ -51,8 +49,7 @@ export function CashRegistryView() {
 
   function showClosed({ register, summary }: ClosedRegister) {
     show(register)
-    if (seesSummary)
-      void printer.print(buildXReportPayload(register, summary), 'Register closed. Print failed')
+    void printer.print(buildXReportPayload(register, summary), 'Register closed. Print failed')
   }
 
   const reprint = {

@@ -6,10 +6,13 @@ import { getSessionSummary } from '../../data/registers/summary'
 import { useLive } from '../../storage/live/useLive'
 import { useSeesSummary } from './useSeesSummary'
 
-/** The running account of a register while it is open; never for somebody who counts blind. */
-export function useRegisterSummary(register: RegisterSession | null) {
-  const isWanted = useSeesSummary() && register?.status === 'open'
-  const key = isWanted ? registerKeyOf(register) : null
+/** For showing it: never for somebody who counts blind. */
+export const useRegisterSummary = (register: RegisterSession | null) =>
+  useRunningSummary(useSeesSummary() ? register : null)
+
+/** The account of a register while it is open. */
+export function useRunningSummary(register: RegisterSession | null) {
+  const key = register?.status === 'open' ? registerKeyOf(register) : null
   async function read() {
     const stored = key && (await getAllOpenRegisters()).find(open => registerKeyOf(open) === key)
     return stored ? getSessionSummary(stored) : null

@@ -1,4 +1,4 @@
 import { usePermissions } from '../../auth/permissions'
 
-/** Others count blind: nothing tells them what a drawer took or should hold, neither before its close nor after it. */
+/** Others count blind: they read what a drawer took and should hold only once it is closed. */
 export const useSeesSummary = () => usePermissions().hasPermission('cash_registry', 'view_sales_summary')

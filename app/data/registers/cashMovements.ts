@@ -39,14 +39,14 @@ export async function cashOut(movement: NewCashMovement, register?: RegisterSess
   return (await moveCash('cash_outs', movement, { register })).movement
 }
 
-/** At the till only the takings may leave the drawer, never its float. `tellsLimit`: the refusal says how much they are. */
-export function cashOutOfTakings(movement: NewCashMovement, { tellsLimit = true } = {}) {
+/** At the till only the takings may leave the drawer, never its float. */
+export function cashOutOfTakings(movement: NewCashMovement) {
   return moveCash('cash_outs', movement, {
     async check(register, tx) {
       if (movement.method === 'card') return
       const available = cashAvailableToTakeOut(await readFigures(register, tx))
       if (readCents(movement.amount) <= readCents(available)) return
-      const limit = tellsLimit ? formatRupees(available) : 'cash from sales'
+      const limit = formatRupees(available)
       throw new Refusal(`You can only take out ${limit}. The opening balance stays in the drawer.`)
     },
   })

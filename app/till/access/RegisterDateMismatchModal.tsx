@@ -1,6 +1,5 @@
 import { formatCurrency } from '../../../common/receipt/amounts'
 import { formatRegisterTime } from '../../../common/register/registerReport'
-import { useSeesSummary } from '../../backoffice/registers/useSeesSummary'
 import { closeRegisterAtExpectedBalance } from '../../data/registers/closeRegister'
 import { Button } from '../../ui/controls/Button'
 import { Message } from '../../ui/form/Message'
@@ -19,7 +18,6 @@ const NOTE = 'Closed from date mismatch — expected balance applied'
 
 /** Only one of its three choices ends it. */
 export function RegisterDateMismatchModal({ till, data }: { till: Till; data: LayerData['registerAge'] }) {
-  const seesSummary = useSeesSummary()
   const { isBusy, fault, run } = useTask()
   const differs = data.reason === 'local_vs_server'
   const leave = () => closeLayer(till, 'registerAge')
@@ -28,8 +26,7 @@ export function RegisterDateMismatchModal({ till, data }: { till: Till; data: La
     const { summary } = await closeRegisterAtExpectedBalance(data.register, NOTE)
     leave()
     await handleAfterRegisterClosed(till)
-    const amount = seesSummary ? ` (${formatCurrency(summary.expectedBalance)})` : ''
-    showTillToast(`Register closed at expected balance${amount}.`)
+    showTillToast(`Register closed at expected balance (${formatCurrency(summary.expectedBalance)}).`)
   }
 
   function dismiss() {

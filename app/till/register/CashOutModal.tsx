@@ -6,8 +6,7 @@ import { formatRegisterTime } from '../../../common/register/registerReport'
 import { cashAvailableToTakeOut } from '../../../common/register/registerSummary'
 import { firstText } from '../../../common/text/cleanText'
 import { CASH_REASONS } from '../../backoffice/registers/cashReasons'
-import { useRegisterSummary } from '../../backoffice/registers/useRegisterSummary'
-import { useSeesSummary } from '../../backoffice/registers/useSeesSummary'
+import { useRunningSummary } from '../../backoffice/registers/useRegisterSummary'
 import { cashOutOfTakings, type NewCashMovement } from '../../data/registers/cashMovements'
 import { sendCashOut } from '../../printing/slips/cashOutSlip'
 import { Button } from '../../ui/controls/Button'
@@ -52,15 +51,14 @@ function toMovement(values: Values): NewCashMovement {
 /** Takes money out of the open register, and prints the slip that goes with it. */
 export function CashOutModal({ till }: { till: Till }) {
   const session = useStore(till, state => state.register.session)
-  const summary = useRegisterSummary(session && { ...session })
-  const tellsLimit = useSeesSummary()
+  const summary = useRunningSummary(session && { ...session })
   const [printFault, setPrintFault] = useState('')
   const close = () => closeLayer(till, 'cashOut')
   const form = useForm<Values>({
     initial: { method: 'cash', count: {}, cardAmount: null, reason: '', notes: '' },
     failure: 'Failed to add cash out',
     async save(values) {
-      const { movement, register, earlier } = await cashOutOfTakings(toMovement(values), { tellsLimit })
+      const { movement, register, earlier } = await cashOutOfTakings(toMovement(values))
       const { success, message } = await sendCashOut({
         ...movement,
         createdAt: formatRegisterTime(movement.created_at),

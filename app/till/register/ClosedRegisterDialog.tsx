@@ -11,7 +11,6 @@ import {
   lossRow,
 } from '../../backoffice/registers/FigureRows'
 import { salesRows } from '../../backoffice/registers/salesRows'
-import { useSeesSummary } from '../../backoffice/registers/useSeesSummary'
 import { useXReportPrint } from '../../backoffice/registers/useXReportPrint'
 import type { ClosedRegister } from '../../data/registers/closeRegister'
 import { sendXReport } from '../../printing/slips/xReportSlip'
@@ -19,32 +18,29 @@ import { Button } from '../../ui/controls/Button'
 import { Message } from '../../ui/form/Message'
 import { Dialog } from '../../ui/layers/Dialog'
 
-/** The X report of the register that was just closed, which prints by itself. Who counted blind reads only his count. */
+/** The X report of the register that was just closed, which prints by itself. It is also for whoever counted blind. */
 export function ClosedRegisterDialog({ closed, onDone }: { closed: ClosedRegister; onDone: () => void }) {
-  const seesSummary = useSeesSummary()
   const report = useMemo(() => buildXReportPayload(closed.register, closed.summary), [closed])
   const printer = useXReportPrint()
   const wasSent = useRef(false)
   useEffect(() => {
-    if (!seesSummary || wasSent.current) return
+    if (wasSent.current) return
     wasSent.current = true
     // A till without a printer is not told so every night.
     void sendXReport(report)
-  }, [seesSummary, report])
+  }, [report])
 
   return (
     <Dialog
-      title={seesSummary ? 'X-REPORT' : 'Register closed'}
-      size={seesSummary ? 'lg' : 'sm'}
+      title="X-REPORT"
+      size="lg"
       keepOpen
       onClose={onDone}
       footer={
         <>
-          {seesSummary && (
-            <Button variant="quiet" size="lg" busy={printer.isBusy} onClick={() => printer.print(report)}>
-              {printer.isBusy ? 'Printing...' : 'Print Report'}
-            </Button>
-          )}
+          <Button variant="quiet" size="lg" busy={printer.isBusy} onClick={() => printer.print(report)}>
+            {printer.isBusy ? 'Printing...' : 'Print Report'}
+          </Button>
           <Button size="lg" autoFocus onClick={onDone}>
             Done
           </Button>
@@ -52,11 +48,7 @@ export function ClosedRegisterDialog({ closed, onDone }: { closed: ClosedRegiste
       }
     >
       <Message isFault>{printer.fault}</Message>
-      {seesSummary ? (
-        <XReport report={report} />
-      ) : (
-        <FigureRows rows={[amountRow('Actual Counted Amount', report.actualBalance)]} />
-      )}
+      <XReport report={report} />
     </Dialog>
   )
 }

@@ -4,7 +4,7 @@ import { shop, signIn } from '../../data/products/testing'
 import { cashOut } from '../../data/registers/cashMovements'
 import { getAllOpenRegisters } from '../../data/registers/currentSession'
 import { openRegister } from '../../data/registers/openRegister'
-import { contents, fill, row } from '../../storage/commits/testing'
+import { fill, row } from '../../storage/commits/testing'
 import { withoutOfflineDB } from '../../storage/testing'
 import { show } from '../../ui/testing'
 import { CashRegisterModal } from './CashRegisterModal'
@@ -87,7 +87,7 @@ test('a count survives a cancelled close, and the result stands until it was rea
   expect(localStorage.getItem('tavro_test_last_cash_count')).toBeNull()
 })
 
-test('whoever may not see the sales counts blind', async () => {
+test('whoever may not see the sales counts blind, and reads the report when the count stands', async () => {
   signIn({ role: 'cashier', is_owner: false })
   const rights = { module: 'cash_registry', action: 'view_sales_summary', is_granted: false }
   await fill({
@@ -101,5 +101,9 @@ test('whoever may not see the sales counts blind', async () => {
   await page.getByLabelText('Rs. 1,000').fill('3')
   await expect.element(page.getByText('Rs.3,000.00').first()).toBeVisible()
   expect(document.body.textContent).not.toMatch(/Excess|Total Sales|Ledger/)
-  expect((await contents()).tables.some(({ status }) => status === 'open')).toBe(true)
+  await page.getByRole('button', { name: 'Close Register' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Close Register' }).click()
+  await expect
+    .element(page.getByRole('dialog', { name: 'X-REPORT' }), { timeout: 10_000 })
+    .toHaveTextContent('ExcessRs.2,000.00')
 })

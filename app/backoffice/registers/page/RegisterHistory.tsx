@@ -14,7 +14,6 @@ import type { ListForms } from '../../../ui/lists/ListNotice'
 import { amountRow, differenceRow, type FigureRowList, ifAny } from '../FigureRows'
 import { type Reprint, ReprintButton } from '../report/ReprintButton'
 import { useRegisterSummary } from '../useRegisterSummary'
-import { useSeesSummary } from '../useSeesSummary'
 
 interface RegisterHistoryProps {
   registers: readonly RegisterSession[]
@@ -44,18 +43,23 @@ export function RegisterHistory({ registers, forms, ...actions }: RegisterHistor
 }
 
 function useEntryFigures(register: RegisterSession): FigureRowList {
-  const seesSummary = useSeesSummary()
   const summary = useRegisterSummary(register)
   const { opening, counted, difference, inHand } = storedCashOf(register)
-  const isClosed = register.status === 'closed'
-  const { cashFromSales } = summary ?? buildXReportPayload(register)
+  const first = amountRow('Opening Balance', opening)
+  if (register.status !== 'closed') {
+    if (!summary) return [first]
+    return [
+      first,
+      ifAny(amountRow, 'Cash From Sales', summary.cashFromSales),
+      amountRow('Expected', summary.expectedBalance),
+    ]
+  }
   return [
-    amountRow('Opening Balance', opening),
-    seesSummary && ifAny(amountRow, 'Cash From Sales', cashFromSales),
-    !!summary && amountRow('Expected', summary.expectedBalance),
-    isClosed && counted !== null && amountRow('Actual Counted Amount', counted),
-    isClosed && seesSummary && ifAny(amountRow, 'Cash in Hand', inHand),
-    isClosed && seesSummary && !!difference && differenceRow(difference),
+    first,
+    ifAny(amountRow, 'Cash From Sales', buildXReportPayload(register).cashFromSales),
+    counted !== null && amountRow('Actual Counted Amount', counted),
+    ifAny(amountRow, 'Cash in Hand', inHand),
+    !!difference && differenceRow(difference),
   ]
 }
 

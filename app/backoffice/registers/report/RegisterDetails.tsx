@@ -25,7 +25,6 @@ import {
 import { Movements, movementsOf } from '../page/Movements'
 import { salesRows } from '../salesRows'
 import { useRegisterSummary } from '../useRegisterSummary'
-import { useSeesSummary } from '../useSeesSummary'
 import { Corrections } from './Corrections'
 import { RegisterExpenses, RegisterSales, toTheSecond } from './RegisterLists'
 import { type Reprint, ReprintButton } from './ReprintButton'
@@ -38,7 +37,6 @@ interface RegisterDetailsProps {
 
 /** The whole report of one register. */
 export function RegisterDetails({ register, reprint, onBack }: RegisterDetailsProps) {
-  const seesSummary = useSeesSummary()
   const [list, setList] = useState<'sales' | 'expenses' | null>(null)
   const sales = { hint: 'Click to view sales', open: () => setList('sales') }
   const expenses = { hint: 'Click to view expenses', open: () => setList('expenses') }
@@ -83,7 +81,7 @@ export function RegisterDetails({ register, reprint, onBack }: RegisterDetailsPr
       </section>
       <div className="grid grid-cols-1 items-start gap-space wide:grid-cols-2">
         <RowsCard title="Cash Summary" rows={cashRows} />
-        {isClosed && seesSummary && (
+        {isClosed && (
           <RowsCard
             title="Summary (Report)"
             rows={[
@@ -107,7 +105,6 @@ export function RegisterDetails({ register, reprint, onBack }: RegisterDetailsPr
 }
 
 function useCashRows(register: RegisterSession, sales: FigureRow['opens']): FigureRowList {
-  const seesSummary = useSeesSummary()
   const summary = useRegisterSummary(register)
   const { opening, counted, difference, inHand } = storedCashOf(register)
   const first = amountRow('Opening Balance', opening)
@@ -121,8 +118,6 @@ function useCashRows(register: RegisterSession, sales: FigureRow['opens']): Figu
       amountRow('Expected Balance', summary.expectedBalance, { rank: 'total' }),
     ]
   }
-  const count = counted !== null && amountRow('Actual Counted Amount', counted)
-  if (!seesSummary) return [first, count]
   const report = buildXReportPayload(register)
   return [
     first,
@@ -131,7 +126,7 @@ function useCashRows(register: RegisterSession, sales: FigureRow['opens']): Figu
     ifAny(gainRow, 'Cash In', report.cashIn),
     ifAny(lossRow, 'Cash Out', report.cashOut),
     ifAny(amountRow, 'Expected Balance', report.expectedBalance, { rank: 'total' }),
-    count,
+    counted !== null && amountRow('Actual Counted Amount', counted),
     !!difference && differenceRow(difference),
     ifAny(amountRow, 'Cash in Hand', inHand),
   ]

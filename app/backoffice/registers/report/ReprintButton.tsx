@@ -2,7 +2,6 @@ import type { RegisterSession } from '../../../data/registers/session'
 import { Button } from '../../../ui/controls/Button'
 import { Icon } from '../../../ui/controls/Icon'
 import { print } from '../../../ui/controls/icons'
-import { useSeesSummary } from '../useSeesSummary'
 
 export interface Reprint {
   isBusy: boolean
@@ -16,7 +15,7 @@ interface ReprintButtonProps {
 }
 
 export function ReprintButton({ register, reprint, className }: ReprintButtonProps) {
-  if (!useSeesSummary() || register.status !== 'closed') return null
+  if (register.status !== 'closed') return null
   return (
     <Button
       variant="quiet"
