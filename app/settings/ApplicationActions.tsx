@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { Refusal } from '../../common/refusal'
 import { installUpdate } from '../agent/installUpdate'
 import { authService } from '../auth/authService'
 import { unsentNote } from '../auth/unsentNote'
@@ -37,7 +38,7 @@ export function ApplicationActions() {
     try {
       await installUpdate()
     } catch (error) {
-      logCaughtError('Update failed', error, { level: 'error' })
+      if (!(error instanceof Refusal)) logCaughtError('Update failed', error, { level: 'error' })
       const reason = error instanceof Error ? error.message : String(error)
       void confirmDialog({ title: 'Update', text: `Update could not finish: ${reason}`, cancel: null })
     } finally {

@@ -1,10 +1,12 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { signIn } from '../data/products/testing'
 import { addPaymentMethod, getAllLocalPaymentMethods } from '../data/registers/paymentMethods'
 import { fill, row } from '../storage/commits/testing'
+import { acquireUiBusyToken } from '../storage/database/busy'
 import { withoutOfflineDB } from '../storage/testing'
 import { show } from '../ui/testing'
+import { ApplicationActions } from './ApplicationActions'
 import { AccountsTabPanel } from './payments/AccountsTabPanel'
 import { PaymentMethodsTabPanel } from './payments/PaymentMethodsTabPanel'
 
@@ -43,4 +45,12 @@ test('a commission is stored also when the dialog is left while it is typed', as
   await userEvent.keyboard('2.5')
   draw(null)
   await expect.poll(() => method('card'), STORED).toMatchObject({ commission_percent: 2.5 })
+})
+
+test('the application is not updated in the middle of a sale', async () => {
+  onTestFinished(acquireUiBusyToken())
+  show(<ApplicationActions />)
+  await page.getByRole('button', { name: 'Update' }).click()
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Update' }).click()
+  await expect.element(page.getByText('Finish the current sale before updating.'), STORED).toBeVisible()
 })

@@ -3,7 +3,6 @@ import { formatApiDateTime } from '../../../common/time/dateDisplay'
 import { installUpdate } from '../../agent/installUpdate'
 import { getUpdateDownloadProgress } from '../../agent/progress'
 import { lsColon } from '../../foundation/slot'
-import { isUiBusy } from '../../storage/database/busy'
 import { Button } from '../../ui/controls/Button'
 import { Dialog } from '../../ui/layers/Dialog'
 import { BackendVersionSection } from './BackendVersionSection'
@@ -48,7 +47,6 @@ function Update({ version: { latest, isDownloaded } }: { version: VersionInfo })
   const isRunning = state === 'running'
 
   async function update() {
-    if (isUiBusy()) return setState({ fault: 'Finish the current sale before updating.' })
     setState('running')
     try {
       await installUpdate()
