@@ -98,11 +98,10 @@ async function readOpenRegisters(context: UserContext): Promise<RegisterSession[
   // What is learned now must not count after a change that comes in between.
   const known = closed
   const keys = await getAllKeysByIndex('tables', 'table_branch', ['cash_registers', context.branch_id])
-  const found = await getByIds<RegisterSession & TableRow>(
-    'tables',
-    keys.filter(key => !known.has(key)),
-    { bulkRead: true },
-  )
+  const wanted = keys.filter(key => !known.has(key))
+  const found = await getByIds<RegisterSession & TableRow>('tables', wanted, { bulkRead: true })
+  // Between the two reads the server's id has given one of them another key: it is still open.
+  if (found.size < wanted.length) return readOpenRegisters(context)
   const registers = [...found.values()]
   for (const register of registers) if (!isOpenRegister(register)) known.add(register.pk)
   return openRegistersOf(registers, context)

@@ -149,3 +149,15 @@ test('where nobody counts, the first drawer of the day is everybody’s', async 
   stop()
   expect(changes).toBeLessThan(3)
 })
+
+test('a register is found also at the moment in which it gets the id of the server', async () => {
+  const opened = await openRegister({ openingCash: 0 })
+  const { getAllKeys } = IDBIndex.prototype
+  vi.spyOn(IDBIndex.prototype, 'getAllKeys').mockImplementationOnce(function (this: IDBIndex, query) {
+    const tables = this.objectStore.transaction.db.transaction('tables', 'readwrite').objectStore('tables')
+    tables.clear()
+    tables.put({ ...opened, pk: 'cash_register:5', id: 5, server_id: 5 })
+    return getAllKeys.call(this, query)
+  })
+  expect(await getAllOpenRegisters()).toMatchObject([{ server_id: 5 }])
+})
