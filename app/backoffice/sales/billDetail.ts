@@ -1,3 +1,3 @@
 // For screens that show a stored bill in a way of their own.
-export { formatBillPaymentText, parseOriginalBillSnapshot, type ShownBill } from './detail/billTotals'
+export { parseOriginalBillSnapshot, type ShownBill } from './detail/billTotals'
 export { useBillDetail } from './detail/useBillDetail'

@@ -1,5 +1,7 @@
 import { lazy, Suspense, useState } from 'react'
 import { formatRupees } from '../../../../common/money'
+import { methodName } from '../../../../common/receipt/payments'
+import { splitPaymentAmount } from '../../../../common/sale/classification'
 import type { StoredSale } from '../../../../common/sale/records'
 import { formatApiDateTime } from '../../../../common/time/dateDisplay'
 import { expenseCategoryLabel, listRegisterExpenses } from '../../../data/expenses/expenses'
@@ -9,7 +11,6 @@ import type { RegisterSession } from '../../../data/registers/session'
 import { useLive } from '../../../storage/live/useLive'
 import { Dialog } from '../../../ui/layers/Dialog'
 import { List, ListRow } from '../../../ui/lists/List'
-import { formatBillPaymentText } from '../../sales/billDetail'
 
 const SaleBillDetailModal = lazy(async () => ({
   default: (await import('../../sales/SaleBillDetailModal')).SaleBillDetailModal,
@@ -23,7 +24,13 @@ interface ListProps {
 export const toTheSecond = (time: unknown) => formatApiDateTime(time, { hour12: true, second: '2-digit' })
 
 const nameOf = (register: RegisterSession) => `Register #${register.register_number ?? register.id}`
-const inOneLine = (...texts: unknown[]) => texts.filter(Boolean).join(' · ')
+const inLines = (...texts: unknown[]) => (
+  <span className="whitespace-pre-line">{texts.filter(Boolean).join('\n')}</span>
+)
+
+function paidBy({ payment_method, total_amount }: StoredSale): string {
+  return Object.keys(splitPaymentAmount(payment_method, total_amount)).map(methodName).join(' + ') || 'N/A'
+}
 
 export function RegisterSales({ register, onClose }: ListProps) {
   const { data = [], forms } = useLive(['sales'], () => getSalesForRegister(register), nameOf(register))
@@ -38,11 +45,12 @@ export function RegisterSales({ register, onClose }: ListProps) {
           empty={{ title: 'No sales found for this register session.' }}
           renderItem={sale => (
             <ListRow
-              title={inOneLine(
-                sale.sale_number || 'N/A',
+              title={sale.sale_number || 'N/A'}
+              note={inLines(
+                toTheSecond(sale.created_at),
+                `Payment: ${paidBy(sale)}`,
                 sale.customer_name && `Customer: ${sale.customer_name}`,
               )}
-              note={inOneLine(toTheSecond(sale.created_at), `Payment: ${formatBillPaymentText(sale)}`)}
               end={formatRupees(sale.total_amount)}
               onClick={() => setBill(sale)}
             />
@@ -67,17 +75,15 @@ export function RegisterExpenses({ register, onClose }: ListProps) {
         empty={{ title: 'No expenses found for this register session.' }}
         renderItem={expense => (
           <ListRow
-            title={inOneLine(
-              expenseCategoryLabel(expense),
-              expense.vendor_name && `Vendor: ${expense.vendor_name}`,
-            )}
-            note={inOneLine(
+            title={expenseCategoryLabel(expense)}
+            note={inLines(
+              expense.expense_number || 'N/A',
               toTheSecond(expense.expense_date ?? expense.created_at),
               expense.description,
+              expense.vendor_name && `Vendor: ${expense.vendor_name}`,
               expense.notes,
             )}
             end={formatRupees(-expense.amount)}
-            endNote={expense.expense_number || 'N/A'}
           />
         )}
       />
