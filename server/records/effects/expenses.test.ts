@@ -36,3 +36,27 @@ test.each<[string, Sent[], number]>([
   for (const change of changes) expect((await push([change])).errors).toEqual([])
   expect(await stored('salary_payments')).toHaveLength(left)
 })
+
+const toSalary = (local_id: string): Sent[] => [
+  { ...payment, local_id },
+  edit({ category: 'Salary', salary_payment_ref: `temp-${local_id}` }),
+]
+
+test.each<[string, Sent[], string[]]>([
+  ['made a salary of it too', toSalary('first'), ['first']],
+  ['filed it elsewhere', [edit({ category: 'Others' })], []],
+  ['deleted it', [deletion], []],
+])('an expense becomes a salary without a network, while another till has %s', async (_, changes, left) => {
+  const { push, stored } = await pushingShop()
+  await push([create('expense', { category: 'Shop Expense', amount: 500 })])
+  await push(changes)
+  const client_timestamp = new Date(Date.now() - 60_000).toISOString()
+  await push(
+    toSalary('late').map(change => ({ ...change, client_timestamp })),
+    { device: 'till-2' },
+  )
+  const payments = await stored('salary_payments')
+  expect(payments.map(({ local_id }) => local_id)).toEqual(left)
+  const named = (await stored('expenses')).flatMap(({ salary_payment_ref }) => salary_payment_ref ?? [])
+  expect(named).toEqual(payments.map(({ id }) => id))
+})

@@ -1,4 +1,7 @@
 import { isServerId } from '../../../common/records/ids'
+import type { ShopRecord } from '../../../common/records/kinds'
+import { plainText } from '../../../common/text/cleanText'
+import { resolveReferences } from '../localIds'
 import { findRecord } from '../read'
 import type { NewRow, RecordWriter } from '../write'
 import type { Effects } from './effects'
@@ -10,6 +13,15 @@ async function findPayment(
 ) {
   const payment = isServerId(id) && (await findRecord(records, 'salary_payments', business_id, Number(id)))
   return payment && payment.branch_id === branch_id && !payment.deleted_at ? payment : undefined
+}
+
+/** A salary payment goes once its expense is deleted or names it no more: else it would still be taken off the pay. */
+async function deleteUnheld(records: RecordWriter, expense: ShopRecord, ids: unknown[]): Promise<void> {
+  const held = expense.deleted_at ? null : expense.salary_payment_ref
+  for (const id of ids) {
+    const payment = String(id) !== String(held) && (await findPayment(records, expense, id))
+    if (payment) await records.delete('salary_payments', payment)
+  }
 }
 
 export const expenses: Effects = {
@@ -24,12 +36,22 @@ export const expenses: Effects = {
     }
     return records.createAll(whole)
   },
-  /** A salary payment goes once its expense is deleted or names it no more: else it would still be taken off the pay. */
-  async afterChange(records, before, after) {
-    const held = after.deleted_at ? null : after.salary_payment_ref
-    for (const id of [before.salary_payment_ref, after.salary_payment_ref, after.salary_payment_server_id]) {
-      const payment = String(id) !== String(held) && (await findPayment(records, after, id))
-      if (payment) await records.delete('salary_payments', payment)
-    }
+  /** Another device has given it another category meanwhile, which stands. */
+  async change(records, record, changes) {
+    if (!changes.salary_payment_ref || plainText(changes.category ?? record.category) === 'salary')
+      return changes
+    await deleteUnheld(records, { ...record, salary_payment_ref: null }, [changes.salary_payment_ref])
+    return { ...changes, salary_payment_ref: null }
+  },
+  afterChange: (records, before, after) =>
+    deleteUnheld(records, after, [
+      before.salary_payment_ref,
+      after.salary_payment_ref,
+      after.salary_payment_server_id,
+    ]),
+  /** Two devices have made a salary of one expense, each with a payment of its own. */
+  async afterRefusal(records, record, fields) {
+    await resolveReferences(records, record.business_id, [{ kind: 'expenses', fields }])
+    await deleteUnheld(records, record, [fields.salary_payment_ref])
   },
 }

@@ -47,7 +47,9 @@ export async function updateRecord(work: Work, sent: Change): Promise<Outcome[]>
   await rememberChange(records, record, { key, names: Object.keys(changes ?? {}), by: deviceId })
 
   const refused = changes ? kept : Object.keys(change.fields)
-  return [refused.length === 0 ? done : { ...done, conflict: conflictIn(refused) }]
+  if (refused.length === 0) return [done]
+  await EFFECTS[kind]?.afterRefusal?.(records, after, pick(change.fields, refused))
+  return [{ ...done, conflict: conflictIn(refused) }]
 }
 
 /** What is to be stored; null when what is stored stands against it. */
