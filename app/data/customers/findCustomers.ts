@@ -2,8 +2,7 @@ import { digitsOnly, isPhoneLike, phoneKey } from '../../../common/customers/mob
 import { plainText } from '../../../common/text/cleanText'
 import { normalizeSmsPhone } from '../../../common/text/phone'
 import { getCurrentUserContext, matchesScope } from '../../auth/scope'
-import { getAllByIndex } from '../../storage/reads/queries'
-import { getAllFromTablesByTableMulti } from '../../storage/reads/rows'
+import { getAllByIndex, getRowsByPkPrefix } from '../../storage/reads/queries'
 import { keepRows } from '../records/keptRows'
 import type { RecordOf } from '../records/listRecords'
 import { idsOf, type RecordRef } from '../records/saveRecords'
@@ -41,7 +40,10 @@ const textsOf = ({ customer_name, phone, customer_code, email }: Customer): Sear
 
 const readListed = keepRows(
   ['customers'],
-  async take => take(await getAllFromTablesByTableMulti(['customers', 'customer'])),
+  // By their keys, where they lie side by side: an index would look each of them up.
+  async take => {
+    for (const name of ['customers', 'customer']) take(await getRowsByPkPrefix('tables', `${name}:`))
+  },
   // Rows are stored without types.
   (row): Listed => ({ customer: row as unknown as Customer, texts: null }),
 )

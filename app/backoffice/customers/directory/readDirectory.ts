@@ -18,11 +18,13 @@ function sortByName(customers: readonly Customer[]): Customer[] {
 
 /** The active customers of all branches by name, each with his balance. */
 export async function readDirectory(): Promise<ListedCustomer[]> {
-  // The balances would ask for the entries only once the customers are here.
-  const [customers] = await Promise.all([listCustomers(), readAllEntries()])
+  // The customers are put in order while the database still looks for their bills.
+  const [customers] = await Promise.all([listCustomers().then(sortByName), readAllEntries()])
   const balanceOf = await loadCustomerListStats(customers)
-  return sortByName(customers.filter(customer => customer.is_active !== false)).map(customer => ({
-    customer,
-    balance: balanceOf(customer),
-  }))
+  return customers
+    .filter(customer => customer.is_active !== false)
+    .map(customer => ({
+      customer,
+      balance: balanceOf(customer),
+    }))
 }
