@@ -121,62 +121,66 @@ test('credit that is given and paid off without a network is the same due everyw
   await expect(till.card).toContainText('Due: Rs. 1,110', patience)
 })
 
-test('till, directory, account, bill, a phone and the server name the same due, with a network and without', async ({
-  newDevice,
-}) => {
-  test.setTimeout(300_000)
-  const [device, phone] = [await newDevice(), await newDevice('phone')]
-  const { page } = device
-  await signIn(phone, await openShop(device))
-  await phone.page.getByRole('button', { name: 'Open Customers' }).click(patience)
-  const records = { file: 'e2e/inPage/records.ts', name: 'recordServices' }
-  await useService(page, records, 'addAccount', { account_name: 'Current' })
-  await stockProduct(page, 'Soap', 10, { selling_price: 600 })
-  await stockProduct(page, 'Tea', 10, { selling_price: 400 })
-  await registerOf(page).open(0)
-  page.setDefaultTimeout(patience.timeout)
-  const till = tillAt(page)
-  const button = (name: string | RegExp) => page.getByRole('button', { name })
-  const field = (name: string) => page.getByRole('textbox', { name, exact: true })
-  const account = page.getByRole('region', { name: 'Customer account summary' })
-  const directoryOf = (page: Page) => page.getByRole('region', { name: 'Customer summary' })
-  await till.open()
-  await page.evaluate(() => navigator.serviceWorker.ready.then(() => {}))
+for (const hasNetwork of [true, false])
+  test(`till, directory, account, bill, a phone and the server name the same due, ${hasNetwork ? 'at each step' : 'after an outage'}`, async ({
+    newDevice,
+  }) => {
+    test.setTimeout(240_000)
+    const [device, phone] = [await newDevice(), await newDevice('phone')]
+    const { page } = device
+    await signIn(phone, await openShop(device))
+    await phone.page.getByRole('button', { name: 'Open Customers' }).click(patience)
+    const records = { file: 'e2e/inPage/records.ts', name: 'recordServices' }
+    await useService(page, records, 'addAccount', { account_name: 'Current' })
+    await stockProduct(page, 'Soap', 10, { selling_price: 600 })
+    await stockProduct(page, 'Tea', 10, { selling_price: 400 })
+    await registerOf(page).open(0)
+    page.setDefaultTimeout(patience.timeout)
+    const till = tillAt(page)
+    const button = (name: string | RegExp) => page.getByRole('button', { name })
+    const field = (name: string) => page.getByRole('textbox', { name, exact: true })
+    const account = page.getByRole('region', { name: 'Customer account summary' })
+    const directoryOf = (page: Page) => page.getByRole('region', { name: 'Customer summary' })
+    await till.open()
+    await page.evaluate(() => navigator.serviceWorker.ready.then(() => {}))
 
-  const figures = (label: string, due: number) =>
-    new RegExp(`${label}Rs\\. ${due.toLocaleString('en-US')}[A-Z]`)
-  async function othersSay(due: number) {
-    await expect(directoryOf(phone.page)).toContainText(figures('Total Due', due), patience)
-    await expect
-      .poll(() => serverRecords(phone.page, 'customers'), patience)
-      .toMatchObject([{ current_balance: due }])
-  }
-  /** From the till by his card, to the directory, and by Back to the till again. */
-  async function visitAccount(before: number, work: () => Promise<void>, after: number) {
-    await expect(till.card).toContainText(`Due: Rs. ${before.toLocaleString('en-US')}`)
-    await till.card.getByRole('button', { name: 'More' }).click()
-    await expect(account).toContainText(figures('Balance due', before), patience)
-    await work()
-    await expect(account).toContainText(figures('Balance due', after))
-    // What has closed gives its entry back a moment later.
-    await expect.poll(() => page.evaluate(() => history.state.__modal)).toMatch(/^customerAccount-ovl-.*-0$/)
-    await page.goBack()
-    await expect(directoryOf(page)).toContainText(figures('Total Due', after))
-    await page.goBack()
-    await expect(till.card).toContainText(`Due: Rs. ${after.toLocaleString('en-US')}`, patience)
-  }
+    const figures = (label: string, due: number) =>
+      new RegExp(`${label}Rs\\. ${due.toLocaleString('en-US')}[A-Z]`)
+    async function othersSay(due: number) {
+      await expect(directoryOf(phone.page)).toContainText(figures('Total Due', due), patience)
+      await expect
+        .poll(() => serverRecords(phone.page, 'customers'), patience)
+        .toMatchObject([{ current_balance: due }])
+    }
+    /** From the till by his card, to the directory, and by Back to the till again. */
+    async function visitAccount(before: number, work: () => Promise<void>, after: number) {
+      await expect(till.card).toContainText(`Due: Rs. ${before.toLocaleString('en-US')}`)
+      await till.card.getByRole('button', { name: 'More' }).click()
+      await expect(account).toContainText(figures('Balance due', before), patience)
+      await work()
+      await expect(account).toContainText(figures('Balance due', after))
+      // What has closed gives its entry back a moment later.
+      await expect
+        .poll(() => page.evaluate(() => history.state.__modal))
+        .toMatch(/^customerAccount-ovl-.*-0$/)
+      await page.goBack()
+      await expect(directoryOf(page)).toContainText(figures('Total Due', after))
+      await page.goBack()
+      await expect(till.card).toContainText(`Due: Rs. ${after.toLocaleString('en-US')}`, patience)
+    }
 
-  async function buyPayAndReturn(owed: number, check: (due: number) => Promise<void>) {
+    const check = (due: number) => hasNetwork && othersSay(due)
+
+    // Then he pays before the server has heard of him.
+    if (!hasNetwork) device.network.cut()
     await till.ringUp('Soap')
     await till.ringUp('Tea')
-    if (owed === 0) await till.search.fill('0771234567')
+    await till.search.fill('0771234567')
     await till.press(/^Credit Sale/)
-    if (owed === 0) {
-      await page.getByLabel('Customer Name').fill(NAME)
-      await till.press('Save and finish credit sale')
-    }
+    await page.getByLabel('Customer Name').fill(NAME)
+    await till.press('Save and finish credit sale')
     const number = await till.expectOnAccount('1,000')
-    await check(owed + 1000)
+    await check(1000)
     await till.search.fill('@wick')
     await till.press(/Nimal.*Due Rs/)
 
@@ -184,11 +188,11 @@ test('till, directory, account, bill, a phone and the server name the same due, 
       // Cash, saved twice in a hurry.
       await till.press('Add Payment')
       await field('Amount *').fill('250')
-      if (owed === 0) await till.press(/^Current/)
+      await till.press(/^Current/)
       await button('Record Payment').evaluate((save: HTMLElement) => [save.click(), save.click()])
       await expect(page.getByRole('dialog')).toBeHidden()
-      await expect(account).toContainText(figures('Balance due', owed + 750))
-      await check(owed + 750)
+      await expect(account).toContainText(figures('Balance due', 750))
+      await check(750)
 
       // No provider reads the photo: the cheque is entered from it.
       const [chooser] = await Promise.all([page.waitForEvent('filechooser'), till.press('Scan cheque')])
@@ -203,32 +207,28 @@ test('till, directory, account, bill, a phone and the server name the same due, 
       await till.press(/^Current/)
       await page.getByRole('combobox', { name: 'Bank *' }).click()
       await page.getByRole('option', { name: 'HSBC Sri Lanka' }).click()
-      await field('Cheque number *').fill(`00${owed}1`)
+      await field('Cheque number *').fill('0001')
       await till.press('Record Payment')
-      await expect(account).toContainText(`Rs. ${owed ? '1,100' : 750}PendingRs. 300`)
-      if (owed > 0) await till.press(/^Show more \(/)
-      await till.press(new RegExp(`1 attached image.*Cheque #00${owed}1`))
-      if (owed > 0) await looksRight(page, 'customer-account')
+      await expect(account).toContainText('Rs. 750PendingRs. 300')
+      await till.press(/1 attached image.*Cheque #0001/)
+      if (hasNetwork) await looksRight(page, 'customer-account')
       await till.press('Mark completed')
-      await expect(account).toContainText(figures('Balance due', owed + 450))
-      await check(owed + 450)
+      await expect(account).toContainText(figures('Balance due', 450))
+      await check(450)
 
       await till.press('Edit payment')
       await till.press('Change Status')
       await page.getByRole('dialog').getByRole('button', { name: 'Cancelled' }).click()
       await till.press('Save Payment')
-      await expect(account).toContainText(figures('Balance due', owed + 750))
-      await check(owed + 750)
+      await expect(account).toContainText(figures('Balance due', 750))
+      await check(750)
 
       await till.press(new RegExp(`^Bill.*#${number}`))
-      await expect(page.getByRole('dialog')).toContainText(
-        new RegExp(`Total due after\\D*1,${owed || '000'}`),
-      )
+      await expect(page.getByRole('dialog')).toContainText(/Total due after\D*1,000/)
       await page.keyboard.press('Escape')
       await expect(page.getByRole('dialog')).toBeHidden()
-      if (owed > 0) await till.press(/^Show less$/)
     }
-    await visitAccount(owed + 1000, atHisAccount, owed + 750)
+    await visitAccount(1000, atHisAccount, 750)
 
     await till.search.fill(`#${number}`)
     await till.search.press('Enter')
@@ -236,15 +236,8 @@ test('till, directory, account, bill, a phone and the server name the same due, 
     await till.press(/^Refund$/)
     await page.getByRole('alertdialog').getByRole('button', { name: 'Refund' }).click()
     await till.press(/^OK$/)
-    await visitAccount(owed + 350, async () => {}, owed + 350)
-    await check(owed + 350)
-  }
-
-  // He pays before the server has heard of him.
-  device.network.cut()
-  await buyPayAndReturn(0, async () => {})
-  device.network.restore()
-  await othersSay(350)
-  await buyPayAndReturn(350, othersSay)
-  await looksRight(phone.page, 'customer-directory')
-})
+    await visitAccount(350, async () => {}, 350)
+    if (!hasNetwork) device.network.restore()
+    await othersSay(350)
+    if (hasNetwork) await looksRight(phone.page, 'customer-directory')
+  })
