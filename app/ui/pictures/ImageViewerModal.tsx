@@ -1,5 +1,6 @@
-import { type ReactNode, type SyntheticEvent, useId, useState } from 'react'
+import { type ReactNode, type SyntheticEvent, useEffect, useId, useState } from 'react'
 import { createPortal } from 'react-dom'
+import { bytesOfEmbedded, isEmbeddedPicture } from '../../../common/pictures/embedded'
 import { useManagementDialog } from '../layers/useManagementDialog'
 
 interface ImageModal {
@@ -32,6 +33,19 @@ export function showNotFound({ currentTarget }: SyntheticEvent<HTMLImageElement>
   if (currentTarget.src !== NOT_FOUND) currentTarget.src = NOT_FOUND
 }
 
+/** Browsers open no window for a picture that is still embedded, so it gets an address while it is shown. */
+function useLink(picture: string | undefined): string | undefined {
+  const [address, setAddress] = useState<string>()
+  useEffect(() => {
+    if (!isEmbeddedPicture(picture)) return
+    // Never the type that it names: an SVG would run its scripts as the application.
+    const made = URL.createObjectURL(new Blob([bytesOfEmbedded(picture)], { type: 'image/jpeg' }))
+    setAddress(made)
+    return () => URL.revokeObjectURL(made)
+  }, [picture])
+  return picture?.startsWith('data:') ? address : picture
+}
+
 /** Pictures over the whole window. */
 export function ImageViewerModal(props: ImageViewerModalProps) {
   const { imageModal, setImageModal, label = 'Product images', name = 'Product image' } = props
@@ -39,8 +53,7 @@ export function ImageViewerModal(props: ImageViewerModalProps) {
   const id = useId()
   const [failed, setFailed] = useState<string>()
   const { images, currentIndex } = imageModal
-  // Browsers open no window for a picture that is still embedded.
-  const link = opensWindow && !images[currentIndex]?.startsWith('data:') ? images[currentIndex] : undefined
+  const link = useLink(opensWindow ? images[currentIndex] : undefined)
   const hasSeveral = images.length > 1
 
   function close() {
