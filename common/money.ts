@@ -10,6 +10,9 @@ export function toCents(rupees: number): number {
   return rupees < 0 && whole !== 0 ? -whole : whole
 }
 
+/** No shop pays this many rupees: a bar code was scanned into the field. */
+export const TOO_LARGE_RUPEES = 1e12
+
 export function toRupees(cents: number): number {
   return cents / 100
 }

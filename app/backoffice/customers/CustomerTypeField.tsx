@@ -112,7 +112,7 @@ export function CustomerTypeField(props: CustomerTypeFieldProps) {
                       <p className="wrap-anywhere w-full pt-2">
                         Delete “{type.name}” from type choices? Existing customers keep their type and points.
                       </p>
-                      <Button variant="ghost" onClick={() => setDoomed(null)}>
+                      <Button autoFocus variant="ghost" onClick={() => setDoomed(null)}>
                         Cancel deletion
                       </Button>
                       <Button variant="danger" onClick={() => remove(type)}>

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { TOO_LARGE_RUPEES } from '../../../common/money'
 import { Refusal } from '../../../common/refusal'
 import { type Expense, expensePhotos, SALARY, SUPPLIER_PAYMENT } from '../../data/expenses/expenses'
 import {
@@ -53,7 +54,7 @@ const valuesOf = (expense: Expense | undefined): Values => ({
 
 const check = ({ category, amount, payee, notes }: Values): Faults<Values> => ({
   category: !category.trim() && 'Please select a category',
-  amount: !amount && 'Please enter a valid amount',
+  amount: (!amount || amount >= TOO_LARGE_RUPEES) && 'Please enter a valid amount',
   payee: !payee && MISSING_PAYEE.get(category),
   notes: !notes.trim() && NOTES.get(category)?.missing,
 })

@@ -1,4 +1,5 @@
 import { isChequePaymentMethod } from '../../../../common/ledger/vocabulary'
+import { TOO_LARGE_RUPEES } from '../../../../common/money'
 import { isBlank, plainText } from '../../../../common/text/cleanText'
 import { readNumber } from '../../../../common/text/numbers'
 import { formatBusinessDateYmd } from '../../../../common/time/time'
@@ -39,7 +40,9 @@ export function PaymentEditDialog({ payment, onClose }: { payment: AccountPaymen
       notes: payment.notes ?? '',
     },
     check: ({ amount, payment_date, payment_method, bank_name, check_number }) => ({
-      amount: !amount && 'Payment amount must be greater than 0',
+      amount: amount
+        ? amount >= TOO_LARGE_RUPEES && 'Amount is too large'
+        : 'Payment amount must be greater than 0',
       payment_date: !payment_date && 'Enter the day of the payment',
       bank_name: payment_method === 'Check' && !bank_name && 'Select the bank of the cheque',
       check_number: payment_method === 'Check' && isBlank(check_number) && 'Enter the cheque number',

@@ -91,15 +91,18 @@ function Receipts({ photos }: { photos: string[] }) {
     <>
       <button
         type="button"
-        className="flex items-center gap-1.5 rounded-control text-sm text-muted"
-        aria-label={images.length === 1 ? '1 photo' : `${images.length} photos`}
+        className="relative flex items-center gap-1.5 rounded-control text-sm text-muted"
         title={`Click to view photos (${images.length})`}
         onClick={() => setShown(0)}
       >
-        <span className="grid size-11 place-items-center overflow-hidden rounded-control border border-line bg-raised">
+        <span className="sr-only">{images.length === 1 ? '1 photo' : `${images.length} photos`}</span>
+        <span
+          aria-hidden="true"
+          className="grid size-11 place-items-center overflow-hidden rounded-control border border-line bg-raised"
+        >
           <Thumbnail address={first} name="Receipt" className="size-11" />
         </span>
-        {images.length > 1 && `+${images.length - 1}`}
+        {images.length > 1 && <span aria-hidden="true">+{images.length - 1}</span>}
       </button>
       {shown !== null && (
         <ImageViewerModal

@@ -1,6 +1,6 @@
 import { daysForGapPreset } from '../../../../../common/ledger/schedule'
 import { needsFromAccount, needsToAccount } from '../../../../../common/ledger/vocabulary'
-import { sumOf, toCents } from '../../../../../common/money'
+import { sumOf, TOO_LARGE_RUPEES, toCents } from '../../../../../common/money'
 import { keyOf } from '../../../../data/records/links'
 import { isPartCount, listParts } from './division'
 import {
@@ -36,7 +36,6 @@ export interface Fault {
 type Check = [isFaulty: boolean, at: FaultPlace, message: string]
 
 export const LONGEST_CHEQUE_TEXT = 100
-const TOO_LARGE = 1e12
 
 const isChequeText = (text: string) => text.length > 0 && text.length <= LONGEST_CHEQUE_TEXT
 
@@ -63,7 +62,11 @@ function checkCheques(rows: readonly ChequeReviewRow[]): Check[] {
     const isDouble = names.indexOf(names[index] ?? '') < index
     return [
       [!date, `cheque ${id} date`, say('enter a valid date (DD.MM.YYYY).')],
-      [!(amount && amount > 0 && amount < TOO_LARGE), `cheque ${id} amount`, say('enter a valid amount.')],
+      [
+        !(amount && amount > 0 && amount < TOO_LARGE_RUPEES),
+        `cheque ${id} amount`,
+        say('enter a valid amount.'),
+      ],
       [!isChequeText(bankOf(row)), `cheque ${id} bank`, say('select or enter the bank.')],
       [!isChequeText(number.trim()), `cheque ${id} number`, say('enter the cheque number.')],
       [isDouble, `cheque ${id} number`, say('this bank and cheque number are already in the list.')],
@@ -75,7 +78,7 @@ function checkPayment(entry: Entry, around: Surroundings): Check[] {
   const { amount, date, cheque_bank_dropdown: picked, cheque_bank_other } = entry.values
   const checks: Check[] = [
     [!(amount && amount > 0), 'amount', 'Amount must be greater than 0'],
-    [(amount ?? 0) >= TOO_LARGE, 'amount', 'Amount is too large'],
+    [(amount ?? 0) >= TOO_LARGE_RUPEES, 'amount', 'Amount is too large'],
     [!date, 'date', 'Date is required (DD.MM.YYYY)'],
   ]
   if (isCustomerCheque(entry)) {
