@@ -114,6 +114,13 @@ export function withoutDiscount(bill: Bill): Bill {
   return { ...bill, discountCents: 0, percentOff: null, approvedDiscountPct: 0 }
 }
 
+/** A voucher's discount stands only while that voucher pays. Without its payment the earlier discount is back. */
+export function withoutUnearnedDiscount(bill: Bill): Bill {
+  const voucher = bill.percentOff?.voucher
+  if (!voucher || bill.partialPayments.some(row => row.voucher_code === voucher.code)) return bill
+  return withoutUnearnedDiscount(withLines({ ...bill, ...voucher.replaced }, bill.lines))
+}
+
 /** A bill with other lines. All its money goes with the last of them: the next goods are another customer's. */
 export function withLines(bill: Bill, lines: readonly CartLine[]): Bill {
   if (lines.length === 0) {

@@ -13,7 +13,7 @@ import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { readJsonSetting } from '../../foundation/settingsStore'
 import { lsUnderscore } from '../../foundation/slot'
 import type { Till } from '../screen/tillStore'
-import { type Bill, type BillCustomer, emptyBill, withLines } from './bill'
+import { type Bill, type BillCustomer, emptyBill, withLines, withoutUnearnedDiscount } from './bill'
 import { type CartLine, toCartLine } from './line'
 
 const AFTER_CHANGE_MS = 500
@@ -76,7 +76,8 @@ function fromDraft(draft: PosDraft<StoredLine, BillCustomer>): Bill {
     taxCents: toCents(draft.taxAmount),
     notes: draft.notes,
   }
-  return withLines(bill, draft.cart.map(toCartLine))
+  // The page may have gone away while a voucher was asked for its amount.
+  return withoutUnearnedDiscount(withLines(bill, draft.cart.map(toCartLine)))
 }
 
 const formerCartKey = (till: Till) => `pos_cart_${till.scope.branch_id}`

@@ -13,6 +13,11 @@ export interface PercentOff {
   isRounded: boolean
   /** What the lines came to at that time. Goods that come later do not raise the discount. */
   baseCents: number
+  /** The gift voucher that grants it, and the discount whose place it took. */
+  voucher?: {
+    code: string
+    replaced: { discountCents: number; approvedDiscountPct: number; percentOff: PercentOff | null }
+  }
 }
 
 /** What it takes off lines that now come to `cents`. */

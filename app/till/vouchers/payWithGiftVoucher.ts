@@ -2,7 +2,7 @@ import { formatRupeesCompact, toRupees } from '../../../common/money'
 import { GIFT_VOUCHER } from '../../../common/sale/payments'
 import type { FoundVoucher } from '../../../common/vouchers/voucher'
 import { getGeneralSettings } from '../../foundation/generalSettings'
-import { itemsCentsOf, withLines } from '../cart/bill'
+import { itemsCentsOf, withoutUnearnedDiscount } from '../cart/bill'
 import { applyBillDiscountGated } from '../cart/discounts'
 import { percentOffCents } from '../cart/percentOff'
 import { payBill } from '../payment/payBill'
@@ -32,14 +32,13 @@ export async function payWithGiftVoucher(till: Till, voucher: FoundVoucher): Pro
     return pay()
   }
   const isSameBill = followBill(till)
-  if (!(await applyBillDiscountGated(till, cents, percentOff)))
+  const { discountCents, approvedDiscountPct } = before
+  const replaced = { discountCents, approvedDiscountPct, percentOff: before.percentOff }
+  if (!(await applyBillDiscountGated(till, cents, { ...percentOff, voucher: { code, replaced } })))
     return showTillFault('Voucher discount needs approval. The voucher was not used.', 4500)
   showTillToast(`Gift voucher discount ${percent}% applied: -${money(cents)}`, 3500)
   await pay()
   if (!isSameBill() || isUsedOn(till.getState().bill, code)) return
-
-  const { discountCents, approvedDiscountPct } = before
-  const earlier = { discountCents, approvedDiscountPct, percentOff: before.percentOff }
-  changeBill(till, bill => withLines({ ...bill, ...earlier }, bill.lines))
+  changeBill(till, withoutUnearnedDiscount)
   showTillToast('Gift voucher discount removed', 2500)
 }

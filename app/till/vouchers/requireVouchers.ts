@@ -2,7 +2,7 @@ import { readCents } from '../../../common/money'
 import { Refusal } from '../../../common/refusal'
 import { formatVoucherMoney } from '../../../common/vouchers/voucher'
 import { lookupGiftVoucher } from '../../data/vouchers/vouchers'
-import type { Bill } from '../cart/bill'
+import { type Bill, withoutUnearnedDiscount } from '../cart/bill'
 import { isVoucherLine } from '../cart/line'
 import { changeBill, type Till } from '../screen/tillStore'
 import { whyWorthless } from './whyWorthless'
@@ -28,10 +28,12 @@ export async function requireVouchers(till: Till, { lines, partialPayments }: Bi
     // Unsold: the bill that sold it at another till is still on its way.
     if (!voucher || voucher.sellable) return
     if (voucher.usable && readCents(voucher.balance) >= readCents(row.amount)) return
-    changeBill(till, bill => ({
-      ...bill,
-      partialPayments: bill.partialPayments.filter(other => other !== row),
-    }))
+    changeBill(till, bill =>
+      withoutUnearnedDiscount({
+        ...bill,
+        partialPayments: bill.partialPayments.filter(other => other !== row),
+      }),
+    )
     const reason =
       whyWorthless(voucher) ??
       `Gift voucher ${voucher.code} has only ${formatVoucherMoney(voucher.balance)} left`

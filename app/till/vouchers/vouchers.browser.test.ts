@@ -12,6 +12,7 @@ import { withoutOfflineDB } from '../../storage/testing'
 import { clearSentData } from '../../storage/upkeep/clearing'
 import { handleRecallToCart } from '../bills/recall'
 import { computeBillTotals } from '../cart/bill'
+import { keepDraft } from '../cart/draft'
 import { addToCart, removeFromCart, updateCartQuantity } from '../cart/operations'
 import { confirmHoldBill, retrieveHeldBill } from '../held/holding'
 import { payBill } from '../payment/payBill'
@@ -147,6 +148,30 @@ test('a discount goes with a voucher that does not pay, and one that covers the 
   expect([toast, bill().discountCents]).toEqual(['Gift voucher discount removed', 0])
   expect(await book(scan)).toMatchObject({ total_amount: 0, discount_amount: 300 })
   expect(await balance()).toBe(500)
+})
+
+test('a discount stays neither after a reload at the question nor when its payment is taken off', async () => {
+  await mergeServerVouchers([record(0, { ...sold, discount_percent: 10 })])
+  addSoap(8)
+  const stopKeeping = keepDraft(till)
+  const asked = handleGiftVoucherScan(till, code)
+  await expect.poll(() => till.getState().layers.at(-1)?.name, { timeout: 10_000 }).toBe('voucherTender')
+  stopKeeping()
+  const reloaded = createTillStore(till.scope)
+  keepDraft(reloaded)()
+  expect([bill(), reloaded.getState().bill].map(one => computeBillTotals(one).totalCents)).toEqual([
+    72_000, 80_000,
+  ])
+  closeLayer(till, 'voucherTender')
+  await asked
+
+  await scan()
+  await confirmHoldBill(till, '')
+  await mergeServerVouchers([record(1, { ...sold, status: 'cancelled' })])
+  for (const held of await getHeldBills()) await retrieveHeldBill(till, held)
+  expect(computeBillTotals(bill()).remainingCents).toBe(22_000)
+  await payCash()
+  expect(computeBillTotals(bill()).remainingCents).toBe(80_000)
 })
 
 test('an edit keeps the voucher that its bill sold, and spends none a second time', async () => {
