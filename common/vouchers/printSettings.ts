@@ -62,7 +62,7 @@ export function cleanColor(value: unknown, fallback: string): string {
 const oneLine = (value: unknown) =>
   typeof value === 'string' ? value.replace(/\s+/g, ' ').trim().slice(0, LONGEST_FOOTER).trim() : ''
 
-export function normalizeVoucherPrintStyle(stored: unknown): VoucherPrintStyle {
+function normalizeVoucherPrintStyle(stored: unknown): VoucherPrintStyle {
   const style = fieldsOf(stored)
   const margin = clamped(style.margin, 0, 20, 15)
   return {

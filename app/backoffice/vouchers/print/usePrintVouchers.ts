@@ -1,3 +1,4 @@
+import { useRef } from 'react'
 import { Refusal } from '../../../../common/refusal'
 import type { GiftVoucher } from '../../../../common/vouchers/voucher'
 import { markVouchersPrinted } from '../../../data/vouchers/printMarks'
@@ -6,14 +7,20 @@ import { showToast } from '../../../foundation/events'
 import { useVoucherDesign } from './design/useVoucherDesign'
 import { printVouchers, voucherPrintBlockReason } from './sheets/printVouchers'
 
+const DOUBLE_TAP_MS = 1000
+
 /** Vouchers at hand, or the way to fetch them. */
 type Wanted = readonly GiftVoucher[] | (() => Promise<readonly GiftVoucher[]>)
 
 /** Gives the action of a print button: it prints those that may be printed, marks them, and says what it left out. */
 export function usePrintVouchers(canReprint: boolean): (wanted: Wanted) => Promise<void> {
   const { options } = useVoucherDesign()
+  const pressedAt = useRef(Number.NEGATIVE_INFINITY)
 
   return async wanted => {
+    // A double tap would put every code on paper twice, before the first mark is set.
+    if (performance.now() - pressedAt.current < DOUBLE_TAP_MS) return
+    pressedAt.current = performance.now()
     let skipped = 0
     function printable(vouchers: readonly GiftVoucher[]): GiftVoucher[] {
       const reasons = vouchers.map(voucher => voucherPrintBlockReason(voucher, canReprint))
