@@ -84,6 +84,10 @@ export interface VoucherList {
 
 export const MOST_VOUCHERS_IN_BATCH = 5000
 
+/** The discount comes off first, so nothing is left for the balance to pay. */
+export const NEVER_USED_UP =
+  'With 100% off, this voucher makes every bill free and is never used up, until it expires or is cancelled.'
+
 export const businessToday = () => formatBusinessDateYmd()
 
 /** A voucher is still valid on its expiry day. */

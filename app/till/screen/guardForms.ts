@@ -5,6 +5,7 @@ import type { Till } from './tillStore'
 
 /** Codes of goods are at least so long; shorter ones may be figures that somebody types fast. */
 const SHORTEST_CODE = 8
+const TEXT_FIELD = 'input:not([type=radio], [type=checkbox]), textarea'
 
 /**
  * Keeps a scan out of forms: in an amount its code would be money, and its Enter would confirm. Fields for text take
@@ -25,7 +26,7 @@ export function guardForms(till: Till): () => void {
       return
     }
     const code = scanner.end(timeStamp)
-    const isForText = !figure && target instanceof Element && target.matches('input, textarea')
+    const isForText = !figure && target instanceof Element && target.matches(TEXT_FIELD)
     if (!code || code.length < SHORTEST_CODE || isForText) return
     event.preventDefault()
     event.stopImmediatePropagation()

@@ -8,14 +8,16 @@ import {
   VOUCHER_EXPIRY_LIMITS,
   VOUCHER_EXPIRY_PRESETS,
 } from '../../../common/vouchers/expiry'
-import { businessToday, formatVoucherMoney } from '../../../common/vouchers/voucher'
+import { businessToday, formatVoucherMoney, NEVER_USED_UP } from '../../../common/vouchers/voucher'
 import { Button } from '../../ui/controls/Button'
 import { Kbd } from '../../ui/controls/Kbd'
 import { Select } from '../../ui/controls/Select'
+import { Message } from '../../ui/form/Message'
 import { NumberField } from '../../ui/form/NumberField'
 import { Dialog } from '../../ui/layers/Dialog'
 import { useLayerKeys } from '../../ui/layers/useLayerKeys'
 import { closeLayer } from '../screen/openLayers'
+import { createScannerKeys } from '../screen/scannerKeys'
 import type { Till } from '../screen/tillStore'
 import type { ValidityQuestion } from './questions'
 
@@ -35,6 +37,8 @@ export function GiftVoucherValidityPicker({ till, data }: { till: Till; data: Va
   const { voucher } = data
   const name = useId()
   const options = useRef<HTMLDivElement>(null)
+  const [scanner] = useState(createScannerKeys)
+  const chosenBeforeScan = useRef<number | null>(null)
   const [chosen, setChosen] = useState(0)
   const [length, setLength] = useState<number | null>(3)
   const [unit, setUnit] = useState<ExpiryUnit>('month')
@@ -51,16 +55,29 @@ export function GiftVoucherValidityPicker({ till, data }: { till: Till; data: Va
     options.current?.querySelectorAll('input')[position]?.focus()
   }
 
+  /** The digits of a card that is scanned once more choose nothing: what its first key chose is undone. */
+  function isPartOfScan({ key, repeat, timeStamp }: KeyboardEvent, isInField: boolean): boolean {
+    if (key.length > 1 || repeat) return false
+    const goesOn = scanner.goesOn(timeStamp)
+    scanner.add(key, timeStamp)
+    if (!goesOn) chosenBeforeScan.current = isInField ? null : chosen
+    if (!goesOn || chosenBeforeScan.current === null) return false
+    choose(chosenBeforeScan.current)
+    return true
+  }
+
   useLayerKeys(
     options,
     event => {
       const isIn = (selector: string) => event.target instanceof Element && event.target.matches(selector)
       const step = STEPS[event.key]
+      const isInField = isIn('input[type=text], [role=combobox]')
+      if (isPartOfScan(event, isInField)) return event.preventDefault()
       if (event.key === 'Enter') {
         // A button that the Tab key led to does what it says.
         if (isIn('button:not([role])')) return
         if (terms && !event.repeat) data.answer(terms)
-      } else if (isIn('input[type=text], [role=combobox]')) return
+      } else if (isInField) return
       else if (/^[1-8]$/.test(event.key)) choose(Number(event.key) - 1)
       else if (step) choose((chosen + step + OPTIONS.length) % OPTIONS.length)
       else return
@@ -147,6 +164,7 @@ export function GiftVoucherValidityPicker({ till, data }: { till: Till; data: Va
           help="Taken off the whole bill when this voucher is scanned to pay. Leave empty for none."
           fault={discountPercent === null && 'Discount must be 0 to 100'}
         />
+        <Message isFault>{discountPercent === 100 && NEVER_USED_UP}</Message>
       </div>
     </Dialog>
   )

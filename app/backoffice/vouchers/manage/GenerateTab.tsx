@@ -1,5 +1,10 @@
 import { toCents, toRupees } from '../../../../common/money'
-import { businessToday, formatVoucherMoney, type GiftVoucher } from '../../../../common/vouchers/voucher'
+import {
+  businessToday,
+  formatVoucherMoney,
+  type GiftVoucher,
+  NEVER_USED_UP,
+} from '../../../../common/vouchers/voucher'
 import { usePermissions } from '../../../auth/permissions'
 import { getBatchVouchers, lookupGiftVoucher } from '../../../data/vouchers/vouchers'
 import { Button } from '../../../ui/controls/Button'
@@ -66,6 +71,7 @@ export function GenerateTab({
               {...form.field('discount')}
             />
           </div>
+          <Message isFault>{form.values.discount === 100 && NEVER_USED_UP}</Message>
           {isBulk && (
             <TextField
               label="Batch name (optional)"

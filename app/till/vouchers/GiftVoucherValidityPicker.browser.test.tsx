@@ -1,0 +1,32 @@
+import { flushSync } from 'react-dom'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import type { FoundVoucher } from '../../../common/vouchers/voucher'
+import { shop } from '../../data/products/testing'
+import { show } from '../../ui/testing'
+import { guardForms } from '../screen/guardForms'
+import { createTillStore } from '../screen/tillStore'
+import { GiftVoucherValidityPicker } from './GiftVoucherValidityPicker'
+
+/** One key a millisecond, from `at` on. */
+function press(keys: string[], at: number) {
+  for (const [position, key] of keys.entries()) {
+    const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
+    Object.defineProperty(event, 'timeStamp', { value: at + position })
+    flushSync(() => document.activeElement?.dispatchEvent(event))
+  }
+}
+
+test('a scan neither chooses a validity nor confirms one', () => {
+  const till = createTillStore({ id: 7, ...shop })
+  onTestFinished(guardForms(till))
+  const voucher = { code: 'GV-AB72-CD84-EF56', initial_value: 500, discount_percent: 0 } as FoundVoucher
+  const answer = vi.fn()
+  show(<GiftVoucherValidityPicker till={till} data={{ voucher, answer }} />)
+
+  press(['3'], 1000)
+  press([...voucher.code, 'Enter'], 2000)
+  press([...'8901234567890', 'Enter'], 3000)
+  expect(answer).not.toHaveBeenCalled()
+  press(['Enter'], 4000)
+  expect(answer.mock.calls).toMatchObject([[{ expiry: { label: '1 Month' } }]])
+})
