@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useEffectEvent } from 'react'
+import { type RefObject, useEffectEvent, useLayoutEffect } from 'react'
 import { isNewestLayer } from './layers'
 
 /**
@@ -16,7 +16,8 @@ export function useLayerKeys(
     // The till stays loaded behind other pages, and its dialogs with it.
     if (dialog && isNewestLayer(dialog) && !dialog.closest('[inert]') && !isShortcut) hear(event)
   })
-  useEffect(() => {
+  // In the moment in which the dialog takes the focus: on a busy device the first key comes before later effects.
+  useLayoutEffect(() => {
     const listen = (event: KeyboardEvent) => onKey(event)
     window.addEventListener('keydown', listen, isFirst)
     return () => window.removeEventListener('keydown', listen, isFirst)
