@@ -82,7 +82,7 @@ export async function sharingRoutes(app: FastifyInstance, { database }: Ground):
         username: person.username,
         full_name: person.full_name,
         role: member.role,
-        share_only: member.role !== 'admin',
+        share_only: member.permissions.branch_share_only === true,
       },
     }
   })

@@ -60,6 +60,8 @@ export function StaffFormDialog({ actor, member, onClose }: StaffFormDialogProps
   const leaving = useTask()
   const isShared = member?.is_shared_user
   const isOwner = member?.role === 'owner'
+  // The longer label of the password would wrap in half a row.
+  const wholeRow = member && 'col-span-full'
   const roles = STAFF_ROLES.map(role => ({ ...role, disabled: whyNotRank(actor, role.value) !== null }))
 
   const identityField = (name: keyof typeof TAKEN) => ({
@@ -110,12 +112,14 @@ export function StaffFormDialog({ actor, member, onClose }: StaffFormDialogProps
           label={member ? 'Username' : 'Username *'}
           maxLength={50}
           readOnly={isShared}
+          className={wholeRow}
           {...identityField('username')}
         />
         {!isShared && (
           <PasswordField
             label={member ? 'Password (leave blank to keep current)' : 'Password *'}
             autoComplete="new-password"
+            className={wholeRow}
             {...form.field('password')}
           />
         )}
