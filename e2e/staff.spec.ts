@@ -79,4 +79,9 @@ test('a new cashier sells at once, and a withdrawn right leaves his open screen'
   await looksRight(page, 'staff-refused')
   for (const device of [office, till])
     expect(await everythingStored(device.page)).not.toMatch(/(first|second)-secret/)
+
+  await button(page, 'Edit').click()
+  await button(page, 'Deactivate Staff').click()
+  await button(page, 'Deactivate').click()
+  await expect(button(till.page, 'Sign in')).toBeVisible({ timeout: 40_000 })
 })

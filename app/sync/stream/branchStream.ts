@@ -234,6 +234,8 @@ export class BranchStream {
         break
       case 'error':
         console.warn('[SyncV3] server error', message.message)
+        // This socket is the first to hear that a member was deactivated; a "no" to the question signs out.
+        if (message.code === 'SESSION_ENDED') authService.getCurrentUser().catch(() => {})
         if (message.fatal) socket.close()
     }
   }
