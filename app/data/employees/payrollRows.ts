@@ -2,7 +2,8 @@ import type { PayrollKinds } from '../../../common/records/fields/payroll'
 import { singularEntityName } from '../../../common/records/tableNames'
 import { getCurrentUserContext, matchesScope } from '../../auth/scope'
 import { serverIdOf } from '../../storage/database/records'
-import { getAllByIndex } from '../../storage/reads/queries'
+import { answer } from '../../storage/database/requests'
+import { read as readStore } from '../../storage/reads/queries'
 import { idValueForms } from '../../storage/reads/rows'
 import type { Identified } from '../records/links'
 import type { RecordOf } from '../records/listRecords'
@@ -14,10 +15,12 @@ type Lookup = [index: string, key: IDBValidKey | IDBKeyRange]
 
 async function read<K extends Kind>(kind: K, lookups: (table: string, branchId: number) => Lookup[]) {
   const { business_id, branch_id } = await getCurrentUserContext()
+  // One transaction for all: most lookups find nothing, and a transaction each would cost more than the rows.
+  const store = await readStore('tables')
   const lists = await Promise.all(
     [kind, singularEntityName(kind)]
       .flatMap(table => lookups(table, branch_id ?? 0))
-      .map(([index, key]) => getAllByIndex<RecordOf<Kind>>('tables', index, key)),
+      .map(([index, key]) => answer<RecordOf<Kind>[]>(store.index(index).getAll(key))),
   )
   const rows = [...new Map(lists.flat().map(row => [row.pk, row])).values()]
   // Only the tables of `kind` were asked.
