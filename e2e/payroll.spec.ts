@@ -9,7 +9,7 @@ const SERVICES = { file: 'e2e/inPage/payroll.ts', name: 'payrollServices' }
 const NAME = 'Asha Wickramasinghe Perera'
 const stateOf = (page: Page) => expect.poll(() => useService(page, SERVICES, 'state'), { timeout: 60_000 })
 
-test('a loan that two devices pay and change, a day off and an advance come out on the slip', async ({
+test('a day off is taken back, and an advance and a loan that two devices pay and change come out on the slip', async ({
   newDevice,
 }) => {
   test.setTimeout(300_000)
@@ -21,6 +21,7 @@ test('a loan that two devices pay and change, a day off and an advance come out 
     await field(name).fill(text)
     await field(name).blur()
   }
+  const confirm = (name: string) => page.getByRole('alertdialog').getByRole('button', { name }).click()
   const chooseHer = async () => {
     await page.getByRole('combobox', { name: 'Employee' }).fill('Asha')
     await page.getByRole('option', { name: NAME }).click()
@@ -70,7 +71,11 @@ test('a loan that two devices pay and change, a day off and an advance come out 
       installments: ['280 paid', '210 due', '410 due'],
       advances: [250, 280],
     })
-  await page.getByRole('dialog').getByText('Close', { exact: true }).click()
+  await button('Cancel loan').click()
+  await confirm('Cancel loan')
+  await expect(page.getByText('No loans')).toBeVisible()
+  await page.getByText('Cancelled', { exact: true }).click()
+  await expect(page.getByRole('button', { name: NAME })).toContainText('1/3 paid')
   await looksRight(page, 'loans')
 
   await switchTo('Advance Payments')
@@ -93,6 +98,12 @@ test('a loan that two devices pay and change, a day off and an advance come out 
   for (const digit of '4711')
     await page.getByRole('alertdialog').getByRole('button', { name: digit, exact: true }).click()
   await expect(page.getByText(`Wedding Approved by ${NAME}`)).toBeVisible()
+  await button('Cancel').click()
+  await confirm('Cancel day off')
+  await expect(page.getByText('cancelled', { exact: true })).toBeVisible()
+  await button('Delete').click()
+  await confirm('Delete')
+  await expect(page.getByText('No day offs in range')).toBeVisible()
 
   // Up to a day that is still to come, since the advances were paid today.
   await switchTo('Salary Report')

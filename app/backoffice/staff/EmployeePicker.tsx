@@ -23,7 +23,9 @@ export function EmployeePicker({ employees, value, onChange, ...field }: Employe
       employees.map(employee => ({
         value: keyOf(employee),
         label: employeeName(employee),
-        note: [employee.position, !isActiveEmployee(employee) && 'Inactive'].filter(Boolean).join(' · '),
+        note: [employee.position, employee.department, !isActiveEmployee(employee) && 'Inactive']
+          .filter(Boolean)
+          .join(' · '),
         icon: <EmployeeAvatar employee={employee} className="size-7 rounded-full text-xs" />,
       })),
     [employees],

@@ -34,7 +34,8 @@ export interface SalarySlipData extends Partial<Texts & Attendance & Earnings & 
 
 type Line = string | { text: string; isBold?: boolean; isCentred?: boolean }
 
-const row = (label: string, value: unknown) => `${label.slice(0, 16).padEnd(16)}${value}`
+/** A blank always parts the two: the end of a long name must not be read as a part of its amount. */
+const row = (label: string, value: unknown) => `${label.slice(0, 15).padEnd(16)}${value}`
 const amounts = (rows: [label: string, rupees?: number][]) =>
   rows.flatMap(([label, rupees = 0]) => (rupees > 0 ? row(label, formatReceiptAmount(rupees)) : []))
 const sum = (label: string, rupees?: number): Line => ({

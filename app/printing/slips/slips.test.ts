@@ -29,6 +29,11 @@ test('a salary slip shows no days as 0, and leaves out what was not earned', () 
   expect(text).not.toMatch(/Allowance|LOANS/)
 })
 
+test('a long allowance name stays apart from its amount', () => {
+  const slip = salarySlip({ allowances: [{ name: 'Night shift no 2', amount: 260 }] })
+  expect(slip.text(58)).toContain('Night shift no  260.00')
+})
+
 test('a label cuts a long name to its paper, and its page takes the name as text', () => {
   const label = simpleLabel({ productName: `<b>${'x'.repeat(37)}`, barcode: '479', price: 5 })
   expect(label.text(80)).toContain(`<b>${'x'.repeat(27)}\n`)

@@ -59,7 +59,8 @@ export function LoanDialog({ loan, name, onClose }: { loan: Loan; name: string; 
         </p>
         <Message isFault>{task.fault}</Message>
         <h3 className="text-sm font-semibold text-muted">Payments</h3>
-        <ul className="divide-y divide-line/55">
+        {/* Once no field is left in it, the list itself takes the focus, so that the keys can scroll it. */}
+        <ul className="divide-y divide-line/55" tabIndex={loan.status === 'active' ? undefined : 0}>
           {loan.repayments.map(row => (
             <Installment key={row.id} loan={loan} row={row} />
           ))}
@@ -79,6 +80,10 @@ function Installment({ loan, row }: { loan: Loan; row: Repayment }) {
     if (await task.run(work, failure)) showToast(done, { type: 'success' })
     if (wanted !== 0) setTyped(undefined)
   }
+  function type(amount: number | null) {
+    setTyped(amount)
+    task.setFault('')
+  }
   async function lower() {
     if (wanted === undefined) return setTyped(undefined)
     const done = 'Amount updated — balance split into later installments'
@@ -93,7 +98,7 @@ function Installment({ loan, row }: { loan: Loan; row: Repayment }) {
 
   return (
     <li className="grid grid-cols-1 gap-1.5 py-1.5 tabular-nums">
-      <div className="flex min-h-9 items-center gap-2">
+      <div className="flex min-h-10 items-center gap-2">
         <p className="flex flex-1 flex-wrap items-center gap-x-3">
           <span className="min-w-7 font-semibold">#{row.seq}</span>
           <span className="text-sm text-muted">
@@ -115,7 +120,7 @@ function Installment({ loan, row }: { loan: Loan; row: Repayment }) {
               className="w-36"
               readOnly={task.isBusy}
               value={typed === undefined ? row.amount : typed}
-              onChange={setTyped}
+              onChange={type}
               onBlur={lower}
               onKeyDown={event => event.key === 'Enter' && event.currentTarget.blur()}
             />
@@ -132,7 +137,8 @@ function Installment({ loan, row }: { loan: Loan; row: Repayment }) {
           </fieldset>
         )}
       </div>
-      <Message isFault>{task.fault}</Message>
+      {/* The second half of a double tap is refused, which is no news beside "Paid". */}
+      <Message isFault>{!isPaid(row) && task.fault}</Message>
     </li>
   )
 }
