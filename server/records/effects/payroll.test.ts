@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { buildInstallmentSchedule, lowerInstallment } from '../../../common/payroll/loans'
+import { hire, newShop } from '../../accounts/testing'
 import { pushingShop, type Sent } from '../../sync/push/testing'
 
 const terms = { principal_amount: 900, total_amount: 900, installment_count: 3, due_date: '2025-03-15' }
@@ -72,4 +73,16 @@ test.each([
   ])
   await push([edit('employee_dayoff', 'off', { status: there })], { device: 'office' })
   expect(await stored('employee_dayoffs')).toMatchObject([{ status: 'cancelled' }])
+})
+
+test('any member of the branch keeps records of pay, and nobody else', async () => {
+  const { push, server, businessId, branchId } = await pushingShop()
+  const changes = [
+    create('employee_loan', 'loan', { ...terms, repayments: rows }),
+    payment('first'),
+    create('employee_dayoff', 'off', { status: 'pending' }),
+  ]
+  expect((await push(changes, { by: (await newShop(server)).owner })).errors).toHaveLength(3)
+  const viewer = await hire(server, businessId, branchId, 'viewer')
+  expect((await push(changes, { by: viewer })).errors).toEqual([])
 })
