@@ -115,6 +115,7 @@ function Frame({ user }: { user: SessionUser }) {
             ref={headerRef}
             user={user}
             viewer={viewer}
+            page={place.page}
             title={page ? { text: heading?.title ?? page.title, subtitle: heading?.subtitle, back } : null}
             isMenuOpen={isDrawerOpen}
             onOpenMenu={openDrawer}

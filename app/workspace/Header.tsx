@@ -7,12 +7,14 @@ import { Icon } from '../ui/controls/Icon'
 import { menu } from '../ui/controls/icons'
 import { ManagementActionIcon } from '../ui/page/ManagementActionIcon'
 import type { BackButton } from '../ui/page/usePage'
+import { ActivityBar, showsActivity } from './activity/ActivityBar'
 import { BranchSelector } from './branches/BranchSelector'
 import type { Viewer } from './workspace'
 
 interface HeaderProps {
   user: SessionUser
   viewer: Viewer
+  page: string
   /** Null on the home page, which shows the branch instead. */
   title: { text: string; subtitle?: string | null; back: BackButton } | null
   isMenuOpen: boolean
@@ -23,7 +25,7 @@ interface HeaderProps {
 }
 
 /** Floats over every page but the till and the customer display. */
-export function Header({ user, viewer, title, isMenuOpen, onOpenMenu, actionsRef, ref }: HeaderProps) {
+export function Header({ user, viewer, page, title, isMenuOpen, onOpenMenu, actionsRef, ref }: HeaderProps) {
   return (
     <header ref={ref} className="workspace-header">
       <div className="workspace-header__row">
@@ -60,6 +62,11 @@ export function Header({ user, viewer, title, isMenuOpen, onOpenMenu, actionsRef
           )}
         </ErrorBoundary>
 
+        {showsActivity(viewer, page) && (
+          <ErrorBoundary small key={`${user.business_id}:${user.branch_id}`}>
+            <ActivityBar viewer={viewer} />
+          </ErrorBoundary>
+        )}
         <div ref={actionsRef} className="workspace-header__actions" />
         <div className="workspace-header__status">
           <ErrorBoundary small>
@@ -71,7 +78,6 @@ export function Header({ user, viewer, title, isMenuOpen, onOpenMenu, actionsRef
         </div>
       </div>
       <SyncDots />
-      {/* What belongs to every page and needs a line of its own stands here, below the row. */}
     </header>
   )
 }
