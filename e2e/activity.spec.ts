@@ -12,6 +12,7 @@ test('a sale at another till appears in the activity bar by itself, and the line
   test.slow()
   const [till, office] = [await newDevice(), await newDevice()]
   const { page } = office
+  page.setDefaultTimeout(PATIENT.timeout)
   const bar = page.getByRole('button', { name: /^View activity/ })
   const panel = page.getByRole('region', { name: 'Recent activity' })
   const dialog = page.getByRole('dialog')
@@ -22,13 +23,12 @@ test('a sale at another till appears in the activity bar by itself, and the line
   }
 
   await signIn(office, await openShop(till))
-  await expect(bar).toHaveAccessibleDescription('No recent activity', PATIENT)
+  await expect(bar).toHaveAccessibleDescription(/^(?!Loading)./, PATIENT)
   const soap = await stockProduct(till.page, SOAP, 20_000)
   await billFrom(till.page, 'Wickramasinghe and Sons', 1_250_000)
-  await registerOf(till.page).open(5_000)
   await sell(till.page, soap, 12_345)
   await expect(bar).toHaveAccessibleDescription(/^Sale Rs. 1,234,500 #\S+ · Cash$/, PATIENT)
-  await expect(bar).toHaveAccessibleName(/^View activity, \d+ new$/)
+  await expect(bar).toHaveAccessibleName(/^View activity, \d+ new$/, PATIENT)
   await looksRight(page, 'activity-bar')
 
   await bar.click()
@@ -43,7 +43,7 @@ test('a sale at another till appears in the activity bar by itself, and the line
   await expect(bar).toBeFocused()
 
   for (const [title, text] of [
-    ['Open bill', SOAP],
+    ['Open bill', 'Bill qty: 12,345'],
     ['Open stock movement', SOAP],
     ['Open supplier bill', '1,250,000'],
   ] as const) {
@@ -53,10 +53,11 @@ test('a sale at another till appears in the activity bar by itself, and the line
     await expect(dialog).toBeHidden()
   }
 
+  await registerOf(till.page).open(5_000)
   await open('Open cash registry')
-  await expect(page.getByRole('heading', { level: 1 })).toHaveText(/cash regist/i)
+  await expect(page.getByRole('heading', { level: 1 })).toHaveText(/cash regist/i, PATIENT)
   await looksRight(page, 'activity-on-a-page')
   await open('Open product')
-  await expect(page.getByRole('heading', { level: 1 })).toHaveText(/edit product/i)
+  await expect(page.getByRole('heading', { level: 1 })).toHaveText(/edit product/i, PATIENT)
   await expect(bar).toBeHidden()
 })

@@ -67,7 +67,6 @@ test('500 changes in a burst cost a handful of reads, and the count stops at 99'
   await expect.element(bar).toHaveAccessibleName('View activity, 99 new')
   // Every page asks once for the expenses, and a read that finds much takes two pages.
   const pages = ranges.mock.calls.filter(([from]) => from[0] === 'expenses').length
-  console.log('MEASURED', pages, Date.now() - begunAt)
   expect(pages).toBeLessThanOrEqual(2 * (2 + (Date.now() - begunAt) / 900))
 
   await bar.click()

@@ -1,5 +1,4 @@
 import { lazy, Suspense } from 'react'
-import type { StoredSale } from '../../../common/sale/records'
 import { usePermissions } from '../../auth/permissions'
 import type { Expense } from '../../data/expenses/expenses'
 import { emitAppEvent } from '../../foundation/events'
@@ -51,10 +50,12 @@ export function useMayOpen(viewer: Viewer): (item: ActivityItem) => boolean {
   }
 }
 
+const idOf = (record: ActivityItem['data']) => serverIdOf(record) || String(record.local_id)
+
 export function openPageOf({ entity, data }: ActivityItem, page: string): void {
   emitAppEvent('navigateToPage', {
     page,
-    ...(entity === 'products' && { productId: serverIdOf(data) || String(data.local_id) }),
+    ...(entity === 'products' && { productId: idOf(data) }),
     ...(entity === 'customers' && { openCustomerAccount: stripStoreFields(data) }),
   })
 }
@@ -64,9 +65,7 @@ export function RecordDialog({ item, onClose }: { item: ActivityItem; onClose: (
   // Storage keeps rows without types; the entity says what they are.
   return (
     <Suspense>
-      {entity === 'sales' && (
-        <SaleBillDetailModal bill={data as StoredSale} showRefundExchange onClose={onClose} />
-      )}
+      {entity === 'sales' && <SaleBillDetailModal saleId={idOf(data)} showRefundExchange onClose={onClose} />}
       {entity === 'expenses' && <ExpenseModal expense={data as Expense} onClose={onClose} />}
       {entity === 'supplier_bills' && <SupplierBillDetails bill={data} onClose={onClose} />}
       {entity === 'stock_movements' && (
