@@ -10,6 +10,19 @@ export function cardCodeOf({ qr_code }: Readonly<Record<string, unknown>>): stri
   return isEmployeeQrCode(code) ? code : null
 }
 
+/** The "&" and three letters tell cards apart. */
+const SEARCHABLE_LENGTH = 4
+
+/**
+ * Whether a search means his card: by its first letters, or by all of it. Never by more of it, or whoever may search
+ * would find an admin's code letter by letter, and approve in his name.
+ */
+export function isCardMeant(employee: Readonly<Record<string, unknown>>, typed: string): boolean {
+  const code = cardCodeOf(employee)
+  if (!code) return false
+  return code === typed || code.slice(0, SEARCHABLE_LENGTH).toLowerCase().startsWith(typed.toLowerCase())
+}
+
 /** 110 random bits: no two are ever alike, so no list of the known ones is needed. */
 export function generateEmployeeQrCode(): string {
   const picks = crypto.getRandomValues(new Uint32Array(19))

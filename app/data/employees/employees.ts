@@ -1,4 +1,4 @@
-import { cardCodeOf } from '../../../common/staff/cardCodes'
+import { cardCodeOf, isCardMeant } from '../../../common/staff/cardCodes'
 import { pictureAddress } from '../../foundation/pictures/pictureAddress'
 import { listRecords, type RecordOf } from '../records/listRecords'
 
@@ -25,7 +25,7 @@ export async function getLocalEmployeeByQrCode(code: string): Promise<Employee |
 }
 
 const SEARCHED = [
-  ...(['name', 'full_name', 'employee_id', 'employee_code', 'email', 'qr_code'] as const),
+  ...(['name', 'full_name', 'employee_id', 'employee_code', 'email'] as const),
   ...(['phone', 'phone_number_1', 'phone_number_2', 'position', 'department'] as const),
 ]
 
@@ -35,7 +35,7 @@ export function searchEmployees(employees: readonly Employee[], typed: string): 
     String(value ?? '')
       .toLowerCase()
       .includes(text)
-  // Random letters hold most short words by chance, so a card's code is only searched from its "&" on.
-  const fields = SEARCHED.filter(field => field !== 'qr_code' || text.startsWith('&'))
-  return employees.filter(employee => fields.some(field => holdsText(employee[field])))
+  return employees.filter(
+    employee => SEARCHED.some(field => holdsText(employee[field])) || isCardMeant(employee, typed.trim()),
+  )
 }

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { contents, fill, row } from '../../storage/commits/testing'
 import { withoutOfflineDB } from '../../storage/testing'
+import { searchEmployees } from '../employees/employees'
 import { createEmployee } from '../employees/employeeWrites'
 import { signIn } from '../products/testing'
 import { getLocalTimecards, getRecentWorkingPlaces } from './timecards'
@@ -11,7 +12,7 @@ import {
   deleteTimecard,
   updateTimecard,
 } from './timecardWrites'
-import { clockByEmployeeQr, toggleEmployeeClock } from './toggleClock'
+import { clockByEmployeeQr, searchEmployeesByQrPrefix, toggleEmployeeClock } from './toggleClock'
 
 beforeEach(async () => {
   await withoutOfflineDB()
@@ -71,4 +72,17 @@ test('an edit works the pay out anew, and keeps the pieces unless it names other
   expect(await getRecentWorkingPlaces()).toEqual(['Yard'])
   await deleteTimecard(card)
   await expect(updateTimecard(card, {})).rejects.toThrow('Timecard not found')
+})
+
+test("no search tells more of a card's code than its first letters", async () => {
+  const asha = await createEmployee({ name: 'Asha', qr_code: '&Kq7mXw2RbT9zLp4VnCd' })
+  for (const [typed, count] of Object.entries({
+    '&kq7': 1,
+    '&Kq7m': 0,
+    '&Kq7mXw2RbT9zLp4VnC': 0,
+    '&Kq7mXw2RbT9zLp4VnCd': 1,
+  })) {
+    expect(await searchEmployeesByQrPrefix(typed), typed).toHaveLength(count)
+    expect(searchEmployees([asha], typed), typed).toHaveLength(count)
+  }
 })

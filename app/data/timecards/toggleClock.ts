@@ -1,3 +1,4 @@
+import { isCardMeant } from '../../../common/staff/cardCodes'
 import { isActiveEmployee } from '../../../common/staff/employees'
 import {
   type Employee,
@@ -59,14 +60,13 @@ export async function clockByEmployeeQr(code: string): Promise<ClockResult | nul
   }
 }
 
-/** Active employees by the beginning of their card's code, or by name, code or phone behind the "&". */
+/** Active employees by the first letters of their card's code, or by name, code or phone behind the "&". */
 export async function searchEmployeesByQrPrefix(typed: string): Promise<Employee[]> {
   const code = typed.trim().toLowerCase()
   if (!code.startsWith('&')) return []
   const words = code.slice(1).trim()
-  // Not within a card's code: its random letters hold short names by chance, and a single match is clocked at once.
   const isMeant = (one: Employee) =>
-    one.qr_code?.trim().toLowerCase().startsWith(code) ||
+    isCardMeant(one, typed.trim()) ||
     [one.full_name || one.name, one.employee_code || one.employee_id, one.phone || one.phone_number_1].some(
       text =>
         words &&

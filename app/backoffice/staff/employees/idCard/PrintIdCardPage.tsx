@@ -1,7 +1,11 @@
 import { useEffect, useRef, useState } from 'react'
 import { Refusal } from '../../../../../common/refusal'
 import { cardCodeOf } from '../../../../../common/staff/cardCodes'
-import { isActiveEmployee } from '../../../../../common/staff/employees'
+import {
+  isActiveEmployee,
+  isCashierAdminEmployee,
+  isEmployeesAdmin,
+} from '../../../../../common/staff/employees'
 import { usePermissions } from '../../../../auth/permissions'
 import { type Employee, employeeName, searchEmployees } from '../../../../data/employees/employees'
 import { ensureEmployeeQrCode } from '../../../../data/employees/employeeWrites'
@@ -30,14 +34,18 @@ export function PrintIdCardPage() {
   const [search, setSearch] = useState('')
   const [chosenKey, setChosenKey] = useState<string | null>(null)
   const task = useTask()
-  const employees = data.toSorted((a, b) => Number(isActiveEmployee(b)) - Number(isActiveEmployee(a)))
+  // An admin's card approves as his PIN does, so only those see it who could give him another PIN.
+  const mayEdit = may('employees', 'update')
+  const employees = data
+    .filter(one => mayEdit || !(isCashierAdminEmployee(one) || isEmployeesAdmin(one)))
+    .sort((a, b) => Number(isActiveEmployee(b)) - Number(isActiveEmployee(a)))
   const found = searchEmployees(employees, search)
   const chosen = employees.find(employee => keyOf(employee) === chosenKey) ?? employees[0]
 
   async function saveCard() {
     if (!chosen) throw new Refusal('Select an employee')
     // A card whose code is not stored would clock nobody in.
-    if (chosen.qr_code && !cardCodeOf(chosen) && !may('employees', 'update'))
+    if (chosen.qr_code && !cardCodeOf(chosen) && !mayEdit)
       throw new Refusal(
         'This employee needs a new QR code. Ask somebody who may edit staff to print the card.',
       )
@@ -81,6 +89,9 @@ export function PrintIdCardPage() {
           {task.isBusy ? 'Creating…' : 'Download PDF'}
         </Button>
       </div>
+      {employees.length < data.length && (
+        <p className="text-sm text-muted">Cards of admins are printed by somebody who may edit staff.</p>
+      )}
       <Message isFault>{task.fault}</Message>
       <div className="grid grid-cols-1 items-start gap-space sm:grid-cols-[minmax(0,1fr)_auto]">
         {/* On a phone the card lies below the list, which must leave it in reach. */}
