@@ -29,6 +29,17 @@ test.each<[string, ['create' | 'update', object][], object[]]>([
     ],
     [stay(8, 14)],
   ],
+  [
+    'a corrected clock-in that comes late does not open the day again',
+    [
+      ['update', { ...out(8, 12), product_items: [{ quantity: 2, rate: 25 }] }],
+      [
+        'update',
+        { ...OPEN, clock_in: at(7), clock_out: null, total_hours: 0, product_items: null, advance: 0 },
+      ],
+    ],
+    [{ ...stay(7, 12), balance: 550 }],
+  ],
   ['a till that knew a later clock-in costs him no hours', [['update', out(11, 12)]], [stay(8, 12)]],
   ['a whole stay from another till ends the open one', [['create', stay(11, 12)]], [stay(8, 12)]],
   ['an earlier stay is one of its own', [['create', stay(5, 7)]], [OPEN, stay(5, 7)]],

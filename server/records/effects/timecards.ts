@@ -20,7 +20,7 @@ const isLater = (time: unknown, other: unknown) => toEpochMs(time) > toEpochMs(o
 const isClockOut = (fields: Fields) =>
   Boolean(fields.clock_out) && !('advance' in fields || 'payroll_settings' in fields)
 
-/** The device's figures stand, unless it worked them out from another clock-in than the one that counts. */
+/** The device's figures stand, unless it worked them out from other times than those that count. */
 async function withTruePay(records: RecordWriter, card: ShopRecord, clockOut: Fields): Promise<Fields> {
   const whole: Fields = { ...card, ...clockOut }
   const hours = clockHoursBetween(whole.clock_in, whole.clock_out)
@@ -56,6 +56,11 @@ export const timecards: Effects = {
     return (await records.updateAll('timecards', [{ record: open, changes }]))[0]
   },
   change(records, card, changes) {
+    if (card.clock_out && changes.clock_out === null) {
+      // Edited on a device where it was still open. The clock-out that was made meanwhile stands, with its pieces.
+      const { clock_out, status, allowances, ...edit } = changes
+      return withTruePay(records, card, { ...edit, product_items: card.product_items ?? edit.product_items })
+    }
     if (!isClockOut(changes)) return changes
     // Clocked out on two devices: the earlier time stands.
     return card.clock_out && isLater(changes.clock_out, card.clock_out)

@@ -71,7 +71,8 @@ export function EditAttendanceDialog({ card, employee, onClose }: Props) {
       updateTimecard(
         card,
         { ...shiftOf(edit), notes: edit.notes, payroll_settings: normalizeWorkDaySettings(edit.day) },
-        edit.pieces,
+        // It had none and got none: those of a clock-out that came while this was open stay.
+        edit.pieces.length > 0 ? edit.pieces : undefined,
       ),
     failure: 'Failed to update',
   })
