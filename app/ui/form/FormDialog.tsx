@@ -76,7 +76,15 @@ export function FormDialog(props: FormDialogProps) {
           <Button variant="ghost" disabled={form.isBusy || isWaiting} onClick={onBack ?? dialog.onClose}>
             {onBack ? 'Back' : 'Cancel'}
           </Button>
-          <Button type="submit" form={id} disabled={isWaiting || cannotSave} busy={form.isBusy}>
+          <Button
+            type="submit"
+            form={id}
+            disabled={isWaiting || cannotSave}
+            busy={form.isBusy}
+            // The first press may have made another button of it: "Preview" becomes "Save".
+            onClick={event => !onNext && event.detail > 1 && event.preventDefault()}
+            onKeyDown={event => event.key === 'Enter' && event.repeat && event.preventDefault()}
+          >
             {form.isBusy ? busyLabel : saveLabel}
           </Button>
         </>

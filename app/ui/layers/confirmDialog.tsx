@@ -15,8 +15,14 @@ interface Question {
   danger?: boolean
 }
 
+const asked = new Set<string>()
+
 /** Asks and waits: `if (await confirmDialog({ title: 'Delete this bill?', confirm: 'Delete', danger: true })) ...` */
 export function confirmDialog(question: Question): Promise<boolean> {
+  // Both halves of a double tap may come before the dialog is drawn. The second must not ask, and act, once more.
+  const words = `${question.title} ${typeof question.text === 'string' ? question.text : ''}`
+  if (asked.has(words)) return Promise.resolve(false)
+  asked.add(words)
   const place = document.createElement('div')
   const root = createRoot(place)
   return new Promise<boolean>(resolve => {
@@ -24,6 +30,7 @@ export function confirmDialog(question: Question): Promise<boolean> {
       <ConfirmDialog
         {...question}
         onAnswer={answer => {
+          asked.delete(words)
           root.unmount()
           resolve(answer)
         }}

@@ -132,6 +132,13 @@ test('a page that opens over a dialog keeps its history entry, and Back leads to
   expect(isModalEntry()).toBe(false)
 })
 
+test('a question that stands open is not asked a second time', async () => {
+  const answers = [1, 2].map(() => confirmDialog({ title: 'Clock out?' }))
+  await button('OK').click()
+  expect(await Promise.all(answers)).toEqual([true, false])
+  await expect.poll(isModalEntry).toBe(false)
+})
+
 test('a page opened right after a confirmed question stays open', async () => {
   const leaving = confirmDialog({ title: 'Leave without saving?' }).then(() =>
     history.pushState({ page: 'bills' }, ''),
