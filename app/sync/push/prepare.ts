@@ -42,12 +42,24 @@ export async function prepareBatch(batch: readonly OutboxEntry[]): Promise<Prepa
     const known = withServerId(entry, stored)
     const complete = known && withNeeded(known, stored, prepared.ready)
     if (!known) hold(WAITS_FOR_CREATE)
-    else if (!complete) hold(WAITS_FOR_OTHERS)
+    else if (!complete || wouldOvertakeClockOut(entry, prepared)) hold(WAITS_FOR_OTHERS)
     else prepared.ready.push(complete)
   }
   const { ready, waiting } = await sendPictures(prepared.ready)
   prepared.held.push(...waiting.map(entry => ({ entry, reason: WAITS_FOR_PICTURES, isWorthRetrying: false })))
   return wholeGroups(batch, { ...prepared, ready })
+}
+
+/**
+ * In, out and in again: the clock-out waits for the id that this request will bring. A new timecard that went ahead of
+ * it would find the first one open, and the server would take both for one stay.
+ */
+function wouldOvertakeClockOut(entry: OutboxEntry, { ready, held }: PreparedBatch): boolean {
+  if (kindOf(entry) !== 'timecards' || entry.action !== 'create') return false
+  return held.some(({ entry: edit }) => {
+    const card = ownReference(edit)
+    return card?.kind === 'timecards' && ready.some(({ local_id }) => local_id === card.localId)
+  })
 }
 
 function isSound(entry: OutboxEntry): boolean {

@@ -5,8 +5,9 @@ import { createProduct, updateLocalProduct } from '../../data/products/productWr
 import { createSale } from '../../data/sales/createSale'
 import { openShop } from '../../data/sales/testing'
 import { createStockAdjustment } from '../../data/stock/recordMovement'
+import { clockInEmployee, clockOutTimecard } from '../../data/timecards/timecardWrites'
 import { lsUnderscore } from '../../foundation/slot'
-import { contents, fill, shop } from '../../storage/commits/testing'
+import { contents, fill, row, shop } from '../../storage/commits/testing'
 import { setScopeSource } from '../../storage/database/scope'
 import { getOutboxCounts, listOutbox } from '../../storage/outbox/outbox'
 import { getOutboxHeartbeatPreview } from '../../storage/outbox/outboxPreview'
@@ -81,6 +82,19 @@ test('a new product gets its code, and what was edited meanwhile follows with th
   const tea = (await contents()).products.filter(({ product_name }) => product_name === 'Tea')
   expect(tea).toMatchObject([{ pk: 'product:100', item_code: '12', selling_price: 60, stock: 3 }])
   expect(codes).toHaveBeenCalledOnce()
+})
+
+test('a second clock-in does not overtake the clock-out of a card that has no id yet', async () => {
+  await fill({ tables: [row('employees', 3, { name: 'Asha' })] })
+  const card = await clockInEmployee({ id: 3 })
+  const sendAtOnce = server.routes['sync/push']
+  server.routes['sync/push'] = () => 'no network'
+  await pushOutbox()
+  await clockOutTimecard(card)
+  await clockInEmployee({ id: 3 })
+  server.routes['sync/push'] = request => sendAtOnce?.(request) ?? 'no network'
+  await pushOutbox()
+  expect(received.flat().map(({ data }) => data.status)).toEqual(['clocked_in', 'clocked_out', 'clocked_in'])
 })
 
 test('a price that somebody else set while ours was on its way is fetched once ours is answered', async () => {
