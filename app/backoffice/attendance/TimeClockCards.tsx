@@ -42,11 +42,11 @@ interface TimeClockCardsProps {
 export function TimeClockCards({ variant, data, error }: TimeClockCardsProps) {
   const [asked, setAsked] = useState<OnClock | null>(null)
   const isAtTill = variant === 'posCart'
-  // The till draws its cards anew after every sale.
+  // Drawing costs more than reading, and the till draws its cards anew after every sale.
   const { shown, hasMore, marker } = useGrowingWindow({
     items: data?.people ?? NOBODY,
-    initialCount: isAtTill ? 8 : 40,
-    step: 40,
+    initialCount: isAtTill ? 8 : 12,
+    step: 24,
     resetKey: variant,
   })
   if (!data) {

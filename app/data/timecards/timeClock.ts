@@ -26,7 +26,8 @@ export async function readTimeClock(): Promise<TimeClock> {
     getLocalEarningsItems(),
   ])
   const cardsOf = groupByLink(open, 'employee_id')
-  const since = ({ card }: OnClock) => (card ? getApiDateTimeMs(card.clock_in) : Number.MAX_SAFE_INTEGER)
+  const starts = new Map(open.map(card => [card, getApiDateTimeMs(card.clock_in)]))
+  const since = ({ card }: OnClock) => (card && starts.get(card)) ?? Number.MAX_SAFE_INTEGER
   const people = employees
     .filter(employee => employee.status && isActiveEmployee(employee))
     .map(employee => ({ employee, card: cardsOf(employee)[0] }))

@@ -62,8 +62,8 @@ export function AttendanceRecordDetailsDialog({ record, employee, onEdit, onDele
       <div className="mt-3 grid grid-cols-1 gap-x-10 gap-y-3 text-ink sm:grid-cols-2">
         <Facts
           facts={[
-            ['Clock in', formatApiDateTime(record.clock_in) || '—'],
-            ['Clock out', formatApiDateTime(record.clock_out) || '—'],
+            ['Clock in', record.clock_in ? formatApiDateTime(record.clock_in) : '—'],
+            ['Clock out', record.clock_out ? formatApiDateTime(record.clock_out) : '—'],
             ['Total attendance', formatHoursMinutes(figures.totalHours)],
             ['Completion', text],
             ['Regular hours setting', formatHoursMinutes(day.regular_work_hours)],

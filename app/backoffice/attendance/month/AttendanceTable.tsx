@@ -54,9 +54,7 @@ export function AttendanceTable({ rows, employee, onOpen }: Props) {
           >
             {date}
           </button>
-          <div className="text-sm sm:hidden">
-            {from} – {to}
-          </div>
+          <div className="text-sm sm:hidden">{pending ? `Since ${from}` : `${from} – ${to}`}</div>
         </td>
         <td className="max-sm:hidden">{from}</td>
         <td className="max-sm:hidden">{to}</td>
