@@ -15,6 +15,7 @@ import { productSummaryRoutes } from './products/summary'
 import { receiptRoutes } from './receipts/routes'
 import { registerRoutes } from './registers/routes'
 import { releaseRoutes } from './releases/routes'
+import { reportRoutes } from './reports/routes'
 import { salesRoutes } from './sales/routes'
 import { settingsRoutes } from './settings/routes'
 import { shopfrontRoutes } from './shopfront/routes'
@@ -48,6 +49,7 @@ export const CLOSED_ROUTES = [
   recalculationRoutes,
   receiptRoutes,
   registerRoutes,
+  reportRoutes,
   salesRoutes,
   settingsRoutes,
   shopfrontRoutes,

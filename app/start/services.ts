@@ -1,6 +1,8 @@
 import { startOnlinePresencePolling } from '../auth/presence/onlinePresence'
 import { fetchAiSettingsFromServer } from '../data/ai/aiSettings'
 import { followPosPageSettings } from '../data/posPageSettings'
+import { warmUpWhenIdle } from '../data/reports/dbWorker'
+import { getReportPreferences } from '../data/reports/preferences'
 import { startPendingSales } from '../data/sales/pending/flush'
 import { startGiftVoucherOfflineSync } from '../data/vouchers/refreshVouchers'
 import { refreshNativeBusinessAlerts, renewNativeBusinessAlerts } from '../foundation/shells/businessAlerts'
@@ -35,6 +37,8 @@ export const services: Service[] = [
     follows: ['id', 'business_id'],
     start: user => (user.business_id ? startReceiptTemplateOfflineSync() : undefined),
   },
+  { follows: ['id'], start: () => void getReportPreferences() },
+  { follows: ['id'], start: warmUpWhenIdle },
   { follows: ['id', 'business_id'], start: startGiftVoucherOfflineSync },
   { follows: ['id', 'business_id'], start: keepBusinessAlerts },
   { follows: ['id', 'business_id'], start: startOnlinePresencePolling },

@@ -28,6 +28,7 @@ const ProductAddEdit = screen(() => import('../backoffice/productForm/ProductAdd
 const ProductsView = screen(() => import('../backoffice/catalogue/ProductsView'), 'ProductsView')
 const ProfilePage = screen(() => import('./ProfilePage'), 'ProfilePage')
 const RemovedStockView = screen(() => import('../backoffice/stock/RemovedStockView'), 'RemovedStockView')
+const ReportsView = screen(() => import('../backoffice/reports/ReportsView'), 'ReportsView')
 const SettingsModal = screen(() => import('../settings/SettingsModal'), 'SettingsModal')
 const StaffManagement = screen(() => import('../backoffice/staff/StaffManagement'), 'StaffManagement')
 const SuppliersView = screen(() => import('../backoffice/suppliers/SuppliersView'), 'SuppliersView')
@@ -183,6 +184,15 @@ const PAGES: Page[] = [
     about: 'What was damaged or written off, and what goes back',
     width: 'management',
     draw: workspace => <RemovedStockView user={workspace.user} />,
+  },
+  {
+    id: 'reports',
+    title: 'Reports',
+    icon: 'reports',
+    about: 'How the day went, and the bills behind each number',
+    width: 'management',
+    isOffered: viewer => viewer.hasPermission('reports', 'view'),
+    draw: workspace => <ReportsView key={workspace.user.branch_id} />,
   },
   {
     id: 'staff',

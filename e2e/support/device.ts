@@ -10,6 +10,7 @@ const SCREENS = { till: { width: 1366, height: 768 }, phone: { width: 390, heigh
 export interface DeviceOptions {
   port?: number
   clockAheadInMs?: number
+  timeZone?: string
   /** What its camera sees, one after the other and then again. Without it the device has none. */
   camera?: readonly Sight[]
 }
@@ -27,16 +28,22 @@ export class Device {
     private readonly kind: keyof typeof SCREENS,
     private readonly clockAheadInMs: number,
     private readonly args: string[],
+    private readonly timeZone: string,
   ) {}
 
   static async start(
     kind: keyof typeof SCREENS = 'till',
-    { port = Number(process.env.E2E_SERVER_PORT), clockAheadInMs = 0, camera }: DeviceOptions = {},
+    {
+      port = Number(process.env.E2E_SERVER_PORT),
+      clockAheadInMs = 0,
+      camera,
+      timeZone = 'Asia/Colombo',
+    }: DeviceOptions = {},
   ): Promise<Device> {
     const network = new Network(port)
     const profile = await mkdtemp(join(tmpdir(), 'tavro-device-'))
     const args = camera ? await cameraArguments(camera, profile) : []
-    const device = new Device(network, await network.open(), profile, kind, clockAheadInMs, args)
+    const device = new Device(network, await network.open(), profile, kind, clockAheadInMs, args, timeZone)
     await device.openBrowser()
     return device
   }
@@ -83,7 +90,7 @@ export class Device {
       viewport: SCREENS[this.kind],
       hasTouch: this.kind === 'phone',
       isMobile: this.kind === 'phone',
-      timezoneId: 'Asia/Colombo',
+      timezoneId: this.timeZone,
       // Moving backgrounds of many browsers side by side would take the processor from the journeys.
       reducedMotion: 'reduce',
     })

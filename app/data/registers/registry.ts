@@ -3,7 +3,7 @@ import type { StoredSale } from '../../../common/sale/records'
 import { getApiDateTimeMs } from '../../../common/time/time'
 import { getCurrentUserContext } from '../../auth/scope'
 import { readRowsSince } from '../records/recordsSince'
-import { newestSales } from '../sales/storedSales'
+import { newestSales } from '../sales/newestSales'
 import { getAllOpenRegisters, getCurrentSession } from './currentSession'
 import type { RegisterSession } from './session'
 

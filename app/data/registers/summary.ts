@@ -8,7 +8,7 @@ import { getApiDateTimeMs } from '../../../common/time/time'
 import type { WriteTransaction } from '../../storage/database/writeTogether'
 import { getAllByIndex } from '../../storage/reads/queries'
 import { readRowsSince } from '../records/recordsSince'
-import { newestSales } from '../sales/storedSales'
+import { newestSales } from '../sales/newestSales'
 import { getCurrentSession } from './currentSession'
 import type { RegisterSession } from './session'
 

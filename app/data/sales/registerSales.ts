@@ -4,8 +4,9 @@ import { getApiDateTimeMs } from '../../../common/time/time'
 import { getCurrentUserContext } from '../../auth/scope'
 import { serverIdOf, stripStoreFields } from '../../storage/database/records'
 import { forEachByIndexRange, getByIds, getByIndexRange } from '../../storage/reads/queries'
+import { newestSales, saleIdentity } from './newestSales'
 import { rangeTimeMs, saleRange } from './salesLists'
-import { isVisible, newestSales, SALE_TABLES, saleIdentity } from './storedSales'
+import { isVisible, SALE_TABLES } from './storedSales'
 
 export interface RegisterSession {
   cashRegisterId: string | number

@@ -10,7 +10,7 @@ import { writeTogether } from '../../storage/database/writeTogether'
 import { findProductRow } from '../products/productLookups'
 import { productStockFreshnessMs } from '../products/stockFreshness'
 import { readEmbeddedLines } from './mergeSaleLines'
-import { saleTimeMs } from './storedSales'
+import { saleTimeMs } from './newestSales'
 
 const MOST_HANDLED = 5_000
 const FORGOTTEN_AT_ONCE = 2_000

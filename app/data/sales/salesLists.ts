@@ -10,7 +10,8 @@ import { getByIndexRange } from '../../storage/reads/queries'
 import { getAllFromTablesByTableMulti, getRecentTablesByBranch } from '../../storage/reads/rows'
 import { getSelectedCashierId } from '../selectedCashier'
 import { findSaleRowByNumber } from './findSale'
-import { isVisible, newestSales, SALE_TABLES, type Shop } from './storedSales'
+import { newestSales } from './newestSales'
+import { isVisible, SALE_TABLES, type Shop } from './storedSales'
 
 const show = (rows: readonly StoredSale[]) => newestSales(rows).map(stripStoreFields)
 

@@ -1,7 +1,4 @@
-import type { StoredSale } from '../../../common/sale/records'
-import { getApiDateTimeMs } from '../../../common/time/time'
 import { matchesScope, type UserContext } from '../../auth/scope'
-import { serverIdOf } from '../../storage/database/records'
 import { getAllByIndexBatch } from '../../storage/reads/queries'
 
 /** A sale and its lines may lie under the table's name or the entity's. */
@@ -43,32 +40,4 @@ export async function readByIndex<Row extends StoredRow>(
 
 export function uniqueRows<Row extends StoredRow>(rows: readonly Row[]): Row[] {
   return [...new Map(rows.map(row => [row.pk, row])).values()]
-}
-
-/** Copies of one sale have the same identity. Its number would not do: two tills can draw the same one. */
-export function saleIdentity(sale: StoredSale): string {
-  return String(sale.local_id || serverIdOf(sale) || sale.pk || '')
-}
-
-export function saleTimeMs(sale: StoredSale): number {
-  return getApiDateTimeMs(sale.created_at || sale.sale_date) || getApiDateTimeMs(sale.updated_at)
-}
-
-/** One row for each sale, newest first. The server's copy stands before the one that only this device has. */
-export function newestSales(rows: readonly StoredSale[]): StoredSale[] {
-  const kept = new Map<string, StoredSale>()
-  for (const row of rows) {
-    const held = kept.get(saleIdentity(row))
-    if (!held || isBetterCopy(row, held)) kept.set(saleIdentity(row), row)
-  }
-  return [...kept.values()]
-    .map(sale => ({ sale, at: saleTimeMs(sale), id: serverIdOf(sale) }))
-    .sort((a, b) => b.at - a.at || b.id - a.id)
-    .map(({ sale }) => sale)
-}
-
-function isBetterCopy(row: StoredSale, held: StoredSale): boolean {
-  const [isKnown, wasKnown] = [serverIdOf(row) > 0, serverIdOf(held) > 0]
-  if (isKnown !== wasKnown) return isKnown
-  return getApiDateTimeMs(row.updated_at) > getApiDateTimeMs(held.updated_at)
 }

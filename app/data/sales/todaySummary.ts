@@ -1,7 +1,7 @@
 import { isCountedSale, isReportableSale, summarizeSalesTotals } from '../../../common/sale/classification'
 import { getSlTodayBoundsMs } from '../../../common/time/time'
+import { saleTimeMs } from './newestSales'
 import { getLocalSalesByDateRange } from './salesLists'
-import { saleTimeMs } from './storedSales'
 
 export interface TodaySales {
   total: number

@@ -1,43 +1,13 @@
-import { type ReactNode, useEffect, useEffectEvent, useState } from 'react'
-import {
-  normalizeProductsSummary,
-  type ProductsSummary,
-  type SummaryReply,
-  summarizeInSteps,
-} from '../../../../common/products/summary'
-import { useAuth } from '../../../auth/session'
-import { useServer } from '../../../foundation/reading/useServer'
+import { type ReactNode, useEffect, useState } from 'react'
+import { type ProductsSummary, summarizeInSteps } from '../../../../common/products/summary'
+import { useServerSummary } from '../../../data/products/useServerSummary'
 import { runInSlices } from '../../../storage/database/pacing'
-import { followStored } from '../../../storage/live/followStored'
-import { useLive } from '../../../storage/live/useLive'
-import { hasUnsentChanges } from '../../../storage/outbox/outbox'
 import { classes } from '../../../ui/classes'
 import { useCatalogue } from '../catalogueState'
 import { formatQuantity, formatRsAmountRounded } from '../formats'
 import { summaryFilterLabel } from '../model/filterChips'
 import { areSame } from '../model/listProducts'
 import { useScreen } from '../screenState'
-
-/** Every sale of the branch changes the totals. */
-const BETWEEN_ASKING_MS = 2_000
-
-/** The server counts also what this device has not received yet. Null while it cannot be asked, or lacks a change. */
-function useServerSummary(isWanted: boolean): ProductsSummary | null {
-  const { user } = useAuth()
-  const isAllSent = useLive(['outbox'], hasUnsentChanges).data === false
-  const branch = user?.branch_id ? `&branch_id=${user.branch_id}` : ''
-  const path =
-    isWanted && isAllSent && user ? `/api/v1/products/summary?business_id=${user.business_id}${branch}` : null
-  const { data, error, reload } = useServer<SummaryReply | { has_permission: false }>(path)
-  const askAgain = useEffectEvent(reload)
-  useEffect(() => {
-    return followStored(['products'], () => {
-      askAgain()
-      return new Promise(resolve => setTimeout(resolve, BETWEEN_ASKING_MS))
-    })
-  }, [])
-  return error ? null : normalizeProductsSummary(data)
-}
 
 /** Kept between visits, so that the totals stand with the first frame. */
 const counted = new WeakMap<object, { of: unknown[]; summary: ProductsSummary }>()

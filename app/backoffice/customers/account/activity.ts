@@ -6,7 +6,7 @@ import { isLinked, keyOf } from '../../../data/records/links'
 import { listRecords } from '../../../data/records/listRecords'
 import type { RecordRef } from '../../../data/records/saveRecords'
 import { readUserNames } from '../../../data/records/userNames'
-import { saleIdentity, saleTimeMs } from '../../../data/sales/storedSales'
+import { saleIdentity, saleTimeMs } from '../../../data/sales/newestSales'
 
 export interface ListedPayment {
   payment: AccountPayment

@@ -1,0 +1,67 @@
+import type { ReactNode } from 'react'
+import { classes } from '../../../ui/classes'
+
+interface MetricCardProps {
+  title: string
+  /** Beside the title. */
+  aside?: ReactNode
+  onOpen?: () => void
+  children: ReactNode
+}
+
+/** A press anywhere opens it, but for its cells that lead somewhere else. */
+export function MetricCard({ title, aside, onOpen, children }: MetricCardProps) {
+  return (
+    <section
+      aria-label={title}
+      className={classes('ui-card relative min-w-0', onOpen && 'hover:ring-1 hover:ring-line')}
+    >
+      <div className="mb-1 flex items-center gap-3 text-sm text-muted">
+        <h2 className="flex-1 font-semibold">
+          {onOpen ? (
+            <button type="button" className="rounded-small after:absolute after:inset-0" onClick={onOpen}>
+              {title}
+            </button>
+          ) : (
+            title
+          )}
+        </h2>
+        {aside}
+        {onOpen && <span aria-hidden="true">›</span>}
+      </div>
+      {children}
+    </section>
+  )
+}
+
+export const Cells = ({ children }: { children: ReactNode }) => (
+  <div className="-mx-2 -mb-2 grid grid-cols-[repeat(auto-fit,minmax(min(7rem,100%),1fr))] items-start sm:grid-cols-3">
+    {children}
+  </div>
+)
+
+interface CellProps {
+  label: string
+  note?: ReactNode
+  /** For screen readers, where its words do not say enough. */
+  name?: string
+  onOpen?: () => void
+  children: ReactNode
+}
+
+export function Cell({ label, note, name, onOpen, children }: CellProps) {
+  const look = 'grid min-w-0 rounded-control p-2 text-left [overflow-wrap:anywhere]'
+  const content = (
+    <>
+      <span className="text-sm text-muted">{label}</span>{' '}
+      <span className="font-semibold tabular-nums">{children}</span>{' '}
+      {note && <span className="text-sm text-muted">{note}</span>}
+    </>
+  )
+  if (!onOpen) return <div className={look}>{content}</div>
+  return (
+    <button type="button" aria-label={name} className={`${look} relative hover:bg-raised`} onClick={onOpen}>
+      {content}
+    </button>
+  )
+}

@@ -1,0 +1,55 @@
+import { type BillListQuestion, listBills } from '../../../../common/reports/billLists'
+import { answer } from '../../../storage/database/requests'
+import { type PeriodSource, readItems, readPeriod } from './readPeriod'
+import { getByIndexRange, readStore } from './readRows'
+import { aggregateSalesReport } from './salesSummary'
+
+/** Reads and adds up beside the page, so that the till stays fluid over a year of bills. It never writes. */
+
+export interface Source extends PeriodSource {
+  /** Grows with every reading of the figures. */
+  reading: number
+}
+
+let held: { reading: number; read: ReturnType<typeof readPeriod> } | null = null
+
+/** Lists are drawn from the rows that made the figures. */
+function periodOf(source: Source) {
+  if (!held || held.reading !== source.reading) held = { reading: source.reading, read: readPeriod(source) }
+  return held.read
+}
+
+type Nothing = Record<string, never>
+
+const operations = {
+  ping: (_: Nothing) => 'pong',
+  count: async ({ storeName }: { storeName: string }) => answer((await readStore(storeName)).count()),
+  getByIndexRange,
+  aggregateSalesReport,
+  reportFigures: async (source: Source) => (await periodOf(source)).figures,
+  reportItems: async (source: Source) => readItems(source, (await periodOf(source)).period),
+  reportBills: async ({ source, question }: { source: Source; question: BillListQuestion }) =>
+    listBills((await periodOf(source)).period, question),
+  closeReport(_: Nothing) {
+    held = null
+  },
+}
+
+export type Operations = typeof operations
+export type Reply = { id: number } & ({ ok: true; result: unknown } | { ok: false; error: string })
+
+addEventListener(
+  'message',
+  async ({ data: { id, op, args } }: MessageEvent<{ id: number; op: keyof Operations; args: never }>) => {
+    try {
+      if (!Object.hasOwn(operations, op)) throw new Error(`Unknown op: ${op}`)
+      postMessage({ id, ok: true, result: await operations[op](args) } satisfies Reply)
+    } catch (error) {
+      postMessage({
+        id,
+        ok: false,
+        error: error instanceof Error ? error.message : String(error),
+      } satisfies Reply)
+    }
+  },
+)
