@@ -158,6 +158,9 @@ test('months and days are those of the business on a device in another zone, and
   await button(page, 'Choose dates').click()
   await page.getByRole('textbox', { name: 'Start date' }).fill('15.03.2024')
   await page.getByRole('textbox', { name: 'End date' }).fill('10.04.2024')
+  await page.getByRole('textbox', { name: 'End date' }).blur()
+  await expect(page.getByTitle('03/2024: Rs.1,800,000')).toBeAttached()
+  await expect(page.locator('[aria-busy=true]')).toHaveCount(0)
   await looksRight(page, 'reports-dates')
   await button(page, 'Show reports').click()
 

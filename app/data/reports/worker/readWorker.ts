@@ -11,11 +11,13 @@ export interface Source extends PeriodSource {
   reading: number
 }
 
-let held: { reading: number; read: ReturnType<typeof readPeriod> } | null = null
+let held: { subject: string; reading: number; read: ReturnType<typeof readPeriod> } | null = null
 
-/** Lists are drawn from the rows that made the figures. */
-function periodOf(source: Source) {
-  if (!held || held.reading !== source.reading) held = { reading: source.reading, read: readPeriod(source) }
+/** Lists are drawn from the rows that made the figures. A question that comes late gets the newer ones. */
+function periodOf({ reading, ...source }: Source) {
+  const subject = JSON.stringify(source)
+  if (held?.subject !== subject || held.reading < reading)
+    held = { subject, reading, read: readPeriod(source) }
   return held.read
 }
 
