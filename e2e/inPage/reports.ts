@@ -17,7 +17,7 @@ const paid = (method: string, amount: number, amount_applied = amount) => ({ met
 
 async function sell(number: string, bill: SaleUpdate): Promise<string> {
   const id = `${number}${crypto.randomUUID()}`
-  await payOnce(id, async () => bill)
+  await payOnce(id, async () => ({ ...bill, _registerSession: await getCurrentSession() }))
   return id
 }
 
