@@ -40,7 +40,13 @@ export function SalesChart({ report: { days, byDay }, month, showsCounts, onMont
   const past = points.filter(point => point.key <= formatBusinessDateYmd()).length
   useLayoutEffect(() => {
     const box = bars.current
-    if (box) box.scrollLeft = (box.scrollWidth * past) / points.length - box.clientWidth
+    if (!box) return
+    // It has no width while a detail view stands in its place.
+    const sizes = new ResizeObserver(() => {
+      box.scrollLeft = (box.scrollWidth * past) / points.length - box.clientWidth
+    })
+    sizes.observe(box)
+    return () => sizes.disconnect()
   }, [past, points.length, days.start])
 
   return (
