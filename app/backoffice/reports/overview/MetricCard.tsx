@@ -6,11 +6,13 @@ interface MetricCardProps {
   /** Beside the title. */
   aside?: ReactNode
   onOpen?: () => void
+  /** Its press opens no other view, so it has no arrow. */
+  staysHere?: boolean
   children: ReactNode
 }
 
 /** A press anywhere opens it, but for its cells that lead somewhere else. */
-export function MetricCard({ title, aside, onOpen, children }: MetricCardProps) {
+export function MetricCard({ title, aside, onOpen, staysHere, children }: MetricCardProps) {
   return (
     <section
       aria-label={title}
@@ -27,7 +29,7 @@ export function MetricCard({ title, aside, onOpen, children }: MetricCardProps) 
           )}
         </h2>
         {aside}
-        {onOpen && <span aria-hidden="true">›</span>}
+        {onOpen && !staysHere && <span aria-hidden="true">›</span>}
       </div>
       {children}
     </section>

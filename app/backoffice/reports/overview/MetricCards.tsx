@@ -35,12 +35,12 @@ export function MetricCards(props: MetricsProps) {
       </MetricCard>
     ),
     shows.tax && (
-      <MetricCard key="tax" title="TAX" onOpen={reload}>
+      <MetricCard key="tax" title="TAX" onOpen={reload} staysHere>
         <p className="py-2 font-semibold tabular-nums">{money(report.totalTax)}</p>
       </MetricCard>
     ),
     shows.customer && (
-      <MetricCard key="customer" title="TOP CUSTOMER" onOpen={reload}>
+      <MetricCard key="customer" title="TOP CUSTOMER" onOpen={reload} staysHere>
         <p className="py-2 font-semibold [overflow-wrap:anywhere]">{shows.customer}</p>
       </MetricCard>
     ),
