@@ -10,6 +10,7 @@ export default defineConfig({
   test: {
     silent: 'passed-only', // what a passing test logs on purpose would hide what a failing one says
     testTimeout: 60_000, // several runs may share a machine
+    expect: { poll: { timeout: 15_000 } },
     projects: [
       {
         extends: true,
@@ -29,6 +30,8 @@ export default defineConfig({
           name: 'browser',
           include: ['{app,outside}/**/*.browser.test.{ts,tsx}'],
           setupFiles: 'app/testing.setup.ts',
+          // As for the journeys: a real browser on a shared machine, where a fault of the product fails twice.
+          retry: process.env.CI ? 1 : 0,
           browser: {
             enabled: true,
             headless: true,

@@ -86,9 +86,9 @@ test('answers that arrive after the sign-out bring nothing back', async () => {
   const late = () => new Promise<Reply>(resolve => answers.push(resolve))
   server.routes = { 'auth/me': late, 'auth/switch-branch': late }
   const user = service.getCurrentUser().catch(() => 'ended')
-  await vi.waitFor(() => expect(answers).toHaveLength(1))
+  await expect.poll(() => answers).toHaveLength(1)
   const branch = service.switchBranch(11, 1).catch(() => 'ended')
-  await vi.waitFor(() => expect(answers).toHaveLength(2))
+  await expect.poll(() => answers).toHaveLength(2)
   await service.logout()
   answers[0]?.({ body: person() })
   answers[1]?.({ body: { access_token: newToken(), user: person({ branch_id: 11 }) } })

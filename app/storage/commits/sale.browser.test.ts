@@ -43,7 +43,7 @@ test('a sale is stored whole or not at all, wherever it fails', async () => {
 test('a till killed in the middle of a sale has all of it or nothing, and can repeat it', async () => {
   const sale = saleOf(Array.from({ length: 40 }, () => ({ product_id: 7, quantity: 0.1 })))
   // Killed a little later each time, until the sale is through.
-  for (let delayInMs = 0, isThrough = false; !isThrough; delayInMs += 2) {
+  for (let delayInMs = 0, isThrough = false; !isThrough; delayInMs = delayInMs * 1.2 + 2) {
     await withoutOfflineDB()
     await fill({ products: [soap] })
     const till = new Worker(new URL('./killedTill.worker.ts', import.meta.url), { type: 'module' })

@@ -90,16 +90,8 @@ test('a transaction that cannot be opened is tried three times', async () => {
   const open = vi.spyOn(IDBDatabase.prototype, 'transaction').mockImplementation(() => {
     throw new DOMException('gone', 'NotFoundError')
   })
-  vi.useFakeTimers({ toFake: ['setTimeout'] })
-  const failure = expect(openOfflineTransaction('outbox', 'readonly')).rejects.toThrow('gone')
-  await vi.waitFor(
-    async () => {
-      await vi.advanceTimersByTimeAsync(1_500)
-      expect(open).toHaveBeenCalledTimes(3)
-    },
-    { timeout: 30_000 },
-  )
-  await failure
+  await expect(openOfflineTransaction('outbox', 'readonly')).rejects.toThrow('gone')
+  expect(open).toHaveBeenCalledTimes(3)
 })
 
 test('what is written together is stored together', async () => {
