@@ -90,6 +90,12 @@ function sectionsOf(props: MetricsProps): Record<string, (Metric | false | '' | 
   }
 }
 
+const Notes = ({ notes = [], trend }: Pick<Metric, 'notes' | 'trend'>) => (
+  <span className="block text-sm font-normal text-muted">
+    {notes.filter(Boolean).join(' · ')} {trend !== undefined && <TrendBadge percent={trend} />}
+  </span>
+)
+
 export function MetricsTable(props: MetricsProps) {
   const sections = Object.entries(sectionsOf(props))
     .map(([title, metrics]) => ({ title, metrics: metrics.filter(metric => !!metric) }))
@@ -108,7 +114,9 @@ export function MetricsTable(props: MetricsProps) {
             <th scope="col" className="ui-table__number">
               Value
             </th>
-            <th scope="col">Notes</th>
+            <th scope="col" className="max-sm:hidden">
+              Notes
+            </th>
           </tr>
         </thead>
         {sections.map(({ title, metrics }) => (
@@ -128,12 +136,14 @@ export function MetricsTable(props: MetricsProps) {
                   >
                     {name}
                   </button>
+                  <span className="sm:hidden">
+                    <Notes {...{ notes, trend }} />
+                  </span>
                   {title === 'Profitability' && <ProfitShares {...props} />}
                 </td>
                 <td className="ui-table__number whitespace-normal font-semibold">{value}</td>
-                <td className="text-sm text-muted">
-                  {notes.filter(Boolean).join(' · ') || (trend === undefined && '—')}{' '}
-                  {trend !== undefined && <TrendBadge percent={trend} />}
+                <td className="max-sm:hidden">
+                  {notes.some(Boolean) || trend !== undefined ? <Notes {...{ notes, trend }} /> : '—'}
                 </td>
               </tr>
             ))}
