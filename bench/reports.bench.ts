@@ -49,18 +49,8 @@ test('the reports over 100,000 bills with 300,000 lines', { timeout: 1_800_000 }
   const today = { start: '2025-12-31', end: '2025-12-31' }
   const month = { ...today, start: '2025-12-01' }
   const year = { ...today, start: '2025-01-01' }
-  const whole = (days: Days) => ({
-    ours: async () => readReportItems(await readReport(days)),
-    bare: () => readBare(days, true),
-  })
-  await compare(
-    "Today's figures and chart, against reading their bills bare",
-    { ours: () => readReport(today), bare: () => readBare(today, false) },
-    9,
-  )
-  await compare('The report of a month with its items, against reading its rows bare', whole(month), 3)
-  await compare('The report of a year with its items, against reading its rows bare', whole(year), 1)
 
+  // First: the bare reads leave the page much to collect.
   let [lastTick, longestMs] = [performance.now(), 0]
   const ticking = setInterval(() => {
     longestMs = Math.max(longestMs, performance.now() - lastTick)
@@ -77,4 +67,16 @@ test('the reports over 100,000 bills with 300,000 lines', { timeout: 1_800_000 }
   })
   clearInterval(ticking)
   console.log(`The longest pause of the page while a year is read: ${longestMs.toFixed(0)} ms`)
+
+  const whole = (days: Days) => ({
+    ours: async () => readReportItems(await readReport(days)),
+    bare: () => readBare(days, true),
+  })
+  await compare(
+    "Today's figures and chart, against reading their bills bare",
+    { ours: () => readReport(today), bare: () => readBare(today, false) },
+    9,
+  )
+  await compare('The report of a month with its items, against reading its rows bare', whole(month), 3)
+  await compare('The report of a year with its items, against reading its rows bare', whole(year), 1)
 })
