@@ -65,6 +65,8 @@ test('an ID card clocks in and out without a network, by scanner and by camera, 
   await use(page, 'hire', { name: 'Asha Perera' })
   const bandusCode = await use<string>(page, 'hire', { name: 'Bandu Silva' })
   await registerOf(page).open(1000)
+  await onServer(page, 'employees').toHaveLength(2)
+  await page.waitForFunction(() => navigator.serviceWorker.controller)
   await button(page, 'Open Employees').click()
   await button(page, 'Open Print ID Card').click()
   const card = page.getByRole('img', { name: 'ID card of Asha Perera' })
@@ -86,11 +88,9 @@ test('an ID card clocks in and out without a network, by scanner and by camera, 
   await looksRight(page, 'id-camera')
   await button(page, 'Done').click()
 
-  device.network.restore()
   await button(page, 'Back to dashboard').click()
   await button(page, 'Open Point of Sale').click()
   await expect(clockIn(page, 'Bandu Silva')).toBeVisible()
-  device.network.cut()
   // What a hand has left in the search bar is no part of the card.
   await page.locator('#till-search').fill('soap')
   await scan(page, bandusCode, bandusCode)
