@@ -59,7 +59,9 @@ export function SaleBillDetailModal(props: SaleBillDetailProps) {
 
 function OpenBill(props: SaleBillDetailProps) {
   const { showRefundExchange = true, startInSelectMode, extraActions, checkPosActionAllowed, onClose } = props
-  const { detail, isLoading } = useBillDetail(props.bill, props.saleId)
+  const { detail: known, isLoading } = useBillDetail(props.bill, props.saleId)
+  // Lists hand over a bill without its lines: until those are read, it would seem to have none.
+  const detail = isLoading && !known?.lines.length ? null : known
   const { hasPermission } = usePermissions()
   const [selection, setSelection] = useState<Selection | null>(startInSelectMode ? {} : null)
   const [running, setRunning] = useState<Way>()
@@ -67,7 +69,7 @@ function OpenBill(props: SaleBillDetailProps) {
   const printing = useTask()
   const returning = useTask()
 
-  const bill = detail?.bill
+  const bill = known?.bill
   const isOpenToReturns = showRefundExchange && bill && !isRefunded(bill)
   const ways = (['refund', 'exchange'] as const).filter(
     way => isOpenToReturns && (checkPosActionAllowed || hasPermission('pos', way)),

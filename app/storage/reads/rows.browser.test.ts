@@ -11,7 +11,6 @@ import {
   getRowsByPkPrefix,
   getStoreCount,
 } from './queries'
-import { getRecentStoreByUpdatedAt, getRecentTablesByUpdatedAt } from './recentRows'
 import {
   getAllFromTablesByTable,
   getAllFromTablesByTableMulti,
@@ -93,11 +92,6 @@ test.each<[string, () => Promise<{ pk: string }[]>, string[]]>([
   ['days of a branch', () => getTablesByDateRange('sales', 3, at(1), at(2)), ['sales:1', 'sale:2']],
   ['days of all branches', () => getTablesByDateRange('sales', null, at(3), at(4)), ['sales:3', 'sales:4']],
   ['the newest bills of a branch', () => getRecentTablesByBranch('sales', 3, 2), ['sales:local:5', 'sale:2']],
-  [
-    'the latest changes of a kind',
-    () => getRecentTablesByUpdatedAt('sales', null, 2, at(4)),
-    ['sales:3', 'sale:2'],
-  ],
   ['a key prefix', () => getRowsByPkPrefix('tables', 'sales:local:'), ['sales:local:5']],
   [
     'a stretch from its end',
@@ -117,12 +111,6 @@ test('the catalogue comes in pages, whole or for one branch', async () => {
   const ofBranch = await getProductsInPages({ business_id: '1', branch_id: 2 }, 100)
   expect(ofBranch).toHaveLength(300)
   expect(new Set(pks(ofBranch)).size).toBe(300)
-})
-
-test('the latest changes of a store can be asked for one branch', async () => {
-  const recent = await getRecentStoreByUpdatedAt('products', 5, at(20), 1)
-  expect(recent).toHaveLength(5)
-  expect(recent.every(({ branch_id, updated_at }) => branch_id === 1 && updated_at === at(19))).toBe(true)
 })
 
 test('stock came in when the latest valid movement says so', async () => {

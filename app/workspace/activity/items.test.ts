@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { buildActivityItem, groupActivityByDay } from './items'
 import type { Entity } from './kinds'
-import { headOf, newsOf } from './news'
+import { countOf, headOf, newsOf } from './news'
 
 const at = (seconds: number) => new Date(Date.UTC(2025, 2, 1, 4, 0, seconds)).toISOString()
 const build = (entity: Entity, fields: object, second = 0) =>
@@ -56,6 +56,12 @@ test('a sale stays in the bar over what it brought with it', () => {
   const after = (second: number) =>
     [build('customers', {}, second), build('sales', sale)].filter(one => !!one)
   expect([2, 4].map(second => headOf(after(second))?.entity)).toEqual(['sales', 'customers'])
+})
+
+test('a sale counts once, however much it brought with it', () => {
+  const moved = [9, 2, 0].map(second => build('stock_movements', {}, second))
+  const items = [...moved, build('sales', sale)].filter(one => !!one)
+  expect(countOf(items, items)).toBe(2)
 })
 
 test("neither the server's id nor a line that moves up from below is news", () => {

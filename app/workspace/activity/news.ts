@@ -11,6 +11,14 @@ export function headOf(items: readonly ActivityItem[]): ActivityItem | undefined
   return sale && newest && newest.sort_ms - sale.sort_ms < AFTER_SALE_MS ? sale : newest
 }
 
+/** A sale of twenty products is one piece of news, not twenty-one. */
+export function countOf(news: readonly ActivityItem[], items: readonly ActivityItem[]): number {
+  const sales = items.filter(item => item.entity === 'sales')
+  const followsSale = ({ sort_ms }: ActivityItem) =>
+    sales.some(sale => sort_ms >= sale.sort_ms && sort_ms - sale.sort_ms < AFTER_SALE_MS)
+  return news.filter(item => item.entity === 'sales' || !followsSale(item)).length
+}
+
 /** Lines that have come or say something else. Those that only moved up from below the former page are none. */
 export function newsOf(
   former: ActivityPage,

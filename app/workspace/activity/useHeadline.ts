@@ -8,7 +8,7 @@ import {
 } from './feed'
 import { ALL } from './filters'
 import type { ActivityItem } from './items'
-import { headOf, newsOf } from './news'
+import { countOf, headOf, newsOf } from './news'
 
 const MOST_UNREAD = 99
 /** The page comes first. */
@@ -36,14 +36,14 @@ export function useHeadline(isPanelOpen: boolean): Headline {
 
     async function read(): Promise<void> {
       const thisRead = ++newestRead
-      const countNews = ({ items }: ActivityPage) => (former ? newsOf(former, items, sinceMs).length : 0)
+      const newsIn = ({ items }: ActivityPage) => (former ? newsOf(former, items, sinceMs) : [])
       try {
         let page = await loadActivityPage(ALL, ACTIVITY_PAGE_SIZE)
-        if (countNews(page) === ACTIVITY_PAGE_SIZE) page = await loadActivityPage(ALL, MOST_UNREAD)
+        if (newsIn(page).length === ACTIVITY_PAGE_SIZE) page = await loadActivityPage(ALL, MOST_UNREAD)
         const newest = headOf(page.items)
         const [head] = newest ? await fillStockProductNames([newest]) : []
         if (thisRead !== newestRead) return
-        const count = countNews(page)
+        const count = countOf(newsIn(page), page.items)
         former = page
         setHeadline(({ unread, arrivals }) => ({
           isLoaded: true,
