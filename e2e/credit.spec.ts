@@ -22,7 +22,11 @@ function tillAt(page: Page) {
         .click(patience),
     async ringUp(product: string) {
       await search.fill(product)
-      await page.locator('.till-card__main', { hasText: product }).first().click()
+      // By the beginning: "Add New Item" repeats what was typed, and may be there before the products.
+      await page
+        .locator('.till-card__main', { hasText: new RegExp(`^${product}`) })
+        .first()
+        .click()
       await expect(page.getByRole('row', { name: product })).toBeVisible()
     },
     /** Gives the number of the bill. */
