@@ -9,9 +9,9 @@ const PORTION = 100
 
 /**
  * Calls `read` soon after commits of these kinds in any window, until the returned function is called: once for a
- * burst, and never while the call before is still at work.
+ * burst, and never while the call before is still at work, or ended less than `restMs` ago.
  */
-export function followStored(kinds: readonly StoredKind[], read: () => unknown): () => void {
+export function followStored(kinds: readonly StoredKind[], read: () => unknown, restMs = 0): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined
   let latestAt = Number.POSITIVE_INFINITY
   let isReading = false
@@ -29,6 +29,7 @@ export function followStored(kinds: readonly StoredKind[], read: () => unknown):
       } catch (error) {
         console.error(`Failed to read ${kinds.join(', ')} again:`, error)
       }
+      if (restMs) await new Promise(resolve => setTimeout(resolve, restMs))
     }
     isReading = false
   }

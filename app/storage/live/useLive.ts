@@ -8,7 +8,7 @@ const UNREADABLE = 'The data on this device could not be read. Nothing was chang
 /**
  * What `read` finds in the local database, read again after commits of these kinds in any window. `read` asks no
  * cache and throws when it fails. `asked` is whatever else it depends on, as plain data: when that changes, or the
- * branch does, the former answer is gone at once.
+ * branch does, the former answer is gone at once. A costly read takes `restMs` between two commits that it follows.
  *
  *     const { data = [], forms } = useLive(['expenses'], () => listExpenses(from, to), [from, to])
  */
@@ -16,9 +16,10 @@ export function useLive<Data>(
   kinds: readonly StoredKind[],
   read: () => Promise<Data>,
   asked?: unknown,
+  restMs?: number,
 ): Reading<Data> {
   return useReading<Data>(JSON.stringify([kinds, asked]), {
-    follow: readAgain => followStored(kinds, readAgain),
+    follow: readAgain => followStored(kinds, readAgain, restMs),
     async read() {
       try {
         return { data: await read() }

@@ -114,8 +114,5 @@ export async function fillStockProductNames(items: readonly ActivityItem[]): Pro
 
 /** The first change is read at once; however many follow it, they cost about one read a second. */
 export function followActivity(read: () => Promise<void>, filter: ActivityFilter): () => void {
-  return followStored(filter.entities, async () => {
-    await read()
-    await new Promise(resolve => setTimeout(resolve, BETWEEN_READS_MS))
-  })
+  return followStored(filter.entities, read, BETWEEN_READS_MS)
 }

@@ -1,4 +1,5 @@
 import { type BillListQuestion, listBills } from '../../../../common/reports/billLists'
+import type { ReportItems } from '../../../../common/reports/items'
 import { answer } from '../../../storage/database/requests'
 import { type PeriodSource, readItems, readPeriod } from './readPeriod'
 import { getByIndexRange, readStore } from './readRows'
@@ -21,6 +22,23 @@ function periodOf({ reading, ...source }: Source) {
   return held.read
 }
 
+let lastItems: Promise<ReportItems | undefined> | undefined
+
+/**
+ * Sales can arrive faster than a year's lines are read, and reads side by side would fill the memory. So they take
+ * turns, and one that a newer question has overtaken meanwhile is left out: nobody waits for it any more.
+ */
+function itemsOf(source: Source) {
+  const read = async () => {
+    if (lastItems !== own) return undefined
+    return readItems(source, (await period).period)
+  }
+  const period = periodOf(source)
+  const own: Promise<ReportItems | undefined> = Promise.allSettled([lastItems, period]).then(read)
+  lastItems = own
+  return own
+}
+
 type Nothing = Record<string, never>
 
 const operations = {
@@ -29,11 +47,12 @@ const operations = {
   getByIndexRange,
   aggregateSalesReport,
   reportFigures: async (source: Source) => (await periodOf(source)).figures,
-  reportItems: async (source: Source) => readItems(source, (await periodOf(source)).period),
+  reportItems: itemsOf,
   reportBills: async ({ source, question }: { source: Source; question: BillListQuestion }) =>
     listBills((await periodOf(source)).period, question),
   closeReport(_: Nothing) {
     held = null
+    lastItems = undefined
   },
 }
 
