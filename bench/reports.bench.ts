@@ -39,26 +39,60 @@ async function readBare(days: Days, withLines: boolean) {
   await Promise.all([read('sales', start), withLines && read('sale_items', days.start)])
 }
 
-test('the reports over 100,000 bills with 300,000 lines', { timeout: 1_800_000 }, async () => {
+/**
+ * The indexes that the reports do not read stay empty here. They would make no read slower, but every row would be
+ * entered in five to seven more of them, and that is most of the time that filling takes.
+ */
+async function fillShop(): Promise<void> {
+  const { createIndex } = IDBObjectStore.prototype
+  const creating = vi.spyOn(IDBObjectStore.prototype, 'createIndex').mockImplementation(function (
+    this: IDBObjectStore,
+    name,
+    keyPath,
+  ) {
+    return createIndex.call(this, name, name === 'table_branch_created' ? keyPath : 'nothing')
+  })
   await withoutOfflineDB()
-  onTestFinished(withoutOfflineDB)
-  vi.spyOn(authService, 'getUser').mockResolvedValue(person({ ...shop, role: 'owner' }))
+  await openOfflineDB()
+  creating.mockRestore()
   for (let first = 1; first <= BILLS; first += PORTION) {
     await fill({ tables: Array.from({ length: PORTION }, (_, n) => billWithLines(first + n)).flat() })
   }
+}
+
+async function secondsOf(work: () => Promise<unknown>): Promise<number> {
+  const start = performance.now()
+  await work()
+  return (performance.now() - start) / 1000
+}
+
+test('the reports over 100,000 bills with 300,000 lines', { timeout: 900_000 }, async () => {
+  onTestFinished(withoutOfflineDB)
+  vi.spyOn(authService, 'getUser').mockResolvedValue(person({ ...shop, role: 'owner' }))
+  console.log(`Storing 400,000 rows for the reports took ${(await secondsOf(fillShop)).toFixed(0)} s`)
   const today = { start: '2025-12-31', end: '2025-12-31' }
   const month = { ...today, start: '2025-12-01' }
   const year = { ...today, start: '2025-01-01' }
+  await compare(
+    "Today's figures and chart, against reading their bills bare",
+    { ours: () => readReport(today), bare: () => readBare(today, false) },
+    9,
+  )
+  await compare(
+    'The report of a month with its items, against reading its rows bare',
+    { ours: async () => readReportItems(await readReport(month)), bare: () => readBare(month, true) },
+    3,
+  )
 
-  // First: the bare reads leave the page much to collect.
+  // A year takes too long for rounds. Ours goes first: the bare read leaves the page much to collect.
   let [lastTick, longestMs] = [performance.now(), 0]
   const ticking = setInterval(() => {
     longestMs = Math.max(longestMs, performance.now() - lastTick)
     lastTick = performance.now()
   }, 4)
-  const report = await readReport(year)
-  await readReportItems(report)
-  await readReportBills(report, {
+  const reading = readReport(year)
+  const ours = await secondsOf(async () => readReportItems(await reading))
+  await readReportBills(await reading, {
     list: 'cashierBills',
     of: '1',
     grouping: 'none',
@@ -67,16 +101,8 @@ test('the reports over 100,000 bills with 300,000 lines', { timeout: 1_800_000 }
   })
   clearInterval(ticking)
   console.log(`The longest pause of the page while a year is read: ${longestMs.toFixed(0)} ms`)
-
-  const whole = (days: Days) => ({
-    ours: async () => readReportItems(await readReport(days)),
-    bare: () => readBare(days, true),
-  })
-  await compare(
-    "Today's figures and chart, against reading their bills bare",
-    { ours: () => readReport(today), bare: () => readBare(today, false) },
-    9,
+  const bare = await secondsOf(() => readBare(year, true))
+  console.log(
+    `The report of a year with its items, against reading its rows bare: ${(ours / bare).toFixed(2)} × bare (${ours.toFixed(1)} s, ${bare.toFixed(1)} s)`,
   )
-  await compare('The report of a month with its items, against reading its rows bare', whole(month), 3)
-  await compare('The report of a year with its items, against reading its rows bare', whole(year), 1)
 })
