@@ -1,5 +1,4 @@
 import type { Page } from '@playwright/test'
-import { getSlTodayBoundsMs } from '../common/time/time'
 import { looksRight } from './support/look'
 import { OtherDevice } from './support/otherDevice'
 import { openShop, signIn } from './support/shop'
@@ -7,16 +6,16 @@ import { expect as expectSoon, test } from './support/test'
 import { registerOf, useService } from './support/till'
 
 const REPORTS = { file: 'e2e/inPage/reports.ts', name: 'reportServices' }
+const SUNDAY_NOON = '2024-03-17T06:30:00.000Z'
 const expect = expectSoon.configure({ timeout: 45_000 })
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).last()
 const card = (page: Page, name: string) => page.getByRole('region', { name, exact: true })
 const inOrder = (...texts: string[]) => new RegExp(texts.join('.*'))
 
-test('every number of a day is the one worked out by hand, and opens its bills', async ({ newDevice }) => {
-  test.skip(getSlTodayBoundsMs().endMs - Date.now() < 300_000, 'The day would end halfway.')
+test('every number of a week is the one worked out by hand, and opens its bills', async ({ newDevice }) => {
   test.slow()
-  const till = await newDevice()
+  const till = await newDevice('till', { clockAheadInMs: Date.parse(SUNDAY_NOON) - Date.now() })
   const { page } = till
   const details = card(page, 'Report details')
   const other = await OtherDevice.signIn(await openShop(till))
@@ -26,33 +25,63 @@ test('every number of a day is the one worked out by hand, and opens its bills',
 
   const products = await other.addProducts(2)
   for (const id of products) await expect.poll(() => useService(page, REPORTS, 'hasProduct', id)).toBe(true)
+  await page.goto('/app/agent.js')
+  await useService(page, REPORTS, 'tradeSinceLastSunday', ...products)
+  await page.goto('/app/')
+  await button(page, /^(Open )?Reports$/).click()
+  await expect(page.getByTitle('11.03.2024: Rs.1,800')).toBeVisible()
   await registerOf(page).open(1000)
-  till.network.cut()
+  await till.goOffline()
   await useService(page, REPORTS, 'tradeForADay', ...products)
 
-  for (const [name, texts] of Object.entries({
-    'Total sales': ['5 bills', 'Rs.2,530', 'Discount Rs.50', 'Avg sale Rs.506', 'Highest Rs.1,080'],
-    'Gross profit': ['Rs.850', 'Highest Rs.400', 'Expenses Rs.120', 'Net profit Rs.730'],
-    'Goods that came back': ['Exchange Rs.500', 'Refund Rs.150'],
-    TAX: ['Rs.80'],
-    'TOP CUSTOMER': ['Nimal'],
-    'Payment methods': ['Cash Rs.1,430 4 bills', 'Card Rs.600', 'Credit Rs.500'],
-    Cashiers: ['Rs.2,680 5 bills'],
-    'Best sellers': ['Soap 11 sold', 'Bath 11 sold · Rs.1,650'],
-  }))
-    await expect(card(page, name)).toContainText(inOrder(...texts))
+  await expect(card(page, 'Total sales')).toContainText(inOrder('5 bills', 'Rs.2,530'))
   expect(await useService(page, REPORTS, 'salesElsewhere')).toEqual([2530, 2530])
+  await button(page, 'Choose dates').click()
+  await button(page, 'This Week').click()
+  const expectCards = async () => {
+    for (const [name, texts] of Object.entries({
+      'Total sales': [
+        '7 bills',
+        'Rs.4,180',
+        'Discount Rs.250',
+        'Avg sale Rs.597.14',
+        'Highest Rs.1,800',
+        '178.67%',
+      ],
+      'Gross profit': ['Rs.1,400', 'Highest Rs.600', 'Expenses Rs.520', 'Net profit Rs.880'],
+      'Goods that came back': ['Exchange Rs.500', 'Refund Rs.600'],
+      TAX: ['Rs.80'],
+      'TOP CUSTOMER': ['Kamala'],
+      'Payment methods': ['Cash Rs.2,780 5 bills', 'Card Rs.900', 'Credit Rs.500'],
+      Cashiers: ['Rs.4,780 7 bills'],
+      'Best sellers': ['Soap 13 sold', 'Drinks 7 sold · Rs.3,500'],
+      'Sales trend': ['Rs1.8K11.03', 'Rs30013.03', 'Rs-45015.03', 'Rs2.5K17.03'],
+    }))
+      await expect(card(page, name)).toContainText(inOrder(...texts))
+  }
+  await expectCards()
   await looksRight(page, 'reports')
-  till.network.restore()
+  await till.goOnline()
 
   for (const [name, ...texts] of [
-    ['Gross profit', 'SPLIT2Rs.400', 'CREDITRs.200', 'Rs.150', 'Rs.150', 'SWAPPDRs.0', 'Rs.-50'],
-    [/^Discount/, 'DISCNT-Rs.50$'],
-    [/^Refund/, 'Refunded', 'Rs.150$'],
+    [
+      'Gross profit',
+      'MONDAYRs.600',
+      'SPLIT2Rs.400',
+      'CREDITRs.200',
+      'Rs.150',
+      'Rs.150',
+      'WEDNESRs.100',
+      'SWAPPDRs.0',
+      'Rs.-50',
+      'Rs.-150$',
+    ],
+    [/^Discount/, 'MONDAY-Rs.200', 'DISCNT-Rs.50$'],
+    [/^Refund/, 'Refunded', 'Rs.150', '15.03.2024', 'Rs.450$'],
     [/^Exchange/, 'SWAPPDRs.100', 'SPLIT2Rs.1,080$'],
-    [/Rs.2,680/, 'All registers', '5 bills', 'SWAPPD'],
-    [/^Top stock/, 'Soap \\(S1\\)11', 'Tea \\(T1\\)3'],
-    [/^Top category/, 'BathRs.1,650', 'DrinksRs.1,500'],
+    [/Rs.4,780/, 'All registers', '7 bills', 'SWAPPD', 'MONDAY'],
+    [/^Top stock/, 'Soap \\(S1\\)13', 'Tea \\(T1\\)7'],
+    [/^Top category/, 'DrinksRs.3,500', 'BathRs.1,950'],
   ] as const) {
     await button(page, name).click()
     await expect(details).toContainText(inOrder(...texts))
@@ -61,7 +90,7 @@ test('every number of a day is the one worked out by hand, and opens its bills',
 
   await test.step('Back returns one step', async () => {
     await button(page, /^Card Rs/).click()
-    await expect(details).toContainText(inOrder('Card Payments - Bills', 'SPLIT2Rs.600$'))
+    await expect(details).toContainText(inOrder('Card Payments - Bills', 'SPLIT2Rs.600', 'WEDNESRs.300$'))
     await button(page, 'Open bill SPLIT2').click({ position: { x: 5, y: 5 } })
     await expect(page.getByRole('dialog')).toContainText('Tea')
     await page.goBack()
@@ -69,7 +98,7 @@ test('every number of a day is the one worked out by hand, and opens its bills',
     await page.goBack()
     await expect(details).toContainText('Payment Modes')
     await page.goBack()
-    await button(page, /^Expenses Rs.120/).click()
+    await button(page, /^Expenses Rs.520/).click()
     await button(page, /^Transport \(1\)/).click()
     await button(page, /^Van To Town \(1\)/).click()
     await looksRight(page, 'reports-expenses')
@@ -79,14 +108,21 @@ test('every number of a day is the one worked out by hand, and opens its bills',
     await button(page, 'Back to reports').click()
   })
 
+  await test.step('the figures stay when the server has booked everything', async () => {
+    await expect.poll(() => useService(page, REPORTS, 'hasUnsentChanges')).toBe(false)
+    await expectCards()
+  })
+
   await test.step('a sale of another till joins the open list', async () => {
     await button(page, 'Total sales').click()
-    await other.push([other.sale(products[0], 100)])
+    const sale = other.sale(products[0], 100)
+    await other.push([{ ...sale, data: { ...sale.data, created_at: SUNDAY_NOON } }])
     await button(page, 'Highest').click()
     await expect(details).toContainText(
       inOrder(
         '× 100',
         'Rs.15,000',
+        'Rs.1,800',
         'Rs.1,080',
         'Rs.550',
         'Rs.500',
