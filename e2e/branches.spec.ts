@@ -29,7 +29,7 @@ test('a switch of the branch without a network counts at once, and the sale of t
   await asOwner(till, '/api/v1/branches/branches', { business_id, branch_name: 'Galle' })
   const soap = await stockProduct(page, 'Soap', 10)
   await page.reload()
-  const selector = page.getByRole('button', { name: /^Kandy/ })
+  const selector = page.getByRole('banner').getByRole('button', { name: /^Kandy/ })
   await selector.click()
   await expect(page.getByRole('menuitem', { name: 'Galle' })).toBeVisible()
   await page.keyboard.press('Escape')
@@ -38,9 +38,9 @@ test('a switch of the branch without a network counts at once, and the sale of t
   await sell(page, soap, 2)
   await selector.click()
   await page.getByRole('menuitem', { name: 'Galle' }).click()
-  await expect(page.getByRole('button', { name: /^Galle/ })).toBeVisible()
+  await expect(page.getByRole('banner').getByRole('button', { name: /^Galle/ })).toBeVisible()
   await till.restart()
-  await expect(till.page.getByRole('button', { name: /^Galle/ })).toBeVisible()
+  await expect(till.page.getByRole('banner').getByRole('button', { name: /^Galle/ })).toBeVisible()
 
   await till.goOnline()
   type Answer = { branches: { branch_name: string; bill_count: number }[] }

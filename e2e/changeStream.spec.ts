@@ -125,7 +125,7 @@ test('a device follows the branch that it works in, and has its data when it goe
   await goToBranch(till, shop.branch, 'Galle')
   // The services that add the product read the session when a page opens.
   await till.page.reload()
-  await expect(till.page.getByRole('button', { name: 'Galle' })).toBeVisible()
+  await expect(till.page.getByRole('banner').getByRole('button', { name: 'Galle' })).toBeVisible()
   await stockProduct(till.page, 'Tea', 5)
   await expect.poll(() => names(phone), PATIENCE).toEqual(['Soap'])
   await goToBranch(phone, shop.branch, 'Galle')

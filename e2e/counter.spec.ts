@@ -94,7 +94,9 @@ for (const way of ['keyboard', 'touch', 'keyboard, offline'] as const)
     } else {
       const other = await newDevice(kind)
       await signIn(other, shop)
-      await expect(other.page.getByRole('button', { name: shop.branch })).toBeVisible(patience)
+      await expect(other.page.getByRole('banner').getByRole('button', { name: shop.branch })).toBeVisible(
+        patience,
+      )
       cashier = new Cashier(other.page, kind === 'till')
       await cashier.openTill()
     }

@@ -106,7 +106,9 @@ test('credit that is given and paid off without a network is the same due everyw
 
   const other = await newDevice()
   await signIn(other, shop)
-  await expect(other.page.getByRole('button', { name: shop.branch })).toBeVisible(patience)
+  await expect(other.page.getByRole('banner').getByRole('button', { name: shop.branch })).toBeVisible(
+    patience,
+  )
   await registerOf(other.page).open(0)
   const second = tillAt(other.page)
   await second.open()

@@ -117,7 +117,9 @@ for (const database of ['own', 'shared'] as const)
       await Promise.all(
         [second, third, farAway].map(async device => {
           await signIn(device, shop)
-          await expect(device.page.getByRole('button', { name: shop.branch })).toBeVisible({
+          await expect(
+            device.page.getByRole('banner').getByRole('button', { name: shop.branch }),
+          ).toBeVisible({
             timeout: 60_000,
           })
         }),

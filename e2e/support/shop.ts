@@ -27,7 +27,7 @@ export async function openShop(device: Device, named: Partial<NewShop> = {}): Pr
   await page.getByRole('button', { name: 'Continue to Branch Setup' }).click()
   await field(device, 'Branch Name *').fill(shop.branch)
   await page.getByRole('button', { name: 'Finish Setup' }).click()
-  await expect(page.getByRole('button', { name: shop.branch })).toBeVisible()
+  await expect(page.getByRole('banner').getByRole('button', { name: shop.branch })).toBeVisible()
   return shop
 }
 
@@ -63,7 +63,7 @@ export async function addBranch({ page }: Device, name: string): Promise<void> {
 }
 
 export async function goToBranch({ page }: Device, from: string, to: string): Promise<void> {
-  await page.getByRole('button', { name: from }).click()
+  await page.getByRole('banner').getByRole('button', { name: from }).click()
   await page.getByRole('menuitem', { name: to }).click()
-  await expect(page.getByRole('button', { name: to })).toBeVisible()
+  await expect(page.getByRole('banner').getByRole('button', { name: to })).toBeVisible()
 }
