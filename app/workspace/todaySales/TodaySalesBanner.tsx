@@ -69,7 +69,9 @@ function OneShop({ from, to, animKey, updatedAt }: TodaySalesBannerState) {
         {count} {bills(to.count)}
       </span>
       {to.lastBillAt && (
-        <small title="Most recent completed bill today">Last bill {formatApiTimeShort(to.lastBillAt)}</small>
+        <small className="today-sales__newest" title="Most recent completed bill today">
+          Last bill {formatApiTimeShort(to.lastBillAt)}
+        </small>
       )}
       <small className="today-sales__updated">{formatApiTimeShort(updatedAt)}</small>
     </>
