@@ -73,18 +73,7 @@ test('the reports over 100,000 bills with 300,000 lines', { timeout: 900_000 }, 
   const today = { start: '2025-12-31', end: '2025-12-31' }
   const month = { ...today, start: '2025-12-01' }
   const year = { ...today, start: '2025-01-01' }
-  await compare(
-    "Today's figures and chart, against reading their bills bare",
-    { ours: () => readReport(today), bare: () => readBare(today, false) },
-    9,
-  )
-  await compare(
-    'The report of a month with its items, against reading its rows bare',
-    { ours: async () => readReportItems(await readReport(month)), bare: () => readBare(month, true) },
-    3,
-  )
-
-  // A year takes too long for rounds. Ours goes first: the bare read leaves the page much to collect.
+  // A year takes too long for rounds. It goes first: every bare read leaves the page much to collect.
   let [lastTick, longestMs] = [performance.now(), 0]
   const ticking = setInterval(() => {
     longestMs = Math.max(longestMs, performance.now() - lastTick)
@@ -101,6 +90,17 @@ test('the reports over 100,000 bills with 300,000 lines', { timeout: 900_000 }, 
   })
   clearInterval(ticking)
   console.log(`The longest pause of the page while a year is read: ${longestMs.toFixed(0)} ms`)
+
+  await compare(
+    "Today's figures and chart, against reading their bills bare",
+    { ours: () => readReport(today), bare: () => readBare(today, false) },
+    9,
+  )
+  await compare(
+    'The report of a month with its items, against reading its rows bare',
+    { ours: async () => readReportItems(await readReport(month)), bare: () => readBare(month, true) },
+    3,
+  )
   const bare = await secondsOf(() => readBare(year, true))
   console.log(
     `The report of a year with its items, against reading its rows bare: ${(ours / bare).toFixed(2)} × bare (${ours.toFixed(1)} s, ${bare.toFixed(1)} s)`,

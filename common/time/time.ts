@@ -92,6 +92,7 @@ function instantOfWallClock(wallMs: number, zone: string): number {
   return offsetMs(second, zone) === after ? second : first
 }
 
+const ISO_INSTANT = /^\d{4}-\d\d-\d\dT[\d:.]+Z$/
 const ZONE_SUFFIX = /:\d{2}(?:\.\d+)?\s*([+-]\d{2})(?::?(\d{2}))?$/
 const WALL_TIME = /^(\d{4}-\d{2}-\d{2})(?:[T\s]\s*(\d{1,2}):(\d{2})(?::(\d{2})(?:\.(\d+))?)?)?/
 
@@ -136,6 +137,8 @@ export function parseApiDateTime(value: unknown, zone?: ZoneArgument): Date | nu
 /** Epoch milliseconds, 0 when unreadable. Unlike in `parseApiDateTime` a number already counts milliseconds. */
 export function getApiDateTimeMs(value: unknown, zone?: ZoneArgument): number {
   if (typeof value === 'number' && Number.isFinite(value)) return value
+  // As every record has it; lists and reports ask this of each row.
+  if (typeof value === 'string' && ISO_INSTANT.test(value)) return Date.parse(value) || 0
   return parseApiDateTime(value, zone)?.getTime() ?? 0
 }
 

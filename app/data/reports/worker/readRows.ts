@@ -55,7 +55,7 @@ export async function getByIndexRange({
 export async function readRows(indexName: string, ranges: readonly KeyRange[]): Promise<TableRow[]> {
   const index = (await readStore('tables')).index(indexName)
   const lists = await Promise.all(ranges.map(range => answer<TableRow[]>(index.getAll(toRange(range)))))
-  return lists.flat().filter(row => !row.deleted_at && !row._local_deleted)
+  return lists.flatMap(rows => rows.filter(row => !row.deleted_at && !row._local_deleted))
 }
 
 /** Rows lie under the name of their table or of their entity. */
