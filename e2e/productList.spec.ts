@@ -10,6 +10,7 @@ const cards = (page: Page) => page.locator('[data-product-id]')
 const searchField = (page: Page) => page.getByRole('searchbox', { name: 'Search products' })
 const scrollPlace = (page: Page) => page.evaluate(() => scrollY)
 
+/** The cost has cents, because the search also looks at ids, which may hold any digits. */
 async function stockShop(office: OtherDevice): Promise<void> {
   const create = (entity: string, data: Record<string, unknown>) =>
     ({ entity, action: 'create', local_id: crypto.randomUUID(), data }) as const
@@ -19,7 +20,7 @@ async function stockShop(office: OtherDevice): Promise<void> {
       { product_name: 'Ceylon tea 400 g', barcode: '4790001', initial_stock: 10, category_id },
       { product_name: 'Samba rice 5 kg', barcode: '4790002', initial_stock: 2, category_id },
       { product_name: 'Family pack of assorted cream biscuits with vanilla filling', initial_stock: 120_000 },
-    ].map(product => create('product', { ...product, average_cost: 777, selling_price: 1000 })),
+    ].map(product => create('product', { ...product, average_cost: 777.25, selling_price: 1000 })),
   )
 }
 
@@ -82,7 +83,7 @@ test('products are found, filtered and stocked by scanning; the list stays as it
     await expect(page.getByText('Try adjusting search or filters')).toBeVisible()
     await looksRight(page, 'products-filtered')
     await button(page, 'Reset').click()
-    await searchField(page).fill('777')
+    await searchField(page).fill('777.25')
     await expect(cards(page)).toHaveCount(3)
   })
 
@@ -123,7 +124,7 @@ test('products are found, filtered and stocked by scanning; the list stays as it
     await signIn(phone, await office.hire(shop, withheld))
     await button(phone.page, 'Open Products').tap()
     await expect(cards(phone.page).first()).toContainText('Rs. 150')
-    await searchField(phone.page).fill('777')
+    await searchField(phone.page).fill('777.25')
     await expect(phone.page.getByText('No Products Found')).toBeVisible()
     await button(phone.page, 'Add stock').tap()
     await searchField(phone.page).fill('4790001')
