@@ -19,13 +19,21 @@ export async function listPrinterOwners(queries: Queries, place: Scope) {
     const own = visits.flatMap(visit =>
       visit.user_id === user_id ? (reports.get(visit.session_id) ?? []) : [],
     )
-    const receipts = own.filter(report => report.has_connected_printer)
+    const devicesWith = (count: 'printer_count' | 'barcode_printer_count') => [
+      ...new Set(
+        visits.flatMap(visit => {
+          const holdsOne = visit.user_id === user_id && reports.get(visit.session_id)?.[count]
+          return (holdsOne && visit.client_device_id) || []
+        }),
+      ),
+    ]
+    const receipts = own.filter(report => report.printer_count > 0)
     const labels = own.filter(report => report.has_connected_barcode_printer)
     return {
       user_id,
       username,
       full_name,
-      has_connected_printer: receipts.length > 0,
+      has_connected_printer: own.some(report => report.has_connected_printer),
       printer_count: sum(own.map(report => report.printer_count)),
       printer_names: [...new Set(own.flatMap(report => report.printer_names))],
       has_connected_barcode_printer: labels.length > 0,
@@ -33,6 +41,8 @@ export async function listPrinterOwners(queries: Queries, place: Scope) {
       barcode_printer_names: [...new Set(own.flatMap(report => report.barcode_printer_names))],
       android_receipt_device_id: firstId(receipts),
       android_barcode_device_id: firstId(labels),
+      receipt_device_ids: devicesWith('printer_count'),
+      barcode_device_ids: devicesWith('barcode_printer_count'),
     }
   })
 }

@@ -86,6 +86,8 @@ function converse(
       if (!visitId || [...visits.values()].includes(visitId)) return
       await endVisit(database, visitId)
       if (!(await isPersonOnline())) await tellOthers('user_offline')
+      else if (report.printers?.has_connected_printer)
+        await tellOthers('printer_status_changed', socket.place.branchId)
     },
   }
 }
