@@ -2,6 +2,8 @@
 export interface PrintResult {
   success: boolean
   message: string
+  /** The paper comes out at another device. */
+  isRemote?: boolean
 }
 
 export const NO_PRINTER = 'Please select a POS printer in Printer Settings.'

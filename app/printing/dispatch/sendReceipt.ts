@@ -6,6 +6,7 @@ import type { ReceiptPrinter } from '../printers/receiptPrinter'
 import { prepareReceiptBytes } from '../receipts/escpos/prepareReceiptBytes'
 import { generateA4ReceiptHTML } from '../receipts/page/a4Receipt'
 import { generateThermalPreviewHTML } from '../receipts/page/rollPage'
+import { sendRemotePrint } from '../remote/sendRemotePrint'
 import { NO_PRINTER, type PrintResult } from './printResult'
 import { printPage } from './transports/printDialog'
 import { printSheets } from './transports/sheets'
@@ -26,6 +27,11 @@ export async function sendReceipt(
   try {
     const printer = options.printer ?? (await chosenReceiptPrinter())
     const settings = normalizeReceiptSettings(template)
+    if (printer?.transport === 'remote') {
+      const data = { ...receipt, paper_width: settings.paper_width ?? 80, receipt_settings: template ?? {} }
+      const sent = await sendRemotePrint(printer.userId, 'print_receipt', data, receipt.saleNumber)
+      return { ...sent, isRemote: true }
+    }
     if (settings.use_a4_receipt) return await printSheets(generateA4ReceiptHTML(receipt, settings), printer)
 
     const paper = settings.paper_width ?? printer?.paperWidth ?? 80

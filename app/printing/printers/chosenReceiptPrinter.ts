@@ -1,6 +1,7 @@
 import { toPaperWidth } from '../../../common/receipt/paper'
 import { isWindowsDeviceApp } from '../../foundation/shells/nativeDevice'
 import { getLocalhostPrintServerUrl } from '../dispatch/transports/localPrintService'
+import { remoteUserOf } from '../remote/remoteChoice'
 import { isPrinter, type Printer } from './printer'
 import { PRINT_DIALOG, PRINT_SERVICE, readChoice } from './printerChoice'
 import { getAllLocalPrinters } from './printerRegistry'
@@ -21,9 +22,12 @@ export async function chosenReceiptPrinter(): Promise<ReceiptPrinter | null> {
   }
 }
 
-const isRoad = (choice: string) => choice === PRINT_DIALOG || choice === PRINT_SERVICE.receipt
+const isRoad = (choice: string) =>
+  choice === PRINT_DIALOG || choice === PRINT_SERVICE.receipt || remoteUserOf(choice) !== null
 
 export function findReceiptPrinter(choice: string, printers: readonly Printer[]): ReceiptPrinter | null {
+  const userId = remoteUserOf(choice)
+  if (userId) return { transport: 'remote', name: `Remote user ${userId}`, userId }
   if (choice === PRINT_DIALOG) {
     return isWindowsDeviceApp() ? { transport: 'dialog', name: 'Web print dialog' } : null
   }

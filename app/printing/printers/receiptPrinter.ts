@@ -20,6 +20,12 @@ interface ShellPrinterChoice {
   windowsName?: string
 }
 
+/** The printer of somebody who is signed in at another device of the branch. */
+interface RemotePrinterChoice {
+  transport: 'remote'
+  userId: number
+}
+
 /** The system's print dialog, for every printer that the computer itself can print on. */
 interface DialogPrinter {
   transport: 'dialog'
@@ -30,5 +36,6 @@ export type ReceiptPrinter = { name: string; paperWidth?: PaperWidth } & (
   | UsbPrinter
   | ServicePrinter
   | ShellPrinterChoice
+  | RemotePrinterChoice
   | DialogPrinter
 )

@@ -104,5 +104,6 @@ export async function getRemotePrinterDeviceId(
   return (user && otherDevicesOf(user, role)[0]) ?? null
 }
 
-export const checkRemoteUserAvailableForRole = async (...asked: Parameters<typeof getRemotePrinterDeviceId>) =>
-  (await getRemotePrinterDeviceId(...asked)) !== null
+export const checkRemoteUserAvailableForRole = async (
+  ...asked: Parameters<typeof getRemotePrinterDeviceId>
+) => (await getRemotePrinterDeviceId(...asked)) !== null

@@ -65,7 +65,12 @@ export async function sendV3RelayPrintCommand(
     branch_id: branch_id ?? undefined,
     command_id: id,
   }
-  const job: RemotePrintJob = { ...address, sale_number: '', ...options, print_data: slimPrintDataForRelay(data) }
+  const job: RemotePrintJob = {
+    ...address,
+    sale_number: '',
+    ...options,
+    print_data: slimPrintDataForRelay(data),
+  }
   const send = (action: string, data: object) =>
     syncV3Client.sendRelayChange({ entity: PRINT_COMMAND, action, entity_id: id, data: { ...data } })
 
@@ -104,7 +109,8 @@ export async function sendRemotePrint(
 ): Promise<PrintResult> {
   try {
     const printer = await reachRemotePrinter(userId, 'receipt')
-    const result = printer && (await sendV3RelayPrintCommand(printer, action, data, { sale_number: saleNumber }))
+    const result =
+      printer && (await sendV3RelayPrintCommand(printer, action, data, { sale_number: saleNumber }))
     return result ?? failed(UNAVAILABLE)
   } catch (error) {
     console.warn('[RemotePrint] V3 relay send failed:', error)

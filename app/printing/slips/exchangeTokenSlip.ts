@@ -54,4 +54,15 @@ ${qrSvg(token.token_id, '30mm', 2)}Scan to redeem`,
 }
 
 /** Never throws: a failure carries the sentence to show. */
-export const printExchangeToken = (token: Token) => sendSlip(exchangeTokenSlip(token))
+export const printExchangeToken = (token: Token) =>
+  sendSlip(exchangeTokenSlip(token), (_commands, paper) => [
+    'print_exchange_token',
+    {
+      tokenId: token.token_id,
+      tokenNumber: token.token_number,
+      originalBillNumber: token.original_bill_number,
+      products: token.products,
+      totalDiscount: token.amount,
+      paper_width: paper,
+    },
+  ])

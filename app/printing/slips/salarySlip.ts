@@ -139,4 +139,5 @@ export function salarySlip(pay: SalarySlipData): Slip {
   }
 }
 
-export const sendSalarySlip = (pay: SalarySlipData) => sendSlip(salarySlip(pay))
+export const sendSalarySlip = (pay: SalarySlipData) =>
+  sendSlip(salarySlip(pay), commands => ['print_salary_slip', { slipData: pay, commands }])

@@ -7,6 +7,8 @@ import { chosenReceiptPrinter } from '../printers/chosenReceiptPrinter'
 import { CENTRE, INITIALISE, joinBytes, toBytes } from '../receipts/escpos/commands'
 import { logoCommand } from '../receipts/escpos/logo'
 import { getBusinessReceiptSettings } from '../receipts/template/businessReceiptSettings'
+import { encodeRelayCommands, type PrintAction, type PrintData } from '../remote/printJob'
+import { sendRemotePrint } from '../remote/sendRemotePrint'
 
 /** A short print beside the receipt: in the printer's own letters, and as a page for the print dialog. */
 export interface Slip {
@@ -31,8 +33,11 @@ export function slipBytes(slip: Slip, settings: ReceiptSettings, paper: PaperWid
   return joinBytes([toBytes(INITIALISE), ...head, toBytes(slip.text(paper, settings))])
 }
 
+/** How a slip travels to another device, where it is more than the finished `commands`. */
+type AsRemoteJob = (commands: string, paper: PaperWidth) => [PrintAction, PrintData]
+
 /** Prints on the receipt printer, whatever road leads to it. Never throws. */
-export async function sendSlip(slip: Slip): Promise<PrintResult> {
+export async function sendSlip(slip: Slip, asRemoteJob?: AsRemoteJob): Promise<PrintResult> {
   try {
     const [printer, template] = await Promise.all([
       chosenReceiptPrinter(),
@@ -41,6 +46,10 @@ export async function sendSlip(slip: Slip): Promise<PrintResult> {
     if (!printer) return { success: false, message: NO_PRINTER }
     const settings = normalizeReceiptSettings(template)
     const paper = settings.paper_width ?? printer.paperWidth ?? 80
+    if (printer.transport === 'remote' && asRemoteJob) {
+      const commands = encodeRelayCommands(slipBytes(slip, settings, paper))
+      return await sendRemotePrint(printer.userId, ...asRemoteJob(commands, paper))
+    }
     const transport = transportTo(printer)
     if (transport) return await transport.print(slipBytes(slip, settings, paper), { isAsked: true })
     return await printPage(slip.page(paper, settings), { paperWidth: paper })

@@ -91,4 +91,5 @@ export function xReportSlip(report: XReportPayload) {
   ])
 }
 
-export const sendXReport = (report: XReportPayload) => sendSlip(xReportSlip(report))
+export const sendXReport = (report: XReportPayload) =>
+  sendSlip(xReportSlip(report), commands => ['print_xreport', { reportData: report, commands }])

@@ -136,8 +136,8 @@ function BillRow({
     billHasPaymentMethod(bill, 'credit') && getSavedBillCustomerLabel(bill),
   ]
   async function printBill() {
-    const { success, message } = await printReceipt(bill, { isAsked: true })
-    if (success) showTillToast('Bill printed successfully!')
+    const { success, message, isRemote } = await printReceipt(bill, { isAsked: true })
+    if (success) showTillToast(isRemote ? 'Bill sent to remote printer.' : 'Bill printed successfully!')
     else showTillFault(message)
   }
   return (

@@ -14,8 +14,8 @@ const messageOf = (error: unknown, otherwise: string) =>
 /** No fault of a printer may reach the sale that it prints. */
 export const printReceipt: PrintReceipt = async (sale, options) => {
   try {
-    const { success, message } = await printBillReceipt(sale, options)
-    return { success, message: message || (success ? '' : 'Could not print the bill.') }
+    const result = await printBillReceipt(sale, options)
+    return { ...result, message: result.message || (result.success ? '' : 'Could not print the bill.') }
   } catch (error) {
     return { success: false, message: messageOf(error, 'Could not print the bill.') }
   }

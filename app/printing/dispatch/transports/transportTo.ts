@@ -1,4 +1,5 @@
 import type { ReceiptPrinter } from '../../printers/receiptPrinter'
+import { remoteTransport } from '../../remote/remoteTransport'
 import { localServiceTransport } from './localPrintService'
 import { shellTransport } from './shellPrinters'
 import type { Transport } from './transport'
@@ -13,6 +14,8 @@ export function transportTo(printer: ReceiptPrinter): Transport | null {
       return localServiceTransport(printer)
     case 'shell':
       return shellTransport(printer)
+    case 'remote':
+      return remoteTransport(printer)
     case 'dialog':
       return null
   }
