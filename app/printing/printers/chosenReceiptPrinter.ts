@@ -39,10 +39,11 @@ export function findReceiptPrinter(choice: string, printers: readonly Printer[])
 }
 
 /** Null for kinds that receipts cannot be sent to. */
-export function roadTo({ name, type, connection, paperWidth, shell }: Printer): ReceiptPrinter | null {
+export function roadTo({ id, name, type, connection, paperWidth, shell }: Printer): ReceiptPrinter | null {
   const common = { name, ...(paperWidth ? { paperWidth: toPaperWidth(paperWidth) } : null) }
   if (type === 'usb') return { ...common, transport: 'usb', usbId: connection }
   if (type === 'localhost') return { ...common, transport: 'localService', address: connection }
+  if (type === 'network') return { ...common, transport: 'network', id }
   if (!shell) return null
   const windowsName = shell.transport === 'system' ? shell.device : undefined
   return { ...common, transport: 'shell', id: connection, windowsName }

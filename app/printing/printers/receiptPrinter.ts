@@ -12,6 +12,13 @@ interface ServicePrinter {
   address: string
 }
 
+/** In the shop's network, where the server reaches it. */
+interface NetworkPrinter {
+  transport: 'network'
+  /** The id of its record. */
+  id: string
+}
+
 interface ShellPrinterChoice {
   transport: 'shell'
   /** The shell's own id of the printer. */
@@ -35,6 +42,7 @@ interface DialogPrinter {
 export type ReceiptPrinter = { name: string; paperWidth?: PaperWidth } & (
   | UsbPrinter
   | ServicePrinter
+  | NetworkPrinter
   | ShellPrinterChoice
   | RemotePrinterChoice
   | DialogPrinter

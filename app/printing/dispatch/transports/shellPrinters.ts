@@ -10,7 +10,7 @@ import {
 import { DRAWER_PULSE } from '../../receipts/escpos/commands'
 import type { PrintResult } from '../printResult'
 import { toBase64 } from './byteText'
-import type { PrinterOn, Transport } from './transport'
+import type { PrinterOn, PrintOptions, Transport } from './transport'
 
 // The Android and the Windows shell keep their printers themselves, for each user in each branch.
 
@@ -65,7 +65,7 @@ export async function selectWindowsPrinter(name: string, barcode: boolean): Prom
 }
 
 /** Sends bytes to a printer of the shell. Throws what went wrong as a sentence. */
-async function printRaw(id: string, bytes: Uint8Array, isAsked: boolean): Promise<PrintResult> {
+async function printRaw(id: string, bytes: Uint8Array, { isAsked, job }: PrintOptions): Promise<PrintResult> {
   if (!isNativeDeviceApp()) throw new Error('Open TAVRO in the Android app to use this printer.')
   if (bytes.length === 0 || bytes.length > MOST_BYTES) {
     throw new Error('The print request is empty or exceeds 8 MB.')
@@ -76,7 +76,7 @@ async function printRaw(id: string, bytes: Uint8Array, isAsked: boolean): Promis
   const answer = await nativeDevice.printRaw({
     scope,
     id,
-    job: newLocalId(),
+    job: job ?? newLocalId(),
     base64: toBase64(bytes),
     ...(!isAsked && !isWindows && { allowUsbPrompt: false }),
   })
@@ -90,6 +90,6 @@ const orMessage = (printing: Promise<PrintResult>) =>
   printing.catch(error => ({ success: false, message: (error instanceof Error && error.message) || FAILED }))
 
 export const shellTransport = ({ id }: PrinterOn<'shell'>): Transport => ({
-  print: (bytes, { isAsked }) => orMessage(printRaw(id, bytes, isAsked)),
-  openDrawer: () => orMessage(printRaw(id, DRAWER_PULSE, false)),
+  print: (bytes, options) => orMessage(printRaw(id, bytes, options)),
+  openDrawer: () => orMessage(printRaw(id, DRAWER_PULSE, { isAsked: false })),
 })

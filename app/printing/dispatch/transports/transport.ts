@@ -1,3 +1,4 @@
+import type { PrinterRole } from '../../printers/printer'
 import type { ReceiptPrinter } from '../../printers/receiptPrinter'
 import type { PrintResult } from '../printResult'
 
@@ -6,6 +7,10 @@ export type PrinterOn<Name extends ReceiptPrinter['transport']> = Extract<Receip
 export interface PrintOptions {
   /** Somebody pressed a button for it: the browser or the shell may ask for the device. */
   isAsked: boolean
+  /** By this id a shell knows a job that comes twice. */
+  job?: string
+  /** What the printer is for, where a failure has to name it; receipts unless said. */
+  role?: PrinterRole
 }
 
 /** A road to a printer that takes bytes. It never throws. */

@@ -1,6 +1,7 @@
 import type { ReceiptPrinter } from '../../printers/receiptPrinter'
 import { remoteTransport } from '../../remote/remoteTransport'
 import { localServiceTransport } from './localPrintService'
+import { networkTransport } from './network'
 import { shellTransport } from './shellPrinters'
 import type { Transport } from './transport'
 import { usbTransport } from './usb'
@@ -12,6 +13,8 @@ export function transportTo(printer: ReceiptPrinter): Transport | null {
       return usbTransport(printer)
     case 'localService':
       return localServiceTransport(printer)
+    case 'network':
+      return networkTransport(printer)
     case 'shell':
       return shellTransport(printer)
     case 'remote':

@@ -11,7 +11,11 @@ const PATIENCE_MS = 8_000
 const PATIENCE_WHEN_STUCK_MS = 2_000
 let isStuck = false
 
-const NOT_CONNECTED = 'Printer not connected. Please connect in Printer Settings.'
+const NOT_CONNECTED = {
+  receipt: 'Printer not connected. Please connect in Printer Settings.',
+  barcode: 'Barcode printer not connected.',
+}
+const UNPLUGGED = 'No USB printer found. Please connect printer and try again.'
 const NOT_TAKING = 'The printer does not take the job. Check its paper, cover and power, then print again.'
 const HELD =
   'Another program holds this printer. Choose the print helper or the print dialog in Printer Settings.'
@@ -68,14 +72,14 @@ async function send(
   done: string,
 ): Promise<PrintResult> {
   const device = await findDevice(printer.usbId, options)
-  if (!device) return { success: false, message: NOT_CONNECTED }
+  if (!device) return { success: false, message: NOT_CONNECTED[options.role ?? 'receipt'] }
   try {
     await inTurn(() => write(device, bytes))
     return { success: true, message: done }
   } catch (error) {
     const { name, message } = error as Error // browsers and this file throw nothing else
     if (name === 'SecurityError') return { success: false, message: HELD }
-    if (name === 'NotFoundError') return { success: false, message: NOT_CONNECTED }
+    if (name === 'NotFoundError') return { success: false, message: UNPLUGGED }
     return { success: false, message: name === 'NetworkError' ? NOT_TAKING : message }
   }
 }

@@ -1,0 +1,21 @@
+import { NETWORK_PRINT_PATH } from '../../../../common/printers/networkPrinter'
+import { callServer } from '../../../foundation/api'
+import { DRAWER_PULSE } from '../../receipts/escpos/commands'
+import type { PrintResult } from '../printResult'
+import { toBase64 } from './byteText'
+import type { PrinterOn, Transport } from './transport'
+
+const FAILED = 'Network print failed'
+
+/** The device lays the job out, so that the paper is the same on every road. */
+async function send(printer_id: string, bytes: Uint8Array, cash_drawer = false): Promise<PrintResult> {
+  const body = { printer_id, cash_drawer, command: toBase64(bytes) }
+  const answer = await callServer<PrintResult | null>(NETWORK_PRINT_PATH, { body, fallback: FAILED })
+  if (!answer.ok) return { success: false, message: answer.message }
+  return { success: answer.data?.success === true, message: answer.data?.message || FAILED }
+}
+
+export const networkTransport = ({ id }: PrinterOn<'network'>): Transport => ({
+  print: bytes => send(id, bytes),
+  openDrawer: () => send(id, DRAWER_PULSE, true),
+})

@@ -1,0 +1,30 @@
+// A browser cannot open a raw connection, so the server carries its jobs to the printers of the shop's network.
+
+export const NETWORK_PRINT_PATH = '/po/modules/pos_v3.1/api/print_receipt.php'
+/** For a printer that is not saved yet. */
+export const NETWORK_TEST_PATH = '/api/v1/printers/network-test'
+
+export const USUAL_PRINTER_PORT = 9100
+
+export interface NetworkAddress {
+  host: string
+  port: number
+}
+
+export const isPort = (text: string) => /^\d{1,5}$/.test(text) && Number(text) >= 1 && Number(text) <= 65_535
+
+/** The sentence for a typed host that is none. */
+export function hostFault(host: string): string | false {
+  if (!host.trim()) return 'Enter printer IP or host'
+  return !/^[a-z\d.-]{1,253}$/i.test(host.trim()) && 'Use a valid host or IP address'
+}
+
+export const portFault = (port: string) => !isPort(port.trim()) && 'Port must be 1-65535'
+
+/** Reads "192.168.1.50:9100", where the port may be missing; null for anything else. */
+export function parseNetworkAddress(text: string): NetworkAddress | null {
+  const [host = '', port = String(USUAL_PRINTER_PORT), ...rest] = text.split(':')
+  return hostFault(host) || portFault(port) || rest.length > 0
+    ? null
+    : { host: host.trim(), port: Number(port) }
+}
