@@ -42,7 +42,7 @@ export function getSaleReceiptMethod(user: PosScope | null): SaleReceiptMethod {
   return normalizeSaleReceiptMethod(posScopeKey(user) && readSetting(receiptKey(user)))
 }
 
-const localCopy = (user: PosScope | null) =>
+export const localPosPageSettings = (user: PosScope | null) =>
   normalizePosPageSettings({ ...getGeneralSettings(), saleReceiptMethod: getSaleReceiptMethod(user) })
 
 function store(settings: PosPageSettings, user: PosScope | null): PosPageSettings {
@@ -58,7 +58,7 @@ function store(settings: PosPageSettings, user: PosScope | null): PosPageSetting
 /** Stores what the server says, unless somebody else or another branch is at the device by now. */
 async function takeAnswer(answer: Answer, user: PosScope | null): Promise<PosPageSettings> {
   const now = await authService.getUser()
-  if (!isSameScope(now, user) || !belongsToScope(answer, user)) return localCopy(now)
+  if (!isSameScope(now, user) || !belongsToScope(answer, user)) return localPosPageSettings(now)
   return store(normalizePosPageSettings(answer.pos_page), user)
 }
 
@@ -73,13 +73,13 @@ export async function fetchPosPageSettings(force = false): Promise<PosPageSettin
 
 async function read(user: PosScope | null): Promise<PosPageSettings> {
   const before = changes
-  if (!posScopeKey(user) || !(await hasToken())) return localCopy(user)
+  if (!posScopeKey(user) || !(await hasToken())) return localPosPageSettings(user)
   const unsent = readUnsent(user)
   const answer = await callServer<Answer>(PATH, {
-    ...(unsent.length > 0 && { method: 'PUT', body: posPageToApiBody(localCopy(user), unsent) }),
+    ...(unsent.length > 0 && { method: 'PUT', body: posPageToApiBody(localPosPageSettings(user), unsent) }),
     timeoutInMs: LONGEST_WAIT_MS,
   })
-  if (!answer.ok || before !== changes) return localCopy(user)
+  if (!answer.ok || before !== changes) return localPosPageSettings(user)
   if (unsent.length > 0) localStorage.removeItem(unsentKey(user))
   return takeAnswer(answer.data, user)
 }
@@ -95,7 +95,7 @@ function readUnsent(user: PosScope | null): PosPageSettingKey[] {
 /** Changes some settings, here at once and then for the branch. Throws a `Refusal` when the server takes them not. */
 export async function updatePosPageSettings(change: Partial<PosPageSettings>): Promise<PosPageSettings> {
   const user = await authService.getUser()
-  const previous = localCopy(user)
+  const previous = localPosPageSettings(user)
   const next = store(normalizePosPageSettings({ ...previous, ...change }), user)
   const keys = Object.keys(change).filter(isPosPageSettingKey)
   changes++
@@ -115,7 +115,10 @@ export async function updatePosPageSettings(change: Partial<PosPageSettings>): P
   changes++
   latest = null
   if (answer.ok) return takeAnswer(answer.data, user)
-  if (isSameScope(await authService.getUser(), user)) store(previous, user)
+  // Only what was refused goes back: another change may have been taken meanwhile.
+  const refused = Object.fromEntries(keys.map(key => [key, previous[key]]))
+  if (isSameScope(await authService.getUser(), user))
+    store({ ...localPosPageSettings(user), ...refused }, user)
   throw new Refusal(answer.message)
 }
 

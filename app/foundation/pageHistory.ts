@@ -15,6 +15,8 @@ export interface PageParams {
   /** The tile of "employees" that is open, and the `keyOf` the employee who is chosen in it. */
   section?: string
   employeeId?: string
+  /** What "settings" shows in place of its list. */
+  settingsPanel?: string
   /** The product of "editProduct". */
   productId?: string | number
   /** The customer whose account the customers page opens; a new key for each request. */

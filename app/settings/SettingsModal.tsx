@@ -34,7 +34,7 @@ export function SettingsModal({ onClose }: { onClose: () => void }) {
         {drawn.map(({ id, Panel }) => (
           <div key={id} hidden={id !== activeTab}>
             <Suspense fallback={<p className="text-muted">Loading…</p>}>
-              <Panel />
+              <Panel onClose={onClose} />
             </Suspense>
           </div>
         ))}

@@ -1,17 +1,21 @@
 import { type ComponentType, lazy } from 'react'
-import { bank, card, print, sparkles } from '../ui/controls/icons'
+import { bank, card, gear, print, sparkles } from '../ui/controls/icons'
 
 interface SettingsTab {
   id: string
   icon: string
   label: string
-  Panel: ComponentType
+  /** Every panel is handed the dialog's `onClose`; few want it. */
+  Panel: ComponentType<{ onClose: () => void }> | ComponentType
   /** What was typed and not saved is still there after a look at another tab. */
   keepsEdits?: boolean
 }
 
 /** The code of a panel is fetched when its tab is first shown. */
-function panel<Name extends string>(load: () => Promise<Record<Name, ComponentType>>, name: Name) {
+export function panel<Name extends string, Props>(
+  load: () => Promise<Record<Name, ComponentType<Props>>>,
+  name: Name,
+) {
   return lazy(async () => ({ default: (await load())[name] }))
 }
 
@@ -19,6 +23,12 @@ export const DEFAULT_SETTINGS_TAB = 'printers'
 
 /** In the order of the bar. A new tab is an entry here; its panel reads what it needs when it is shown. */
 export const SETTINGS_TABS: readonly SettingsTab[] = [
+  {
+    id: 'general',
+    icon: gear,
+    label: 'General',
+    Panel: panel(() => import('./general/GeneralTabPanel'), 'GeneralTabPanel'),
+  },
   {
     id: 'printers',
     icon: print,

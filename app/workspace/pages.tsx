@@ -30,6 +30,7 @@ const ProfilePage = screen(() => import('./ProfilePage'), 'ProfilePage')
 const RemovedStockView = screen(() => import('../backoffice/stock/RemovedStockView'), 'RemovedStockView')
 const ReportsView = screen(() => import('../backoffice/reports/ReportsView'), 'ReportsView')
 const SettingsModal = screen(() => import('../settings/SettingsModal'), 'SettingsModal')
+const SettingsScreen = screen(() => import('./SettingsScreen'), 'SettingsScreen')
 const StaffManagement = screen(() => import('../backoffice/staff/StaffManagement'), 'StaffManagement')
 const SuppliersView = screen(() => import('../backoffice/suppliers/SuppliersView'), 'SuppliersView')
 
@@ -144,6 +145,7 @@ const PAGES: Page[] = [
     title: 'Online Sessions',
     icon: 'onlinePresence',
     width: 'management',
+    back: ({ openPage }) => ({ label: 'Back to settings', go: () => openPage('settings') }),
     draw: workspace => <OnlinePresencePage user={workspace.user} />,
   },
   {
@@ -193,6 +195,14 @@ const PAGES: Page[] = [
     width: 'management',
     isOffered: viewer => viewer.hasPermission('reports', 'view'),
     draw: workspace => <ReportsView key={workspace.user.branch_id} />,
+  },
+  {
+    id: 'settings',
+    title: 'Settings',
+    icon: 'settings',
+    about: 'The start page, the till, receipts and keys',
+    width: 'management',
+    draw: workspace => <SettingsScreen userId={workspace.user.id} />,
   },
   {
     id: 'staff',

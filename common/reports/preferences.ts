@@ -44,6 +44,9 @@ export function balanceProfitPercents(parts: number, percents: unknown): number[
   return [...others, Math.max(0, toHundredths(100 - total(others)))]
 }
 
+export const equalProfitPercents = (parts: number) =>
+  balanceProfitPercents(parts, Array(parts).fill(toHundredths(100 / parts)))
+
 export function normalizeReportPreferences(value: unknown): ReportPreferences {
   const given: Record<string, unknown> = typeof value === 'object' ? { ...value } : {}
   const parts = readNumber(given.profitDivideParts) === 3 ? 3 : 2
@@ -54,7 +57,7 @@ export function normalizeReportPreferences(value: unknown): ReportPreferences {
     profitDivideParts: parts,
     profitDividePercents: profitPercentsSumOk(parts, given.profitDividePercents)
       ? readPercents(parts, given.profitDividePercents)
-      : balanceProfitPercents(parts, Array(parts).fill(toHundredths(100 / parts))),
+      : equalProfitPercents(parts),
     profitDivideLabels: [0, 1, 2].map(place =>
       firstText(entryOf(given.profitDivideLabels, place), `Share ${place + 1}`).slice(0, 40),
     ),

@@ -1,22 +1,12 @@
-import { type SubmitEvent, useEffect, useState } from 'react'
-import {
-  type AiSettings,
-  keyField,
-  maskApiKey,
-  PROVIDER_NAMES,
-  type Provider,
-} from '../../../common/ai/aiSettings'
-import { Refusal } from '../../../common/refusal'
-import { usePermissions } from '../../auth/permissions'
-import { useAuth } from '../../auth/session'
-import { fetchAiSettingsFromServer, setAiSettings, useAiSettings } from '../../data/ai/aiSettings'
+import type { SubmitEvent } from 'react'
+import { keyField, maskApiKey, PROVIDER_NAMES, type Provider } from '../../../common/ai/aiSettings'
 import { showToast } from '../../foundation/events'
 import { Button } from '../../ui/controls/Button'
 import { Choice } from '../../ui/controls/Choice'
 import { Message } from '../../ui/form/Message'
 import { TextField } from '../../ui/form/TextField'
-import { useTask } from '../../ui/form/useTask'
 import { LONG_NAMES } from './ai/providerNames'
+import { useAiSettingsForm } from './useAiSettingsForm'
 
 const BOTS = [
   { value: 'claude', label: 'Claude AI' },
@@ -24,28 +14,17 @@ const BOTS = [
   { value: 'gemini', label: 'Gemini' },
 ] as const
 
-/** The provider of the branch and its keys. Only what was changed here is sent. */
+const keyRequired = (provider: Provider) =>
+  `${PROVIDER_NAMES[provider]} API key is required when using ${PROVIDER_NAMES[provider]} bot.`
+
 export function AiSettingsTabPanel({ onSaved }: { onSaved?: () => void }) {
-  const branchId = useAuth().user?.branch_id ?? 'default'
-  const { isOwnerOrAdmin, loading } = usePermissions()
-  const stored = useAiSettings()
-  const [changes, setChanges] = useState<Partial<AiSettings>>({})
-  const task = useTask()
-  const settings = { ...stored, ...changes }
+  const form = useAiSettingsForm(keyRequired)
+  const { branchId, settings } = form
   const { botType } = settings
-  useEffect(() => void fetchAiSettingsFromServer(), [])
 
-  function edit(next: Partial<AiSettings>) {
-    setChanges(next)
-    task.setFault('')
-  }
-
-  async function save() {
-    const name = PROVIDER_NAMES[botType]
-    if (botType !== 'claude' && !settings[keyField(botType)].trim())
-      throw new Refusal(`${name} API key is required when using ${name} bot.`)
-    await setAiSettings(changes)
-    setChanges({})
+  async function submit(event: SubmitEvent) {
+    event.preventDefault()
+    if (!(await form.save())) return
     showToast(
       `AI Settings saved to server for this branch (#${branchId}). All users of this branch will use these keys.`,
       { type: 'success', duration: 5000 },
@@ -53,38 +32,12 @@ export function AiSettingsTabPanel({ onSaved }: { onSaved?: () => void }) {
     onSaved?.()
   }
 
-  function submit(event: SubmitEvent) {
-    event.preventDefault()
-    void task.run(save, 'Failed to save AI settings')
-  }
-
-  function keyInput(provider: Provider, placeholder: string) {
-    const field = keyField(provider)
-    const { [field]: typed = '', ...others } = changes
-    const mask = maskApiKey(settings[field])
+  function keyInput(provider: Provider) {
+    const mask = maskApiKey(settings[keyField(provider)])
     const lack = provider === 'claude' ? 'Uses server default if empty' : '⚠ No API key set'
     return {
-      type: 'password',
-      // A password manager would put the password of the till here.
-      autoComplete: 'new-password',
-      inputClass: 'font-mono',
-      placeholder,
-      disabled: !isOwnerOrAdmin,
-      value: typed,
-      // An emptied field keeps the stored key.
-      onChange: (text: string) => edit(text.trim() ? { ...others, [field]: text } : others),
+      ...form.keyInput(provider),
       help: mask ? <span className="text-good">✓ Key set ({mask})</span> : lack,
-      end: mask && isOwnerOrAdmin && (
-        <Button
-          variant="ghost"
-          size="sm"
-          className="font-sans"
-          aria-label={`Remove ${PROVIDER_NAMES[provider]} key`}
-          onClick={() => edit({ ...others, [field]: '' })}
-        >
-          Remove
-        </Button>
-      ),
     }
   }
 
@@ -92,28 +45,20 @@ export function AiSettingsTabPanel({ onSaved }: { onSaved?: () => void }) {
     <form className="grid grid-cols-1 gap-3.5" onSubmit={submit}>
       <h3 className="font-semibold">AI Bot Configuration</h3>
       <div className="grid gap-1">
-        <Choice
-          label="Select AI Bot"
-          options={BOTS}
-          value={botType}
-          onChange={botType => edit({ ...changes, botType })}
-        />
+        <Choice label="Select AI Bot" options={BOTS} {...form.provider} />
         <p className="text-sm text-muted">
           Currently selected: <strong className="font-semibold text-ink">{LONG_NAMES[botType]}</strong>
         </p>
       </div>
-      <TextField label="OpenAI API Key" {...keyInput('openai', 'sk-…')} />
-      <TextField
-        label="Claude API Key (Optional - uses server default if empty)"
-        {...keyInput('claude', 'sk-ant-…')}
-      />
+      <TextField label="OpenAI API Key" {...keyInput('openai')} />
+      <TextField label="Claude API Key (Optional - uses server default if empty)" {...keyInput('claude')} />
       <TextField
         label={
           <>
             Gemini API Key <span className={botType === 'gemini' ? 'text-bad' : undefined}>*</span>
           </>
         }
-        {...keyInput('gemini', 'AIza…')}
+        {...keyInput('gemini')}
       />
       <div className="rounded-control bg-raised px-3 py-2.5 text-sm">
         <p className="font-semibold">How it works:</p>
@@ -122,11 +67,11 @@ export function AiSettingsTabPanel({ onSaved }: { onSaved?: () => void }) {
           <li>All users of this branch share the same keys</li>
           <li>Each branch can use its own Gemini / OpenAI / Claude keys</li>
           <li>Enhance photo uses this branch’s Gemini or OpenAI key</li>
-          {!loading && !isOwnerOrAdmin && <li>Only the owner or an admin can change the keys</li>}
+          {form.whoMay && <li>{form.whoMay}</li>}
         </ul>
       </div>
-      <Message isFault>{task.fault}</Message>
-      <Button type="submit" className="justify-self-end" busy={task.isBusy}>
+      <Message isFault>{form.fault}</Message>
+      <Button type="submit" className="justify-self-end" disabled={!form.maySave} busy={form.isBusy}>
         Save AI Settings
       </Button>
     </form>

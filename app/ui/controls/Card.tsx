@@ -11,6 +11,8 @@ interface CardProps {
   collapsible?: boolean
   /** One quiet line in place of the body, while it is folded. */
   folded?: ReactNode
+  /** Folded, the body is only hidden: what was typed stays, and what runs goes on. */
+  keepsBody?: boolean
   defaultOpen?: boolean
   /** When given, the card follows it and only reports presses. */
   open?: boolean
@@ -25,6 +27,7 @@ export function Card({
   children,
   collapsible = false,
   folded,
+  keepsBody,
   ...toggling
 }: CardProps) {
   const { defaultOpen = true, open: given, onOpenChange } = toggling
@@ -77,11 +80,30 @@ export function Card({
         )
       )}
       {!open && folded && <p className="mt-3 text-sm text-muted">{folded}</p>}
-      {open && (
-        <div id={bodyId} className="ui-card__body">
+      {(open || keepsBody) && (
+        <div id={bodyId} hidden={!open} className="ui-card__body">
           {children}
         </div>
       )}
     </section>
+  )
+}
+
+/** Looks like a folded card, and leads somewhere. */
+export function CardLink({
+  title,
+  icon,
+  onClick,
+}: Pick<CardProps, 'title' | 'icon'> & { onClick: () => void }) {
+  return (
+    <div className="ui-card ui-card--collapsible">
+      <button type="button" className="ui-card__title" onClick={onClick}>
+        <span className="ui-card__icon">{icon}</span>
+        <span className="ui-card__title-text">{title}</span>
+        <span className="ui-card__chevron" aria-hidden="true">
+          ▸
+        </span>
+      </button>
+    </div>
   )
 }
