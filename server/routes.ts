@@ -11,6 +11,7 @@ import { logRoutes } from './logs/routes'
 import { pictureRoutes } from './pictures/routes'
 import { presenceRoutes } from './presence/routes'
 import { itemCodeCounterRoutes } from './products/itemCodeCounter'
+import { productRoutes } from './products/product'
 import { productSummaryRoutes } from './products/summary'
 import { receiptRoutes } from './receipts/routes'
 import { registerRoutes } from './registers/routes'
@@ -45,6 +46,7 @@ export const CLOSED_ROUTES = [
   itemCodeCounterRoutes,
   pictureRoutes,
   presenceRoutes,
+  productRoutes,
   productSummaryRoutes,
   recalculationRoutes,
   receiptRoutes,

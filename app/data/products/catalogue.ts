@@ -13,8 +13,12 @@ type Scope = Pick<UserContext, 'user_id' | 'business_id' | 'branch_id'>
 let shown: { rows: readonly Product[]; dismissed: string; list: readonly Product[] } | null = null
 
 /** Products whose labels were cancelled because nothing was behind them. They would only confuse. */
-async function readDismissedIds(branchId: number | null): Promise<Set<string>> {
-  const stored = await getMeta(`barcode_dismissed_ids:${branchId}`)
+export const dismissedKey = (branchId: number | null) => `barcode_dismissed_ids:${branchId}`
+
+const readDismissedIds = async (branchId: number | null) =>
+  parseDismissedIds(await getMeta(dismissedKey(branchId)))
+
+export function parseDismissedIds(stored: unknown): Set<string> {
   try {
     const ids: unknown = typeof stored === 'string' ? JSON.parse(stored) : stored
     return new Set(Array.isArray(ids) ? ids.map(String) : [])

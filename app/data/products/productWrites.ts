@@ -5,7 +5,7 @@ import { getCurrentUserContext, type UserContext } from '../../auth/scope'
 import { commitLocalProductCreate, type ImportOperation } from '../../storage/commits/products'
 import { serverIdOf } from '../../storage/database/records'
 import { makePk, type TableRow } from '../../storage/database/schema'
-import { writeTogether } from '../../storage/database/writeTogether'
+import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
 import { queueRecordEdit } from '../../storage/outbox/unsyncedEdits'
 import { belongsToScope } from '../tillScope'
 import { type Product, type ProductPatch, productIds, toProduct } from './product'
@@ -122,24 +122,29 @@ async function editProducts<Result>(
         const stored = await findProductRow(id, tx)
         if (!stored || !belongsToScope(stored, context)) throw new Refusal('Product not found locally')
         const changes = typeof given === 'function' ? given(toProduct(stored)) : given
-        const { pk, local_id, business_id, branch_id } = stored
-        const kept = { pk, local_id, business_id, branch_id }
-        const edited = { ...stored, ...changes, ...kept, updated_at: now, _local_updated_at: now }
-        if (changes.deleted_at && !serverIdOf(stored)) {
-          await deleteProduct(tx, stored, now)
-        } else {
-          tx.put('products', edited)
-          await queueRecordEdit(
-            tx,
-            stored,
-            { entities: PRODUCT, action: 'update', data: { ...changes } },
-            now,
-          )
-        }
-        return toProduct(edited)
+        return putProductEdit(tx, stored, changes, now)
       }),
     { durability: 'strict', failure: 'Product save aborted' },
   )
+}
+
+/** Within a transaction that has just read the product. */
+export async function putProductEdit(
+  tx: WriteTransaction,
+  stored: TableRow,
+  changes: ProductPatch,
+  now: string,
+): Promise<Product> {
+  const { pk, local_id, business_id, branch_id } = stored
+  const kept = { pk, local_id, business_id, branch_id }
+  const edited = { ...stored, ...changes, ...kept, updated_at: now, _local_updated_at: now }
+  if (changes.deleted_at && !serverIdOf(stored)) {
+    await deleteProduct(tx, stored, now)
+  } else {
+    tx.put('products', edited)
+    await queueRecordEdit(tx, stored, { entities: PRODUCT, action: 'update', data: { ...changes } }, now)
+  }
+  return toProduct(edited)
 }
 
 /** After labels were printed or ordered. */

@@ -22,6 +22,9 @@ export const PENDING_SALES = 'pending_sale_commits'
 /** The copy of the business's gift vouchers. They come by a road of their own, never through the stream. */
 export const GIFT_VOUCHERS = 'gift_vouchers'
 
+/** What each batch of labels printed. Only the device that printed it has that. */
+export const BATCH_HISTORY = 'barcode_batch_history'
+
 /** What every record of `tables`, `products`, `stock_movements` and `stock_layers` carries beside its own fields. */
 export interface TableRow {
   /** Made by `makePk`. */

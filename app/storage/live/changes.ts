@@ -1,9 +1,15 @@
 import { KINDS, type Kind, kindNamed } from '../../../common/records/kinds'
 import { singularEntityName } from '../../../common/records/tableNames'
-import { GIFT_VOUCHERS, PENDING_SALES, type StoreName, type TableRow } from '../database/schema'
+import {
+  BATCH_HISTORY,
+  GIFT_VOUCHERS,
+  PENDING_SALES,
+  type StoreName,
+  type TableRow,
+} from '../database/schema'
 
-/** What can be followed: the records of the shop, its vouchers, and the two lists that only this device has. */
-export type StoredKind = Kind | 'outbox' | typeof PENDING_SALES | typeof GIFT_VOUCHERS
+/** What can be followed: the records of the shop, its vouchers, and the lists that only this device has. */
+export type StoredKind = Kind | 'outbox' | typeof PENDING_SALES | typeof GIFT_VOUCHERS | typeof BATCH_HISTORY
 
 /** For each kind that a commit touched, the keys (`pk`) that it wrote or deleted; "all" where they are not listed. */
 export type StoredChanges<Of extends StoredKind = StoredKind> = { [Name in Of]?: string[] | 'all' }
@@ -13,7 +19,7 @@ const MOST_KEYS = 2_000
 
 // The table holds every kind and nothing else.
 const SHOP_KINDS = Object.keys(KINDS) as Kind[]
-const TABLE_KINDS: StoredKind[] = [...SHOP_KINDS, PENDING_SALES, GIFT_VOUCHERS]
+const TABLE_KINDS: StoredKind[] = [...SHOP_KINDS, PENDING_SALES, GIFT_VOUCHERS, BATCH_HISTORY]
 const OTHER_NAMES = new Map<string, StoredKind>([
   ...TABLE_KINDS.flatMap(kind => [[kind, kind] as const, [singularEntityName(kind), kind] as const]),
   ['payment_method', 'pos_v3_payment_methods'],

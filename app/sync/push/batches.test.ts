@@ -30,6 +30,17 @@ test('what others refer to goes first, under whichever name it was queued', () =
   ])
 })
 
+test('a print does not overtake the delivery whose stickers it printed', () => {
+  const delivery = { product_id: '7', product_updates: { barcode_sticker_count: 10 } }
+  const [before, delivered, printed, other] = [
+    entry('product', 'update', { entity_id: 7 }),
+    entry('stock_movement', 'create', { data: delivery }),
+    entry('product', 'update', { entity_id: 7 }),
+    entry('product', 'update', { entity_id: 8 }),
+  ]
+  expect(sortOutboxForPush([before, delivered, printed, other])).toEqual([before, other, delivered, printed])
+})
+
 const picture = { product_images: ['data:image/png;base64,AA=='] }
 const sticker = { barcode_sticker_status: 'printed', business_id: 1 }
 

@@ -1,6 +1,7 @@
 import { embeddedIn, PICTURE_FIELDS } from '../../../common/pictures/embedded'
 import { type Kind, kindNamed } from '../../../common/records/kinds'
 import type { OutboxEntry } from '../../storage/database/schema'
+import { isRecord } from '../../storage/outbox/payloadTimes'
 
 const USUAL_SIZE = 10
 const MOST_PRODUCTS = 40
@@ -27,9 +28,23 @@ function rankOf(entry: OutboxEntry): number {
   return (kind && RANKS[`${kind} ${entry.action}`]) ?? 5
 }
 
-/** Within a rank the changes keep the order in which they were made. */
+/**
+ * Within a rank the changes keep the order in which they were made. The edits of a product stay behind a delivery that
+ * asked for its stickers: ahead of it, a print would be undone, and the stickers be printed once more.
+ */
 export function sortOutboxForPush(entries: readonly OutboxEntry[]): OutboxEntry[] {
-  return [...entries].sort((a, b) => rankOf(a) - rankOf(b))
+  const deliveryRanks = new Map<string, number>()
+  const ranked = entries.map(entry => {
+    const { product_id, product_local_id, product_updates } = entry.data ?? {}
+    const rank = rankOf(entry)
+    if (isRecord(product_updates) && 'barcode_sticker_count' in product_updates) {
+      for (const id of [product_id, product_local_id]) if (id) deliveryRanks.set(String(id), rank)
+    }
+    if (kindOf(entry) !== 'products' || entry.action !== 'update') return { entry, rank }
+    const behind = deliveryRanks.get(String(entry.entity_id)) ?? deliveryRanks.get(String(entry.local_id))
+    return { entry, rank: behind ?? rank }
+  })
+  return ranked.sort((a, b) => a.rank - b.rank).map(({ entry }) => entry)
 }
 
 /** Sent before an `earlier` edit that still waits, this one would be undone by it. */

@@ -1,3 +1,4 @@
+import { readCount, stickerBatchOf, stickersAfter } from '../../../common/products/stickers'
 import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { readNumber } from '../../../common/text/numbers'
@@ -95,10 +96,23 @@ export async function changeProduct(
   if (code) await skipItemCode(records, product, code)
   return {
     ...others,
+    ...printedStickers(product, others),
     ...(await keptPictures(records, product.business_id, others)),
     ...(code && { item_code: code }),
     ...(others.average_cost !== undefined && { _stock_updated_at: records.time.toISOString() }),
   }
+}
+
+/** A print or a cancel counts by what it took off, and once: its device may not know of the latest delivery. */
+function printedStickers(product: ShopRecord, changes: Fields): Fields {
+  const batch = stickerBatchOf(changes)
+  if (!batch || changes.barcode_last_print_count === undefined) return {}
+  if (batch === stickerBatchOf(product)) {
+    const { barcode_sticker_status, barcode_sticker_count, barcode_last_print_count } = product
+    return { barcode_sticker_status, barcode_sticker_count, barcode_last_print_count }
+  }
+  const end = changes.barcode_sticker_status === 'cancelled' ? 'cancelled' : 'printed'
+  return stickersAfter(product, batch, readCount(changes.barcode_last_print_count), end)
 }
 
 /** A code that staff chose is not given to another product later. */

@@ -1,0 +1,31 @@
+import { readNumber } from '../text/numbers'
+
+type Fields = Readonly<Record<string, unknown>>
+
+export const readCount = (count: unknown) => Math.max(0, Math.floor(readNumber(count) ?? 0))
+
+/** Devices have written the status in many ways. Without one, the count decides. */
+export function hasPendingStickers({ barcode_sticker_status, barcode_sticker_count }: Fields): boolean {
+  const status = String(barcode_sticker_status ?? '')
+    .trim()
+    .toLowerCase()
+  if (['', 'null', 'undefined'].includes(status)) return readCount(barcode_sticker_count) > 0
+  return ['pending', 'processing', 't', 'true', '1'].includes(status)
+}
+
+/** The count of a product that needs no stickers is a leftover. */
+export const pendingStickersOf = (product: Fields) =>
+  hasPendingStickers(product) ? readCount(product.barcode_sticker_count) : 0
+
+export const stickerBatchOf = (product: Fields) => String(product.barcode_sticker_batch ?? '').trim()
+
+/** What a print or a cancel of `count` stickers leaves. Those of goods that came meanwhile go on waiting. */
+export function stickersAfter(product: Fields, batch: string, count: number, end: 'printed' | 'cancelled') {
+  const left = Math.max(0, pendingStickersOf(product) - count)
+  return {
+    barcode_sticker_status: left > 0 ? 'pending' : end,
+    barcode_sticker_count: left,
+    barcode_sticker_batch: batch,
+    barcode_last_print_count: count,
+  }
+}

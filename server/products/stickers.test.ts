@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest'
+import { pushingShop } from '../sync/push/testing'
+
+const printed = (batch: string, count: number, status = 'printed') => ({
+  barcode_sticker_status: status,
+  barcode_sticker_count: 0,
+  barcode_sticker_batch: batch,
+  barcode_last_print_count: count,
+})
+
+test('a print takes off what it printed, once, and leaves the stickers of goods that came meanwhile', async () => {
+  const { push, addProduct, stored } = await pushingShop()
+  const entity_id = await addProduct({ barcode_sticker_status: 'pending', barcode_sticker_count: 15 })
+  const after = async (data: Record<string, unknown>) => {
+    await push([{ entity: 'product', action: 'update', entity_id, data }])
+    const [product] = await stored('products')
+    return [product?.barcode_sticker_status, product?.barcode_sticker_count, product?.stock]
+  }
+  expect(await after(printed('A', 5))).toEqual(['pending', 10, 10])
+  expect(await after(printed('A', 5))).toEqual(['pending', 10, 10])
+  expect(await after({ barcode_sticker_count: 4 })).toEqual(['pending', 4, 10])
+  expect(await after(printed('B', 10))).toEqual(['printed', 0, 10])
+  const recall = { barcode_sticker_status: 'pending', barcode_sticker_count: 10, barcode_sticker_batch: null }
+  expect(await after(recall)).toEqual(['pending', 10, 10])
+  expect(await after(printed('C', 10, 'cancelled'))).toEqual(['cancelled', 0, 10])
+})
+
+test('a product is told for its label to the shop alone, without its costs', async () => {
+  const { owner, addProduct } = await pushingShop()
+  const id = await addProduct()
+  const { body } = await owner.call('GET', `/api/v1/products/${id}`)
+  expect(body).toMatchObject({ id, item_code: '1', product_name: 'Soap', selling_price: 150 })
+  expect(body).not.toHaveProperty('average_cost')
+  const stranger = (await pushingShop()).owner
+  expect((await stranger.call('GET', `/api/v1/products/${id}`)).status).toBe(404)
+})
