@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { resolve } from 'node:path'
 import { AI_ANSWER_WITHIN_MS } from '../common/ai/extraction'
+import { type PrinterNetwork, readPrinterNetwork } from './printing/networkSettings'
 
 /** Every setting of the server. They are environment variables, read and checked once, and listed in the README. */
 export interface Config {
@@ -21,6 +22,8 @@ export interface Config {
   smsGateway: { url: string; key: string } | null
   /** Null: nobody signs in with Google. */
   google: { project: string; keysUrl: string } | null
+  /** Null: the server calls no printer. */
+  printerNetwork: PrinterNetwork | null
   /** Encrypts the keys of outside services; '' means a key of the server's own, in `dataDir`. */
   secretsKey: string
   ai: Record<'claude', AiProvider> &
@@ -61,6 +64,7 @@ export function readConfig(env: Record<string, string | undefined> = process.env
     tls: readTls(text('TLS_CERT'), text('TLS_KEY')),
     smsGateway: readGateway(text('SMS_GATEWAY_URL'), text('SMS_GATEWAY_KEY')),
     google: readGoogle(text('GOOGLE_PROJECT'), text('GOOGLE_KEYS_URL')),
+    printerNetwork: readPrinters(text('NETWORK_PRINTERS'), text('NETWORK_PRINTER_PORTS')),
     secretsKey: text('SECRETS_KEY'),
     ai: readAi(text),
   }
@@ -105,6 +109,12 @@ function readGateway(url: string, key: string): Config['smsGateway'] {
   if (!url) return null
   if (!URL.canParse(url)) throw new ConfigError('SMS_GATEWAY_URL must be a whole address.')
   return { url, key }
+}
+
+function readPrinters(addresses: string, ports: string): Config['printerNetwork'] {
+  const network = addresses ? readPrinterNetwork(addresses, ports) : null
+  if (typeof network === 'string') throw new ConfigError(network)
+  return network
 }
 
 function readGoogle(project: string, keysUrl: string): Config['google'] {

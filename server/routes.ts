@@ -10,6 +10,7 @@ import { healthRoutes } from './http/health'
 import { logRoutes } from './logs/routes'
 import { pictureRoutes } from './pictures/routes'
 import { presenceRoutes } from './presence/routes'
+import { printingRoutes } from './printing/routes'
 import { itemCodeCounterRoutes } from './products/itemCodeCounter'
 import { productRoutes } from './products/product'
 import { productSummaryRoutes } from './products/summary'
@@ -47,6 +48,7 @@ export const CLOSED_ROUTES = [
   pictureRoutes,
   presenceRoutes,
   productRoutes,
+  printingRoutes,
   productSummaryRoutes,
   recalculationRoutes,
   receiptRoutes,

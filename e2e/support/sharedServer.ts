@@ -6,7 +6,11 @@ import { startServer } from './server'
 /** One server with an empty database for all journeys. */
 export default async function startSharedServer(): Promise<() => Promise<void>> {
   const folder = await mkdtemp(join(tmpdir(), 'tavro-e2e-'))
-  const server = await startServer(folder)
+  // The stand-ins of network printers take any free port.
+  const server = await startServer(folder, {
+    NETWORK_PRINTERS: '127.0.0.1',
+    NETWORK_PRINTER_PORTS: '1024-65535',
+  })
   // The workers that run the journeys inherit these.
   process.env.E2E_SERVER_PORT = String(server.port)
   process.env.E2E_SERVER_OUTPUT = join(folder, 'output')

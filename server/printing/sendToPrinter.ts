@@ -1,0 +1,60 @@
+import { lookup } from 'node:dns/promises'
+import { connect } from 'node:net'
+import type { NetworkAddress } from '../../common/printers/networkPrinter'
+import type { PrinterNetwork } from './networkSettings'
+
+/** For an answer to the call, and for each further part of the job. */
+const PATIENCE_MS = 5_000
+/** A printer that has everything may still keep the line open. */
+const HANG_UP_MS = 1_000
+
+const NOT_REACHABLE = 'Printer is not reachable on this host/port'
+const NOT_TAKING = 'The printer does not take the job. Check its paper, cover and power, then print again.'
+
+/** Printers take one connection at a time, and refuse a second till's meanwhile. */
+const lastJobs = new Map<string, Promise<unknown>>()
+
+/** Hands bytes to a printer of the shop's network. Gives the sentence that says why not, or null. */
+export async function sendToPrinter(
+  { addresses, ports }: PrinterNetwork,
+  { host, port }: NetworkAddress,
+  bytes: Uint8Array,
+): Promise<string | null> {
+  if (port < ports[0] || port > ports[1])
+    return `Port ${port} is no printer port on this server. Try ${ports[0]}.`
+  // The address that was checked is the one that is called: a name could mean another one a moment later.
+  const { address } = await lookup(host, 4).catch(() => ({ address: null }))
+  if (!address) return NOT_REACHABLE
+  if (!addresses.check(address)) return 'This address is not among the printers that the server may reach.'
+
+  const key = `${address}:${port}`
+  const job = Promise.resolve(lastJobs.get(key)).then(() => write(address, port, bytes))
+  lastJobs.set(key, job)
+  const fault = await job
+  if (lastJobs.get(key) === job) lastJobs.delete(key)
+  return fault
+}
+
+function write(host: string, port: number, bytes: Uint8Array): Promise<string | null> {
+  return new Promise(resolve => {
+    let isConnected = false
+    const socket = connect({ host, port, timeout: PATIENCE_MS })
+    const end = (fault: string | null) => {
+      resolve(fault)
+      socket.destroy()
+    }
+    // What a printer says of itself is read and dropped.
+    socket.resume()
+    socket.on('connect', () => {
+      isConnected = true
+      socket.end(bytes)
+    })
+    socket.on('finish', () => {
+      // Closed gently, so that what is still on its way arrives.
+      setTimeout(() => resolve(null), HANG_UP_MS).unref()
+    })
+    socket.on('timeout', () => end(isConnected ? NOT_TAKING : 'Connection timed out'))
+    socket.on('error', () => end(isConnected ? NOT_TAKING : NOT_REACHABLE))
+    socket.on('close', () => end(socket.writableFinished ? null : NOT_TAKING))
+  })
+}
