@@ -27,34 +27,37 @@ async function startShop() {
   return { ...shop, database }
 }
 
-function bill(key: string, products: number[], place: object) {
+/** Plain literals: spreading them together would take a twentieth of the time that is measured. */
+function bill(key: string, products: number[], place: { business_id: number; branch_id: number }) {
   const items = products.map((product_id, line) => ({
-    ...{
-      local_id: `${key}-item-${line}`,
-      product_id,
-      item_code: `${line}`,
-      product_name: `Milk powder ${line}`,
-    },
-    ...{
-      quantity: 2,
-      unit_price: 1250.5,
-      line_total: 2501,
-      cost_price: 1000,
-      line_cost: 2000,
-      line_profit: 501,
-    },
-    ...{ discount_amount: 0, status: 'active', is_charge: false, is_refund: false, is_exchange: false },
+    local_id: `${key}-item-${line}`,
+    product_id,
+    item_code: `${line}`,
+    product_name: `Milk powder ${line}`,
+    quantity: 2,
+    unit_price: 1250.5,
+    line_total: 2501,
+    cost_price: 1000,
+    line_cost: 2000,
+    line_profit: 501,
+    discount_amount: 0,
+    status: 'active',
+    is_charge: false,
+    is_refund: false,
+    is_exchange: false,
   }))
   const data = {
-    ...place,
-    ...{ sale_number: key.slice(-6), cashier_name: 'Asha', status: 'completed', payment_method: 'cash' },
-    ...{
-      subtotal: 12_505,
-      total_amount: 12_505,
-      paid_amount: 13_000,
-      change_amount: 495,
-      discount_amount: 0,
-    },
+    business_id: place.business_id,
+    branch_id: place.branch_id,
+    sale_number: key.slice(-6),
+    cashier_name: 'Asha',
+    status: 'completed',
+    payment_method: 'cash',
+    subtotal: 12_505,
+    total_amount: 12_505,
+    paid_amount: 13_000,
+    change_amount: 495,
+    discount_amount: 0,
     payments: [{ method: 'cash', amount: 12_505 }],
     items,
   }
@@ -105,6 +108,7 @@ test('pushed sales', async () => {
   await compare(
     `${SALES} pushed sales of ${LINES} lines (${rows.length} rows)`,
     { ours: round => sell(`ours-${round}`), bare: writeBare },
-    200,
+    // A server runs all day: the engine needs some hundred requests before it has compiled their road.
+    1000,
   )
 })

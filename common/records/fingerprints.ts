@@ -158,6 +158,7 @@ export function normTs(value: unknown): string {
 
 export function normNum(value: unknown): string {
   if (isEmpty(value)) return ''
+  if (Number.isSafeInteger(value)) return String(value)
   if (typeof value === 'boolean') return value ? '1' : '0'
   const text = String(value).trim()
   const number = text ? Number(text) : Number.NaN

@@ -1,5 +1,6 @@
 import { expect, inject, test } from 'vitest'
-import { connectDatabase, isTaken } from './database'
+import { connectDatabase, isTaken, type Queries } from './database'
+import { readAhead } from './readAhead'
 
 test('numbers and days arrive as such, and a transaction is stored whole or not at all', async () => {
   const database = connectDatabase({ ...inject('testDatabase'), max: 2 })
@@ -40,5 +41,20 @@ test('a notice of another process is heard, also after the connection broke', as
     return heard.includes('two')
   }
   await expect.poll(hearsAgain, { timeout: 5000 }).toBe(true)
+  await database.close()
+})
+
+test('what was read ahead answers only until anything else has been asked', async () => {
+  const database = connectDatabase({ ...inject('testDatabase'), max: 1 })
+  await database.transaction(async plain => {
+    await plain.query('create temporary table ahead as select 1 as n')
+    const times = (queries: Queries, factor: number) =>
+      queries.query('select n * $1 as n from ahead', [factor])
+    const tx = readAhead(plain, queries => Promise.all([times(queries, 1), times(queries, 10)]))
+    await plain.query('update ahead set n = 2') // behind its back, to tell the two answers apart
+    expect(await times(tx, 1)).toEqual([{ n: 1 }])
+    tx.send('update ahead set n = 3')
+    expect(await times(tx, 10)).toEqual([{ n: 30 }])
+  })
   await database.close()
 })

@@ -40,6 +40,13 @@ export function prepared(sql: string): string {
   return sql
 }
 
+/**
+ * SQL for "is one of this array" in a prepared statement. Where the planner sees how short the array is, it finds
+ * planning worth while every time again.
+ */
+export const oneOf = (parameter: string, type: 'bigint' | 'text') =>
+  `= any((select ${parameter}::${type}[])::${type}[])`
+
 async function run(client: pg.Pool | pg.PoolClient, text: string, values?: unknown[]) {
   return (await client.query({ name: preparedNames.get(text), text, values })).rows
 }

@@ -1,6 +1,6 @@
 import { isServerId } from '../../common/records/ids'
 import { KINDS, type Kind, localIdField, type ShopRecord } from '../../common/records/kinds'
-import { prepared, type Queries } from '../database/database'
+import { oneOf, prepared, type Queries } from '../database/database'
 import { findRecord, RECORD_COLUMNS, type RecordRow, tableOf, toRecord } from './read'
 import type { RecordWriter } from './write'
 
@@ -14,11 +14,11 @@ export async function findByLocalIds(
   if (localIds.length === 0) return new Map()
   const rows = await queries.query<RecordRow & { known_as: string }>(
     prepared(`select ${RECORD_COLUMNS}, local_id as known_as from ${tableOf(kind)}
-      where business_id = $2 and local_id = any($3)
+      where business_id = $2 and local_id ${oneOf('$3', 'text')}
      union all
      select ${RECORD_COLUMNS}, known_as from ${tableOf(kind)}
        join (select id, local_id as known_as from record_aliases
-              where kind = $1 and business_id = $2 and local_id = any($3)) alias using (id)
+              where kind = $1 and business_id = $2 and local_id ${oneOf('$3', 'text')}) alias using (id)
       where business_id = $2`),
     [kind, businessId, localIds],
   )

@@ -1,5 +1,5 @@
 import { KINDS, type Kind, type KindRecords, type RecordBase } from '../../common/records/kinds'
-import { prepared, type Queries } from '../database/database'
+import { oneOf, prepared, type Queries } from '../database/database'
 
 /** A row of the table `records`. */
 export interface RecordRow {
@@ -73,7 +73,9 @@ export async function findRecords<K extends Kind>(
 ): Promise<KindRecords[K][]> {
   if (ids.length === 0) return []
   const rows = await queries.query<RecordRow>(
-    prepared(`select ${RECORD_COLUMNS} from ${tableOf(kind)} where business_id = $1 and id = any($2)`),
+    prepared(
+      `select ${RECORD_COLUMNS} from ${tableOf(kind)} where business_id = $1 and id ${oneOf('$2', 'bigint')}`,
+    ),
     [businessId, ids],
   )
   return rows.map(row => toRecord<K>(row))

@@ -5,7 +5,15 @@ import {
   type RecordBase,
   type ShopRecord,
 } from '../../common/records/kinds'
-import { type Database, isUnreachable, prepared, type Queries, type Transaction } from '../database/database'
+import {
+  type Database,
+  isUnreachable,
+  oneOf,
+  prepared,
+  type Queries,
+  type Transaction,
+} from '../database/database'
+import { type Reads, readAhead } from '../database/readAhead'
 import { comparedLineOf } from './fingerprints'
 import { findRecord, type RecordRow, tableOf, toRecord } from './read'
 import { without } from './without'
@@ -39,19 +47,21 @@ type Businesses = number | ((tx: Queries) => Promise<number[]>)
  *     })
  *
  * Keep `work` short: every till of the business waits for it. What `work` does to other tables through
- * `records.query` belongs to the same transaction.
+ * `records.query` belongs to the same transaction. `firstReads` are those that `work` begins with: they travel behind
+ * the lock.
  */
 export async function writeRecords<Result>(
   database: Database,
   businesses: Businesses,
   work: (records: RecordWriter) => Promise<Result>,
+  firstReads?: Reads,
 ): Promise<Result> {
   let written: Map<number, number> = new Map()
   const ids = spareIdsOf(database)
   const result = await database
     .transaction(async tx => {
       const businessIds = typeof businesses === 'number' ? [businesses] : await businesses(tx)
-      const records = await lockBusinesses(tx, businessIds, ids)
+      const records = await lockBusinesses(tx, businessIds, ids, firstReads)
       const done = await work(records)
       written = records.storeCounters()
       return done
@@ -92,9 +102,14 @@ function spareIdsOf(database: Database): number[] {
   return ids
 }
 
-async function lockBusinesses(tx: Transaction, businessIds: number[], ids: number[]): Promise<RecordWriter> {
+async function lockBusinesses(
+  tx: Transaction,
+  businessIds: number[],
+  ids: number[],
+  firstReads?: Reads,
+): Promise<RecordWriter> {
   // In ascending order, as everybody does: two transactions never wait for each other.
-  const counters = await tx.query<{
+  const locking = tx.query<{
     business_id: number
     last_no: number
     last_time: Date
@@ -102,14 +117,16 @@ async function lockBusinesses(tx: Transaction, businessIds: number[], ids: numbe
   }>(
     prepared(`select business_id, last_no, last_time,
             exists (select from waiting_references waiting where waiting.business_id = counter.business_id) as has_waiting
-       from change_counters counter where business_id = any($1) order by business_id for update of counter`),
+       from change_counters counter where business_id ${oneOf('$1', 'bigint')} order by business_id for update of counter`),
     [businessIds],
   )
+  const locked = firstReads ? readAhead(tx, firstReads) : tx
+  const counters = await locking
   const missing = businessIds.find(id => !counters.some(counter => counter.business_id === id))
   if (missing !== undefined) throw new Error(`There is no business ${missing}.`)
   const time = Math.max(Date.now(), ...counters.map(counter => counter.last_time.getTime() + 1))
   const lastNumbers = new Map(counters.map(row => [row.business_id, row.last_no]))
-  const records = new RecordWriter(tx, new Date(time), lastNumbers, ids)
+  const records = new RecordWriter(locked, new Date(time), lastNumbers, ids)
   records.hasWaiting = counters.some(counter => counter.has_waiting)
   return records
 }
@@ -280,7 +297,7 @@ export class RecordWriter implements Transaction {
   storeCounters(): Map<number, number> {
     this.send(
       prepared(`update change_counters set last_no = new.last_no, last_time = $3
-         from unnest($1::bigint[], $2::bigint[]) as new (business_id, last_no)
+         from unnest((select $1::bigint[]), (select $2::bigint[])) as new (business_id, last_no)
         where change_counters.business_id = new.business_id`),
       [this.businessIds, [...this.lastNumbers.values()], this.time],
     )

@@ -1,4 +1,5 @@
 import type { RecordBase, ShopRecord } from '../../../common/records/kinds'
+import type { Queries } from '../../database/database'
 import type { NewRow, RecordWriter } from '../write'
 
 /** The fields of a record as a device sent them. */
@@ -30,6 +31,8 @@ export interface Effects {
   isWhole?(data: Fields): boolean
   /** Stores new records of one business with all that belongs to them, and gives them in the same order. */
   create?(records: RecordWriter, rows: NewRow[]): Promise<ShopRecord[]>
+  /** The reads that `create` begins with, where every moment counts. */
+  readsOfCreate?(queries: Queries, businessId: number, rows: Fields[]): Promise<unknown>
   /** What speaks against a new record that could not be refused. Asked again when its create comes again. */
   conflictOf?(records: RecordWriter, created: ShopRecord): Promise<Conflict | undefined>
   /** What staff must hear of an edit, where two tills did what only one may do. Asked again when it comes again. */

@@ -13,7 +13,7 @@ import { dayOffs, loans, salaryPayments } from './payroll'
 import { changeProduct, createProducts } from './products'
 import { cashRegisters } from './registers'
 import { exchangeTokens, refundItems, saleLines } from './returns'
-import { bookSales } from './sales'
+import { bookSales, readSoldProducts } from './sales'
 import { categories, paymentMethods, stickerSettings, suppliers } from './settings'
 import { employees } from './staff'
 import { correctMovement, findSameMovement, moveStocks } from './stock'
@@ -23,6 +23,7 @@ import { timecards } from './timecards'
 export const EFFECTS: Partial<Record<Kind, Effects>> = {
   sales: withDebts('sales', {
     create: bookSales,
+    readsOfCreate: readSoldProducts,
     conflictOf: findVoucherConflict,
     change: changeSale,
     clashOf: clashOfEdits,

@@ -2,6 +2,7 @@ import { moveStock, soldProductId, takesStock } from '../../../common/products/s
 import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { readNumber } from '../../../common/text/numbers'
+import type { Queries } from '../../database/database'
 import { bookVouchers } from '../../vouchers/bookVouchers'
 import { findRecords } from '../read'
 import { without } from '../without'
@@ -44,6 +45,18 @@ export async function bookSales(records: RecordWriter, rows: NewRow[]): Promise<
     shelf.store(),
   ])
   return stored.slice(0, bills.length)
+}
+
+export const readSoldProducts = (queries: Queries, businessId: number, bills: Fields[]) =>
+  productsOf(
+    queries,
+    businessId,
+    bills.flatMap(bill => listOf(bill.items)),
+  )
+
+function productsOf(queries: Queries, businessId: number, lines: Fields[]): Promise<ShopRecord[]> {
+  const ids = new Set(lines.filter(takesStock).map(soldProductId).filter(isServerId))
+  return findRecords(queries, 'products', businessId, [...ids].map(Number))
 }
 
 /** What the device keeps for itself; and what was in stock is known better here. */
@@ -107,9 +120,8 @@ class Shelf {
   ) {}
 
   static async read(records: RecordWriter, lines: (NewRow & Fields)[]): Promise<Shelf> {
-    const ids = new Set(lines.filter(takesStock).map(soldProductId).filter(isServerId))
     const [businessId = 0] = records.businessIds
-    const products = await findRecords(records, 'products', businessId, [...ids].map(Number))
+    const products = await productsOf(records, businessId, lines)
     return new Shelf(records, new Map(products.map(product => [String(product.id), product])))
   }
 

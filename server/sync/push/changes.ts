@@ -65,16 +65,18 @@ function placeOf(kind: Kind, data: Fields, session: Session): Place {
 
 /** Without what the device keeps for itself ("_…"), and without passwords, which have a table of their own. */
 function ownFields(kind: Kind, data: Fields): Fields {
-  const { id, server_id, pk, table, entity, business_id, branch_id, local_id, updated_at, ...rest } = data
-  const { password, password_hash, ...fields } = rest
-  const idFields = [...Object.keys(KINDS[kind].refersTo ?? {}), 'created_by', 'user_id', 'cashier_id']
-  return Object.fromEntries(
-    Object.entries(fields)
-      .filter(([name]) => !name.startsWith('_'))
-      // Some devices send ids as text.
-      .map(([name, value]) => [name, idFields.includes(name) && isServerId(value) ? Number(value) : value]),
-  )
+  const fields: Fields = {}
+  for (const name in data) if (!NOT_OWN.has(name) && !name.startsWith('_')) fields[name] = data[name]
+  // Some devices send ids as text.
+  for (const name of [...Object.keys(KINDS[kind].refersTo ?? {}), 'created_by', 'user_id', 'cashier_id'])
+    if (isServerId(fields[name])) fields[name] = Number(fields[name])
+  return fields
 }
+
+const NOT_OWN = new Set([
+  ...['id', 'server_id', 'pk', 'table', 'entity', 'business_id', 'branch_id', 'local_id', 'updated_at'],
+  ...['password', 'password_hash'],
+])
 
 /** Clocks of devices go wrong, and nothing has happened in the future. */
 export function timeOf(value: unknown, latest = Date.now()): string | null {

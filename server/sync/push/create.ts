@@ -1,4 +1,5 @@
 import type { Kind, ShopRecord } from '../../../common/records/kinds'
+import type { Queries } from '../../database/database'
 import { Refusal } from '../../http/refusal'
 import { EFFECTS } from '../../records/effects'
 import { addLocalId, awaitReferences, findByLocalIds, resolveReferences } from '../../records/localIds'
@@ -17,8 +18,7 @@ export async function createRecords(work: Work, changes: Change[]): Promise<Outc
   if (!first) return []
   const { kind, place } = first
   const { records } = work
-  const localIds = changes.flatMap(change => change.localId ?? [])
-  const known = await findByLocalIds(records, kind, place.business_id, localIds)
+  const known = await findByLocalIds(records, kind, place.business_id, localIdsOf(changes))
 
   const fresh = changes.filter(change => !change.localId || !known.has(change.localId))
   const rows = fresh.map(change => newRow(work, change))
@@ -50,6 +50,23 @@ export async function createRecords(work: Work, changes: Change[]): Promise<Outc
   for (const { local_id, id } of created) if (local_id) work.created.push({ kind, localId: local_id, id })
   return answersOf(records, changes, stored)
 }
+
+/** What `createRecords` reads first for these changes. */
+export async function readsOfCreates(queries: Queries, changes: Change[]): Promise<void> {
+  const [first] = changes
+  if (first?.action !== 'create') return
+  const { kind, place } = first
+  await Promise.all([
+    findByLocalIds(queries, kind, place.business_id, localIdsOf(changes)),
+    EFFECTS[kind]?.readsOfCreate?.(
+      queries,
+      place.business_id,
+      changes.map(change => change.fields),
+    ),
+  ])
+}
+
+const localIdsOf = (changes: Change[]) => changes.flatMap(change => change.localId ?? [])
 
 async function store(records: RecordWriter, kind: Kind, rows: NewRow[]): Promise<ShopRecord[]> {
   if (rows.length === 0) return []

@@ -9,7 +9,7 @@ import { EFFECTS } from '../../records/effects'
 import { linkWaiting } from '../../records/localIds'
 import { writeRecords } from '../../records/write'
 import { type Change, readChange, type SentChange } from './changes'
-import { createRecords } from './create'
+import { createRecords, readsOfCreates } from './create'
 import { type Outcome, refused } from './outcome'
 import { changePeople, isPersonal } from './people'
 import { hashPins } from './pins'
@@ -100,18 +100,14 @@ async function applyPortion(
         ),
       ]
     }
-    const ready = await hashPins(portion, member)
+    const groups = groupsOf(await hashPins(portion, member))
     return await again(() =>
-      writeRecords(database, businessId, async records => {
-        const work: Work = { records, member, personId, deviceId, created: [] }
-        const outcomes: Outcome[] = []
-        for (const group of groupsOf(ready)) outcomes.push(...(await applyGroup(work, group)))
-        if (records.hasWaiting)
-          await linkWaiting(records, work.created, businessId, async (kind, before, after) =>
-            EFFECTS[kind]?.afterChange?.(records, before, after),
-          )
-        return outcomes
-      }),
+      writeRecords(
+        database,
+        businessId,
+        records => applyGroups({ records, member, personId, deviceId, created: [] }, businessId, groups),
+        queries => readsOfCreates(queries, groups[0] ?? []),
+      ),
     )
   } catch (error) {
     if (isPassing(error)) throw new Refusal(503, 'The server is busy. Your changes will be sent again.')
@@ -150,6 +146,17 @@ function groupsOf(changes: Change[]): Change[][] {
 }
 
 const isOneBatch = (first: Change, change: Change) => first.batch !== null && first.batch === change.batch
+
+async function applyGroups(work: Work, businessId: number, groups: Change[][]): Promise<Outcome[]> {
+  const { records } = work
+  const outcomes: Outcome[] = []
+  for (const group of groups) outcomes.push(...(await applyGroup(work, group)))
+  if (records.hasWaiting)
+    await linkWaiting(records, work.created, businessId, async (kind, before, after) =>
+      EFFECTS[kind]?.afterChange?.(records, before, after),
+    )
+  return outcomes
+}
 
 async function applyGroup(work: Work, group: Change[]): Promise<Outcome[]> {
   const { records, created } = work
