@@ -94,7 +94,7 @@ export async function newBusinessId(tx: Queries): Promise<number> {
 
 /** Ids that this process has fetched and not used yet. A database gives each of them once. */
 const spareIds = new WeakMap<Database, number[]>()
-const SPARE_IDS = 500
+const SPARE_IDS = 2000
 
 function spareIdsOf(database: Database): number[] {
   const ids = spareIds.get(database) ?? []
@@ -179,6 +179,7 @@ export class RecordWriter implements Transaction {
 
   /** Many new records in one statement. The caller has made sure that their local ids are new. */
   async createAll(rows: NewRow[]): Promise<ShopRecord[]> {
+    if (rows.length === 0) return []
     const withoutId = rows.filter(row => !row.id).length
     const ids = withoutId > 0 ? await this.newIds(withoutId) : []
     const time = this.time.toISOString()

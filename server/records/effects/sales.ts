@@ -35,16 +35,15 @@ export async function bookSales(records: RecordWriter, rows: NewRow[]): Promise<
     records,
     bills.flatMap(({ lines }) => lines),
   )
-  const parts = bills.flatMap(({ bill, lines }) => [
-    ...shelf.sell(bill, lines),
-    ...lines,
-    ...paymentsOf(bill, bill.payments),
-  ])
-  const [stored] = await Promise.all([
-    records.createAll([...bills.map(({ bill: { items, ...bill } }) => bill), ...parts]),
+  const movements = bills.flatMap(({ bill, lines }) => shelf.sell(bill, lines))
+  // The database is at work on one statement while the next is put into words.
+  const [, stored] = await Promise.all([
     shelf.store(),
+    records.createAll(bills.map(({ bill: { items, ...bill } }) => bill)),
+    records.createAll(movements),
+    records.createAll(bills.flatMap(({ bill, lines }) => [...lines, ...paymentsOf(bill, bill.payments)])),
   ])
-  return stored.slice(0, bills.length)
+  return stored
 }
 
 export const readSoldProducts = (queries: Queries, businessId: number, bills: Fields[]) =>
