@@ -7,6 +7,7 @@ import { recalculationRoutes } from './employees/recalculation'
 import { employeeRoutes } from './employees/routes'
 import { applicationFiles } from './http/applicationFiles'
 import { healthRoutes } from './http/health'
+import { labelTemplateRoutes } from './labels/templateRoutes'
 import { logRoutes } from './logs/routes'
 import { pictureRoutes } from './pictures/routes'
 import { presenceRoutes } from './presence/routes'
@@ -45,6 +46,7 @@ export const CLOSED_ROUTES = [
   customerTypeRoutes,
   employeeRoutes,
   itemCodeCounterRoutes,
+  labelTemplateRoutes,
   pictureRoutes,
   presenceRoutes,
   productRoutes,

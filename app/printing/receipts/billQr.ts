@@ -16,7 +16,7 @@ export function getBillPublicShortUrl(saleNumber: unknown): string {
 }
 
 /** A code as rows of squares, true for black. At level H crumpled paper can still be read. */
-export function qrRows(text: string, errorCorrectionLevel: 'M' | 'H' = 'H'): boolean[][] {
+export function qrRows(text: string, errorCorrectionLevel: 'M' | 'Q' | 'H' = 'H'): boolean[][] {
   const { size, data } = create(text, { errorCorrectionLevel }).modules
   return Array.from({ length: size }, (_, row) =>
     Array.from({ length: size }, (_, column) => Boolean(data[row * size + column])),

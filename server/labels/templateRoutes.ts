@@ -1,0 +1,110 @@
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { z } from 'zod'
+import { newTemplateId } from '../../common/labels/factories'
+import { requireSession } from '../accounts/gate'
+import { requireMember } from '../accounts/rights'
+import type { Transaction } from '../database/database'
+import type { Ground } from '../http/ground'
+import { Refusal } from '../http/refusal'
+import { askedBranch } from '../sync/reads'
+
+const PATH = '/api/v1/barcode/templates-v2'
+/** Pictures whose upload failed travel inside their template. */
+const LIMIT = { bodyLimit: 8 * 1024 * 1024 }
+const OF_BRANCH = 'business_id = $1 and branch_id = $2'
+
+const templateId = z.string().min(1).max(100)
+const idIn = (request: FastifyRequest) => z.object({ id: templateId }).parse(request.params).id
+
+const elementForm = z.looseObject({
+  type: z.string(),
+  content: z.string().nullish(),
+  get elements() {
+    return z.array(elementForm).nullish()
+  },
+})
+
+/** Only what would stop the label screens of the whole branch; all else is kept as it comes. */
+const templateForm = z.looseObject({
+  id: templateId.nullish(),
+  template_name: z.string(),
+  elements: z.array(elementForm),
+})
+
+interface Row {
+  id: string
+  design: object
+  is_default: boolean
+  created_at: unknown
+  updated_at: unknown
+}
+
+const COLUMNS = 'id, design, is_default, created_at, updated_at'
+const toAnswer = ({ design, ...own }: Row) => ({ ...design, ...own })
+
+type Branch = [businessId: number, branchId: number]
+
+/** One writer of a branch's default at a time, or two would both find none to clear. */
+async function clearDefault(tx: Transaction, branch: Branch): Promise<void> {
+  await tx.query('select pg_advisory_xact_lock(hashtextextended($1, 0))', [`label default ${branch}`])
+  await tx.query(`update label_templates set is_default = false where ${OF_BRANCH} and is_default`, branch)
+}
+
+/** Everybody who works in a branch may design its labels. Every request may be sent twice. */
+export async function labelTemplateRoutes(app: FastifyInstance, { database }: Ground): Promise<void> {
+  async function branchOf(request: FastifyRequest): Promise<Branch> {
+    const { businessId, branchId } = askedBranch(request)
+    await requireMember(database, requireSession(request), businessId, branchId)
+    return [businessId, branchId]
+  }
+
+  async function save(request: FastifyRequest, givenId?: string) {
+    const branch = await branchOf(request)
+    const { id, is_default } = templateForm.parse(request.body)
+    const design = JSON.stringify({ ...Object(request.body), _local_pending: undefined })
+    const rows = await database.transaction(async tx => {
+      if (is_default === true) await clearDefault(tx, branch)
+      return tx.query<Row>(
+        `insert into label_templates (business_id, branch_id, id, design, is_default) values ($1, $2, $3, $4, $5)
+         on conflict (business_id, branch_id, id)
+         do update set design = excluded.design, is_default = excluded.is_default, updated_at = now()
+         returning ${COLUMNS}`,
+        [...branch, givenId ?? id ?? newTemplateId(), design, is_default === true],
+      )
+    })
+    return rows.map(toAnswer)[0]
+  }
+
+  app.get(PATH, async request => {
+    const sql = `select ${COLUMNS} from label_templates where ${OF_BRANCH} order by created_at`
+    return (await database.query<Row>(sql, await branchOf(request))).map(toAnswer)
+  })
+
+  app.get(`${PATH}/:id`, async (request, reply) => {
+    const sql = `select ${COLUMNS} from label_templates where ${OF_BRANCH} and id = $3`
+    const [row] = await database.query<Row>(sql, [...(await branchOf(request)), idIn(request)])
+    return row ? toAnswer(row) : reply.code(204).send()
+  })
+
+  app.post(PATH, LIMIT, request => save(request))
+
+  // Also creates: a template that was first saved without a network has its id already.
+  app.put(`${PATH}/:id`, LIMIT, request => save(request, idIn(request)))
+
+  app.delete(`${PATH}/:id`, async (request, reply) => {
+    const sql = `delete from label_templates where ${OF_BRANCH} and id = $3`
+    await database.query(sql, [...(await branchOf(request)), idIn(request)])
+    return reply.code(204).send()
+  })
+
+  app.post(`${PATH}/:id/set-default`, async (request, reply) => {
+    const branch = await branchOf(request)
+    await database.transaction(async tx => {
+      await clearDefault(tx, branch)
+      const sql = `update label_templates set is_default = true where ${OF_BRANCH} and id = $3 returning id`
+      const [found] = await tx.query(sql, [...branch, idIn(request)])
+      if (!found) throw new Refusal(404, 'This template was deleted on another device.')
+    })
+    return reply.code(204).send()
+  })
+}
