@@ -9,6 +9,7 @@ import { refreshNativeBusinessAlerts, renewNativeBusinessAlerts } from '../found
 import { supportsBusinessAlerts } from '../foundation/shells/nativeDevice'
 import { startPrinterDetection } from '../printing/printers/detection'
 import { startReceiptTemplateOfflineSync } from '../printing/receipts/template/businessReceiptSettings'
+import { startRemotePrinting } from '../printing/remote/startRemotePrinting'
 import { startRealtime } from '../sync/realtime/webSocketService'
 import { startAutoSync } from '../sync/service/autoSync'
 import { startDowntimeMonitor, stopDowntimeMonitor } from './downtimeMonitor'
@@ -43,6 +44,7 @@ export const services: Service[] = [
   { follows: ['id', 'business_id'], start: keepBusinessAlerts },
   { follows: ['id', 'business_id'], start: startOnlinePresencePolling },
   { follows: ['id', 'business_id', 'branch_id'], start: startPrinterDetection },
+  { follows: ['id', 'business_id', 'branch_id'], start: startRemotePrinting },
 ]
 
 function keepBusinessAlerts() {

@@ -1,5 +1,6 @@
 import { chosenLabelPrinter, type LabelPrinter } from '../printers/chosenLabelPrinter'
 import { applyBarcodePrintOverrides, capBarcodePrintSpeed } from '../printers/labelPrinterProfile'
+import { sendRemoteLabelPrint } from '../remote/sendRemoteLabels'
 import { escposBytes, isEscposJob, type LabelPrintJob } from './labels/labelJob'
 import type { PrintResult } from './printResult'
 import { postToLocalhostPrintServer } from './transports/localPrintService'
@@ -27,6 +28,10 @@ export async function sendLabel(labels: LabelPrintJob, options: LabelOptions = {
     const text = isEscpos ? (labels.escpos ?? '') : rewrite(labels.zpl ?? '', printer)
     if (!text.trim()) return { success: false, message: 'No print data generated' }
 
+    if (printer.transport === 'remote') {
+      const job = isEscpos ? labels : { ...labels, zpl: text }
+      return await sendRemoteLabelPrint(printer.userId, job, options.onProgress)
+    }
     const result = await send(printer, text, isEscpos, options)
     if (result.success) options.onProgress?.(1, 1)
     return result

@@ -1,4 +1,5 @@
 import { getLocalhostPrintServerUrl } from '../dispatch/transports/localPrintService'
+import { remoteUserOf } from '../remote/remoteChoice'
 import { roadTo } from './chosenReceiptPrinter'
 import { isPrinter, type Printer } from './printer'
 import { PRINT_SERVICE, readChoice } from './printerChoice'
@@ -21,6 +22,8 @@ export async function chosenLabelPrinter(): Promise<LabelPrinter | null> {
 }
 
 export function findLabelPrinter(choice: string, printers: readonly Printer[]): LabelPrinter | null {
+  const userId = remoteUserOf(choice)
+  if (userId) return { transport: 'remote', name: `Remote user ${userId}`, userId, key: `remote:${userId}` }
   if (choice === PRINT_SERVICE.barcode) {
     const address = getLocalhostPrintServerUrl()
     return { transport: 'localService', name: 'Localhost Barcode', address, key: choice }

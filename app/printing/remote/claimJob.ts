@@ -4,7 +4,8 @@ const REMEMBER_MS = 20_000
 export function removeOldMarks(): void {
   try {
     for (const key of Object.keys(localStorage)) {
-      const isOld = key.startsWith(MARK) && Math.abs(Date.now() - Number(localStorage.getItem(key))) >= REMEMBER_MS
+      const isOld =
+        key.startsWith(MARK) && Math.abs(Date.now() - Number(localStorage.getItem(key))) >= REMEMBER_MS
       if (isOld) localStorage.removeItem(key)
     }
   } catch {

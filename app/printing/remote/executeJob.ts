@@ -32,7 +32,9 @@ async function run(job: ReceivedJob): Promise<void> {
   await autoDetectPrinters()
   const options = { isAsked: false, job: /^[\w-]{10,100}$/.test(job.command_id) ? job.command_id : undefined }
   const isLabel = job.action === 'print_label' || job.action === 'print_barcode'
-  const { success, message } = await (isLabel ? printLabels(job.print_data, options) : printOnRoll(job, options))
+  const { success, message } = await (isLabel
+    ? printLabels(job.print_data, options)
+    : printOnRoll(job, options))
   if (!success) throw new Error(message || 'Remote print failed.')
 }
 
@@ -83,10 +85,16 @@ async function printReceipt(
 ): Promise<PrintResult> {
   const { receipt_settings, open_drawer, paper_width, ...sent } = print_data
   const own = await getBusinessReceiptSettings({ preferCache: true })
-  const template = own && Object.keys(own).length > 0 ? own : isRecord(receipt_settings) ? receipt_settings : {}
+  const template =
+    own && Object.keys(own).length > 0 ? own : isRecord(receipt_settings) ? receipt_settings : {}
   // The sender is this same program; what is no receipt fails in the layout, and he is told.
   const receipt = { ...sent, saleNumber: sent.saleNumber || sale_number } as ReceiptPayload
   // In a browser A4 would wait in a print dialog that nobody looks at.
   const form = thisHost() === 'web' ? { ...template, use_a4_receipt: false } : template
-  return sendReceipt(receipt, form, { ...options, printer, isUnattended: true, openDrawer: open_drawer === true })
+  return sendReceipt(receipt, form, {
+    ...options,
+    printer,
+    isUnattended: true,
+    openDrawer: open_drawer === true,
+  })
 }

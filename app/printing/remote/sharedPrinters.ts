@@ -9,7 +9,8 @@ import { PRINT_SERVICE, readChoice } from '../printers/printerChoice'
 import { type Host, offeredPrinters } from './offeredPrinters'
 import { isSharingPrinters } from './remoteChoice'
 
-export const thisHost = (): Host => (isWindowsDeviceApp() ? 'windows' : isNativeDeviceApp() ? 'android' : 'web')
+export const thisHost = (): Host =>
+  isWindowsDeviceApp() ? 'windows' : isNativeDeviceApp() ? 'android' : 'web'
 
 async function serviceHasPrinter(role: PrinterRole): Promise<boolean> {
   const { host, port } = readAddress(getLocalhostPrintServerUrl())

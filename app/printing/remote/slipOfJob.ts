@@ -1,9 +1,10 @@
 import type { PaperWidth } from '../../../common/receipt/paper'
 import type { ReceiptSettings } from '../../../common/receipt/receiptSettings'
+import type { XReportPayload } from '../../../common/register/registerReport'
 import { exchangeTokenSlip } from '../slips/exchangeTokenSlip'
 import { type SalarySlipData, salarySlip } from '../slips/salarySlip'
 import { type Slip, slipBytes } from '../slips/slip'
-import { type XReportPayload, xReportSlip } from '../slips/xReportSlip'
+import { xReportSlip } from '../slips/xReportSlip'
 import { decodeRelayCommands, fromByteText, type PrintData } from './printJob'
 import type { ReceivedJob } from './receiveJobs'
 

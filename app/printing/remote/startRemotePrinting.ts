@@ -19,7 +19,12 @@ export function startRemotePrinting(user: SessionUser): () => void {
     // What draws receipts is loaded by the first job: most devices never get one.
     execute: async job => (await import('./executeJob')).executeRemotePrintJob(job),
     answer: (action, data) =>
-      syncV3Client.sendRelayChange({ entity: PRINT_COMMAND, action, entity_id: data.command_id, data: { ...data } }),
+      syncV3Client.sendRelayChange({
+        entity: PRINT_COMMAND,
+        action,
+        entity_id: data.command_id,
+        data: { ...data },
+      }),
   })
   const stops = [
     onAppEvent('printCommandReceived', receive),

@@ -27,7 +27,7 @@ export function setLocalhostPrintServerUrl(address: string | null | undefined): 
 export const isLoopbackHost = (host: string) =>
   host === 'localhost' || host.endsWith('.localhost') || host.startsWith('127.') || host === '[::1]'
 
-function readAddress(address: string): { host: string; port: string } {
+export function readAddress(address: string): { host: string; port: string } {
   const [, host = '', port = ''] = /^(\[[^\]]*\]|[^:]*):?(.*)$/.exec(address.trim()) ?? []
   return { host: host.toLowerCase() || '127.0.0.1', port: port || '9753' }
 }
