@@ -8,6 +8,7 @@ export type OutboxChangeDetail = {
   updated?: boolean
   sent?: boolean
   pushFinished?: boolean
+  restored?: boolean
 }
 
 export type CommittedChange = {

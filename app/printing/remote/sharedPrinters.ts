@@ -1,11 +1,12 @@
 import { isNativeDeviceApp, isWindowsDeviceApp } from '../../foundation/shells/nativeDevice'
 import { getLocalhostPrintServerUrl, readAddress } from '../dispatch/transports/localPrintService'
 import { getLocalhostPrintServerStatus } from '../dispatch/transports/localPrintServiceStatus'
-import { findLabelPrinter } from '../printers/chosenLabelPrinter'
+import { findLabelPrinter, type LabelPrinter } from '../printers/chosenLabelPrinter'
 import { findReceiptPrinter } from '../printers/chosenReceiptPrinter'
 import { detectedPrinters } from '../printers/detection'
 import type { PrinterRole } from '../printers/printer'
 import { PRINT_SERVICE, readChoice } from '../printers/printerChoice'
+import type { ReceiptPrinter } from '../printers/receiptPrinter'
 import { type Host, offeredPrinters } from './offeredPrinters'
 import { isSharingPrinters } from './remoteChoice'
 
@@ -30,8 +31,8 @@ async function sharedIds(role: PrinterRole): Promise<string[]> {
 const detected = () => detectedPrinters.getState().printers ?? []
 
 /** What this device reports is what it prints on: jobs go to the first. */
-export const sharedReceiptPrinters = async () =>
+export const sharedReceiptPrinters = async (): Promise<ReceiptPrinter[]> =>
   (await sharedIds('receipt')).flatMap(id => findReceiptPrinter(id, detected()) ?? [])
 
-export const sharedLabelPrinters = async () =>
+export const sharedLabelPrinters = async (): Promise<LabelPrinter[]> =>
   (await sharedIds('barcode')).flatMap(id => findLabelPrinter(id, detected()) ?? [])

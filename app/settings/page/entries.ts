@@ -7,6 +7,7 @@ import {
 import { confirmDialog } from '../../ui/layers/confirmDialog'
 import type { PageIconName } from '../../ui/page/icons/glyphs'
 import type { PageFrame } from '../../ui/page/usePage'
+import { BackupSection } from '../backup/BackupSection'
 import { panel } from '../tabs'
 import { AiSection } from './AiSection'
 import { MoreSection } from './MoreSection'
@@ -62,5 +63,6 @@ export const ENTRIES: readonly (SectionEntry | PanelEntry | LinkEntry)[] = [
   { id: 'posPage', title: 'POS Page Settings', icon: 'pos', Section: PosPageSection },
   { id: 'reports', title: 'Reports', icon: 'reports', Section: ReportsSection },
   { id: 'ai', title: 'AI Settings', icon: 'settings', Section: AiSection },
+  { id: 'backup', title: 'Local backup & restore', icon: 'clearOffline', Section: BackupSection },
   { id: 'more', title: 'More settings', icon: 'settings', Section: MoreSection },
 ]

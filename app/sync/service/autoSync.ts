@@ -7,6 +7,7 @@ import { pushOutbox } from '../push/pushOutbox'
 import { webSocketService } from '../realtime/webSocketService'
 import { followBusiness, syncV3Client } from '../stream/client'
 import { makeRoomFor } from './makeRoom'
+import { followReplacements } from './replaceLocalData'
 import { syncService } from './syncService'
 
 const PUSH_EVERY_MS = 10_000
@@ -47,6 +48,7 @@ function follow(user: SessionUser, signal: AbortSignal): void {
       if (!detail?.sent && !detail?.pushFinished) pushSoon()
     }),
     followBusiness(user),
+    followReplacements(),
     // A server that was down comes back without any word from the browser.
     webSocketService.onStatusChange(() => webSocketService.getStatus().connected && syncSoon()),
   ]

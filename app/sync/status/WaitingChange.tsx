@@ -19,7 +19,7 @@ const NAMES = ['product_name', 'customer_name', 'supplier_name', 'category_name'
 const VERBS = { create: 'New', update: 'Changed', delete: 'Deleted' }
 
 /** What a person knows the change by: "Bill 7K2M9Q", "New product: Soap". */
-function titleOf({ entity, action, data }: OutboxEntry): string {
+export function titleOfChange({ entity, action, data }: OutboxEntry): string {
   const kind = kindNamed(entity)
   if (kind === 'sales' && data.sale_number)
     return `${action === 'create' ? 'Bill' : `${VERBS[action]} bill`} ${data.sale_number}`
@@ -35,7 +35,7 @@ export function WaitingChange({ entry }: { entry: OutboxEntry }) {
   const message = redact(outboxRowMessage(entry))
   return (
     <div className="ui-row grid grid-cols-[minmax(0,1fr)_auto] items-baseline gap-x-3 gap-y-1 wrap-anywhere">
-      <b className="font-semibold">{titleOf(entry)}</b>
+      <b className="font-semibold">{titleOfChange(entry)}</b>
       <span className="text-right font-semibold tabular-nums">
         {amount != null && formatRupeesCompact(amount)}
       </span>

@@ -11,8 +11,10 @@ const scopeOf = (user: StreamUser) => `${user.id}:${businessScopeKey(user)}`
 const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
 
 let stream: BranchStream | null = null
+let isHeld = false
 
 function start(user: StreamUser): void {
+  if (isHeld) return
   stream?.stop('sync_v3_reconnecting')
   stream = new BranchStream(user, () => void startAgain(user))
 }
@@ -30,7 +32,7 @@ export const syncV3Client = {
   /** Starts it, or tries at once when it waits for the next connection. False when there is nobody to follow. */
   async ensureRunning(user?: StreamUser | null): Promise<boolean> {
     const person = user ?? (await authService.getUser())
-    if (!isSyncV3Enabled() || !person?.id || !person.business_id) return false
+    if (isHeld || !isSyncV3Enabled() || !person?.id || !person.business_id) return false
     if (stream && !stream.isStopped && scopeOf(stream.user) === scopeOf(person)) stream.connectNow()
     else start(person)
     return true
@@ -47,6 +49,13 @@ export const syncV3Client = {
   stop(): void {
     stream?.stop()
     stream = null
+  },
+
+  /** While it is held nothing starts it: the local data are being replaced. */
+  hold(isOn: boolean): void {
+    isHeld = isOn
+    if (isOn) syncV3Client.stop()
+    else void syncV3Client.ensureRunning()
   },
 
   isActive: (): boolean => stream !== null && !stream.isStopped,

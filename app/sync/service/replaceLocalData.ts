@@ -1,0 +1,66 @@
+import { authService } from '../../auth/authService'
+import { IDB_NAMES } from '../../foundation/slot'
+import { syncV3Client } from '../stream/client'
+
+// The sync knows its position and the numbers of what it is sending. Written over other data, the first would skip
+// changes for good, and the second would mark unsent changes as sent.
+
+type News = 'replacing' | 'replaced' | 'unchanged'
+
+const NAME = `${IDB_NAMES.offline}:replaced`
+let channel: BroadcastChannel | undefined
+
+/** One for both directions, since a channel does not hear itself. */
+function otherWindows(): BroadcastChannel {
+  channel ??= new BroadcastChannel(NAME)
+  return channel
+}
+
+/** Gives the function that frees it. Plain http has no locks. */
+function takeLock(name: string): Promise<() => void> {
+  if (!navigator.locks) return Promise.resolve(() => {})
+  return new Promise(taken => {
+    void navigator.locks.request(name, () => new Promise<void>(free => taken(free)))
+  })
+}
+
+/**
+ * Runs `work`, which replaces the whole local database, while no window sends or receives. After a success the sync
+ * stays still until the caller reloads the page, and the other windows reload by themselves.
+ */
+export async function replaceLocalData<T>(work: () => Promise<T>): Promise<T> {
+  const tell = (news: News) => otherWindows().postMessage(news)
+  // In the order in which a pass of the sync takes them.
+  const locks = [
+    await takeLock(`pos-sync:${IDB_NAMES.offline}:${authService.user?.id}`),
+    await takeLock(`outbox:${IDB_NAMES.offline}`),
+    await takeLock(NAME),
+  ]
+  syncV3Client.hold(true)
+  tell('replacing')
+  try {
+    const result = await work()
+    tell('replaced')
+    return result
+  } catch (error) {
+    tell('unchanged')
+    syncV3Client.hold(false)
+    for (const free of locks) free()
+    throw error
+  }
+}
+
+/** This window's part when another one replaces the data. Gives the function that ends it. */
+export function followReplacements(): () => void {
+  let isWaiting = false
+  otherWindows().onmessage = ({ data }: MessageEvent<News>) => {
+    isWaiting = data === 'replacing'
+    if (data === 'replaced') return location.reload()
+    syncV3Client.hold(isWaiting)
+    // That window may be closed before it says how it has ended.
+    if (isWaiting) void navigator.locks?.request(NAME, () => isWaiting && location.reload())
+  }
+  return () => {
+    otherWindows().onmessage = null
+  }
+}
