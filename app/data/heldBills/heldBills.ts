@@ -2,6 +2,7 @@ import { readCents, sumOf, toRupees } from '../../../common/money'
 import { newLocalId } from '../../../common/records/ids'
 import { Refusal } from '../../../common/refusal'
 import type { SalePayment } from '../../../common/sale/records'
+import { readNumber } from '../../../common/text/numbers'
 import { readStoredList } from '../../../common/text/storedJson'
 import { getApiDateTimeMs, nowIsoUtc } from '../../../common/time/time'
 import { getCurrentUserContext } from '../../auth/scope'
@@ -105,10 +106,22 @@ function buildHeldBillPayload(bill: BillToHold, local_id: string) {
   }
 }
 
-function toHeldBill(row: TableRow): HeldBill {
+/** A stored row in any of the shapes that tills have written. */
+export function toHeldBill(row: Fields): HeldBill {
   const bill = normaliseHeldBillRow(row)
-  // Normalising has filled in what a held bill has beside its lines.
-  return { ...bill, items: readStoredList<Fields>(bill.items) } as HeldBill
+  const items = readStoredList<Fields>(bill.items)
+  const [discountCents, taxCents] = [readCents(bill.discount_amount), readCents(bill.tax_amount)]
+  const linesCents = sumOf(items, line => readCents(line.line_total))
+  const total =
+    readNumber(bill.total) ?? readNumber(bill.total_amount) ?? toRupees(linesCents - discountCents + taxCents)
+  // Normalising has filled in what a held bill has beside its lines and sums.
+  return {
+    ...bill,
+    items,
+    discount_amount: toRupees(discountCents),
+    tax_amount: toRupees(taxCents),
+    total,
+  } as HeldBill
 }
 
 async function readHeldBills(): Promise<HeldBill[]> {

@@ -26,13 +26,14 @@ function paymentsOf(bill: Row): Row {
 export function normaliseHeldBillRow(bill: Row): Row {
   const cart = bill.cart ?? bill.cart_data
   const payments = paymentsOf(bill)
+  const besides = isRecord(bill.payments_data) ? bill.payments_data : {}
   const given = {
     cart,
     items: cart,
     payments,
-    discount_amount: payments.discount_amount ?? 0,
-    tax_amount: payments.tax_amount ?? 0,
-    customer: payments.customer ?? null,
+    discount_amount: payments.discount_amount ?? besides.discount_amount ?? 0,
+    tax_amount: payments.tax_amount ?? besides.tax_amount ?? 0,
+    customer: payments.customer ?? besides.customer ?? null,
     local_id: payments.local_id,
     client_created_at: payments.client_created_at,
     status: 'held',

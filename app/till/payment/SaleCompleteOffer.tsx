@@ -29,7 +29,8 @@ function OfferOfBill({ till, data }: SaleCompleteOfferProps) {
   const [isPrinting, setIsPrinting] = useState(false)
   const isFormOpen = useStore(till, ({ layers }) => layers.some(({ name }) => name === 'saleCustomer'))
   const mobile = normalizeSmsPhone(sale?.customer_phone) && sale?.customer_phone
-  const contact = [sale?.customer_name, mobile].filter(Boolean).join(' · ')
+  // A customer who gave no name is known by the number.
+  const contact = [...new Set([sale?.customer_name, mobile])].filter(Boolean).join(' · ')
   const close = () => closeLayer(till, 'saleComplete')
 
   async function follow(print: Promise<PrintResult>) {
