@@ -27,8 +27,8 @@ const elementForm = z.looseObject({
 /** Only what would stop the label screens of the whole branch; all else is kept as it comes. */
 const templateForm = z.looseObject({
   id: templateId.nullish(),
-  template_name: z.string(),
-  elements: z.array(elementForm),
+  template_name: z.string().default('Untitled'),
+  elements: z.array(elementForm).optional(),
 })
 
 interface Row {
@@ -60,8 +60,11 @@ export async function labelTemplateRoutes(app: FastifyInstance, { database }: Gr
 
   async function save(request: FastifyRequest, givenId?: string) {
     const branch = await branchOf(request)
-    const { id, is_default } = templateForm.parse(request.body)
-    const design = JSON.stringify({ ...Object(request.body), _local_pending: undefined })
+    const { id, is_default, template_name } = templateForm.parse(request.body)
+    // As sent: the checked copy has its fields in another order.
+    const sent = Object(request.body)
+    const elements = sent.elements ?? []
+    const design = JSON.stringify({ ...sent, template_name, elements, _local_pending: undefined })
     const rows = await database.transaction(async tx => {
       if (is_default === true) await clearDefault(tx, branch)
       return tx.query<Row>(
