@@ -109,7 +109,6 @@ export type AppEvents = {
   customerDisplaySelectCustomer: { customer_id: unknown; customer_name: unknown }
   /** In percent. */
   paymentMethodsUpdated: unknown
-  customButtonsUpdated: unknown
   /** Somebody arranged the till's keypad. */
   keyboardLayoutUpdated: None
 

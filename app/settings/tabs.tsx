@@ -1,5 +1,5 @@
 import { type ComponentType, lazy } from 'react'
-import { bank, card, gear, print, sparkles } from '../ui/controls/icons'
+import { bank, card, gear, keypad, print, receipt, sparkles, star } from '../ui/controls/icons'
 
 interface SettingsTab {
   id: string
@@ -48,10 +48,28 @@ export const SETTINGS_TABS: readonly SettingsTab[] = [
     Panel: panel(() => import('./payments/AccountsTabPanel'), 'AccountsTabPanel'),
   },
   {
+    id: 'customButtons',
+    icon: star,
+    label: 'Custom Buttons',
+    Panel: panel(() => import('./keypad/CustomButtonsTabPanel'), 'CustomButtonsTabPanel'),
+  },
+  {
+    id: 'receipt-settings',
+    icon: receipt,
+    label: 'Receipt Settings',
+    Panel: panel(() => import('./receipt/ReceiptSettingsPanel'), 'ReceiptSettingsPanel'),
+  },
+  {
     id: 'ai-settings',
     icon: sparkles,
     label: 'AI Bot Settings',
     keepsEdits: true,
     Panel: panel(() => import('../backoffice/productForm/AiSettingsTabPanel'), 'AiSettingsTabPanel'),
+  },
+  {
+    id: 'keyboard-settings',
+    icon: keypad,
+    label: 'Keyboard',
+    Panel: panel(() => import('./keypad/KeyboardSettingsContent'), 'KeyboardSettingsContent'),
   },
 ]

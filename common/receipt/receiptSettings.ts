@@ -60,6 +60,10 @@ export interface ReceiptSettings extends Record<(typeof SWITCHES)[number], boole
   use_a4_receipt: boolean
 }
 
+/** What the form of a new template proposes. */
+export const defaultReceiptFooter = (shopName: string) =>
+  `Exchange within 3 days with receipt.\nNo cash refunds.\nThank you for shopping at ${shopName}`
+
 const isOn = (value: unknown) => value === true || value === 1 || ['true', '1', 't'].includes(value as string)
 const isGiven = (value: unknown) => value !== undefined && value !== null
 

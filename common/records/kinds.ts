@@ -75,7 +75,10 @@ export const KINDS: Readonly<Record<Kind, KindRule>> = {
     refersTo: { ledger_account_id: 'accounts' },
   },
   pos_v3_printers: { pushedAs: ['pos_v3_printer'] },
-  pos_v3_custom_buttons: { pushedAs: ['pos_v3_custom_button', 'custom_button', 'custom_buttons'] },
+  pos_v3_custom_buttons: {
+    everyBranch: true,
+    pushedAs: ['pos_v3_custom_button', 'custom_button', 'custom_buttons'],
+  },
   barcode_sticker_settings: { pushedAs: ['barcode_sticker_setting'] },
   print_jobs: { pushedAs: ['print_job'] },
 

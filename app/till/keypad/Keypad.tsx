@@ -15,7 +15,7 @@ import { handleKeyboardEnter, isLookedFor } from '../search/enter'
 import { CameraScanner } from './CameraScanner'
 import { pressCustomButton } from './customButton'
 import { type FunctionKey, functionKeys, PRECISE_POINTER } from './functionKeys'
-import { customKeyId, defaultLayout, type KeypadKey, meaningOf, readSavedLayout } from './keypadLayout'
+import { buttonOfKey, defaultLayout, type KeypadKey, meaningOf, readSavedLayout } from './keypadLayout'
 import { usePress } from './usePress'
 
 const ACTION_PAUSE_MS = 300
@@ -39,9 +39,7 @@ export function Keypad({ till }: { till: Till }) {
   function keyOf(key: KeypadKey) {
     const meaning = meaningOf(key)
     const action = actions.get(meaning)
-    const button = buttons.find(
-      button => customKeyId(button) === key.id || (key.label && button.label === key.label),
-    )
+    const button = key.type === 'custom' && buttonOfKey(key, buttons, till.scope.id)
     if (/^[\d.+%-]$/.test(meaning)) return <CharacterKey key={key.id} till={till} character={meaning} />
     if (meaning === 'enter')
       return (

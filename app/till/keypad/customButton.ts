@@ -1,4 +1,4 @@
-import type { CustomButton } from '../../data/customButtons'
+import { type CustomButton, valuesOfButton } from '../../data/customButtons'
 import { leadingAmount } from '../cart/commands'
 import { handleKeyboardInput } from '../cart/typing'
 import { applyCustomValue } from '../entry/customValue'
@@ -6,9 +6,9 @@ import { openLayer } from '../screen/openLayers'
 import { setSearchText, type Till } from '../screen/tillStore'
 
 /** A person's own key: it types its value, or takes a number off the line or the bill. */
-export function pressCustomButton(till: Till, { value, label, is_shortcut }: CustomButton): void {
-  const text = String(value || label || '')
-  if (is_shortcut && value) {
+export function pressCustomButton(till: Till, button: CustomButton): void {
+  const { value: text, is_shortcut } = valuesOfButton(button)
+  if (is_shortcut && button.value) {
     for (const key of text) handleKeyboardInput(till, key)
   } else if (leadingAmount(text) !== null) void applyCustomValue(till, text)
   else if (/sf/i.test(text)) openLayer(till, 'customValue')

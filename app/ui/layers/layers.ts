@@ -93,6 +93,12 @@ function stepBack(count: number) {
   history.go(-count)
 }
 
+/** A step back through the history, as a closing layer takes it, would call off the way to another address. */
+export async function layersSettled(): Promise<void> {
+  do await new Promise(resolve => setTimeout(resolve, 20))
+  while (endStep)
+}
+
 function onHistoryStep(event: PopStateEvent) {
   if (endStep) {
     // Only layers have closed. The page on screen stays, also where another one was opened meanwhile.

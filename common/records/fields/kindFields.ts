@@ -3,6 +3,7 @@ import type { CatalogueKinds } from './catalogue'
 import type { CustomerKinds } from './customers'
 import type { EmployeeKinds } from './employees'
 import type { ExpenseKinds } from './expenses'
+import type { KeypadKinds } from './keypad'
 import type { LedgerKinds } from './ledger'
 import type { PayrollKinds } from './payroll'
 import type { PrintingKinds } from './printing'
@@ -19,6 +20,7 @@ export interface KindFields
     CustomerKinds,
     EmployeeKinds,
     ExpenseKinds,
+    KeypadKinds,
     PayrollKinds,
     LedgerKinds,
     PrintingKinds,

@@ -30,7 +30,7 @@ export async function getBusinessReceiptSettings({
   const business = await businessKey()
   if (cached?.business === business && Date.now() - cached.at < FRESH_MS) return cached.template
   const latest = !preferCache && navigator.onLine ? await askServer(business) : null
-  const template = latest ?? (await readOwnCopy(business))
+  const template = latest?.template ?? (await readOwnCopy(business))
   return template && remember(business, template)
 }
 
@@ -47,15 +47,19 @@ async function readOwnCopy(business: string): Promise<StoredReceiptSettings | nu
   }
 }
 
-async function askServer(business: string): Promise<StoredReceiptSettings | null> {
+/** What the server has now: a template or none. Null when it could not be asked. */
+export const fetchBusinessReceiptSettings = async () => askServer(await businessKey())
+
+async function askServer(business: string): Promise<{ template: StoredReceiptSettings | null } | null> {
   const answer = await callServer<{ settings?: unknown }>(PATH, { timeoutInMs: PATIENCE_MS })
-  const template = answer.ok ? readTemplate(answer.data?.settings) : null
   // Somebody may have switched to another business while the server answered.
-  if (!template || (await businessKey()) !== business) return null
+  if (!answer.ok || (await businessKey()) !== business) return null
+  const template = readTemplate(answer.data?.settings)
+  if (!template) return { template }
   await saveTemplate(business, template).catch(error =>
     console.warn('[Receipt settings] The copy on this device could not be written:', error),
   )
-  return template
+  return { template }
 }
 
 /** Throws the sentence to show. Nothing is kept on the device before the server has it: all tills print alike. */

@@ -2,8 +2,8 @@ import { firstText } from '../../../../../common/text/cleanText'
 import { isEmbeddedPicture } from '../../../../../common/vouchers/printSettings'
 import { localBusinesses } from '../../../../auth/businessList'
 import { readLogoBitmap } from '../../../../printing/receipts/escpos/logo'
+import { bitmapToPngDataUrl } from '../../../../printing/receipts/template/bitmapToPngDataUrl'
 import { getBusinessReceiptSettings } from '../../../../printing/receipts/template/businessReceiptSettings'
-import { bitmapToPngDataUrl } from './pictures'
 
 export interface Branding {
   storeName: string
@@ -25,5 +25,5 @@ export async function loadVoucherBranding(businessId: unknown): Promise<Branding
     .map(source => firstText(source))
     .find(isLogo)
   const bitmap = picture ? null : readLogoBitmap(settings.logo_data)
-  return { storeName, receiptLogo: picture ?? (bitmap ? bitmapToPngDataUrl(bitmap) : '') }
+  return { storeName, receiptLogo: picture ?? (bitmap && bitmapToPngDataUrl(bitmap)) ?? '' }
 }

@@ -1,4 +1,3 @@
-import type { LogoBitmap } from '../../../../../common/receipt/receiptSettings'
 import { Refusal } from '../../../../../common/refusal'
 import { type ShrinkOptions, shrinkPicture } from '../../../../foundation/pictures/shrinkPicture'
 import { readDataUrl } from '../../../../foundation/readDataUrl'
@@ -20,14 +19,6 @@ export async function importImageFile(file: File, size: ShrinkOptions): Promise<
   const small = await shrinkPicture(file, size)
   if (small === file) throw new Refusal(UNREADABLE)
   return readDataUrl(small, UNREADABLE)
-}
-
-export function bitmapToPngDataUrl({ width, height, bytesPerRow, data }: LogoBitmap): string {
-  const context = drawingSurface(width, height)
-  for (let y = 0; y < height; y++)
-    for (let x = 0; x < width; x++)
-      if ((data[y * bytesPerRow + (x >> 3)] ?? 0) & (0x80 >> (x & 7))) context.fillRect(x, y, 1, 1)
-  return context.canvas.toDataURL()
 }
 
 const cleared = new Map<string, Promise<string>>()
