@@ -33,7 +33,7 @@ export function CashRegisterBox({ onLeave }: { onLeave: () => void }) {
   }
 
   return (
-    <div className="flex min-h-18 items-center justify-between gap-4 rounded-control bg-raised px-3 py-2.5">
+    <div className="flex min-h-18 items-center justify-between gap-4 rounded-control border border-line px-3 py-2.5">
       <div className="min-w-0">
         <Message isFault>{error}</Message>
         {current && (

@@ -88,7 +88,7 @@ export function KeyGrid({ arrangement, buttons, onChange }: KeyGridProps) {
   }
 
   return (
-    <>
+    <div className="grid grid-cols-1 items-start gap-x-6 gap-y-3.5 wide:grid-cols-[minmax(0,1fr)_18rem]">
       <Group title="Layout Preview" about="Drag a key to its place, or tap it and then tap the place.">
         <div className="-m-0.5 grid gap-1.5 overflow-x-auto overflow-y-hidden p-0.5">
           {shownRows(arrangement).map((keys, row) => {
@@ -118,6 +118,6 @@ export function KeyGrid({ arrangement, buttons, onChange }: KeyGridProps) {
           ))}
         </div>
       </Group>
-    </>
+    </div>
   )
 }

@@ -45,7 +45,7 @@ export function KeyboardSettingsContent() {
   }
 
   return (
-    <section className="mx-auto grid max-w-240 grid-cols-1 gap-3.5">
+    <section className="grid grid-cols-1 gap-3.5">
       <header className="flex items-center justify-between gap-3">
         <h3 className="font-semibold">Keyboard Layout Settings</h3>
         <Button onClick={() => save(edited)}>Save Layout</Button>

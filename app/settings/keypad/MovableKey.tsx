@@ -61,7 +61,7 @@ export function MovableKey({ of: key, isPicked, onPress, onOver, onDrop }: Movab
       aria-pressed={isPicked}
       style={{ ...style, translate: offset ? `${offset.dx}px ${offset.dy}px` : undefined }}
       className={classes(
-        'grid h-14 w-full cursor-grab select-none grid-cols-1 content-center justify-items-center rounded-control border-2 bg-raised px-1',
+        'grid h-14 w-full cursor-grab select-none grid-cols-1 content-center justify-items-center rounded-control border-2 bg-raised',
         isPicked || offset ? 'border-accent' : 'border-transparent',
         offset && 'relative z-10 opacity-80',
       )}
@@ -72,7 +72,7 @@ export function MovableKey({ of: key, isPicked, onPress, onOver, onDrop }: Movab
       onClick={event => (event.detail === 0 || !grip.current?.hasMoved) && onPress()}
     >
       {face && <Icon of={face.icon} size={18} />}
-      <span className={classes('max-w-full truncate', face ? 'text-xs' : 'font-semibold')}>
+      <span className={classes('max-w-full', face ? 'text-xs leading-none' : 'truncate font-semibold')}>
         {face?.caption ?? (key.value || key.label || key.id)}
       </span>
     </button>

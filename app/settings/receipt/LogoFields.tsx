@@ -15,6 +15,9 @@ import type { Template } from './template'
 /** The logo is drawn anew when the slider has rested so long. */
 const REST_MS = 250
 
+/** A dark logo on nothing would vanish in the dark theme. */
+const PAPER = { background: 'white' }
+
 export function LogoFields({ form }: { form: Form<Template> }) {
   const { logo_data, logo_preview, logo_original_dataurl, logo_print_width: width } = form.values
   const upload = useTask()
@@ -72,7 +75,7 @@ export function LogoFields({ form }: { form: Form<Template> }) {
         <div className="flex flex-wrap gap-4 text-muted text-sm [&_img]:mt-1 [&_img]:rounded-small">
           <figure>
             <figcaption>Logo photo</figcaption>
-            <img src={photo} alt="Your receipt logo" className="max-h-40 max-w-60" />
+            <img src={photo} alt="Your receipt logo" className="max-h-40 max-w-60" style={PAPER} />
           </figure>
           {logo_preview && logo_original_dataurl && (
             <figure>

@@ -64,7 +64,8 @@ export function Keypad({ till }: { till: Till }) {
         <Key
           key={key.id}
           className="till-key--own"
-          name={button.label ?? undefined}
+          name={[...new Set([button.icon, button.label])].join(' ').trim()}
+          hint={button.label ?? undefined}
           onPress={() => pressCustomButton(till, button)}
           pauseMs={CUSTOM_PAUSE_MS}
         >
