@@ -33,7 +33,7 @@ export const SETTINGS_TABS: readonly SettingsTab[] = [
     id: 'printers',
     icon: print,
     label: 'Printers',
-    Panel: panel(() => import('../printing/printers/screen/PrinterSettings'), 'PrinterSettings'),
+    Panel: panel(() => import('../printing/printers/tab/PrintersTabPanel'), 'PrintersTabPanel'),
   },
   {
     id: 'payment-methods',

@@ -22,6 +22,7 @@ export interface Printer {
   type: string
   connection: string
   paperWidth?: unknown
+  autoPrint?: boolean
   role: PrinterRole
   isDefault: boolean
   shell?: InShell
@@ -58,6 +59,7 @@ export function toPrinters(rows: readonly PrinterRow[]): Printer[] {
       type: row.printer_type,
       connection: row.connection_string,
       paperWidth: row.paper_width,
+      autoPrint: !isOff(row.auto_print),
       role: isSet(row.is_barcode_printer) ? ('barcode' as const) : ('receipt' as const),
       isDefault: isSet(row.is_default),
     }))

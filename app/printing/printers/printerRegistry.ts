@@ -7,8 +7,8 @@ import { type Records, saveRecords } from '../../data/records/saveRecords'
 import { matchesEntityRef } from '../../data/records/shopRows'
 import type { ShellPrinter } from '../../foundation/shells/contract'
 import { listShellPrinters, removeShellPrinter } from '../dispatch/transports/shellPrinters'
-import { isSet, ownPrinterRows, type Printer, type PrinterRow, toPrinters } from './printer'
-import { storeChoice } from './printerChoice'
+import { isPrinter, isSet, ownPrinterRows, type Printer, type PrinterRow, toPrinters } from './printer'
+import { readChoice, storeChoice } from './printerChoice'
 
 const KIND = 'pos_v3_printers'
 
@@ -45,24 +45,29 @@ function fromShell({ id, name, barcode, width, transport, device, status }: Shel
 /** Throws a `Refusal` for a name that the person already has. */
 export async function addPrinter(given: PrinterFields): Promise<void> {
   const fields = { is_active: true, ...sanitizeStringFields(given) }
-  const name = fields.printer_name
   await save(async (records, own) => {
-    if (own.some(({ printer_name }) => printer_name === name)) {
-      throw new Refusal(`Printer "${name}" already exists. Please use a different name.`)
-    }
+    await makeRoom(records, own, fields)
     await records.create(KIND, fields)
   })
 }
 
-/** What is given changes. A new default takes the mark from the person's other printers. */
+/** No other printer may have the name, and a new default takes their mark. */
+async function makeRoom(records: Records, others: PrinterRow[], fields: Partial<PrinterFields>) {
+  const name = fields.printer_name
+  if (name && others.some(({ printer_name }) => printer_name === name)) {
+    throw new Refusal(`Printer "${name}" already exists. Please use a different name.`)
+  }
+  if (!isSet(fields.is_default)) return
+  for (const other of others) if (isSet(other.is_default)) await change(records, other, { is_default: false })
+}
+
+/** What is given changes. */
 export async function updatePrinter(id: string, changes: Partial<PrinterFields>): Promise<void> {
   const fields = sanitizeStringFields(changes)
   await save(async (records, own) => {
     const printer = find(own, id)
-    const others = isSet(fields.is_default)
-      ? own.filter(row => row.pk !== printer.pk && isSet(row.is_default))
-      : []
-    for (const other of others) await change(records, other, { is_default: false })
+    const others = own.filter(row => row.pk !== printer.pk)
+    await makeRoom(records, others, fields)
     await change(records, printer, fields)
   })
 }
@@ -81,6 +86,13 @@ export async function deletePrinter(id: string): Promise<void> {
     const heir = isSet(printer.is_default) && own.find(row => row.pk !== printer.pk)
     if (heir) await change(records, heir, { is_default: true })
   })
+}
+
+/** A device must not go on naming a printer that is gone. */
+export async function forgetPrinter(printer: Printer): Promise<void> {
+  await deletePrinter(printer.id)
+  const choice = readChoice(printer.role)
+  if (choice && isPrinter(printer, choice)) storeChoice(printer.role, null)
 }
 
 const readOwnRows = async ({ business_id, branch_id, user_id }: UserContext) =>

@@ -31,6 +31,7 @@ export function exchangeTokenSlip(token: Token): Slip {
   const numbers = `#${token.token_number.replace(/^#/, '')} | Bill: ${token.original_bill_number}`
   const total = `Total: ${formatCurrency(token.amount)}`
   return {
+    isSlow: true,
     text(paper) {
       const rule = `${'-'.repeat(COLUMNS[paper])}\n`
       const goods = productLines(token, paper).map(line => `${plain(line)}\n`)

@@ -2,6 +2,7 @@ import type { PaperWidth } from '../../../common/receipt/paper'
 import { normalizeReceiptSettings, type ReceiptSettings } from '../../../common/receipt/receiptSettings'
 import { NO_PRINTER, type PrintResult } from '../dispatch/printResult'
 import { printPage } from '../dispatch/transports/printDialog'
+import type { PrintOptions } from '../dispatch/transports/transport'
 import { transportTo } from '../dispatch/transports/transportTo'
 import { chosenReceiptPrinter } from '../printers/chosenReceiptPrinter'
 import { CENTRE, INITIALISE, joinBytes, toBytes } from '../receipts/escpos/commands'
@@ -14,6 +15,7 @@ import { sendRemotePrint } from '../remote/sendRemotePrint'
 export interface Slip {
   text(paper: PaperWidth, settings?: ReceiptSettings): string
   page(paper: PaperWidth, settings?: ReceiptSettings): string
+  isSlow?: PrintOptions['isSlow']
 }
 
 export const feed = (lines: number) => `\x1bd${String.fromCharCode(lines)}`
@@ -51,7 +53,8 @@ export async function sendSlip(slip: Slip, asRemoteJob?: AsRemoteJob): Promise<P
       return await sendRemotePrint(printer.userId, ...asRemoteJob(commands, paper))
     }
     const transport = transportTo(printer)
-    if (transport) return await transport.print(slipBytes(slip, settings, paper), { isAsked: true })
+    if (transport)
+      return await transport.print(slipBytes(slip, settings, paper), { isAsked: true, isSlow: slip.isSlow })
     return await printPage(slip.page(paper, settings), { paperWidth: paper })
   } catch (error) {
     console.error('[Print] The slip was not printed:', error)

@@ -11,6 +11,8 @@ export interface PrinterFields {
   /** The USB id, or host and port. */
   connection_string: string
   paper_width?: unknown
+  auto_print?: unknown
+  template_type?: string
   is_default?: unknown
   is_barcode_printer?: unknown
   is_active?: unknown

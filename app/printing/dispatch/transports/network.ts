@@ -1,5 +1,7 @@
 import { NETWORK_PRINT_PATH } from '../../../../common/printers/networkPrinter'
+import { isServerId } from '../../../../common/records/ids'
 import { callServer } from '../../../foundation/api'
+import { pushOutbox } from '../../../sync/push/pushOutbox'
 import { DRAWER_PULSE } from '../../receipts/escpos/commands'
 import type { PrintResult } from '../printResult'
 import { toBase64 } from './byteText'
@@ -9,6 +11,8 @@ const FAILED = 'Network print failed'
 
 /** The device lays the job out, so that the paper is the same on every road. */
 async function send(printer_id: string, bytes: Uint8Array, cash_drawer = false): Promise<PrintResult> {
+  // A printer that was added a moment ago is still on its way to the server.
+  if (!isServerId(printer_id)) await pushOutbox()
   const body = { printer_id, cash_drawer, command: toBase64(bytes) }
   const answer = await callServer<PrintResult | null>(NETWORK_PRINT_PATH, { body, fallback: FAILED })
   if (!answer.ok) return { success: false, message: answer.message }

@@ -1,6 +1,7 @@
 import {
   hasDesktopCapability,
   isNativeDeviceApp,
+  isWindowsDeviceApp,
   nativeDevice,
 } from '../../../foundation/shells/nativeDevice'
 import type { ReceiptPrinter } from '../../printers/receiptPrinter'
@@ -11,9 +12,15 @@ import { printPage } from './printDialog'
 /** What the desktop shell takes in one job. */
 const MOST_CHARACTERS = 24 * 1024 * 1024
 
+const refuse = (message: string): PrintResult => ({ success: false, message })
+
 /** A receipt on A4 paper: straight to an installed Windows printer, everywhere else through the print dialog. */
 export async function printSheets(html: string, printer: ReceiptPrinter | null): Promise<PrintResult> {
   const name = printer?.transport === 'shell' ? printer.windowsName : undefined
+  if (isWindowsDeviceApp() && printer && printer.transport !== 'dialog') {
+    if (!name) return refuse('Select an installed Windows receipt printer in Printer Settings.')
+    if (!hasDesktopCapability('a4Queue')) return refuse('Update the Windows app to print A4 directly.')
+  }
   if (name && hasDesktopCapability('a4Pages')) return printOnWindows(html, name)
   const page = `<!doctype html><title>Receipt</title><style>
 @page { size: A4; margin: ${isNativeDeviceApp() ? 0 : A4_RECEIPT_MARGIN_MM}mm }

@@ -18,7 +18,7 @@ const MOST_BYTES = 8 * 1024 * 1024
 
 const isInstalledWindowsPrinter = (id: string) => id.startsWith('windows:')
 
-async function nativePrinterScope(): Promise<string> {
+export async function nativePrinterScope(): Promise<string> {
   const { user_id, business_id, branch_id } = await getCurrentUserContext()
   const ids = [user_id, business_id, branch_id]
   if (!ids.every(id => Number.isInteger(id) && Number(id) > 0)) {
@@ -42,9 +42,34 @@ function readStatus({ transport, status }: ShellPrinter): string | undefined {
   return status
 }
 
+/** Plugged into the phone, or paired with it. */
+export interface ShellDevice {
+  device: string
+  name: string
+  /** Android can be told to hand this USB device to the app without asking again. */
+  supportsDefaultHandler?: boolean
+}
+
+export async function listShellDevices(transport: 'usb' | 'bluetooth'): Promise<ShellDevice[]> {
+  const answer = await (transport === 'usb'
+    ? nativeDevice.listUsbDevices()
+    : nativeDevice.listBluetoothPrinters())
+  return (answer.devices ?? []) as ShellDevice[] // the Android shell's own form
+}
+
+export async function supportsAndroidBluetoothPrinters(): Promise<boolean> {
+  if (isWindowsDeviceApp()) return false
+  return (await nativeDevice.getInfo().catch(() => null))?.bluetoothPrinters === true
+}
+
+export async function setBluetoothConnection(id: string, isWanted: boolean): Promise<void> {
+  const printer = { scope: await nativePrinterScope(), id }
+  await (isWanted ? nativeDevice.connectPrinter(printer) : nativeDevice.disconnectBluetoothPrinter(printer))
+}
+
 type NewPrinter = Omit<Parameters<NativeDevice['addPrinter']>[0], 'scope'>
 
-async function addShellPrinter(printer: NewPrinter): Promise<ShellPrinter> {
+export async function addShellPrinter(printer: NewPrinter): Promise<ShellPrinter> {
   const added = await nativeDevice.addPrinter({ ...printer, scope: await nativePrinterScope() } as Parameters<
     NativeDevice['addPrinter']
   >[0]) // the two together are the whole record
@@ -56,7 +81,9 @@ export async function removeShellPrinter(id: string): Promise<void> {
 }
 
 /** The entry of an installed Windows printer in one role, made when it is missing. */
-export async function selectWindowsPrinter(name: string, barcode: boolean): Promise<string> {
+export async function selectWindowsPrinter(name: string, barcode: boolean, scope?: string): Promise<string> {
+  if (scope && scope !== (await nativePrinterScope()))
+    throw new Error('The branch changed. Reopen Printer Settings.')
   const known = (await listShellPrinters()).find(
     printer =>
       printer.transport === 'system' && printer.device === name && Boolean(printer.barcode) === barcode,

@@ -11,6 +11,8 @@ export interface PrintOptions {
   job?: string
   /** What the printer is for, where a failure has to name it; receipts unless said. */
   role?: PrinterRole
+  /** Over USB in small pieces with pauses: some printers drop a QR code that comes at once. */
+  isSlow?: boolean
 }
 
 /** A road to a printer that takes bytes. It never throws. */

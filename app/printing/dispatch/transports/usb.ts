@@ -1,11 +1,12 @@
 import { withTimeLimit } from '../../../storage/database/requests'
-import { parseUsbPrinterId } from '../../printers/usbPrinterId'
 import { DRAWER_PULSE } from '../../receipts/escpos/commands'
 import type { PrintResult } from '../printResult'
 import type { PrinterOn, PrintOptions, Transport } from './transport'
-import { type UsbDevice, webUsb } from './webUsb'
+import { askForDevice, findAllowedDevice, isNothingChosen, usbPromptErrorMessage } from './usbChooser'
+import type { UsbDevice } from './webUsb'
 
 const BYTES_AT_ONCE = 16_384
+const SLOWLY = { bytes: 32, pauseMs: 20 }
 /** A printer without paper takes nothing and says nothing. While it does, the next jobs wait less for it. */
 const PATIENCE_MS = 8_000
 const PATIENCE_WHEN_STUCK_MS = 2_000
@@ -29,19 +30,19 @@ function inTurn<T>(job: () => Promise<T>): Promise<T> {
   return mine
 }
 
-/** The device of a printer; asks for it only where somebody has pressed a button. */
-async function findDevice(usbId: string, { isAsked }: PrintOptions): Promise<UsbDevice | null> {
-  const usb = webUsb()
-  const wanted = parseUsbPrinterId(usbId)
-  if (!usb || !wanted) return null
-  const isWanted = (device: UsbDevice) =>
-    device.vendorId === wanted.vendorId && device.productId === wanted.productId
-  const known = (await usb.getDevices()).find(isWanted)
-  if (known || !isAsked) return known ?? null
-  return usb.requestDevice({ filters: [wanted] }).catch(() => null)
+/** The device of a printer, or the sentence why there is none. Asks for it only where somebody has pressed a button. */
+async function findDevice(
+  usbId: string,
+  { isAsked, role = 'receipt' }: PrintOptions,
+): Promise<UsbDevice | string> {
+  const known = await findAllowedDevice(usbId)
+  if (known || !isAsked) return known ?? NOT_CONNECTED[role]
+  return askForDevice(usbId).catch(error =>
+    role === 'receipt' && isNothingChosen(error) ? NOT_CONNECTED.receipt : usbPromptErrorMessage(error),
+  )
 }
 
-async function write(device: UsbDevice, bytes: Uint8Array): Promise<void> {
+async function write(device: UsbDevice, bytes: Uint8Array, { isSlow }: PrintOptions): Promise<void> {
   await device.open()
   try {
     if (!device.configuration) await device.selectConfiguration(1)
@@ -50,8 +51,10 @@ async function write(device: UsbDevice, bytes: Uint8Array): Promise<void> {
     const endpoint = target?.alternate.endpoints.find(isOut)
     if (!target || !endpoint) throw new Error('No output endpoint found')
     await device.claimInterface(target.interfaceNumber)
-    for (let start = 0; start < bytes.length; start += BYTES_AT_ONCE) {
-      const piece = new Uint8Array(bytes.slice(start, start + BYTES_AT_ONCE))
+    const step = isSlow ? SLOWLY.bytes : BYTES_AT_ONCE
+    for (let start = 0; start < bytes.length; start += step) {
+      if (isSlow && start > 0) await new Promise(resolve => setTimeout(resolve, SLOWLY.pauseMs))
+      const piece = new Uint8Array(bytes.slice(start, start + step))
       const transfer = device.transferOut(endpoint.endpointNumber, piece)
       const patience = isStuck ? PATIENCE_WHEN_STUCK_MS : PATIENCE_MS
       isStuck = true
@@ -72,9 +75,9 @@ async function send(
   done: string,
 ): Promise<PrintResult> {
   const device = await findDevice(printer.usbId, options)
-  if (!device) return { success: false, message: NOT_CONNECTED[options.role ?? 'receipt'] }
+  if (typeof device === 'string') return { success: false, message: device }
   try {
-    await inTurn(() => write(device, bytes))
+    await inTurn(() => write(device, bytes, options))
     return { success: true, message: done }
   } catch (error) {
     const { name, message } = error as Error // browsers and this file throw nothing else

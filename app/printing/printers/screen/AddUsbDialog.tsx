@@ -1,13 +1,20 @@
 import { useId, useState } from 'react'
 import { Button } from '../../../ui/controls/Button'
+import { Choice } from '../../../ui/controls/Choice'
 import { TextField } from '../../../ui/form/TextField'
 import { Dialog } from '../../../ui/layers/Dialog'
 import { autoDetectPrinters, type UsbPrinterDevice } from '../detection'
 import { addPrinter } from '../printerRegistry'
 import { tellOutcome } from './tellOutcome'
 
+const TYPES = [
+  { value: false, label: 'POS / Receipt' },
+  { value: true, label: 'Barcode' },
+]
+
 export function AddUsbDialog({ device, onClose }: { device: UsbPrinterDevice; onClose: () => void }) {
   const [name, setName] = useState(device.name)
+  const [isBarcode, setBarcode] = useState(false)
   const [isAdding, setAdding] = useState(false)
   const formId = useId()
 
@@ -16,6 +23,7 @@ export function AddUsbDialog({ device, onClose }: { device: UsbPrinterDevice; on
       printer_name: name.trim(),
       printer_type: 'usb',
       connection_string: device.usbId,
+      is_barcode_printer: isBarcode,
     }
     setAdding(true)
     const isAdded = await tellOutcome(() => addPrinter(printer), {
@@ -55,6 +63,7 @@ export function AddUsbDialog({ device, onClose }: { device: UsbPrinterDevice; on
         }}
       >
         <TextField label="Printer name" placeholder={device.name} value={name} onChange={setName} />
+        <Choice label="Type" options={TYPES} value={isBarcode} onChange={setBarcode} />
       </form>
     </Dialog>
   )

@@ -6,10 +6,11 @@ import { refresh, trash } from '../../../ui/controls/icons'
 import { State } from '../../../ui/controls/State'
 import { confirmDialog } from '../../../ui/layers/confirmDialog'
 import { autoDetectPrinters, isUsable } from '../detection'
-import { isPrinter, type Printer } from '../printer'
-import { readChoice, storeChoice } from '../printerChoice'
-import { deletePrinter, setDefaultPrinter } from '../printerRegistry'
-import { statusText, typeLabel } from './printerTexts'
+import type { Printer } from '../printer'
+import { storeChoice } from '../printerChoice'
+import { forgetPrinter, setDefaultPrinter } from '../printerRegistry'
+import { BluetoothConnection, BluetoothNotifications } from './BluetoothButtons'
+import { statusHint, statusText, typeLabel } from './printerTexts'
 import { tellOutcome } from './tellOutcome'
 
 interface SavedPrintersProps {
@@ -47,7 +48,10 @@ export function SavedPrinters({ printers, hasFailed }: SavedPrintersProps) {
     })
     if (!isSure) return
     await change(printer, 'remove', () =>
-      tellOutcome(() => forget(printer), { done: 'Printer removed', failed: 'Failed to remove printer' }),
+      tellOutcome(() => forgetPrinter(printer), {
+        done: 'Printer removed',
+        failed: 'Failed to remove printer',
+      }),
     )
   }
 
@@ -56,13 +60,16 @@ export function SavedPrinters({ printers, hasFailed }: SavedPrintersProps) {
       title={`Your saved printers (${printers?.length ?? 0})`}
       headerExtra={
         !!printers?.length && (
-          <IconButton
-            name="Refresh"
-            title="Refresh which printers are connected"
-            icon={refresh}
-            className="-my-2"
-            onClick={autoDetectPrinters}
-          />
+          <span className="flex">
+            <BluetoothNotifications printers={printers} />
+            <IconButton
+              name="Refresh"
+              title="Refresh which printers are connected"
+              icon={refresh}
+              className="-my-2"
+              onClick={autoDetectPrinters}
+            />
+          </span>
         )
       }
     >
@@ -76,15 +83,16 @@ export function SavedPrinters({ printers, hasFailed }: SavedPrintersProps) {
         </p>
       )}
       {printers?.length === 0 && (
-        <p className="text-muted">None yet. Add a printer above, then choose it for receipts.</p>
+        <p className="text-muted">None yet. Add a printer above, then choose it for Receipt or Barcode.</p>
       )}
       <ul className="-mb-2">
         {printers?.map(printer => (
           <li
             key={printer.id}
-            className="flex items-center gap-2 border-t border-line/55 py-3 first:border-0 first:pt-1"
+            className="flex flex-wrap items-center justify-end gap-2 border-t border-line/55 py-3 first:border-0 first:pt-1"
           >
             <PrinterFacts {...printer} />
+            <BluetoothConnection printer={printer} disabled={busy?.id === printer.id} />
             {!printer.isDefault && (
               <Button
                 variant="quiet"
@@ -112,11 +120,15 @@ export function SavedPrinters({ printers, hasFailed }: SavedPrintersProps) {
 function PrinterFacts(printer: Printer) {
   const status = statusText(printer)
   return (
-    <div className="min-w-0 flex-1">
+    <div className="min-w-0 flex-1 basis-36">
       <h3 className="text-md font-semibold [overflow-wrap:anywhere]">{printer.name}</h3>
       <p className="mt-1 flex flex-wrap items-center gap-x-2 gap-y-1 text-sm text-muted">
         {typeLabel(printer)}
-        {status && <State tone={isUsable(printer) ? 'good' : undefined}>{status}</State>}
+        {status && (
+          <span title={statusHint(printer)}>
+            <State tone={isUsable(printer) ? 'good' : undefined}>{status}</State>
+          </span>
+        )}
         {printer.role === 'barcode' && <State>Barcode</State>}
         {printer.isDefault && <State tone="info">Default</State>}
       </p>
@@ -125,14 +137,8 @@ function PrinterFacts(printer: Printer) {
 }
 
 /** Who makes a printer his default expects the next receipt there. */
-async function printHere({ id, role }: Printer): Promise<void> {
-  await setDefaultPrinter(id)
+async function printHere({ id, role, shell }: Printer): Promise<void> {
+  // A shell's default is where receipts go, which a label printer must never become.
+  if (!shell) await setDefaultPrinter(id)
   storeChoice(role, id)
-}
-
-/** A device must not go on naming a printer that is gone. */
-async function forget(printer: Printer): Promise<void> {
-  await deletePrinter(printer.id)
-  const choice = readChoice(printer.role)
-  if (choice && isPrinter(printer, choice)) storeChoice(printer.role, null)
 }

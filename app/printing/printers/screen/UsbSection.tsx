@@ -41,7 +41,9 @@ export function UsbSection({ devices, printers }: UsbSectionProps) {
 
   return (
     <Section title="Add USB printer">
-      <p className="text-muted">Chrome/Edge + HTTPS required.</p>
+      <p className="text-muted">
+        {usb ? 'Chrome/Edge + HTTPS required.' : 'Web USB not supported. Use Chrome/Edge on HTTPS.'}
+      </p>
       <div className="flex flex-wrap gap-2">
         <Button variant="quiet" disabled={!usb || isBusy} onClick={() => run(pickDevice)}>
           Add USB…

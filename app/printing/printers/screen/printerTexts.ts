@@ -43,3 +43,10 @@ export function statusText({ type, shell, status = '' }: Printer): string | null
   const road = shell.transport === 'usb' ? 'USB' : 'Wi-Fi/LAN'
   return `${road} · ${CABLE_OR_NETWORK[status] ?? 'Not connected'}`
 }
+
+export function statusHint({ type, status }: Printer): string | undefined {
+  if (type !== 'usb') return undefined
+  return status === 'connected'
+    ? 'USB device is connected and authorized'
+    : 'USB device not found. Connect the printer and authorize in browser.'
+}
