@@ -40,7 +40,14 @@ test('the printers of Windows are offered until they are saved', async () => {
     { device, name: 'HP' },
   ]
   const printers = await getAllLocalPrinters()
-  const options = printerOptions({ role: 'receipt', choice: null, printers, service: null, windowsPrinters })
+  const options = printerOptions({
+    role: 'receipt',
+    choice: null,
+    printers,
+    service: null,
+    staff: [],
+    windowsPrinters,
+  })
   expect(options.map(({ label }) => label)).toEqual([
     'Web print dialog',
     'XP-80 — Disconnected',

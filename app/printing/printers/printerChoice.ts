@@ -28,6 +28,6 @@ export function storeChoice(role: PrinterRole, id: string | null): void {
   emitAppEvent('printerSettingsUpdated', undefined)
 }
 
-const follow = (onChange: () => void) => onAppEvent('printerSettingsUpdated', onChange)
+export const followChoices = (onChange: () => void) => onAppEvent('printerSettingsUpdated', onChange)
 
-export const useChoice = (role: PrinterRole) => useSyncExternalStore(follow, () => readChoice(role))
+export const useChoice = (role: PrinterRole) => useSyncExternalStore(followChoices, () => readChoice(role))

@@ -19,6 +19,7 @@ const around = (fields: Partial<Surroundings>): Surroundings => ({
   printers: [],
   service: null,
   windowsPrinters: [],
+  staff: [],
   ...fields,
 })
 const labels = (given: Surroundings) => printerOptions(given).map(({ label }) => label)

@@ -1,11 +1,14 @@
 import { isWindowsDeviceApp } from '../../../foundation/shells/nativeDevice'
 import type { Tone } from '../../../ui/controls/State'
 import type { LocalPrintServiceStatus } from '../../dispatch/transports/localPrintServiceStatus'
+import type { OnlinePrinterUser } from '../../remote/onlinePrinters'
+import { remoteUserOf } from '../../remote/remoteChoice'
 import { roadTo } from '../chosenReceiptPrinter'
 import { isUsable, type WindowsPrinter } from '../detection'
 import { isPrinter, type Printer, type PrinterRole } from '../printer'
 import { PRINT_DIALOG, PRINT_SERVICE } from '../printerChoice'
 import { typeLabel, windowsStatusLabel } from './printerTexts'
+import { chosenRemoteUser, remoteName, remoteOptions } from './remoteOptions'
 
 /** What is known of the printers that a role can go to. */
 export interface Surroundings {
@@ -15,6 +18,8 @@ export interface Surroundings {
   /** Null while nobody has asked the print service. */
   service: LocalPrintServiceStatus | null
   windowsPrinters: readonly WindowsPrinter[]
+  /** Who is online with a printer at another device. */
+  staff: readonly OnlinePrinterUser[]
 }
 
 /** Begins the value of a printer that is not saved yet; its Windows name follows. */
@@ -55,6 +60,7 @@ export function printerOptions(given: Surroundings): { value: string; label: str
       label: `${SERVICE_NAMES[role]} (helper ${isReady ? 'online' : 'offline'})`,
     },
     ...own.filter(printer => !isUsable(printer)).map(toOption),
+    ...remoteOptions(given),
   ]
   return options.filter(option => !!option)
 }
@@ -72,8 +78,14 @@ function stateOf(printer: Printer): string {
 }
 
 /** The option that is chosen; null when it is none of this person's. */
-export const chosenOption = (given: Surroundings): string | null =>
-  findChosen(given)?.id ?? printerOptions(given).find(({ value }) => value === given.choice)?.value ?? null
+export function chosenOption(given: Surroundings): string | null {
+  const userId = remoteUserOf(given.choice)
+  // A job goes to the person's device, whichever of his printers was picked.
+  if (userId) return `remote:${userId}`
+  return (
+    findChosen(given)?.id ?? printerOptions(given).find(({ value }) => value === given.choice)?.value ?? null
+  )
+}
 
 /** Where the jobs of a role go now, and whether they would arrive. */
 export function printerInUse(given: Surroundings): { name: string; tone?: Tone; note: string } {
@@ -85,6 +97,7 @@ export function printerInUse(given: Surroundings): { name: string; tone?: Tone; 
   if (choice === PRINT_SERVICE[role]) {
     return { name: SERVICE_NAMES[role], ...ready(serviceHasPrinter(service, role)) }
   }
+  if (remoteUserOf(choice)) return { name: remoteName(given), ...ready(!!chosenRemoteUser(given)) }
   if (choice === PRINT_DIALOG && role === 'receipt' && isWindowsDeviceApp()) {
     return { name: 'Web print dialog', note: 'Choose a printer in the print dialog when printing' }
   }
@@ -101,5 +114,10 @@ export function printerInUse(given: Surroundings): { name: string; tone?: Tone; 
   if (shell?.transport === 'system' && status === 'unknown') {
     return { name, note: 'Windows queue status unverified' }
   }
-  return { name, ...ready(isUsable(printer)) }
+  const state = ready(isUsable(printer))
+  return {
+    name,
+    ...state,
+    ...(shell?.transport === 'system' && { note: windowsStatusLabel(status, shell.device) }),
+  }
 }

@@ -1,0 +1,46 @@
+import type { PrintResult } from '../../dispatch/printResult'
+import { remoteUserOf } from '../../remote/remoteChoice'
+import { findReceiptPrinter } from '../chosenReceiptPrinter'
+import { PRINT_DIALOG } from '../printerChoice'
+import type { ReceiptPrinter } from '../receiptPrinter'
+import { sendTestReceipt, testReceipt } from '../testReceipt'
+import type { Surroundings } from './printerOptions'
+import { chosenRemoteUser } from './remoteOptions'
+
+const RECEIPT_SENT: Partial<Record<ReceiptPrinter['transport'], string>> = {
+  localService: 'POS test print sent (localhost)',
+  remote: 'POS test print sent to remote printer (V3 relay)',
+  dialog: 'Receipt print dialog opened',
+}
+
+const failed = (message: string): PrintResult => ({ success: false, message })
+
+/** A sample on each chosen printer; each may fail alone. Never throws. */
+export async function runTestPrint(jobs: Surroundings[]): Promise<PrintResult> {
+  const away = jobs.find(job => remoteUserOf(job.choice) && !chosenRemoteUser(job))
+  if (away) {
+    return failed(
+      away.role === 'receipt'
+        ? 'Remote receipt printer is offline. Test unlocks when it comes back online.'
+        : 'Remote barcode printer is offline. Test unlocks when it comes back online.',
+    )
+  }
+  const results: PrintResult[] = []
+  for (const job of jobs) {
+    const result = job.role === 'receipt' ? await testReceiptPrinter(job) : null
+    if (result) results.push(result)
+  }
+  if (results.length === 0) return failed('Select at least one printer (POS or Barcode) to test')
+  const failures = results.filter(({ success }) => !success)
+  const told = failures.length > 0 ? failures : results
+  return { success: failures.length === 0, message: told.map(({ message }) => message).join('; ') }
+}
+
+async function testReceiptPrinter({ choice, printers }: Surroundings): Promise<PrintResult | null> {
+  const printer = findReceiptPrinter(choice ?? PRINT_DIALOG, printers)
+  if (!printer) return null
+  const receipt = testReceipt([['Test Item', 1, 100]], { footer: 'POS printer test – Printer Settings' })
+  const { success, message } = await sendTestReceipt(receipt, printer)
+  if (!success) return failed(`POS: ${message || 'Print failed'}`)
+  return { success, message: RECEIPT_SENT[printer.transport] ?? 'POS test print sent' }
+}
