@@ -38,7 +38,12 @@ export type SyncProgressDetail = {
   table?: string
 }
 
-export type ToastOptions = { duration?: number; type?: 'success' | 'info' | 'warning' | 'error' }
+export type ToastOptions = {
+  duration?: number
+  type?: 'success' | 'info' | 'warning' | 'error'
+  /** It takes the place of a message of the same topic. */
+  topic?: string
+}
 
 type Id = string | number | null
 type None = undefined
@@ -172,6 +177,6 @@ export function onAppEvent<Name extends AppEventName>(
   return () => window.removeEventListener(name, hear)
 }
 
-export function showToast(message: string, { duration, type }: ToastOptions = {}): void {
-  emitAppEvent('appToast', { message, duration, type })
+export function showToast(message: string, options: ToastOptions = {}): void {
+  emitAppEvent('appToast', { message, ...options })
 }

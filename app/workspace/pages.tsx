@@ -11,6 +11,10 @@ function screen<Name extends string, Props>(
 }
 
 const AccountsView = screen(() => import('../backoffice/ledger/AccountsView'), 'AccountsView')
+const BarcodeSettingsV2 = screen(
+  () => import('../printing/labels/designer/BarcodeSettingsV2'),
+  'BarcodeSettingsV2',
+)
 const BillsView = screen(() => import('../backoffice/bills/BillsView'), 'BillsView')
 const BranchSettingsPage = screen(() => import('../auth/business/BranchSettingsPage'), 'BranchSettingsPage')
 const CashRegistryView = screen(() => import('../backoffice/registers/CashRegistryView'), 'CashRegistryView')
@@ -72,6 +76,14 @@ const PAGES: Page[] = [
     icon: 'products',
     ...PRODUCT_FORM,
     draw: workspace => drawProductForm(workspace),
+  },
+  {
+    id: 'barcodeSettingsV2',
+    title: 'Barcode Design',
+    icon: 'barcodePrintingV3',
+    width: 'management',
+    back: ({ goBack }) => ({ label: 'Back to previous page', go: goBack }),
+    draw: workspace => <BarcodeSettingsV2 key={workspace.user.branch_id} />,
   },
   {
     id: 'bills',

@@ -1,5 +1,5 @@
 import { Select as Base } from '@base-ui/react/select'
-import type { ReactNode } from 'react'
+import type { CSSProperties, ReactNode } from 'react'
 import { Field, type FieldProps } from '../form/Field'
 import { usePopupLayer } from '../layers/usePopupLayer'
 import { Icon } from './Icon'
@@ -9,6 +9,8 @@ export interface Option<Value> {
   value: Value
   label: string
   icon?: ReactNode
+  /** For words that show what they name, such as a typeface. */
+  style?: CSSProperties
   disabled?: boolean
 }
 
@@ -42,7 +44,11 @@ export function Select<Value>({
           onValueChange={next => next !== null && onChange(next)}
         >
           <Base.Trigger {...wiring} className="ui-input">
-            <Base.Value placeholder={placeholder} className="min-w-0 flex-1 truncate" />
+            <Base.Value
+              placeholder={placeholder}
+              className="min-w-0 flex-1 truncate"
+              style={options.find(option => option.value === value)?.style}
+            />
             <Icon of={down} size={16} className="text-muted" />
           </Base.Trigger>
           <Base.Portal>
@@ -56,7 +62,7 @@ export function Select<Value>({
                     className="ui-option"
                   >
                     {option.icon}
-                    <Base.ItemText>{option.label}</Base.ItemText>
+                    <Base.ItemText style={option.style}>{option.label}</Base.ItemText>
                     <Base.ItemIndicator className="ui-option__mark">
                       <Icon of={check} size={16} />
                     </Base.ItemIndicator>

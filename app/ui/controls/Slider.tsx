@@ -8,9 +8,11 @@ interface SliderProps {
   max: number
   step?: number
   unit?: string
+  /** The label says it already. */
+  hideValue?: boolean
 }
 
-export function Slider({ label, value, onChange, min, max, step = 1, unit = '' }: SliderProps) {
+export function Slider({ label, value, onChange, min, max, step = 1, unit = '', hideValue }: SliderProps) {
   const id = useId()
   return (
     <div className="grid min-w-0">
@@ -18,7 +20,7 @@ export function Slider({ label, value, onChange, min, max, step = 1, unit = '' }
         <label htmlFor={id} className="ui-field__label">
           {label}
         </label>
-        <span className="text-sm tabular-nums">
+        <span className="text-sm tabular-nums" hidden={hideValue}>
           {value.toFixed(step < 1 ? 1 : 0)} {unit}
         </span>
       </div>

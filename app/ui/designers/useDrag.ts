@@ -16,6 +16,8 @@ interface DragHandlers {
   onMove: (drag: Drag) => void
   /** Once, when the pointer is released or lost, or on Escape. A press that has not moved is a click. */
   onEnd?: (end: { hasMoved: boolean }) => void
+  /** After `onEnd`, when it was Escape. */
+  onEscape?: () => void
 }
 
 type Point = { x: number; y: number }
@@ -24,7 +26,7 @@ type Point = { x: number; y: number }
 const SLACK = 3
 
 /** Gives the properties of an element that mouse, pen and fingers drag. Controls inside it stay controls. */
-export function useDrag({ onStart, onMove, onEnd }: DragHandlers) {
+export function useDrag({ onStart, onMove, onEnd, onEscape }: DragHandlers) {
   const drag = useRef<{ now: Map<number, Point>; start: Point[]; hasMoved: boolean; leave: () => void }>(null)
   const ending = useRef(onEnd)
   useEffect(() => {
@@ -40,6 +42,11 @@ export function useDrag({ onStart, onMove, onEnd }: DragHandlers) {
     ending.current?.({ hasMoved })
   }
 
+  function abandon() {
+    end()
+    onEscape?.()
+  }
+
   function begin() {
     if (drag.current) drag.current.start = [...drag.current.now.values()]
     onStart?.()
@@ -52,7 +59,7 @@ export function useDrag({ onStart, onMove, onEnd }: DragHandlers) {
     // A handle is dragged, not the box that it sits on.
     event.stopPropagation()
     event.currentTarget.setPointerCapture(event.pointerId)
-    drag.current ??= { now: new Map(), start: [], hasMoved: false, leave: openLayer({ onEscape: end }) }
+    drag.current ??= { now: new Map(), start: [], hasMoved: false, leave: openLayer({ onEscape: abandon }) }
     drag.current.now.set(event.pointerId, { x: event.clientX, y: event.clientY })
     begin()
   }

@@ -7,6 +7,7 @@ import { done, info, warning } from '../controls/icons'
 interface Toast {
   id: number
   message: string
+  topic: string
   type: NonNullable<ToastOptions['type']>
   leaveAt: number
 }
@@ -23,15 +24,16 @@ export function Toasts() {
 
   useEffect(
     () =>
-      onAppEvent('appToast', ({ message, duration, type = 'info' }) => {
+      onAppEvent('appToast', ({ message, duration, type = 'info', topic = message }) => {
         const toast = {
           id: ++lastId.current,
           message,
+          topic,
           type,
           leaveAt: Date.now() + (duration ?? DEFAULT_MS[type]),
         }
         // The same words again renew the toast instead of stacking up.
-        setToasts(shown => [...shown.filter(other => other.message !== message), toast].slice(-MOST_SHOWN))
+        setToasts(shown => [...shown.filter(other => other.topic !== topic), toast].slice(-MOST_SHOWN))
       }),
     [],
   )

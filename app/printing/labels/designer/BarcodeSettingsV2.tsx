@@ -1,0 +1,183 @@
+import { useState } from 'react'
+import { createDefaultTemplateV2 } from '../../../../common/labels/factories'
+import type { BarcodeTemplateV2, SavedTemplate } from '../../../../common/labels/template'
+import { Refusal } from '../../../../common/refusal'
+import {
+  deleteTemplateV2,
+  duplicateTemplateV2,
+  getTemplatesV2,
+  setDefaultTemplateV2,
+} from '../../../data/labels/templateStore'
+import { useReading } from '../../../foundation/reading/useReading'
+import { classes } from '../../../ui/classes'
+import { Button } from '../../../ui/controls/Button'
+import { Icon } from '../../../ui/controls/Icon'
+import { barcode, share } from '../../../ui/controls/icons'
+import { State } from '../../../ui/controls/State'
+import { useTask } from '../../../ui/form/useTask'
+import { confirmDialog } from '../../../ui/layers/confirmDialog'
+import { ListNotice } from '../../../ui/lists/ListNotice'
+import { ManagementActionsMenu } from '../../../ui/page/ManagementActionsMenu'
+import { PageHeaderActions } from '../../../ui/page/PageHeaderActions'
+import { usePage } from '../../../ui/page/usePage'
+import { BarcodeTemplateDesigner } from './BarcodeTemplateDesigner'
+import { LabelCellPreview } from './LabelCellPreview'
+import { tell, tellFault } from './tell'
+
+async function readTemplates() {
+  try {
+    return { data: await getTemplatesV2() }
+  } catch (error) {
+    return { error: (error instanceof Error && error.message) || 'Could not load templates from server' }
+  }
+}
+
+/** The label templates of the branch, and the way into their designer. */
+export function BarcodeSettingsV2() {
+  const { openPage } = usePage()
+  const { data: templates = [], forms } = useReading<SavedTemplate[]>('templates', {
+    read: readTemplates,
+    follow: () => () => {},
+  })
+  const [editing, setEditing] = useState<BarcodeTemplateV2>()
+  const reload = forms.onRetry
+
+  function closeDesigner() {
+    setEditing(undefined)
+    reload()
+  }
+
+  return (
+    <div className="grid gap-4">
+      <PageHeaderActions>
+        <Button variant="quiet" title="Open barcode printing" onClick={() => openPage('barcodePrintingV3')}>
+          <Icon of={share} />
+          Print labels
+        </Button>
+      </PageHeaderActions>
+      <div className="flex flex-wrap items-end justify-between gap-3">
+        <div>
+          <p className="text-xs text-muted">Label design</p>
+          <h2 className="text-lg font-semibold">Saved barcode templates</h2>
+          <p className="text-sm text-muted">
+            Choose a layout to edit, duplicate or set as the default for printing.
+          </p>
+        </div>
+        <ManagementActionsMenu
+          items={[{ label: 'New Template', onSelect: () => setEditing(createDefaultTemplateV2()) }]}
+        />
+      </div>
+      {templates.length === 0 || forms.status === 'error' ? (
+        <ListNotice
+          {...forms}
+          loadingText="Loading label templates"
+          faultTitle="Could not load templates"
+          retryLabel="Retry"
+          empty={{
+            icon: barcode,
+            title: 'No templates yet',
+            text: 'Use New Template to create your first barcode label for this branch.',
+          }}
+        />
+      ) : (
+        <ul className="grid grid-cols-1 gap-3 wide:grid-cols-2">
+          {templates.map(template => (
+            <TemplateCard
+              key={template.id}
+              template={template}
+              onEdit={() => setEditing(template)}
+              onChanged={reload}
+            />
+          ))}
+        </ul>
+      )}
+      {editing && (
+        <BarcodeTemplateDesigner
+          template={{ ...editing, elements: editing.elements ?? [] }}
+          onClose={closeDesigner}
+          onSaved={reload}
+        />
+      )}
+    </div>
+  )
+}
+
+function TemplateCard({
+  template,
+  onEdit,
+  onChanged,
+}: {
+  template: SavedTemplate
+  onEdit: () => void
+  onChanged: () => void
+}) {
+  const { id, template_name, is_default, cell_width, cell_height, cells_per_page, elements } = template
+  const task = useTask()
+  const act = (work: () => Promise<unknown>, done: string) =>
+    task.run(async () => {
+      await work().then(
+        () => tell(done),
+        error => tellFault(error, 'That did not work. Please try again.'),
+      )
+      onChanged()
+    })
+
+  async function duplicate() {
+    const copy = await duplicateTemplateV2(id)
+    if (!copy) throw new Refusal('This template no longer exists.')
+  }
+
+  async function remove() {
+    const question = {
+      title: 'Delete this V2 template?',
+      text: template_name,
+      confirm: 'Delete',
+      danger: true,
+    }
+    if (await confirmDialog(question)) await act(() => deleteTemplateV2(id), 'Template deleted')
+  }
+
+  return (
+    <li
+      className={classes(
+        'grid grid-cols-1 content-between gap-3 rounded-card border bg-surface p-4',
+        is_default ? 'border-accent' : 'border-transparent',
+      )}
+    >
+      <div className="flex items-center gap-4">
+        <div className="grid h-16 w-28 flex-none place-items-center">
+          <LabelCellPreview template={template} />
+        </div>
+        <div className="grid min-w-0 justify-items-start gap-1">
+          <h3 className="font-semibold [overflow-wrap:anywhere]">{template_name}</h3>
+          <p className="text-sm text-muted tabular-nums">
+            {`${cell_width} × ${cell_height} mm · ${cells_per_page} cells · ${elements?.length ?? 0} elements`}
+          </p>
+          <div className="flex flex-wrap gap-2 empty:hidden">
+            {is_default && <State tone="good">DEFAULT</State>}
+            {template._local_pending && <State tone="warn">On this device only</State>}
+          </div>
+        </div>
+      </div>
+      <div className="flex flex-wrap gap-1 [&>button]:px-3">
+        <Button variant="quiet" onClick={onEdit}>
+          Edit
+        </Button>
+        <Button variant="ghost" onClick={() => act(duplicate, 'Template duplicated')}>
+          Duplicate
+        </Button>
+        {!is_default && (
+          <Button
+            variant="ghost"
+            onClick={() => act(() => setDefaultTemplateV2(id), 'Default template updated')}
+          >
+            Set Default
+          </Button>
+        )}
+        <Button variant="ghost" className="ml-auto" onClick={remove}>
+          Delete
+        </Button>
+      </div>
+    </li>
+  )
+}

@@ -1,0 +1,67 @@
+import type {
+  BarcodeTemplateElement,
+  BarcodeTemplateV2,
+  ElementType,
+} from '../../../../../common/labels/template'
+import { resolveElementPreviewValue, resolveElementValue } from '../../engine/elementValue'
+import { buildSampleTestLabel, type V2Label } from '../../engine/label'
+import { isAutoFitElement, type TextOf } from '../../engine/layout/element'
+
+type Element = BarcodeTemplateElement
+
+export const PREVIEW_BUSINESS = 'My Company'
+
+const PREFIXES = new Map([
+  ['expiry_date', 'EXP: '],
+  ['manufacture_date', 'MFG: '],
+  ['warranty', 'Warranty: '],
+])
+const STAND_INS = new Map([
+  ['company_name', PREVIEW_BUSINESS],
+  ['product_name', 'Product Name'],
+  ['item_code', 'ITM-001'],
+  ['barcode', '1234567890123'],
+  ['variant_name', 'Variant'],
+  ['custom_text', 'Custom text'],
+])
+
+export const isInlineEditable = (element: Element) =>
+  !isAutoFitElement(element) &&
+  (element.type === 'qrcode' || STAND_INS.has(element.type) || PREFIXES.has(element.type))
+
+/** For an element that prints nothing: the canvas must still show what it is. */
+function sampleElementText({ type, content, price_prefix, price_suffix }: Element): string {
+  const price = (amount: string) => `${price_prefix || 'Rs.'} ${amount} ${price_suffix || '/='}`
+  const prefix = content || PREFIXES.get(type) || ''
+  const samples: Partial<Record<ElementType, string>> = {
+    price: price('1,250.00'),
+    display_price: price('1,500.00'),
+    expiry_date: `${prefix}2027-12-31`,
+    manufacture_date: `${prefix}2025-01-15`,
+    display_profit_percent: `${prefix}20%`,
+    warranty: `${prefix}1 year`,
+    qrcode: '',
+  }
+  return samples[type] ?? (content || STAND_INS.get(type) || type)
+}
+
+function elementPreviewText(element: Element, label: V2Label): string {
+  if (element.type === 'image') return ''
+  if (isAutoFitElement(element))
+    return resolveElementValue({ ...element, enabled: true }, label, PREVIEW_BUSINESS) ?? ''
+  return resolveElementPreviewValue(element, label, PREVIEW_BUSINESS) || sampleElementText(element)
+}
+
+/** What the canvas shows, and a test print in the image mode with it. */
+export function previewTextsOf(design: BarcodeTemplateV2): TextOf {
+  const label = buildSampleTestLabel(design)
+  return element => elementPreviewText(element, label)
+}
+
+export function inlineEditStartText(element: Element, label: V2Label): string {
+  const { type, content, preview_content } = element
+  const typed = type === 'barcode' || type === 'qrcode' ? '' : preview_content?.trim()
+  const prefix = PREFIXES.get(type)
+  if (typed) return typed
+  return prefix ? (content ?? prefix) : content || elementPreviewText(element, label)
+}
