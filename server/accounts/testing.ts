@@ -24,7 +24,7 @@ export function callerOf({ app }: TestServer, person: Person, token: string): Ca
     token,
     async call(method, url, payload) {
       const answer = await app.inject({ method, url, payload, headers: { authorization: `Bearer ${token}` } })
-      return { status: answer.statusCode, body: answer.json() }
+      return { status: answer.statusCode, body: answer.body ? answer.json() : {} }
     },
   }
 }
