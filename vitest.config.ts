@@ -1,6 +1,7 @@
 import tailwind from '@tailwindcss/vite'
 import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
+import { scanLabels } from './outside/printer/labelPrinter.ts'
 
 const executablePath = process.env.CHROMIUM
 
@@ -36,6 +37,8 @@ export default defineConfig({
             enabled: true,
             headless: true,
             screenshotFailures: false,
+            // The label printer stands outside the browser: its renderer is too large to be served to every run.
+            commands: { scanLabels: (_, zpl: string) => scanLabels(zpl) },
             provider: playwright({ launchOptions: executablePath ? { executablePath } : {} }),
             instances: [{ browser: 'chromium' }],
           },

@@ -4,6 +4,8 @@ export interface Slip {
   dots: { width: number; rows: Uint8Array[] }
   /** What it printed in its own letters. */
   text: string
+  /** What the bar and QR codes say that it drew itself. */
+  codes: string[]
   isCut: boolean
 }
 
@@ -24,9 +26,12 @@ const LENGTHS: Record<string, number> = {
   '1b32': 2,
   '1b33': 3,
   '1b4d': 3,
+  '1c26': 2,
+  '1d68': 3,
+  '1d77': 3,
 }
 
-const emptySlip = (): Slip => ({ dots: { width: 0, rows: [] }, text: '', isCut: false })
+const emptySlip = (): Slip => ({ dots: { width: 0, rows: [] }, text: '', codes: [], isCut: false })
 
 /** Does with bytes what a receipt printer does, and keeps the paper. */
 export function readEscPos(bytes: Uint8Array): Printed {
@@ -34,11 +39,12 @@ export function readEscPos(bytes: Uint8Array): Printed {
   let slip = emptySlip()
   const at = (index: number) => bytes[index] ?? 0
   const pair = (index: number) => at(index) + at(index + 1) * 256
+  const textOf = (start: number, end: number) => new TextDecoder().decode(bytes.slice(start, end))
 
   let index = 0
   while (index < bytes.length) {
     const byte = at(index)
-    if (byte !== 0x1b && byte !== 0x1d) {
+    if (byte < 0x1b || byte > 0x1d) {
       slip.text += String.fromCharCode(byte)
       index += 1
       continue
@@ -63,7 +69,13 @@ export function readEscPos(bytes: Uint8Array): Printed {
       slip.dots.width = Math.max(slip.dots.width, bytesPerRow * 8)
       index += 8 + bytesPerRow * rows
     } else if (name === '1d28') {
-      index += 5 + pair(index + 3)
+      const end = index + 5 + pair(index + 3)
+      if (textOf(index + 5, index + 8) === '1P0') slip.codes.push(textOf(index + 8, end))
+      index = end
+    } else if (name === '1d6b') {
+      const end = index + 4 + at(index + 3)
+      slip.codes.push(textOf(index + 4, end))
+      index = end
     } else if (name === '1d56' || name === '1b69') {
       printed.slips.push({ ...slip, isCut: true })
       slip = emptySlip()
