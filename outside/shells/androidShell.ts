@@ -1,4 +1,4 @@
-import type { PluginCore } from '../../app/foundation/shells/contract'
+import type { PluginCore, ShellPrinter } from '../../app/foundation/shells/contract'
 
 type Options = {
   /** The operations of the installed version; all others reject, as an old shell would. */
@@ -27,10 +27,23 @@ export function installAndroidShell({
       return { remove: () => heard.delete(listener) }
     },
   }
+  const printers: ShellPrinter[] = []
+  const setStatus = (id: string, status: string) =>
+    Object.assign(printers.find(one => one.id === id) ?? {}, { status })
+  const keptPrinters: Record<string, (printer: ShellPrinter) => unknown> = {
+    listPrinters: () => ({ printers }),
+    addPrinter(given) {
+      const printer = { ...given, id: `android:${printers.length + 1}`, status: 'available' }
+      printers.push(printer)
+      return { printer }
+    },
+    connectPrinter: ({ id }) => setStatus(id, 'connected'),
+    disconnectBluetoothPrinter: ({ id }) => setStatus(id, 'available'),
+  }
   for (const name of methods) {
     plugin[name] = async (args?: unknown) => {
       calls.push({ name, args })
-      return answers[name] ?? { ok: true }
+      return answers[name] ?? keptPrinters[name]?.(args as ShellPrinter) ?? { ok: true } // each of these is asked about a printer
     }
   }
   const core: PluginCore = {
