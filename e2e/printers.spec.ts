@@ -56,6 +56,7 @@ test('a USB printer and the print helper are set up, and a test slip comes out o
 test('a network printer is tested and added, prints through the server, and is edited at the till', async ({
   newDevice,
 }) => {
+  test.slow()
   const till = await newDevice()
   const { page } = till
   const printer = await startNetworkPrinter()

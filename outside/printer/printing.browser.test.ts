@@ -6,6 +6,7 @@ import { printBillReceipt } from '../../app/printing/dispatch/printBillReceipt'
 import { NO_PRINTER } from '../../app/printing/dispatch/printResult'
 import { sendReceipt } from '../../app/printing/dispatch/sendReceipt'
 import { transportTo } from '../../app/printing/dispatch/transports/transportTo'
+import { findAllowedDevice } from '../../app/printing/dispatch/transports/usbChooser'
 import type { ReceiptPrinter } from '../../app/printing/printers/receiptPrinter'
 import { buildReceiptPayloadFromSale } from '../../app/printing/receipts/payload/buildReceiptPayload'
 import { sampleItem, sampleReceipt } from '../../common/receipt/samples'
@@ -55,6 +56,16 @@ test('a printer without paper, or one that is taken or gone, is one sentence and
 
   installUsbPrinter({ productId: 9 })
   expect(await print()).toMatchObject({ success: false, message: expect.stringContaining('not connected') })
+})
+
+test('a slow job arrives whole, in small pieces', async () => {
+  const device = await findAllowedDevice(usb.usbId)
+  if (!device) throw new Error('The printer is not plugged in.')
+  const transfers = vi.spyOn(device, 'transferOut')
+  const bytes = Uint8Array.from({ length: 70 }, (_, index) => index)
+  await transportTo(usb)?.print(bytes, { isAsked, isSlow: true })
+  expect(transfers.mock.calls.map(([, piece]) => piece.byteLength)).toEqual([32, 32, 6])
+  expect(window.usbPrinter.jobs).toEqual([[...bytes]])
 })
 
 test('the drawer opens by the same five bytes on every road', async () => {

@@ -20,7 +20,11 @@ export function LocalServiceSection({ status, isChecking, check, cancel }: Local
         </ul>
       )}
       <div>
-        <Button variant="quiet" onClick={isChecking ? cancel : check}>
+        <Button
+          variant="quiet"
+          title={isChecking ? 'Cancel connection check' : 'Connect to the local print helper'}
+          onClick={isChecking ? cancel : check}
+        >
           {isChecking ? 'Cancel' : 'Connect / Refresh'}
         </Button>
       </div>

@@ -49,12 +49,12 @@ export function PrinterSettings() {
       <div className="grid min-w-0 gap-4">
         <PrintersInUse jobs={jobs} />
         <ChoosePrinters jobs={jobs} isLoading={!printers} onServiceChosen={service.check} />
-        <StaffPrinters {...staff} />
       </div>
       <div className="grid min-w-0 gap-4">
         {!isNativeDeviceApp() && (
           <AddPrinters service={service} usbDevices={usbDevices} printers={known.printers} />
         )}
+        <StaffPrinters {...staff} />
         <SavedPrinters printers={printers} hasFailed={hasFailed} />
         {isNativeDeviceApp() && !isWindowsDeviceApp() && <NativePrintersCard />}
       </div>

@@ -27,6 +27,11 @@ export function UsbSection({ devices, printers }: UsbSectionProps) {
     setBusy(false)
   }
 
+  async function discover() {
+    await usb?.getDevices().catch(() => showToast('Failed to list USB devices', { type: 'error' }))
+    await autoDetectPrinters()
+  }
+
   async function pickDevice() {
     try {
       const device = await usb?.requestDevice({ filters: [] })
@@ -48,7 +53,7 @@ export function UsbSection({ devices, printers }: UsbSectionProps) {
         <Button variant="quiet" disabled={!usb || isBusy} onClick={() => run(pickDevice)}>
           Add USB…
         </Button>
-        <Button variant="ghost" disabled={!usb || isBusy} onClick={() => run(autoDetectPrinters)}>
+        <Button variant="ghost" disabled={!usb || isBusy} onClick={() => run(discover)}>
           Discover
         </Button>
       </div>

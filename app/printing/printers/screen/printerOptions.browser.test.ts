@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { OnlinePrinterUser } from '../../remote/onlinePrinters'
 import type { Printer } from '../printer'
 import { printerInUse, printerOptions, type Surroundings } from './printerOptions'
 
@@ -44,6 +45,23 @@ test('what can print now is offered first, and what cannot print at all never', 
     'Labels (USB) — connected',
     'Localhost Barcode (helper offline)',
   ])
+})
+
+test("another person's printers are offered while he is online, and a chosen one stays when he has gone", () => {
+  const nimal = {
+    user_id: 7,
+    full_name: 'Nimal',
+    barcode_printer_names: ['Small', 'Large'],
+    barcode_device_ids: ['his-till'],
+  } as OnlinePrinterUser // nothing else is read for labels
+  const given = around({ role: 'barcode', choice: 'remote:7:1', staff: [nimal] })
+  expect(labels(given)).toEqual(['— Select —', 'Small — Nimal (remote)', 'Large — Nimal (remote)'])
+  expect(printerInUse(given)).toMatchObject({ name: 'Small (remote) · Online', tone: 'good' })
+  expect(labels({ ...given, staff: [] })).toEqual(['— Select —', 'Remote user 7 (offline)'])
+  expect(printerInUse({ ...given, staff: [] })).toMatchObject({
+    name: 'Remote user 7 · Offline',
+    tone: 'bad',
+  })
 })
 
 test.each([

@@ -1,5 +1,9 @@
+import { getTemplatesV2 } from '../../../data/labels/templateStore'
+import { getBusinessNameForLabels } from '../../../data/stickers/businessName'
 import type { PrintResult } from '../../dispatch/printResult'
+import { sendLabel } from '../../dispatch/sendLabel'
 import { remoteUserOf } from '../../remote/remoteChoice'
+import { findLabelPrinter } from '../chosenLabelPrinter'
 import { findReceiptPrinter } from '../chosenReceiptPrinter'
 import { PRINT_DIALOG } from '../printerChoice'
 import type { ReceiptPrinter } from '../receiptPrinter'
@@ -27,7 +31,7 @@ export async function runTestPrint(jobs: Surroundings[]): Promise<PrintResult> {
   }
   const results: PrintResult[] = []
   for (const job of jobs) {
-    const result = job.role === 'receipt' ? await testReceiptPrinter(job) : null
+    const result = job.role === 'receipt' ? await testReceiptPrinter(job) : await testLabelPrinter(job)
     if (result) results.push(result)
   }
   if (results.length === 0) return failed('Select at least one printer (POS or Barcode) to test')
@@ -43,4 +47,21 @@ async function testReceiptPrinter({ choice, printers }: Surroundings): Promise<P
   const { success, message } = await sendTestReceipt(receipt, printer)
   if (!success) return failed(`POS: ${message || 'Print failed'}`)
   return { success, message: RECEIPT_SENT[printer.transport] ?? 'POS test print sent' }
+}
+
+async function testLabelPrinter({ choice, printers }: Surroundings): Promise<PrintResult | null> {
+  const printer = choice && findLabelPrinter(choice, printers)
+  if (!printer) return null
+  try {
+    // The default one comes first.
+    const [template] = await getTemplatesV2()
+    if (!template) return failed('Barcode: save a label template in V2 Designer first')
+    const { renderTestLabels } = await import('../../labels/engine/renderLabels')
+    const labels = await renderTestLabels(template, await getBusinessNameForLabels())
+    if (!(labels.zpl + labels.escpos).trim()) return failed('Barcode: Could not generate test label')
+    const { success, message } = await sendLabel(labels, { printer })
+    return { success, message: success ? 'Barcode test print sent' : `Barcode: ${message || 'Print failed'}` }
+  } catch (error) {
+    return failed(`Barcode: ${(error instanceof Error && error.message) || 'Print failed'}`)
+  }
 }

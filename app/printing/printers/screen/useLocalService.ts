@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { isNativeDeviceApp } from '../../../foundation/shells/nativeDevice'
-import { getLocalhostPrintServerUrl } from '../../dispatch/transports/localPrintService'
+import { getLocalhostPrintServerUrl, readAddress } from '../../dispatch/transports/localPrintService'
 import {
   getLocalhostPrintServerStatus,
   type LocalPrintServiceStatus,
@@ -34,8 +34,8 @@ export function useLocalService(): LocalService {
       const mine = new AbortController()
       running.current = mine
       setChecking(true)
-      const { hostname, port } = new URL(`http://${getLocalhostPrintServerUrl()}`)
-      const answer = await getLocalhostPrintServerStatus(hostname, port, {
+      const { host, port } = readAddress(getLocalhostPrintServerUrl())
+      const answer = await getLocalhostPrintServerStatus(host, port, {
         requestPermission,
         signal: mine.signal,
       })

@@ -43,7 +43,7 @@ function describe(job: PrinterRole, choice: string | null, printers: Printer[]):
   if (!choice) return ['Not set', false]
   if (choice === PRINT_SERVICE[job]) return [`Localhost ${WORDS[job]}`, true]
   if (remoteUserOf(choice)) return ['Remote (user)', true]
-  const printer = printers.find(one => isPrinter(one, choice))
+  const printer = printers.find(one => one.role === job && isPrinter(one, choice))
   if (!printer) return [`${WORDS[job]} printer`, false]
   return [`${printer.name} (${typeLabel(printer)})`, isUsable(printer)]
 }
