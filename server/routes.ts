@@ -1,5 +1,6 @@
 import { accountRoutes } from './accounts/routes'
 import { aiRoutes } from './ai/routes'
+import { chequeLayoutRoutes } from './banks/layoutRoutes'
 import { bankRoutes } from './banks/routes'
 import { billRoutes } from './bills/routes'
 import { customerTypeRoutes } from './customers/typeRoutes'
@@ -43,6 +44,7 @@ export const CLOSED_ROUTES = [
   accountRoutes,
   aiRoutes,
   bankRoutes,
+  chequeLayoutRoutes,
   customerTypeRoutes,
   employeeRoutes,
   itemCodeCounterRoutes,

@@ -68,6 +68,7 @@ export function fieldsAbout(shop: Awaited<ReturnType<typeof newShop>>, asker: Ca
     phone_otp_code: '000000',
     code: '000000',
     cash_count: 5000,
+    cheque_settings: {},
     employee_id: person.id,
     employee_ids: [person.id],
     period: 'all',

@@ -18,6 +18,7 @@ const BarcodeSettingsV2 = screen(
 const BillsView = screen(() => import('../backoffice/bills/BillsView'), 'BillsView')
 const BranchSettingsPage = screen(() => import('../auth/business/BranchSettingsPage'), 'BranchSettingsPage')
 const CashRegistryView = screen(() => import('../backoffice/registers/CashRegistryView'), 'CashRegistryView')
+const ChequePrintingV2Page = screen(() => import('../printing/cheques/ChequePrintingV2Page'), 'ChequePrintingV2Page')
 const ExpensesDashboard = screen(
   () => import('../backoffice/expenses/ExpensesDashboard'),
   'ExpensesDashboard',
@@ -110,6 +111,14 @@ const PAGES: Page[] = [
     width: 'management',
     isOffered: viewer => !viewer.loading && viewer.userRole !== 'cashier',
     draw: () => <CashRegistryView />,
+  },
+  {
+    id: 'chequePrintingV2',
+    title: 'Cheque Printing 2.0',
+    icon: 'chequePrintingV2',
+    about: 'Print on the leaves of your cheque book',
+    width: 'management',
+    draw: ({ user }) => <ChequePrintingV2Page key={`${user.id} ${user.branch_id}`} currentUser={user} />,
   },
   {
     id: 'customers',

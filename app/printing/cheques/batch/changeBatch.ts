@@ -1,0 +1,133 @@
+import { useMemo } from 'react'
+import { LARGEST_CHEQUE_AMOUNT } from '../../../../common/cheques/amountInWords'
+import { type ChequePrintEntry, createChequePrintEntry } from '../../../../common/cheques/cheque'
+import { plainText } from '../../../../common/text/cleanText'
+import { addDays, formatSlDateYmd } from '../../../../common/time/time'
+import { showToast } from '../../../foundation/events'
+import { activeLayoutOf, type Desk, useDesk } from '../desk'
+import { DATE_PRESETS, datePreset, fromTransactions } from '../kept'
+import { type BatchChoice, type BatchView, NO_CHOICE, viewBatch } from './batchView'
+import { type ChequeBatchRow, findBankByName, mergeReadyChequesIntoBatch, newRowId, type RowId } from './rows'
+
+export const NOT_EDITING = { editedRow: null, printAmount: null }
+export const AMOUNT_TOO_LARGE = 'This amount is too large for a cheque.'
+
+export const isTooLarge = ({ amount }: ChequePrintEntry) => Number(amount) > LARGEST_CHEQUE_AMOUNT
+
+/** The stored batch with the ledger's cheques as they are now, so that none is offered that no longer waits. */
+export function readBatch({ account, kept, get }: Desk): BatchView {
+  const state = get()
+  const isFromLedger = account !== null && fromTransactions.read() === 1
+  const ready = (isFromLedger && state.ready?.filter(({ key }) => !state.unmarked.includes(key))) || []
+  const rows = mergeReadyChequesIntoBatch(kept.batch.read(), ready, state.layouts, state.form)
+  return viewBatch(rows, state, isFromLedger)
+}
+
+export function useBatch(): BatchView {
+  const { desk, ready, unmarked, layouts, suppliers, bank, ticked } = useDesk()
+  const [stored, source] = [desk.kept.batch.use(), fromTransactions.use()]
+  // biome-ignore lint/correctness/useExhaustiveDependencies: they are what `readBatch` reads
+  return useMemo(() => readBatch(desk), [desk, stored, source, ready, unmarked, layouts, suppliers, bank, ticked])
+}
+
+export function changeRows({ kept }: Desk, change: (rows: ChequeBatchRow[]) => ChequeBatchRow[]): void {
+  kept.batch.write(change(kept.batch.read()))
+}
+
+/** Keeps the ledger's cheques with the switches that they came with. */
+export const keepBatch = (desk: Desk) => desk.kept.batch.write([...readBatch(desk).rows])
+
+function changeRow(desk: Desk, id: RowId, changes: Partial<ChequeBatchRow>): void {
+  changeRows(desk, rows => rows.map(row => (row.id === id ? { ...row, ...changes } : row)))
+}
+
+/** A row that is being edited follows the form. */
+export function changeForm(desk: Desk, changes: Partial<ChequePrintEntry>): void {
+  const { form, editedRow } = desk.get()
+  desk.set({ form: { ...form, ...changes } })
+  if (editedRow !== null) changeRow(desk, editedRow, changes)
+}
+
+export function setSource(desk: Desk, isFromLedger: boolean): void {
+  fromTransactions.write(isFromLedger ? 1 : 0)
+  desk.set({ suppliers: [], printAmount: null, isFormOpen: false })
+  if (!isFromLedger) keepBatch(desk)
+}
+
+export function addChequeToBatch(desk: Desk): void {
+  const { form, ticked } = desk.get()
+  if (!form.payee.trim() && !form.amount) return showToast('Enter payee or amount before adding to batch')
+  if (isTooLarge(form)) return showToast(AMOUNT_TOO_LARGE, { type: 'error' })
+  const { id: bankId, name: bankName } = activeLayoutOf(desk.get())
+  const id = newRowId()
+  changeRows(desk, rows => [...rows, { ...form, id, bankId, bankName, transactionKey: '' }])
+  const days = DATE_PRESETS.find(({ value }) => value === datePreset.read())?.days
+  const date = days ? addDays(form.date || formatSlDateYmd(), days) : form.date
+  desk.set({ ticked: [...ticked, id], form: { ...form, date } })
+  showToast('Added to batch list', { type: 'success' })
+}
+
+/** The preview turns to the layout of the chosen bank, where it has one. */
+export function choose(desk: Desk, choice: BatchChoice): void {
+  const { layouts, activeId } = desk.get()
+  const row = readBatch(desk).rows.find(({ bankId }) => bankId === choice.bank)
+  const layout =
+    row &&
+    (layouts.find(({ id }) => id === row.bankId) ??
+      findBankByName(layouts, row.bankName) ??
+      layouts.find(({ name }) => plainText(name) && plainText(row.bankName).includes(plainText(name))))
+  desk.set({ ...choice, activeId: layout?.id ?? activeId })
+}
+
+export function setTicks(desk: Desk, rows: readonly ChequeBatchRow[], isOn: boolean): void {
+  const ids = new Set(rows.map(({ id }) => id))
+  const others = desk.get().ticked.filter(id => !ids.has(id))
+  desk.set({ ticked: isOn ? [...others, ...ids] : others })
+}
+
+export function editRow(desk: Desk, row: ChequeBatchRow): void {
+  const { id, bankId, bankName, transactionKey, supplierName, notes, ...form } = row
+  desk.set({ editedRow: id, printAmount: null, isFormOpen: true, form })
+}
+
+export function deleteRow(desk: Desk, { id }: ChequeBatchRow): void {
+  changeRows(desk, rows => rows.filter(row => row.id !== id))
+  if (desk.get().editedRow === id) desk.set({ ...NOT_EDITING, form: createChequePrintEntry() })
+}
+
+export function editBatchRowPrintAmount(desk: Desk, { id, amount, bankId }: ChequeBatchRow): void {
+  desk.set({ editedRow: null, printAmount: { row: id, value: amount ? Number(amount) : null } })
+  if (desk.get().layouts.some(layout => layout.id === bankId)) desk.set({ activeId: bankId })
+}
+
+export function savePrintAmount(desk: Desk): void {
+  const { printAmount } = desk.get()
+  if (!printAmount) return
+  const { row, value } = printAmount
+  if (value === null || value > LARGEST_CHEQUE_AMOUNT) return showToast('Enter a valid print amount', { type: 'error' })
+  changeRow(desk, row, { amount: value.toFixed(2), printAmountEdited: true })
+  desk.set({ printAmount: null })
+  showToast('Print amount saved. The transaction was not changed.', { type: 'success' })
+}
+
+export function clearBatch(desk: Desk): void {
+  desk.kept.batch.write([])
+  desk.set({ ...NOT_EDITING, ...NO_CHOICE, form: createChequePrintEntry() })
+  keepBatch(desk)
+}
+
+/** As typed cheques: those of the ledger are marked printed by now, and a jammed leaf must be printed again. */
+export function recallHistoryBatch(desk: Desk, items: readonly ChequeBatchRow[] = []): void {
+  const [first] = items
+  if (!first) return showToast('This batch is empty')
+  const copies = items.map(({ fromTransaction, sourceAmount, printAmountEdited, ...row }) => ({ ...row, id: newRowId(), transactionKey: '' }))
+  changeRows(desk, rows => [...rows.filter(row => row.fromTransaction), ...copies])
+  const { form, layouts, activeId } = desk.get()
+  desk.set({
+    ...NOT_EDITING,
+    ...NO_CHOICE,
+    activeId: layouts.find(({ id }) => id === first.bankId)?.id ?? activeId,
+    form: { ...form, payee: first.payee || form.payee, amount: first.amount || form.amount, date: first.date || form.date },
+  })
+  showToast(`Loaded batch (${items.length})`, { type: 'success' })
+}

@@ -1,0 +1,138 @@
+import { amountToWords } from '../../../../common/cheques/amountInWords'
+import { formatSlDateYmd, nowIsoUtc } from '../../../../common/time/time'
+import { errorMessage } from '../../../foundation/errors/errorMessage'
+import { showToast } from '../../../foundation/events'
+import { lsColon } from '../../../foundation/slot'
+import { confirmDialog } from '../../../ui/layers/confirmDialog'
+import { loadChequeImage } from '../banks/leafImage'
+import { NO_BANK, totalOf } from '../batch/batchView'
+import { AMOUNT_TOO_LARGE, changeRows, isTooLarge, NOT_EDITING, readBatch } from '../batch/changeBatch'
+import { type ChequeBatchRow, transactionKeysOf } from '../batch/rows'
+import { activeLayoutOf, type Desk } from '../desk'
+import { type ChequeHistoryEntry, centerPage } from '../kept'
+import { renderChequePdf } from './chequePdf'
+import { handOverPdf } from './handOver'
+import { confirmPrintingGuide, confirmSingleBankJob } from './questions'
+
+const LONGEST_HISTORY = 100
+const FAULT = { type: 'error', duration: 8_000 } as const
+
+/** The chosen rows of the batch, or without a batch the cheque of the form. */
+export function printCheques(desk: Desk, isForPrinter: boolean): Promise<void> {
+  const { rows, isFromLedger } = readBatch(desk)
+  // One press too many after the ledger's last cheque must not print a form that nobody sees.
+  const isSingle = rows.length === 0 && (!isFromLedger || desk.get().isFormOpen)
+  return isSingle ? printSingleCheque(desk, isForPrinter) : printChequeBatch(desk, isForPrinter)
+}
+
+async function printSingleCheque(desk: Desk, isForPrinter: boolean): Promise<void> {
+  const { form, activeId } = desk.get()
+  if (isTooLarge(form)) return showToast(AMOUNT_TOO_LARGE, FAULT)
+  if (!(await confirmPrintingGuide())) return
+  try {
+    const { payee, amount, date } = form
+    const layout = await layoutToPrint(desk, activeId)
+    const pdf = await renderChequePdf([{ cheque: form, layout }], centerPage.read())
+    const fileName = `cheque_${payee.replace(/[^a-zA-Z0-9]/g, '_').slice(0, 20)}_${Date.now()}.pdf`
+    const way = await handOverPdf(pdf, fileName, 'Cheque PDF', isForPrinter)
+    remember(desk, { bank: layout.name, payee, amount, date, words: amountToWords(amount), source: 'manual' })
+    showToast(way === 'opened' ? 'Opened PDF for printing' : 'PDF downloaded', { type: 'success' })
+  } catch (error) {
+    console.error('[ChequeV2] PDF generation failed', error)
+    showToast(`PDF failed: ${errorMessage(error) || 'unknown error'}`, FAULT)
+  }
+}
+
+async function printChequeBatch(desk: Desk, isForPrinter: boolean): Promise<void> {
+  const batch = readBatch(desk)
+  const rows = batch.toPrint
+  const needsBank = batch.bankGroups.length > 1 && batch.bank === null
+  if (rows.length === 0 && !needsBank) return showToast(batch.rows.length ? 'No rows selected to print' : 'Batch is empty')
+  if (rows.some(isTooLarge)) return showToast(AMOUNT_TOO_LARGE, FAULT)
+  if (!(await confirmSingleBankJob(batch)) || !(await confirmPrintingGuide())) return
+
+  async function print() {
+    if (!(await isStillWaiting(desk, rows)))
+      return showToast('Some of these cheques were printed or changed meanwhile. Check the list and print again.', FAULT)
+    const layout = await layoutToPrint(desk, rows[0]?.bankId)
+    const pdf = await renderChequePdf(rows.map(cheque => ({ cheque, layout })), centerPage.read())
+    const way = await handOverPdf(pdf, `cheque_batch_${Date.now()}.pdf`, 'Cheque Batch PDF', isForPrinter)
+    const count = rows.length
+    remember(desk, {
+      type: 'batch',
+      batchId: `batch_${Date.now()}`,
+      bank: layout.name,
+      payee: `Batch (${count})`,
+      amount: String(totalOf(rows)),
+      date: formatSlDateYmd(),
+      words: '',
+      items: [...rows],
+      ...(rows.some(row => row.fromTransaction) && { source: 'transaction' }),
+    })
+    const keys = transactionKeysOf(rows)
+    const isMarked = await markPrinted(desk, keys)
+    if (!isMarked) desk.set({ unmarked: [...desk.get().unmarked, ...keys] })
+    changeRows(desk, all => all.filter(row => !rows.some(({ id }) => id === row.id)))
+    desk.set({ ...NOT_EDITING, ...NO_BANK })
+    showToast(way === 'opened' ? `Opened batch (${count}) for printing` : `Batch PDF downloaded (${count})`, { type: 'success' })
+    if (!isMarked)
+      await confirmDialog({
+        title: 'Printed, but not marked as printed',
+        text: 'The ledger could not be changed, so these cheques will be listed again. Do not print them twice: choose "Marked as printed" then.',
+        cancel: null,
+      })
+  }
+
+  try {
+    // Two windows take turns, so that the second finds the cheques of the first marked.
+    await (navigator.locks?.request(lsColon('cheque-printing'), print) ?? print())
+  } catch (error) {
+    console.error('[ChequeV2] Batch PDF generation failed', error)
+    showToast(`Batch PDF failed: ${errorMessage(error) || 'unknown error'}`, FAULT)
+  }
+}
+
+/** The questions before a print may have stood open for long. */
+async function isStillWaiting({ account, kept }: Desk, rows: readonly ChequeBatchRow[]): Promise<boolean> {
+  const keys = transactionKeysOf(rows)
+  const ready = (keys.length > 0 && (await account?.findReady(keys))) || []
+  return rows.every(row =>
+    row.fromTransaction
+      ? ready.some(({ key, amount, date }) => key === row.transactionKey && amount === row.sourceAmount && date === row.date)
+      : kept.batch.read().some(({ id }) => id === row.id),
+  )
+}
+
+/** A bank that has no layout prints with the one that is shown. */
+async function layoutToPrint(desk: Desk, bankId: string | undefined) {
+  const find = () => desk.get().layouts.find(({ id }) => id === bankId) ?? activeLayoutOf(desk.get())
+  if (find().image_in_pdf) await loadChequeImage(desk, find().id)
+  return find()
+}
+
+function remember({ kept }: Desk, entry: Omit<ChequeHistoryEntry, 'id' | 'ts'>): void {
+  kept.history.write([{ ...entry, id: Date.now(), ts: nowIsoUtc() }, ...kept.history.read()].slice(0, LONGEST_HISTORY))
+}
+
+async function markPrinted(desk: Desk, keys: readonly string[]): Promise<boolean> {
+  if (keys.length === 0) return true
+  try {
+    await desk.account?.markPrinted(keys)
+    return true
+  } catch (error) {
+    console.error('[ChequeV2] Failed to mark cheque printed', error)
+    return false
+  }
+}
+
+/** For cheques that were written by hand. */
+export async function markSelectedChequesPrinted(desk: Desk): Promise<void> {
+  const keys = transactionKeysOf(readBatch(desk).toPrint)
+  if (keys.length === 0) return showToast('Tick the cheques that are printed already')
+  const cheques = keys.length === 1 ? '1 cheque' : `${keys.length} cheques`
+  const text = 'They leave this list on every device. Amounts are not changed.'
+  if (!(await confirmDialog({ title: `Mark ${cheques} as printed?`, text, confirm: 'Mark as printed' }))) return
+  if (!(await markPrinted(desk, keys))) return showToast('Nothing was marked. Please try again.', FAULT)
+  desk.set(NO_BANK)
+  showToast(`${cheques} marked as printed`, { type: 'success' })
+}
