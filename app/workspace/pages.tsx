@@ -18,7 +18,10 @@ const BarcodeSettingsV2 = screen(
 const BillsView = screen(() => import('../backoffice/bills/BillsView'), 'BillsView')
 const BranchSettingsPage = screen(() => import('../auth/business/BranchSettingsPage'), 'BranchSettingsPage')
 const CashRegistryView = screen(() => import('../backoffice/registers/CashRegistryView'), 'CashRegistryView')
-const ChequePrintingV2Page = screen(() => import('../printing/cheques/ChequePrintingV2Page'), 'ChequePrintingV2Page')
+const ChequePrintingV2Page = screen(
+  () => import('../printing/cheques/ChequePrintingV2Page'),
+  'ChequePrintingV2Page',
+)
 const ExpensesDashboard = screen(
   () => import('../backoffice/expenses/ExpensesDashboard'),
   'ExpensesDashboard',

@@ -65,6 +65,8 @@ export function chequeTexts(
     const text = own || inPlaceOfEmpty[key]
     if (!isPrinted || !text || !layout.fields[key].visible) return []
     const hasBlank = key === 'date' && layout.year_20_preprinted
-    return [{ key, runs: hasBlank ? [text.slice(0, -4), text.slice(-4, -2), text.slice(-2)] : [text, '', ''] }]
+    return [
+      { key, runs: hasBlank ? [text.slice(0, -4), text.slice(-4, -2), text.slice(-2)] : [text, '', ''] },
+    ]
   })
 }

@@ -1,5 +1,10 @@
 import { expect, test } from 'vitest'
-import { amountToWords, formatChequeAmount, LARGEST_CHEQUE_AMOUNT, splitWordsIntoLines } from './amountInWords'
+import {
+  amountToWords,
+  formatChequeAmount,
+  LARGEST_CHEQUE_AMOUNT,
+  splitWordsIntoLines,
+} from './amountInWords'
 import { chequeTexts, createChequePrintEntry } from './cheque'
 import { chequeLayoutSettingsPayload, normalizeChequeBankLayout } from './layout'
 
@@ -15,9 +20,19 @@ test.each([
 ])('%s in words', (amount, words) => expect(amountToWords(amount)).toBe(words))
 
 test('words and figures say the same, from one cent to the largest amount', () => {
-  const small = 'Zero One Two Three Four Five Six Seven Eight Nine Ten Eleven Twelve Thirteen Fourteen Fifteen Sixteen Seventeen Eighteen Nineteen'.split(' ')
+  const small =
+    'Zero One Two Three Four Five Six Seven Eight Nine Ten Eleven Twelve Thirteen Fourteen Fifteen Sixteen Seventeen Eighteen Nineteen'.split(
+      ' ',
+    )
   const tens = 'Twenty Thirty Forty Fifty Sixty Seventy Eighty Ninety'.split(' ')
-  const scales: Record<string, number> = { Cents: 1, Rupees: 1e2, Thousand: 1e5, Million: 1e8, Billion: 1e11, Trillion: 1e14 }
+  const scales: Record<string, number> = {
+    Cents: 1,
+    Rupees: 1e2,
+    Thousand: 1e5,
+    Million: 1e8,
+    Billion: 1e11,
+    Trillion: 1e14,
+  }
   function centsIn(words: string) {
     let [cents, group] = [0, 0]
     for (const word of words.split(/[ -]/).filter(word => word !== 'and' && word !== 'Only')) {
@@ -39,7 +54,15 @@ test('words and figures say the same, from one cent to the largest amount', () =
 
 test.each([
   [1234.5, 45, ['One Thousand Two Hundred Thirty-Four Rupees', 'and Fifty Cents Only', '']],
-  [987654321.99, 38, ['Nine Hundred Eighty-Seven Million Six', 'Hundred Fifty-Four Thousand Three', 'Hundred Twenty-One Rupees and Ninety-Nine Cents Only']],
+  [
+    987654321.99,
+    38,
+    [
+      'Nine Hundred Eighty-Seven Million Six',
+      'Hundred Fifty-Four Thousand Three',
+      'Hundred Twenty-One Rupees and Ninety-Nine Cents Only',
+    ],
+  ],
   [77, 10, ['', '', 'Seventy-Seven Rupees Only']],
   ['', 38, ['', '', '']],
 ])('the words of %s in lines of %i', (amount, width, lines) => {
@@ -67,6 +90,11 @@ test('later layers win, zero is a value, and what is broken counts as missing', 
 
 test('a cheque without an amount leaves words and figures free', () => {
   const layout = normalizeChequeBankLayout({ id: 1 }, { year_20_preprinted: true })
-  const cheque = { ...createChequePrintEntry(), date: '2026-03-05', date_style: 'slashes', print_payee: false }
+  const cheque = {
+    ...createChequePrintEntry(),
+    date: '2026-03-05',
+    date_style: 'slashes',
+    print_payee: false,
+  }
   expect(chequeTexts(cheque, layout)).toEqual([{ key: 'date', runs: ['05/03/', '20', '26'] }])
 })

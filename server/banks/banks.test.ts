@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { type Bank, KNOWN_BANKS } from '../../common/banks/knownBanks'
 import { PAINTED } from '../../outside/aiProviders'
-import { testServer } from '../testing'
 import { type Caller, callerOf, hire, newPerson, newShop } from '../accounts/testing'
 import { pushingShop } from '../sync/push/testing'
+import { testServer } from '../testing'
 
 test('a new server has the banks that devices know, spelt the same', async () => {
   const { owner } = await pushingShop()
@@ -35,7 +35,11 @@ test('saved accounts are told to their own branch only, deleted ones when asked 
 test('the platform owner keeps the defaults, each person his own layout, and guests see the defaults only', async () => {
   const { person, token } = await newPerson(await testServer())
   const server = await testServer({ platformOwnerEmail: person.email })
-  const [boss, one, other] = [callerOf(server, person, token), await newPerson(server), await newPerson(server)]
+  const [boss, one, other] = [
+    callerOf(server, person, token),
+    await newPerson(server),
+    await newPerson(server),
+  ]
   const { id } = (await boss.call('POST', '/api/v1/banks', { name: ' New Bank ' })).body
   const path = `/api/v1/banks/${id}`
   const inList = (banks: Bank[]) => banks.find(bank => bank.id === id)
@@ -44,11 +48,23 @@ test('the platform owner keeps the defaults, each person his own layout, and gue
   function upload(by: Caller, route: string, bytes = Buffer.from(PAINTED, 'base64')) {
     const payload = new FormData()
     payload.set('file', new Blob([bytes]), 'leaf.png')
-    return server.app.inject({ method: 'POST', url: path + route, payload, headers: { authorization: `Bearer ${by.token}` } })
+    return server.app.inject({
+      method: 'POST',
+      url: path + route,
+      payload,
+      headers: { authorization: `Bearer ${by.token}` },
+    })
   }
 
   const cheque_settings = { width_mm: 200 }
-  const ownersOnly = [['POST', '/api/v1/banks'], ['PUT', path], ['DELETE', path], ['PUT', `${path}/settings`], ['POST', `${path}/upload-image`], ['DELETE', `${path}/image`]] as const
+  const ownersOnly = [
+    ['POST', '/api/v1/banks'],
+    ['PUT', path],
+    ['DELETE', path],
+    ['PUT', `${path}/settings`],
+    ['POST', `${path}/upload-image`],
+    ['DELETE', `${path}/image`],
+  ] as const
   for (const [method, url] of ownersOnly)
     expect((await one.call(method, url, { name: 'Mine', cheque_settings })).status, url).toBe(403)
 
@@ -60,9 +76,26 @@ test('the platform owner keeps the defaults, each person his own layout, and gue
   expect((await upload(one, '/upload-user-image', Buffer.alloc(5_242_881))).statusCode).toBe(413)
   expect(await statusOf(cheque_user_image_url)).toBe(200)
 
-  const standard = { id, name: 'Hill Bank', country: 'Sri Lanka', is_active: true, cheque_settings, cheque_image_url: null }
-  const untouched = { ...standard, cheque_user_settings: {}, cheque_user_image_url: null, has_user_override: false }
-  expect(await seenBy(one)).toEqual({ ...standard, cheque_user_settings: { print_offset_x_mm: -2 }, cheque_user_image_url, has_user_override: true })
+  const standard = {
+    id,
+    name: 'Hill Bank',
+    country: 'Sri Lanka',
+    is_active: true,
+    cheque_settings,
+    cheque_image_url: null,
+  }
+  const untouched = {
+    ...standard,
+    cheque_user_settings: {},
+    cheque_user_image_url: null,
+    has_user_override: false,
+  }
+  expect(await seenBy(one)).toEqual({
+    ...standard,
+    cheque_user_settings: { print_offset_x_mm: -2 },
+    cheque_user_image_url,
+    has_user_override: true,
+  })
   expect(await seenBy(other)).toEqual(untouched)
   expect(inList((await server.app.inject('/api/v1/banks')).json())).toEqual(standard)
   expect(await statusOf('/api/v1/banks?active_only=false')).toBe(401)

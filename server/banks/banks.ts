@@ -17,12 +17,18 @@ const WITH_OWN = `
    where deleted_at is null`
 
 export const listPublicBanks = (queries: Queries) =>
-  queries.query(`select ${DEFAULTS} from platform_banks bank where is_active and deleted_at is null order by id`)
+  queries.query(
+    `select ${DEFAULTS} from platform_banks bank where is_active and deleted_at is null order by id`,
+  )
 
 export const listBanks = (queries: Queries, personId: number, isActiveOnly: boolean) =>
   queries.query(`${WITH_OWN} and (is_active or not $2) order by bank.id`, [personId, isActiveOnly])
 
-export async function readBank(queries: Queries, personId: number, id: number | null): Promise<ChequeBankRow> {
+export async function readBank(
+  queries: Queries,
+  personId: number,
+  id: number | null,
+): Promise<ChequeBankRow> {
   const [bank] = await queries.query<ChequeBankRow>(`${WITH_OWN} and bank.id = $2`, [personId, id])
   if (!bank) throw new Refusal(404, 'The server has no such bank.')
   return bank

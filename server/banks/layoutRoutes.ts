@@ -14,7 +14,14 @@ import { askedBank, requirePlatformOwner } from './banks'
 const NO_BUSINESS = 0
 
 const [mm, flag] = [z.number(), z.boolean()]
-const position = z.object({ x: mm, y: mm, size: mm, ls: mm, visible: flag, text: z.string().max(200).optional() })
+const position = z.object({
+  x: mm,
+  y: mm,
+  size: mm,
+  ls: mm,
+  visible: flag,
+  text: z.string().max(200).optional(),
+})
 const cross = z.object({ enabled: flag, x_mm: mm, y_mm: mm, length_mm: mm, gap_mm: mm, line_width_mm: mm })
 
 /** Stored as it is sent, without defaults: the device merges the layers. */
@@ -65,7 +72,9 @@ export async function chequeLayoutRoutes(app: FastifyInstance, { database }: Gro
     })
   }
 
-  const settingsOf = (request: FastifyRequest) => ({ settings: settingsForm.parse(request.body).cheque_settings })
+  const settingsOf = (request: FastifyRequest) => ({
+    settings: settingsForm.parse(request.body).cheque_settings,
+  })
   function imageOf(request: FastifyRequest) {
     const { file } = imageForm.parse(request.body)
     if (file.length > MOST_CHEQUE_IMAGE_BYTES) throw new Refusal(413, CHEQUE_IMAGE_TOO_LARGE)
@@ -79,7 +88,10 @@ export async function chequeLayoutRoutes(app: FastifyInstance, { database }: Gro
   const bank = '/api/v1/banks/:id'
   app.put(`${bank}/settings`, ofDefault(settingsOf))
   app.post(`${bank}/upload-image`, ofDefault(imageOf))
-  app.delete(`${bank}/image`, ofDefault(() => ({ image: null })))
+  app.delete(
+    `${bank}/image`,
+    ofDefault(() => ({ image: null })),
+  )
 
   app.put(`${bank}/user-settings`, request => change(request, 'own', settingsOf(request)))
   app.delete(`${bank}/user-settings`, request => change(request, 'own', { settings: {}, image: null }))

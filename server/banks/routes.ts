@@ -1,12 +1,12 @@
 import type { FastifyInstance } from 'fastify'
 import { z } from 'zod'
-import { askedBank, listBanks, listPublicBanks, readBank, requirePlatformOwner } from './banks'
-import { Refusal } from '../http/refusal'
 import { askedBy, requireSession, SESSION_ENDED } from '../accounts/gate'
 import { requireMember } from '../accounts/rights'
 import type { Ground } from '../http/ground'
+import { Refusal } from '../http/refusal'
 import { type RecordRow, toRecord } from '../records/read'
 import { askedPlace } from '../sync/reads'
+import { askedBank, listBanks, listPublicBanks, readBank, requirePlatformOwner } from './banks'
 
 const banksQuery = z.object({ active_only: z.stringbool().default(true) })
 const accountsQuery = z.object({
@@ -51,7 +51,9 @@ export async function bankRoutes(app: FastifyInstance, ground: Ground): Promise<
   app.delete('/api/v1/banks/:id', request => {
     requirePlatformOwner(request)
     return database.transaction(async tx => {
-      const standing = await tx.query('select id from platform_banks where deleted_at is null order by id for no key update')
+      const standing = await tx.query(
+        'select id from platform_banks where deleted_at is null order by id for no key update',
+      )
       const { id } = await askedBank(tx, request)
       if (standing.length < 2) throw new Refusal(409, 'At least one bank is required')
       await tx.query('update platform_banks set deleted_at = now() where id = $1', [id])

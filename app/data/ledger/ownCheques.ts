@@ -12,7 +12,9 @@ export function keepReadyCheques(until: AbortSignal): () => Promise<LedgerTransa
     const [rows, { branch_id }] = await Promise.all([read(), getCurrentUserContext()])
     const ready = rows.filter(row => isChequeReadyToPrint(row) && Number(row.branch_id) === Number(branch_id))
     const placeOf = (row: LedgerTransaction) => `${row.date ?? ''} ${row.created_at} ${keyOf(row)}`
-    return [...new Map(ready.map(row => [keyOf(row), row])).values()].sort((a, b) => placeOf(a).localeCompare(placeOf(b)))
+    return [...new Map(ready.map(row => [keyOf(row), row])).values()].sort((a, b) =>
+      placeOf(a).localeCompare(placeOf(b)),
+    )
   }
 }
 

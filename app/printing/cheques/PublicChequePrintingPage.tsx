@@ -10,7 +10,14 @@ export function PublicChequePrintingPage({ onBack }: { onBack: () => void }) {
   return (
     <div className="relative mx-auto min-h-dvh max-w-[1120px] pt-[env(safe-area-inset-top)] pr-[max(1rem,env(safe-area-inset-right))] pb-[max(1rem,env(safe-area-inset-bottom))] pl-[max(1rem,env(safe-area-inset-left))]">
       <header className="mb-4 flex items-center gap-3 border-line border-b py-3">
-        <IconButton name="Back to sign in" icon={back} iconSize={24} size="lg" variant="quiet" onClick={onBack} />
+        <IconButton
+          name="Back to sign in"
+          icon={back}
+          iconSize={24}
+          size="lg"
+          variant="quiet"
+          onClick={onBack}
+        />
         <h1 className="font-semibold text-lg [overflow-wrap:anywhere]">Cheque Printing 2.0</h1>
       </header>
       <main>

@@ -1,7 +1,12 @@
 import { createContext, useContext } from 'react'
 import { createStore, useStore } from 'zustand'
 import { type ChequePrintEntry, createChequePrintEntry } from '../../../common/cheques/cheque'
-import { type ChequeBankLayout, type ChequeBankRow, type ChequeFieldKey, normalizeChequeBankLayout } from '../../../common/cheques/layout'
+import {
+  type ChequeBankLayout,
+  type ChequeBankRow,
+  type ChequeFieldKey,
+  normalizeChequeBankLayout,
+} from '../../../common/cheques/layout'
 import { type BatchChoice, NO_CHOICE } from './batch/batchView'
 import type { ReadyCheque, RowId } from './batch/rows'
 import { keptOnDevice } from './kept'

@@ -34,7 +34,9 @@ export const datePreset = deviceSetting(
   stored => DATE_PRESETS.find(({ value }) => value === stored)?.value ?? 'custom',
 )
 export const printGuideCount = deviceSetting(keyFor('print_guide_count'), stored => Number(stored) || 0)
-export const fromTransactions = deviceSetting(keyFor('from_transactions'), stored => (Number(stored) === 1 ? 1 : 0))
+export const fromTransactions = deviceSetting(keyFor('from_transactions'), stored =>
+  Number(stored) === 1 ? 1 : 0,
+)
 /** It belongs to the printer, and so to every slot. */
 export const centerPage = deviceSetting('chq_center_content', stored => stored === true)
 
@@ -47,8 +49,9 @@ export function keptOnDevice(userId: number | null) {
       listOf<ChequeBatchRow>(stored).map(row => ({ ...createChequePrintEntry(), ...row })),
     ),
     history: deviceSetting(keyFor(`history${guest}`), listOf<ChequeHistoryEntry>),
-    layouts: deviceSetting(keyFor(`local_settings:${userId ?? 'guest'}`), (stored): Record<string, ChequeLayer | undefined> =>
-      typeof stored === 'object' ? { ...stored } : {},
+    layouts: deviceSetting(
+      keyFor(`local_settings:${userId ?? 'guest'}`),
+      (stored): Record<string, ChequeLayer | undefined> => (typeof stored === 'object' ? { ...stored } : {}),
     ),
   }
 }

@@ -31,7 +31,13 @@ export function BankBar() {
   return (
     <Card title={layout.name} icon={<Icon of={bank} />} className="[overflow-wrap:anywhere]">
       <div className="flex flex-col gap-3">
-        <ToggleRow as="switch" label="Center Page" help="Center cheque content on the A4 page when printing" checked={centerPage.use()} onChange={centerPage.write} />
+        <ToggleRow
+          as="switch"
+          label="Center Page"
+          help="Center cheque content on the A4 page when printing"
+          checked={centerPage.use()}
+          onChange={centerPage.write}
+        />
         <div className="flex flex-wrap gap-2">
           <Button variant="quiet" onClick={() => setHistoryOpen(true)}>
             History
@@ -44,7 +50,11 @@ export function BankBar() {
           ) : (
             <Button
               variant="quiet"
-              title={isOwner ? 'Edit the GLOBAL default layout for this bank' : 'Edit your personal layout for this bank — only you see it'}
+              title={
+                isOwner
+                  ? 'Edit the GLOBAL default layout for this bank'
+                  : 'Edit your personal layout for this bank — only you see it'
+              }
               onClick={() => desk.set({ isEditingLayout: true })}
             >
               <Icon of={edit} />

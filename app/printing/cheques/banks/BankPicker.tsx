@@ -34,7 +34,11 @@ export function BankPicker() {
             ))}
           </div>
           {isOwner && (
-            <Button variant="quiet" busy={adding.isBusy} onClick={() => adding.run(() => addChequeBank(desk))}>
+            <Button
+              variant="quiet"
+              busy={adding.isBusy}
+              onClick={() => adding.run(() => addChequeBank(desk))}
+            >
               + Add Bank
             </Button>
           )}

@@ -1,11 +1,22 @@
-import { type ChequeBankLayout, type ChequeBankRow, type ChequeLayer, chequeLayoutSettingsPayload, normalizeChequeBankLayout } from '../../../../common/cheques/layout'
+import {
+  type ChequeBankLayout,
+  type ChequeBankRow,
+  type ChequeLayer,
+  chequeLayoutSettingsPayload,
+  normalizeChequeBankLayout,
+} from '../../../../common/cheques/layout'
 import { callServer, type ServerCall } from '../../../foundation/api'
 import { showToast } from '../../../foundation/events'
 import { confirmDialog } from '../../../ui/layers/confirmDialog'
 import { activeLayoutOf, type Desk } from '../desk'
 
 /** The bank as the server has it afterwards; null when that failed, which is said in the words of `failure`. */
-export async function changeBank(desk: Desk, path: string, call: ServerCall, failure = (why: string) => `Failed: ${why}`): Promise<ChequeBankRow | null> {
+export async function changeBank(
+  desk: Desk,
+  path: string,
+  call: ServerCall,
+  failure = (why: string) => `Failed: ${why}`,
+): Promise<ChequeBankRow | null> {
   const answer = await callServer<ChequeBankRow>(`/api/v1/banks${path}`, call)
   if (!answer.ok) {
     showToast(failure(answer.message), { type: 'error', duration: 6_000 })
@@ -20,8 +31,12 @@ export function layoutOf({ account, kept }: Desk, row: ChequeBankRow): ChequeBan
   const onDevice = kept.layouts.read()[row.id]
   // What the platform owner sees becomes everybody's default when he saves, so nothing of his own lies over it.
   const withoutOwn = { cheque_user_settings: null, cheque_user_image_url: null, has_user_override: false }
-  if (!account || account.isPlatformOwner) return normalizeChequeBankLayout({ ...row, ...withoutOwn }, onDevice)
-  return normalizeChequeBankLayout({ ...row, has_user_override: row.has_user_override || !!onDevice }, onDevice)
+  if (!account || account.isPlatformOwner)
+    return normalizeChequeBankLayout({ ...row, ...withoutOwn }, onDevice)
+  return normalizeChequeBankLayout(
+    { ...row, has_user_override: row.has_user_override || !!onDevice },
+    onDevice,
+  )
 }
 
 async function loadPublicBanks(): Promise<ChequeBankRow[]> {
@@ -32,16 +47,26 @@ async function loadPublicBanks(): Promise<ChequeBankRow[]> {
 export async function loadLayouts(desk: Desk): Promise<void> {
   const rows = await (desk.account?.loadBanks() ?? loadPublicBanks())
   const [fallback, loadFault] = desk.account
-    ? [{ id: 'custom', cheque_settings: { year_20_preprinted: true } }, 'Could not load banks from API. Using offline fallback.']
+    ? [
+        { id: 'custom', cheque_settings: { year_20_preprinted: true } },
+        'Could not load banks from API. Using offline fallback.',
+      ]
     : [{ id: 'guest-custom' }, 'Bank templates are unavailable. You can use the custom layout.']
-  if (rows.length === 0) return desk.set({ layouts: [layoutOf(desk, fallback)], loadFault, isPickingBank: true })
+  if (rows.length === 0)
+    return desk.set({ layouts: [layoutOf(desk, fallback)], loadFault, isPickingBank: true })
   desk.set({ layouts: rows.map(row => layoutOf(desk, row)), loadFault: '', isPickingBank: false })
   desk.set({ activeId: activeLayoutOf(desk.get()).id })
 }
 
 /** In memory only. Whatever has waited for an answer names the bank that it was asked for. */
-export function patchLayout(desk: Desk, changes: Partial<ChequeBankLayout>, id = activeLayoutOf(desk.get()).id): void {
-  desk.set({ layouts: desk.get().layouts.map(layout => (layout.id === id ? { ...layout, ...changes } : layout)) })
+export function patchLayout(
+  desk: Desk,
+  changes: Partial<ChequeBankLayout>,
+  id = activeLayoutOf(desk.get()).id,
+): void {
+  desk.set({
+    layouts: desk.get().layouts.map(layout => (layout.id === id ? { ...layout, ...changes } : layout)),
+  })
 }
 
 function keepOnDevice({ kept }: Desk, id: string, settings: ChequeLayer | undefined): void {
@@ -70,7 +95,12 @@ export async function resetChequeLayout(desk: Desk): Promise<void> {
   const text = 'Your saved offsets, field positions and any uploaded image override will be removed.'
   if (!(await confirmDialog({ title, text, confirm: 'Reset', danger: true }))) return
   keepOnDevice(desk, id, undefined)
-  const row = await changeBank(desk, `/${id}/user-settings`, { method: 'DELETE' }, why => `Reset failed: ${why}`)
+  const row = await changeBank(
+    desk,
+    `/${id}/user-settings`,
+    { method: 'DELETE' },
+    why => `Reset failed: ${why}`,
+  )
   if (!row) return
   patchLayout(desk, layoutOf(desk, row), id)
   showToast('Reset to default', { type: 'success' })

@@ -1,4 +1,9 @@
-import { CHEQUE_IMAGE_TOO_LARGE, chequeImagesOf, leafSizeOf, MOST_CHEQUE_IMAGE_BYTES } from '../../../../common/cheques/layout'
+import {
+  CHEQUE_IMAGE_TOO_LARGE,
+  chequeImagesOf,
+  leafSizeOf,
+  MOST_CHEQUE_IMAGE_BYTES,
+} from '../../../../common/cheques/layout'
 import { showToast } from '../../../foundation/events'
 import { pictureAddress } from '../../../foundation/pictures/pictureAddress'
 import { readDataUrl } from '../../../foundation/readDataUrl'
@@ -52,12 +57,19 @@ export async function uploadChequeImage(desk: Desk, file: File): Promise<void> {
   body.set('file', file)
   const { isPlatformOwner } = desk.account
   const path = `/${id}/${isPlatformOwner ? 'upload-image' : 'upload-user-image'}`
-  const row = await changeBank(desk, path, { body, timeoutInMs: 120_000 }, why => `Image saved locally only (upload failed: ${why})`)
+  const row = await changeBank(
+    desk,
+    path,
+    { body, timeoutInMs: 120_000 },
+    why => `Image saved locally only (upload failed: ${why})`,
+  )
   if (!row) return
   patchLayout(desk, chequeImagesOf(isPlatformOwner ? { cheque_image_url: row.cheque_image_url } : row), id)
   const changed = findLayout(desk, id)
   if (changed) await saveChequeLayout(desk, changed)
-  showToast(`Image uploaded (${picture.width}×${picture.height}px → ${width_mm}×${height_mm} mm)`, { type: 'success' })
+  showToast(`Image uploaded (${picture.width}×${picture.height}px → ${width_mm}×${height_mm} mm)`, {
+    type: 'success',
+  })
 }
 
 export async function removeChequeImage(desk: Desk): Promise<void> {
@@ -68,7 +80,9 @@ export async function removeChequeImage(desk: Desk): Promise<void> {
       ? ['Remove the GLOBAL default cheque image for everyone?', 'image']
       : ['Remove your custom cheque image and fall back to the default?', 'user-image']
   if (!(await confirmDialog({ title, confirm: 'Remove', danger: true }))) return
-  const row = route ? await changeBank(desk, `/${id}/${route}`, { method: 'DELETE' }, why => `Remove failed: ${why}`) : { id }
+  const row = route
+    ? await changeBank(desk, `/${id}/${route}`, { method: 'DELETE' }, why => `Remove failed: ${why}`)
+    : { id }
   if (!row) return
   patchLayout(desk, { image: null, ...chequeImagesOf({ cheque_image_url: row.cheque_image_url }) }, id)
   showToast('Image removed', { type: 'success' })

@@ -23,7 +23,9 @@ export async function addChequeBank(desk: Desk): Promise<void> {
 
 export async function duplicateChequeBank(desk: Desk): Promise<void> {
   const layout = activeLayoutOf(desk.get())
-  const made = await changeBank(desk, '', { body: { name: `${layout.name} (Copy)`, country: layout.country } })
+  const made = await changeBank(desk, '', {
+    body: { name: `${layout.name} (Copy)`, country: layout.country },
+  })
   const body = { cheque_settings: chequeLayoutSettingsPayload(layout) }
   const row = made && (await changeBank(desk, `/${made.id}/settings`, { method: 'PUT', body }))
   if (row) show(desk, row, 'Bank duplicated')
@@ -33,7 +35,8 @@ export async function saveBankName(desk: Desk): Promise<void> {
   const { id, name } = activeLayoutOf(desk.get())
   if (!name.trim()) return
   const call = { method: 'PUT', body: { name: name.trim() } } as const
-  if (await changeBank(desk, `/${id}`, call, why => `Name save failed: ${why}`)) showToast('Bank name saved', { type: 'success' })
+  if (await changeBank(desk, `/${id}`, call, why => `Name save failed: ${why}`))
+    showToast('Bank name saved', { type: 'success' })
 }
 
 export async function deleteChequeBank(desk: Desk): Promise<void> {
@@ -47,4 +50,7 @@ export async function deleteChequeBank(desk: Desk): Promise<void> {
 }
 
 export const exportChequeLayouts = (desk: Desk) =>
-  saveFile(new Blob([JSON.stringify(desk.get().layouts, null, 2)], { type: 'application/json' }), 'cheque_banks.json')
+  saveFile(
+    new Blob([JSON.stringify(desk.get().layouts, null, 2)], { type: 'application/json' }),
+    'cheque_banks.json',
+  )

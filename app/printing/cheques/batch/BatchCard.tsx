@@ -44,12 +44,21 @@ export function BatchCard({ batch }: { batch: BatchView }) {
               Clear Batch
             </Button>
             {visible.length > 0 && (
-              <Button {...small} title={isAllTicked ? 'Untick all visible rows' : 'Tick all visible rows'} onClick={() => setTicks(desk, visible, !isAllTicked)}>
+              <Button
+                {...small}
+                title={isAllTicked ? 'Untick all visible rows' : 'Tick all visible rows'}
+                onClick={() => setTicks(desk, visible, !isAllTicked)}
+              >
                 {isAllTicked ? 'Unselect all' : 'Select all'}
               </Button>
             )}
             {batch.isFromLedger && (
-              <Button {...small} title="Mark the selected transaction cheques as printed. Amounts are not changed." busy={marking.isBusy} onClick={() => marking.run(() => markSelectedChequesPrinted(desk))}>
+              <Button
+                {...small}
+                title="Mark the selected transaction cheques as printed. Amounts are not changed."
+                busy={marking.isBusy}
+                onClick={() => marking.run(() => markSelectedChequesPrinted(desk))}
+              >
                 <Icon of={check} size={14} />
                 Marked as printed ({transactionKeysOf(toPrint).length})
               </Button>
@@ -70,7 +79,9 @@ export function BatchCard({ batch }: { batch: BatchView }) {
           <BatchFilters batch={batch} />
           {rows.length === 0 ? (
             <p className="text-muted text-sm">
-              {batch.isFromLedger ? 'No cheque of the ledger is waiting to be printed.' : 'Add cheques here to print several in one go.'}
+              {batch.isFromLedger
+                ? 'No cheque of the ledger is waiting to be printed.'
+                : 'Add cheques here to print several in one go.'}
             </p>
           ) : (
             <div className="flex flex-col gap-1.5">
@@ -78,7 +89,9 @@ export function BatchCard({ batch }: { batch: BatchView }) {
                 items={visible}
                 initialCount={40}
                 resetKey={bank ?? ''}
-                renderItem={row => <BatchRow key={row.id} row={row} place={places.get(row.id)} isTicked={ticked.has(row.id)} />}
+                renderItem={row => (
+                  <BatchRow key={row.id} row={row} place={places.get(row.id)} isTicked={ticked.has(row.id)} />
+                )}
               />
             </div>
           )}
@@ -98,7 +111,8 @@ function useEditingEnds(): void {
       // The calendar of the form opens in a layer of its own.
       if (!(target instanceof Element) || target.closest('[data-edits-row], [role=dialog]')) return
       desk.set({ editedRow: null })
-      if (target.closest('[data-batch-card]') && !target.closest('button, fieldset')) desk.set({ printAmount: null })
+      if (target.closest('[data-batch-card]') && !target.closest('button, fieldset'))
+        desk.set({ printAmount: null })
     }
     document.addEventListener('mousedown', onPress)
     return () => document.removeEventListener('mousedown', onPress)

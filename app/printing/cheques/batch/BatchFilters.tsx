@@ -23,15 +23,23 @@ export function BatchFilters({ batch }: { batch: BatchView }) {
       {supplierGroups.length > 0 && (
         <Panel
           title="Suppliers"
-          state={suppliers.length ? `${suppliers.length} selected` : counted(supplierGroups.length, 'supplier')}
+          state={
+            suppliers.length ? `${suppliers.length} selected` : counted(supplierGroups.length, 'supplier')
+          }
           hint="Tap one or more suppliers. The bank list then shows only those suppliers’ banks. All suppliers shows every bank, and you still choose one bank to print."
         >
           <Chip on={suppliers.length === 0} onClick={() => desk.set(NO_CHOICE)}>
-            <Words name="All suppliers" more={`${sumOf(supplierGroups, group => group.rows.length)} cheques`} />
+            <Words
+              name="All suppliers"
+              more={`${sumOf(supplierGroups, group => group.rows.length)} cheques`}
+            />
           </Chip>
           {supplierGroups.map(({ key, rows }) => (
             <Chip key={key} on={suppliers.includes(key)} onClick={() => toggleSupplier(key)}>
-              <Words name={key} more={`${rows.length} · ${counted(new Set(rows.map(row => row.bankId)).size, 'bank')} · ${formatChequeAmount(totalOf(rows))}`} />
+              <Words
+                name={key}
+                more={`${rows.length} · ${counted(new Set(rows.map(row => row.bankId)).size, 'bank')} · ${formatChequeAmount(totalOf(rows))}`}
+              />
             </Chip>
           ))}
         </Panel>
@@ -40,7 +48,11 @@ export function BatchFilters({ batch }: { batch: BatchView }) {
         <Panel
           title="Banks"
           state={bank === null ? 'Choose 1 bank' : '1 bank selected'}
-          hint={suppliers.length ? 'Banks for the selected supplier. Only one bank can be printed.' : 'All suppliers are shown. Select one bank. All banks cannot be printed together.'}
+          hint={
+            suppliers.length
+              ? 'Banks for the selected supplier. Only one bank can be printed.'
+              : 'All suppliers are shown. Select one bank. All banks cannot be printed together.'
+          }
         >
           {bankGroups.length > 1 && (
             <p className="w-full rounded-control bg-warn-soft px-3 py-2 text-warn text-xs">
@@ -49,8 +61,17 @@ export function BatchFilters({ batch }: { batch: BatchView }) {
             </p>
           )}
           {bankGroups.map(({ key, ...group }) => (
-            <Chip key={key} on={key === bank} onClick={() => (key === bank ? desk.set(NO_BANK) : choose(desk, selectBank(rows, key, suppliers)))}>
-              <Words name={group.bankName} more={`${group.rows.length} · ${formatChequeAmount(totalOf(group.rows))}`} />
+            <Chip
+              key={key}
+              on={key === bank}
+              onClick={() =>
+                key === bank ? desk.set(NO_BANK) : choose(desk, selectBank(rows, key, suppliers))
+              }
+            >
+              <Words
+                name={group.bankName}
+                more={`${group.rows.length} · ${formatChequeAmount(totalOf(group.rows))}`}
+              />
             </Chip>
           ))}
         </Panel>
@@ -59,7 +80,17 @@ export function BatchFilters({ batch }: { batch: BatchView }) {
   )
 }
 
-function Panel({ title, state, hint, children }: { title: string; state: string; hint: string; children: ReactNode }) {
+function Panel({
+  title,
+  state,
+  hint,
+  children,
+}: {
+  title: string
+  state: string
+  hint: string
+  children: ReactNode
+}) {
   return (
     <fieldset aria-label={title} className="flex min-w-0 flex-col gap-2">
       <div className="flex items-baseline justify-between gap-2">

@@ -9,7 +9,15 @@ import { useDesk } from '../desk'
 import { deleteRow, editBatchRowPrintAmount, editRow, savePrintAmount, setTicks } from './changeBatch'
 import type { ChequeBatchRow } from './rows'
 
-export function BatchRow({ row, place, isTicked }: { row: ChequeBatchRow; place?: number; isTicked: boolean }) {
+export function BatchRow({
+  row,
+  place,
+  isTicked,
+}: {
+  row: ChequeBatchRow
+  place?: number
+  isTicked: boolean
+}) {
   const { desk, editedRow, printAmount } = useDesk()
   const typed = printAmount?.row === row.id ? printAmount : null
   const differs = row.printAmountEdited && Number(row.amount) !== Number(row.sourceAmount)
@@ -45,10 +53,19 @@ export function BatchRow({ row, place, isTicked }: { row: ChequeBatchRow; place?
           </span>
         </label>
         {row.fromTransaction ? (
-          <IconButton name="Edit print amount" icon={edit} onClick={() => editBatchRowPrintAmount(desk, row)} />
+          <IconButton
+            name="Edit print amount"
+            icon={edit}
+            onClick={() => editBatchRowPrintAmount(desk, row)}
+          />
         ) : (
           <>
-            <IconButton name="Edit row" title="Edit row in form" icon={edit} onClick={() => editRow(desk, row)} />
+            <IconButton
+              name="Edit row"
+              title="Edit row in form"
+              icon={edit}
+              onClick={() => editRow(desk, row)}
+            />
             <IconButton name="Delete row" icon={trash} onClick={() => deleteRow(desk, row)} />
           </>
         )}

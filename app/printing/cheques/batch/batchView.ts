@@ -11,7 +11,8 @@ export interface BatchChoice {
 export const NO_BANK = { bank: null, ticked: [] }
 export const NO_CHOICE: BatchChoice = { ...NO_BANK, suppliers: [] }
 
-export const totalOf = (rows: readonly ChequeBatchRow[]) => toRupees(sumOf(rows, row => readCents(row.amount)))
+export const totalOf = (rows: readonly ChequeBatchRow[]) =>
+  toRupees(sumOf(rows, row => readCents(row.amount)))
 
 function groupsOf(rows: readonly ChequeBatchRow[], keyOf: (row: ChequeBatchRow) => string) {
   const groups = new Map<string, ChequeBatchRow[]>()
@@ -20,12 +21,16 @@ function groupsOf(rows: readonly ChequeBatchRow[], keyOf: (row: ChequeBatchRow) 
 }
 
 const ofSuppliers = (rows: readonly ChequeBatchRow[], suppliers: readonly string[]) =>
-  rows.filter(row => !row.fromTransaction || suppliers.length === 0 || suppliers.includes(row.supplierName ?? ''))
+  rows.filter(
+    row => !row.fromTransaction || suppliers.length === 0 || suppliers.includes(row.supplierName ?? ''),
+  )
 
 /** All that the list shows. A supplier, bank or row that has left the batch is no longer chosen. */
 export function viewBatch(rows: readonly ChequeBatchRow[], choice: BatchChoice, isFromLedger: boolean) {
   const named = rows.filter(row => row.fromTransaction && row.supplierName)
-  const supplierGroups = groupsOf(named, row => row.supplierName ?? '').sort((a, b) => a.key.localeCompare(b.key))
+  const supplierGroups = groupsOf(named, row => row.supplierName ?? '').sort((a, b) =>
+    a.key.localeCompare(b.key),
+  )
   const suppliers = choice.suppliers.filter(name => supplierGroups.some(({ key }) => key === name))
   const narrowed = ofSuppliers(rows, suppliers)
   const bankGroups = groupsOf(narrowed, row => row.bankId)
@@ -41,14 +46,24 @@ export function viewBatch(rows: readonly ChequeBatchRow[], choice: BatchChoice, 
 export type BatchView = ReturnType<typeof viewBatch>
 
 /** Selects a bank, with the ledger's cheques of these suppliers that are drawn on it. */
-export function selectBank(rows: readonly ChequeBatchRow[], bank: string, suppliers: readonly string[]): BatchChoice {
+export function selectBank(
+  rows: readonly ChequeBatchRow[],
+  bank: string,
+  suppliers: readonly string[],
+): BatchChoice {
   const ticked = ofSuppliers(rows, suppliers).filter(row => row.fromTransaction && row.bankId === bank)
   return { suppliers, bank, ticked: ticked.map(({ id }) => id) }
 }
 
 /** The bank stays where these suppliers have cheques of it; where they have only one bank, that is taken. */
-export function chooseBatchBank(rows: readonly ChequeBatchRow[], bank: string | null, suppliers: readonly string[]): BatchChoice {
-  const banks = [...new Set(ofSuppliers(rows, suppliers).flatMap(row => (row.fromTransaction ? [row.bankId] : [])))]
+export function chooseBatchBank(
+  rows: readonly ChequeBatchRow[],
+  bank: string | null,
+  suppliers: readonly string[],
+): BatchChoice {
+  const banks = [
+    ...new Set(ofSuppliers(rows, suppliers).flatMap(row => (row.fromTransaction ? [row.bankId] : []))),
+  ]
   const chosen = banks.find(id => id === bank || banks.length === 1)
   return chosen ? selectBank(rows, chosen, suppliers) : { ...NO_BANK, suppliers }
 }

@@ -27,7 +27,10 @@ export function useBatch(): BatchView {
   const { desk, ready, unmarked, layouts, suppliers, bank, ticked } = useDesk()
   const [stored, source] = [desk.kept.batch.use(), fromTransactions.use()]
   // biome-ignore lint/correctness/useExhaustiveDependencies: they are what `readBatch` reads
-  return useMemo(() => readBatch(desk), [desk, stored, source, ready, unmarked, layouts, suppliers, bank, ticked])
+  return useMemo(
+    () => readBatch(desk),
+    [desk, stored, source, ready, unmarked, layouts, suppliers, bank, ticked],
+  )
 }
 
 export function changeRows({ kept }: Desk, change: (rows: ChequeBatchRow[]) => ChequeBatchRow[]): void {
@@ -104,7 +107,8 @@ export function savePrintAmount(desk: Desk): void {
   const { printAmount } = desk.get()
   if (!printAmount) return
   const { row, value } = printAmount
-  if (value === null || value > LARGEST_CHEQUE_AMOUNT) return showToast('Enter a valid print amount', { type: 'error' })
+  if (value === null || value > LARGEST_CHEQUE_AMOUNT)
+    return showToast('Enter a valid print amount', { type: 'error' })
   changeRow(desk, row, { amount: value.toFixed(2), printAmountEdited: true })
   desk.set({ printAmount: null })
   showToast('Print amount saved. The transaction was not changed.', { type: 'success' })
@@ -120,14 +124,23 @@ export function clearBatch(desk: Desk): void {
 export function recallHistoryBatch(desk: Desk, items: readonly ChequeBatchRow[] = []): void {
   const [first] = items
   if (!first) return showToast('This batch is empty')
-  const copies = items.map(({ fromTransaction, sourceAmount, printAmountEdited, ...row }) => ({ ...row, id: newRowId(), transactionKey: '' }))
+  const copies = items.map(({ fromTransaction, sourceAmount, printAmountEdited, ...row }) => ({
+    ...row,
+    id: newRowId(),
+    transactionKey: '',
+  }))
   changeRows(desk, rows => [...rows.filter(row => row.fromTransaction), ...copies])
   const { form, layouts, activeId } = desk.get()
   desk.set({
     ...NOT_EDITING,
     ...NO_CHOICE,
     activeId: layouts.find(({ id }) => id === first.bankId)?.id ?? activeId,
-    form: { ...form, payee: first.payee || form.payee, amount: first.amount || form.amount, date: first.date || form.date },
+    form: {
+      ...form,
+      payee: first.payee || form.payee,
+      amount: first.amount || form.amount,
+      date: first.date || form.date,
+    },
   })
   showToast(`Loaded batch (${items.length})`, { type: 'success' })
 }

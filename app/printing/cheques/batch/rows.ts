@@ -41,10 +41,17 @@ export function newRowId(): number {
 export function findBankByName(banks: readonly NamedBank[], name: string): NamedBank | undefined {
   const wanted = plainText(name)
   if (!wanted) return undefined
-  return banks.find(bank => plainText(bank.name) === wanted) ?? banks.find(bank => plainText(bank.name).includes(wanted))
+  return (
+    banks.find(bank => plainText(bank.name) === wanted) ??
+    banks.find(bank => plainText(bank.name).includes(wanted))
+  )
 }
 
-function batchRowFromTransaction(cheque: ReadyCheque, banks: readonly NamedBank[], printed: ChequePrintEntry): ChequeBatchRow {
+function batchRowFromTransaction(
+  cheque: ReadyCheque,
+  banks: readonly NamedBank[],
+  printed: ChequePrintEntry,
+): ChequeBatchRow {
   const { key, amount, date, bankName, supplierName, notes } = cheque
   const bank = findBankByName(banks, bankName)
   return {

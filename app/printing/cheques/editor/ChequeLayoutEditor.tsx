@@ -31,17 +31,30 @@ export function ChequeLayoutEditor() {
   const { desk, layout, isOwner } = useDesk()
   const change = (changes: Partial<ChequeBankLayout>) => patchLayout(desk, changes)
   const { print_offset_x_mm: x, print_offset_y_mm: y } = layout
-  const setOffset = (print_offset_x_mm: number, print_offset_y_mm: number) => change({ print_offset_x_mm, print_offset_y_mm })
+  const setOffset = (print_offset_x_mm: number, print_offset_y_mm: number) =>
+    change({ print_offset_x_mm, print_offset_y_mm })
 
   return (
     <Card title={isOwner ? 'Edit Default Layout' : 'Edit My Layout'}>
       <p className="-mt-2 mb-3 text-muted text-xs">Tap a field to nudge it • drag in the preview</p>
       {isOwner && (
         <Section id="name" title="Bank Name">
-          <TextField label="Bank Name" hideLabel placeholder="Enter bank name…" maxLength={120} value={layout.name} onChange={name => change({ name })} onBlur={() => saveBankName(desk)} />
+          <TextField
+            label="Bank Name"
+            hideLabel
+            placeholder="Enter bank name…"
+            maxLength={120}
+            value={layout.name}
+            onChange={name => change({ name })}
+            onBlur={() => saveBankName(desk)}
+          />
           <ToggleRow
             label='Year "20" already printed on cheque'
-            help={<>Only the last 2 digits of the year are printed (e.g. <b>26</b> instead of <b>2026</b>).</>}
+            help={
+              <>
+                Only the last 2 digits of the year are printed (e.g. <b>26</b> instead of <b>2026</b>).
+              </>
+            }
             checked={layout.year_20_preprinted}
             onChange={year_20_preprinted => change({ year_20_preprinted })}
           />
@@ -67,20 +80,44 @@ export function ChequeLayoutEditor() {
             <FieldCard key={name} name={name} />
           ))}
         </div>
-        <Hint>Tip: drag a field in the preview, or tap a row above and use the arrow pad for 0.5 mm nudges.</Hint>
+        <Hint>
+          Tip: drag a field in the preview, or tap a row above and use the arrow pad for 0.5 mm nudges.
+        </Hint>
       </Section>
       <Section id="size" title="Cheque Size & Words Wrap">
         <div className="grid grid-cols-2 gap-2">
-          <Measure label="Width (mm)" otherwise={180} value={layout.width_mm} onChange={width_mm => change({ width_mm })} />
-          <Measure label="Height (mm)" otherwise={80} value={layout.height_mm} onChange={height_mm => change({ height_mm })} />
+          <Measure
+            label="Width (mm)"
+            otherwise={180}
+            value={layout.width_mm}
+            onChange={width_mm => change({ width_mm })}
+          />
+          <Measure
+            label="Height (mm)"
+            otherwise={80}
+            value={layout.height_mm}
+            onChange={height_mm => change({ height_mm })}
+          />
         </div>
-        <Measure label="Amount-in-words · max characters per line" kind="whole" otherwise={38} value={layout.words_chars_per_line || 38} onChange={words_chars_per_line => change({ words_chars_per_line })} />
+        <Measure
+          label="Amount-in-words · max characters per line"
+          kind="whole"
+          otherwise={38}
+          value={layout.words_chars_per_line || 38}
+          onChange={words_chars_per_line => change({ words_chars_per_line })}
+        />
         <ZoomSlider label="Preview zoom" />
       </Section>
       <Section id="cross" title="Crossed-Cheque Lines">
         <div className="grid grid-cols-3 gap-2">
           {CROSS_MEASURES.map(([key, label]) => (
-            <Measure key={key} label={label} negative={key !== 'line_width_mm'} value={layout.cross[key]} onChange={value => change({ cross: { ...layout.cross, [key]: value } })} />
+            <Measure
+              key={key}
+              label={label}
+              negative={key !== 'line_width_mm'}
+              value={layout.cross[key]}
+              onChange={value => change({ cross: { ...layout.cross, [key]: value } })}
+            />
           ))}
         </div>
         <Hint>Toggle "Cross" in the form above to draw these lines.</Hint>
@@ -101,7 +138,11 @@ function ImageSection() {
     if (file) await uploading.run(() => uploadChequeImage(desk, file))
   }
   return (
-    <Section id="image" title="Background Image" badge={layout.cheque_user_image_url ? 'custom' : layout.cheque_default_image_url ? 'default' : ''}>
+    <Section
+      id="image"
+      title="Background Image"
+      badge={layout.cheque_user_image_url ? 'custom' : layout.cheque_default_image_url ? 'default' : ''}
+    >
       <div className="flex gap-2">
         <Button variant="quiet" busy={uploading.isBusy} onClick={upload}>
           {layout.image ? 'Replace Image' : 'Upload Image'}
@@ -112,20 +153,41 @@ function ImageSection() {
           </Button>
         )}
       </div>
-      {layout.image && <ToggleRow label="Embed image in printed PDF" checked={layout.image_in_pdf} onChange={image_in_pdf => patchLayout(desk, { image_in_pdf })} />}
+      {layout.image && (
+        <ToggleRow
+          label="Embed image in printed PDF"
+          checked={layout.image_in_pdf}
+          onChange={image_in_pdf => patchLayout(desk, { image_in_pdf })}
+        />
+      )}
       <Hint>{`Upload a scan/photo of your cheque. ${isOwner ? '' : 'This image is only used by you.'}`}</Hint>
     </Section>
   )
 }
 
 /** One is open at a time. */
-function Section({ id, title, badge, children }: { id: EditorSection; title: string; badge?: string; children: ReactNode }) {
+function Section({
+  id,
+  title,
+  badge,
+  children,
+}: {
+  id: EditorSection
+  title: string
+  badge?: string
+  children: ReactNode
+}) {
   const { desk, section } = useDesk()
   const isOpen = section === id
   return (
     <div className="border-line border-t">
       <h3>
-        <button type="button" aria-expanded={isOpen} className="flex min-h-11 w-full items-center gap-2 text-left font-semibold text-sm" onClick={() => desk.set({ section: isOpen ? null : id })}>
+        <button
+          type="button"
+          aria-expanded={isOpen}
+          className="flex min-h-11 w-full items-center gap-2 text-left font-semibold text-sm"
+          onClick={() => desk.set({ section: isOpen ? null : id })}
+        >
           <span className="flex-1">{title}</span> {badge && <Chip>{badge}</Chip>}
           <Icon of={isOpen ? down : forward} size={14} className="text-muted" />
         </button>

@@ -24,7 +24,11 @@ export function ResetButton() {
   const { desk, layout } = useDesk()
   if (!layout.has_user_override) return null
   return (
-    <Button variant="quiet" title="Discard your custom tweaks and use the bank's default layout" onClick={() => resetChequeLayout(desk)}>
+    <Button
+      variant="quiet"
+      title="Discard your custom tweaks and use the bank's default layout"
+      onClick={() => resetChequeLayout(desk)}
+    >
       <Icon of={undo} />
       Reset to Default
     </Button>

@@ -16,7 +16,14 @@ export function NudgePad({ onStep, isBig }: { onStep: (dx: number, dy: number) =
   return (
     <div className="mx-auto grid shrink-0 grid-cols-[auto_auto_auto] place-items-center gap-1">
       {ARROWS.map(({ dx, dy, place, ...arrow }) => (
-        <IconButton key={arrow.name} {...arrow} variant="quiet" size={isBig ? 'xl' : 'lg'} className={place} onClick={() => onStep(dx, dy)} />
+        <IconButton
+          key={arrow.name}
+          {...arrow}
+          variant="quiet"
+          size={isBig ? 'xl' : 'lg'}
+          className={place}
+          onClick={() => onStep(dx, dy)}
+        />
       ))}
       <span className="col-start-2 row-start-2 text-muted text-xs">±0.5 mm</span>
     </div>
@@ -52,5 +59,7 @@ export function Measure({ value, onChange, otherwise = 0, ...field }: MeasurePro
 
 export function ZoomSlider({ label }: { label: string }) {
   const { desk, zoom } = useDesk()
-  return <Slider label={label} min={1} max={6} step={0.1} value={zoom} onChange={zoom => desk.set({ zoom })} />
+  return (
+    <Slider label={label} min={1} max={6} step={0.1} value={zoom} onChange={zoom => desk.set({ zoom })} />
+  )
 }

@@ -5,7 +5,12 @@ const PATIENCE_MS = 15_000
 const FORGOTTEN_MS = 10 * 60_000
 
 /** Throws when nothing has appeared, so that no cheque counts as printed then. */
-export async function handOverPdf(pdf: Blob, fileName: string, text: string, isForPrinter: boolean): Promise<'opened' | 'downloaded'> {
+export async function handOverPdf(
+  pdf: Blob,
+  fileName: string,
+  text: string,
+  isForPrinter: boolean,
+): Promise<'opened' | 'downloaded'> {
   const isHandheld = /Mobi|Android|iPhone|iPad/i.test(navigator.userAgent)
   // A browser that shows no PDF has no dialog to print one from.
   if (!isForPrinter || (!isHandheld && navigator.pdfViewerEnabled === false)) {
@@ -21,7 +26,11 @@ export async function handOverPdf(pdf: Blob, fileName: string, text: string, isF
 }
 
 async function printInFrame(address: string): Promise<boolean> {
-  const frame = Object.assign(document.createElement('iframe'), { title: 'Cheque print', src: address, tabIndex: -1 })
+  const frame = Object.assign(document.createElement('iframe'), {
+    title: 'Cheque print',
+    src: address,
+    tabIndex: -1,
+  })
   frame.style.cssText = 'position:fixed;left:-10px;top:-10px;width:1px;height:1px;border:0'
   setTimeout(() => frame.remove(), FORGOTTEN_MS)
   const hasLoaded = await new Promise<boolean>(resolve => {

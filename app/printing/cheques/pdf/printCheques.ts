@@ -47,15 +47,22 @@ async function printChequeBatch(desk: Desk, isForPrinter: boolean): Promise<void
   const batch = readBatch(desk)
   const rows = batch.toPrint
   const needsBank = batch.bankGroups.length > 1 && batch.bank === null
-  if (rows.length === 0 && !needsBank) return showToast(batch.rows.length ? 'No rows selected to print' : 'Batch is empty')
+  if (rows.length === 0 && !needsBank)
+    return showToast(batch.rows.length ? 'No rows selected to print' : 'Batch is empty')
   if (rows.some(isTooLarge)) return showToast(AMOUNT_TOO_LARGE, FAULT)
   if (!(await confirmSingleBankJob(batch)) || !(await confirmPrintingGuide())) return
 
   async function print() {
     if (!(await isStillWaiting(desk, rows)))
-      return showToast('Some of these cheques were printed or changed meanwhile. Check the list and print again.', FAULT)
+      return showToast(
+        'Some of these cheques were printed or changed meanwhile. Check the list and print again.',
+        FAULT,
+      )
     const layout = await layoutToPrint(desk, rows[0]?.bankId)
-    const pdf = await renderChequePdf(rows.map(cheque => ({ cheque, layout })), centerPage.read())
+    const pdf = await renderChequePdf(
+      rows.map(cheque => ({ cheque, layout })),
+      centerPage.read(),
+    )
     const way = await handOverPdf(pdf, `cheque_batch_${Date.now()}.pdf`, 'Cheque Batch PDF', isForPrinter)
     const count = rows.length
     remember(desk, {
@@ -74,7 +81,9 @@ async function printChequeBatch(desk: Desk, isForPrinter: boolean): Promise<void
     if (!isMarked) desk.set({ unmarked: [...desk.get().unmarked, ...keys] })
     changeRows(desk, all => all.filter(row => !rows.some(({ id }) => id === row.id)))
     desk.set({ ...NOT_EDITING, ...NO_BANK })
-    showToast(way === 'opened' ? `Opened batch (${count}) for printing` : `Batch PDF downloaded (${count})`, { type: 'success' })
+    showToast(way === 'opened' ? `Opened batch (${count}) for printing` : `Batch PDF downloaded (${count})`, {
+      type: 'success',
+    })
     if (!isMarked)
       await confirmDialog({
         title: 'Printed, but not marked as printed',
@@ -98,7 +107,10 @@ async function isStillWaiting({ account, kept }: Desk, rows: readonly ChequeBatc
   const ready = (keys.length > 0 && (await account?.findReady(keys))) || []
   return rows.every(row =>
     row.fromTransaction
-      ? ready.some(({ key, amount, date }) => key === row.transactionKey && amount === row.sourceAmount && date === row.date)
+      ? ready.some(
+          ({ key, amount, date }) =>
+            key === row.transactionKey && amount === row.sourceAmount && date === row.date,
+        )
       : kept.batch.read().some(({ id }) => id === row.id),
   )
 }
@@ -111,7 +123,9 @@ async function layoutToPrint(desk: Desk, bankId: string | undefined) {
 }
 
 function remember({ kept }: Desk, entry: Omit<ChequeHistoryEntry, 'id' | 'ts'>): void {
-  kept.history.write([{ ...entry, id: Date.now(), ts: nowIsoUtc() }, ...kept.history.read()].slice(0, LONGEST_HISTORY))
+  kept.history.write(
+    [{ ...entry, id: Date.now(), ts: nowIsoUtc() }, ...kept.history.read()].slice(0, LONGEST_HISTORY),
+  )
 }
 
 async function markPrinted(desk: Desk, keys: readonly string[]): Promise<boolean> {
@@ -131,7 +145,8 @@ export async function markSelectedChequesPrinted(desk: Desk): Promise<void> {
   if (keys.length === 0) return showToast('Tick the cheques that are printed already')
   const cheques = keys.length === 1 ? '1 cheque' : `${keys.length} cheques`
   const text = 'They leave this list on every device. Amounts are not changed.'
-  if (!(await confirmDialog({ title: `Mark ${cheques} as printed?`, text, confirm: 'Mark as printed' }))) return
+  if (!(await confirmDialog({ title: `Mark ${cheques} as printed?`, text, confirm: 'Mark as printed' })))
+    return
   if (!(await markPrinted(desk, keys))) return showToast('Nothing was marked. Please try again.', FAULT)
   desk.set(NO_BANK)
   showToast(`${cheques} marked as printed`, { type: 'success' })

@@ -3,7 +3,11 @@ import type { BatchView } from '../batch/batchView'
 import { printGuideCount } from '../kept'
 
 function ask(title: string, lines: readonly string[], cancel?: null): Promise<boolean> {
-  const text = lines.map(line => <p key={line} className="not-first:mt-2">{line}</p>)
+  const text = lines.map(line => (
+    <p key={line} className="not-first:mt-2">
+      {line}
+    </p>
+  ))
   return confirmDialog({ title, text, cancel })
 }
 
@@ -27,7 +31,11 @@ export async function confirmSingleBankJob({ toPrint, bankGroups, bank }: BatchV
   const chosen = bankGroups.find(({ key }) => key === bank)
   if (!chosen) {
     const why = `These cheques use ${count} banks. Each bank is a separate print job.`
-    await ask('Select one bank before printing.', [toPrint.length ? `${why} All banks cannot be printed together.` : why], null)
+    await ask(
+      'Select one bank before printing.',
+      [toPrint.length ? `${why} All banks cannot be printed together.` : why],
+      null,
+    )
     return false
   }
   const name = chosen.bankName

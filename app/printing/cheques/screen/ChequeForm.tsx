@@ -35,11 +35,19 @@ export function ChequeForm({ canFold }: { canFold: boolean }) {
         collapsible={canFold}
         open={isFormOpen}
         onOpenChange={isFormOpen => desk.set({ isFormOpen })}
-        headerExtra={canFold && <span className="font-normal text-muted text-sm">{isFormOpen ? 'Hide' : 'Expand'}</span>}
+        headerExtra={
+          canFold && <span className="font-normal text-muted text-sm">{isFormOpen ? 'Hide' : 'Expand'}</span>
+        }
         folded="Expand to type a new cheque and add it to the list."
       >
         <div className="grid grid-cols-2 items-start gap-3">
-          <TextField className="col-span-2" label="Payee Name" placeholder="e.g. Cash / John Doe" value={form.payee} onChange={payee => changeForm(desk, { payee })} />
+          <TextField
+            className="col-span-2"
+            label="Payee Name"
+            placeholder="e.g. Cash / John Doe"
+            value={form.payee}
+            onChange={payee => changeForm(desk, { payee })}
+          />
           <NumberField
             label="Amount"
             placeholder="0.00"
@@ -60,7 +68,12 @@ export function ChequeForm({ canFold }: { canFold: boolean }) {
             <fieldset className="flex min-w-0 flex-wrap gap-x-4">
               <legend className="text-muted text-sm">Print</legend>
               {SWITCHES.map(([key, label]) => (
-                <ToggleRow key={key} label={label} checked={form[key]} onChange={isOn => changeForm(desk, { [key]: isOn })} />
+                <ToggleRow
+                  key={key}
+                  label={label}
+                  checked={form[key]}
+                  onChange={isOn => changeForm(desk, { [key]: isOn })}
+                />
               ))}
             </fieldset>
             <Button variant="quiet" title="Add current form to batch" onClick={() => addChequeToBatch(desk)}>

@@ -10,7 +10,12 @@ import { pointerToChequeMm, withField } from '../editor/moves'
 import { fontOf } from '../pdf/chequePdf'
 
 const MM_PER_POINT = 25.4 / 72
-const PLACEHOLDERS = { payee: 'Payee Name', amount_words_1: 'Amount in words…', amount_figures: '0.00', signature_note: 'Authorized' }
+const PLACEHOLDERS = {
+  payee: 'Payee Name',
+  amount_words_1: 'Amount in words…',
+  amount_figures: '0.00',
+  signature_note: 'Authorized',
+}
 const FONTS: Record<string, string> = {
   helvetica: 'Helvetica, Arial, sans-serif',
   times: '"Times New Roman", serif',
@@ -39,8 +44,18 @@ export function ChequePreview({ cheque }: { cheque: ChequePrintEntry }) {
       }}
     >
       {cheque.cross_cheque && (
-        <svg aria-hidden="true" viewBox={`0 0 ${width} ${height}`} className="absolute inset-0 size-full" stroke="currentColor" strokeWidth={layout.cross.line_width_mm}>
-          <path d={crossingOf(layout.cross).map(({ x1, y1, x2, y2 }) => `M${x1} ${y1}L${x2} ${y2}`).join('')} />
+        <svg
+          aria-hidden="true"
+          viewBox={`0 0 ${width} ${height}`}
+          className="absolute inset-0 size-full"
+          stroke="currentColor"
+          strokeWidth={layout.cross.line_width_mm}
+        >
+          <path
+            d={crossingOf(layout.cross)
+              .map(({ x1, y1, x2, y2 }) => `M${x1} ${y1}L${x2} ${y2}`)
+              .join('')}
+          />
         </svg>
       )}
       {chequeTexts(cheque, layout, PLACEHOLDERS).map(text => (
@@ -59,7 +74,10 @@ function LeafField({ text: { key, runs } }: { text: ChequeText }) {
     onMove({ dx, dy }) {
       if (!press.current?.leaf) return
       const { x, y, leaf } = press.current
-      patchLayout(desk, withField(layout, key, pointerToChequeMm(layout, leaf.getBoundingClientRect(), x + dx, y + dy)))
+      patchLayout(
+        desk,
+        withField(layout, key, pointerToChequeMm(layout, leaf.getBoundingClientRect(), x + dx, y + dy)),
+      )
     },
   })
 
@@ -79,7 +97,12 @@ function LeafField({ text: { key, runs } }: { text: ChequeText }) {
       {runs[2]}
     </>
   )
-  if (!isEditingLayout) return <span className="cheque-leaf__field" style={style}>{words}</span>
+  if (!isEditingLayout)
+    return (
+      <span className="cheque-leaf__field" style={style}>
+        {words}
+      </span>
+    )
   return (
     <button
       type="button"

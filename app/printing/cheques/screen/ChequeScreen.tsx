@@ -43,9 +43,19 @@ export function ChequeScreen({ children }: { children?: ReactNode }) {
   return (
     <div className="flex flex-col gap-4">
       <div className="flex flex-wrap items-center justify-between gap-3">
-        <p className="text-muted text-sm">Choose a bank, prepare the cheque, then print one or a selected batch.</p>
+        <p className="text-muted text-sm">
+          Choose a bank, prepare the cheque, then print one or a selected batch.
+        </p>
         {desk.account && (
-          <Choice label="Cheque source" hideLabel as="segments" className="max-sm:w-full" options={SOURCES} value={batch.isFromLedger} onChange={isOn => setSource(desk, isOn)} />
+          <Choice
+            label="Cheque source"
+            hideLabel
+            as="segments"
+            className="max-sm:w-full"
+            options={SOURCES}
+            value={batch.isFromLedger}
+            onChange={isOn => setSource(desk, isOn)}
+          />
         )}
       </div>
       {children}

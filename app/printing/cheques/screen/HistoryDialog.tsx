@@ -14,7 +14,8 @@ export function HistoryDialog({ onClose }: { onClose: () => void }) {
   const history = desk.kept.history.use()
 
   async function clear() {
-    if (await confirmDialog({ title: 'Clear history?', confirm: 'Clear', danger: true })) desk.kept.history.write([])
+    if (await confirmDialog({ title: 'Clear history?', confirm: 'Clear', danger: true }))
+      desk.kept.history.write([])
   }
 
   function takeUp({ type, items, payee, amount, date }: ChequeHistoryEntry) {
@@ -30,7 +31,13 @@ export function HistoryDialog({ onClose }: { onClose: () => void }) {
       closeName="Close recent cheques"
       focusesClose
       onClose={onClose}
-      footer={history.length > 0 && <Button variant="quiet" onClick={clear}>Clear</Button>}
+      footer={
+        history.length > 0 && (
+          <Button variant="quiet" onClick={clear}>
+            Clear
+          </Button>
+        )
+      }
     >
       <List
         items={history}
