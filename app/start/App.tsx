@@ -23,6 +23,12 @@ const FirstRunSetup = lazy(() =>
 )
 const Dashboard = lazy(() => import('./shop').then(module => ({ default: module.Dashboard })))
 
+const PublicChequePrintingPage = lazy(() =>
+  import('../printing/cheques/PublicChequePrintingPage').then(module => ({
+    default: module.PublicChequePrintingPage,
+  })),
+)
+
 const AppearanceDialog = lazy(() =>
   import('../workspace/appearance/dialog/AppearanceDialog').then(module => ({
     default: module.AppearanceDialog,
@@ -85,11 +91,14 @@ function useBackgroundServices(user: SessionState['user']): void {
 function SignedOut() {
   const appearance = useAppearance()
   const [isRegistering, setRegistering] = useState(false)
+  const [isPrintingCheques, setPrintingCheques] = useState(false)
   const [isLookOpen, setLookOpen] = useState(false)
   const startAgain = () => location.reload()
   return (
     <AppearancePage appearance={appearance}>
-      {isRegistering ? (
+      {isPrintingCheques ? (
+        <PublicChequePrintingPage onBack={() => setPrintingCheques(false)} />
+      ) : isRegistering ? (
         <Register onRegisterSuccess={startAgain} onShowLogin={() => setRegistering(false)} />
       ) : (
         <SignIn
@@ -98,6 +107,7 @@ function SignedOut() {
           onOpenAppSettings={
             supportsNativeAppSettings() ? () => openNativeAppSettings(appearance) : undefined
           }
+          onOpenChequePrinting={() => setPrintingCheques(true)}
           onOpenAppearance={() => setLookOpen(true)}
         />
       )}

@@ -1,5 +1,6 @@
 import { startOnlinePresencePolling } from '../auth/presence/onlinePresence'
 import { fetchAiSettingsFromServer } from '../data/ai/aiSettings'
+import { loadChequeBankLayouts } from '../data/banks/chequeBanks'
 import { followPosPageSettings } from '../data/posPageSettings'
 import { warmUpWhenIdle } from '../data/reports/dbWorker'
 import { getReportPreferences } from '../data/reports/preferences'
@@ -39,6 +40,8 @@ export const services: Service[] = [
     start: user => (user.business_id ? startReceiptTemplateOfflineSync() : undefined),
   },
   { follows: ['id'], start: () => void getReportPreferences() },
+  // The first cheque of a device may be printed without a network.
+  { follows: ['id', 'business_id'], start: user => void loadChequeBankLayouts(user) },
   { follows: ['id'], start: warmUpWhenIdle },
   { follows: ['id', 'business_id'], start: startGiftVoucherOfflineSync },
   { follows: ['id', 'business_id'], start: keepBusinessAlerts },

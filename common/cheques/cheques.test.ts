@@ -8,7 +8,7 @@ import {
 import { chequeTexts, createChequePrintEntry } from './cheque'
 import { chequeLayoutSettingsPayload, normalizeChequeBankLayout } from './layout'
 
-test.each([
+test.each<readonly [string | number | null, string]>([
   [0, 'Zero Rupees Only'],
   [0.01, 'Zero Rupees and One Cents Only'],
   [105, 'One Hundred Five Rupees Only'],

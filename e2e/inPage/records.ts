@@ -41,6 +41,22 @@ const services = {
     await createLocalTransactions([{ ...payment, ...linkTo('supplier_id', supplier) }])
   },
 
+  /** Cheques that wait for the printer, to the supplier of this name. */
+  async writeCheques(name: string, cheques: { bank_name: string; amount: number; date: string }[]) {
+    const supplier = (await listRecords('suppliers')).find(({ supplier_name }) => supplier_name === name)
+    const [account] = await listRecords('accounts')
+    const payment = {
+      type: 'Payment',
+      payment_method: 'Check',
+      status: 'Pending',
+      cheque_print_status: 'ready_to_print',
+      supplier_name: name,
+      ...linkTo('supplier_id', supplier),
+      ...linkTo('from_account_id', account),
+    }
+    await createLocalTransactions(cheques.map(cheque => ({ ...payment, ...cheque })))
+  },
+
   /** Of the newest goods on the only bill. */
   async correctCost(cost: number) {
     const [bill = {}] = await listRecords('supplier_bills')

@@ -26,7 +26,7 @@ export function readBatch({ account, kept, get }: Desk): BatchView {
 export function useBatch(): BatchView {
   const { desk, ready, unmarked, layouts, suppliers, bank, ticked } = useDesk()
   const [stored, source] = [desk.kept.batch.use(), fromTransactions.use()]
-  // biome-ignore lint/correctness/useExhaustiveDependencies: they are what `readBatch` reads
+  // All that `readBatch` reads, but the form: a cheque takes its switches only once.
   return useMemo(
     () => readBatch(desk),
     [desk, stored, source, ready, unmarked, layouts, suppliers, bank, ticked],
@@ -37,8 +37,12 @@ export function changeRows({ kept }: Desk, change: (rows: ChequeBatchRow[]) => C
   kept.batch.write(change(kept.batch.read()))
 }
 
-/** Keeps the ledger's cheques with the switches that they came with. */
-export const keepBatch = (desk: Desk) => desk.kept.batch.write([...readBatch(desk).rows])
+/** Keeps the ledger's cheques with the switches that they came with, and forgets the choice of what has left. */
+export function keepBatch(desk: Desk): void {
+  const { rows, suppliers, bank, ticked } = readBatch(desk)
+  desk.kept.batch.write([...rows])
+  desk.set({ suppliers, bank, ticked: [...ticked] })
+}
 
 function changeRow(desk: Desk, id: RowId, changes: Partial<ChequeBatchRow>): void {
   changeRows(desk, rows => rows.map(row => (row.id === id ? { ...row, ...changes } : row)))
@@ -59,8 +63,14 @@ export function setSource(desk: Desk, isFromLedger: boolean): void {
 
 export function addChequeToBatch(desk: Desk): void {
   const { form, ticked } = desk.get()
-  if (!form.payee.trim() && !form.amount) return showToast('Enter payee or amount before adding to batch')
-  if (isTooLarge(form)) return showToast(AMOUNT_TOO_LARGE, { type: 'error' })
+  if (!form.payee.trim() && !form.amount) {
+    showToast('Enter payee or amount before adding to batch')
+    return
+  }
+  if (isTooLarge(form)) {
+    showToast(AMOUNT_TOO_LARGE, { type: 'error' })
+    return
+  }
   const { id: bankId, name: bankName } = activeLayoutOf(desk.get())
   const id = newRowId()
   changeRows(desk, rows => [...rows, { ...form, id, bankId, bankName, transactionKey: '' }])
@@ -107,8 +117,10 @@ export function savePrintAmount(desk: Desk): void {
   const { printAmount } = desk.get()
   if (!printAmount) return
   const { row, value } = printAmount
-  if (value === null || value > LARGEST_CHEQUE_AMOUNT)
-    return showToast('Enter a valid print amount', { type: 'error' })
+  if (value === null || value > LARGEST_CHEQUE_AMOUNT) {
+    showToast('Enter a valid print amount', { type: 'error' })
+    return
+  }
   changeRow(desk, row, { amount: value.toFixed(2), printAmountEdited: true })
   desk.set({ printAmount: null })
   showToast('Print amount saved. The transaction was not changed.', { type: 'success' })
@@ -123,7 +135,10 @@ export function clearBatch(desk: Desk): void {
 /** As typed cheques: those of the ledger are marked printed by now, and a jammed leaf must be printed again. */
 export function recallHistoryBatch(desk: Desk, items: readonly ChequeBatchRow[] = []): void {
   const [first] = items
-  if (!first) return showToast('This batch is empty')
+  if (!first) {
+    showToast('This batch is empty')
+    return
+  }
   const copies = items.map(({ fromTransaction, sourceAmount, printAmountEdited, ...row }) => ({
     ...row,
     id: newRowId(),

@@ -63,7 +63,7 @@ function drawField(pdf: Pdf, layout: ChequeBankLayout, { key, runs }: ChequeText
     const pieces = ls > 0 ? Array.from(new Intl.Segmenter().segment(run), ({ segment }) => segment) : [run]
     for (const piece of pieces.filter(Boolean)) {
       if (index !== 1) pdf.text(piece, ...toPage(x, y), { angle: CLOCKWISE })
-      x += widthOf(piece) + (ls > 0 ? ls : 0)
+      x += widthOf(piece) + Math.max(ls, 0)
     }
   }
 }

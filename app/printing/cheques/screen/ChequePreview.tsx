@@ -87,7 +87,7 @@ function LeafField({ text: { key, runs } }: { text: ChequeText }) {
     left: length(x + layout.print_offset_x_mm),
     top: length(y + layout.print_offset_y_mm),
     fontSize: length(size * MM_PER_POINT),
-    letterSpacing: length(ls > 0 ? ls : 0),
+    letterSpacing: length(Math.max(ls, 0)),
     fontWeight: key === 'amount_figures' ? 700 : 400,
   }
   const words = (
