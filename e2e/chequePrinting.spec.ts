@@ -108,6 +108,7 @@ test('the cheques of the ledger are printed once, also before the server knows t
   await expect(rows(page)).toHaveCount(2)
 
   await phone.page.reload()
+  await button(phone.page, /^Open Cheque Printing/).click()
   await expect(phone.page.getByText(/^Custom layout active/)).toBeVisible()
 })
 

@@ -122,7 +122,7 @@ export function ChequeLayoutEditor() {
         </div>
         <Hint>Toggle "Cross" in the form above to draw these lines.</Hint>
       </Section>
-      <div className="sticky bottom-0 -mb-3 flex justify-end gap-2 border-line border-t bg-surface py-3">
+      <div className="sticky bottom-[var(--footer,0px)] -mb-3 flex justify-end gap-2 border-line border-t bg-surface py-3">
         <ResetButton />
         <DoneButton variant="primary" />
       </div>

@@ -1,3 +1,4 @@
+import '../../labels/engine/layout/fonts.css'
 import './leaf.css'
 import { useEffect, useRef } from 'react'
 import { type ChequePrintEntry, type ChequeText, chequeTexts } from '../../../../common/cheques/cheque'
@@ -17,7 +18,8 @@ const PLACEHOLDERS = {
   signature_note: 'Authorized',
 }
 const FONTS: Record<string, string> = {
-  helvetica: 'Helvetica, Arial, sans-serif',
+  // Our own has the widths of the PDF's letters, on every device.
+  helvetica: '"Tavro Arial", Helvetica, Arial, sans-serif',
   times: '"Times New Roman", serif',
   courier: '"Courier New", monospace',
 }

@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect } from 'react'
 import { createPdf } from '../../../documents/createPdf'
+import { classes } from '../../../ui/classes'
 import { Button } from '../../../ui/controls/Button'
 import { Card } from '../../../ui/controls/Card'
 import { Choice } from '../../../ui/controls/Choice'
@@ -62,8 +63,13 @@ export function ChequeScreen({ children }: { children?: ReactNode }) {
       {isPickingBank ? (
         <BankPicker />
       ) : (
-        <div className="grid grid-cols-1 items-start gap-4 wide:grid-cols-2">
-          <div className="flex flex-col gap-4 wide:sticky wide:top-4">
+        <div
+          className={classes(
+            'grid grid-cols-1 items-start gap-4',
+            isEditingLayout ? 'wide:grid-cols-[3fr_2fr]' : 'wide:grid-cols-2',
+          )}
+        >
+          <div className="flex min-w-0 flex-col gap-4 wide:sticky wide:top-20">
             <Card title="Cheque preview">
               <div className="flex flex-col gap-3">
                 <ChequePreview cheque={shown} />
