@@ -125,6 +125,7 @@ export type AppEvents = {
   /** Another device sends something to print, or says what became of it. */
   printCommandReceived: Record<string, unknown>
   printSetupChanged: None
+  barcodeAutoPrintChanged: { enabled: boolean }
 
   // The shell around the page
   tavroNativeDeviceResume: None

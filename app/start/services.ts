@@ -5,9 +5,11 @@ import { followPosPageSettings } from '../data/posPageSettings'
 import { warmUpWhenIdle } from '../data/reports/dbWorker'
 import { getReportPreferences } from '../data/reports/preferences'
 import { startPendingSales } from '../data/sales/pending/flush'
+import { warmPendingBarcodeProducts } from '../data/stickers/warmStickers'
 import { startGiftVoucherOfflineSync } from '../data/vouchers/refreshVouchers'
 import { refreshNativeBusinessAlerts, renewNativeBusinessAlerts } from '../foundation/shells/businessAlerts'
 import { supportsBusinessAlerts } from '../foundation/shells/nativeDevice'
+import { startAutoPrint } from '../printing/labels/jobs/automatic/autoPrint'
 import { startPrinterDetection } from '../printing/printers/detection'
 import { startReceiptTemplateOfflineSync } from '../printing/receipts/template/businessReceiptSettings'
 import { startRemotePrinting } from '../printing/remote/startRemotePrinting'
@@ -43,6 +45,8 @@ export const services: Service[] = [
   // The first cheque of a device may be printed without a network.
   { follows: ['id', 'business_id'], start: user => void loadChequeBankLayouts(user) },
   { follows: ['id'], start: warmUpWhenIdle },
+  { follows: ['id', 'business_id', 'branch_id'], start: warmPendingBarcodeProducts },
+  { follows: ['id', 'business_id', 'branch_id'], start: startAutoPrint },
   { follows: ['id', 'business_id'], start: startGiftVoucherOfflineSync },
   { follows: ['id', 'business_id'], start: keepBusinessAlerts },
   { follows: ['id', 'business_id'], start: startOnlinePresencePolling },

@@ -11,6 +11,10 @@ function screen<Name extends string, Props>(
 }
 
 const AccountsView = screen(() => import('../backoffice/ledger/AccountsView'), 'AccountsView')
+const BarcodePrintingV3 = screen(
+  () => import('../printing/labels/jobs/screen/BarcodePrintingV3'),
+  'BarcodePrintingV3',
+)
 const BarcodeSettingsV2 = screen(
   () => import('../printing/labels/designer/BarcodeSettingsV2'),
   'BarcodeSettingsV2',
@@ -80,6 +84,15 @@ const PAGES: Page[] = [
     icon: 'products',
     ...PRODUCT_FORM,
     draw: workspace => drawProductForm(workspace),
+  },
+  {
+    id: 'barcodePrintingV3',
+    title: 'Barcode Printing',
+    icon: 'barcodePrintingV3',
+    about: 'The stickers that new goods still need',
+    width: 'wide',
+    back: ({ goBack }) => ({ label: 'Back to previous page', go: goBack }),
+    draw: workspace => <BarcodePrintingV3 key={workspace.user.branch_id} />,
   },
   {
     id: 'barcodeSettingsV2',

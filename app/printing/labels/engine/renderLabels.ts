@@ -10,6 +10,7 @@ import { imageCells } from './output/imageCells'
 import { renderCellZpl } from './output/zplFields'
 import { writePages } from './output/zplPages'
 import { prepareCell } from './paintCell'
+import { requirePrintableDesigns } from './printableDesigns'
 import { buildV2TestPrintEntries, stampLabelPrintDates, templatesOf, type V2LabelQueueEntry } from './queue'
 
 /** A job as `sendLabel` takes it. Of the two texts one is empty. */
@@ -33,6 +34,7 @@ export async function renderLabels(
 ): Promise<RenderedLabels> {
   const entries = stampLabelPrintDates(queue)
   const templates = templatesOf(entries)
+  requirePrintableDesigns(templates)
   const { id: protocol, isZpl } = getPrintProtocol(templates[0])
   const paper_width = getPageDots(templates[0] ?? {}).width / LABEL_DOTS_PER_MM
   const job = { protocol, zpl: '', escpos: '', paper_width, total_stickers: entries.length }

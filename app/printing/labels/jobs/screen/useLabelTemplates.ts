@@ -1,0 +1,58 @@
+import { useEffect, useState } from 'react'
+import type { SavedTemplate } from '../../../../../common/labels/template'
+import { getTemplatesV2 } from '../../../../data/labels/templateStore'
+import { onAppEvent } from '../../../../foundation/events'
+import {
+  chosenTemplateIds,
+  isSavedTemplate,
+  resolveSelectedTemplates,
+  restoreChosenTemplates,
+} from '../chosenTemplates'
+
+export type LabelTemplates = ReturnType<typeof useLabelTemplates>
+
+const choose = (templates: readonly SavedTemplate[]) => chosenTemplateIds.write(templates.map(({ id }) => id))
+
+/** The branch's designs, from the device's copy at once and from the server after it, and those that are to print. */
+export function useLabelTemplates() {
+  const [all, setAll] = useState<SavedTemplate[]>()
+  const chosen = resolveSelectedTemplates(all ?? [], chosenTemplateIds.use())
+
+  useEffect(() => {
+    let newest = 0
+    function load(): void {
+      const mine = ++newest
+      function take(listed: SavedTemplate[]): void {
+        if (mine !== newest) return
+        const saved = listed.filter(isSavedTemplate)
+        if (saved.length > 0) choose(restoreChosenTemplates(saved))
+        setAll(saved)
+      }
+      getTemplatesV2({ preferCache: true, onRefresh: take }).then(take, error => {
+        console.error('[V3] loadTemplates:', error)
+        take([])
+      })
+    }
+    load()
+    const stop = onAppEvent('scopeChanged', load)
+    return () => {
+      newest += 1
+      stop()
+    }
+  }, [])
+
+  const [first] = chosen
+  return {
+    /** Undefined until they are read. */
+    all,
+    chosen,
+    summary:
+      chosen.length > 1
+        ? `${chosen.length} templates`
+        : first
+          ? first.template_name || 'Template'
+          : 'No template',
+    toggle: (template: SavedTemplate) =>
+      choose(chosen.includes(template) ? chosen.filter(other => other !== template) : [...chosen, template]),
+  }
+}
