@@ -12,6 +12,8 @@ import { testPrintDesign } from './testPrintDesign'
 
 export type DesignActions = ReturnType<typeof useDesignActions>
 
+const isAlike = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
+
 /** What reaches beyond the design in memory: the store, the printer and files. */
 export function useDesignActions(editor: Editor, onSaved: () => void) {
   const design = useStore(editor.store, state => state.design)
@@ -32,7 +34,7 @@ export function useDesignActions(editor: Editor, onSaved: () => void) {
         identity.current = { id: template.id, created_at: template.created_at }
         setSaved(sent)
         onSaved()
-        isStored = sent === current()
+        isStored = isAlike(sent, current())
         if (serverSaved) tell('Template saved to server')
         else tellFault(`Saved on this device only — server sync failed${error ? `: ${error}` : ''}`)
       } catch (error) {
@@ -57,7 +59,7 @@ export function useDesignActions(editor: Editor, onSaved: () => void) {
   }
 
   return {
-    isClean: design === saved,
+    isClean: isAlike(design, saved),
     isSaving: saving.isBusy,
     isPrinting: printing.isBusy,
     save,

@@ -31,26 +31,30 @@ export function DesignerCanvasElement(props: Props) {
   const { element, editor, view } = props
   const { selection, editingId } = useStore(editor.store)
   const move = useElementGesture(props, element, 'move')
-  const isSelected = selection.includes(element.id)
   const isEditing = editingId === element.id
+  const place = { ...placeOf(element, view.zoom), rotate: `${getRotationDegrees(element)}deg` }
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard has the layer list and the inspector for it
-    <div
-      {...move}
-      className="label-element"
-      data-el-type={element.type}
-      data-selected={isSelected || undefined}
-      title={EDIT_TIPS.get(element.type)}
-      style={{ ...placeOf(element, view.zoom), rotate: `${getRotationDegrees(element)}deg` }}
-      onDoubleClick={() => isInlineEditable(element) && editor.startEdit(element.id)}
-      onContextMenu={event => isEditing || event.preventDefault()}
-    >
-      {isEditing && <InlineEditor {...props} />}
-      {isSelected &&
-        !isEditing &&
-        selection.length === 1 &&
-        HANDLES.map(mode => <Handle key={mode} {...props} mode={mode} />)}
-    </div>
+    <>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the keyboard has the layer list and the inspector for it */}
+      <div
+        {...move}
+        className="label-element"
+        data-el-type={element.type}
+        title={EDIT_TIPS.get(element.type)}
+        style={place}
+        onDoubleClick={() => isInlineEditable(element) && editor.startEdit(element.id)}
+        onContextMenu={event => isEditing || event.preventDefault()}
+      >
+        {isEditing && <InlineEditor {...props} />}
+      </div>
+      {selection.includes(element.id) && (
+        <div className="label-selection" style={place}>
+          {!isEditing &&
+            selection.length === 1 &&
+            HANDLES.map(mode => <Handle key={mode} {...props} mode={mode} />)}
+        </div>
+      )}
+    </>
   )
 }
 
