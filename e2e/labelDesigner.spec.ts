@@ -51,7 +51,7 @@ test('a label is designed with mouse and keys, saved, and carried in a file', as
   await expect(page.getByText('This file is not a barcode template.')).toBeVisible()
   await expect(button(page, 'Saved')).toBeDisabled()
 
-  // Going back to before the first save makes no second template.
+  // An undo to before the first save makes no second template.
   await button(page, 'Undo').click()
   await button(page, 'Save & Close').click()
   await expect(page.getByRole('dialog')).toBeHidden()

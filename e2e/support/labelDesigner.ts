@@ -2,9 +2,8 @@ import type { Locator, Page } from '@playwright/test'
 
 /** From the home page to the list of label templates. */
 export async function openLabelTemplates(page: Page): Promise<void> {
-  await page.evaluate(() =>
-    dispatchEvent(new CustomEvent('navigateToPage', { detail: { page: 'barcodeSettingsV2' } })),
-  )
+  await page.getByRole('button', { name: 'Open Barcode Printing', exact: true }).press('Enter')
+  await page.getByRole('button', { name: 'Open barcode label designer' }).press('Enter')
 }
 
 export const labelElement = (page: Page, type: string) => page.locator(`[data-el-type="${type}"]`)

@@ -50,9 +50,14 @@ export function BarcodeSettingsV2() {
   return (
     <div className="grid gap-4">
       <PageHeaderActions>
-        <Button variant="quiet" title="Open barcode printing" onClick={() => openPage('barcodePrintingV3')}>
+        <Button
+          variant="quiet"
+          className="max-sm:w-control max-sm:px-0"
+          title="Open barcode printing"
+          onClick={() => openPage('barcodePrintingV3')}
+        >
           <Icon of={share} />
-          Print labels
+          <span className="max-sm:sr-only">Print labels</span>
         </Button>
       </PageHeaderActions>
       <div className="flex flex-wrap items-end justify-between gap-3">

@@ -23,11 +23,15 @@ export function PagePicture({ design, zoom }: { design: BarcodeTemplateV2; zoom:
     const scale = scaleFor(sheet.width, sheet.height)
     context.canvas.width = Math.ceil(sheet.width * scale)
     context.canvas.height = Math.ceil(sheet.height * scale)
+    context.strokeStyle = getComputedStyle(context.canvas).backgroundColor
     const { total, slots } = gridOf(design)
     for (let cell = 1; cell < total; cell++) {
       const { left, top, width, height } = placeOf(cellBox(design, cell), scale)
       context.globalAlpha = slots.includes(cell) ? 1 : 0.35
-      context.drawImage(first.current, left, top, width, height)
+      // On whole pixels it stays sharp. The line tells cells apart that have no gap between them.
+      const place = [Math.round(left), Math.round(top), Math.ceil(width), Math.ceil(height)] as const
+      context.drawImage(first.current, ...place)
+      context.strokeRect(...place)
     }
   }
 

@@ -19,7 +19,7 @@ export function Palette({ onAdd }: { onAdd: (type: ElementType) => void }) {
           <Button
             key={type}
             variant="quiet"
-            className="justify-start gap-1.5 px-2 text-sm"
+            className="justify-start gap-1 px-1.5 text-sm"
             onClick={() => onAdd(type)}
           >
             <Icon of={kindOf(type).icon} size={16} className="text-muted" />
