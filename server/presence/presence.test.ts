@@ -54,7 +54,13 @@ test('a shop sees who comes, who is there and who has left, through any server p
   await office.next('printer_status_changed')
   const users = await owner.call('GET', `/api/v1/sync/online-users?branch_id_param=${branchId}`)
   expect(users.body.users).toContainEqual(
-    expect.objectContaining({ username, has_connected_printer: true, printer_names: ['XP-80'] }),
+    expect.objectContaining({
+      username,
+      has_connected_printer: true,
+      printer_names: ['XP-80'],
+      receipt_device_ids: ['till-1'],
+      barcode_device_ids: [],
+    }),
   )
 
   const sessions = () => owner.call('GET', `/api/v1/sync/online-sessions?branch_id_param=${branchId}&_rt=1`)

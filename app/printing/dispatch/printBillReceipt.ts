@@ -24,7 +24,8 @@ export async function printBillReceipt(
     getBusinessReceiptSettings({ preferCache: true }),
     loadPrinting(),
   ])
-  return sendReceipt(await buildReceiptPayloadFromSale(sale, template), template, { isAsked })
+  const result = await sendReceipt(await buildReceiptPayloadFromSale(sale, template), template, { isAsked })
+  return result.isCancelled ? { ...result, message: 'Device selection cancelled. Print not sent.' } : result
 }
 
 /** Lists hold bills without their lines; what the given bill says of itself counts more than the stored copy. */

@@ -4,6 +4,8 @@ export interface PrintResult {
   message: string
   /** The paper comes out at another device. */
   isRemote?: boolean
+  /** The browser asked for the printer, and nobody chose one. */
+  isCancelled?: boolean
 }
 
 export const NO_PRINTER = 'Please select a POS printer in Printer Settings.'

@@ -47,7 +47,7 @@ export async function autoDetectPrinters(): Promise<void> {
   const mine = newest
   try {
     const [saved, usbDevices, windowsPrinters] = await Promise.all([
-      getAllLocalPrinters(),
+      getAllLocalPrinters({ probeNetwork: !isWindowsDeviceApp() }),
       listUsbDevices(),
       listWindowsPrinters(),
     ])

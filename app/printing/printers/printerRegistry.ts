@@ -13,11 +13,11 @@ import { readChoice, storeChoice } from './printerChoice'
 const KIND = 'pos_v3_printers'
 
 /** The signed-in person's printers in this branch, followed by those that the host shell keeps for him. */
-export async function getAllLocalPrinters(): Promise<Printer[]> {
+export async function getAllLocalPrinters({ probeNetwork = false } = {}): Promise<Printer[]> {
   const context = await getCurrentUserContext()
   const [rows, inShell] = await Promise.all([
     readOwnRows(context),
-    listShellPrinters().catch(error => {
+    listShellPrinters({ probeNetwork }).catch(error => {
       console.warn('[Printers] The app around this page did not list its printers:', error)
       return []
     }),

@@ -30,16 +30,18 @@ function inTurn<T>(job: () => Promise<T>): Promise<T> {
   return mine
 }
 
-/** The device of a printer, or the sentence why there is none. Asks for it only where somebody has pressed a button. */
+/** The device of a printer, or the result that says why there is none. Asks for it only where somebody has pressed a button. */
 async function findDevice(
   usbId: string,
   { isAsked, role = 'receipt' }: PrintOptions,
-): Promise<UsbDevice | string> {
+): Promise<UsbDevice | PrintResult> {
   const known = await findAllowedDevice(usbId)
-  if (known || !isAsked) return known ?? NOT_CONNECTED[role]
-  return askForDevice(usbId).catch(error =>
-    role === 'receipt' && isNothingChosen(error) ? NOT_CONNECTED.receipt : usbPromptErrorMessage(error),
-  )
+  if (known || !isAsked) return known ?? { success: false, message: NOT_CONNECTED[role] }
+  return askForDevice(usbId).catch(error => {
+    const isCancelled = isNothingChosen(error)
+    const message = role === 'receipt' && isCancelled ? NOT_CONNECTED.receipt : usbPromptErrorMessage(error)
+    return { success: false, message, ...(isCancelled && { isCancelled }) }
+  })
 }
 
 async function write(device: UsbDevice, bytes: Uint8Array, { isSlow }: PrintOptions): Promise<void> {
@@ -75,7 +77,7 @@ async function send(
   done: string,
 ): Promise<PrintResult> {
   const device = await findDevice(printer.usbId, options)
-  if (typeof device === 'string') return { success: false, message: device }
+  if ('success' in device) return device
   try {
     await inTurn(() => write(device, bytes, options))
     return { success: true, message: done }

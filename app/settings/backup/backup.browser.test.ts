@@ -1,0 +1,86 @@
+import { beforeEach, expect, test } from 'vitest'
+import { saveRecords } from '../../data/records/saveRecords'
+import { openShop, syncedSale } from '../../data/sales/testing'
+import { fill, shop } from '../../storage/commits/testing'
+import { PENDING_SALES } from '../../storage/database/schema'
+import { writeTogether } from '../../storage/database/writeTogether'
+import { withoutOfflineDB } from '../../storage/testing'
+import { buildLocalDigest } from '../../sync/integrity/localDigest'
+import { backupBlob, parseOfflineBackup } from './backupFile'
+import { changesLostBy, createOfflineBackup, restoreOfflineBackup } from './offlineBackup'
+import { msUntilNextReminderCheck, shouldShowOutboxBackupReminder } from './reminder'
+
+const addSupplier = (supplier_name: string) =>
+  saveRecords(records => records.create('suppliers', { supplier_name }))
+const stored = async () => (await createOfflineBackup()).stores
+const pendingSale = (id: string) => ({ pk: `${PENDING_SALES}:local:${id}`, table: PENDING_SALES })
+const digests = () =>
+  Promise.all(
+    (['products', 'sales'] as const).map(table => buildLocalDigest(table, shop, { windowDays: null })),
+  )
+
+beforeEach(async () => {
+  await openShop()
+  await addSupplier('සිරි "Traders"\n')
+})
+
+test('a backup comes back on an empty device as it was; paid bills on their way stay where they are', async () => {
+  const sales = Array.from({ length: 501 }, (_, index) => syncedSale(index + 1))
+  await fill({ tables: [...sales, pendingSale('then')] })
+  const [file, before] = [await createOfflineBackup(), await digests()]
+  const text = await backupBlob(file).text()
+  expect(text).toBe(JSON.stringify(file, null, 2))
+  expect(before.map(({ count }) => count)).toEqual([2, 501])
+
+  await withoutOfflineDB()
+  await fill({ tables: [pendingSale('now')] })
+  expect(await restoreOfflineBackup(parseOfflineBackup(text))).toEqual(file.counts)
+  expect(await digests()).toEqual(before)
+  expect(await stored()).toEqual(file.stores)
+  const pending = await writeTogether(['tables'], tx => tx.getAllByIndex('tables', 'table', PENDING_SALES))
+  expect(pending).toEqual([pendingSale('now')])
+})
+
+const type = 'varnella-pos-offline-backup'
+
+test.each([
+  [`{"type": "${type}", "stores": {"meta": [`, 'Backup file is not valid JSON'],
+  ['null', 'Invalid backup file type'],
+  ['{"type": "other", "stores": {}}', 'Invalid backup file type'],
+  [`{"type": "${type}", "stores": []}`, 'Backup file does not contain stores data'],
+  [`{"type": "${type}", "stores": {"stock_layers": [{}]}}`, 'Failed writing row into "stock_layers"'],
+  [`{"type": "${type}", "stores": {"products": [{"pk": true}]}}`, 'key'],
+])('the file %s changes nothing', async (text, message) => {
+  const before = await stored()
+  const restore = async () => {
+    const file = parseOfflineBackup(text)
+    await restoreOfflineBackup(file, await changesLostBy(file))
+  }
+  await expect(restore()).rejects.toThrow(message)
+  expect(await stored()).toEqual(before)
+})
+
+test('no unsent change is lost that the user has not been told of', async () => {
+  const file = await createOfflineBackup()
+  await addSupplier('After the backup')
+  const lost = await changesLostBy(file)
+  expect(lost).toMatchObject([{ data: { supplier_name: 'After the backup' } }])
+
+  await addSupplier('While the question was open')
+  await expect(restoreOfflineBackup(file, lost)).rejects.toThrow('Nothing was replaced')
+  expect((await stored()).outbox).toHaveLength(3)
+})
+
+test.each([
+  [2, '08:59', null, false, 1],
+  [2, '09:00', '2026-03-04', true, 24 * 60],
+  [2, '10:00', '2026-03-05', false, 23 * 60],
+  [0, '10:00', null, false, 23 * 60],
+])(
+  'with %i failed changes at %s, last reminded on %s, the reminder is due: %s',
+  (failed, time, last, isDue, minutes) => {
+    const now = new Date(`2026-03-05T${time}`)
+    expect(shouldShowOutboxBackupReminder(failed, now, last)).toBe(isDue)
+    expect(msUntilNextReminderCheck(now)).toBe(minutes * 60_000)
+  },
+)
