@@ -25,7 +25,7 @@ beforeEach(async () => {
   await openShop()
   installUsbPrinter()
   const users = [{ user_id: 7, receipt_device_ids: ['till'], barcode_device_ids: ['till'] }]
-  fakeServer({ 'GET /api/v1/sync/online-users': () => ({ users }) })
+  fakeServer().routes['sync/online-users'] = () => ({ body: { users } })
   storeChoice('receipt', 'remote:7')
   storeChoice('barcode', 'remote:7:1')
   const windows = [1, 2].map(() =>
