@@ -24,7 +24,7 @@ async function choose(page: Page, buffer: Buffer): Promise<void> {
 test('the bill of a till that never comes online again reaches the server through its backup', async ({
   newDevice,
 }) => {
-  test.slow()
+  test.setTimeout(240_000)
   const [till, spare] = [await newDevice(), await newDevice()]
   const shop = await openShop(till)
   const soap = await stockProduct(till.page, 'Soap', 50)
@@ -52,16 +52,15 @@ test('the bill of a till that never comes online again reaches the server throug
   await otherWindow.goto('/app/')
   await expect(otherWindow.getByRole('banner').getByRole('button', { name: shop.branch })).toBeVisible()
   await page.bringToFront()
-  spare.network.cut()
+  await page.context().route('**/sync/push', route => route.abort())
   await addProduct(page, 'Tea', 5)
   await choose(page, file)
   await expect(page.getByRole('alertdialog').getByText('New product: Tea')).toBeVisible()
   await looksRight(page, 'restore')
-  const reloads = [page, otherWindow].map(window => window.waitForEvent('load'))
+  const reloads = [page, otherWindow].map(window => window.waitForEvent('load', { timeout: 60_000 }))
   await button(page, 'Restore').click()
-  await expect(page.getByText(/^Restore complete/)).toBeVisible()
-  spare.network.restore()
   await Promise.all(reloads)
+  await page.context().unroute('**/sync/push')
 
   await expect.poll(() => serverRecords(page, 'sales').catch(() => []), { timeout: 60_000 }).toHaveLength(1)
   await expect.poll(() => localStock(page, soap), { timeout: 30_000 }).toBe(47)

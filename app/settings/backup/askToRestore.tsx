@@ -23,14 +23,14 @@ function LostChanges({ lost }: { lost: readonly OutboxEntry[] }) {
     lost.length === 1 ? '1 change on this device has' : `${lost.length} changes on this device have`
   return (
     <>
-      <p className="font-semibold">{what} not reached the server, and would be lost for good:</p>
+      <p className="font-semibold text-bad">{what} not reached the server, and would be lost for good:</p>
       <ul className="list-disc pl-5 wrap-anywhere">
         {lost.slice(0, MOST_NAMED).map(entry => (
           <li key={entry.id}>{titleOfChange(entry)}</li>
         ))}
         {lost.length > MOST_NAMED && <li>and {lost.length - MOST_NAMED} more</li>}
       </ul>
-      <p>To keep them, cancel and let this device sync first.</p>
+      <p>To lose nothing, cancel and let this device sync first.</p>
     </>
   )
 }
