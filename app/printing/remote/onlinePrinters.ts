@@ -70,7 +70,7 @@ async function readUsers(forceRefresh: boolean): Promise<OnlinePrinterUser[] | n
 }
 
 /** Where his printers of this role stand, other than at this device. */
-export function otherDevicesOf(user: OnlinePrinterUser, role: PrinterRole): string[] {
+function otherDevicesOf(user: OnlinePrinterUser, role: PrinterRole): string[] {
   const ids = role === 'barcode' ? user.barcode_device_ids : user.receipt_device_ids
   return ids.filter(id => id !== getOrCreatePosDeviceId())
 }
