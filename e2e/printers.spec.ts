@@ -7,6 +7,7 @@ import { installAndroidShell } from '../outside/shells/androidShell'
 import { looksRight } from './support/look'
 import { openShop } from './support/shop'
 import { expect, test } from './support/test'
+import { registerOf } from './support/till'
 
 const SLIP = { slips: [{ isCut: true }], unknown: [] }
 
@@ -64,6 +65,7 @@ test('a network printer is tested and added, prints through the server, and is e
   const press = (name: string, within: Page | Locator = page) =>
     within.getByRole('button', { name, exact: true }).click()
   await openShop(till)
+  await registerOf(page).open(1000)
   await press('Open Printer Settings')
 
   const section = page.locator('details', { hasText: 'Add network POS printer' })
