@@ -44,7 +44,7 @@ test('a USB printer and the print helper are set up, and a test slip comes out o
   expect(readEscPos(Uint8Array.from(job))).toMatchObject(SLIP)
 
   await page.getByText('Local print server (optional helper)').click()
-  await expect(page.getByText('1 printer(s) ready')).toBeVisible()
+  await expect(page.getByText('2 printer(s) ready')).toBeVisible()
   await choose('Localhost POS (helper online)')
   await press('Test')
   await expect.poll(() => helper.jobs).toMatchObject([SLIP])
