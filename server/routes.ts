@@ -1,4 +1,5 @@
 import { accountRoutes } from './accounts/routes'
+import { addressRoutes } from './addresses/routes'
 import { aiRoutes } from './ai/routes'
 import { chequeLayoutRoutes } from './banks/layoutRoutes'
 import { bankRoutes } from './banks/routes'
@@ -42,6 +43,7 @@ export const OPEN_ROUTES = [
 // biome-ignore format: as above
 export const CLOSED_ROUTES = [
   accountRoutes,
+  addressRoutes,
   aiRoutes,
   bankRoutes,
   chequeLayoutRoutes,

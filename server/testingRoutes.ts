@@ -96,6 +96,8 @@ export function fieldsAbout(shop: Awaited<ReturnType<typeof newShop>>, asker: Ca
     provider: 'gemini',
     image: { data: '/9j/' },
     images: [{ data: '/9j/' }],
+    shop_name: 'Stolen',
+    addresses: [],
     local_digests: {},
     local_hashes: {},
   }

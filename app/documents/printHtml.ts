@@ -24,6 +24,9 @@ export async function printHtml(html: string, { name = 'Page', shellOptions = {}
     await withTimeLimit(loading, PATIENCE_MS, `The ${name.toLowerCase()} took too long to load.`)
     const page = frame.contentWindow
     if (!page?.print) throw new Error('Browser printing is unavailable in this window.')
+    // Fonts are asked for by the first layout; letters that still wait for theirs would print blank.
+    page.document.body.getBoundingClientRect()
+    await page.document.fonts.ready
     page.addEventListener('afterprint', () => setTimeout(() => frame.remove()))
     setTimeout(() => frame.remove(), FORGOTTEN_MS)
     // The dialog stops the page until it is closed; the answer is given before.

@@ -35,6 +35,10 @@ const AppearanceDialog = lazy(() =>
   })),
 )
 
+const PublicAddressPage = lazy(() =>
+  import('../printing/addresses/PublicAddressPage').then(module => ({ default: module.PublicAddressPage })),
+)
+
 const LONGEST_LOADING_MS = 6_000
 const showsErrorPanel = new URLSearchParams(location.search).get('debug') === 'errors'
 
@@ -93,7 +97,15 @@ function SignedOut() {
   const [isRegistering, setRegistering] = useState(false)
   const [isPrintingCheques, setPrintingCheques] = useState(false)
   const [isLookOpen, setLookOpen] = useState(false)
+  const [isPrintingAddresses, setPrintingAddresses] = useState(false)
   const startAgain = () => location.reload()
+  if (isPrintingAddresses) {
+    return (
+      <AppearancePage appearance={appearance}>
+        <PublicAddressPage onBack={() => setPrintingAddresses(false)} />
+      </AppearancePage>
+    )
+  }
   return (
     <AppearancePage appearance={appearance}>
       {isPrintingCheques ? (
@@ -103,6 +115,7 @@ function SignedOut() {
       ) : (
         <SignIn
           onLoginSuccess={startAgain}
+          onOpenAddressPrinting={() => setPrintingAddresses(true)}
           onShowRegister={() => setRegistering(true)}
           onOpenAppSettings={
             supportsNativeAppSettings() ? () => openNativeAppSettings(appearance) : undefined

@@ -7,7 +7,9 @@ import { type Program, programFor } from './program'
 const loadCashier = () => import('./cashier')
 
 /** The code of a program is fetched when its address is opened. Addresses without a program of their own open the till. */
-const programs: Partial<Record<Program, () => Promise<unknown>>> = {}
+const programs: Partial<Record<Program, () => Promise<unknown>>> = {
+  addresses: () => import('./addresses'),
+}
 
 /** The next start shows this theme before any setting can be read, see public/first.js. */
 function rememberTheme(): void {

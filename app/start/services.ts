@@ -9,6 +9,7 @@ import { warmPendingBarcodeProducts } from '../data/stickers/warmStickers'
 import { startGiftVoucherOfflineSync } from '../data/vouchers/refreshVouchers'
 import { refreshNativeBusinessAlerts, renewNativeBusinessAlerts } from '../foundation/shells/businessAlerts'
 import { supportsBusinessAlerts } from '../foundation/shells/nativeDevice'
+import { startAddressSync } from '../printing/addresses/book/addressSync'
 import { startAutoPrint } from '../printing/labels/jobs/automatic/autoPrint'
 import { startPrinterDetection } from '../printing/printers/detection'
 import { startReceiptTemplateOfflineSync } from '../printing/receipts/template/businessReceiptSettings'
@@ -49,6 +50,7 @@ export const services: Service[] = [
   { follows: ['id', 'business_id', 'branch_id'], start: startAutoPrint },
   { follows: ['id', 'business_id'], start: startGiftVoucherOfflineSync },
   { follows: ['id', 'business_id'], start: keepBusinessAlerts },
+  { follows: ['id', 'business_id'], start: user => startAddressSync(user.business_id) },
   { follows: ['id', 'business_id'], start: startOnlinePresencePolling },
   { follows: ['id', 'business_id', 'branch_id'], start: startPrinterDetection },
   { follows: ['id', 'business_id', 'branch_id'], start: startRemotePrinting },

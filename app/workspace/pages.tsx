@@ -19,6 +19,10 @@ const BarcodeSettingsV2 = screen(
   () => import('../printing/labels/designer/BarcodeSettingsV2'),
   'BarcodeSettingsV2',
 )
+const AddressPrintingPage = screen(
+  () => import('../printing/addresses/AddressPrintingPage'),
+  'AddressPrintingPage',
+)
 const BillsView = screen(() => import('../backoffice/bills/BillsView'), 'BillsView')
 const BranchSettingsPage = screen(() => import('../auth/business/BranchSettingsPage'), 'BranchSettingsPage')
 const CashRegistryView = screen(() => import('../backoffice/registers/CashRegistryView'), 'CashRegistryView')
@@ -84,6 +88,14 @@ const PAGES: Page[] = [
     icon: 'products',
     ...PRODUCT_FORM,
     draw: workspace => drawProductForm(workspace),
+  },
+  {
+    id: 'addressPrinting',
+    title: 'Address Printing',
+    icon: 'addressPrinting',
+    about: 'Parcel labels on plain A4, with their boxes numbered',
+    width: 'wide',
+    draw: workspace => <AddressPrintingPage user={workspace.user} />,
   },
   {
     id: 'barcodePrintingV3',

@@ -48,6 +48,7 @@ export async function applicationFiles(app: FastifyInstance, { applicationDir }:
   app.get('/', (_request, reply) => reply.redirect('/app/'))
   app.get('/app/', entryPage)
   app.get('/app/store/*', entryPage)
+  for (const end of ['/', '/index.html']) app.get(`/app/address-printing${end}`, entryPage)
   // Here a person gives another program access to his shop: no other page may frame it or learn its address.
   app.get('/connect/approve', (_request, reply) =>
     reply

@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest'
+import { newShop } from '../accounts/testing'
+import { testServer } from '../testing'
+
+const PATH = '/api/v1/print-addresses'
+const lanka = { shop_name: ' lanka stores ', street: '1 main st', city: 'galle', phone: '077 1x' }
+
+test('an address is stored once, in capitals, and for its own business only', async () => {
+  const server = await testServer()
+  const [{ owner }, { owner: stranger }] = [await newShop(server), await newShop(server)]
+  const { address } = (await owner.call('POST', PATH, lanka)).body
+  expect(address).toMatchObject({ shop_name: 'LANKA STORES', city: 'GALLE', phone: '077 1x' })
+  const addresses = [lanka, { shop_name: 'b' }, { shop_name: 'B' }]
+  await Promise.all([1, 2].map(() => owner.call('POST', `${PATH}/import`, { addresses })))
+  expect((await owner.call('POST', PATH, lanka)).body.address).toEqual(address)
+
+  expect((await stranger.call('PUT', `${PATH}/${address.id}`, { shop_name: 'x' })).status).toBe(404)
+  await stranger.call('DELETE', `${PATH}/${address.id}`)
+  expect((await stranger.call('GET', PATH)).body.addresses).toEqual([])
+  expect((await owner.call('GET', PATH)).body.addresses).toMatchObject([address, { shop_name: 'B' }])
+
+  await owner.call('DELETE', `${PATH}/${address.id}`)
+  expect((await owner.call('GET', PATH)).body.addresses).toHaveLength(1)
+})
+
+test('a print that arrives late or twice stands once, in its place', async () => {
+  const { owner } = await newShop(await testServer())
+  const first = { shop_name: 'A', box_count: 4, printed_at: '2026-01-01 09:00:00' }
+  const second = { shop_name: 'A', box_count: 3, start_box: 5, printed_at: '2026-01-02 09:00:00' }
+  for (const items of [
+    [second, { shop_name: 'B' }],
+    [first, second],
+  ])
+    await owner.call('POST', `${PATH}/print-log`, { items })
+  const { history } = (await owner.call('GET', `${PATH}/history?shop_name=%20a`)).body
+  expect(history).toMatchObject([
+    { ...second, end_box: 7 },
+    { ...first, end_box: 4 },
+  ])
+})
