@@ -29,9 +29,16 @@ async function bare() {
 
 test('the labels of a delivery are ready as pictures while the page still answers', async () => {
   const ticks = [performance.now()]
-  const clock = setInterval(() => ticks.push(performance.now()))
+  let isRunning = true
+  // As urgent as a key: a plain timer has to wait until work that only yields is over.
+  const tick = () => {
+    if (!isRunning) return
+    ticks.push(performance.now())
+    void scheduler.postTask(tick, { priority: 'user-blocking', delay: 1 })
+  }
+  tick()
   const { zpl } = await ours()
-  clearInterval(clock)
+  isRunning = false
   ticks.push(performance.now())
   const waits = ticks.slice(1).map((tick, index) => tick - (ticks[index] ?? 0))
   const total = waits.reduce((sum, wait) => sum + wait)

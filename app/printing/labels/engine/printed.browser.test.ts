@@ -142,3 +142,9 @@ test('a picture prints, and one that cannot be loaded is left out', async () => 
   const { edges } = await onPaper(oneCell('zpl_image', ...pictures))
   expect(edges).toEqual([1, expect.closeTo(20.5, -0.5), 78, expect.closeTo(58.5, -0.5)])
 })
+
+test('a price that is too long for its box gets smaller and keeps all its digits', async () => {
+  const template = oneCell('zpl_image', element('price', { width: 14, price_format: 'no_decimal' }))
+  const priced = (selling_price: number) => zplOf(template, { ...soap, selling_price })
+  expect(await priced(1_250_001)).not.toBe(await priced(1_250_008))
+})

@@ -5,6 +5,9 @@ import { alignedOffset } from '../layout/symbols'
 import { LABEL_DOTS_PER_MM } from '../layout/units'
 import { clipTo, type Size, type Surface } from './surface'
 
+/** With its last digits cut off, such a text would still read as a price or a code. */
+const FIGURES = ['price', 'display_price', 'item_code']
+
 export function paintText(context: Surface, element: LabelElement, text: string, box: Size): void {
   const size = getElementFontPx(element, LABEL_DOTS_PER_MM, text)
   if (!(size > 0)) return
@@ -26,6 +29,11 @@ export function paintText(context: Surface, element: LabelElement, text: string,
   const { ascent, descent } = measureLabelText(element, text)
   // Of a text that is too long the first lines show whole, not half of each.
   const shown = lines.slice(0, Math.max(1, Math.floor(box.height / lineHeight)))
+  const isCut = shown.length < lines.length || (isOneLine && context.measureText(spaced).width > room)
+  if (isCut && FIGURES.includes(element.type) && !isAutoFitElement(element)) {
+    paintText(context, { ...element, auto_fit: true }, text, box)
+    return
+  }
   const firstTop = (box.height - shown.length * lineHeight) / 2
 
   for (const [index, line] of shown.entries()) {

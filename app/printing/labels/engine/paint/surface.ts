@@ -24,7 +24,7 @@ export function paintNotice(context: Surface, { width, height }: Size, notice: s
   context.fillStyle = '#eee'
   context.fillRect(0, 0, width, height)
   context.fillStyle = '#555'
-  context.font = `${Math.min(16, height * 0.7, (width * 1.7) / notice.length)}px sans-serif`
+  context.font = `${Math.min(16, height * 0.7, (width * 1.5) / notice.length)}px sans-serif`
   context.textAlign = 'center'
   context.textBaseline = 'middle'
   context.fillText(notice, width / 2, height / 2, width)
