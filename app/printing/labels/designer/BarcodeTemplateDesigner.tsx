@@ -1,6 +1,7 @@
 import { type ReactNode, useEffect, useEffectEvent, useId, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { useStore } from 'zustand'
+import { useShallow } from 'zustand/react/shallow'
 import type { BarcodeTemplateV2 } from '../../../../common/labels/template'
 import { classes } from '../../../ui/classes'
 import { Tabs } from '../../../ui/controls/Tabs'
@@ -119,6 +120,8 @@ export function BarcodeTemplateDesigner({ template, onSaved, onClose }: Designer
   )
 }
 
+const NO_ELEMENTS: BarcodeTemplateV2['elements'] = []
+
 function SetupPanel({
   editor,
   actions,
@@ -128,8 +131,15 @@ function SetupPanel({
   actions: DesignActions
   isMultiSelect: boolean
 }) {
-  const design = useStore(editor.store, state => state.design)
-  const setup = { design, change: (fields: Partial<BarcodeTemplateV2>) => editor.updateTemplate(fields) }
+  // Without the elements, so that a drag does not draw all these fields again in every frame.
+  const design = useStore(
+    editor.store,
+    useShallow(state => ({ ...state.design, elements: NO_ELEMENTS })),
+  )
+  const setup = {
+    design,
+    change: ({ elements, ...fields }: Partial<BarcodeTemplateV2>) => editor.updateTemplate(fields),
+  }
   return (
     <>
       <PageSetup {...setup} />

@@ -16,11 +16,12 @@ const isAlike = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.s
 
 /** What reaches beyond the design in memory: the store, the printer and files. */
 export function useDesignActions(editor: Editor, onSaved: () => void) {
-  const design = useStore(editor.store, state => state.design)
   const current = () => editor.store.getState().design
+  const opened = current()
   // Beside the design, not in it: an undo to before the first save must not make the next one a second template.
-  const identity = useRef({ id: design.id, created_at: design.created_at })
-  const [saved, setSaved] = useState(design.id ? design : undefined)
+  const identity = useRef({ id: opened.id, created_at: opened.created_at })
+  const [saved, setSaved] = useState(opened.id ? opened : undefined)
+  const isClean = useStore(editor.store, state => isAlike(state.design, saved))
   const [saving, printing] = [useTask(), useTask()]
 
   /** True when what is on the screen is stored. What was changed meanwhile was not sent, and is not. */
@@ -59,7 +60,7 @@ export function useDesignActions(editor: Editor, onSaved: () => void) {
   }
 
   return {
-    isClean: isAlike(design, saved),
+    isClean,
     isSaving: saving.isBusy,
     isPrinting: printing.isBusy,
     save,

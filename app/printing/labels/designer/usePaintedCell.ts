@@ -4,6 +4,9 @@ import { Refusal } from '../../../../common/refusal'
 import type { TextOf } from '../engine/layout/element'
 import { type PaintFor, paintCell, prepareCell } from '../engine/paintCell'
 
+/** The second painting waits for a rest, so that a drag paints once in a frame. */
+const REST_MS = 60
+
 interface Cell {
   template: BarcodeTemplateV2
   pxPerMm: number
@@ -34,12 +37,11 @@ export function usePaintedCell(
   useLayoutEffect(() => {
     let isShown = true
     paint()
-    prepareCell(template, textOf, purpose).then(
-      () => isShown && paint(),
-      () => {},
-    )
+    const prepared = prepareCell(template, textOf, purpose).catch(() => {})
+    const timer = setTimeout(() => prepared.then(() => isShown && paint()), REST_MS)
     return () => {
       isShown = false
+      clearTimeout(timer)
     }
   }, [template, pxPerMm, textOf, purpose])
 }
