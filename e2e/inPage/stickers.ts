@@ -1,5 +1,6 @@
 import { authService } from '../../app/auth/authService'
 import { saveTemplateV2 } from '../../app/data/labels/templateStore'
+import { findProductRow } from '../../app/data/products/productLookups'
 import { createStockAdjustment } from '../../app/data/stock/recordMovement'
 import { setTokenSource } from '../../app/foundation/api'
 import { storeChoice } from '../../app/printing/printers/printerChoice'
@@ -22,6 +23,7 @@ const stickerServices = {
   },
   saveDesign: (fields: Partial<BarcodeTemplateV2>) =>
     saveTemplateV2({ ...createDefaultTemplateV2(), ...fields }),
+  stockOf: async (product: number) => (await findProductRow(product))?.stock,
   deliver: (product: number, quantity: number) => createStockAdjustment(product, 'add', quantity),
 }
 

@@ -1,10 +1,14 @@
 import './productsView.css'
-import { type ReactNode, Suspense, useLayoutEffect, useRef } from 'react'
+import { lazy, type ReactNode, Suspense, useLayoutEffect, useRef } from 'react'
 import { LoadingArea } from '../../ui/controls/Spinner'
 import { useMediaQuery } from '../../ui/page/useMediaQuery'
 import { ProductsFilterSortModal } from './controls/filters/ProductsFilterSortModal'
 import { ProductList } from './ProductList'
 import { useProductRights } from './useProductRights'
+
+const BarcodePrintingV3 = lazy(async () => ({
+  default: (await import('../../printing/labels/jobs/screen/BarcodePrintingV3')).BarcodePrintingV3,
+}))
 
 interface ProductsViewProps {
   /** The product form, while it is open: beside the list where there is room, else in its place. */
@@ -33,6 +37,13 @@ export function ProductsView({ form, formKey }: ProductsViewProps) {
           <div ref={formCard} key={formKey} className="products-view__form">
             <Suspense fallback={<LoadingArea />}>{form}</Suspense>
           </div>
+          {isSplit && (
+            <div className="mt-space">
+              <Suspense fallback={<LoadingArea />}>
+                <BarcodePrintingV3 embedded />
+              </Suspense>
+            </div>
+          )}
         </section>
       )}
     </div>

@@ -1,7 +1,8 @@
 import { Button } from '../../../ui/controls/Button'
 import { Icon } from '../../../ui/controls/Icon'
-import { filter, plus, print } from '../../../ui/controls/icons'
+import { barcode, filter, plus, print } from '../../../ui/controls/icons'
 import { PageHeaderActions } from '../../../ui/page/PageHeaderActions'
+import { usePage } from '../../../ui/page/usePage'
 import { useProductActions } from '../actions/ProductActionsLayer'
 import { describeFilters } from '../model/filterChips'
 import { NO_NAMES } from '../model/names'
@@ -21,6 +22,7 @@ export function ProductsViewActions({
 }) {
   const { canAddProducts } = useProductRights()
   const actions = useProductActions()
+  const { openPage } = usePage()
   const isFiltered = useScreen(state => describeFilters(state.filters, NO_NAMES).length > 0)
   return (
     <PageHeaderActions>
@@ -52,6 +54,15 @@ export function ProductsViewActions({
             className="absolute top-1 right-1 size-2 rounded-full bg-accent"
           />
         )}
+      </Button>
+      <Button
+        variant="quiet"
+        className={SIGN}
+        title="Print Barcodes"
+        onClick={() => openPage('barcodePrintingV3')}
+      >
+        <Icon of={barcode} />
+        <span className={WORDS}>Print Barcodes</span>
       </Button>
       {canAddProducts && (
         <Button className={SIGN} title="Add Product" onClick={actions.add}>

@@ -25,6 +25,10 @@ import { useLabelPrinter } from './useLabelPrinter'
 import { useLabelTemplates } from './useLabelTemplates'
 import { usePendingStickers } from './usePendingStickers'
 
+/** The print button stays in reach however far the list is scrolled. */
+const BESIDE_THE_LIST =
+  'sticky top-(--dashboard-header-clearance,16px) order-last max-h-[calc(100dvh-var(--dashboard-header-clearance,16px)-16px)] overflow-y-auto'
+
 /** The stickers that wait to be printed: as a page, or `embedded` as a card beside the product form. */
 export function BarcodePrintingV3({ embedded = false }: { embedded?: boolean }) {
   const { openPage } = usePage()
@@ -89,7 +93,7 @@ export function BarcodePrintingV3({ embedded = false }: { embedded?: boolean }) 
       {!embedded && <HeaderActions onDesigner={openDesigner} onHistory={() => setLayer('history')} />}
       <section
         aria-label="Print setup"
-        className={classes('grid grid-cols-1 gap-3 rounded-card bg-surface p-4', isWide && 'order-last')}
+        className={classes('grid grid-cols-1 gap-3 rounded-card bg-surface p-4', isWide && BESIDE_THE_LIST)}
       >
         {embedded && (
           <EmbeddedHeader

@@ -24,7 +24,12 @@ export function StickerProductCard({ row, isSelected, isBusy, onToggle, onCount 
   const name = row.product_name || 'product'
   const isReady = isProductReadyForLabel(row)
   const cancelling = useTask()
-  const facts = [row.item_code, formatRupeesSpaced(row.selling_price), row.category_name, row.supplier_name]
+  const facts = [
+    row.item_code && `#${row.item_code}`,
+    formatRupeesSpaced(row.selling_price),
+    row.category_name,
+    row.supplier_name,
+  ]
   return (
     <div
       className={classes(
