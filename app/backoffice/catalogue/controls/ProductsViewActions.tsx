@@ -11,7 +11,7 @@ import { useProductRights } from '../useProductRights'
 
 /** A phone's header has room for the signs only. */
 const WORDS = 'max-wide:sr-only'
-const SIGN = 'max-wide:w-control max-wide:px-0'
+const SIGN = 'max-wide:w-control max-wide:px-0 max-sm:-ml-1'
 
 export function ProductsViewActions({
   areFiltersOpen,
