@@ -4,6 +4,16 @@ import { createRequire } from 'node:module'
 const DOTS_PER_MM = 8
 
 /**
+ * The renderer loses the last sign of a Code 128 where it stands alone or follows an escaped ">", as in a shop's first
+ * item codes. Its automatic mode does not.
+ */
+const keepLastSign = (page: string) =>
+  page.replace(
+    /(\^BC[^^]*)\^FD((?:[^^]*>0)?[^^])\^FS/g,
+    (_, command: string, data: string) => `${command},A^FD${data.replaceAll('>0', '>')}^FS`,
+  )
+
+/**
  * Does with ZPL what a label printer does: a PNG for every page that comes out, a pixel a dot. The renderer is not
  * ours and knows nothing of what we meant. It is large, and so is loaded only for the first label.
  */
@@ -15,7 +25,12 @@ export async function drawLabels(zpl: string): Promise<Buffer[]> {
     if (!/\^F[OT]/.test(page)) continue
     const numberAfter = (command: string) => Number(new RegExp(`\\^${command}(\\d+)`).exec(page)?.[1])
     const [width, height] = [numberAfter('PW') || 812, numberAfter('LL') || 406]
-    const drawn = await api.zplToBase64Async(page, width / DOTS_PER_MM, height / DOTS_PER_MM, DOTS_PER_MM)
+    const drawn = await api.zplToBase64Async(
+      keepLastSign(page),
+      width / DOTS_PER_MM,
+      height / DOTS_PER_MM,
+      DOTS_PER_MM,
+    )
     pages.push(...Array<Buffer>(numberAfter('PQ') || 1).fill(Buffer.from(drawn, 'base64')))
   }
   return pages
