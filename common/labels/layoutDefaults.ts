@@ -9,7 +9,7 @@ export const PAGE_LAYOUT_FIELDS = [
   'cell_border_inset_mm',
 ] as const
 
-export const LAST_CELL_MARKER_FIELDS = [
+const LAST_CELL_MARKER_FIELDS = [
   'last_cell_marker_enabled',
   'last_cell_marker_shape',
   'last_cell_marker_style',

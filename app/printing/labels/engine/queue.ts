@@ -28,7 +28,7 @@ function cleanForPrint({ preview_content: _, ...element }: BarcodeTemplateElemen
 }
 
 /** Without the designer's sample texts, so that each product's own values print. */
-export function cloneTemplateForPrint(template: BarcodeTemplateV2): BarcodeTemplateV2 {
+function cloneTemplateForPrint(template: BarcodeTemplateV2): BarcodeTemplateV2 {
   return { ...template, elements: (template.elements ?? []).map(cleanForPrint) }
 }
 

@@ -4,7 +4,7 @@ import { getRotationDegrees, toFullCircle, turnedCentre } from './rotation'
 import { isTextBoxWithChildren } from './textBox'
 import { layoutTextBoxChildren } from './textBoxLayout'
 
-export const MOST_BOX_LEVELS = 8
+const MOST_BOX_LEVELS = 8
 
 /** What a cell shows, in drawing order: every text box is replaced by its background and its children. */
 export function flattenTemplateElements(

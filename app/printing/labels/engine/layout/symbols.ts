@@ -3,7 +3,7 @@ import type { LabelElement } from './element'
 import { keepRecent } from './recent'
 import { mmToDots, numberOf, within } from './units'
 
-export const getBarcodeSymbology = (element: LabelElement) =>
+const getBarcodeSymbology = (element: LabelElement) =>
   String(element.barcode_symbology || 'CODE128').toUpperCase()
 
 function estimateBarcodeModules(value: string, symbology: string): number {
