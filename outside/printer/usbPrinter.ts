@@ -12,6 +12,8 @@ declare global {
       jobs: number[][]
       /** noPaper: it takes nothing and says nothing. held: another program has it. */
       fault: '' | 'noPaper' | 'held'
+      /** What it answers to a command that holds the key. To all others it says nothing. */
+      replies: Record<string, string>
     }
   }
 }
@@ -25,10 +27,14 @@ export function installUsbPrinter({
   productId = 0x0202,
   isAuthorised = true,
 }: Options = {}): void {
-  const printer: Window['usbPrinter'] = { jobs: [], fault: '' }
+  const printer: Window['usbPrinter'] = { jobs: [], fault: '', replies: {} }
   let isKnown = isAuthorised
   let endTransfer = () => {}
-  const endpoints = [{ endpointNumber: 1, direction: 'out' }]
+  const endpoints = [
+    { endpointNumber: 1, direction: 'out' },
+    { endpointNumber: 2, direction: 'in' },
+  ]
+  let unread: string[] = []
   const device = {
     vendorId,
     productId,
@@ -57,7 +63,14 @@ export function installUsbPrinter({
         })
       }
       printer.jobs.at(-1)?.push(...data)
+      const command = new TextDecoder().decode(data)
+      const reply = Object.entries(printer.replies).find(([key]) => command.includes(key))
+      unread = reply ? [reply[1], ''] : []
       return { status: 'ok', bytesWritten: data.length }
+    },
+    async transferIn() {
+      const piece = unread.shift() ?? (await new Promise<string>(() => {}))
+      return { status: 'ok', data: new DataView(new TextEncoder().encode(piece).buffer) }
     },
   }
   const usb = Object.assign(new EventTarget(), {

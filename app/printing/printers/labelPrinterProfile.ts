@@ -74,11 +74,13 @@ export function setBarcodePrintDefaults(printer: LabelPrinter, given: BarcodePri
 export const capBarcodePrintSpeed = (zpl: string, printer: LabelPrinter) =>
   getBarcodePrinterProfile(printer) === 'other' ? zpl : capSpeed(zpl, getBarcodePrinterMaxSpeed(printer))
 
+export const isWindowsPrinter = (printer: LabelPrinter) =>
+  printer.transport === 'shell' && printer.id.startsWith('windows:')
+
 /** The labels as this printer is to get them. */
 export function applyBarcodePrintOverrides(zpl: string, printer: LabelPrinter): string {
   const settings = getBarcodePrintDefaults(printer)
   const replaced = replaceSettings(capBarcodePrintSpeed(zpl, printer), settings)
-  const isWindows = printer.transport === 'shell' && printer.id.startsWith('windows:')
-  const whole = isWindows ? insertSettings(replaced, settings) : replaced
+  const whole = isWindowsPrinter(printer) ? insertSettings(replaced, settings) : replaced
   return getBarcodePrinterProfile(printer) === 'xp_tt426b' ? foldRepeatedImageLabels(whole) : whole
 }

@@ -4,7 +4,7 @@ export interface SpeedAndDarkness {
   darkness: number | null
 }
 
-const twoDigits = (darkness: number) => String(darkness).padStart(2, '0')
+export const twoDigits = (darkness: number) => String(darkness).padStart(2, '0')
 
 /** Speeds with a fraction or as a letter stay. */
 export const capSpeed = (zpl: string, highest: number) =>

@@ -24,14 +24,14 @@ const HELD =
 /** Jobs go to USB printers one after another: two at once would mix on the paper. */
 let lastJob: Promise<unknown> = Promise.resolve()
 
-function inTurn<T>(job: () => Promise<T>): Promise<T> {
+export function inTurn<T>(job: () => Promise<T>): Promise<T> {
   const mine = lastJob.then(job, job)
   lastJob = mine.catch(() => {})
   return mine
 }
 
 /** The device of a printer, or the result that says why there is none. Asks for it only where somebody has pressed a button. */
-async function findDevice(
+export async function findDevice(
   usbId: string,
   { isAsked, role = 'receipt' }: PrintOptions,
 ): Promise<UsbDevice | PrintResult> {

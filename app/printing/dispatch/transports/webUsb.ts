@@ -20,6 +20,7 @@ export interface UsbDevice {
   claimInterface(number: number): Promise<void>
   releaseInterface(number: number): Promise<void>
   transferOut(endpoint: number, data: BufferSource): Promise<{ status: string }>
+  transferIn(endpoint: number, length: number): Promise<{ status: string; data?: DataView }>
 }
 export interface Usb extends EventTarget {
   getDevices(): Promise<UsbDevice[]>

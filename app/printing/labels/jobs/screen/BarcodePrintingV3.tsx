@@ -11,6 +11,9 @@ import { useTask } from '../../../../ui/form/useTask'
 import { PageHeaderActions } from '../../../../ui/page/PageHeaderActions'
 import { useMediaQuery } from '../../../../ui/page/useMediaQuery'
 import { usePage } from '../../../../ui/page/usePage'
+import { CalibrationWarningDialog } from '../../commands/CalibrationWarningDialog'
+import { PrinterCommandsPanel } from '../../commands/PrinterCommandsPanel'
+import { usePageSizeWarning } from '../../commands/pageSizeChange'
 import { BatchDialogs } from '../history/BatchDialogs'
 import { printSelectedLabels, reprintBatch } from '../printRuns'
 import { counted, showLabelToast } from '../showLabelToast'
@@ -37,12 +40,13 @@ export function BarcodePrintingV3({ embedded = false }: { embedded?: boolean }) 
   const printer = useLabelPrinter()
   const { data: businessName = '' } = useLive(['businesses'], getBusinessNameForLabels)
   const { isBusy, run } = useTask()
-  const [layer, setLayer] = useState<'printer' | 'history' | null>(null)
+  const [layer, setLayer] = useState<'printer' | 'commands' | 'history' | null>(null)
   const [plan, setPlan] = useState<{ products: LabelProduct[]; templates: SavedTemplate[] } | null>(null)
   const isWide = useMediaQuery('(min-width: 900px)') && !embedded
   const hasPrintBar = useMediaQuery('(max-width: 600px)')
   const { selected } = list
   const { chosen } = templates
+  const warning = usePageSizeWarning(chosen)
 
   async function print(products: LabelProduct[], designs: SavedTemplate[]) {
     setPlan(null)
@@ -111,7 +115,10 @@ export function BarcodePrintingV3({ embedded = false }: { embedded?: boolean }) 
           product={list.shown[0] ?? list.rows[0]}
           businessName={businessName}
           isLocked={isBusy}
-          onToggle={templates.toggle}
+          onToggle={template => {
+            if (!chosen.includes(template)) warning.noteAdded(template)
+            templates.toggle(template)
+          }}
         />
         <ListControls list={list} isBusy={isBusy} printButton={!hasPrintBar && printButton} />
       </section>
@@ -125,7 +132,25 @@ export function BarcodePrintingV3({ embedded = false }: { embedded?: boolean }) 
           {printButton}
         </div>
       )}
-      {layer === 'printer' && <PrinterMenu state={printer} onClose={close} />}
+      {layer === 'printer' && (
+        <PrinterMenu state={printer} onClose={close} onOpenCommands={() => setLayer('commands')} />
+      )}
+      <PrinterCommandsPanel
+        open={layer === 'commands'}
+        printer={printer.printer}
+        printerLabel={printer.title}
+        templates={chosen}
+        onReadResult={printer.noteReply}
+        onClose={close}
+      />
+      {warning.change && (
+        <CalibrationWarningDialog
+          change={warning.change}
+          connected={printer.isReady}
+          printerName={printer.printer?.name}
+          onClose={warning.close}
+        />
+      )}
       {layer === 'history' && <BatchDialogs onPrintBatch={reprint} onClose={close} />}
       {plan && (
         <PrintPlanDialog

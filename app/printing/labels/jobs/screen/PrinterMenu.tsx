@@ -13,7 +13,7 @@ export const describeAutoPrint = (isOn: boolean) =>
 interface PrinterMenuProps {
   state: LabelPrinterState
   onClose: () => void
-  onOpenCommands?: () => void
+  onOpenCommands: () => void
 }
 
 export function PrinterMenu({ state, onClose, onOpenCommands }: PrinterMenuProps) {
@@ -36,7 +36,7 @@ export function PrinterMenu({ state, onClose, onOpenCommands }: PrinterMenuProps
             onChange={setAutoPrintEnabled}
           />
         )}
-        {state.isReady && onOpenCommands && (
+        {state.isReady && (
           <Button variant="quiet" size="lg" onClick={onOpenCommands}>
             Printer commands
           </Button>
