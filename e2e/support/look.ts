@@ -15,6 +15,8 @@ export async function looksRight(page: Page, name: string): Promise<void> {
   if (process.env.PICTURES) await photograph(page, join(process.env.PICTURES, name))
   const { violations } = await new AxeBuilder({ page })
     .options({ rules: Object.fromEntries(FURTHER_RULES.map(rule => [rule, { enabled: true }])) })
+    // Axe needs timers, and waits for ever in a frame that runs no scripts.
+    .exclude('iframe[sandbox]:not([sandbox~="allow-scripts"])')
     .withTags(['wcag2a', 'wcag2aa', 'wcag21a'])
     .analyze()
   const faults = violations
