@@ -1,0 +1,61 @@
+import { applySourceQuantities } from '../../../../common/imports/fileSettings'
+import type { LoadListWorkbook } from '../../../../common/imports/loadList'
+import type { ColumnMapping } from '../../../../common/imports/mappingFields'
+import { addReceipt, type ImportProgress } from '../../../../common/imports/receipts'
+import { mapSheets, writeImportColumns } from '../../../../common/imports/workbook/writeBalance'
+import { Refusal } from '../../../../common/refusal'
+import { parseLoadListWorkbook } from './workbookJobs'
+
+type Ask = (access: { mode: 'readwrite' }) => Promise<PermissionState>
+
+/** Only browsers that let people pick a file for writing have these two. */
+type Handle = FileSystemFileHandle & { queryPermission?: Ask; requestPermission?: Ask }
+
+/** Writes the balance into the file on disk, and gives the progress with the receipts that were found there. */
+export async function writeProgressToOriginalFile(
+  { handle }: { handle?: Handle | null },
+  workbook: LoadListWorkbook,
+  progress: ImportProgress,
+  options: { requestPermission?: boolean; columnMapping?: ColumnMapping } = {},
+): Promise<ImportProgress> {
+  if (!handle)
+    throw new Refusal(
+      'This file was opened read-only. Use Open original Excel to enable writing, or Download updated Excel.',
+    )
+  let access = (await handle.queryPermission?.({ mode: 'readwrite' })) ?? 'granted'
+  if (access !== 'granted' && options.requestPermission)
+    access = (await handle.requestPermission?.({ mode: 'readwrite' })) ?? access
+  if (access !== 'granted')
+    throw new Refusal(
+      'Local progress is saved. Click Save progress to original Excel to grant file-write access.',
+    )
+
+  const bytes = new Uint8Array(await (await handle.getFile()).arrayBuffer())
+  const onDisk = await parseLoadListWorkbook(bytes)
+  const rowsOnDisk = new Map(onDisk.sheets.flatMap(sheet => sheet.rows).map(row => [row.id, row]))
+  const merged = { ...progress }
+  const raised: Record<string, number> = {}
+  for (const row of workbook.sheets.flatMap(sheet => sheet.rows)) {
+    const now = rowsOnDisk.get(row.id)
+    const listed = row.originalSheetQuantity ?? row.quantity
+    if (now?.code !== row.code || now.product_name !== row.product_name || now.quantity !== listed)
+      throw new Refusal(
+        'The original worksheet items changed. Local progress is saved; reopen the latest file before writing to it.',
+      )
+    raised[row.id] = row.quantity
+    const written = now.importProgress
+    if (written) merged[row.id] = (written.receipts ?? []).reduce(addReceipt, merged[row.id] ?? written)
+  }
+
+  const sheets = mapSheets(applySourceQuantities(onDisk, raised).sheets, options.columnMapping)
+  const updated = writeImportColumns(bytes, sheets, merged)
+  const stream = await handle.createWritable()
+  try {
+    await stream.write(updated)
+    await stream.close()
+  } catch (error) {
+    await stream.abort().catch(() => {})
+    throw error
+  }
+  return merged
+}
