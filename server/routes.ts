@@ -9,6 +9,7 @@ import { recalculationRoutes } from './employees/recalculation'
 import { employeeRoutes } from './employees/routes'
 import { applicationFiles } from './http/applicationFiles'
 import { healthRoutes } from './http/health'
+import { labelColumnRoutes } from './labels/columnRoutes'
 import { labelTemplateRoutes } from './labels/templateRoutes'
 import { logRoutes } from './logs/routes'
 import { pictureRoutes } from './pictures/routes'
@@ -50,6 +51,7 @@ export const CLOSED_ROUTES = [
   customerTypeRoutes,
   employeeRoutes,
   itemCodeCounterRoutes,
+  labelColumnRoutes,
   labelTemplateRoutes,
   pictureRoutes,
   presenceRoutes,

@@ -11,9 +11,21 @@ function screen<Name extends string, Props>(
 }
 
 const AccountsView = screen(() => import('../backoffice/ledger/AccountsView'), 'AccountsView')
+const BarcodePrinting = screen(
+  () => import('../printing/labels/first/single/BarcodePrinting'),
+  'BarcodePrinting',
+)
+const BarcodePrintingV2 = screen(
+  () => import('../printing/labels/first/several/BarcodePrintingV2'),
+  'BarcodePrintingV2',
+)
 const BarcodePrintingV3 = screen(
   () => import('../printing/labels/jobs/screen/BarcodePrintingV3'),
   'BarcodePrintingV3',
+)
+const BarcodeSettings = screen(
+  () => import('../printing/labels/first/templates/BarcodeSettings'),
+  'BarcodeSettings',
 )
 const BarcodeSettingsV2 = screen(
   () => import('../printing/labels/designer/BarcodeSettingsV2'),
@@ -58,6 +70,12 @@ const backToProducts = ({ goBack, openPage }: Workspace) => ({
 /** On a large screen the form stands beside the list, which goes on as it is. */
 const PRODUCT_FORM = { width: 'wide', sharesWith: 'productsView', back: backToProducts } as const
 
+const FIRST_LABELS = {
+  icon: 'barcodePrintingV3',
+  width: 'management',
+  back: ({ goBack }: Workspace) => ({ label: 'Back to previous page', go: goBack }),
+} as const
+
 const drawProductForm = (workspace: Workspace, productId?: string | number) => (
   <ProductsView
     formKey={productId === undefined ? 'add' : `edit-${productId}`}
@@ -98,6 +116,18 @@ const PAGES: Page[] = [
     draw: workspace => <AddressPrintingPage user={workspace.user} />,
   },
   {
+    id: 'barcodePrinting',
+    title: 'Barcode Printing',
+    ...FIRST_LABELS,
+    draw: workspace => <BarcodePrinting key={workspace.user.branch_id} />,
+  },
+  {
+    id: 'barcodePrintingV2',
+    title: 'Barcode Printing V2',
+    ...FIRST_LABELS,
+    draw: workspace => <BarcodePrintingV2 key={workspace.user.branch_id} />,
+  },
+  {
     id: 'barcodePrintingV3',
     title: 'Barcode Printing',
     icon: 'barcodePrintingV3',
@@ -105,6 +135,12 @@ const PAGES: Page[] = [
     width: 'wide',
     back: ({ goBack }) => ({ label: 'Back to previous page', go: goBack }),
     draw: workspace => <BarcodePrintingV3 key={workspace.user.branch_id} />,
+  },
+  {
+    id: 'barcodeSettings',
+    title: 'Barcode Settings',
+    ...FIRST_LABELS,
+    draw: workspace => <BarcodeSettings key={workspace.user.branch_id} />,
   },
   {
     id: 'barcodeSettingsV2',

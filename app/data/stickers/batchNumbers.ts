@@ -9,11 +9,16 @@ export function createV2BatchBase(now = new Date()): string {
 export const formatV2BatchNumber = (base: string, index: number) => `${base}-${digits(index)}`
 
 /** By the clock of the device, to the second. */
-export function cancelledBatchNumber(at: Date): string {
+function numberByClock(word: string, at: Date): string {
   const day = [at.getFullYear(), at.getMonth() + 1, at.getDate()]
   const time = [at.getHours(), at.getMinutes(), at.getSeconds()]
-  return ['CANCELLED', ...[day, time].map(parts => parts.map(part => digits(part)).join(''))].join('-')
+  return [word, ...[day, time].map(parts => parts.map(part => digits(part)).join(''))].join('-')
 }
+
+export const cancelledBatchNumber = (at: Date) => numberByClock('CANCELLED', at)
+
+/** Of a print with a first-generation template. */
+export const printedBatchNumber = (at: Date) => numberByClock('BATCH', at)
 
 const IN_UTC = /^(?:BATCH-V2|MARKED)-(\d{4})(\d\d)(\d\d)T(\d\d)(\d\d)(\d\d)(\d{3})?(?:-\d+){0,2}$/
 const BY_DEVICE_CLOCK = /^(?:CANCELLED|BATCH)-(\d{4})(\d\d)(\d\d)-(\d\d)(\d\d)(\d\d)$/

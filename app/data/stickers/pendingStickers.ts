@@ -17,7 +17,13 @@ export type LabelProduct = ReturnType<typeof labelFieldsOf> & {
   sticker_count: number
 }
 
-export type PendingStickerItem = LabelProduct & { category_name: string; supplier_name: string }
+export type PendingStickerItem = LabelProduct & {
+  category_name: string
+  supplier_name: string
+  /** Of its last print, where some stickers are left of it. */
+  batch: string
+  updated_at: string
+}
 
 export function labelFieldsOf(product: Product) {
   return {
@@ -65,6 +71,8 @@ export async function listPendingStickers(): Promise<PendingStickerItem[]> {
   const supplierNames = namesById(suppliers, supplier => supplier.supplier_name)
   return products.map(product => ({
     ...toLabelProduct(product),
+    batch: firstText(product.barcode_sticker_batch),
+    updated_at: firstText(product.updated_at),
     category_name: categoryNames.get(String(product.category_id ?? product.category_local_id)) ?? '',
     supplier_name: firstText(
       supplierNames.get(String(product.supplier_id ?? product.supplier_local_id)),

@@ -5,6 +5,10 @@ import { usePopupLayer } from './usePopupLayer'
 
 export interface MenuItem {
   label: string
+  /** Where two entries may read the same. */
+  key?: string
+  /** Of an entry that is switched on and off. */
+  isChecked?: boolean
   icon?: ReactNode
   disabled?: boolean
   danger?: boolean
@@ -65,7 +69,11 @@ export function Menu({ trigger, label, items, layer }: MenuProps) {
           >
             {items.map(item => (
               <Base.Item
-                key={item.label}
+                key={item.key ?? item.label}
+                {...(item.isChecked !== undefined && {
+                  role: 'menuitemcheckbox',
+                  'aria-checked': item.isChecked,
+                })}
                 disabled={item.disabled}
                 className={classes('ui-option', item.danger && 'ui-option--danger')}
                 onClick={event => {
@@ -88,5 +96,5 @@ export function Menu({ trigger, label, items, layer }: MenuProps) {
 }
 
 const enabledItems = (list: HTMLElement | null) => [
-  ...(list?.querySelectorAll<HTMLElement>('[role="menuitem"]:not([data-disabled])') ?? []),
+  ...(list?.querySelectorAll<HTMLElement>('[role^="menuitem"]:not([data-disabled])') ?? []),
 ]

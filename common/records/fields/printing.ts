@@ -1,4 +1,7 @@
+import type { StickerTemplate } from '../../labels/stickerTemplate'
+
 export interface PrintingKinds {
+  barcode_sticker_settings: Partial<StickerTemplate>
   pos_v3_printers: PrinterFields
 }
 

@@ -24,6 +24,12 @@ import { BarcodeTemplateDesigner } from './BarcodeTemplateDesigner'
 import { LabelCellPreview } from './LabelCellPreview'
 import { tell, tellFault } from './tell'
 
+const FIRST_GENERATION = {
+  barcodeSettings: 'Fixed layouts',
+  barcodePrinting: 'Print over USB',
+  barcodePrintingV2: 'Print several',
+}
+
 async function readTemplates() {
   try {
     return { data: await getTemplatesV2() }
@@ -96,6 +102,17 @@ export function BarcodeSettingsV2() {
           ))}
         </ul>
       )}
+      <nav
+        aria-label="First-generation labels"
+        className="flex flex-wrap items-center gap-x-1 text-sm text-muted"
+      >
+        <span className="max-sm:w-full">First-generation labels:</span>
+        {Object.entries(FIRST_GENERATION).map(([page, name]) => (
+          <Button key={page} variant="ghost" size="sm" onClick={() => openPage(page)}>
+            {name}
+          </Button>
+        ))}
+      </nav>
       {editing && (
         <BarcodeTemplateDesigner
           template={{ ...editing, elements: editing.elements ?? [] }}

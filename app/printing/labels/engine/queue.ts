@@ -15,7 +15,7 @@ export interface V2LabelQueueEntry {
 }
 
 /** More than this is a bar code that was scanned into a quantity field. */
-const MOST_STICKERS = 50_000
+export const MOST_STICKERS = 50_000
 
 const PLACEHOLDERS = ['Hair Clip', 'Product Name', 'ITM-001', '1234567890123', '1234567890', 'Variant']
 const FILLED_BY_PRODUCT = ['product_name', 'item_code', 'barcode', 'variant_name']

@@ -36,7 +36,7 @@ export class LabelPrintFailure extends Refusal {
   isUnrecorded = false
 }
 
-const UNRECORDED =
+export const UNRECORDED =
   'The labels were printed, but the sticker counts could not be saved. Cancel these items so that they are not printed twice.'
 
 /** Prints a queue batch by batch, and takes each batch off the pending counts once the printer has it. */

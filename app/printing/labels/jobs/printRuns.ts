@@ -34,10 +34,7 @@ export async function printSelectedLabels(
   { isRemote = false } = {},
 ): Promise<boolean> {
   try {
-    await flushStickerCountWrites()
-    const batches = await oneRunAtATime(async () =>
-      printPending(await stillWaiting(selected), templates, isRemote),
-    )
+    const batches = await printWaitingLabels(selected, templates, isRemote)
     showLabelToast(describePrinted(batches), 'success', 5_000)
     return true
   } catch (error) {
@@ -52,6 +49,16 @@ export async function printSelectedLabels(
     } else showLabelToast(messageOf(error, 'Print failed'), 'error', 5_000)
     return false
   }
+}
+
+/** The same for a screen that tells the outcome in its own words. */
+export async function printWaitingLabels(
+  selected: readonly LabelProduct[],
+  templates: readonly BarcodeTemplateV2[],
+  isRemote: boolean,
+): Promise<LabelPrintBatch[]> {
+  await flushStickerCountWrites()
+  return oneRunAtATime(async () => printPending(await stillWaiting(selected), templates, isRemote))
 }
 
 /** Another window, or the automatic printing, may have been first. */

@@ -25,6 +25,7 @@ import type { PrintBatch } from './printBatch'
 interface BatchDetailsProps {
   jobId: string
   onPrintBatch?: PrintBatch
+  onRecall?: () => void
   /** Every item has moved to a new batch. */
   onReprinted: () => void
   onClose: () => void
@@ -33,7 +34,13 @@ interface BatchDetailsProps {
 const isQuantity = (text: string) => /^\d+$/.test(text) && Number(text) >= 1 && Number(text) <= MOST_REPRINTED
 const verbOf = (batch?: Batch | null) => (batch?.status === 'cancelled' ? 'Cancelled' : 'Printed')
 
-export function BatchDetailsModal({ jobId, onPrintBatch, onReprinted, onClose }: BatchDetailsProps) {
+export function BatchDetailsModal({
+  jobId,
+  onPrintBatch,
+  onRecall,
+  onReprinted,
+  onClose,
+}: BatchDetailsProps) {
   // Not with the products: recalled items of another device's batch would vanish under the notice that tells of them.
   const { data: batch, forms } = useLive([BATCH_HISTORY], () => getBatchDetailsLocal(jobId), jobId)
   const items = batch?.product_snapshots ?? []
@@ -67,6 +74,7 @@ export function BatchDetailsModal({ jobId, onPrintBatch, onReprinted, onClose }:
     const count = await recallBatchLocal(selected, jobId)
     setSelection([])
     setNotice(`${counted(count, 'item')} returned to pending. This printed batch remains in history.`)
+    onRecall?.()
   }
 
   async function remove() {

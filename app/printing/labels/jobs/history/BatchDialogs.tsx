@@ -3,8 +3,14 @@ import { BatchDetailsModal } from './BatchDetailsModal'
 import { BatchHistoryModal } from './BatchHistoryModal'
 import type { PrintBatch } from './printBatch'
 
+interface BatchDialogsProps {
+  onPrintBatch?: PrintBatch
+  onRecall?: () => void
+  onClose: () => void
+}
+
 /** The history of batches, and one of them in its place once it is opened. Without `onPrintBatch` nothing prints. */
-export function BatchDialogs({ onPrintBatch, onClose }: { onPrintBatch?: PrintBatch; onClose: () => void }) {
+export function BatchDialogs({ onPrintBatch, onRecall, onClose }: BatchDialogsProps) {
   const [opened, setOpened] = useState<string | null>(null)
   if (!opened)
     return <BatchHistoryModal onViewDetails={setOpened} onPrintBatch={onPrintBatch} onClose={onClose} />
@@ -12,6 +18,7 @@ export function BatchDialogs({ onPrintBatch, onClose }: { onPrintBatch?: PrintBa
     <BatchDetailsModal
       jobId={opened}
       onPrintBatch={onPrintBatch}
+      onRecall={onRecall}
       onReprinted={() => setOpened(null)}
       onClose={onClose}
     />

@@ -5,7 +5,7 @@ import { webUsb } from '../../../dispatch/transports/webUsb'
 import { messageOf, showLabelToast } from '../showLabelToast'
 import type { LabelPrinterState } from './useLabelPrinter'
 
-const isMobile = () => /Android|webOS|iPhone|iPad|iPod|Mobile/i.test(navigator.userAgent)
+export const isMobile = () => /Android|webOS|iPhone|iPad|iPod|Mobile/i.test(navigator.userAgent)
 
 /** Which printer the labels go to, and whether it can print now. */
 export function PrinterStrip({ state, onOpen }: { state: LabelPrinterState; onOpen: () => void }) {

@@ -19,7 +19,7 @@ const keysOf = (rows: readonly Row[]) => new Set(rows.map(row => row.key))
 const canPrint = (row: Row) => row.sticker_count > 0 && isProductReadyForLabel(row)
 
 /** The stored rows, with each count that was set here from the moment it was set. */
-function useRows() {
+export function usePendingRows(tellFailure: (error: unknown) => void) {
   const edits = useRef(0)
   const [typed, setTyped] = useState(new Map<string, { count: number; edit: number }>())
   const { data, forms } = useLive(PENDING_KINDS, async () => {
@@ -36,22 +36,29 @@ function useRows() {
     [data, typed],
   )
 
-  function setCount(row: Row, count: number): void {
-    if (count === row.sticker_count) return
+  /** True once another count is stored. */
+  async function setCount(row: Row, count: number): Promise<boolean> {
+    if (count === row.sticker_count) return false
     const edit = ++edits.current
     setTyped(former => new Map(former).set(row.key, { count, edit }))
     skipNextAutoPrintForProduct(row.key, count)
-    updateStickerCountLocal(row.id, count).catch(error => {
-      showLabelToast(messageOf(error, 'Could not save sticker count'), 'error')
+    try {
+      await updateStickerCountLocal(row.id, count)
+      return true
+    } catch (error) {
+      tellFailure(error)
       forms.onRetry()
-    })
+      return false
+    }
   }
   return { rows, forms, setCount }
 }
 
 /** The products that wait for stickers, which of them are shown, and which are chosen for the print. */
 export function usePendingStickers() {
-  const { rows, forms, setCount } = useRows()
+  const { rows, forms, setCount } = usePendingRows(error =>
+    showLabelToast(messageOf(error, 'Could not save sticker count'), 'error'),
+  )
   const [view, setView] = useState(WHOLE_LIST)
   const [selection, setSelection] = useState<ReadonlySet<string> | null>(null)
   const selected = rows.filter(row => selection?.has(row.key))
