@@ -1,6 +1,8 @@
 import { readFileSync } from 'node:fs'
 import { resolve } from 'node:path'
 import { AI_ANSWER_WITHIN_MS } from '../common/ai/extraction'
+import { DEFAULT_CHAT_URL } from '../common/shop/messages'
+import { bareDomain } from '../common/shop/settings'
 import { type PrinterNetwork, readPrinterNetwork } from './printing/networkSettings'
 
 /** Every setting of the server. They are environment variables, read and checked once, and listed in the README. */
@@ -24,6 +26,13 @@ export interface Config {
   google: { project: string; keysUrl: string } | null
   /** Null: the server calls no printer. */
   printerNetwork: PrinterNetwork | null
+  shops: {
+    /** Shops are at `<slug>.<this>`; '' where they are at `/app/store/<slug>` only. */
+    platformDomain: string
+    /** The names under which staff reach this server. With none, no host is taken for a shop's. */
+    serverHosts: string[]
+    chatUrl: string
+  }
   /** Encrypts the keys of outside services; '' means a key of the server's own, in `dataDir`. */
   secretsKey: string
   ai: Record<'claude', AiProvider> &
@@ -65,6 +74,7 @@ export function readConfig(env: Record<string, string | undefined> = process.env
     smsGateway: readGateway(text('SMS_GATEWAY_URL'), text('SMS_GATEWAY_KEY')),
     google: readGoogle(text('GOOGLE_PROJECT'), text('GOOGLE_KEYS_URL')),
     printerNetwork: readPrinters(text('NETWORK_PRINTERS'), text('NETWORK_PRINTER_PORTS')),
+    shops: readShops(text),
     secretsKey: text('SECRETS_KEY'),
     ai: readAi(text),
   }
@@ -89,6 +99,19 @@ function readAi(text: (name: string) => string): Config['ai'] {
     claudeKey: text('CLAUDE_API_KEY'),
     timeoutInMs: AI_ANSWER_WITHIN_MS,
   }
+}
+
+function readShops(text: (name: string) => string): Config['shops'] {
+  const platformDomain = bareDomain(text('SHOP_PLATFORM_DOMAIN'))
+  const serverHosts = text('SERVER_HOSTS')
+    .split(',')
+    .map(host => bareDomain(host).replace(/:\d+$/, ''))
+    .filter(Boolean)
+  if (platformDomain && serverHosts.length === 0)
+    throw new ConfigError('SHOP_PLATFORM_DOMAIN needs SERVER_HOSTS, so that no shop can take one of them.')
+  const chatUrl = text('CHAT_LINK_URL').replace(/\/$/, '') || DEFAULT_CHAT_URL
+  if (!/^https?:\/\/./.test(chatUrl)) throw new ConfigError('CHAT_LINK_URL must begin with https://')
+  return { platformDomain, serverHosts, chatUrl }
 }
 
 function readTls(certFile: string, keyFile: string): Config['tls'] {

@@ -24,7 +24,10 @@ import { releaseRoutes } from './releases/routes'
 import { reportRoutes } from './reports/routes'
 import { salesRoutes } from './sales/routes'
 import { settingsRoutes } from './settings/routes'
+import { shopOrderRoutes } from './shopfront/orders/routes'
+import { publicShopRoutes } from './shopfront/publicRoutes'
 import { shopfrontRoutes } from './shopfront/routes'
+import { shopSettingsRoutes } from './shopfront/settingsRoutes'
 import { syncRoutes } from './sync/routes'
 import { voucherPrintSettingsRoutes } from './vouchers/printSettings'
 import { voucherReadRoutes } from './vouchers/readRoutes'
@@ -37,6 +40,7 @@ export const OPEN_ROUTES = [
   billRoutes,
   healthRoutes,
   logRoutes,
+  publicShopRoutes,
   releaseRoutes,
 ]
 
@@ -65,6 +69,8 @@ export const CLOSED_ROUTES = [
   salesRoutes,
   settingsRoutes,
   shopfrontRoutes,
+  shopOrderRoutes,
+  shopSettingsRoutes,
   syncRoutes,
   voucherPrintSettingsRoutes,
   voucherReadRoutes,

@@ -10,6 +10,7 @@ import type { Ground } from './http/ground'
 import { isFormUnread, NOT_FOUND, readRequests, UNREADABLE } from './http/readRequests'
 import { Refusal, refusalOf } from './http/refusal'
 import { CLOSED_ROUTES, OPEN_ROUTES } from './routes'
+import { guardShopHosts } from './shopfront/hosts'
 
 /** Large enough for one portion of an import or a day's waiting sales. */
 const MAX_BODY_BYTES = 25_000_000
@@ -48,6 +49,7 @@ export async function createServer(ground: Ground): Promise<FastifyInstance> {
   })
   limitMessages(app.websocketServer)
 
+  guardShopHosts(app, ground)
   guardRoutes(app, ground)
   await app.register(async open => {
     openToAll(open)

@@ -5,7 +5,7 @@ import { Refusal } from '../http/refusal'
 const COST = 10
 const MAX_MISSES = 10
 /** A hash of nothing, so that a name nobody has takes as long to refuse as a wrong password. */
-const NOBODY = '$2b$10$YAGdaUGnyYdEbP68nS0JiuIGHfMhwpuA/7xSezOMPzm0v3qk517Oi'
+export const NOBODY = '$2b$10$YAGdaUGnyYdEbP68nS0JiuIGHfMhwpuA/7xSezOMPzm0v3qk517Oi'
 
 export function hashSecret(secret: string): Promise<string> {
   return hash(secret, COST)

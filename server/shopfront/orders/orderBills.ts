@@ -1,0 +1,142 @@
+import { formatQuantity, sumOf, toRupees } from '../../../common/money'
+import { soldPerProduct } from '../../../common/products/stock'
+import { isServerId } from '../../../common/records/ids'
+import type { ShopRecord } from '../../../common/records/kinds'
+import { costAt, toBillLine } from '../../../common/sale/lines'
+import { buildSale } from '../../../common/sale/newSale'
+import type { SalePayloadItem } from '../../../common/sale/records'
+import { drawSaleNumber } from '../../../common/sale/saleNumber'
+import type { ShopOrderItem } from '../../../common/shop/orders'
+import { readNumber } from '../../../common/text/numbers'
+import type { Person } from '../../accounts/people'
+import { Refusal } from '../../http/refusal'
+import { EFFECTS } from '../../records/effects'
+import { returnsUpTo } from '../../records/effects/returns'
+import { bookSales } from '../../records/effects/sales'
+import { moveStocks } from '../../records/effects/stock'
+import { findRecords, listRecords } from '../../records/read'
+import type { NewRow, RecordWriter } from '../../records/write'
+import type { Agreed, OrderRow } from './orderBook'
+
+/** Makes a bill in each branch whose goods were ordered, at the agreed prices. The first one has the charges. */
+export async function billOrder(
+  records: RecordWriter,
+  order: OrderRow,
+  by: Person,
+): Promise<OrderRow['bills']> {
+  const { business_id, agreed } = order
+  const ids = agreed.items.map(item => item.product_id)
+  const products = await findRecords(records, 'products', business_id, ids)
+  const categories = await listRecords(records, 'categories', business_id)
+  const mainBranch = (await listRecords(records, 'branches', business_id)).find(one => one.is_main_branch)
+  const wanted = soldPerProduct(agreed.items.map(({ product_id, quantity }) => ({ product_id, quantity })))
+
+  const linesByBranch = new Map<number, SalePayloadItem[]>()
+  for (const item of agreed.items) {
+    const product = products.find(({ id, deleted_at }) => id === item.product_id && !deleted_at)
+    const branchId = product?.branch_id ?? mainBranch?.id
+    if (!product || !branchId)
+      throw new Refusal(409, `${item.product_name} is no longer among your products.`)
+    requireStock(product, item.product_name, wanted.get(String(product.id)) ?? 0)
+    const category = categories.find(({ id }) => id === Number(product.category_id))
+    const line = { ...goodsLine(item, product), category_name: textOf(category?.category_name) }
+    linesByBranch.set(branchId, [...(linesByBranch.get(branchId) ?? []), line])
+  }
+
+  const rows = [...linesByBranch].map(([branchId, lines], index) =>
+    billRow(records, order, by, branchId, index === 0 ? [...lines, ...chargeLines(agreed)] : lines),
+  )
+  const bills = await bookSales(records, rows)
+  return bills.map(({ id, sale_number }) => ({ id, sale_number: String(sale_number) }))
+}
+
+function requireStock(product: ShopRecord, name: string, wanted: number): void {
+  const stock = readNumber(product.stock) ?? 0
+  if (stock >= wanted || ['true', 't', '1'].includes(String(product.allow_sale_out_of_stock))) return
+  throw new Refusal(409, `Not enough stock of ${name}: ${wanted} ordered, ${formatQuantity(stock)} in stock.`)
+}
+
+const textOf = (value: unknown) => (typeof value === 'string' ? value : null)
+
+const goodsLine = (item: ShopOrderItem, product: ShopRecord): SalePayloadItem => ({
+  product_id: product.id,
+  item_code: item.item_code,
+  product_name: textOf(product.product_name),
+  variant_name: textOf(product.variant_name),
+  warranty: textOf(product.warranty),
+  category_id: readNumber(product.category_id),
+  supplier_id: readNumber(product.supplier_id),
+  quantity: item.quantity,
+  unit_price: item.unit_price,
+  cost_price: readNumber(product.average_cost) || readNumber(product.cost_price),
+})
+
+function chargeLines({ packing_charge, delivery_charge, delivery_option_name }: Agreed): SalePayloadItem[] {
+  return [
+    { product_name: 'Packing', unit_price: packing_charge },
+    { product_name: `Delivery (${delivery_option_name})`, unit_price: delivery_charge },
+  ]
+    .filter(charge => charge.unit_price > 0)
+    .map(charge => ({ ...charge, item_code: 'CHARGE', quantity: 1 }))
+}
+
+/** As a till would send it, but of no register: the money never lay in a drawer. */
+function billRow(
+  records: RecordWriter,
+  { business_id, id, order_number, agreed }: OrderRow,
+  by: Person,
+  branch_id: number,
+  items: SalePayloadItem[],
+): NewRow {
+  const lines = items.map(toBillLine).map(line => ({ ...line, ...costAt(line, line.unitCost) }))
+  const amount = toRupees(sumOf(lines, line => line.totalCents))
+  const bill = {
+    sale_number: drawSaleNumber(new Set()),
+    items,
+    payments: [{ method: agreed.payment_method?.trim().toLowerCase(), amount }],
+    customer_name: agreed.customer_name,
+    customer_phone: agreed.customer_phone,
+    notes: `Online order #${order_number}`,
+  }
+  const { payload } = buildSale(bill, lines, {
+    business_id,
+    branch_id,
+    cashierId: by.id,
+    cashierName: by.full_name || by.username,
+    registerNumber: null,
+    localId: `shop-order-${id}-${branch_id}`,
+    now: records.time.toISOString(),
+  })
+  return { ...payload, kind: 'sales' }
+}
+
+/** Takes the bills back as they stand now: a till may have edited one since. */
+export async function voidOrderBills(records: RecordWriter, order: OrderRow, by: Person): Promise<void> {
+  const { business_id } = order
+  const ids = order.bills.map(bill => bill.id)
+  for (const sale of await findRecords(records, 'sales', business_id, ids)) {
+    if (sale.deleted_at) continue
+    const returns = await returnsUpTo(records, { ...sale, id: Number.MAX_SAFE_INTEGER }, sale.id)
+    if (returns.length > 0 || sale.is_refund)
+      throw new Refusal(409, `Bill ${sale.sale_number} has refunds, so this order cannot be cancelled.`)
+    const lines = await records.query<{ data: Record<string, unknown> }>(
+      `select data from sale_items where business_id = $1 and data->>'sale_id' = $2 and deleted_at is null`,
+      [business_id, String(sale.id)],
+    )
+    const sold = [...soldPerProduct(lines.map(line => line.data))].filter(([id]) => isServerId(id))
+    await moveStocks(
+      records,
+      sold.map(([id, quantity]) => ({
+        kind: 'stock_movements',
+        business_id,
+        branch_id: sale.branch_id,
+        product_id: Number(id),
+        movement_type: 'in',
+        quantity,
+        notes: `Cancelled online order #${order.order_number} - Bill #${sale.sale_number}`,
+        created_by: by.id,
+      })),
+    )
+    await EFFECTS.sales?.afterChange?.(records, sale, await records.delete('sales', sale))
+  }
+}

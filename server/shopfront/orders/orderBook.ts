@@ -1,0 +1,99 @@
+import { sumOf } from '../../../common/money'
+import type { OrderStatus, OwnerOrder, PlacedOrder, ShopOrderSummary } from '../../../common/shop/orders'
+import type { Queries } from '../../database/database'
+import { Refusal } from '../../http/refusal'
+
+/** What shopper and shop agreed on. It never changes. */
+export type Agreed = Pick<
+  OwnerOrder,
+  | `customer_${'name' | 'phone' | 'email' | 'address'}`
+  | 'notes'
+  | 'currency'
+  | 'items'
+  | 'delivery_option_name'
+  | 'payment_method'
+  | 'subtotal'
+  | 'delivery_charge'
+  | 'packing_charge'
+  | 'total'
+>
+
+export interface OrderRow {
+  business_id: number
+  id: number
+  order_number: number
+  order_source: string
+  status: OrderStatus
+  shopper_id: number | null
+  agreed: Agreed
+  bills: { id: number; sale_number: string }[]
+  created_at: Date
+}
+
+interface Origin {
+  businessId: number
+  key: string | null
+  source: string
+  shopperId: number | null
+}
+
+/**
+ * Inside a transaction. A key that was used before gives the order of that time, and `agree` is not asked: the goods
+ * may have been sold since.
+ */
+export async function recordOrder(
+  tx: Queries,
+  { businessId, key, source, shopperId }: Origin,
+  agree: () => Promise<Agreed>,
+): Promise<PlacedOrder> {
+  // Locks the shop's row, not the business: no till waits for a stranger.
+  await tx.query(
+    `insert into shopfronts as shop (business_id) values ($1)
+     on conflict (business_id) do update set last_order_number = shop.last_order_number`,
+    [businessId],
+  )
+  const PLACED = `order_number, (agreed->>'total')::numeric as total`
+  const [earlier] = await tx.query<PlacedOrder>(
+    `select ${PLACED} from shop_orders where business_id = $1 and order_key = $2`,
+    [businessId, key],
+  )
+  if (earlier) return earlier
+  const [placed] = await tx.query<PlacedOrder>(
+    `with counter as (update shopfronts set last_order_number = last_order_number + 1 where business_id = $1
+                      returning last_order_number)
+     insert into shop_orders (business_id, order_number, order_key, order_source, shopper_id, agreed)
+     select $1, last_order_number, $2, $3, $4, $5 from counter returning ${PLACED}`,
+    [businessId, key, source, shopperId, await agree()],
+  )
+  if (!placed) throw new Error('The order was not stored.')
+  return placed
+}
+
+/** With `shopperId`, only among that shopper's own. */
+export async function requireOrder(queries: Queries, businessId: number, id: number, shopperId?: number) {
+  const [order] = await queries.query<OrderRow>(
+    'select * from shop_orders where business_id = $1 and id = $2 and ($3::bigint is null or shopper_id = $3)',
+    [businessId, id, shopperId],
+  )
+  if (!order) throw new Refusal(404, 'Order not found')
+  return order
+}
+
+/** The newest first. */
+export function listOrders(
+  queries: Queries,
+  businessId: number,
+  { limit, status, shopperId }: { limit: number; status?: OrderStatus; shopperId?: number },
+) {
+  return queries.query<OrderRow>(
+    `select * from shop_orders
+      where business_id = $1 and ($2::text is null or status = $2) and ($3::bigint is null or shopper_id = $3)
+      order by id desc limit $4`,
+    [businessId, status, shopperId, limit],
+  )
+}
+
+export function summaryOf({ id, order_number, status, agreed, created_at }: OrderRow): ShopOrderSummary {
+  const item_count = sumOf(agreed.items, item => item.quantity)
+  return { id, order_number, status, item_count, total: agreed.total, created_at: created_at.toISOString() }
+}

@@ -1,0 +1,92 @@
+import { expect, test } from 'vitest'
+import { writeRecords } from '../../records/write'
+import { openOnlineShop, orderOf } from '../testing'
+
+async function shopWithSoap() {
+  const shop = await openOnlineShop()
+  const orders = async () => (await shop.manage('GET', 'orders')).body
+  const move = async (status: string) =>
+    shop.manage('PATCH', `orders/${(await orders())[0].id}/status`, { status })
+  return { ...shop, soap: await shop.show(), orders, move }
+}
+
+test('an order is priced from our own rows, and refused where the shopper saw something else', async () => {
+  const { ask, show, soap, addProduct, orders } = await shopWithSoap()
+  const hidden = await addProduct({ product_name: 'Secret' })
+  const soldOut = await show({ product_name: 'Tea', initial_stock: 0 })
+  const foreign = await (await openOnlineShop()).show()
+  const refused: [object, RegExp][] = [
+    [
+      orderOf(soap, 1, { items: [{ product_id: soap, unit_price: 1, quantity: 1 }] }),
+      /^The price of Soap has/,
+    ],
+    [orderOf(soap, 1, { delivery_charge: 0 }), /terms have changed/],
+    [orderOf(soap, 1, { delivery_option_id: null, delivery_charge: 0 }), /terms have changed/],
+    [orderOf(hidden, 1), /^As seen is no longer available/],
+    [orderOf(foreign, 1), /^As seen is no longer available/],
+    [orderOf(soldOut, 1), /^Tea is out of stock/],
+    [orderOf(soap, -1), /quantity/],
+  ]
+  for (const [order, reason] of refused) expect((await ask('/orders', order)).body.detail).toMatch(reason)
+  expect(await orders()).toEqual([])
+
+  const atThreshold = orderOf(soap, 10, { delivery_charge: 0, notes: 'Ring twice', customer_token: 'ended' })
+  expect((await ask('/orders/whatsapp', atThreshold)).body).toEqual({ order_number: 1, total: 1550 })
+  expect(await orders()).toMatchObject([{ notes: '📱 WhatsApp Order\nRing twice', item_count: 10 }])
+})
+
+test('sent twice is one order, confirmed twice one bill, and cancelling puts all back once', async () => {
+  const { ask, soap, orders, move, stored, stockOf, push } = await shopWithSoap()
+  const order = orderOf(soap, 3)
+  const answers = await Promise.all([1, 2, 3].map(() => ask('/orders', order)))
+  expect(answers.map(({ body }) => body)).toEqual(Array(3).fill({ order_number: 1, total: 800 }))
+  expect(await orders()).toHaveLength(1)
+  expect((await move('completed')).status).toBe(409)
+  await push([{ entity: 'product', action: 'update', entity_id: soap, data: { selling_price: 999 } }])
+
+  const [first, second] = await Promise.all([move('confirmed'), move('confirmed')])
+  expect(second.body).toEqual(first.body)
+  expect(await stored('sales')).toMatchObject([
+    { id: first.body.fulfillment.sale_id, total_amount: 800, total_cost: 300, cash_register_id: null },
+  ])
+  expect((await stored('sale_items')).map(line => line.line_total).sort()).toEqual([300, 450, 50])
+  expect(await stored('sale_payments')).toMatchObject([{ method: 'cash on delivery', amount: 800 }])
+  expect(await stockOf(soap)).toBe(7)
+
+  await Promise.all([move('cancelled'), move('cancelled')])
+  expect(await stockOf(soap)).toBe(10)
+  for (const kind of ['sales', 'sale_items', 'sale_payments'] as const) expect(await stored(kind)).toEqual([])
+  expect((await move('confirmed')).status).toBe(409)
+})
+
+test('too little stock is refused by name, also when it is asked for in two lines', async () => {
+  const { ask, soap, orders, move, stored, stockOf, push } = await shopWithSoap()
+  const [line] = orderOf(soap, 6).items
+  await ask('/orders', orderOf(soap, 0, { items: [line, line], delivery_charge: 0 }))
+  expect((await move('confirmed')).body.detail).toBe('Not enough stock of Soap: 12 ordered, 10 in stock.')
+  expect([await stored('sales'), (await orders())[0].status]).toEqual([[], 'pending'])
+
+  await push([
+    { entity: 'product', action: 'update', entity_id: soap, data: { allow_sale_out_of_stock: true } },
+  ])
+  await move('confirmed')
+  expect(await stockOf(soap)).toBe(-2)
+})
+
+test('goods of two branches make a bill in each, and a refunded bill is not cancelled', async () => {
+  const { ask, show, soap, move, stored, stockOf, push, server, businessId } = await shopWithSoap()
+  const galle = await writeRecords(server.database, businessId, async records => {
+    const [branch] = await records.createAll([{ kind: 'branches', business_id: businessId, is_active: true }])
+    return branch?.id
+  })
+  const tea = await show({ product_name: 'Tea', branch_id: galle })
+  await ask('/orders', orderOf(0, 0, { items: [...orderOf(soap, 1).items, ...orderOf(tea, 2).items] }))
+  expect((await move('confirmed')).body.fulfillment.sale_number).toMatch(/^\w{6}, \w{6}$/)
+  const bills = await stored('sales')
+  expect(bills).toMatchObject([{ total_amount: 500 }, { total_amount: 300, branch_id: galle }])
+
+  const data = { branch_id: galle, sale_id: bills[1]?.id, products: [{ product_id: tea, quantity: 1 }] }
+  await push([{ entity: 'exchange_token', action: 'create', local_id: 'token', data }])
+  expect((await move('cancelled')).body.detail).toMatch(/has refunds/)
+  expect([await stockOf(soap), (await stored('sales')).length]).toEqual([9, 2])
+})

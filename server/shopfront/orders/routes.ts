@@ -1,0 +1,85 @@
+import type { FastifyInstance } from 'fastify'
+import { z } from 'zod'
+import {
+  ORDER_STATUS_TRANSITIONS,
+  ORDER_STATUSES,
+  type OrderMove,
+  type OwnerOrder,
+  type OwnerOrderEntry,
+} from '../../../common/shop/orders'
+import type { Ground } from '../../http/ground'
+import { Refusal } from '../../http/refusal'
+import { writeRecords } from '../../records/write'
+import { MANAGE_PATH, readShop, requireShopStaff } from '../shop'
+import { billOrder, voidOrderBills } from './orderBills'
+import { listOrders, type OrderRow, requireOrder, summaryOf } from './orderBook'
+
+const listQuery = z.object({
+  limit: z.coerce.number().int().min(1).max(200).catch(50),
+  status: z.enum(ORDER_STATUSES).optional(),
+})
+const namedOrder = z.object({ id: z.coerce.number().int().positive() })
+const moveForm = z.object({ status: z.enum(ORDER_STATUSES) })
+
+function entryOf(order: OrderRow): OwnerOrderEntry {
+  const { customer_name, customer_phone, currency, notes } = order.agreed
+  const { order_source } = order
+  return { ...summaryOf(order), customer_name, customer_phone, currency, notes, order_source }
+}
+
+function moveOf({ status, bills }: Pick<OrderRow, 'status' | 'bills'>): OrderMove {
+  const [first] = bills
+  if (status !== 'confirmed' || !first) return { status }
+  const sale_number = bills.map(bill => bill.sale_number).join(', ')
+  return { status, fulfillment: { sale_id: first.id, sale_number } }
+}
+
+/** Every member handles orders. */
+export async function shopOrderRoutes(app: FastifyInstance, { database }: Ground): Promise<void> {
+  app.get(`${MANAGE_PATH}/summary`, async request => {
+    const { businessId } = await requireShopStaff(database, request)
+    const [counts] = await database.query<{ pending: number; total: number }>(
+      `select count(*) filter (where status = 'pending') as pending, count(*) as total
+         from shop_orders where business_id = $1`,
+      [businessId],
+    )
+    return { orders: { pending: counts?.pending }, total_orders: counts?.total }
+  })
+
+  app.get(`${MANAGE_PATH}/orders`, async request => {
+    const { businessId } = await requireShopStaff(database, request)
+    return (await listOrders(database, businessId, listQuery.parse(request.query))).map(entryOf)
+  })
+
+  app.get(`${MANAGE_PATH}/orders/:id`, async (request): Promise<OwnerOrder> => {
+    const { businessId } = await requireShopStaff(database, request)
+    const order = await requireOrder(database, businessId, namedOrder.parse(request.params).id)
+    return {
+      ...order.agreed,
+      ...entryOf(order),
+      whatsapp: (await readShop(database, businessId)).shop_whatsapp,
+      fulfilled_sale_id: order.bills[0]?.id ?? null,
+    }
+  })
+
+  app.patch(`${MANAGE_PATH}/orders/:id/status`, async request => {
+    const { businessId, person } = await requireShopStaff(database, request)
+    const { id } = namedOrder.parse(request.params)
+    const { status } = moveForm.parse(request.body)
+    await requireOrder(database, businessId, id)
+    return writeRecords(database, businessId, async records => {
+      const order = await requireOrder(records, businessId, id)
+      // A lost answer makes staff press again.
+      if (order.status === status) return moveOf(order)
+      if (!ORDER_STATUS_TRANSITIONS[order.status].includes(status))
+        throw new Refusal(409, `This order is ${order.status} and cannot be marked as ${status}.`)
+      const bills = status === 'confirmed' ? await billOrder(records, order, person) : order.bills
+      if (status === 'cancelled') await voidOrderBills(records, order, person)
+      await records.query(
+        'update shop_orders set status = $3, bills = $4 where business_id = $1 and id = $2',
+        [businessId, id, status, JSON.stringify(bills)],
+      )
+      return moveOf({ status, bills })
+    })
+  })
+}

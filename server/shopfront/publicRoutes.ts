@@ -1,0 +1,67 @@
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import type { PublicShop } from '../../common/shop/catalogue'
+import { limitAddresses } from '../http/addressLimit'
+import type { Ground } from '../http/ground'
+import { Refusal } from '../http/refusal'
+import { listShopCategories, listShopProducts, productsQuery, readShopCollections } from './catalogue'
+import { placeOrder } from './orders/placeOrder'
+import { PUBLIC_PATH, requireOpenShop } from './shop'
+import { shopperRoutes } from './shoppers/routes'
+
+/** Not lower: strangers on one mobile network share an address. */
+const ORDERS_PER_MINUTE = 10
+
+export async function publicShopRoutes(app: FastifyInstance, ground: Ground): Promise<void> {
+  const { database, config } = ground
+  const businessOf = async (request: FastifyRequest) => (await requireOpenShop(database, request)).business_id
+  const mayOrder = limitAddresses(app, ORDERS_PER_MINUTE)
+
+  app.get(PUBLIC_PATH, async (request): Promise<PublicShop> => {
+    const shop = await requireOpenShop(database, request)
+    return {
+      business_name: shop.business_name,
+      shop_name: shop.shop_name,
+      currency: shop.currency,
+      timezone: shop.timezone,
+      // A shop has its colours and pictures in its design.
+      theme_color: null,
+      logo_url: null,
+      homepage_config: null,
+      whatsapp: shop.shop_whatsapp,
+      phone: shop.shop_phone,
+      address: shop.shop_address,
+      city: shop.city,
+      email: shop.email,
+      delivery_options: shop.delivery_options,
+      payment_options: shop.payment_options,
+      packing_charge: shop.packing_charge,
+      free_delivery_above: shop.free_delivery_above,
+      chat_url: config.shops.chatUrl,
+    }
+  })
+
+  app.get(`${PUBLIC_PATH}/products`, async request =>
+    listShopProducts(database, await businessOf(request), productsQuery.parse(request.query)),
+  )
+  app.get(`${PUBLIC_PATH}/categories`, async request =>
+    listShopCategories(database, await businessOf(request)),
+  )
+  app.get(`${PUBLIC_PATH}/homepage`, async request => ({
+    categories: await listShopCategories(database, await businessOf(request)),
+  }))
+  app.get(`${PUBLIC_PATH}/collections`, async request =>
+    readShopCollections(database, await businessOf(request)),
+  )
+
+  for (const [path, source] of [
+    ['orders', 'shopfront'],
+    ['orders/whatsapp', 'whatsapp'],
+  ] as const)
+    app.post(`${PUBLIC_PATH}/${path}`, async request => {
+      const shop = await requireOpenShop(database, request)
+      if (!mayOrder(request)) throw new Refusal(429, 'Too many orders at once. Please try again in a minute.')
+      return placeOrder(database, shop, source, request.body)
+    })
+
+  await app.register(shopperRoutes, ground)
+}

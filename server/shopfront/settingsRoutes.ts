@@ -1,0 +1,112 @@
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { z } from 'zod'
+import { TOO_LARGE_RUPEES, toCents, toRupees } from '../../common/money'
+import { bareDomain, isShopSlug, type ShopSettings } from '../../common/shop/settings'
+import { requireFullRole } from '../accounts/rights'
+import { isTaken } from '../database/database'
+import type { Ground } from '../http/ground'
+import { Refusal } from '../http/refusal'
+import { countVisibleProducts } from './catalogue'
+import { addressesOf, faultOfDomain, isReservedSlug } from './hosts'
+import { MANAGE_PATH, readShop, requireShopStaff } from './shop'
+
+const SLUG_TAKEN = 'This store URL is already taken. Please choose another one.'
+
+const text = (longest: number) => z.string().max(longest, `A text here can have ${longest} letters at most.`)
+const amount = z
+  .number('Please enter the charge as a number.')
+  .min(0, 'A charge cannot be less than 0.')
+  .lt(TOO_LARGE_RUPEES, 'This amount is too large.')
+  .transform(rupees => toRupees(toCents(rupees)))
+const option = z.object({
+  id: text(80).min(1),
+  name: text(200).regex(/\S/, 'Every option needs a name.'),
+  description: text(500).default(''),
+})
+
+const settingsForm = z
+  .object({
+    shopfront_enabled: z.boolean(),
+    shopfront_slug: z
+      .string()
+      .refine(isShopSlug, 'A store URL has 3 to 50 lowercase letters, numbers and hyphens.'),
+    custom_domain: z.string().transform(bareDomain),
+    shop_name: text(200),
+    shop_address: text(500),
+    shop_phone: text(40),
+    shop_whatsapp: text(40),
+    packing_charge: amount,
+    free_delivery_above: amount,
+    delivery_options: z.array(option.extend({ charge: amount })).max(50),
+    payment_options: z
+      .array(option.extend({ icon: text(8).optional(), instructions: text(2000).optional() }))
+      .max(50),
+  })
+  .partial()
+
+const slugQuery = z.object({ slug: z.string() })
+const domainQuery = z.object({ domain: z.string().transform(bareDomain) })
+
+/** Every member reads the shop's settings; owners and admins change them. */
+export async function shopSettingsRoutes(app: FastifyInstance, { database, config }: Ground): Promise<void> {
+  async function settingsOf(request: FastifyRequest, businessId: number): Promise<ShopSettings> {
+    const { timezone, city, email, ...shop } = await readShop(database, businessId)
+    return {
+      ...shop,
+      ...addressesOf(config, request, shop),
+      published_products: await countVisibleProducts(database, businessId),
+      platform_domain: config.shops.platformDomain,
+      chat_url: config.shops.chatUrl,
+    }
+  }
+
+  async function isFree(column: 'slug' | 'custom_domain', name: string, businessId: number) {
+    const sql = `select from shopfronts where ${column} = $1 and business_id <> $2`
+    return (await database.query(sql, [name, businessId])).length === 0
+  }
+
+  app.get(`${MANAGE_PATH}/settings`, async request =>
+    settingsOf(request, (await requireShopStaff(database, request)).businessId),
+  )
+
+  app.patch(`${MANAGE_PATH}/settings`, async request => {
+    const { businessId, member } = await requireShopStaff(database, request)
+    requireFullRole(member)
+    const { shopfront_enabled, shopfront_slug, custom_domain, ...details } = settingsForm.parse(request.body)
+    if (shopfront_slug && isReservedSlug(config, shopfront_slug)) throw new Refusal(409, SLUG_TAKEN)
+    if (custom_domain && faultOfDomain(config, request, custom_domain))
+      throw new Refusal(422, 'This domain cannot be used for a shop. Please enter a domain of your own.')
+    await readShop(database, businessId)
+    try {
+      await database.query(
+        `insert into shopfronts as stored (business_id, is_open, slug, custom_domain, details)
+         values ($1, coalesce($2, false), $3, nullif($4, ''), $5)
+         on conflict (business_id) do update set is_open = coalesce($2, stored.is_open), slug = coalesce($3, stored.slug),
+           custom_domain = nullif(coalesce($4, stored.custom_domain), ''), details = stored.details || $5`,
+        [businessId, shopfront_enabled, shopfront_slug, custom_domain, details],
+      )
+    } catch (error) {
+      if (isTaken(error, 'shopfronts_slug')) throw new Refusal(409, SLUG_TAKEN)
+      if (isTaken(error, 'shopfronts_domain')) throw new Refusal(409, 'This domain is already in use.')
+      throw error
+    }
+    return settingsOf(request, businessId)
+  })
+
+  app.get(`${MANAGE_PATH}/slug-check`, async request => {
+    const { businessId } = await requireShopStaff(database, request)
+    const { slug } = slugQuery.parse(request.query)
+    return {
+      available:
+        isShopSlug(slug) && !isReservedSlug(config, slug) && (await isFree('slug', slug, businessId)),
+    }
+  })
+
+  app.get(`${MANAGE_PATH}/domain-check`, async request => {
+    const { businessId } = await requireShopStaff(database, request)
+    const { domain } = domainQuery.parse(request.query)
+    const reason = faultOfDomain(config, request, domain)
+    if (reason) return { available: false, reason }
+    return { available: await isFree('custom_domain', domain, businessId) }
+  })
+}
