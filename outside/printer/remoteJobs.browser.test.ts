@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { fakeServer } from '../../app/auth/testing'
 import { openShop, syncedLine, syncedSale } from '../../app/data/sales/testing'
+import { getOrCreatePosDeviceId } from '../../app/foundation/device'
 import { emitAppEvent } from '../../app/foundation/events'
 import { type PrintableBill, printBillReceipt } from '../../app/printing/dispatch/printBillReceipt'
 import { sendCashOpen } from '../../app/printing/dispatch/sendCashOpen'
@@ -9,6 +10,7 @@ import { storeChoice } from '../../app/printing/printers/printerChoice'
 import { addPrinter, getAllLocalPrinters } from '../../app/printing/printers/printerRegistry'
 import { claimJob } from '../../app/printing/remote/claimJob'
 import { executeRemotePrintJob } from '../../app/printing/remote/executeJob'
+import { getOnlineBranchUsersWithPrinters } from '../../app/printing/remote/onlinePrinters'
 import { jobReceiver } from '../../app/printing/remote/receiveJobs'
 import { printExchangeToken } from '../../app/printing/slips/exchangeTokenSlip'
 import { sendSalarySlip } from '../../app/printing/slips/salarySlip'
@@ -100,4 +102,17 @@ test('a reprint says where it went, and that it went nowhere when the choice of 
     success: false,
     message: 'Device selection cancelled. Print not sent.',
   })
+})
+
+test('of two tills with one login, each is offered the printer of the other', async () => {
+  const devices = [
+    { device_id: getOrCreatePosDeviceId(), printer_names: ['Here'], barcode_printer_names: ['Labels'] },
+    { device_id: 'till', printer_names: ['There'], barcode_printer_names: [] },
+  ]
+  const receipt_device_ids = devices.map(({ device_id }) => device_id)
+  const users = [{ user_id: 6, devices, receipt_device_ids, barcode_device_ids: [] }]
+  fakeServer().routes['sync/online-users'] = () => ({ body: { users } })
+  expect(await getOnlineBranchUsersWithPrinters({ forceRefresh: true })).toMatchObject([
+    { printer_names: ['There'], barcode_printer_names: [] },
+  ])
 })

@@ -60,6 +60,7 @@ test('a shop sees who comes, who is there and who has left, through any server p
       printer_names: ['XP-80'],
       receipt_device_ids: ['till-1'],
       barcode_device_ids: [],
+      devices: [expect.objectContaining({ device_id: 'till-1', printer_names: ['XP-80'] })],
     }),
   )
 

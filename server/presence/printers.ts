@@ -19,13 +19,12 @@ export async function listPrinterOwners(queries: Queries, place: Scope) {
     const own = visits.flatMap(visit =>
       visit.user_id === user_id ? (reports.get(visit.session_id) ?? []) : [],
     )
+    const devices = visits.flatMap(({ session_id, client_device_id: device_id, ...visit }) => {
+      const report = visit.user_id === user_id && reports.get(session_id)
+      return report && device_id ? [{ ...report, device_id }] : []
+    })
     const devicesWith = (count: 'printer_count' | 'barcode_printer_count') => [
-      ...new Set(
-        visits.flatMap(visit => {
-          const holdsOne = visit.user_id === user_id && reports.get(visit.session_id)?.[count]
-          return (holdsOne && visit.client_device_id) || []
-        }),
-      ),
+      ...new Set(devices.filter(device => device[count]).map(({ device_id }) => device_id)),
     ]
     const receipts = own.filter(report => report.printer_count > 0)
     const labels = own.filter(report => report.has_connected_barcode_printer)
@@ -43,6 +42,7 @@ export async function listPrinterOwners(queries: Queries, place: Scope) {
       android_barcode_device_id: firstId(labels),
       receipt_device_ids: devicesWith('printer_count'),
       barcode_device_ids: devicesWith('barcode_printer_count'),
+      devices,
     }
   })
 }

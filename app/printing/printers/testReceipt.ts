@@ -61,5 +61,8 @@ export async function sendTestReceipt(
   printer: ReceiptPrinter,
 ): Promise<PrintResult> {
   const template = await getBusinessReceiptSettings({ preferCache: true }).catch(() => null)
-  return sendReceipt(receipt, template, { printer, isAsked: true })
+  // A4 goes to the print dialog, which would tell nothing of these printers.
+  const isRollOnly = printer.transport === 'usb' || printer.transport === 'localService'
+  const form = isRollOnly ? { ...template, use_a4_receipt: false } : template
+  return sendReceipt(receipt, form, { printer, isAsked: true })
 }

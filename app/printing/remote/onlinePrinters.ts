@@ -23,6 +23,7 @@ export interface OnlinePrinterUser {
   /** The devices that hold his printers, the one that came online last first. */
   receipt_device_ids: string[]
   barcode_device_ids: string[]
+  devices: { device_id: string; printer_names: string[]; barcode_printer_names: string[] }[]
   /** It is the signed-in person himself, at another device. */
   is_same_account?: boolean
   session_count?: number
@@ -75,6 +76,20 @@ function otherDevicesOf(user: OnlinePrinterUser, role: PrinterRole): string[] {
   return ids.filter(id => id !== getOrCreatePosDeviceId())
 }
 
+/** A till must not be offered its own printer's name for paper that would come out at another one. */
+function withoutThisDevice(user: OnlinePrinterUser): OnlinePrinterUser {
+  const others = user.devices.filter(({ device_id }) => device_id !== getOrCreatePosDeviceId())
+  const printer_names = [...new Set(others.flatMap(device => device.printer_names))]
+  const barcode_printer_names = [...new Set(others.flatMap(device => device.barcode_printer_names))]
+  return {
+    ...user,
+    printer_names,
+    printer_count: printer_names.length,
+    barcode_printer_names,
+    barcode_printer_count: barcode_printer_names.length,
+  }
+}
+
 /** Who in the branch can print for this device now. The signed-in person counts with his other devices. Never fails. */
 export async function getOnlineBranchUsersWithPrinters({
   forceRefresh = false,
@@ -84,7 +99,9 @@ export async function getOnlineBranchUsersWithPrinters({
       return user.has_connected_printer || user.has_connected_barcode_printer ? [user] : []
     }
     const others = new Set([...otherDevicesOf(user, 'receipt'), ...otherDevicesOf(user, 'barcode')])
-    return others.size > 0 ? [{ ...user, is_same_account: true, session_count: others.size + 1 }] : []
+    return others.size > 0
+      ? [{ ...withoutThisDevice(user), is_same_account: true, session_count: others.size + 1 }]
+      : []
   })
 }
 

@@ -7,9 +7,9 @@ export function PrintersInUse({ jobs }: { jobs: Surroundings[] }) {
     <Card title="Now in use">
       <dl className="grid gap-4 sm:grid-cols-2" aria-live="polite">
         {jobs.map(job => {
-          const { name, tone, note } = printerInUse(job)
+          const { name, tone, note, hint } = printerInUse(job)
           return (
-            <div key={job.role} className="min-w-0">
+            <div key={job.role} title={hint} className="min-w-0">
               <dt className="flex items-center gap-2 text-sm text-muted">
                 <Dot tone={tone} />
                 {ROLE_NAMES[job.role]}

@@ -5,6 +5,7 @@ import { IconButton } from '../../../ui/controls/IconButton'
 import { refresh, trash } from '../../../ui/controls/icons'
 import { State } from '../../../ui/controls/State'
 import { confirmDialog } from '../../../ui/layers/confirmDialog'
+import { roadTo } from '../chosenReceiptPrinter'
 import { autoDetectPrinters, isUsable } from '../detection'
 import type { Printer } from '../printer'
 import { storeChoice } from '../printerChoice'
@@ -137,8 +138,10 @@ function PrinterFacts(printer: Printer) {
 }
 
 /** Who makes a printer his default expects the next receipt there. */
-async function printHere({ id, role, shell }: Printer): Promise<void> {
+async function printHere(printer: Printer): Promise<void> {
+  const { id, role, shell } = printer
   // A shell's default is where receipts go, which a label printer must never become.
   if (!shell) await setDefaultPrinter(id)
-  storeChoice(role, id)
+  // A kind that nothing can be sent to must not take the place of a printer that works.
+  if (roadTo(printer)) storeChoice(role, id)
 }

@@ -88,7 +88,12 @@ export function chosenOption(given: Surroundings): string | null {
 }
 
 /** Where the jobs of a role go now, and whether they would arrive. */
-export function printerInUse(given: Surroundings): { name: string; tone?: Tone; note: string } {
+export function printerInUse(given: Surroundings): {
+  name: string
+  tone?: Tone
+  note: string
+  hint?: string
+} {
   const { role, choice, service } = given
   const ready = (isReady: boolean) => ({
     tone: isReady ? ('good' as const) : ('bad' as const),
@@ -99,7 +104,11 @@ export function printerInUse(given: Surroundings): { name: string; tone?: Tone; 
   }
   if (remoteUserOf(choice)) return { name: remoteName(given), ...ready(!!chosenRemoteUser(given)) }
   if (choice === PRINT_DIALOG && role === 'receipt' && isWindowsDeviceApp()) {
-    return { name: 'Web print dialog', note: 'Choose a printer in the print dialog when printing' }
+    return {
+      name: 'Web print dialog',
+      note: 'Opens when printing',
+      hint: 'Choose a printer in the print dialog when printing',
+    }
   }
   const printer = findChosen(given)
   if (!printer || !roadTo(printer)) {
@@ -112,7 +121,7 @@ export function printerInUse(given: Surroundings): { name: string; tone?: Tone; 
     return { name, note: 'Paired · connects when printing' }
   }
   if (shell?.transport === 'system' && status === 'unknown') {
-    return { name, note: 'Windows queue status unverified' }
+    return { name, note: windowsStatusLabel(status), hint: 'Windows queue status unverified' }
   }
   const state = ready(isUsable(printer))
   return {

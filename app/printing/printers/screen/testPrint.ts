@@ -3,6 +3,7 @@ import { getBusinessNameForLabels } from '../../../data/stickers/businessName'
 import type { PrintResult } from '../../dispatch/printResult'
 import { sendLabel } from '../../dispatch/sendLabel'
 import { remoteUserOf } from '../../remote/remoteChoice'
+import { UNAVAILABLE } from '../../remote/sendRemotePrint'
 import { findLabelPrinter } from '../chosenLabelPrinter'
 import { findReceiptPrinter } from '../chosenReceiptPrinter'
 import { PRINT_DIALOG } from '../printerChoice'
@@ -45,6 +46,7 @@ async function testReceiptPrinter({ choice, printers }: Surroundings): Promise<P
   if (!printer) return null
   const receipt = testReceipt([['Test Item', 1, 100]], { footer: 'POS printer test – Printer Settings' })
   const { success, message } = await sendTestReceipt(receipt, printer)
+  if (message === UNAVAILABLE) return failed('POS: Sync V3 relay not connected or remote unavailable')
   if (!success) return failed(`POS: ${message || 'Print failed'}`)
   return { success, message: RECEIPT_SENT[printer.transport] ?? 'POS test print sent' }
 }

@@ -7,7 +7,7 @@ import { State } from '../../../ui/controls/State'
 import { useTask } from '../../../ui/form/useTask'
 import { confirmDialog } from '../../../ui/layers/confirmDialog'
 import { Facts } from '../../../ui/lists/Facts'
-import { autoDetectPrinters, isUsable } from '../detection'
+import { autoDetectPrinters } from '../detection'
 import { isPrinter, type Printer } from '../printer'
 import { forgetPrinter, setDefaultPrinter } from '../printerRegistry'
 import { typeLabel } from '../screen/printerTexts'
@@ -38,7 +38,8 @@ export function PrinterCard({ printer, onEdit }: { printer: Printer; onEdit: () 
   const { id, name, type, connection, paperWidth, autoPrint, isDefault } = printer
   const mine = userPrinter(authService.user?.id ?? 0)
   const isMine = isPrinter(printer, mine.use() ?? '')
-  const isOnline = isUsable(printer)
+  // A network printer is taken on trust; a helper's or a cloud's has never been seen.
+  const isOnline = type === 'network' || printer.status === 'connected'
 
   function makeMine() {
     mine.write(id)

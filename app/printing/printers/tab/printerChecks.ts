@@ -1,9 +1,10 @@
 import { errorMessage } from '../../../foundation/errors/errorMessage'
+import { sendReceipt } from '../../dispatch/sendReceipt'
 import { askForDevice, findAllowedDevice, isNothingChosen } from '../../dispatch/transports/usbChooser'
 import { type UsbDevice, webUsb } from '../../dispatch/transports/webUsb'
 import { roadTo } from '../chosenReceiptPrinter'
 import type { Printer } from '../printer'
-import { sendTestReceipt, testReceipt } from '../testReceipt'
+import { testReceipt } from '../testReceipt'
 import { parseUsbPrinterId } from '../usbPrinterId'
 
 /** A title and the lines under it; a refusal has none. */
@@ -66,6 +67,7 @@ const sample = () =>
     ],
     {
       businessAddress: '123 Test Street',
+      businessPhone: import.meta.env.VITE_TEST_RECEIPT_PHONE ?? '',
       branchName: 'Test Branch',
       saleNumber: 'TEST-001',
       cashier: 'Test User',
@@ -81,7 +83,8 @@ export async function testPrinter(printer: Printer): Promise<Report> {
   const about = [`Printer: ${name}`, `Type: ${type}`, '']
   try {
     if (type === 'usb' && !(await findAllowedDevice(connection))) await askForDevice(connection)
-    const { success, message } = await sendTestReceipt(sample(), road)
+    // Without the shop's form: this printer is tried, on its own width of paper.
+    const { success, message } = await sendReceipt(sample(), null, { printer: road, isAsked: true })
     if (!success) throw new Error(message)
     return ['Test Print Sent Successfully!', ...about, message || 'Print job sent to printer.']
   } catch (error) {
