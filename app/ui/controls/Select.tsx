@@ -62,7 +62,9 @@ export function Select<Value>({
                     className="ui-option"
                   >
                     {option.icon}
-                    <Base.ItemText style={option.style}>{option.label}</Base.ItemText>
+                    <Base.ItemText className="min-w-0 [overflow-wrap:anywhere]" style={option.style}>
+                      {option.label}
+                    </Base.ItemText>
                     <Base.ItemIndicator className="ui-option__mark">
                       <Icon of={check} size={16} />
                     </Base.ItemIndicator>
