@@ -13,7 +13,7 @@ import { isProductReadyForLabel } from '../../jobs/printableProducts'
 import { stickersIn } from '../../jobs/printLabels'
 import { printWaitingLabels } from '../../jobs/printRuns'
 import { useLabelPrinter } from '../../jobs/screen/useLabelPrinter'
-import { messageOf } from '../../jobs/showLabelToast'
+import { counted, messageOf } from '../../jobs/showLabelToast'
 import { StickerRows } from '../StickerRows'
 import { tell } from '../tell'
 import { stickersOf, useStickerList } from '../useStickerList'
@@ -105,7 +105,7 @@ export function BarcodePrintingV2() {
           )}
           <p className="mr-2 ml-auto text-sm text-muted tabular-nums max-sm:w-full">
             {selected.length > 0 &&
-              `${selected.length} items selected · ${stickersOf(selected)} stickers total`}
+              `${counted(selected.length, 'item')} selected · ${counted(stickersOf(selected), 'sticker')} total`}
           </p>
           <Button
             size="lg"

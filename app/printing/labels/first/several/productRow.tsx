@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { formatAmount } from '../../../../../common/money'
+import { formatRupees, formatRupeesSpaced } from '../../../../../common/money'
 import type { PendingStickerItem } from '../../../../data/stickers/pendingStickers'
 import { Button } from '../../../../ui/controls/Button'
 import { Icon } from '../../../../ui/controls/Icon'
@@ -16,13 +16,13 @@ export function ProductWords({ row }: { row: PendingStickerItem }) {
         {row.product_name || 'Unnamed Product'} {row.variant_name && <State>{row.variant_name}</State>}
       </span>
       <span className="ui-row__note">
-        {joined(row.item_code || 'N/A', row.category_name, `Rs. ${formatAmount(row.selling_price)}`)}
+        {joined(row.item_code || 'N/A', row.category_name, formatRupeesSpaced(row.selling_price))}
       </span>
       <span className="ui-row__note">
         {joined(
           row.expiry_date && `Exp: ${formatStickerDate(row.expiry_date)}`,
           row.manufacture_date && `Mfg: ${formatStickerDate(row.manufacture_date)}`,
-          row.display_price > 0 && `Display: Rs.${formatAmount(row.display_price)}`,
+          row.display_price > 0 && `Display: ${formatRupees(row.display_price)}`,
           row.manufacturer,
         )}
       </span>

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { formatAmount } from '../../../../../common/money'
+import { formatRupees } from '../../../../../common/money'
 import type { PendingStickerItem } from '../../../../data/stickers/pendingStickers'
 import { cancelItemsLocal } from '../../../../data/stickers/stickerWrites'
 import { Button } from '../../../../ui/controls/Button'
@@ -145,7 +145,7 @@ export function BarcodePrinting() {
           <>
             <span className="ui-row__title">{row.product_name}</span>
             <span className="ui-row__note">
-              {[`Rs.${formatAmount(row.selling_price)}`, row.item_code].filter(Boolean).join(' · ')}
+              {[formatRupees(row.selling_price), row.item_code].filter(Boolean).join(' · ')}
             </span>
           </>
         )}
