@@ -117,6 +117,7 @@ function Frame({ user }: { user: SessionUser }) {
             viewer={viewer}
             page={place.page}
             title={page ? { text: heading?.title ?? page.title, subtitle: heading?.subtitle, back } : null}
+            choosesBranch={page?.choosesBranch && !heading}
             isMenuOpen={isDrawerOpen}
             onOpenMenu={openDrawer}
             actionsRef={setHeaderActionsTarget}

@@ -17,6 +17,7 @@ interface HeaderProps {
   page: string
   /** Null on the home page, which shows the branch instead. */
   title: { text: string; subtitle?: string | null; back: BackButton } | null
+  choosesBranch?: boolean
   isMenuOpen: boolean
   onOpenMenu: () => void
   /** Receives the place for the buttons of the page. */
@@ -25,7 +26,8 @@ interface HeaderProps {
 }
 
 /** Floats over every page but the till and the customer display. */
-export function Header({ user, viewer, page, title, isMenuOpen, onOpenMenu, actionsRef, ref }: HeaderProps) {
+export function Header(props: HeaderProps) {
+  const { user, viewer, page, title, choosesBranch, isMenuOpen, onOpenMenu, actionsRef, ref } = props
   return (
     <header ref={ref} className="workspace-header">
       <div className="workspace-header__row">
@@ -52,7 +54,7 @@ export function Header({ user, viewer, page, title, isMenuOpen, onOpenMenu, acti
         )}
 
         <ErrorBoundary small>
-          {title ? (
+          {title && !choosesBranch ? (
             <div className="workspace-header__title" data-page-heading>
               <h1 title={title.text}>{title.text}</h1>
               {title.subtitle && <p>{title.subtitle}</p>}

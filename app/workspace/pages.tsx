@@ -53,6 +53,7 @@ const OnlinePresencePage = screen(() => import('../auth/presence/OnlinePresenceP
 const PosPage = screen(() => import('../till/screen/PosPage'), 'PosPage')
 const PrinterSettings = screen(() => import('../printing/printers/screen/PrinterSettings'), 'PrinterSettings')
 const ProductAddEdit = screen(() => import('../backoffice/productForm/ProductAddEdit'), 'ProductAddEdit')
+const ProductImportPage = screen(() => import('../backoffice/imports/ProductImportPage'), 'ProductImportPage')
 const ProductsView = screen(() => import('../backoffice/catalogue/ProductsView'), 'ProductsView')
 const ProfilePage = screen(() => import('./ProfilePage'), 'ProfilePage')
 const RemovedStockView = screen(() => import('../backoffice/stock/RemovedStockView'), 'RemovedStockView')
@@ -248,6 +249,15 @@ const PAGES: Page[] = [
     about: 'Where the receipts of this device are printed',
     width: 'management',
     draw: () => <PrinterSettings />,
+  },
+  {
+    id: 'productImport',
+    title: 'Import Products',
+    icon: 'productImport',
+    about: "Turn a supplier's load list into products and stock",
+    width: 'wide',
+    choosesBranch: true,
+    draw: () => <ProductImportPage />,
   },
   {
     id: 'productsView',

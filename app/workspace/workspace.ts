@@ -27,6 +27,8 @@ export interface Page {
   about?: string
   /** The room the page takes on a large screen. */
   width?: 'management' | 'wide' | 'full'
+  /** The header offers the branches in place of its title, while the page has no heading of its own. */
+  choosesBranch?: boolean
   /** Pages that name the same one share what they draw: it is not begun anew between them. */
   sharesWith?: string
   /** Who finds the page on the home page and in the drawer. Left out: everyone. */

@@ -34,6 +34,8 @@ export interface ImportReceipt {
   product_local_id?: string | null
   item_code?: Id | null
   shared_claim?: string
+  /** The row's quantity, where this import went beyond it. */
+  quantity_change?: { before: number; after: number }
 }
 
 export interface ImportProgressEntry {

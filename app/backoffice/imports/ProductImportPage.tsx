@@ -1,0 +1,68 @@
+import { lazy, Suspense, useState } from 'react'
+import { useAuth } from '../../auth/session'
+import { LoadingArea } from '../../ui/controls/Spinner'
+import { Message } from '../../ui/form/Message'
+import { usePage } from '../../ui/page/usePage'
+import { ImportItemFrame } from './card/ImportItemFrame'
+import type { Importer, WorkspaceRequest } from './editor/request'
+import { CatalogList } from './page/CatalogList'
+import { FileLibrary } from './page/FileLibrary'
+import { destinationLabelOf, useCatalog } from './page/useCatalog'
+import { useCatalogFiles } from './page/useCatalogFiles'
+import { useCatalogRows } from './page/useCatalogRows'
+
+const Workspace = lazy(async () => ({
+  default: (await import('./editor/ProductLoadListWorkspace')).ProductLoadListWorkspace,
+}))
+
+/** The load lists of every business within reach. What is imported goes to the branch named in the header. */
+export function ProductImportPage() {
+  const { user, loading } = useAuth()
+  if (!user) return loading ? <LoadingArea /> : <Message isFault>Sign in to import products.</Message>
+  const { id, business_id, branch_id } = user
+  if (!business_id || !branch_id) return <Message isFault>Select a business and branch first.</Message>
+  // Nothing that was read, opened or begun for one destination is of use for another.
+  return <ImportPage key={`${id}:${business_id}:${branch_id}`} user={{ ...user, business_id, branch_id }} />
+}
+
+function ImportPage({ user }: { user: Importer }) {
+  const [request, setRequest] = useState<WorkspaceRequest | null>(null)
+  const catalog = useCatalog(user)
+  const list = useCatalogRows(user, catalog, Boolean(request))
+  const files = useCatalogFiles()
+  const cancel = () => setRequest(null)
+  usePage(request && { title: 'Import Products', back: { label: 'Back to load lists', go: finish } })
+
+  function finish() {
+    setRequest(null)
+    list.refresh()
+  }
+
+  if (request) {
+    const waiting =
+      request.kind === 'import' ? (
+        <ImportItemFrame source={request.card} onCancel={cancel} />
+      ) : (
+        <LoadingArea />
+      )
+    return (
+      <Suspense fallback={waiting}>
+        <Workspace
+          {...{ user, request }}
+          destinationLabel={destinationLabelOf(user, catalog)}
+          onDone={finish}
+          onCancel={cancel}
+        />
+      </Suspense>
+    )
+  }
+  return (
+    <section
+      aria-label="Import products"
+      className="grid grid-cols-1 items-start gap-space wide:grid-cols-[20rem_minmax(0,1fr)]"
+    >
+      <FileLibrary {...{ user, catalog, list, files }} onOpen={setRequest} />
+      <CatalogList {...{ user, catalog, list, files }} onOpen={setRequest} />
+    </section>
+  )
+}
