@@ -2,6 +2,7 @@ import tailwind from '@tailwindcss/vite'
 import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
 import { scanLabels } from './outside/printer/labelPrinter.ts'
+import { threadCode } from './scripts/threadCode.js'
 
 const executablePath = process.env.CHROMIUM
 
@@ -46,6 +47,7 @@ export default defineConfig({
       },
       {
         extends: true,
+        plugins: [threadCode()],
         test: {
           name: 'server',
           include: ['server/**/*.test.ts'],

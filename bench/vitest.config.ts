@@ -2,6 +2,7 @@ import { join } from 'node:path'
 import tailwind from '@tailwindcss/vite'
 import { playwright } from '@vitest/browser-playwright'
 import { defineConfig } from 'vitest/config'
+import { threadCode } from '../scripts/threadCode.js'
 
 const executablePath = process.env.CHROMIUM
 
@@ -40,6 +41,7 @@ export default defineConfig({
       },
       {
         extends: true,
+        plugins: [threadCode()],
         // Each kind in its turn: side by side they would slow each other.
         test: { name: 'server', include: ['bench/*.{server,journey}.bench.ts'], sequence: { groupOrder: 1 } },
       },

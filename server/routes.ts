@@ -9,6 +9,7 @@ import { recalculationRoutes } from './employees/recalculation'
 import { employeeRoutes } from './employees/routes'
 import { applicationFiles } from './http/applicationFiles'
 import { healthRoutes } from './http/health'
+import { importRoutes } from './imports/routes'
 import { labelColumnRoutes } from './labels/columnRoutes'
 import { labelTemplateRoutes } from './labels/templateRoutes'
 import { logRoutes } from './logs/routes'
@@ -54,6 +55,7 @@ export const CLOSED_ROUTES = [
   chequeLayoutRoutes,
   customerTypeRoutes,
   employeeRoutes,
+  importRoutes,
   itemCodeCounterRoutes,
   labelColumnRoutes,
   labelTemplateRoutes,

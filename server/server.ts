@@ -14,10 +14,14 @@ import { guardShopHosts } from './shopfront/hosts'
 
 /** Large enough for one portion of an import or a day's waiting sales. */
 const MAX_BODY_BYTES = 25_000_000
+/** The import page names every chosen file in its address. */
+const HEADER_LIMIT = { maxHeaderSize: 64 * 1024 }
 
 export async function createServer(ground: Ground): Promise<FastifyInstance> {
   const app = fastify({
-    https: ground.config.tls,
+    https: ground.config.tls && { ...ground.config.tls, ...HEADER_LIMIT },
+    // Fastify's types allow only one of the two; it reads this one when there is no TLS.
+    ...{ http: HEADER_LIMIT },
     bodyLimit: MAX_BODY_BYTES,
     // A proxy on this machine is believed when it names the device's address; nobody else is.
     trustProxy: 'loopback',

@@ -2,6 +2,7 @@ import multipart, { type FastifyMultipartAttachFieldsToBodyOptions } from '@fast
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { clean, readCleanJson } from './cleanJson'
 import { Refusal } from './refusal'
+import { receiveFile } from './streamedUpload'
 
 export const NOT_FOUND = 'There is nothing at this address.'
 export const UNREADABLE = 'The server could not read this request.'
@@ -37,7 +38,7 @@ export async function readRequests(
   app.addHook('preValidation', async request => {
     if (request.isMultipart()) unreadForms.add(request)
   })
-  await app.register(multipart, { attachFieldsToBody: 'keyValues', limits: formLimits })
+  await app.register(multipart, { attachFieldsToBody: 'keyValues', limits: formLimits, onFile: receiveFile })
   app.addHook('preValidation', async request => {
     if (unreadForms.delete(request)) request.body = clean(request.body)
   })

@@ -1,0 +1,60 @@
+import type { z } from 'zod'
+import { type ImportProgressEntry, ROW_REMOVED, receiptInScope } from '../../common/imports/receipts'
+import type { Queries } from '../database/database'
+import { Refusal } from '../http/refusal'
+import type { claimForm } from './forms'
+import { type FileKey, lockFile, OF_FILE } from './state'
+
+interface ClaimedRow {
+  progress: ImportProgressEntry | null
+  receipt_revision: number
+  open_token: string | null
+}
+
+/** One device at a time holds a row, until its receipt comes, it gives the row back, or a day has passed. */
+export async function claimRow(
+  tx: Queries,
+  key: FileKey,
+  personId: number,
+  claim: z.infer<typeof claimForm>,
+) {
+  await lockFile(tx, key)
+  const [row] = await tx.query<ClaimedRow>(
+    `select progress, receipt_revision, case when claimed_until > now() then claim_token end as open_token
+       from import_rows where ${OF_FILE} and row_id = $3`,
+    [...key, claim.row_id],
+  )
+  if (!row) throw new Refusal(404, 'This item is no longer in the selected Excel file.')
+  const receipts = row.progress?.receipts ?? []
+  // Its first answer was lost.
+  if (row.open_token === claim.token || receipts.some(one => one.shared_claim === claim.token)) return
+
+  if (row.progress?.removed) throw new Refusal(409, ROW_REMOVED)
+  if (row.open_token) throw new Refusal(409, 'Another device is importing this item. Refresh and try again.')
+  // More units than listed may always be imported, so only this tells a second press from a second delivery.
+  const isUnseen = row.receipt_revision > (claim.revision ?? 0)
+  const hasProduct = claim.mode === 'create' && receipts.some(one => receiptInScope(one, claim.destination))
+  if (isUnseen || hasProduct)
+    throw new Refusal(
+      409,
+      'Units of this item were imported meanwhile. Return to the list and check what remains.',
+    )
+
+  await tx.query(
+    `update import_rows set claim_token = $4, claimed_by = $5, claimed_until = now() + interval '24 hours'
+      where ${OF_FILE} and row_id = $3`,
+    [...key, claim.row_id, claim.token, personId],
+  )
+}
+
+export async function releaseRow(
+  queries: Queries,
+  key: FileKey,
+  rowId: string,
+  token: string,
+): Promise<void> {
+  await queries.query(
+    `update import_rows set claimed_until = null where ${OF_FILE} and row_id = $3 and claim_token = $4`,
+    [...key, rowId, token],
+  )
+}

@@ -1,0 +1,161 @@
+import { strToU8, unzipSync, zipSync } from 'fflate'
+import { expect, test } from 'vitest'
+import { IMPORTS_PATH } from '../../common/imports/catalog'
+import { addPhoto, openSheet, PHOTO, supplierWorkbook } from '../../common/imports/workbook/testing'
+import { hire, newShop } from '../accounts/testing'
+import { testServer } from '../testing'
+
+const LIST = await supplierWorkbook(
+  [
+    { B: 'A10', D: 'Kettle', G: 100, J: 9999 },
+    { B: 'A2', D: 'Lamp', G: 10, J: 500 },
+  ],
+  sheet => addPhoto(sheet, 2),
+)
+
+async function importingShop() {
+  const server = await testServer()
+  const shop = await newShop(server)
+  const place = { business_id: shop.businessId, branch_id: shop.branchId }
+  const at = (path: string, more = '') =>
+    `${IMPORTS_PATH}${path}?business_id=${shop.businessId}&branch_id=${shop.branchId}${more}`
+  const authorization = `Bearer ${shop.owner.token}`
+  const { call } = shop.owner
+
+  async function upload(bytes: Uint8Array, fileId = 'list', state = {}) {
+    const form = new FormData()
+    form.set('metadata', JSON.stringify({ state }))
+    form.set('file', new File([new Uint8Array(bytes)], 'March.xlsx'))
+    const encoded = new Response(form)
+    const headers = { authorization, 'content-type': encoded.headers.get('content-type') ?? '' }
+    const payload = Buffer.from(await encoded.arrayBuffer())
+    const answer = await server.app.inject({ method: 'POST', url: at(`/${fileId}`), headers, payload })
+    return { status: answer.statusCode, body: answer.json() }
+  }
+  const receive = (token: string, quantity: number) => {
+    const receipt = { id: token, shared_claim: token, quantity, ...place, product_local_id: 'kettle' }
+    return call('PUT', at('/list/state'), { progress: { 'Load:2': { receipts: [receipt] } } })
+  }
+  const claim = (token: string, revision: number, by = shop.owner, mode = 'stock') =>
+    by.call('POST', at('/list/claim'), {
+      row_id: 'Load:2',
+      quantity: 40,
+      token,
+      revision,
+      destination: place,
+      mode,
+    })
+  const bytesOf = async (url: string) =>
+    (await server.app.inject({ url, headers: { authorization } })).rawPayload
+  const rows = async (query = '', by = shop.owner) => (await by.call('GET', at('/rows', query))).body
+  return { server, ...shop, at, call, upload, receive, claim, bytesOf, rows }
+}
+
+test('a shared list shows its rows, photos and balance, with the code that the product got later', async () => {
+  const { at, call, upload, receive, bytesOf, rows } = await importingShop()
+  const { body } = await upload(LIST, 'list', { exchangeRate: '60', rowRates: {}, __sharedDirty: true })
+  expect(body.state).toEqual({ exchangeRate: '60', resetHistory: false, progress: {}, sourceQuantities: {} })
+  expect((await call('GET', at('/catalog'))).body.files).toMatchObject([{ name: 'March.xlsx', items: 2 }])
+  expect((await bytesOf(at('/list/image', '&path=xl/media/image1.png'))).toString('base64')).toBe(PHOTO)
+  expect((await call('GET', at('/list/worksheet', '&sheet=Load'))).body.rows[2].values[3]).toBe('Lamp')
+
+  const { revision } = (await receive('first', 40)).body
+  expect((await receive('first', 40)).body.revision).toBe(revision)
+  const kettle = { entity: 'product', action: 'create', local_id: 'kettle', data: { product_name: 'Kettle' } }
+  await call('POST', '/api/v1/sync/push', { changes: [kettle] })
+  const listed = await rows()
+  expect(listed).toMatchObject({
+    rows: [{ code: 'A2' }, { remaining: 60 }],
+    totals: { items: 2, history: 1 },
+    next: null,
+  })
+  const code = listed.rows[1].progress.receipts[0].item_code
+  expect((await rows(`&view=history&q=${code}`)).rows).toMatchObject([{ code: 'A10' }])
+  const sheet = await openSheet(await bytesOf(at('/list/workbook')))
+  expect(['T2', 'U2', 'V2'].map(ref => sheet.getCell(ref).value)).toEqual([40, 60, code])
+
+  // A slip in the mapping is undone by choosing again; only receipts raise a quantity.
+  await call('PUT', at('/list/state'), {
+    columnMapping: { quantity: 'J' },
+    sourceQuantities: { 'Load:3': 500 },
+  })
+  expect((await rows()).rows[0].remaining).toBe(500)
+  await call('PUT', at('/list/state'), { columnMapping: { quantity: 'G' } })
+  expect((await receive('second', 80)).body.state.sourceQuantities).toEqual({ 'Load:2': 120 })
+  expect((await rows()).rows).toMatchObject([{ code: 'A2', remaining: 10 }])
+})
+
+test('a row is claimed by one device at a time, and only by one that has seen its receipts', async () => {
+  const { server, businessId, branchId, at, call, upload, receive, claim, rows } = await importingShop()
+  const admin = await hire(server, businessId, branchId, 'admin')
+  const { revision } = (await upload(LIST)).body
+  const elsewhere = await newShop(server)
+  const destination = { business_id: elsewhere.businessId, branch_id: elsewhere.branchId }
+  const foreign = { row_id: 'Load:2', quantity: 1, token: 'foreign', revision, destination, mode: 'create' }
+  expect((await call('POST', at('/list/claim'), foreign)).status).toBe(403)
+
+  const pressed = await Promise.all(['a', 'b', 'c'].map(token => claim(token, revision)))
+  expect(pressed.map(({ status }) => status).sort()).toEqual([200, 409, 409])
+  const token = pressed.find(({ status }) => status === 200)?.body.token
+  expect((await claim(token, revision)).status).toBe(200)
+  expect([(await rows()).rows[1].pending, (await rows('', admin)).rows[1].pending]).toEqual([false, true])
+
+  const seen = (await receive(token, 40)).body.revision
+  expect((await claim('late', revision, admin)).status).toBe(409)
+  expect((await claim('twin', seen, admin, 'create')).status).toBe(409)
+  expect((await claim('more', seen, admin)).status).toBe(200)
+  await admin.call('POST', at('/list/release'), { row_id: 'Load:2', token: 'more' })
+  expect((await claim('again', seen)).status).toBe(200)
+  await call('PUT', at('/list/state'), { progress: { 'Load:2': { removed: true } } })
+  expect((await claim('gone', seen + 1)).body.detail).toContain('was removed')
+})
+
+test('a deleted list comes back without its history, as one file for all devices', async () => {
+  const { at, call, upload, receive, bytesOf, rows } = await importingShop()
+  await upload(LIST)
+  const { revision, state } = (await receive('first', 40)).body
+  const withBalance = await bytesOf(at('/list/workbook'))
+  expect((await call('DELETE', at('/list', `&revision=${revision - 1}`))).status).toBe(409)
+  expect((await call('DELETE', at('/list', `&revision=${revision}`))).status).toBe(200)
+
+  const [one, other] = await Promise.all([upload(withBalance, 'list', state), upload(withBalance)])
+  expect(one.body.file.fileId).not.toBe('list')
+  expect(other.body.file.fileId).toBe(one.body.file.fileId)
+  expect(one.body.state).toEqual({ resetHistory: true, progress: {}, sourceQuantities: {} })
+  expect((await rows()).rows[1]).toMatchObject({ remaining: 100, importProgress: null })
+})
+
+test('hostile files and ids are refused in one sentence, and the server goes on', async () => {
+  const { server, at, call, upload } = await importingShop()
+  const withPart = (path: string, bytes: Uint8Array) =>
+    zipSync({ ...unzipSync(LIST), [path]: bytes }, { level: 1 })
+  const zeros = new Uint8Array(33 * 1024 * 1024)
+  const liar = Buffer.from(withPart('xl/sharedStrings.xml', zeros))
+  liar.writeUInt32LE(100, liar.lastIndexOf('xl/sharedStrings.xml') - 22)
+  const echo = await supplierWorkbook(Array(2000).fill({ B: 'A', D: 'x'.repeat(30_000) }))
+  const refused: [Uint8Array, string][] = [
+    [withPart('xl/sharedStrings.xml', zeros), 'Workbook XML is too large to process safely on this device.'],
+    [withPart('xl/media/big.png', zeros), 'This workbook is too large when unpacked.'],
+    [liar, 'The workbook contains invalid XML.'],
+    [echo, 'Workbook XML is too large to process safely on this device.'],
+    [withPart('xl/../../evil.sh', strToU8('x')), 'The workbook contains an unsafe file path.'],
+    [strToU8('<html>'), 'Choose an Excel .xlsx workbook. Old .xls files must be saved as .xlsx first.'],
+    [new Uint8Array(80 * 1024 * 1024 + 1), 'Choose an XLSX file smaller than 80 MB.'],
+  ]
+  for (const [bytes, detail] of refused)
+    expect((await upload(bytes)).body).toEqual({ success: false, detail })
+  expect((await upload(LIST, '..%2Flist')).body.detail).toBe('This is not the id of an uploaded file.')
+  expect((await upload(LIST)).status).toBe(200)
+  for (const path of ['xl/media/../workbook.xml', '../../etc/passwd'])
+    expect((await call('GET', at('/list/image', `&path=${path}`))).body.detail).toBe(
+      'This workbook has no such photo.',
+    )
+
+  const stranger = await newShop(server)
+  const asHisOwn = `${IMPORTS_PATH}/list/workbook?business_id=${stranger.businessId}&branch_id=${stranger.branchId}`
+  expect((await stranger.owner.call('GET', at('/list/workbook'))).body.detail).toBe(
+    'You do not have access to this business.',
+  )
+  expect((await stranger.owner.call('GET', asHisOwn)).status).toBe(404)
+  expect((await stranger.owner.call('GET', at('/rows'))).body.rows).toEqual([])
+})

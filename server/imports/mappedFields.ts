@@ -1,0 +1,18 @@
+import { applyColumnMapping } from '../../common/imports/columnMapping'
+import type { LoadListRow } from '../../common/imports/loadList'
+import type { ColumnMapping } from '../../common/imports/mappingFields'
+
+export const MAPPED_COLUMNS = 'row_id text, code text, code_order text, name text, quantity double precision'
+
+/** What rows are searched, sorted and counted by. */
+export function mappedFields(row: LoadListRow, mapping: ColumnMapping | undefined) {
+  const { code, product_name, quantity } = applyColumnMapping(row, mapping)
+  return {
+    row_id: row.id,
+    code,
+    // "A2" comes before "A10".
+    code_order: code.toLowerCase().replace(/\d+/g, digits => digits.padStart(20, '0')),
+    name: product_name,
+    quantity: Number.isFinite(quantity) ? quantity : 0,
+  }
+}

@@ -1,0 +1,155 @@
+import type { FastifyInstance, FastifyRequest } from 'fastify'
+import { z } from 'zod'
+import { type Catalog, IMPORTS_PATH, type StateAnswer } from '../../common/imports/catalog'
+import { MOST_WORKBOOK_BYTES, WORKBOOK_TOO_LARGE, WORKBOOK_TYPE } from '../../common/imports/loadList'
+import { NO_WORKBOOK } from '../../common/imports/workbook/parts'
+import { pictureTypeOf } from '../../common/pictures/pictureType'
+import { stripControlChars } from '../../common/text/cleanText'
+import { requireSession } from '../accounts/gate'
+import { requireMember, requireRight } from '../accounts/rights'
+import { readCleanJson } from '../http/cleanJson'
+import type { Ground } from '../http/ground'
+import { UNREADABLE } from '../http/readRequests'
+import { Refusal } from '../http/refusal'
+import { streamedUpload, uploadedFile } from '../http/streamedUpload'
+import { findRecord } from '../records/read'
+import { listFiles, listRows, readReach } from './catalog'
+import { claimRow, releaseRow } from './claims'
+import { deleteFile, readContent, storeFile, writeWorkbook } from './files'
+import { changeForm, claimForm, fileParams, placeForm, releaseForm, rowsForm } from './forms'
+import { changeState, type FileKey, readState } from './state'
+
+const FILE = `${IMPORTS_PATH}/:fileId`
+
+export async function importRoutes(app: FastifyInstance, { database }: Ground): Promise<void> {
+  app.addHook('onRequest', async (_request, reply) => {
+    reply.header('cache-control', 'no-store')
+  })
+
+  /** Any of his branches, not only the one that his session works in: businesses import from each other's lists. */
+  async function requirePlace(request: FastifyRequest, place = placeForm.parse(request.query)) {
+    const member = await requireMember(database, requireSession(request), place.business_id, place.branch_id)
+    const branch = await findRecord(database, 'branches', place.business_id, place.branch_id)
+    if (!branch || branch.deleted_at) throw new Refusal(403, 'You do not have access to this branch.')
+    return { member, branch }
+  }
+
+  async function askedFile(request: FastifyRequest): Promise<FileKey> {
+    const { branch } = await requirePlace(request)
+    return [branch.business_id, fileParams.parse(request.params).fileId]
+  }
+
+  async function answerState(request: FastifyRequest, key: FileKey): Promise<StateAnswer> {
+    const { business_id, branch_id } = placeForm.parse(request.query)
+    const [state, [file]] = await Promise.all([
+      readState(database, key),
+      listFiles(database, [{ id: branch_id, business_id }], key[1]),
+    ])
+    return { ...state, file }
+  }
+
+  app.get(IMPORTS_PATH, async request => ({
+    files: await listFiles(database, [(await requirePlace(request)).branch]),
+  }))
+
+  app.get(`${IMPORTS_PATH}/catalog`, async (request): Promise<Catalog> => {
+    const reach = await readReach(database, requireSession(request))
+    return { ...reach, files: await listFiles(database, reach.branches) }
+  })
+
+  app.get(`${IMPORTS_PATH}/rows`, request =>
+    listRows(database, requireSession(request), rowsForm.parse(request.query)),
+  )
+
+  app.get(`${FILE}/state`, async request => answerState(request, await askedFile(request)))
+
+  app.put(`${FILE}/state`, async request => {
+    const key = await askedFile(request)
+    const change = changeForm.parse(request.body)
+    await database.transaction(tx => changeState(tx, key, change))
+    return answerState(request, key)
+  })
+
+  const upload = streamedUpload({
+    mostBytes: MOST_WORKBOOK_BYTES,
+    tooLarge: WORKBOOK_TOO_LARGE,
+    allow: askedFile,
+  })
+  app.post(FILE, upload, async request => {
+    const key = await askedFile(request)
+    const file = uploadedFile(request)
+    if (!file) throw new Refusal(422, NO_WORKBOOK)
+    const fileId = await storeFile(database, key, {
+      path: file.path,
+      name: stripControlChars(file.name).slice(0, 200).toWellFormed() || 'Load list.xlsx',
+      branchId: placeForm.parse(request.query).branch_id,
+      state: readSentState(request.body),
+    })
+    return answerState(request, [key[0], fileId])
+  })
+
+  app.delete(FILE, async request => {
+    const key = await askedFile(request)
+    const { revision } = z.object({ revision: z.coerce.number().catch(0) }).parse(request.query)
+    await database.transaction(tx => deleteFile(tx, key, revision))
+    return { success: true }
+  })
+
+  app.get(`${FILE}/workbook`, async (request, reply) => {
+    const bytes = await writeWorkbook(database, await askedFile(request))
+    return reply.type(WORKBOOK_TYPE).send(bytes)
+  })
+
+  app.get(`${FILE}/worksheet`, async (request, reply) => {
+    const key = await askedFile(request)
+    const json = await readContent(
+      database,
+      key,
+      'sheet',
+      z.object({ sheet: z.string() }).parse(request.query).sheet,
+    )
+    if (!json) throw new Refusal(404, 'The original worksheet could not be found.')
+    return reply.type('application/json; charset=utf-8').send(json)
+  })
+
+  // Shared photos are small already: one serves as its own thumbnail.
+  app.get(`${FILE}/image`, async (request, reply) => {
+    const key = await askedFile(request)
+    const photo = await readContent(
+      database,
+      key,
+      'photo',
+      z.object({ path: z.string() }).parse(request.query).path,
+    )
+    const found = photo && pictureTypeOf(photo)
+    if (!found) throw new Refusal(404, 'This workbook has no such photo.')
+    return reply.type(found.type).send(photo)
+  })
+
+  app.post(`${FILE}/claim`, async request => {
+    const key = await askedFile(request)
+    const claim = claimForm.parse(request.body)
+    requireRight((await requirePlace(request, claim.destination)).member, 'products', 'add')
+    await database.transaction(tx => claimRow(tx, key, requireSession(request).person.id, claim))
+    return { token: claim.token, destination: claim.destination }
+  })
+
+  app.post(`${FILE}/release`, async request => {
+    const key = await askedFile(request)
+    const { row_id, token } = releaseForm.parse(request.body)
+    await releaseRow(database, key, row_id, token)
+    return { success: true }
+  })
+}
+
+/** The sheets that the device names beside it are not believed: the server reads the workbook itself. */
+function readSentState(body: unknown) {
+  const { metadata } = z.object({ metadata: z.string().default('{}') }).parse(body ?? {})
+  let sent: unknown
+  try {
+    sent = readCleanJson(metadata)
+  } catch {
+    throw new Refusal(400, UNREADABLE)
+  }
+  return z.object({ state: changeForm.default({}) }).parse(sent).state
+}

@@ -1,0 +1,5 @@
+/** See scripts/threadCode.js. */
+declare module '*?thread' {
+  const code: string
+  export default code
+}
