@@ -31,8 +31,6 @@ test('a branch has its switches, each person there his receipt method, and two d
     sale_receipt_method: 'whatsapp',
   })
 
-  const withoutRights = `update user_permissions set data = jsonb_set(data, '{items}', '[]') where business_id = $1`
-  await server.database.query(withoutRights, [businessId])
   expect(await cashier.call('PUT', PATH, { skip_cash_registry: false })).toMatchObject({
     status: 403,
     body: { detail: expect.any(String) },

@@ -2,7 +2,7 @@ import type { FastifyInstance } from 'fastify'
 import { z } from 'zod'
 import { posPageToApiBody, SALE_RECEIPT_METHODS } from '../../common/sale/posPageSettings'
 import { requireSession } from '../accounts/gate'
-import { requireMember, requireRight } from '../accounts/rights'
+import { requireFullRole, requireMember } from '../accounts/rights'
 import type { Queries } from '../database/database'
 import type { Ground } from '../http/ground'
 import { type RecordRow, toRecord } from '../records/read'
@@ -57,8 +57,7 @@ export async function settingsRoutes(app: FastifyInstance, { database }: Ground)
     const session = requireSession(request)
     const { sale_receipt_method, ...switches } = settingsForm.parse(request.body)
     const hasSwitches = Object.keys(switches).length > 0
-    if (hasSwitches)
-      requireRight(await requireMember(database, session, businessId, branchId), 'business_settings', 'edit')
+    if (hasSwitches) requireFullRole(await requireMember(database, session, businessId, branchId))
     await writeRecords(database, businessId, async records => {
       // Only what was changed is written: another device may be changing the rest.
       async function save(local_id: string, fields: object) {
