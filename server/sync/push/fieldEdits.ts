@@ -30,11 +30,12 @@ const WITHOUT_CONFLICTS: readonly Kind[] = [
 ]
 
 /**
- * Two changes with one key were made at the same moment, on the same device, and say the same. It is made of what was
- * sent: what the server makes of it is another time, or another hash of a PIN, when the change comes again.
+ * Two changes with one key were made at the same moment and say the same. It is made of what was sent: what the server
+ * makes of it is another time, or another hash of a PIN, when the change comes again. Who sends it is no part of it: a
+ * backup may be restored on any device.
  */
-export function keyOf({ sent, action }: Change, device: string | null): string {
-  const text = JSON.stringify([device, sent.client_timestamp ?? sent.timestamp, action, sent.data])
+export function keyOf({ sent, action }: Change): string {
+  const text = JSON.stringify([sent.client_timestamp ?? sent.timestamp, action, sent.data])
   return createHash('sha256').update(text).digest('base64').slice(0, 20)
 }
 

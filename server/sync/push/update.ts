@@ -30,7 +30,7 @@ export async function updateRecord(work: Work, sent: Change): Promise<Outcome[]>
     ...(sent.serverId === null && { newId: record.id }),
     ...(message && { conflict: conflictIn(Object.keys(change.fields)) }),
   })
-  const key = keyOf(sent, deviceId)
+  const key = keyOf(sent)
   const history = await readHistory(records, record)
   if (sent.madeAt && history.applied.includes(key)) return [done]
   if (record.deleted_at && change.fields.deleted_at) return [done]
