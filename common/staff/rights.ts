@@ -27,6 +27,8 @@ interface Rule extends Record<WriteAction, Rights> {
   whileEmpty?: readonly string[]
   /** Whoever made the record may fill these in, as long as they are empty. */
   ofMaker?: readonly string[]
+  /** It belongs to the person in its `user_id`. Owners and admins write it too: they send what others left waiting. */
+  isPersonal?: true
 }
 
 const MEMBER: Rights = ['member']
@@ -128,7 +130,7 @@ const RULES: Readonly<Record<Kind, Rule>> = {
 
   pos_v3_payment_methods: OPEN,
   pos_v3_printers: OPEN,
-  pos_v3_custom_buttons: OPEN,
+  pos_v3_custom_buttons: { ...OPEN, isPersonal: true },
   barcode_sticker_settings: OPEN,
   print_jobs: OPEN,
 
@@ -186,6 +188,12 @@ export function isOffered(holder: Holder, kind: Kind, action: WriteAction): bool
 export function mayWrite(holder: Holder, { kind, action, fields }: Write, stored?: Fields): boolean {
   const rule = RULES[kind]
   const holdsAny = (rights: Rights = []) => rights.some(right => holds(holder, right))
+  if (
+    rule.isPersonal &&
+    !isFullRole(holder.role) &&
+    !isHis(holder, action === 'create' ? fields : stored, fields)
+  )
+    return false
   if (action === 'create' && !holdsAny(rule.create)) return false
   if (action === 'delete' || fields.deleted_at) return holdsAny(rule.delete)
   if (holdsAny(rule[action])) return true
@@ -199,6 +207,10 @@ export function mayWrite(holder: Holder, { kind, action, fields }: Write, stored
       (isMaker && isEmpty(stored?.[name]) && rule.ofMaker?.includes(name)),
   )
 }
+
+/** Before the change and after it. */
+const isHis = ({ user_id }: Holder, before: Fields | undefined, fields: Fields) =>
+  [before, { ...before, ...fields }].every(record => Number(record?.user_id) === user_id)
 
 const isSame = (a: unknown, b: unknown) => JSON.stringify(a ?? null) === JSON.stringify(b ?? null)
 

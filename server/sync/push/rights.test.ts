@@ -80,13 +80,14 @@ const NEEDS: Partial<Record<Kind, Needs>> = {
 const PEOPLE = ['users', 'business_users', 'user_permissions']
 
 test('every kind and action, with and without its right, by push and by relay', async () => {
-  const { grant, tryBoth, plant } = await openShop()
+  const { grant, tryBoth, plant, cashier } = await openShop()
   for (const [entity, { pushedAs }] of Object.entries(KINDS)) {
     const kind = entity as Kind // a key of the table
     const [create, update, remove] = NEEDS[kind] ?? (pushedAs ? OPEN : CLOSED)
     const isOfPeople = PEOPLE.includes(kind)
-    const target = async () => (isOfPeople ? 1 : (await plant(kind, { user_id: 1 }))?.id)
-    const data = { notes: 'changed', user_id: 1, role: 'cashier', username: 'x', email: 'x@example.com' }
+    const user_id = kind === 'pos_v3_custom_buttons' ? cashier.person.id : 1
+    const target = async () => (isOfPeople ? 1 : (await plant(kind, { user_id }))?.id)
+    const data = { notes: 'changed', user_id, role: 'cashier', username: 'x', email: 'x@example.com' }
     const cases: [string | null, Sent][] = [
       [create, { entity, action: 'create', local_id: unique('new'), data }],
       [update, { entity, action: 'update', entity_id: await target(), data }],
@@ -223,4 +224,24 @@ test('a device gets the true records of its own branches, with what a change may
     { entity: 'products', data: { stock: 8 } },
   ])
   expect((await ask((await newShop(server)).owner)).status).toBe(403)
+})
+
+test("a cashier writes his own keys of the keypad, and nobody else's", async () => {
+  const { server, businessId, branchId, owner, push, stored } = await pushingShop()
+  const by = await hire(server, businessId, branchId, 'cashier')
+  const [his, owners] = [{ user_id: by.person.id }, { user_id: owner.person.id }]
+  const key = (action: Sent['action'], local_id: string, data: Sent['data']) => [
+    { entity: 'pos_v3_custom_buttons', action, local_id, data },
+  ]
+  await push(key('create', 'owners', { value: '10%', ...owners }))
+  const tries = [
+    [key('create', 'his', { value: '5%', ...his }), true],
+    [key('update', 'his', { value: '6%' }), true],
+    [key('update', 'his', owners), false],
+    [key('create', 'planted', { value: '100%', ...owners }), false],
+    [key('update', 'owners', { value: '100%', ...his }), false],
+    [key('delete', 'owners', {}), false],
+  ] as const
+  for (const [changes, isTaken] of tries) expect((await push(changes, { by })).success).toBe(isTaken)
+  expect(await stored('pos_v3_custom_buttons')).toMatchObject([{ value: '10%' }, { value: '6%' }])
 })
