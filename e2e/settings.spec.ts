@@ -98,6 +98,8 @@ test('in the middle of a bill the shopkeeper adds a key, moves others and gives 
     .slice(0, 202)
     .filter(row => row.filter(dots => dots === 255).length >= 24)
   expect(black).toHaveLength(202)
+  const [row = new Uint8Array()] = black ?? []
+  expect(Math.abs(row.indexOf(255) - row.toReversed().indexOf(255)), 'in the middle').toBeLessThanOrEqual(2)
   await expect.poll(() => serverRecords(page, 'pos_v3_custom_buttons')).toMatchObject([{ value: '10%' }])
   expect(await serverRecords(page, 'business_receipt_settings')).toMatchObject([
     { settings: { business_name: 'Perera & Daughters', logo_data: { width: 404 } } },

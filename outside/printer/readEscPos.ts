@@ -20,7 +20,6 @@ export interface Printed {
 /** Lengths of the commands with fixed parameters, by their first two bytes. */
 const LENGTHS: Record<string, number> = {
   '1b40': 2,
-  '1b61': 3,
   '1b21': 3,
   '1b64': 3,
   '1b32': 2,
@@ -41,6 +40,8 @@ export function readEscPos(bytes: Uint8Array): Printed {
   const pair = (index: number) => at(index) + at(index + 1) * 256
   const textOf = (start: number, end: number) => new TextDecoder().decode(bytes.slice(start, end))
 
+  let isCentring = false
+  const centred = new Set<Uint8Array>()
   let index = 0
   while (index < bytes.length) {
     const byte = at(index)
@@ -57,6 +58,9 @@ export function readEscPos(bytes: Uint8Array): Printed {
     const length = LENGTHS[name]
     if (length) {
       index += length
+    } else if (name === '1b61') {
+      isCentring = (at(index + 2) & 3) === 1
+      index += 3
     } else if (name === '1b70') {
       printed.drawerPulses += 1
       index += 5
@@ -64,7 +68,9 @@ export function readEscPos(bytes: Uint8Array): Printed {
       const [bytesPerRow, rows] = [pair(index + 4), pair(index + 6)]
       for (let row = 0; row < rows; row++) {
         const start = index + 8 + row * bytesPerRow
-        slip.dots.rows.push(bytes.slice(start, start + bytesPerRow))
+        const dots = bytes.slice(start, start + bytesPerRow)
+        slip.dots.rows.push(dots)
+        if (isCentring) centred.add(dots)
       }
       slip.dots.width = Math.max(slip.dots.width, bytesPerRow * 8)
       index += 8 + bytesPerRow * rows
@@ -86,5 +92,14 @@ export function readEscPos(bytes: Uint8Array): Printed {
     }
   }
   if (slip.text.trim() || slip.dots.rows.length > 0) printed.slips.push(slip)
+  for (const { dots } of printed.slips)
+    dots.rows = dots.rows.map(row => (centred.has(row) ? inTheMiddle(row, dots.width / 8) : row))
   return printed
+}
+
+/** To the nearest eight dots, on a roll as wide as the slip's widest picture. */
+function inTheMiddle(row: Uint8Array, bytesPerRow: number): Uint8Array {
+  const line = new Uint8Array(bytesPerRow)
+  line.set(row, (bytesPerRow - row.length) >> 1)
+  return line
 }
