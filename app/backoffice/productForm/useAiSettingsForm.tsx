@@ -86,7 +86,7 @@ export function useAiSettingsForm(keyRequired: (provider: PictureProvider) => st
     },
     maySave,
     /** For those who may not. */
-    whoMay: !loading && !isOwnerOrAdmin && 'Only the owner or an admin can change the keys',
+    whoMay: !loading && !isOwnerOrAdmin && 'Only the owner or an admin can change the keys.',
     /** True when it was saved. */
     save: () => task.run(save, 'Failed to save AI settings'),
     isSaved: draft.isSaved === true && !task.fault,

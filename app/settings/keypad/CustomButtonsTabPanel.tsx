@@ -71,7 +71,7 @@ function ButtonRow({ button, onEdit }: { button: CustomButton; onEdit: () => voi
         {icon || label}
       </span>
       <span className="min-w-0 flex-1">
-        <span className="flex items-center gap-2">
+        <span className="flex flex-wrap items-center gap-x-2">
           <span className="truncate font-medium">{label}</span>
           {!is_active && <State tone="warn">Inactive</State>}
         </span>

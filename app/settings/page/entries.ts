@@ -63,6 +63,6 @@ export const ENTRIES: readonly (SectionEntry | PanelEntry | LinkEntry)[] = [
   { id: 'posPage', title: 'POS Page Settings', icon: 'pos', Section: PosPageSection },
   { id: 'reports', title: 'Reports', icon: 'reports', Section: ReportsSection },
   { id: 'ai', title: 'AI Settings', icon: 'settings', Section: AiSection },
-  { id: 'backup', title: 'Local backup & restore', icon: 'clearCache', Section: BackupSection },
+  { id: 'backup', title: 'Local backup & restore', icon: 'offline_db', Section: BackupSection },
   { id: 'more', title: 'More settings', icon: 'settings', Section: MoreSection },
 ]

@@ -84,7 +84,7 @@ function MethodRow({ method, onEdit }: { method: PaymentMethod; onEdit: () => vo
           <MethodIcon method={method} />
         </span>
         <span className="min-w-0">
-          <span className="flex items-center gap-2">
+          <span className="flex flex-wrap items-center gap-x-2">
             <span className="truncate font-medium">{method_name}</span>
             {isBuiltIn && <State>Built-in</State>}
             {!is_active && <State tone="warn">Inactive</State>}
