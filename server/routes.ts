@@ -7,6 +7,7 @@ import { billRoutes } from './bills/routes'
 import { customerTypeRoutes } from './customers/typeRoutes'
 import { recalculationRoutes } from './employees/recalculation'
 import { employeeRoutes } from './employees/routes'
+import { helpRoutes } from './help/routes'
 import { applicationFiles } from './http/applicationFiles'
 import { healthRoutes } from './http/health'
 import { importRoutes } from './imports/routes'
@@ -56,6 +57,7 @@ export const CLOSED_ROUTES = [
   customerTypeRoutes,
   employeeRoutes,
   importRoutes,
+  helpRoutes,
   itemCodeCounterRoutes,
   labelColumnRoutes,
   labelTemplateRoutes,

@@ -16,7 +16,7 @@ const BEFORE_TOOLS: [id: string, label?: string][] = [
   ['printerSettings'],
   ['offlineDb', 'Offline DB'],
 ]
-const AFTER_TOOLS: typeof BEFORE_TOOLS = [['help', 'Help & Support'], ['productImport']]
+const AFTER_TOOLS: typeof BEFORE_TOOLS = [['help'], ['productImport']]
 
 export interface DrawerPage {
   id: string

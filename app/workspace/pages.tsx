@@ -49,6 +49,7 @@ const ExpensesDashboard = screen(
 const CustomersView = screen(() => import('../backoffice/customers/CustomersView'), 'CustomersView')
 const GiftVouchersPage = screen(() => import('../backoffice/vouchers/GiftVouchersPage'), 'GiftVouchersPage')
 const EmployeesView = screen(() => import('../backoffice/staff/EmployeesView'), 'EmployeesView')
+const HelpPage = screen(() => import('./help/HelpPage'), 'HelpPage')
 const OnlinePresencePage = screen(() => import('../auth/presence/OnlinePresencePage'), 'OnlinePresencePage')
 const PosPage = screen(() => import('../till/screen/PosPage'), 'PosPage')
 const PrinterSettings = screen(() => import('../printing/printers/screen/PrinterSettings'), 'PrinterSettings')
@@ -227,6 +228,14 @@ const PAGES: Page[] = [
     draw: () => <GiftVouchersPage />,
   },
   {
+    id: 'help',
+    title: 'Help & Support',
+    icon: 'help',
+    about: 'How each page works, and whom to ask',
+    width: 'management',
+    draw: () => <HelpPage isPage={isPage} />,
+  },
+  {
     id: 'onlinePresence',
     title: 'Online Sessions',
     icon: 'onlinePresence',
@@ -321,4 +330,4 @@ const PAGES: Page[] = [
 
 export const findPage = (id: string) => PAGES.find(page => page.id === id)
 
-export const isPage = (id: string) => id === HOME.id || findPage(id) !== undefined
+export const isPage = (id: string): boolean => id === HOME.id || findPage(id) !== undefined

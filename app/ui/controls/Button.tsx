@@ -49,3 +49,12 @@ export function Button({
     </button>
   )
 }
+
+/** Looks like a button, and leads out of the application. */
+export function ButtonLink({
+  variant,
+  size,
+  ...link
+}: Pick<ButtonLook, 'variant' | 'size'> & ComponentProps<'a'>) {
+  return <a {...link} className={buttonClass({ variant, size })} />
+}

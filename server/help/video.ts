@@ -1,0 +1,18 @@
+/** What the file itself says it is; its name and the sender's word count for nothing. */
+export function videoTypeOf(bytes: Buffer): { type: string; ending: string } | null {
+  const text = (start: number, end: number) => bytes.toString('latin1', start, end)
+  if (text(0, 4) === '\x1aE\xdf\xa3' && text(4, 64).includes('webm'))
+    return { type: 'video/webm', ending: 'webm' }
+  if (text(4, 8) !== 'ftyp') return null
+  const brand = text(8, 12)
+  if (brand === 'qt  ') return { type: 'video/quicktime', ending: 'mov' }
+  // Photos of phones and sound files come in the same container.
+  return /^(hei|hev|mif|msf|avi[fs]|M4[ABP])/.test(brand) ? null : { type: 'video/mp4', ending: 'mp4' }
+}
+
+/** The first and last byte that a `Range` header asks for; null for the whole. Beyond the end, `first` exceeds `last`. */
+export function askedRange(header: string | undefined, size: number): { first: number; last: number } | null {
+  const [, from, to] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? []
+  if (from) return { first: Number(from), last: Math.min(to ? Number(to) : size, size - 1) }
+  return to ? { first: Math.max(0, size - Number(to)), last: size - 1 } : null
+}
