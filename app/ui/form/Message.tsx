@@ -7,11 +7,12 @@ interface MessageProps {
   isFault?: boolean
   /** Adds the button that takes the message away. */
   onClose?: () => void
+  closeName?: string
   children: ReactNode
 }
 
 /** What went wrong, or what has just happened, above the fields it concerns. */
-export function Message({ isFault, onClose, children }: MessageProps) {
+export function Message({ isFault, onClose, closeName = 'Close', children }: MessageProps) {
   if (!children) return null
   return (
     <div
@@ -22,7 +23,7 @@ export function Message({ isFault, onClose, children }: MessageProps) {
       )}
     >
       <p className="min-w-0">{children}</p>
-      {onClose && <IconButton name="Close" icon={close} size="sm" onClick={onClose} />}
+      {onClose && <IconButton name={closeName} icon={close} size="sm" onClick={onClose} />}
     </div>
   )
 }

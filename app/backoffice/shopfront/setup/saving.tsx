@@ -1,0 +1,74 @@
+import { type ReactNode, useState } from 'react'
+import type { ShopChoices, ShopSettings } from '../../../../common/shop/settings'
+import { showToast } from '../../../foundation/events'
+import { Button } from '../../../ui/controls/Button'
+import { Card } from '../../../ui/controls/Card'
+import { Message } from '../../../ui/form/Message'
+import { useTask } from '../../../ui/form/useTask'
+import { shopfrontManageRequest } from '../shopfrontManageRequest'
+
+export interface SetupProps {
+  settings: ShopSettings
+  onSaved: (settings: ShopSettings) => void
+}
+
+/** Some fields of the settings. They follow the server until they are typed into; only they are saved. */
+export function useSetupForm<Values extends Partial<ShopChoices>>({ settings, onSaved }: SetupProps, stored: Values) {
+  const [edits, setEdits] = useState<Values | null>(null)
+  const task = useTask()
+  const values = edits ?? stored
+  const set = (fields: Partial<Values>) => setEdits({ ...values, ...fields })
+  return {
+    values,
+    set,
+    isChanged: edits !== null,
+    isBusy: task.isBusy,
+    fault: task.fault,
+    field: <Name extends keyof Values>(name: Name) => ({
+      value: values[name],
+      onChange: (value: Values[Name]) => setEdits({ ...values, [name]: value }),
+    }),
+    save: (body: Values, message: string) =>
+      task.run(async () => {
+        const call = { method: 'PATCH', body, fallback: 'Failed to save' } as const
+        onSaved(await shopfrontManageRequest<ShopSettings>('settings', settings.business_id, call))
+        // What was typed while the answer was on its way stays.
+        setEdits(now => (now === edits ? null : now))
+        showToast(message, { type: 'success', duration: 3000, topic: 'shop-settings' })
+      }),
+  }
+}
+
+interface SaveButtonProps {
+  form: { isChanged: boolean; isBusy: boolean; fault: string }
+  label: string
+  /** For a button that keeps its words, and decides by itself when it can be pressed. */
+  canSave?: boolean
+  onSave: () => void
+}
+
+export function SaveButton({ form, label, canSave, onSave }: SaveButtonProps) {
+  const words = canSave !== undefined || form.isChanged ? label : 'Saved ✓'
+  const isDue = canSave ?? form.isChanged
+  return (
+    <div className="grid gap-2">
+      <Message isFault>{form.fault}</Message>
+      <Button className="justify-self-end" variant={isDue ? 'primary' : 'quiet'} disabled={form.isBusy || !isDue} onClick={onSave}>
+        {form.isBusy ? 'Saving…' : words}
+      </Button>
+    </div>
+  )
+}
+
+export function SetupCard({ title, about, children }: { title: string; about?: ReactNode; children: ReactNode }) {
+  return (
+    <Card title={title}>
+      <div className="grid grid-cols-1 gap-3">
+        {about && <p className="-mt-2 text-sm text-muted [overflow-wrap:anywhere]">{about}</p>}
+        {children}
+      </div>
+    </Card>
+  )
+}
+
+export const STEPS = 'grid list-decimal gap-1.5 pl-5 text-sm [overflow-wrap:anywhere]'
