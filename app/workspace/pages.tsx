@@ -61,6 +61,7 @@ const RemovedStockView = screen(() => import('../backoffice/stock/RemovedStockVi
 const ReportsView = screen(() => import('../backoffice/reports/ReportsView'), 'ReportsView')
 const SettingsModal = screen(() => import('../settings/SettingsModal'), 'SettingsModal')
 const SettingsScreen = screen(() => import('./SettingsScreen'), 'SettingsScreen')
+const ShopfrontPage = screen(() => import('../backoffice/shopfront/ShopfrontPage'), 'ShopfrontPage')
 const StaffManagement = screen(() => import('../backoffice/staff/StaffManagement'), 'StaffManagement')
 const SuppliersView = screen(() => import('../backoffice/suppliers/SuppliersView'), 'SuppliersView')
 
@@ -307,6 +308,20 @@ const PAGES: Page[] = [
     about: 'The start page, the till, receipts and keys',
     width: 'management',
     draw: workspace => <SettingsScreen userId={workspace.user.id} />,
+  },
+  {
+    id: 'shopfront',
+    title: 'Shopfront',
+    icon: 'shopfront',
+    about: 'Your online shop, its look and its orders',
+    width: 'wide',
+    draw: ({ user }) => (
+      <ShopfrontPage
+        key={`${user.id} ${user.business_id}`}
+        userId={user.id}
+        businessId={Number(user.business_id)}
+      />
+    ),
   },
   {
     id: 'staff',

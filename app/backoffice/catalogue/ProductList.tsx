@@ -14,6 +14,7 @@ import { SummaryCard } from './controls/SummaryCard'
 import { useScrollPlace } from './controls/useScrollPlace'
 import { ProductGroupGrid } from './groups/ProductGroupGrid'
 import { followCatalogue } from './model/followCatalogue'
+import { useShopfrontSwitches } from './model/useShopfrontSwitches'
 import { closeStockModal, dropCostFilters, screenState, showMore, useScreen } from './screenState'
 import { useProductRights } from './useProductRights'
 
@@ -29,6 +30,7 @@ export function ProductList({ onRevealFilters }: { onRevealFilters?: () => void 
   }, [areKnown, canViewCost])
   useEffect(showMoreOnPageDown, [])
   useScrollPlace(isActive)
+  useShopfrontSwitches()
 
   if (isRefused) return <Notice icon={lock} title="You don't have permission to view products." />
   return (

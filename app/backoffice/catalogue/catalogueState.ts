@@ -8,7 +8,7 @@ import { type Names, NO_NAMES } from './model/names'
 /** The products of each card or group under its key, in the order in which they are shown. */
 export type Groups = ReadonlyMap<string, readonly Product[]>
 
-/** What the products page knows of the branch. Only `model/followCatalogue` writes here. */
+/** What the products page knows of the branch. Only `model/` writes here. */
 interface CatalogueState {
   /** The till's own list, no copy. Null until it has been read. */
   products: readonly Product[] | null

@@ -12,7 +12,7 @@ import { Message } from '../../ui/form/Message'
 import { Figures } from '../../ui/page/Figures'
 import { PageIcon } from '../../ui/page/icons/PageIcon'
 import { OrderDetail } from './orders/OrderDetail'
-import { OrderList, type OrderFilter } from './orders/OrderList'
+import { type OrderFilter, OrderList } from './orders/OrderList'
 import { ShopProducts } from './products/ShopProducts'
 import { ShopLink, testShopUrl } from './ShopLink'
 import { StoreSetup } from './setup/StoreSetup'
@@ -57,7 +57,13 @@ export function ShopfrontPage({ userId, businessId }: { userId: unknown; busines
   return (
     <>
       {opened && (
-        <OrderDetail entry={opened} businessId={businessId} chatUrl={settings?.chat_url} onMoved={afterMove} onBack={() => setOpened(null)} />
+        <OrderDetail
+          entry={opened}
+          businessId={businessId}
+          chatUrl={settings?.chat_url}
+          onMoved={afterMove}
+          onBack={() => setOpened(null)}
+        />
       )}
       {/* Only hidden: the design and what is typed into the settings stay. */}
       <div hidden={opened !== null}>
@@ -75,14 +81,22 @@ export function ShopfrontPage({ userId, businessId }: { userId: unknown; busines
             {settings && !isStudioTab(tab) && <StatusBar settings={settings} />}
             {settings && (
               <>
-                <ShopfrontStudio userId={userId} settings={settings} summary={summary.error ? undefined : summary.data} activeTab={tab} onNavigate={navigate} />
+                <ShopfrontStudio
+                  userId={userId}
+                  settings={settings}
+                  summary={summary.error ? undefined : summary.data}
+                  activeTab={tab}
+                  onNavigate={navigate}
+                />
                 <div hidden={tab !== 'settings'}>
                   <StoreSetup settings={settings} onSaved={hold} />
                 </div>
               </>
             )}
             {tab === 'products' && <ShopProducts businessId={businessId} storeUrl={settings?.store_url} />}
-            {tab === 'orders' && <OrderList orders={orders} filter={filter} onFilter={setFilter} onOpen={setOpened} />}
+            {tab === 'orders' && (
+              <OrderList orders={orders} filter={filter} onFilter={setFilter} onOpen={setOpened} />
+            )}
           </div>
         </Tabs>
       </div>
@@ -110,14 +124,20 @@ function useShopSettings(businessId: number) {
 function StatusBar({ settings }: { settings: ShopSettings }) {
   const figures = [
     { label: 'On the shop', value: settings.published_products.toLocaleString() },
-    { label: 'Shop', value: settings.shopfront_enabled ? 'Open' : 'Closed', sign: Number(settings.shopfront_enabled) },
+    {
+      label: 'Shop',
+      value: settings.shopfront_enabled ? 'Open' : 'Closed',
+      sign: Number(settings.shopfront_enabled),
+    },
   ]
   return (
     <Figures label="State of the shop" figures={figures}>
       {settings.shopfront_slug && (
         <p className="grid gap-1">
           <span className="text-sm text-muted">Customer link</span>
-          <ShopLink to={testShopUrl(settings.shopfront_slug)}>{APP_SLOT === 'test' ? 'Open test shop' : 'Open shop'}</ShopLink>
+          <ShopLink to={testShopUrl(settings.shopfront_slug)}>
+            {APP_SLOT === 'test' ? 'Open test shop' : 'Open shop'}
+          </ShopLink>
         </p>
       )}
     </Figures>

@@ -25,7 +25,13 @@ export const removeShopProductPhoto = (product: Product, photo: string) =>
 /** Files that are no pictures are skipped. Gives how many were added. */
 export async function addShopProductPhotos(product: Product, files: readonly Blob[]): Promise<number> {
   const photos: string[] = []
-  for (const file of files) photos.push(...(await embedPicture(file).then(photo => [photo], () => [])))
+  for (const file of files)
+    photos.push(
+      ...(await embedPicture(file).then(
+        photo => [photo],
+        () => [],
+      )),
+    )
   if (photos.length > 0) await appendProductPhotos(product, photos)
   return photos.length
 }

@@ -1,7 +1,13 @@
 import { useState } from 'react'
 import { resolveShopMediaUrl } from '../../../../common/shop/design/links'
 import { messagingAppLink, shopMoney } from '../../../../common/shop/messages'
-import { ORDER_STATUS_TRANSITIONS, type OrderMove, type OrderStatus, type OwnerOrder, type OwnerOrderEntry } from '../../../../common/shop/orders'
+import {
+  ORDER_STATUS_TRANSITIONS,
+  type OrderMove,
+  type OrderStatus,
+  type OwnerOrder,
+  type OwnerOrderEntry,
+} from '../../../../common/shop/orders'
 import { formatApiDateTime } from '../../../../common/time/dateDisplay'
 import type { Reading } from '../../../foundation/reading/useReading'
 import { useServer } from '../../../foundation/reading/useServer'
@@ -18,7 +24,11 @@ import { ShopLink } from '../ShopLink'
 import { managePath, shopfrontManageRequest } from '../shopfrontManageRequest'
 import { isMessagingAppOrder, OrderState } from './orderWords'
 
-const MOVES: Partial<Record<OrderStatus, string>> = { confirmed: 'Confirm', completed: 'Complete', cancelled: 'Cancel' }
+const MOVES: Partial<Record<OrderStatus, string>> = {
+  confirmed: 'Confirm',
+  completed: 'Complete',
+  cancelled: 'Cancel',
+}
 
 interface OrderDetailProps {
   entry: OwnerOrderEntry
@@ -52,18 +62,25 @@ export function OrderDetail({ entry, businessId, chatUrl, onMoved, onBack }: Ord
 
   async function move(status: OrderStatus) {
     const call = { method: 'PATCH', body: { status }, fallback: 'Could not update the order' } as const
-    const isMoved = await task.run(async () => setMoved(await shopfrontManageRequest<OrderMove>(`orders/${entry.id}/status`, businessId, call)))
+    const isMoved = await task.run(async () =>
+      setMoved(await shopfrontManageRequest<OrderMove>(`orders/${entry.id}/status`, businessId, call)),
+    )
     // A refusal may mean that another device has moved the order, and a lost answer that this one has.
     if (!isMoved) setMoved(undefined)
     reading.reload()
     onMoved()
   }
 
-  const chat = order?.whatsapp && messagingAppLink(entry.customer_phone, `Hi, regarding your order #${entry.order_number}`, chatUrl)
+  const chat =
+    order?.whatsapp &&
+    messagingAppLink(entry.customer_phone, `Hi, regarding your order #${entry.order_number}`, chatUrl)
   const phone = (
     <span className="inline-flex flex-wrap gap-x-4">
       {entry.customer_phone}
-      <a className="font-semibold text-accent-ink underline underline-offset-4" href={`tel:${entry.customer_phone.replace(/[^\d+]/g, '')}`}>
+      <a
+        className="font-semibold text-accent-ink underline underline-offset-4"
+        href={`tel:${entry.customer_phone.replace(/[^\d+]/g, '')}`}
+      >
         Call
       </a>
       {chat && <ShopLink to={chat}>WhatsApp</ShopLink>}
@@ -80,13 +97,20 @@ export function OrderDetail({ entry, businessId, chatUrl, onMoved, onBack }: Ord
             </span>
             {/* The second half of a double click on "Confirm" must not fall on "Complete". */}
             {ORDER_STATUS_TRANSITIONS[status]?.map(next => (
-              <Button key={next} variant={next === 'cancelled' ? 'danger' : 'primary'} disabled={task.isBusy} onClick={event => event.detail < 2 && move(next)}>
+              <Button
+                key={next}
+                variant={next === 'cancelled' ? 'danger' : 'primary'}
+                disabled={task.isBusy}
+                onClick={event => event.detail < 2 && move(next)}
+              >
                 {MOVES[next]}
               </Button>
             ))}
           </div>
           <Message isFault>{task.fault}</Message>
-          {moved?.fulfillment && <Message>{`Order confirmed. Bill ${moved.fulfillment.sale_number} was created and stock was updated.`}</Message>}
+          {moved?.fulfillment && (
+            <Message>{`Order confirmed. Bill ${moved.fulfillment.sale_number} was created and stock was updated.`}</Message>
+          )}
         </div>
       </Card>
       <Card title="Customer Details">
@@ -133,9 +157,16 @@ function OrderItems({ reading, money }: { reading: Reading<OwnerOrder>; money: (
         empty={{ title: 'No items found' }}
         renderItem={item => (
           <ListRow
-            start={<Picture address={resolveShopMediaUrl(item.product_image, true)} className="size-12 rounded-control" />}
+            start={
+              <Picture
+                address={resolveShopMediaUrl(item.product_image, true)}
+                className="size-12 rounded-control"
+              />
+            }
             title={item.product_name}
-            note={[`${money(item.unit_price)} × ${item.quantity}`, item.item_code].filter(Boolean).join(' · ')}
+            note={[`${money(item.unit_price)} × ${item.quantity}`, item.item_code]
+              .filter(Boolean)
+              .join(' · ')}
             end={money(item.subtotal)}
           />
         )}

@@ -55,7 +55,11 @@ export function OrderList({ orders, filter, onFilter, onOpen }: OrderListProps) 
           getKey={order => order.id}
           renderItem={renderOrder}
           loadingText="Loading orders…"
-          empty={{ icon: receipt, title: filter ? `No ${filter} orders` : 'No orders yet', text: 'Orders from your shopfront appear here' }}
+          empty={{
+            icon: receipt,
+            title: filter ? `No ${filter} orders` : 'No orders yet',
+            text: 'Orders from your shopfront appear here',
+          }}
         />
       </div>
     </>

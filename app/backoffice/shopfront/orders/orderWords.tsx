@@ -8,7 +8,12 @@ export const ORDER_STATUS_LABELS: Record<OrderStatus, string> = {
   cancelled: 'Cancelled',
 }
 
-const TONES: Record<OrderStatus, Tone> = { pending: 'warn', confirmed: 'info', completed: 'good', cancelled: 'bad' }
+const TONES: Record<OrderStatus, Tone> = {
+  pending: 'warn',
+  confirmed: 'info',
+  completed: 'good',
+  cancelled: 'bad',
+}
 
 export function OrderState({ status }: { status: OrderStatus }) {
   return <State tone={TONES[status]}>{ORDER_STATUS_LABELS[status] ?? status}</State>
@@ -16,4 +21,5 @@ export function OrderState({ status }: { status: OrderStatus }) {
 
 export const isMessagingAppOrder = ({ notes, order_source }: OwnerOrderEntry) =>
   Boolean(notes) &&
-  (order_source === 'meta_whatsapp' || [MESSAGING_ORDER_MARK, '📱 Meta WhatsApp Order'].some(mark => notes.startsWith(mark)))
+  (order_source === 'meta_whatsapp' ||
+    [MESSAGING_ORDER_MARK, '📱 Meta WhatsApp Order'].some(mark => notes.startsWith(mark)))

@@ -63,7 +63,9 @@ export function PostDialog({ product, businessId, storeUrl, onClose }: PostDialo
             key={target}
             label={POST_TARGETS[target]}
             checked={targets.includes(target)}
-            onChange={checked => setTargets(ALL_TARGETS.filter(one => (one === target ? checked : targets.includes(one))))}
+            onChange={checked =>
+              setTargets(ALL_TARGETS.filter(one => (one === target ? checked : targets.includes(one))))
+            }
           />
         ))}
       </fieldset>

@@ -4,7 +4,12 @@ import { usePermissions } from '../../../auth/permissions'
 import { processProductImageForShop } from '../../../data/ai/aiPhotos'
 import type { Product } from '../../../data/products/product'
 import { storedPhotosOf } from '../../../data/products/productImageUrls'
-import { addShopProductPhotos, appendProductPhotos, removeShopProductPhoto, setProductShopVisibility } from '../../../data/products/shopProductWrites'
+import {
+  addShopProductPhotos,
+  appendProductPhotos,
+  removeShopProductPhoto,
+  setProductShopVisibility,
+} from '../../../data/products/shopProductWrites'
 import { showToast } from '../../../foundation/events'
 import { pickFiles } from '../../../foundation/pickFiles'
 import { pictureAddress } from '../../../foundation/pictures/pictureAddress'
@@ -16,7 +21,8 @@ import { CameraDialog } from '../../../ui/pictures/CameraDialog'
 import { ImageViewerModal } from '../../../ui/pictures/ImageViewerModal'
 import { Thumbnails } from '../../../ui/pictures/Thumbnails'
 
-const tell = (message: string) => showToast(message, { type: 'success', duration: 2500, topic: 'shop-product' })
+const tell = (message: string) =>
+  showToast(message, { type: 'success', duration: 2500, topic: 'shop-product' })
 
 export function ShopProductRow({ product, onShare }: { product: Product; onShare: () => void }) {
   const mayEdit = usePermissions().hasPermission('products', 'edit')
@@ -55,13 +61,17 @@ export function ShopProductRow({ product, onShare }: { product: Product; onShare
   }
 
   const removePhoto = (place: number) =>
-    photoTask.run(() => removeShopProductPhoto(product, photos[place] ?? '').then(() => tell('Image removed')))
+    photoTask.run(() =>
+      removeShopProductPhoto(product, photos[place] ?? '').then(() => tell('Image removed')),
+    )
 
   return (
     <div className="flex flex-wrap items-center gap-x-4 gap-y-2 border-t border-line py-3">
       <div className="max-w-full">
         {photos.length === 0 && (
-          <span className="grid size-18 place-items-center rounded-control bg-raised text-xs text-muted">No photo</span>
+          <span className="grid size-18 place-items-center rounded-control bg-raised text-xs text-muted">
+            No photo
+          </span>
         )}
         <Thumbnails
           addresses={images}
@@ -73,8 +83,12 @@ export function ShopProductRow({ product, onShare }: { product: Product; onShare
       </div>
       <div className="grid min-w-40 flex-1 justify-items-start gap-0.5 [overflow-wrap:anywhere]">
         <b className="font-semibold">{name}</b>
-        <span className="text-sm text-muted">{[product.variant_name, product.item_code].filter(Boolean).join(' · ')}</span>
-        <State tone={isShown ? 'good' : undefined}>{isShown ? 'Shown on the shop' : 'Hidden from the shop'}</State>
+        <span className="text-sm text-muted">
+          {[product.variant_name, product.item_code].filter(Boolean).join(' · ')}
+        </span>
+        <State tone={isShown ? 'good' : undefined}>
+          {isShown ? 'Shown on the shop' : 'Hidden from the shop'}
+        </State>
       </div>
       {mayEdit && (
         <div className="flex flex-wrap items-center gap-1">
@@ -87,10 +101,22 @@ export function ShopProductRow({ product, onShare }: { product: Product; onShare
           >
             {isShown ? 'Hide' : 'Show'}
           </Button>
-          <Button variant="ghost" size="sm" title={`Add a photo of ${name}`} disabled={photoTask.isBusy} onClick={() => setCameraOpen(true)}>
+          <Button
+            variant="ghost"
+            size="sm"
+            title={`Add a photo of ${name}`}
+            disabled={photoTask.isBusy}
+            onClick={() => setCameraOpen(true)}
+          >
             {photoTask.isBusy ? 'Working…' : 'Add photo'}
           </Button>
-          <Button variant="ghost" size="sm" title={`Remove the photo background for ${name}`} disabled={photoTask.isBusy} onClick={addWithoutBackground}>
+          <Button
+            variant="ghost"
+            size="sm"
+            title={`Remove the photo background for ${name}`}
+            disabled={photoTask.isBusy}
+            onClick={addWithoutBackground}
+          >
             {photoTask.isBusy ? 'Working…' : 'Remove background'}
           </Button>
           <Button variant="ghost" size="sm" title={`Share ${name} to social media`} onClick={onShare}>
@@ -109,7 +135,14 @@ export function ShopProductRow({ product, onShare }: { product: Product; onShare
           onCaptured={photo => addPhotos([photo])}
           onClose={() => setCameraOpen(false)}
           otherAction={
-            <Button variant="quiet" onClick={() => pickFiles({ accept: 'image/jpeg,image/jpg,image/png,image/webp', multiple: true }).then(addPhotos)}>
+            <Button
+              variant="quiet"
+              onClick={() =>
+                pickFiles({ accept: 'image/jpeg,image/jpg,image/png,image/webp', multiple: true }).then(
+                  addPhotos,
+                )
+              }
+            >
               Upload
             </Button>
           }

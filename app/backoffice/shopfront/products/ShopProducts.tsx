@@ -16,11 +16,16 @@ export function ShopProducts({ businessId, storeUrl }: { businessId: number; sto
   const [typed, setTyped] = useState('')
   const [shared, setShared] = useState<Product | null>(null)
   const search = useDebounced(typed.trim(), 150)
-  const { data = [], forms } = useLive(['products'], () => (search ? searchLocalProducts(search) : getLocalProducts()), search)
+  const { data = [], forms } = useLive(
+    ['products'],
+    () => (search ? searchLocalProducts(search) : getLocalProducts()),
+    search,
+  )
   return (
     <Card title="Products in this branch">
       <p className="text-sm text-muted">
-        Show turns a product on for customers. Hide takes it off the shop. Add a photo so customers can see it.
+        Show turns a product on for customers. Hide takes it off the shop. Add a photo so customers can see
+        it.
       </p>
       <form
         className="my-3 flex max-w-xl items-center gap-2"
@@ -29,7 +34,14 @@ export function ShopProducts({ businessId, storeUrl }: { businessId: number; sto
           forms.onRetry()
         }}
       >
-        <SearchField label="Search products" hideLabel className="min-w-0 flex-1" placeholder="Search products..." value={typed} onChange={setTyped} />
+        <SearchField
+          label="Search products"
+          hideLabel
+          className="min-w-0 flex-1"
+          placeholder="Search products..."
+          value={typed}
+          onChange={setTyped}
+        />
         <Button type="submit" variant="quiet">
           Search
         </Button>
@@ -41,9 +53,20 @@ export function ShopProducts({ businessId, storeUrl }: { businessId: number; sto
         getKey={product => product.local_id ?? String(product.id)}
         renderItem={product => <ShopProductRow product={product} onShare={() => setShared(product)} />}
         loadingText="Loading products…"
-        empty={{ icon: box, title: 'No products found', text: search ? 'Try a different search' : 'Products in your branch will appear here' }}
+        empty={{
+          icon: box,
+          title: 'No products found',
+          text: search ? 'Try a different search' : 'Products in your branch will appear here',
+        }}
       />
-      {shared && <PostDialog product={shared} businessId={businessId} storeUrl={storeUrl} onClose={() => setShared(null)} />}
+      {shared && (
+        <PostDialog
+          product={shared}
+          businessId={businessId}
+          storeUrl={storeUrl}
+          onClose={() => setShared(null)}
+        />
+      )}
     </Card>
   )
 }

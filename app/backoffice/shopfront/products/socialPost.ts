@@ -24,16 +24,32 @@ export function buildSocialCaption(product: Product, storeUrl?: string | null): 
 type Outcomes = Partial<Record<PostTarget, { ok?: boolean; error?: string }>>
 
 /** Gives the targets that the post did not reach, each with its reason: only those may be tried again. */
-export async function postProductToSocial(product: Product, businessId: number, caption: string, targets: readonly PostTarget[]): Promise<Map<PostTarget, string>> {
+export async function postProductToSocial(
+  product: Product,
+  businessId: number,
+  caption: string,
+  targets: readonly PostTarget[],
+): Promise<Map<PostTarget, string>> {
   const failed = new Map<PostTarget, string>()
   const feeds = targets.filter(target => target !== 'catalog')
   const [photo] = getProductImageUrls(product)
   if (feeds.length > 0 && !photo) {
-    return new Map(targets.map(target => [target, 'Product needs at least one image to post to Facebook/Instagram']))
+    return new Map(
+      targets.map(target => [target, 'Product needs at least one image to post to Facebook/Instagram']),
+    )
   }
   if (feeds.length > 0 && photo) {
-    const body = { business_id: businessId, caption, image_url: new URL(photo, location.origin).href, targets: feeds }
-    const answer = await callServer<Outcomes>('/api/v1/meta/publish', { body, fallback: 'Post failed', timeoutInMs: 120_000 })
+    const body = {
+      business_id: businessId,
+      caption,
+      image_url: new URL(photo, location.origin).href,
+      targets: feeds,
+    }
+    const answer = await callServer<Outcomes>('/api/v1/meta/publish', {
+      body,
+      fallback: 'Post failed',
+      timeoutInMs: 120_000,
+    })
     for (const target of feeds) {
       const outcome = answer.ok ? answer.data[target] : { ok: false, error: answer.message }
       if (!outcome?.ok) failed.set(target, outcome?.error || 'Post failed')

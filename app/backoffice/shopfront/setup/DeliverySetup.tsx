@@ -27,10 +27,14 @@ export function DeliverySetup(props: SetupProps) {
   const { currency, packing_charge, free_delivery_above, delivery_options } = props.settings
   const form = useSetupForm(props, { packing_charge, free_delivery_above, delivery_options })
   const { values } = form
-  const save = () => form.save({ ...values, delivery_options: namedOnes(values.delivery_options) }, 'Delivery settings saved!')
+  const save = () =>
+    form.save({ ...values, delivery_options: namedOnes(values.delivery_options) }, 'Delivery settings saved!')
   return (
     <>
-      <SetupCard title="Delivery Options" about="Add the delivery methods you offer. Customers choose at checkout.">
+      <SetupCard
+        title="Delivery Options"
+        about="Add the delivery methods you offer. Customers choose at checkout."
+      >
         <OptionList
           options={values.delivery_options}
           onChange={delivery_options => form.set({ delivery_options })}
@@ -40,20 +44,46 @@ export function DeliverySetup(props: SetupProps) {
           words={WORDS}
           renderFields={({ name, charge, description }, change) => (
             <>
-              <TextField label="Name" className="col-span-2" maxLength={200} placeholder="Name (e.g. Standard Delivery)" value={name} onChange={name => change({ name })} />
+              <TextField
+                label="Name"
+                className="col-span-2"
+                maxLength={200}
+                placeholder="Name (e.g. Standard Delivery)"
+                value={name}
+                onChange={name => change({ name })}
+              />
               <Charge label={`Charge (${currency})`} value={charge} onChange={charge => change({ charge })} />
-              <TextField label="Description" className="col-span-3" maxLength={500} placeholder="Description (e.g. 2-3 business days)" value={description} onChange={description => change({ description })} />
+              <TextField
+                label="Description"
+                className="col-span-3"
+                maxLength={500}
+                placeholder="Description (e.g. 2-3 business days)"
+                value={description}
+                onChange={description => change({ description })}
+              />
             </>
           )}
         />
       </SetupCard>
       <SetupCard title="Charges">
         <FieldGrid>
-          <Charge label="Packing Charge" end={currency} help="Added to every order automatically" {...form.field('packing_charge')} />
-          <Charge label="Free Delivery Above" end={currency} help="Set 0 to disable. Delivery becomes free when cart total exceeds this." {...form.field('free_delivery_above')} />
+          <Charge
+            label="Packing Charge"
+            end={currency}
+            help="Added to every order automatically"
+            {...form.field('packing_charge')}
+          />
+          <Charge
+            label="Free Delivery Above"
+            end={currency}
+            help="Set 0 to disable. Delivery becomes free when cart total exceeds this."
+            {...form.field('free_delivery_above')}
+          />
         </FieldGrid>
         {values.free_delivery_above > 0 && (
-          <p className="text-sm text-good">Free delivery unlocked for orders over {shopMoney(currency, values.free_delivery_above)}</p>
+          <p className="text-sm text-good">
+            Free delivery unlocked for orders over {shopMoney(currency, values.free_delivery_above)}
+          </p>
         )}
       </SetupCard>
       <SaveButton form={form} label="Save Delivery Settings" onSave={save} />

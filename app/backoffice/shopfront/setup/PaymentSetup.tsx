@@ -4,7 +4,12 @@ import { TextField } from '../../../ui/form/TextField'
 import { namedOnes, OptionList } from './OptionList'
 import { SaveButton, SetupCard, type SetupProps, useSetupForm } from './saving'
 
-const method = (name: string, icon: string, description: string): PaymentOption => ({ id: '', name, icon, description })
+const method = (name: string, icon: string, description: string): PaymentOption => ({
+  id: '',
+  name,
+  icon,
+  description,
+})
 
 const PAYMENT_OPTION_PRESETS = [
   method('Cash on Delivery', '💵', 'Pay cash when your order arrives'),
@@ -27,7 +32,10 @@ export function PaymentSetup(props: SetupProps) {
   const { payment_options } = form.values
   return (
     <>
-      <SetupCard title="Payment Methods" about="Choose which payment methods customers can select at checkout.">
+      <SetupCard
+        title="Payment Methods"
+        about="Choose which payment methods customers can select at checkout."
+      >
         <OptionList
           options={payment_options}
           onChange={payment_options => form.set({ payment_options })}
@@ -37,15 +45,47 @@ export function PaymentSetup(props: SetupProps) {
           words={WORDS}
           renderFields={({ icon = '', name, description, instructions = '' }, change) => (
             <>
-              <TextField label="Name" className="col-span-2" maxLength={200} placeholder="Method name (e.g. Cash on Delivery)" value={name} onChange={name => change({ name })} />
-              <TextField label="Icon" maxLength={2} placeholder="Icon" value={icon} onChange={icon => change({ icon })} />
-              <TextField label="Description" className="col-span-3" maxLength={500} placeholder="Short description (e.g. Pay when order arrives)" value={description} onChange={description => change({ description })} />
-              <TextArea label="Instructions" className="col-span-3" rows={2} maxLength={2000} placeholder="Payment instructions shown to customer (e.g. bank account number, reference)" value={instructions} onChange={instructions => change({ instructions })} />
+              <TextField
+                label="Name"
+                className="col-span-2"
+                maxLength={200}
+                placeholder="Method name (e.g. Cash on Delivery)"
+                value={name}
+                onChange={name => change({ name })}
+              />
+              <TextField
+                label="Icon"
+                maxLength={2}
+                placeholder="Icon"
+                value={icon}
+                onChange={icon => change({ icon })}
+              />
+              <TextField
+                label="Description"
+                className="col-span-3"
+                maxLength={500}
+                placeholder="Short description (e.g. Pay when order arrives)"
+                value={description}
+                onChange={description => change({ description })}
+              />
+              <TextArea
+                label="Instructions"
+                className="col-span-3"
+                rows={2}
+                maxLength={2000}
+                placeholder="Payment instructions shown to customer (e.g. bank account number, reference)"
+                value={instructions}
+                onChange={instructions => change({ instructions })}
+              />
             </>
           )}
         />
       </SetupCard>
-      <SaveButton form={form} label="Save Payment Settings" onSave={() => form.save({ payment_options: namedOnes(payment_options) }, 'Payment settings saved!')} />
+      <SaveButton
+        form={form}
+        label="Save Payment Settings"
+        onSave={() => form.save({ payment_options: namedOnes(payment_options) }, 'Payment settings saved!')}
+      />
     </>
   )
 }

@@ -10,9 +10,12 @@ import { useMetaStatus } from '../useMetaStatus'
 import { SetupCard, type SetupProps, STEPS } from './saving'
 
 async function startMetaConnect(businessId: number): Promise<void> {
-  const answer = await callServer<{ authorize_url: string }>(`/api/v1/meta/oauth/start?business_id=${businessId}&full=false`, {
-    fallback: 'Failed to start Meta connect',
-  })
+  const answer = await callServer<{ authorize_url: string }>(
+    `/api/v1/meta/oauth/start?business_id=${businessId}&full=false`,
+    {
+      fallback: 'Failed to start Meta connect',
+    },
+  )
   if (!answer.ok) throw new Refusal(answer.message)
   window.open(answer.data.authorize_url, '_blank', 'noopener')
   showToast('Meta authorization opened in new tab. After connecting, tap Refresh Status.', { duration: 8000 })
@@ -25,15 +28,22 @@ export function SocialSetup({ settings }: SetupProps) {
   const published = status?.catalog_published_products ?? 0
   return (
     <>
-      <SetupCard title="Meta Connection" about="Connect your Facebook App to post products to Facebook Page, Instagram, and WhatsApp Catalog.">
+      <SetupCard
+        title="Meta Connection"
+        about="Connect your Facebook App to post products to Facebook Page, Instagram, and WhatsApp Catalog."
+      >
         <p>
           {status ? (
-            <State tone={status.connected ? 'good' : 'bad'}>{status.connected ? '✓ Connected' : '✗ Not Connected'}</State>
+            <State tone={status.connected ? 'good' : 'bad'}>
+              {status.connected ? '✓ Connected' : '✗ Not Connected'}
+            </State>
           ) : (
             <State>{isLoading ? 'Checking connection…' : 'Not checked yet'}</State>
           )}
         </p>
-        {status?.platform_configured === false && <p className="text-sm text-warn">Shop linking is not switched on for this server yet.</p>}
+        {status?.platform_configured === false && (
+          <p className="text-sm text-warn">Shop linking is not switched on for this server yet.</p>
+        )}
         {status?.connected && (
           <Facts
             facts={[
@@ -47,20 +57,29 @@ export function SocialSetup({ settings }: SetupProps) {
         )}
         <Message isFault>{connecting.fault}</Message>
         <div className="flex flex-wrap gap-2">
-          <Button disabled={connecting.isBusy || status?.platform_configured === false} onClick={() => connecting.run(() => startMetaConnect(settings.business_id))}>
+          <Button
+            disabled={connecting.isBusy || status?.platform_configured === false}
+            onClick={() => connecting.run(() => startMetaConnect(settings.business_id))}
+          >
             {connecting.isBusy ? 'Opening…' : status?.connected ? 'Reconnect Meta' : 'Connect to Meta'}
           </Button>
           <Button variant="quiet" disabled={isLoading} onClick={reload}>
             ↻ Refresh Status
           </Button>
         </div>
-        <p className="text-sm text-muted">After clicking Connect, authorize in the new tab then come back and tap Refresh Status.</p>
+        <p className="text-sm text-muted">
+          After clicking Connect, authorize in the new tab then come back and tap Refresh Status.
+        </p>
       </SetupCard>
       <SetupCard title="How to use">
         <ol className={STEPS}>
           <li>Connect your Meta account above.</li>
-          <li>Go to <b>Products</b> tab and tap <b>Share</b> on any product.</li>
-          <li>Choose Facebook, Instagram, and/or WhatsApp Catalog, edit the caption, then tap <b>Post Now</b>.</li>
+          <li>
+            Go to <b>Products</b> tab and tap <b>Share</b> on any product.
+          </li>
+          <li>
+            Choose Facebook, Instagram, and/or WhatsApp Catalog, edit the caption, then tap <b>Post Now</b>.
+          </li>
         </ol>
       </SetupCard>
     </>

@@ -11,7 +11,8 @@ import { SaveButton, SetupCard, type SetupProps, STEPS, useSetupForm } from './s
 const EXAMPLE_DOMAIN = 'shop.example.lk'
 
 /** Where a shop of this name is: under the platform's domain, or on this server where it has none. */
-const addressOf = (slug: string, domain: string) => (domain ? `${slug}.${domain}` : testShopUrl(slug).replace(/^\w+:\/\//, ''))
+const addressOf = (slug: string, domain: string) =>
+  domain ? `${slug}.${domain}` : testShopUrl(slug).replace(/^\w+:\/\//, '')
 
 /** Whether a name is free, asked once the typing rests. Only a hint: the server decides when it is saved. */
 function useNameCheck(kind: 'slug' | 'domain', name: string | null, businessId: number) {
@@ -35,7 +36,9 @@ export function WebAddress(props: SetupProps) {
           help="Make your store visible to customers at your store URL"
           checked={shopfront_enabled}
           disabled={form.isBusy}
-          onChange={isOn => form.save({ shopfront_enabled: isOn }, isOn ? 'Shopfront enabled!' : 'Shopfront disabled')}
+          onChange={isOn =>
+            form.save({ shopfront_enabled: isOn }, isOn ? 'Shopfront enabled!' : 'Shopfront disabled')
+          }
         />
         <Message isFault>{form.fault}</Message>
       </div>
@@ -44,10 +47,18 @@ export function WebAddress(props: SetupProps) {
       <SetupCard title="How it works">
         <ol className={STEPS}>
           <li>Enable your shopfront above</li>
-          <li>Set a store URL (e.g. <code>{addressOf('myshop', platform_domain)}</code>)</li>
-          <li>Configure <b>Store Info</b> — name, phone, WhatsApp</li>
-          <li>Set up <b>Delivery options</b> and charges</li>
-          <li>Go to <b>Products</b> and press Show to publish products</li>
+          <li>
+            Set a store URL (e.g. <code>{addressOf('myshop', platform_domain)}</code>)
+          </li>
+          <li>
+            Configure <b>Store Info</b> — name, phone, WhatsApp
+          </li>
+          <li>
+            Set up <b>Delivery options</b> and charges
+          </li>
+          <li>
+            Go to <b>Products</b> and press Show to publish products
+          </li>
           <li>Share your store URL with customers!</li>
         </ol>
       </SetupCard>
@@ -72,12 +83,28 @@ function StoreUrl(props: SetupProps) {
         placeholder="your-store-name"
         autoCapitalize="none"
         value={slug}
-        onChange={text => form.set({ shopfront_slug: text.toLowerCase().replace(/[^a-z0-9-]/g, '').slice(0, 50) })}
-        help={isChecking ? 'Checking…' : `${answer?.available ? '✓ Available · ' : ''}${addressOf(slug || 'your-store-name', platform_domain)}`}
+        onChange={text =>
+          form.set({
+            shopfront_slug: text
+              .toLowerCase()
+              .replace(/[^a-z0-9-]/g, '')
+              .slice(0, 50),
+          })
+        }
+        help={
+          isChecking
+            ? 'Checking…'
+            : `${answer?.available ? '✓ Available · ' : ''}${addressOf(slug || 'your-store-name', platform_domain)}`
+        }
         fault={isInvalid ? '✗ Invalid (min 3 chars)' : isTaken ? '✗ Already taken' : undefined}
       />
       {saved && slug === saved && <ShopLink to={testShopUrl(saved)} />}
-      <SaveButton form={form} label="Save URL" canSave={isNew && isShopSlug(slug) && !isTaken && !isChecking} onSave={() => form.save(form.values, 'Store URL saved!')} />
+      <SaveButton
+        form={form}
+        label="Save URL"
+        canSave={isNew && isShopSlug(slug) && !isTaken && !isChecking}
+        onSave={() => form.save(form.values, 'Store URL saved!')}
+      />
     </SetupCard>
   )
 }
@@ -88,7 +115,11 @@ function CustomDomain(props: SetupProps) {
   const form = useSetupForm(props, { custom_domain: saved })
   const typed = form.values.custom_domain
   const domain = bareDomain(typed)
-  const { answer, isChecking } = useNameCheck('domain', domain && domain !== saved ? domain : null, business_id)
+  const { answer, isChecking } = useNameCheck(
+    'domain',
+    domain && domain !== saved ? domain : null,
+    business_id,
+  )
   const isSound = domain !== '' && (domain === saved || answer?.available === true)
   const host = platform_domain || location.hostname
   return (
@@ -104,22 +135,38 @@ function CustomDomain(props: SetupProps) {
         maxLength={253}
         value={typed}
         // A slash that ends a scheme half typed stays, or "https://" could only be pasted.
-        onChange={text => form.set({ custom_domain: text.toLowerCase().replace(/\s|^\s*https?:\/\//g, '').replace(/(?<!:)\/.*/, '') })}
+        onChange={text =>
+          form.set({
+            custom_domain: text
+              .toLowerCase()
+              .replace(/\s|^\s*https?:\/\//g, '')
+              .replace(/(?<!:)\/.*/, ''),
+          })
+        }
         help={isChecking ? 'Checking…' : isSound ? '✓ OK' : undefined}
         fault={answer?.available === false ? `✗ ${answer.reason ?? 'Already in use'}` : undefined}
       />
       {saved && typed === saved && <ShopLink to={`https://${saved}`} />}
-      <p className="text-sm"><b>DNS setup</b> (at your domain registrar):</p>
+      <p className="text-sm">
+        <b>DNS setup</b> (at your domain registrar):
+      </p>
       <ol className={STEPS}>
-        <li><b>CNAME</b> <code>shop</code> → <code>{platform_domain ? `${slug || 'your-slug'}.${host}` : host}</code></li>
-        <li>Or <b>A record</b> → your server IP (same as {host})</li>
+        <li>
+          <b>CNAME</b> <code>shop</code> →{' '}
+          <code>{platform_domain ? `${slug || 'your-slug'}.${host}` : host}</code>
+        </li>
+        <li>
+          Or <b>A record</b> → your server IP (same as {host})
+        </li>
         <li>After DNS propagates, ask your admin to run SSL for the domain (one-time server step)</li>
       </ol>
       <SaveButton
         form={form}
         label={typed || !saved ? 'Save custom domain' : 'Remove custom domain'}
         canSave={typed !== saved && (typed === '' || isSound)}
-        onSave={() => form.save({ custom_domain: domain }, domain ? 'Custom domain saved!' : 'Custom domain removed')}
+        onSave={() =>
+          form.save({ custom_domain: domain }, domain ? 'Custom domain saved!' : 'Custom domain removed')
+        }
       />
     </SetupCard>
   )

@@ -13,7 +13,10 @@ export interface SetupProps {
 }
 
 /** Some fields of the settings. They follow the server until they are typed into; only they are saved. */
-export function useSetupForm<Values extends Partial<ShopChoices>>({ settings, onSaved }: SetupProps, stored: Values) {
+export function useSetupForm<Values extends Partial<ShopChoices>>(
+  { settings, onSaved }: SetupProps,
+  stored: Values,
+) {
   const [edits, setEdits] = useState<Values | null>(null)
   const task = useTask()
   const values = edits ?? stored
@@ -53,14 +56,27 @@ export function SaveButton({ form, label, canSave, onSave }: SaveButtonProps) {
   return (
     <div className="grid gap-2">
       <Message isFault>{form.fault}</Message>
-      <Button className="justify-self-end" variant={isDue ? 'primary' : 'quiet'} disabled={form.isBusy || !isDue} onClick={onSave}>
+      <Button
+        className="justify-self-end"
+        variant={isDue ? 'primary' : 'quiet'}
+        disabled={form.isBusy || !isDue}
+        onClick={onSave}
+      >
         {form.isBusy ? 'Saving…' : words}
       </Button>
     </div>
   )
 }
 
-export function SetupCard({ title, about, children }: { title: string; about?: ReactNode; children: ReactNode }) {
+export function SetupCard({
+  title,
+  about,
+  children,
+}: {
+  title: string
+  about?: ReactNode
+  children: ReactNode
+}) {
   return (
     <Card title={title}>
       <div className="grid grid-cols-1 gap-3">

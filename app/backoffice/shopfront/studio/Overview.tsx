@@ -14,10 +14,34 @@ export interface OrderSummary {
 }
 
 const DESTINATIONS = [
-  { tab: 'editor', icon: 'shopfront', title: 'Design your storefront', line: 'Edit the page live. Add photos, video and product collections.', action: 'Open editor' },
-  { tab: 'products', icon: 'products', title: 'Curate your products', line: 'Choose what is visible and give every product its best photo.', action: 'Manage products' },
-  { tab: 'orders', icon: 'bills', title: 'Keep orders moving', line: 'Review customer orders, confirm them and track completion.', action: 'View orders' },
-  { tab: 'settings', icon: 'settings', title: 'Make it your business', line: 'Store details, web address, delivery, payments and social accounts.', action: 'Store settings' },
+  {
+    tab: 'editor',
+    icon: 'shopfront',
+    title: 'Design your storefront',
+    line: 'Edit the page live. Add photos, video and product collections.',
+    action: 'Open editor',
+  },
+  {
+    tab: 'products',
+    icon: 'products',
+    title: 'Curate your products',
+    line: 'Choose what is visible and give every product its best photo.',
+    action: 'Manage products',
+  },
+  {
+    tab: 'orders',
+    icon: 'bills',
+    title: 'Keep orders moving',
+    line: 'Review customer orders, confirm them and track completion.',
+    action: 'View orders',
+  },
+  {
+    tab: 'settings',
+    icon: 'settings',
+    title: 'Make it your business',
+    line: 'Store details, web address, delivery, payments and social accounts.',
+    action: 'Store settings',
+  },
 ] as const
 
 const EYEBROW = 'text-xs font-semibold tracking-widest text-muted'
@@ -38,7 +62,9 @@ export function Overview({ summary }: { summary: OrderSummary | undefined }) {
           <button key={label} type="button" className="studio-tile" onClick={() => onNavigate(tab)}>
             <span className="flex items-start justify-between">
               <b className="text-2xl font-semibold tabular-nums">{value?.toLocaleString() ?? '—'}</b>
-              <span aria-hidden className="text-muted">↗</span>
+              <span aria-hidden className="text-muted">
+                ↗
+              </span>
             </span>
             <span className="text-sm text-muted">{label}</span>
           </button>
@@ -82,13 +108,19 @@ function Welcome() {
         <p className="text-muted">Build a home for your products. Make it feel like you.</p>
         <div className="my-2 flex flex-wrap items-center gap-4">
           <Button onClick={() => onNavigate('editor')}>Open live editor ↗</Button>
-          {slug && <ShopLink to={testShopUrl(slug)}>{APP_SLOT === 'test' ? 'View test store ↗' : 'View store ↗'}</ShopLink>}
+          {slug && (
+            <ShopLink to={testShopUrl(slug)}>
+              {APP_SLOT === 'test' ? 'View test store ↗' : 'View store ↗'}
+            </ShopLink>
+          )}
         </div>
         <p className="flex items-baseline gap-2 text-sm text-muted">
           <Dot tone={isOpen ? 'good' : undefined} />
           {isOpen ? 'Store is open' : 'Store is closed'}
           {' · '}
-          {publishedAt ? `Design published ${formatApiDateTime(publishedAt)}` : 'Start with a template, then publish your design'}
+          {publishedAt
+            ? `Design published ${formatApiDateTime(publishedAt)}`
+            : 'Start with a template, then publish your design'}
         </p>
       </div>
       <div aria-hidden className="hidden w-72 shrink-0 gap-3 rounded-card bg-accent-light p-6 wide:grid">

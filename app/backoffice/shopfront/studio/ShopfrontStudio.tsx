@@ -46,9 +46,15 @@ export function ShopfrontStudio({ userId, settings, summary, activeTab, onNaviga
 
   // Asked at each opening of the editor: products may have been shown or hidden meanwhile.
   const isEditing = activeTab === 'editor'
-  const groups = useServer<DesignCollections>(isEditing ? managePath('design/collections', settings.business_id) : null)
+  const groups = useServer<DesignCollections>(
+    isEditing ? managePath('design/collections', settings.business_id) : null,
+  )
   const needsOwn = groups.error !== undefined
-  const { data: products = [] } = useLive(['products', 'categories'], async () => (needsOwn ? readGroupedProducts() : []), needsOwn)
+  const { data: products = [] } = useLive(
+    ['products', 'categories'],
+    async () => (needsOwn ? readGroupedProducts() : []),
+    needsOwn,
+  )
 
   return (
     <StudioContext value={{ studio, settings, collections: groups.data, products, onNavigate }}>

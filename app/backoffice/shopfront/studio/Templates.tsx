@@ -12,7 +12,9 @@ export function Templates() {
       <div className="flex flex-wrap items-end justify-between gap-3">
         <div>
           <h2 className="text-xl font-semibold">A beautiful place to begin.</h2>
-          <p className="text-muted">Six starting points. Every colour, section and collection is yours to change.</p>
+          <p className="text-muted">
+            Six starting points. Every colour, section and collection is yours to change.
+          </p>
         </div>
         <Button variant="quiet" onClick={() => onNavigate('editor')}>
           Back to editor

@@ -2,7 +2,11 @@ import { Refusal } from '../../../../common/refusal'
 import type { MediaField, ShopDesign, ShopDesignRecord } from '../../../../common/shop/design/design'
 import { sanitizeDesignLink } from '../../../../common/shop/design/links'
 import { normalizeShopDesign } from '../../../../common/shop/design/normalizeShopDesign'
-import { buildTemplateDesign, designOrDefault, type StoreNames } from '../../../../common/shop/design/templates'
+import {
+  buildTemplateDesign,
+  designOrDefault,
+  type StoreNames,
+} from '../../../../common/shop/design/templates'
 import { saveFile } from '../../../documents/files'
 import type { ServerCall } from '../../../foundation/api'
 import { errorMessage } from '../../../foundation/errors/errorMessage'
@@ -65,7 +69,8 @@ export function createStudio(userId: unknown, businessId: number) {
   function keepOnDevice(mark?: { dirty: true }): void {
     const { record, design } = get()
     // Without a loaded design nothing is known about the copy, and it stays.
-    if (record) deviceCopy.write(hasUnsavedChanges(get()) ? { ...mark, baseRevision: record.revision, design } : null)
+    if (record)
+      deviceCopy.write(hasUnsavedChanges(get()) ? { ...mark, baseRevision: record.revision, design } : null)
   }
 
   /** Until the returned function is called, which also ends every request that still runs. */
@@ -114,13 +119,18 @@ export function createStudio(userId: unknown, businessId: number) {
       set({ uploadStatus: `Uploading ${noun} ${index + 1} of ${files.length}…` })
       const body = new FormData()
       body.set('file', file)
-      const answer = await ask<{ url?: string } | null>('design/media', { body, timeoutInMs: UPLOAD_LIMIT_IN_MS })
+      const answer = await ask<{ url?: string } | null>('design/media', {
+        body,
+        timeoutInMs: UPLOAD_LIMIT_IN_MS,
+      })
       const url = sanitizeDesignLink(answer?.url, true)
       if (!url) throw new Refusal('The upload did not return a valid file. Please try again.')
       state.editSection(id, { [field]: field === 'images' ? [...(sectionOf(id)?.images ?? []), url] : url })
     }
     const photos = files.length > 1 ? `${files.length} photos` : 'Photo'
-    set({ notice: `${field === 'video' ? 'Video' : photos} uploaded. Save your draft or publish when ready.` })
+    set({
+      notice: `${field === 'video' ? 'Video' : photos} uploaded. Save your draft or publish when ready.`,
+    })
   }
 
   async function pickMedia(id: string, field: MediaField): Promise<void> {
@@ -141,7 +151,10 @@ export function createStudio(userId: unknown, businessId: number) {
     commit(design, { selectedId: design.sections[0]?.id ?? null, notice })
 
   const writeDesignFile = () =>
-    saveFile(new Blob([JSON.stringify(get().design, null, 2)], { type: 'application/json' }), 'shopfront-design.json')
+    saveFile(
+      new Blob([JSON.stringify(get().design, null, 2)], { type: 'application/json' }),
+      'shopfront-design.json',
+    )
 
   return {
     ...state,
@@ -157,11 +170,17 @@ export function createStudio(userId: unknown, businessId: number) {
         set({ notice: 'Wait for your upload to finish before changing templates.' })
         return false
       }
-      replaceDesign(buildTemplateDesign(id, names), 'Template applied to your draft. Undo restores the previous design.')
+      replaceDesign(
+        buildTemplateDesign(id, names),
+        'Template applied to your draft. Undo restores the previous design.',
+      )
       return true
     },
     restorePublished: () =>
-      replaceDesign(normalizeShopDesign(get().record?.published), 'Published design restored into your draft. Undo is available.'),
+      replaceDesign(
+        normalizeShopDesign(get().record?.published),
+        'Published design restored into your draft. Undo is available.',
+      ),
     exportFile: () => showingFailure(writeDesignFile),
     /** The edits give way only once their file is written. */
     exportAndReload: (names: StoreNames) =>

@@ -9,7 +9,11 @@ import {
   type ShopDesignSection,
 } from '../../../../common/shop/design/design'
 import { sanitizeDesignLink } from '../../../../common/shop/design/links'
-import { isSection, isShopDesign, normalizeShopDesign } from '../../../../common/shop/design/normalizeShopDesign'
+import {
+  isSection,
+  isShopDesign,
+  normalizeShopDesign,
+} from '../../../../common/shop/design/normalizeShopDesign'
 
 /** Saving would drop a bad address without a word. */
 export function checkAddresses({ sections }: ShopDesign): void {
@@ -25,7 +29,11 @@ export function checkAddresses({ sections }: ShopDesign): void {
   }
 }
 
-export function checkMediaFiles(files: readonly Pick<File, 'name' | 'size'>[], section: ShopDesignSection, field: MediaField): void {
+export function checkMediaFiles(
+  files: readonly Pick<File, 'name' | 'size'>[],
+  section: ShopDesignSection,
+  field: MediaField,
+): void {
   const room = MOST_GALLERY_PHOTOS - section.images.length
   if (field === 'images' && files.length > room) {
     throw new Refusal(`Your gallery has room for ${room} more photos. Choose fewer files.`)
@@ -35,7 +43,8 @@ export function checkMediaFiles(files: readonly Pick<File, 'name' | 'size'>[], s
   if (!files.every(file => endings.test(file.name))) {
     throw new Refusal(isVideo ? 'Choose an MP4 or WebM video.' : 'Choose JPG, PNG or WebP photos.')
   }
-  if (files.some(file => file.size > MOST_MEDIA_BYTES[isVideo ? 'video' : 'photo'])) throw new Refusal(MEDIA_TOO_LARGE)
+  if (files.some(file => file.size > MOST_MEDIA_BYTES[isVideo ? 'video' : 'photo']))
+    throw new Refusal(MEDIA_TOO_LARGE)
 }
 
 export async function readDesignFile(file: Blob): Promise<ShopDesign> {

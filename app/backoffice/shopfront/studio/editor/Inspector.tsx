@@ -11,7 +11,10 @@ import { useStudio } from '../useStudio'
 import { ColourField, MeasureField, plainChoices } from './fields'
 import { SectionFields } from './SectionFields'
 
-const TABS = [{ value: 'section', label: 'Section' }, { value: 'theme', label: 'Store style' }] as const
+const TABS = [
+  { value: 'section', label: 'Section' },
+  { value: 'theme', label: 'Store style' },
+] as const
 const FONTS = plainChoices(Object.keys(FONT_STACKS) as FontKey[]) // the keys of that table
 
 export function Inspector() {
@@ -32,8 +35,17 @@ export function Inspector() {
   return (
     <div className="grid grid-cols-1 gap-3 p-3">
       {waysOut('← Back to preview')}
-      <Choice label="What to customize" hideLabel options={TABS} value={state.inspectorTab} onChange={inspectorTab => studio.set({ inspectorTab })} />
-      <fieldset disabled={isBusy(state)} className="grid min-w-0 grid-cols-1 gap-3 disabled:pointer-events-none">
+      <Choice
+        label="What to customize"
+        hideLabel
+        options={TABS}
+        value={state.inspectorTab}
+        onChange={inspectorTab => studio.set({ inspectorTab })}
+      />
+      <fieldset
+        disabled={isBusy(state)}
+        className="grid min-w-0 grid-cols-1 gap-3 disabled:pointer-events-none"
+      >
         {state.inspectorTab === 'theme' ? (
           <StoreStyle />
         ) : section ? (
@@ -57,7 +69,12 @@ function StoreStyle() {
   return (
     <>
       <h3 className="font-semibold">Make it yours</h3>
-      <TextField label="Announcement" maxLength={200} value={announcement} onChange={announcement => studio.commit({ announcement })} />
+      <TextField
+        label="Announcement"
+        maxLength={200}
+        value={announcement}
+        onChange={announcement => studio.commit({ announcement })}
+      />
       <Select label="Font" options={FONTS} {...field('font')} />
       <div className="grid grid-cols-3 gap-2">
         <ColourField label="Page" {...field('background')} />
@@ -72,8 +89,17 @@ function StoreStyle() {
         <MeasureField label="Desktop spacing" min={8} max={48} {...field('gap')} />
         <MeasureField label="Mobile spacing" min={8} max={28} {...field('mobileGap')} />
       </div>
-      <TextArea label="Footer message" maxLength={500} value={footer} onChange={footer => studio.commit({ footer })} />
-      <Button variant="quiet" disabled={!isShopDesign(state.record?.published)} onClick={studio.restorePublished}>
+      <TextArea
+        label="Footer message"
+        maxLength={500}
+        value={footer}
+        onChange={footer => studio.commit({ footer })}
+      />
+      <Button
+        variant="quiet"
+        disabled={!isShopDesign(state.record?.published)}
+        onClick={studio.restorePublished}
+      >
         Restore published design
       </Button>
     </>

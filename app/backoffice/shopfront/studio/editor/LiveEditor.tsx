@@ -11,8 +11,15 @@ import { SectionList } from './SectionList'
 import { StorefrontPreview } from './StorefrontPreview'
 import { useEditorKeys } from './useEditorKeys'
 
-const SIZES = [{ value: 'desktop', label: 'Desktop' }, { value: 'mobile', label: 'Mobile' }] as const
-const PANELS = [{ value: 'layers', label: 'Sections' }, { value: 'preview', label: 'Live preview' }, { value: 'style', label: 'Customize' }] as const
+const SIZES = [
+  { value: 'desktop', label: 'Desktop' },
+  { value: 'mobile', label: 'Mobile' },
+] as const
+const PANELS = [
+  { value: 'layers', label: 'Sections' },
+  { value: 'preview', label: 'Live preview' },
+  { value: 'style', label: 'Customize' },
+] as const
 
 export function LiveEditor() {
   const { studio, state, settings, collections, products } = useStudio()
@@ -27,7 +34,13 @@ export function LiveEditor() {
     <>
       <Toolbar />
       <div ref={panelSwitch} className="studio-narrow-only scroll-mt-32">
-        <Choice label="Editor panels" hideLabel options={PANELS} value={panel} onChange={panel => studio.set({ panel })} />
+        <Choice
+          label="Editor panels"
+          hideLabel
+          options={PANELS}
+          value={panel}
+          onChange={panel => studio.set({ panel })}
+        />
       </div>
       <div className="studio-areas">
         <section aria-label="Page sections" data-open={panel === 'layers'}>
@@ -73,14 +86,31 @@ function Toolbar() {
         <h2 className="font-semibold">Live editor</h2>
         <p className="text-sm text-muted">{hasUnsavedChanges(state) ? 'Unsaved changes' : saved}</p>
       </div>
-      <Choice label="Preview size" hideLabel options={SIZES} value={state.previewSize} onChange={previewSize => studio.set({ previewSize })} />
+      <Choice
+        label="Preview size"
+        hideLabel
+        options={SIZES}
+        value={state.previewSize}
+        onChange={previewSize => studio.set({ previewSize })}
+      />
       <Button variant="ghost" onClick={() => onNavigate('templates')}>
         Templates
       </Button>
       <p className="min-w-36 flex-1 text-sm text-muted">Click a section to edit. Click its text to type.</p>
       <div className="flex flex-wrap gap-2">
-        <IconButton name="Undo" icon={undo} disabled={busy || !studio.history.canUndo()} onClick={() => studio.step('undo')} />
-        <IconButton name="Redo" icon={undo} className="-scale-x-100" disabled={busy || !studio.history.canRedo()} onClick={() => studio.step('redo')} />
+        <IconButton
+          name="Undo"
+          icon={undo}
+          disabled={busy || !studio.history.canUndo()}
+          onClick={() => studio.step('undo')}
+        />
+        <IconButton
+          name="Redo"
+          icon={undo}
+          className="-scale-x-100"
+          disabled={busy || !studio.history.canRedo()}
+          onClick={() => studio.step('redo')}
+        />
         <Button variant="quiet" disabled={busy} onClick={() => studio.save('draft')}>
           Save draft
         </Button>

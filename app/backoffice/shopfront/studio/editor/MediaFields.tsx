@@ -10,9 +10,30 @@ import { FoldOut } from './fields'
 
 const PHOTOS = 'JPG, PNG or WebP · up to 10 MB.'
 const MEDIA = {
-  photo: { field: 'image', title: 'Photo', selected: 'Selected photo', takes: PHOTOS, link: 'Use a photo link', address: 'Photo URL' },
-  poster: { field: 'image', title: 'Video poster', selected: 'Selected video poster', takes: PHOTOS, link: 'Use a photo link', address: 'Poster URL' },
-  video: { field: 'video', title: 'Video', selected: 'Video added. Play it in Live preview.', takes: 'MP4 or WebM · up to 40 MB.', link: 'Use a video link', address: 'Video URL' },
+  photo: {
+    field: 'image',
+    title: 'Photo',
+    selected: 'Selected photo',
+    takes: PHOTOS,
+    link: 'Use a photo link',
+    address: 'Photo URL',
+  },
+  poster: {
+    field: 'image',
+    title: 'Video poster',
+    selected: 'Selected video poster',
+    takes: PHOTOS,
+    link: 'Use a photo link',
+    address: 'Poster URL',
+  },
+  video: {
+    field: 'video',
+    title: 'Video',
+    selected: 'Video added. Play it in Live preview.',
+    takes: 'MP4 or WebM · up to 40 MB.',
+    link: 'Use a video link',
+    address: 'Video URL',
+  },
 } as const
 
 export function MediaField({ section, noun }: { section: ShopDesignSection; noun: keyof typeof MEDIA }) {
@@ -50,17 +71,33 @@ export function GalleryField({ section: { id, images } }: { section: ShopDesignS
   return (
     <div className="grid grid-cols-1 gap-2 rounded-control border border-line p-2.5">
       <h4 className="flex justify-between text-sm font-semibold">
-        Gallery photos <span className="font-normal text-muted">{`${images.length}/${MOST_GALLERY_PHOTOS}`}</span>
+        Gallery photos{' '}
+        <span className="font-normal text-muted">{`${images.length}/${MOST_GALLERY_PHOTOS}`}</span>
       </h4>
-      <Button variant="quiet" disabled={images.length >= MOST_GALLERY_PHOTOS} onClick={() => studio.pickMedia(id, 'images')}>
+      <Button
+        variant="quiet"
+        disabled={images.length >= MOST_GALLERY_PHOTOS}
+        onClick={() => studio.pickMedia(id, 'images')}
+      >
         Add gallery photos
       </Button>
-      <p className="text-xs text-muted">Choose several photos from your phone or computer. JPG, PNG or WebP · up to 10 MB each.</p>
+      <p className="text-xs text-muted">
+        Choose several photos from your phone or computer. JPG, PNG or WebP · up to 10 MB each.
+      </p>
       <ul className="grid grid-cols-3 gap-2 empty:hidden">
         {images.map((address, place) => (
           <li key={place} className="grid justify-items-center">
-            <Thumbnail address={resolveShopMediaUrl(address)} name={`Gallery photo ${place + 1}`} className="aspect-square w-full rounded-small" />
-            <Button variant="ghost" size="sm" aria-label={`Remove gallery photo ${place + 1}`} onClick={() => setImages(images.filter((_, at) => at !== place))}>
+            <Thumbnail
+              address={resolveShopMediaUrl(address)}
+              name={`Gallery photo ${place + 1}`}
+              className="aspect-square w-full rounded-small"
+            />
+            <Button
+              variant="ghost"
+              size="sm"
+              aria-label={`Remove gallery photo ${place + 1}`}
+              onClick={() => setImages(images.filter((_, at) => at !== place))}
+            >
               Remove
             </Button>
           </li>

@@ -46,10 +46,16 @@ export function SectionFields({ section }: { section: ShopDesignSection }) {
 
   function duplicate() {
     const copy = { ...section, id: newSectionId(), title: `${section.title} copy`.slice(0, 200) }
-    studio.commit({ sections: sections.flatMap(one => (one === section ? [one, copy] : one)) }, { selectedId: copy.id })
+    studio.commit(
+      { sections: sections.flatMap(one => (one === section ? [one, copy] : one)) },
+      { selectedId: copy.id },
+    )
   }
   const remove = () =>
-    studio.commit({ sections: sections.filter(one => one !== section) }, { selectedId: null, notice: 'Section removed. Undo brings it back.' })
+    studio.commit(
+      { sections: sections.filter(one => one !== section) },
+      { selectedId: null, notice: 'Section removed. Undo brings it back.' },
+    )
 
   return (
     <>
@@ -86,7 +92,11 @@ export function SectionFields({ section }: { section: ShopDesignSection }) {
       {is('hero') && <Select label="Hero layout" {...choice('layout')} />}
       {is('products') && (
         <>
-          <Select label="Show products by" {...choice('filterBy')} onChange={kind => kind === filterBy || edit({ filterBy: kind, filterValue: '' })} />
+          <Select
+            label="Show products by"
+            {...choice('filterBy')}
+            onChange={kind => kind === filterBy || edit({ filterBy: kind, filterValue: '' })}
+          />
           {filterBy !== 'all' && <FilterChoice kind={filterBy} {...field('filterValue')} />}
           <Select label="Sort products" {...choice('sort')} options={SORTS} />
           <MeasureField label="Products to show" min={1} max={24} {...field('limit')} />
@@ -102,13 +112,21 @@ export function SectionFields({ section }: { section: ShopDesignSection }) {
       {is('hero', 'text', 'banner', 'image', 'video') && (
         <>
           <TextField label="Button label" maxLength={100} {...field('button')} />
-          <TextField label="Button link" help="#catalog opens all products. Or use a website URL." {...field('link')} />
+          <TextField
+            label="Button link"
+            help="#catalog opens all products. Or use a website URL."
+            {...field('link')}
+          />
         </>
       )}
       <FoldOut open title="Layout & colours">
         <Select label="Text alignment" {...choice('align')} />
         <div className="grid grid-cols-2 gap-2">
-          <ColourField label="Background" {...field('background')} value={section.background || theme.background} />
+          <ColourField
+            label="Background"
+            {...field('background')}
+            value={section.background || theme.background}
+          />
           <ColourField label="Text" {...field('foreground')} value={section.foreground || theme.text} />
         </div>
         <Button variant="quiet" onClick={() => edit({ background: '', foreground: '' })}>
@@ -132,11 +150,26 @@ export function SectionFields({ section }: { section: ShopDesignSection }) {
 }
 
 /** Also offers what only hidden products have, and a choice that no product has any more. */
-function FilterChoice({ kind, value, onChange }: { kind: GroupKind; value: string; onChange: (id: string) => void }) {
+function FilterChoice({
+  kind,
+  value,
+  onChange,
+}: {
+  kind: GroupKind
+  value: string
+  onChange: (id: string) => void
+}) {
   const { collections, products } = useStudio()
   const groups =
-    collections?.available[kind] ?? buildCollectionGroups(products.map(product => ({ ...product, shopfront_published: true })), kind)
-  const options = [{ value: '', label: 'Choose…' }, ...groups.map(({ id, name }) => ({ value: id, label: name }))]
+    collections?.available[kind] ??
+    buildCollectionGroups(
+      products.map(product => ({ ...product, shopfront_published: true })),
+      kind,
+    )
+  const options = [
+    { value: '', label: 'Choose…' },
+    ...groups.map(({ id, name }) => ({ value: id, label: name })),
+  ]
   if (!options.some(option => option.value === value)) options.push({ value, label: value })
   return <Select label={`Choose ${kind}`} options={options} value={value} onChange={onChange} />
 }

@@ -1,8 +1,8 @@
 import { useCallback, useState } from 'react'
 import { createPortal } from 'react-dom'
 import { StorefrontRenderer } from '../../../../shop/renderer/StorefrontRenderer'
-import rules from '../../../../shop/renderer/storefront.css?inline'
 import type { StorefrontProps } from '../../../../shop/renderer/storefront'
+import rules from '../../../../shop/renderer/storefront.css?inline'
 
 /** The shop's page in a scope of its own, which the back office's styles do not reach. */
 export function StorefrontPreview(props: StorefrontProps) {

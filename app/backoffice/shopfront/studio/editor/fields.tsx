@@ -15,7 +15,13 @@ export function ColourField({ label, value, onChange }: Bound<string>) {
   return (
     <Field label={label}>
       {wiring => (
-        <input {...wiring} type="color" className="ui-input cursor-pointer p-1" value={value} onChange={event => onChange(event.target.value)} />
+        <input
+          {...wiring}
+          type="color"
+          className="ui-input cursor-pointer p-1"
+          value={value}
+          onChange={event => onChange(event.target.value)}
+        />
       )}
     </Field>
   )
@@ -23,7 +29,9 @@ export function ColourField({ label, value, onChange }: Bound<string>) {
 
 /** Its bounds only guide: the preview draws what is typed, and saving brings it within them. */
 export function MeasureField({ min, max, onChange, ...field }: Bound<number> & { min: number; max: number }) {
-  return <NumberField {...field} kind="whole" help={`${min} to ${max}`} onChange={value => onChange(value ?? 0)} />
+  return (
+    <NumberField {...field} kind="whole" help={`${min} to ${max}`} onChange={value => onChange(value ?? 0)} />
+  )
 }
 
 export function FoldOut({ title, open, children }: { title: string; open?: boolean; children: ReactNode }) {
