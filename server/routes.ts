@@ -26,6 +26,7 @@ import { releaseRoutes } from './releases/routes'
 import { reportRoutes } from './reports/routes'
 import { salesRoutes } from './sales/routes'
 import { settingsRoutes } from './settings/routes'
+import { shopDesignRoutes } from './shopfront/design/routes'
 import { shopOrderRoutes } from './shopfront/orders/routes'
 import { publicShopRoutes } from './shopfront/publicRoutes'
 import { shopfrontRoutes } from './shopfront/routes'
@@ -72,6 +73,7 @@ export const CLOSED_ROUTES = [
   reportRoutes,
   salesRoutes,
   settingsRoutes,
+  shopDesignRoutes,
   shopfrontRoutes,
   shopOrderRoutes,
   shopSettingsRoutes,

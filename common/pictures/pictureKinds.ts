@@ -5,6 +5,7 @@ export const PICTURE_FOLDERS = {
   employee: 'employees',
   label: 'barcode-labels',
   bank: 'banks',
+  shopfront: 'shopfront',
 } as const
 
 export type PictureKind = keyof typeof PICTURE_FOLDERS

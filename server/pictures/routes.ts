@@ -42,7 +42,8 @@ export async function pictureRoutes(app: FastifyInstance, ground: Ground): Promi
       const { folder, name } = pictureName.parse(request.params)
       const [picture] = /^[\w.-]+$/.test(folder + name)
         ? await database.query<{ type: string; bytes: Buffer }>(
-            'select type, bytes from pictures where name = $1 and folder = $2',
+            // A video has a route of its own, which sends it in pieces.
+            `select type, bytes from pictures where name = $1 and folder = $2 and type like 'image/%'`,
             [name, folder],
           )
         : []

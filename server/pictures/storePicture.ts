@@ -19,6 +19,17 @@ export async function storePicture(
   if (bytes.length > MOST_PICTURE_BYTES) throw new Refusal(413, PICTURE_TOO_LARGE)
   const found = pictureTypeOf(bytes)
   if (!found) throw new Refusal(415, NO_PICTURE)
+  return storeUpload(queries, businessId, kind, bytes, found)
+}
+
+/** For a caller who has bounded the file and found its type himself, as that of a video. */
+export async function storeUpload(
+  queries: Queries,
+  businessId: number,
+  kind: PictureKind,
+  bytes: Uint8Array,
+  found: { type: string; ending: string },
+): Promise<{ url: string; filename: string }> {
   const newName = `${randomBytes(16).toString('hex')}.${found.ending}`
   const digest = createHash('sha256').update(bytes).digest()
   const [stored] = await queries.query<{ name: string }>(

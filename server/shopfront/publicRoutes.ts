@@ -4,6 +4,7 @@ import { limitAddresses } from '../http/addressLimit'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
 import { listShopCategories, listShopProducts, productsQuery, readShopCollections } from './catalogue'
+import { readPublishedDesign } from './design/designs'
 import { placeOrder } from './orders/placeOrder'
 import { PUBLIC_PATH, requireOpenShop } from './shop'
 import { shopperRoutes } from './shoppers/routes'
@@ -26,7 +27,7 @@ export async function publicShopRoutes(app: FastifyInstance, ground: Ground): Pr
       // A shop has its colours and pictures in its design.
       theme_color: null,
       logo_url: null,
-      homepage_config: null,
+      homepage_config: await readPublishedDesign(database, shop.business_id),
       whatsapp: shop.shop_whatsapp,
       phone: shop.shop_phone,
       address: shop.shop_address,
