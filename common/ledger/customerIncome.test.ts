@@ -10,6 +10,7 @@ test('income is a customer’s when it names him, if only by name', () => {
 test.each([
   [{}, true],
   [{ deleted_at: '2026-01-01' }, false],
+  [{ status: 'Cancelled' }, false],
   [{ type: 'Income' }, false],
   [{ payment_method: 'Cash' }, false],
   [{ cheque_print_status: 'printed' }, false],

@@ -66,6 +66,16 @@ test('what was done without a network is sent before the list replaces the copy'
   expect(await getPrintAddressHistory(book, ' aa ', 1)).toMatchObject([{ startBox: 5, endBox: 7 }])
 })
 
+test('signed out, nobody changes or deletes what the business shares', async () => {
+  server.routes['print-addresses'] = () => ({ body: { addresses: [{ id: 1, shop_name: 'A' }] } })
+  const shared = await listPrintAddresses(bookOf(1))
+  const guest = openDeviceBook(null)
+  await expect(updatePrintAddress(guest, { ...named('B'), id: 1 })).rejects.toThrow('Sign in')
+  await expect(deletePrintAddress(guest, 1)).rejects.toThrow('Sign in')
+  expect(guest.readAddresses()).toEqual(shared)
+  expect(guest.readWaiting()).toEqual({ changed: [], deleted: [], prints: [] })
+})
+
 test('the old list goes to the first business only, and signed out nothing is sent', async () => {
   localStorage.setItem(STANDALONE_ADDRESSES, JSON.stringify([{ 'Shop Name': 'OLD' }]))
   expect(await listPrintAddresses(bookOf(1))).toMatchObject([named('OLD')])

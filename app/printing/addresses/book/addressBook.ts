@@ -40,11 +40,21 @@ export function savePrintAddress(book: DeviceBook, recipient: Recipient): Promis
 const hasId = (id: PrintAddress['id']) => (address: PrintAddress) =>
   [address.id, address.localId].includes(String(id))
 
+/**
+ * Anybody can open the screen from the sign-in page. What he changes there must not go to the server later in the name
+ * of the next member, so the addresses that a business shares are only read and printed.
+ */
+function requireSignIn({ businessId }: DeviceBook, address: PrintAddress | undefined): void {
+  if (businessId === null && isOnServer(address?.id))
+    throw new Refusal("Sign in to change or delete an address of the shop's address book.")
+}
+
 export function updatePrintAddress(book: DeviceBook, edited: PrintAddress): Promise<string> {
   return inTurn(async () => {
     const copy = book.readAddresses()
     const stored = copy.find(hasId(edited.id))
     if (!stored) throw new Refusal('Address not found')
+    requireSignIn(book, stored)
     const isShared = isOnServer(stored.id)
     if (isShared)
       book.changeWaiting(({ changed }) => ({ changed: [...new Set([...changed, String(stored.id)])] }))
@@ -57,6 +67,7 @@ export function deletePrintAddress(book: DeviceBook, id: PrintAddress['id']): Pr
   return inTurn(async () => {
     const copy = book.readAddresses()
     const stored = copy.find(hasId(id))
+    requireSignIn(book, stored)
     if (stored && isOnServer(stored.id))
       book.changeWaiting(({ deleted }) => ({ deleted: [...deleted, String(stored.id)] }))
     book.writeAddresses(copy.filter(one => one !== stored))
