@@ -92,6 +92,7 @@ test('the cheques of the ledger are printed once, also before the server knows t
 
   // While a question stands open here, the last cheque is written by hand elsewhere.
   await rows(page).check()
+  await expect(page.getByRole('figure')).toHaveAccessibleName('Cheque of Seylan Bank')
   await button(page, 'Download Batch').click()
   await rows(phone.page).check()
   await button(phone.page, 'Marked as printed (1)').click()
@@ -131,7 +132,11 @@ test('a guest fits a layout and prints without an account or a network', async (
   const payee = '<img src=x> & <b>Sons</b>'
   await field(page, 'Payee Name').fill(payee)
   await field(page, 'Amount').fill('1234.5')
-  await button(page, '+ Add cheque').click()
+  // Held down, Enter adds one cheque.
+  await button(page, '+ Add cheque').focus()
+  await page.keyboard.down('Enter')
+  await page.keyboard.down('Enter')
+  await page.keyboard.up('Enter')
   await expect(rows(page)).toHaveAccessibleName(new RegExp(payee))
 
   await button(page, 'Edit My Layout').click()

@@ -34,7 +34,10 @@ export function clearChequePrintFieldsForCustomerIncome<Given extends Entry>(ent
 
 /** An own cheque that waits for the printer. One for a payment that was called off could still be cashed. */
 export function isChequeReadyToPrint(
-  entry: (Entry & Partial<Record<'deleted_at' | 'status' | 'cheque_print_status', unknown>>) | null | undefined,
+  entry:
+    | (Entry & Partial<Record<'deleted_at' | 'status' | 'cheque_print_status', unknown>>)
+    | null
+    | undefined,
 ): boolean {
   if (!entry || entry.deleted_at || !isByCheque(entry) || plainText(entry.type) === 'income') return false
   return plainText(entry.status) !== 'cancelled' && plainText(entry.cheque_print_status) === 'ready_to_print'

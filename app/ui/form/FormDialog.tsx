@@ -1,5 +1,6 @@
 import { type ReactNode, type SubmitEvent, useEffect, useId, useRef, useState } from 'react'
 import { Button } from '../controls/Button'
+import { ignoreHeldEnter } from '../controls/ignoreHeldEnter'
 import { Dialog, type DialogProps } from '../layers/Dialog'
 import { Message } from './Message'
 import type { Form } from './useForm'
@@ -83,7 +84,7 @@ export function FormDialog(props: FormDialogProps) {
             busy={form.isBusy}
             // The first press may have made another button of it: "Preview" becomes "Save".
             onClick={event => !onNext && event.detail > 1 && event.preventDefault()}
-            onKeyDown={event => event.key === 'Enter' && event.repeat && event.preventDefault()}
+            onKeyDown={ignoreHeldEnter}
           >
             {form.isBusy ? busyLabel : saveLabel}
           </Button>

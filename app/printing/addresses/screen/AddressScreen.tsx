@@ -69,7 +69,7 @@ export function AddressScreen({ shop }: { shop?: Shop }) {
       <div className="flex flex-wrap items-center gap-2">
         <p className="min-w-0 flex-1 basis-80 text-sm text-muted">{SOURCES[tab].help}</p>
         <Chip>
-          <span className="max-w-48 truncate">{settings.storeName || 'Store'}</span>
+          <span className="max-w-32 truncate sm:max-w-48">{settings.storeName || 'Store'}</span>
         </Chip>
         <Button variant="ghost" onClick={() => setDialog('guide')}>
           Guide
@@ -134,7 +134,11 @@ export function AddressScreen({ shop }: { shop?: Shop }) {
       <PrintBar printing={printing} selection={selection} />
 
       {dialog === 'settings' && (
-        <AddressPrintSettingsDialog settings={settings} onSave={printing.saveSettings} onClose={close} />
+        <AddressPrintSettingsDialog
+          settings={{ ...settings, colorMode: printing.options.colorMode }}
+          onSave={printing.saveSettings}
+          onClose={close}
+        />
       )}
       {shop && actions.contact && (
         <ContactAddressDialog

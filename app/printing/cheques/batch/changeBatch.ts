@@ -92,10 +92,17 @@ export function choose(desk: Desk, choice: BatchChoice): void {
   desk.set({ ...choice, activeId: layout?.id ?? activeId })
 }
 
+function showLayout(desk: Desk, bankId: string): void {
+  if (desk.get().layouts.some(({ id }) => id === bankId)) desk.set({ activeId: bankId })
+}
+
 export function setTicks(desk: Desk, rows: readonly ChequeBatchRow[], isOn: boolean): void {
   const ids = new Set(rows.map(({ id }) => id))
   const others = desk.get().ticked.filter(id => !ids.has(id))
   desk.set({ ticked: isOn ? [...others, ...ids] : others })
+  // The preview shows this cheque. Under the name of another bank, the wrong cheque book would go into the printer.
+  const [shown] = readBatch(desk).toPrint
+  if (shown?.fromTransaction && !desk.get().isEditingLayout) showLayout(desk, shown.bankId)
 }
 
 export function editRow(desk: Desk, row: ChequeBatchRow): void {
@@ -110,7 +117,7 @@ export function deleteRow(desk: Desk, { id }: ChequeBatchRow): void {
 
 export function editBatchRowPrintAmount(desk: Desk, { id, amount, bankId }: ChequeBatchRow): void {
   desk.set({ editedRow: null, printAmount: { row: id, value: amount ? Number(amount) : null } })
-  if (desk.get().layouts.some(layout => layout.id === bankId)) desk.set({ activeId: bankId })
+  showLayout(desk, bankId)
 }
 
 export function savePrintAmount(desk: Desk): void {

@@ -2,6 +2,7 @@ import { addDays, formatSlDateYmd } from '../../../../common/time/time'
 import { Button } from '../../../ui/controls/Button'
 import { Card } from '../../../ui/controls/Card'
 import { ChipGroup } from '../../../ui/controls/Chip'
+import { ignoreHeldEnter } from '../../../ui/controls/ignoreHeldEnter'
 import { ToggleRow } from '../../../ui/controls/ToggleRow'
 import { DateField } from '../../../ui/form/DateField'
 import { NumberField } from '../../../ui/form/NumberField'
@@ -76,7 +77,12 @@ export function ChequeForm({ canFold }: { canFold: boolean }) {
                 />
               ))}
             </fieldset>
-            <Button variant="quiet" title="Add current form to batch" onClick={() => addChequeToBatch(desk)}>
+            <Button
+              variant="quiet"
+              title="Add current form to batch"
+              onKeyDown={ignoreHeldEnter}
+              onClick={() => addChequeToBatch(desk)}
+            >
               + Add cheque
             </Button>
           </div>

@@ -6,6 +6,7 @@ import { Card } from '../../../ui/controls/Card'
 import { Choice } from '../../../ui/controls/Choice'
 import { Icon } from '../../../ui/controls/Icon'
 import { download, print } from '../../../ui/controls/icons'
+import { ignoreHeldEnter } from '../../../ui/controls/ignoreHeldEnter'
 import { useTask } from '../../../ui/form/useTask'
 import { BankBar } from '../banks/BankBar'
 import { BankPicker } from '../banks/BankPicker'
@@ -100,7 +101,8 @@ function PrintButtons({ batch: { rows, toPrint } }: { batch: BatchView }) {
       size="lg"
       variant={isForPrinter && !isEditingLayout ? 'primary' : 'quiet'}
       title={count ? `${verb} ${count} selected cheque(s)` : undefined}
-      // The second half of a double click would spoil a second leaf.
+      // A held key, or the second half of a double click, would spoil further leaves.
+      onKeyDown={ignoreHeldEnter}
       onClick={event => event.detail < 2 && printing.run(() => printCheques(desk, isForPrinter))}
     >
       <Icon of={icon} />

@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react'
 import { Button } from '../../../../ui/controls/Button'
 import { Card } from '../../../../ui/controls/Card'
+import { ignoreHeldEnter } from '../../../../ui/controls/ignoreHeldEnter'
 import { NumberField } from '../../../../ui/form/NumberField'
 import { inCapitals, NO_RECIPIENT, randomLetters } from '../../book/printAddress'
 import { RecipientFields } from '../../RecipientFields'
@@ -50,6 +51,7 @@ export function ManualLabelCard({ onAdd, onPrint }: { onAdd: Taker; onPrint: Tak
     >
       <form
         ref={form}
+        onKeyDown={ignoreHeldEnter}
         className="grid grid-cols-1 gap-3 sm:grid-cols-2"
         onSubmit={event => {
           event.preventDefault()

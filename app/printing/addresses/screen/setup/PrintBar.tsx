@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { classes } from '../../../../ui/classes'
 import { Button } from '../../../../ui/controls/Button'
+import { ignoreHeldEnter } from '../../../../ui/controls/ignoreHeldEnter'
 import { NumberField } from '../../../../ui/form/NumberField'
 import { counted } from '../entries'
 import type { Selection } from '../useSelection'
@@ -19,7 +20,12 @@ export function PrintButtons({
   const name = labelTotal ? `Print ${labelTotal} labels` : 'Select an address to print'
   return (
     <>
-      <Button variant="quiet" disabled={printing.isBusy} onClick={printing.printFragileStickers}>
+      <Button
+        variant="quiet"
+        disabled={printing.isBusy}
+        onKeyDown={ignoreHeldEnter}
+        onClick={printing.printFragileStickers}
+      >
         Fragile stickers
       </Button>
       <Button
