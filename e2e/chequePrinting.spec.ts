@@ -79,6 +79,7 @@ test('the cheques of the ledger are printed once, also before the server knows t
     expect.stringMatching(/Twelve Million.*12,345,678\.90/),
     expect.stringMatching(/Nine Hundred Ninety-Nine Rupees.*999\.50/),
   ])
+  await expect(rows(page)).toHaveCount(1)
   await expect(rows(page)).toHaveAccessibleName(/Seylan Bank/)
   await expect(rows(phone.page)).toHaveCount(2)
 

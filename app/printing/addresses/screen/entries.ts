@@ -49,9 +49,6 @@ export const isContact = (source: Source) => source === 'customers' || source ==
 export const hasAddress = ({ source, street, city }: AddressListEntry) =>
   !isContact(source) || Boolean(street || city)
 
-export const counted = (count: number, one: string, many = `${one}s`) =>
-  `${count} ${count === 1 ? one : many}`
-
 export const showAddressStatus = (text: string, isOk = true) =>
   showToast(text, { type: isOk ? 'success' : 'error', duration: 3200 })
 

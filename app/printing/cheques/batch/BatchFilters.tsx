@@ -1,12 +1,11 @@
 import type { ReactNode } from 'react'
 import { formatChequeAmount } from '../../../../common/cheques/amountInWords'
 import { sumOf } from '../../../../common/money'
+import { counted } from '../../../../common/text/counted'
 import { Chip } from '../../../ui/controls/Chip'
 import { useDesk } from '../desk'
 import { type BatchView, chooseBatchBank, NO_BANK, NO_CHOICE, selectBank, totalOf } from './batchView'
 import { choose } from './changeBatch'
-
-const counted = (count: number, one: string) => `${count} ${one}${count === 1 ? '' : 's'}`
 
 /** Leads to the cheques of one bank, since a printer holds the leaves of one cheque book. */
 export function BatchFilters({ batch }: { batch: BatchView }) {

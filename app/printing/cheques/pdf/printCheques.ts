@@ -1,4 +1,5 @@
 import { amountToWords } from '../../../../common/cheques/amountInWords'
+import { counted } from '../../../../common/text/counted'
 import { formatSlDateYmd, nowIsoUtc } from '../../../../common/time/time'
 import { errorMessage } from '../../../foundation/errors/errorMessage'
 import { showToast } from '../../../foundation/events'
@@ -132,6 +133,8 @@ async function markPrinted(desk: Desk, keys: readonly string[]): Promise<boolean
   if (keys.length === 0) return true
   try {
     await desk.account?.markPrinted(keys)
+    // Until the ledger is read again they would stand in the list as if nothing had been printed.
+    desk.set({ ready: desk.get().ready?.filter(({ key }) => !keys.includes(key)) ?? null })
     return true
   } catch (error) {
     console.error('[ChequeV2] Failed to mark cheque printed', error)
@@ -143,7 +146,7 @@ async function markPrinted(desk: Desk, keys: readonly string[]): Promise<boolean
 export async function markSelectedChequesPrinted(desk: Desk): Promise<void> {
   const keys = transactionKeysOf(readBatch(desk).toPrint)
   if (keys.length === 0) return showToast('Tick the cheques that are printed already')
-  const cheques = keys.length === 1 ? '1 cheque' : `${keys.length} cheques`
+  const cheques = counted(keys.length, 'cheque')
   const text = 'They leave this list on every device. Amounts are not changed.'
   if (!(await confirmDialog({ title: `Mark ${cheques} as printed?`, text, confirm: 'Mark as printed' })))
     return

@@ -1,3 +1,4 @@
+import { counted } from '../../../../common/text/counted'
 import { confirmDialog } from '../../../ui/layers/confirmDialog'
 import type { BatchView } from '../batch/batchView'
 import { printGuideCount } from '../kept'
@@ -43,7 +44,7 @@ export async function confirmSingleBankJob({ toPrint, bankGroups, bank }: BatchV
   return (
     (await ask(`Warning: this selection uses ${count} banks.`, [
       'Only one bank can be printed in a job.',
-      `This job prints ${name} only (${toPrint.length} ${toPrint.length === 1 ? 'cheque' : 'cheques'}).`,
+      `This job prints ${name} only (${counted(toPrint.length, 'cheque')}).`,
       `${others} must be printed as a separate job.`,
       `Continue with ${name}?`,
     ])) && ask('Confirm again.', [`Print only ${name}?`, `${others} will not be included in this print job.`])

@@ -1,11 +1,11 @@
 import { useMemo } from 'react'
+import { counted } from '../../../../../common/text/counted'
 import { Button } from '../../../../ui/controls/Button'
 import { ChipGroup } from '../../../../ui/controls/Chip'
 import { Select } from '../../../../ui/controls/Select'
 import { capitals } from '../../book/printAddress'
 import {
   type AddressListEntry,
-  counted,
   countFilters,
   type Filters,
   isContact,

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { counted } from '../../../../../common/text/counted'
 import { formatApiDateTime } from '../../../../../common/time/dateDisplay'
 import { classes } from '../../../../ui/classes'
 import { Button } from '../../../../ui/controls/Button'
@@ -7,7 +8,7 @@ import { close } from '../../../../ui/controls/icons'
 import { getPrintAddressHistory, readLocalPrintHistory } from '../../book/addressBook'
 import type { DeviceBook } from '../../book/deviceBook'
 import { keyOfPrint, mergeHistories, type PrintHistoryEntry } from '../../book/printAddress'
-import { type AddressListEntry, counted } from '../entries'
+import type { AddressListEntry } from '../entries'
 import type { SelectedEntry } from '../useSelection'
 
 interface PrintHistoryProps {

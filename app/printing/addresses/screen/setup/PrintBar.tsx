@@ -1,9 +1,9 @@
 import { useState } from 'react'
+import { counted } from '../../../../../common/text/counted'
 import { classes } from '../../../../ui/classes'
 import { Button } from '../../../../ui/controls/Button'
 import { ignoreHeldEnter } from '../../../../ui/controls/ignoreHeldEnter'
 import { NumberField } from '../../../../ui/form/NumberField'
-import { counted } from '../entries'
 import type { Selection } from '../useSelection'
 import type { Printing } from './usePrinting'
 
