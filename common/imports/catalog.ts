@@ -1,7 +1,7 @@
 import { sha256 } from '@noble/hashes/sha2.js'
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js'
 import type { SharedState } from './fileSettings'
-import type { LoadListRow, WorksheetRow } from './loadList'
+import type { LoadListRow, SourceField, WorksheetRow } from './loadList'
 import type { ImportProgressEntry } from './receipts'
 
 export const IMPORTS_PATH = '/api/v1/product-imports'
@@ -63,20 +63,24 @@ export interface Worksheet {
   rows: WorksheetRow[]
 }
 
+type Line = CatalogWorksheet['rows'][number]
+
+export const fieldsOf = (
+  columns: CatalogWorksheet['columns'],
+  { row, merged, values }: Line,
+): SourceField[] =>
+  columns.map(([column, label], place) => ({
+    column,
+    ref: merged[column] ?? column + row,
+    label,
+    value: values[place] ?? '',
+  }))
+
 export function toWorksheet({ name, headerRow, columns, rows }: CatalogWorksheet): Worksheet {
   return {
     name,
     headerRow,
-    rows: rows.map(({ row, imagePath, merged, values }) => ({
-      row,
-      imagePath,
-      fields: columns.map(([column, label], place) => ({
-        column,
-        ref: merged[column] ?? column + row,
-        label,
-        value: values[place] ?? '',
-      })),
-    })),
+    rows: rows.map(line => ({ row: line.row, imagePath: line.imagePath, fields: fieldsOf(columns, line) })),
   }
 }
 

@@ -86,5 +86,6 @@ const DECIMAL = /^[+-]?(\d+(\.\d*)?|\.\d+)(e[+-]?\d+)?$/i
 /** Null for what is missing, blank or no decimal number, such as "1,200". */
 export function plainNumber(value: unknown): number | null {
   const text = String(value ?? '').trim()
-  return DECIMAL.test(text) && Number.isFinite(Number(text)) ? Number(text) : null
+  const number = DECIMAL.test(text) ? Number(text) : Number.NaN
+  return Number.isFinite(number) ? number : null
 }

@@ -1,17 +1,18 @@
 import { readStoredJson } from '../../text/storedJson'
-import { toWorksheet } from '../catalog'
+import { fieldsOf, toWorksheet } from '../catalog'
 import {
   BALANCE_HEADERS,
   type LoadListRow,
   type LoadListSheet,
   type LoadListWorkbook,
   plainNumber,
+  type SourceField,
   type SourceRow,
 } from '../loadList'
 import type { ImportProgressEntry } from '../receipts'
 import { rowOfRef } from './parts'
 import { readPhoto } from './photos'
-import { type Grid, readGrids } from './readGrids'
+import { type Grid, type GridRow, readGrids } from './readGrids'
 
 /** The text in a column of one row, as a spreadsheet program shows it. */
 type Text = (column: string | undefined) => string
@@ -23,7 +24,6 @@ export function readLoadListWorkbook(bytes: Uint8Array): LoadListWorkbook {
 
 export function toLoadListSheet(grid: Grid): LoadListSheet {
   const { name, path, headerRow, columns } = grid
-  const original = toWorksheet(grid).rows
   const places = new Map(columns.map(([letters], place) => [letters, place]))
   const headerPlace = grid.rows.findIndex(({ row }) => row === headerRow)
   const balanceColumns: Record<string, string> = {}
@@ -39,11 +39,14 @@ export function toLoadListSheet(grid: Grid): LoadListSheet {
   const itemOfRow = new Map<number, LoadListRow>()
   const countedTotals = new Set<string>()
   let order = ''
-  for (const [place, { row, merged, errors, values, itemImagePath }] of grid.rows.entries()) {
+  for (const [place, line] of grid.rows.entries()) {
+    const { row, merged, errors, values, itemImagePath } = line
     if (place <= headerPlace) continue
-    const text: Text = (column = '') =>
-      errors.includes(column) ? '' : (values[places.get(column) ?? -1] ?? '')
-    const source = { row, fields: original[place]?.fields ?? [] }
+    const text: Text = (column = '') => {
+      const at = places.get(column)
+      return at === undefined || errors.includes(column) ? '' : (values[at] ?? '')
+    }
+    const source = toSourceRow(columns, line)
     order = text('A') || order
     const [code, description] = [text('B').trim(), text('D').trim()]
     if (!code && !description) continue
@@ -79,7 +82,19 @@ export function toLoadListSheet(grid: Grid): LoadListSheet {
     balanceColumns,
     rows,
     warnings,
-    originalRows: () => original,
+    originalRows: () => toWorksheet(grid).rows,
+  }
+}
+
+/** A long list has 100,000 cells. Made all at once, their objects would halt the screen. */
+function toSourceRow(columns: Grid['columns'], line: GridRow): SourceRow {
+  let fields: SourceField[] | undefined
+  return {
+    row: line.row,
+    get fields() {
+      fields ??= fieldsOf(columns, line)
+      return fields
+    },
   }
 }
 
@@ -115,16 +130,15 @@ function toItem(
     sourceRows: [source],
     imagePath,
     errors: quantity > 0 ? [] : ['Total quantity must be greater than zero'],
-    notes: [
-      `Load list: ${sheetName}, row ${source.row}`,
-      `Order: ${order}`,
-      `Item no: ${code}`,
-      `Cartons: ${text('E')}; quantity/carton: ${text('F')}; unit: ${text('H')}`,
-      `Source unit price: ${text('I')}; amount: ${text('J')}`,
-      `Unit CBM: ${text('K')}; total CBM: ${text('L')}`,
-      `Gross weight: ${text('M')}; total weight: ${text('N')}`,
+    notes:
+      `Load list: ${sheetName}, row ${source.row}\n` +
+      `Order: ${order}\n` +
+      `Item no: ${code}\n` +
+      `Cartons: ${text('E')}; quantity/carton: ${text('F')}; unit: ${text('H')}\n` +
+      `Source unit price: ${text('I')}; amount: ${text('J')}\n` +
+      `Unit CBM: ${text('K')}; total CBM: ${text('L')}\n` +
+      `Gross weight: ${text('M')}; total weight: ${text('N')}\n` +
       `Shipping/unit cost: ${text('O')}; converted cost: ${text('P')}; clearing total: ${text('Q')}; clearing rate: ${text('R')}`,
-    ].join('\n'),
   }
 }
 

@@ -45,7 +45,7 @@ export class SharedImportClient {
 
   has = (fileId: string) => this.revisions.has(fileId)
   files = () => [...this.entries.values()]
-  revisionOf = (fileId: string) => this.revisions.get(fileId)
+  private readonly revisionOf = (fileId: string) => this.revisions.get(fileId)
   /** What this device claimed for the row and has neither shared nor given back. */
   pendingClaim = (fileId: string, rowId: string) => this.claims.read(fileId, rowId)
 
@@ -114,17 +114,13 @@ export class SharedImportClient {
     return { fileId, state }
   }
 
-  /**
-   * Gives the token, which becomes the receipt's id. The server refuses when the row has gained a receipt since
-   * `revision`: give the one at which staff saw the row, or two who press at the same moment both add its units.
-   */
+  /** Gives the token, which becomes the receipt's id. Refused when the row has a receipt that this client has not seen. */
   async claim(
     fileId: string,
     rowId: string,
     quantity: number,
     { business_id, branch_id }: ClaimDestination,
     operation: ClaimOperation = { mode: 'create' },
-    revision = this.revisionOf(fileId),
   ): Promise<string> {
     const destination = { business_id: Number(business_id), branch_id: Number(branch_id) }
     const claim = this.claims.read(fileId, rowId) ?? { token: newLocalId(), quantity, destination, operation }
@@ -136,7 +132,7 @@ export class SharedImportClient {
     const body = {
       row_id: rowId,
       quantity,
-      revision,
+      revision: this.revisionOf(fileId),
       token: claim.token,
       destination,
       allow_extra: true,
