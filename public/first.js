@@ -1,8 +1,8 @@
 // Runs before anything is drawn. A file of its own, because the page's security policy refuses scripts inside it.
 
-// The theme of the last visit, so that nobody is dazzled while the application loads.
+// The theme of the last visit, so that nobody is dazzled while the application loads. An online shop starts light.
 try {
-  if (localStorage.getItem('tavro_last_theme') === 'light') {
+  if (location.pathname.includes('/store/') || localStorage.getItem('tavro_last_theme') === 'light') {
     document.documentElement.dataset.theme = 'light'
     document.querySelector('meta[name="color-scheme"]').content = 'light'
   }

@@ -38,10 +38,20 @@ export function deviceSetting<Value>(key: string, clean: (stored: unknown) => Va
     for (const changed of listeners) changed()
   }
 
+  function remove(): void {
+    try {
+      localStorage.removeItem(key)
+    } catch {
+      // A storage that is closed holds nothing.
+    }
+    last = undefined
+    for (const changed of listeners) changed()
+  }
+
   /** For a screen, which then follows every window. */
   const useSetting = () => useSyncExternalStore(follow, read)
 
-  return { read, write, use: useSetting }
+  return { read, write, remove, use: useSetting }
 }
 
 function parse(text: string | null): unknown {

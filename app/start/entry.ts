@@ -9,6 +9,7 @@ const loadCashier = () => import('./cashier')
 /** The code of a program is fetched when its address is opened. Addresses without a program of their own open the till. */
 const programs: Partial<Record<Program, () => Promise<unknown>>> = {
   addresses: () => import('./addresses'),
+  shop: () => import('../shop/main'),
 }
 
 /** The next start shows this theme before any setting can be read, see public/first.js. */
@@ -27,8 +28,9 @@ function rememberTheme(): void {
 
 migrateGeneralSettings()
 installShellBridge()
-rememberTheme()
 
 const program = programFor(location, import.meta.env.BASE_URL, isCustomerDisplayMode())
+// A shop wears its owner's colours, which are not those of a till on the same device.
+if (program !== 'shop') rememberTheme()
 const load = programs[program] ?? loadCashier
 load().catch(showLoadFailure)

@@ -17,6 +17,7 @@ export const globe =
 // Selling
 export const cart =
   'M3 5h2.3l2.2 10.5h10L19.5 8H6M8.4 19.3a.6.6 0 1 0 1.2 0 .6.6 0 1 0-1.2 0M15.7 19.3a.6.6 0 1 0 1.2 0 .6.6 0 1 0-1.2 0'
+export const bag = 'M5.5 8h13l1 12h-15zM9 11V7a3 3 0 0 1 6 0v4'
 export const box = 'M12 3.5 19.5 7.5v9L12 20.5l-7.5-4v-9zM4.7 7.6 12 11.5l7.3-3.9M12 11.5v9'
 export const receipt = 'M6 3.5h12v17l-3-2-3 2-3-2-3 2zM9 8h6M9 12h6'
 export const note = 'M6 3.5h12v17H6zM9 8h6M9 12h6M9 16h3'
@@ -91,6 +92,7 @@ export const settings =
 export const gear =
   'M12 15a3 3 0 1 0 0-6 3 3 0 0 0 0 6zM10.3 3.5h3.4l.5 2.6 1.5.9 2.5-.9 1.7 2.9-2 1.7v1.8l2 1.7-1.7 2.9-2.5-.9-1.5.9-.5 2.6h-3.4l-.5-2.6-1.5-.9-2.5.9-1.7-2.9 2-1.7v-1.8l-2-1.7 1.7-2.9 2.5.9 1.5-.9z'
 export const grid = 'M4.5 4.5h6v6h-6zM13.5 4.5h6v6h-6zM4.5 13.5h6v6h-6zM13.5 13.5h6v6h-6z'
+export const heart = 'M12 20S3.5 15 3.5 9.2A4.5 4.5 0 0 1 12 7a4.5 4.5 0 0 1 8.5 2.2C20.5 15 12 20 12 20z'
 export const star = 'm12 4 2.5 5.1 5.6.8-4 4 .9 5.6-5-2.7-5 2.7.9-5.6-4-4 5.6-.8z'
 
 // Directions

@@ -1,0 +1,48 @@
+import { sumOf } from '../../../common/money'
+import { lineAmount } from '../../../common/shop/orders'
+import { classes } from '../../ui/classes'
+import { Photo } from '../parts/Photo'
+import { PANEL } from '../parts/SubPage'
+import { Sum } from '../parts/Sum'
+import { useShop } from '../state/shop'
+import type { Checkout } from './useCheckout'
+
+export function OrderSummary({ checkout: { lines, totals } }: { checkout: Checkout }) {
+  const { shop, money } = useShop()
+  const { subtotal, packingCharge, deliveryCharge, delivery, grandTotal } = totals
+  const missing = shop.free_delivery_above - subtotal
+  return (
+    <section className={classes(PANEL, 'grid grid-cols-1 gap-3')}>
+      <h2 className="text-lg font-semibold">Order Summary ({sumOf(lines, line => line.qty)} items)</h2>
+      <ul className="grid gap-3 border-b border-line pb-3">
+        {lines.map(line => (
+          <li key={line.id} className="flex items-center gap-3">
+            <Photo address={line.image} className="w-12 rounded-small bg-raised" />
+            <span className="grid flex-1">
+              {line.name}
+              <span className="text-sm text-muted">
+                {line.item_code && `#${line.item_code} · `}Qty: {line.qty}
+              </span>
+            </span>
+            <span className="shrink-0 tabular-nums">{money(lineAmount(line))}</span>
+          </li>
+        ))}
+      </ul>
+      <Sum label="Subtotal">{money(subtotal)}</Sum>
+      {packingCharge > 0 && <Sum label="Packing">{money(packingCharge)}</Sum>}
+      {shop.delivery_options.length > 0 && (
+        <Sum label={`Delivery (${delivery?.name ?? '—'})`}>
+          {deliveryCharge ? money(deliveryCharge) : 'FREE'}
+        </Sum>
+      )}
+      {missing > 0 && (
+        <p className="rounded-control bg-accent-light px-3 py-2 text-sm">
+          Add {money(missing)} more for free delivery
+        </p>
+      )}
+      <Sum label="Total" isTotal>
+        {money(grandTotal)}
+      </Sum>
+    </section>
+  )
+}

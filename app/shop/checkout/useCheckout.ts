@@ -1,0 +1,112 @@
+import { useState } from 'react'
+import { newLocalId } from '../../../common/records/ids'
+import { Refusal } from '../../../common/refusal'
+import { buildOrderRequestMessage } from '../../../common/shop/messages'
+import { orderTotals, type PlacedOrder, type ShopOrder } from '../../../common/shop/orders'
+import { useTask } from '../../ui/form/useTask'
+import { replaceShopPage, useNavigation } from '../state/navigation'
+import { useShop } from '../state/shop'
+import { readToken, useCart, useCustomer } from '../state/shopper'
+import { shopRequest } from '../state/shopRequest'
+
+export type Checkout = ReturnType<typeof useCheckout>
+
+export function useCheckout() {
+  const { shop, storeName, waNumber, chatLink } = useShop()
+  const { isChatOrder, directLine } = useNavigation()
+  const cart = useCart()
+  const customer = useCustomer()
+  const task = useTask()
+  const [orderKey] = useState(newLocalId)
+  const [form, setForm] = useState({
+    name: customer?.name ?? '',
+    phone: customer?.phone ?? '',
+    address: customer?.address ?? '',
+    notes: '',
+    deliveryId: shop.delivery_options[0]?.id ?? '',
+    paymentId: shop.payment_options[0]?.id ?? '',
+  })
+  const lines = directLine ? [directLine] : cart.lines
+  const delivery = shop.delivery_options.find(({ id }) => id === form.deliveryId)
+  const payment = shop.payment_options.find(({ id }) => id === form.paymentId)
+  const totals = { ...orderTotals(lines, shop, delivery), delivery, payment }
+
+  function faultOfForm(): string | undefined {
+    if (!form.name.trim()) return 'Please enter your name'
+    if (isChatOrder && !form.phone.trim()) return 'Mobile number is required for WhatsApp orders'
+    if (shop.delivery_options.length > 0 && !delivery) return 'Please select a delivery option'
+    if (shop.payment_options.length > 0 && !payment) return 'Please select a payment method'
+  }
+
+  const toOrder = (): ShopOrder => ({
+    order_key: orderKey,
+    customer_name: form.name,
+    customer_phone: form.phone,
+    customer_address: form.address,
+    notes: form.notes,
+    customer_token: readToken(),
+    delivery_option_id: delivery?.id ?? null,
+    delivery_option_name: delivery?.name ?? null,
+    delivery_charge: totals.deliveryCharge,
+    packing_charge: totals.packingCharge,
+    payment_method: payment?.name ?? null,
+    items: lines.map(line => ({
+      product_id: line.id,
+      product_name: line.name,
+      item_code: line.item_code,
+      unit_price: line.price,
+      quantity: line.qty,
+      product_image: line.image,
+    })),
+  })
+
+  async function submitShopOrder(): Promise<void> {
+    const fault = faultOfForm()
+    if (fault) throw new Refusal(fault)
+    // At the press: browsers block a window that is opened after the server's answer.
+    const chat = isChatOrder && waNumber ? window.open('', '_blank') : null
+    if (chat) chat.opener = null
+    let placed: PlacedOrder
+    try {
+      placed = await shopRequest(isChatOrder ? '/orders/whatsapp' : '/orders', toOrder())
+    } catch (error) {
+      chat?.close()
+      throw error
+    }
+    const request = buildOrderRequestMessage(
+      lines,
+      shop.currency,
+      storeName,
+      placed.order_number,
+      form,
+      totals,
+    )
+    const link = isChatOrder ? chatLink(request) : null
+    const isOpen = chat && !chat.closed
+    // Through a link of its own, which is the one way to go there without a referrer.
+    if (isOpen && link)
+      Object.assign(chat.document.createElement('a'), { href: link, rel: 'noreferrer' }).click()
+    replaceShopPage('confirm', {
+      isChatOrder,
+      directLine,
+      placed: { ...placed, unsentLink: isOpen ? null : link },
+    })
+  }
+
+  return {
+    isChatOrder,
+    lines,
+    totals,
+    savedAddress: customer?.address ?? '',
+    isBusy: task.isBusy,
+    fault: task.fault,
+    field: (name: keyof typeof form) => ({
+      value: form[name],
+      onChange: (value: string) => setForm(before => ({ ...before, [name]: value })),
+    }),
+    async submit() {
+      // The reason stands above the form, and the button at its end.
+      if (!(await task.run(submitShopOrder))) scrollTo(0, 0)
+    },
+  }
+}
