@@ -48,7 +48,7 @@ interface MessageTotals {
 type Line = string | false | null | undefined
 
 const RULE = '━'.repeat(20)
-const greeting = (shopName: string) => `Hi ${shopName || 'there'}!`
+const greeting = (shopName: string) => (shopName ? `Hi ${shopName}!` : 'Hi there!')
 /** An empty text is an empty line; what is no text is left out. */
 const join = (lines: Line[]) => lines.filter(line => typeof line === 'string').join('\n')
 
