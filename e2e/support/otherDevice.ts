@@ -46,6 +46,17 @@ export class OtherDevice {
     return new_ids
   }
 
+  /** What the owner's shop screen asks of the server; with a body it is a change. */
+  async manageShop(path: string, body?: object) {
+    const answer = await fetch(`${this.address}/api/v1/shopfront-manage/${path}`, {
+      method: body ? 'PATCH' : 'GET',
+      headers: { authorization: `Bearer ${this.token}`, 'content-type': 'application/json' },
+      body: JSON.stringify(body),
+    })
+    if (!answer.ok) throw new Error(await answer.text())
+    return answer.json()
+  }
+
   async addProducts(count: number, name = 'Soap'): Promise<number[]> {
     const ids: number[] = []
     for (let start = 0; start < count; start += 500) {
