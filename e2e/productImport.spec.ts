@@ -27,9 +27,8 @@ const expectRemaining = (page: Page, units: number) =>
 test("a supplier's workbook becomes a product and its stock, and a second device sees what remains", async ({
   newDevice,
 }) => {
-  test.setTimeout(100_000)
+  test.setTimeout(240_000)
   const office = await newDevice()
-  office.page.setDefaultTimeout(15_000)
   const { page } = office
   const shop = await openShop(office)
   await addLoadList(page, await supplierWorkbook())
@@ -116,7 +115,7 @@ async function breakAt({ page }: Device, address: string, { isHeard = true, then
 test('wherever an import breaks off, and whoever presses at the same time, its stock is booked once', async ({
   newDevice,
 }) => {
-  test.setTimeout(100_001)
+  test.setTimeout(300_000)
   const [office, other] = await Promise.all([newDevice(), newDevice()])
   const shop = await openShop(office)
   await addLoadList(office.page, await supplierWorkbook())

@@ -20,6 +20,8 @@ export interface FileImportSettings extends SharedState {
   __sharedDirty?: boolean
   /** Counts the changes, so that a push takes the mark above only from those that it carried. */
   __changeCount?: number
+  /** The product codes that stand in the original on disk. */
+  __writtenCodes?: string
 }
 
 /** Never loses a receipt or a removal. Where both say something, the second holds. */

@@ -31,7 +31,7 @@ export function ImportItemFrame({
       </div>
       <div className="flex flex-col gap-space wide:flex-row wide:items-start">
         {source && (
-          <aside aria-label="Selected Excel item" className="shrink-0 wide:w-104">
+          <aside aria-label="Selected Excel item" className="shrink-0 wide:w-108">
             <LoadListCard {...source} busy={busy} />
           </aside>
         )}

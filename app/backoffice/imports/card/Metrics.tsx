@@ -31,8 +31,11 @@ interface MetricProps {
 
 function LoadListMetric({ title, value, description, positive, onEdit, disabled, editor }: MetricProps) {
   return (
-    <div title={description} className="relative min-w-0 rounded-control bg-raised px-2.5 py-1.5">
-      <p className="flex items-center justify-between gap-1 text-xs text-muted">
+    <div
+      title={description}
+      className="relative flex min-w-0 flex-col justify-between rounded-control bg-raised px-2 py-1.5"
+    >
+      <p className="flex items-baseline justify-between gap-1 text-xs text-muted">
         {title}
         {description && <span className="sr-only">: {description}</span>}
         {onEdit && !editor && <Icon of={pencil} size={12} />}
@@ -74,7 +77,7 @@ export function Metrics({ row, costs, exchangeRate, editor, busy, toggle }: Metr
     costs.clearanceBasis === 'kg' ? 'Clearance rate per kg' : 'Missing clearance rate per CBM'
 
   return (
-    <div className="grid gap-1.5 @4xl:grid-cols-[2fr_3fr_3fr] @4xl:gap-3">
+    <div className="grid gap-1.5 @4xl:grid-cols-[6fr_9fr_10fr]">
       <div ref={packing} className={THREE}>
         <LoadListMetric title="CTN / cartons" value={asNumber(costs.cartons)} />
         <LoadListMetric title="Items per CTN" value={costs.perCarton.map(asNumber).join(' / ') || '—'} />

@@ -17,6 +17,7 @@ export const ratesOf = (costs: LandedCostBreakdown) => costs.clearanceRates.join
 
 /** Where the clearance charge comes from. */
 export function clearanceSourceOf(costs: LandedCostBreakdown): string {
-  if (!costs.estimatedClearance) return `Excel column ${costs.clearanceColumn || 'not selected'}`
+  if (!costs.estimatedClearance)
+    return costs.clearanceColumn ? `Excel column ${costs.clearanceColumn}` : 'Excel column not selected'
   return `${costs.clearanceBasis === 'kg' ? 'T.GW' : 'T.CBM'} × ${asMoney(costs.fallbackRate)}`
 }

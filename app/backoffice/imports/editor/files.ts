@@ -18,7 +18,7 @@ import {
   type ImportFileRecord,
   saveImportFile,
 } from '../store/fileStore'
-import { codesIn, storeProgress } from './progress'
+import { storeProgress } from './progress'
 import type { Workspace } from './workspace'
 
 const CLOSED = { open: null, listed: undefined, settings: {} }
@@ -47,7 +47,6 @@ export async function openWorkbook(workspace: Workspace, file: ImportFileRecord)
     listed,
     products,
     settings: { ...settings, progress },
-    writtenCodes: codesIn(stored.progress),
   })
   if (countReceipts(progress) > countReceipts(settings.progress)) {
     await storeProgress(workspace, progress).catch(error =>

@@ -11,6 +11,7 @@ import { saveFile } from '../../../documents/files'
 import { errorMessage } from '../../../foundation/errors/errorMessage'
 import { storedAnyway } from '../shared/settingsSync'
 import { writeProgressToOriginalFile } from '../shared/writeOriginal'
+import { updateImportProgress } from '../store/fileStore'
 import { rowsOf } from './rowsOf'
 import type { Workspace } from './workspace'
 
@@ -48,10 +49,12 @@ async function writeProgressToOriginal(workspace: Workspace, requestPermission =
   const { settings } = workspace.get()
   const options = { requestPermission, columnMapping: rowsOf(workbook, settings).mapping }
   const raised = applySourceQuantities(workbook, settings.sourceQuantities)
-  await storeProgress(
-    workspace,
-    await writeProgressToOriginalFile(file, raised, settings.progress ?? {}, options),
-  )
+  const written = await writeProgressToOriginalFile(file, raised, settings.progress ?? {}, options)
+  await updateImportProgress(workspace.userKey, file.fileId, now => ({
+    ...now,
+    __writtenCodes: codesIn(written),
+  }))
+  await storeProgress(workspace, written)
 }
 
 /** Where the original is connected, it follows each change. False when it is not, or could not be written. */
@@ -86,7 +89,7 @@ export const downloadUpdatedWorkbook = (workspace: Workspace) =>
     workspace.set({ notice: 'Updated Excel downloaded. The original file on disk was not changed.' })
   })
 
-export const codesIn = (progress: ImportProgress = {}) =>
+const codesIn = (progress: ImportProgress = {}) =>
   Object.values(progress)
     .flatMap(entry => entry.receipts?.flatMap(receipt => receipt.item_code || []) ?? [])
     .sort()
@@ -105,10 +108,9 @@ export async function refreshProductCodes(workspace: Workspace): Promise<void> {
       const progress = rebuildFileProgress(open.workbook, settings.progress, products, destination, fileId)
       set({ settings, products })
       const codes = codesIn(progress)
-      if (codes === get().writtenCodes) return
-      set({ writtenCodes: codes })
-      await storeProgress(workspace, progress)
-      await updateOriginal(workspace, 'Product code saved locally.')
+      if (codes !== codesIn(settings.progress)) await storeProgress(workspace, progress)
+      if (codes !== (settings.__writtenCodes ?? ''))
+        await updateOriginal(workspace, 'Product code saved locally.')
     })
   } catch (error) {
     if (get().generation === generation)

@@ -23,8 +23,6 @@ interface WorkspaceState {
   listed?: CatalogFile
   settings: FileImportSettings
   products: readonly Product[]
-  /** The product codes of the open file that its original has been told of. */
-  writtenCodes?: string
   /** `image` is what a new product begins with. */
   draft: (RowDraft & { image?: string }) | null
   busy: boolean

@@ -11,6 +11,7 @@ import {
   QUANTITY_TOLERANCE,
   receiptInScope,
 } from '../../../../common/imports/receipts'
+import { newLocalId } from '../../../../common/records/ids'
 import { Refusal } from '../../../../common/refusal'
 import { readNumber } from '../../../../common/text/numbers'
 import { createLocalProduct } from '../../../data/products/catalogue'
@@ -19,7 +20,7 @@ import type { NewProduct } from '../../../data/products/productWrites'
 import { type AdjustedStock, createStockAdjustment } from '../../../data/stock/recordMovement'
 import type { ClaimOperation } from '../shared/pendingClaims'
 import type { SharedImportClient } from '../shared/sharedImportClient'
-import { findSavedReceipt } from '../store/markers'
+import { findSavedReceipt, lastClaimOf } from '../store/markers'
 import { shareReceipt } from '../store/recovery'
 import { type RowDraft, sourceNoteOf } from './rowDraft'
 
@@ -144,7 +145,9 @@ async function bookOnce<Saved>(
   const operation: ClaimOperation = product
     ? { mode: 'stock', product_id: productKey(product) ?? '' }
     : { mode: 'create' }
-  const id = await client.claim(fileId, row.id, quantity, { business_id, branch_id }, operation)
+  const token = newLocalId()
+  await lastClaim(ports, row.id).write(token)
+  const id = await client.claim(fileId, row.id, quantity, { business_id, branch_id }, operation, token)
   const identity = { id, shared_claim: id, fileId, row_id: row.id, imported_at: new Date().toISOString() }
   const after = importedUnits(draft.entry) + quantity
   const extra = after > row.quantity + QUANTITY_TOLERANCE && {
@@ -159,12 +162,21 @@ async function bookOnce<Saved>(
   return saved
 }
 
+const lastClaim = ({ destination, fileId }: ImportPorts, rowId: string) =>
+  lastClaimOf(destination.user_id, destination.source_business_id, fileId, rowId)
+
 /** A claim that this device still holds: its goods are booked and the others must hear of it, or it is given back. */
-async function settleEarlierClaim({ client, fileId }: ImportPorts, rowId: string): Promise<void> {
-  const token = client.pendingClaim(fileId, rowId)?.token
-  if (!token) return
-  const receipt = await findSavedReceipt(token)
-  await (receipt ? shareReceipt(client, receipt) : client.release(fileId, rowId, token))
+async function settleEarlierClaim(ports: ImportPorts, rowId: string): Promise<void> {
+  const { client, fileId } = ports
+  for (const token of new Set([
+    await lastClaim(ports, rowId).read(),
+    client.pendingClaim(fileId, rowId)?.token,
+  ])) {
+    if (!token) continue
+    const saved = await findSavedReceipt(token)
+    if (!saved) await client.release(fileId, rowId, token)
+    else if (!saved.isShared) await shareReceipt(client, saved.receipt)
+  }
 }
 
 /**

@@ -121,9 +121,10 @@ export class SharedImportClient {
     quantity: number,
     { business_id, branch_id }: ClaimDestination,
     operation: ClaimOperation = { mode: 'create' },
+    token = newLocalId(),
   ): Promise<string> {
     const destination = { business_id: Number(business_id), branch_id: Number(branch_id) }
-    const claim = this.claims.read(fileId, rowId) ?? { token: newLocalId(), quantity, destination, operation }
+    const claim = this.claims.read(fileId, rowId) ?? { token, quantity, destination, operation }
     const isSameOperation = JSON.stringify(claim.operation ?? operation) === JSON.stringify(operation)
     if (claim.quantity !== quantity || !receiptInScope(claim.destination, destination) || !isSameOperation)
       throw new Refusal('Retry the pending import with its original quantity and destination.')

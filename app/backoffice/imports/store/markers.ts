@@ -2,6 +2,7 @@ import type { ImportReceipt } from '../../../../common/imports/receipts'
 import { openOfflineTransaction } from '../../../storage/database/connection'
 import { getMeta, setMeta } from '../../../storage/database/meta'
 import { answer } from '../../../storage/database/requests'
+import { writeTogether } from '../../../storage/database/writeTogether'
 
 /** Stored in one transaction with the product or the stock: the proof that an import has happened on this device. */
 type Marker = ImportReceipt & { status: 'local_saved' | 'shared' }
@@ -11,9 +12,24 @@ const PREFIX = 'product-import-operation:'
 const receiptOf = ({ status, ...receipt }: Marker): ImportReceipt => receipt
 
 /** The receipt of this id, if its goods are booked here. */
-export async function findSavedReceipt(id: string): Promise<ImportReceipt | null> {
+export async function findSavedReceipt(id: string) {
   const marker = await getMeta<Marker>(PREFIX + id, null, { strict: true })
-  return marker && receiptOf(marker)
+  return marker && { receipt: receiptOf(marker), isShared: marker.status === 'shared' }
+}
+
+/**
+ * The token with which this device last claimed a row. The client keeps it among the device's settings, but a browser
+ * writes those to disk seconds later: after a power cut nobody could give the row back, and it stayed locked for a day.
+ */
+export function lastClaimOf(userId: number, sourceBusinessId: unknown, fileId: string, rowId: string) {
+  const key = `product-import-claim:${userId}:${sourceBusinessId}:${fileId}:${rowId}`
+  return {
+    read: () => getMeta<string>(key, null, { strict: true }),
+    write: (value: string) =>
+      writeTogether(['meta'], tx => tx.put('meta', { key, value, updated_at: new Date().toISOString() }), {
+        durability: 'strict',
+      }),
+  }
 }
 
 export async function listUnsharedReceipts(): Promise<ImportReceipt[]> {

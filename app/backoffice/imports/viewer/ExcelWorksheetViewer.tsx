@@ -104,7 +104,7 @@ function WorksheetDialog({ row, file, onClose }: Viewed & { onClose: () => void 
       footer={footer}
       onClose={onClose}
     >
-      <div className="flex h-[calc(100dvh-14rem)] flex-col gap-3">
+      <div className="flex h-[calc(100dvh-12.5rem)] flex-col gap-3">
         <div className="[overflow-wrap:anywhere]">
           <p className="font-semibold">
             {code} · {row.product_name}

@@ -22,7 +22,7 @@ function widthsOf({ columns, blocks }: WorksheetModel): number[] {
   for (const { cells } of blocks.flat())
     for (const { column, value, imagePath } of cells)
       letters.set(column, Math.max(letters.get(column) ?? 0, imagePath ? 8 : value.length))
-  return [...letters.values()].map(count => 18 + 9 * Math.min(Math.max(count, 3), 22))
+  return [...letters.values()].map(count => 22 + 10 * Math.min(Math.max(count, 3), 20))
 }
 
 export const WorksheetTable = memo(function WorksheetTable(props: WorksheetTableProps) {

@@ -65,9 +65,11 @@ export function SaveBar() {
   const destination = state.host.importDraft?.destinationLabel
   return (
     <div className="pae-fixed-actions">
-      <Button data-entry="save" {...button(() => saveProduct(form))}>
+      <Button data-entry="save" className="max-w-full" {...button(() => saveProduct(form))}>
         <Icon of={check} />
-        {destination ? `Save ${quantity} to ${destination}` : isEdit ? 'Update' : 'Save'}
+        <span className="whitespace-normal">
+          {destination ? `Save ${quantity} to ${destination}` : isEdit ? 'Update' : 'Save'}
+        </span>
       </Button>
     </div>
   )
