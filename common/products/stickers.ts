@@ -29,3 +29,12 @@ export function stickersAfter(product: Fields, batch: string, count: number, end
     barcode_last_print_count: count,
   }
 }
+
+/** New goods need stickers, beside those that still wait. The batch of a finished print says nothing about them. */
+export function stickersWith(product: Fields, added: number) {
+  return {
+    barcode_sticker_status: 'pending',
+    barcode_sticker_count: pendingStickersOf(product) + added,
+    barcode_sticker_batch: (hasPendingStickers(product) && stickerBatchOf(product)) || null,
+  }
+}

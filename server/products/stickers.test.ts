@@ -25,6 +25,29 @@ test('a print takes off what it printed, once, and leaves the stickers of goods 
   expect(await after(printed('C', 10, 'cancelled'))).toEqual(['cancelled', 0, 10])
 })
 
+test.each([
+  {
+    name: 'a delivery brings back nothing printed',
+    isPrinted: true,
+    says: ['pending', 8],
+    added: 3,
+    waiting: 3,
+  },
+  { name: 'a delivery adds to that of another', says: ['pending', 3], added: 3, waiting: 8 },
+  { name: 'a return wipes nothing', says: ['printed', 0], waiting: 5 },
+])('booked by a device that is behind, $name', async ({ isPrinted, says, added, waiting }) => {
+  const { push, addProduct, stored } = await pushingShop()
+  const product_id = await addProduct({ barcode_sticker_status: 'pending', barcode_sticker_count: 5 })
+  if (isPrinted)
+    await push([{ entity: 'product', action: 'update', entity_id: product_id, data: printed('A', 5) }])
+  const product_updates = { barcode_sticker_status: says[0], barcode_sticker_count: says[1] }
+  const data = { product_id, movement_type: 'in', quantity: 3, product_updates, stickers_added: added }
+  await push([{ entity: 'stock_movement', action: 'create', local_id: 'late', data }])
+  expect(await stored('products')).toMatchObject([
+    { barcode_sticker_status: 'pending', barcode_sticker_count: waiting },
+  ])
+})
+
 test('a product is told for its label to the shop alone, without its costs', async () => {
   const { owner, addProduct } = await pushingShop()
   const id = await addProduct()

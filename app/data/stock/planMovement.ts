@@ -1,3 +1,4 @@
+import { stickersWith } from '../../../common/products/stickers'
 import { averageCostAfter, moveStock } from '../../../common/products/stock'
 import { isServerId, newLocalId } from '../../../common/records/ids'
 import { Refusal } from '../../../common/refusal'
@@ -111,6 +112,8 @@ export function planMovement(
     ...(split.paid > 0 && split.free > 0 && { paid_quantity: split.paid }),
     ...(request.preserve_product_average && { preserve_product_average: true }),
   }
+  // Another device may print meanwhile, so the server adds to its own count. Nobody else knows a new product.
+  const counting = stickers && isServerId(idOf(product)) && { stickers_added: stickers.added }
   return {
     movement,
     product: {
@@ -128,7 +131,7 @@ export function planMovement(
       action: 'create',
       entity_id: null,
       local_id: localId,
-      data: { ...payloadOf(movement, product, updates), ...pricing },
+      data: { ...payloadOf(movement, product, updates), ...pricing, ...counting },
     },
     stickersAdded: stickers?.added ?? 0,
   }
@@ -166,19 +169,10 @@ function readSplit({ paid_qty, free_qty }: LayerSplit): Split {
   return { paid: count(paid_qty), free: count(free_qty) }
 }
 
-/** New goods need price stickers, beside those that still wait to be printed. */
 function stickersFor(product: TableRow, request: MovementRequest, quantity: number) {
   const added = Math.floor(quantity)
   if (added === 0 || request.skip_sticker || /exchange return/i.test(request.notes ?? '')) return null
-  const status = String(product.barcode_sticker_status ?? '').toLowerCase()
-  const waiting = status === 'pending' ? (readNumber(product.barcode_sticker_count) ?? 0) : 0
-  const isDone = status === 'printed' || status === 'cancelled'
-  const fields = {
-    barcode_sticker_status: 'pending',
-    barcode_sticker_count: waiting + added,
-    barcode_sticker_batch: isDone ? null : (product.barcode_sticker_batch ?? null),
-  }
-  return { added, fields }
+  return { added, fields: stickersWith(product, added) }
 }
 
 /** What each received piece cost. Only this device keeps it. */

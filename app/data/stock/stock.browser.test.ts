@@ -61,8 +61,9 @@ test('stickers for new goods are added to those that wait', async () => {
     quantity: 1,
     notes: 'Exchange Return',
   })
-  const { product } = await stored()
+  const { product, outbox } = await stored()
   expect(product).toMatchObject({ barcode_sticker_status: 'pending', barcode_sticker_count: 5, stock: 16.5 })
+  expect(outbox).toMatchObject([{ data: { stickers_added: 3 } }, { data: { stickers_added: 2 } }, {}])
 })
 
 test('stock that was moved at the same time is not lost', async () => {

@@ -1,3 +1,4 @@
+import { pendingStickersOf, readCount, stickersWith } from '../../../common/products/stickers'
 import { averageCostAfter, averageOfPaid, moveStock } from '../../../common/products/stock'
 import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
@@ -29,7 +30,7 @@ function otherNames({ local_id, movement_id, notes }: Fields): string[] {
  * counted. Gives the movement as it really happened.
  */
 async function moveOneStock(records: RecordWriter, row: NewRow): Promise<NewRow> {
-  const { total_cost, product_updates, ...movement } = row
+  const { total_cost, product_updates, stickers_added, ...movement } = row
   const product = isServerId(row.product_id)
     ? await findRecord(records, 'products', row.business_id, Number(row.product_id))
     : undefined
@@ -43,6 +44,7 @@ async function moveOneStock(records: RecordWriter, row: NewRow): Promise<NewRow>
     throw new Refusal(422, 'This stock movement needs a quantity and whether the goods came in or went out.')
 
   const updates = isFields(product_updates) ? { ...product_updates } : {}
+  Object.assign(updates, movedStickers(product, updates, readCount(stickers_added)))
   // A supplier who was new on the device has his id by now.
   if (updates.supplier_local_id) updates.supplier_id = row.supplier_id ?? null
   const stock_before = readNumber(product.stock) ?? 0
@@ -73,6 +75,17 @@ async function moveOneStock(records: RecordWriter, row: NewRow): Promise<NewRow>
 }
 
 const isFields = (value: unknown): value is Fields => typeof value === 'object' && value !== null
+
+/**
+ * The count that a device sends may be hours old. A delivery must not bring back what was printed since, and returned
+ * goods, which have their stickers, must not wipe those of a delivery.
+ */
+function movedStickers(product: ShopRecord, updates: Fields, added: number): Fields {
+  if (added > 0) return stickersWith(product, added)
+  const wouldWipe = updates.barcode_sticker_status === 'printed' && pendingStickersOf(product) > 0
+  const { barcode_sticker_status, barcode_sticker_count } = product
+  return wouldWipe ? { barcode_sticker_status, barcode_sticker_count } : {}
+}
 
 /** The further fields that a movement may set on its product. */
 const SET_BY_MOVEMENT = /^(purchased_quantity|need_to_purchase|supplier_(local_)?id|barcode_sticker_\w+)$/
