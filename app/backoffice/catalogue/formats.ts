@@ -1,3 +1,4 @@
+import { formatRupeesCompact } from '../../../common/money'
 import { readNumber } from '../../../common/text/numbers'
 import type { Product } from '../../data/products/product'
 
@@ -8,7 +9,7 @@ const grouped = new Intl.NumberFormat(undefined, { maximumFractionDigits: 2 })
 /** "1,250" or "12.5". What is no number counts as 0. */
 export const formatQuantity = (value: unknown) => grouped.format(readNumber(value) || 0)
 
-export const formatRsAmount = (value: unknown) => `Rs. ${formatQuantity(value)}`
+export const formatRsAmount = (value: unknown) => formatRupeesCompact(readNumber(value) || 0)
 
 export const formatRsAmountRounded = (value: unknown) => formatRsAmount(Math.round(readNumber(value) ?? 0))
 

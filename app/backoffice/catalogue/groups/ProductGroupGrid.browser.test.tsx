@@ -117,7 +117,7 @@ test('large sums get smaller and are not cut', async () => {
     productRow(1, { stock: 12_500.75, selling_price: 12_500_000.5, average_cost: 9_875_000 }),
   )
   open('none')
-  const price = page.getByText('Rs. 12,500,000.5')
+  const price = page.getByText('Rs. 12,500,000.50')
   await expect.element(page.getByText('Cost:')).toBeVisible()
   await expect.element(price).toBeInViewport({ ratio: 0.99 })
 })

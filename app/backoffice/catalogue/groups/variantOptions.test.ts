@@ -27,14 +27,14 @@ test('variants stand before prices, and rows that only lack a price are no dupli
     ['size 9', '3', false],
     ['Size 10', '14', true],
     ['Rs. 1,500', '57', true],
-    ['Rs. 1,500.5', '0', false],
+    ['Rs. 1,500.50', '0', false],
     ['No price', '26', false],
   ])
 })
 
 test.each([
-  ['', undefined, 'Rs. 1,500.5'],
-  ['abc', undefined, 'Rs. 1,500.5'],
+  ['', undefined, 'Rs. 1,500.50'],
+  ['abc', undefined, 'Rs. 1,500.50'],
   ['abc-9', undefined, 'Size 10'],
   ['abc-9', 3, 'size 9'],
 ])('searched for %j with row %j chosen, the option is %j', (query, chosen, label) => {

@@ -100,7 +100,7 @@ test.each([
 })
 
 test('figures and tags take whatever is stored', () => {
-  expect([1234.5, null, 'abc'].map(formatRsAmount)).toEqual(['Rs. 1,234.5', 'Rs. 0', 'Rs. 0'])
+  expect([1234.5, null, 'abc'].map(formatRsAmount)).toEqual(['Rs. 1,234.50', 'Rs. 0', 'Rs. 0'])
   expect([1234.5, -2.5, -0.2].map(formatRsAmountRounded)).toEqual(['Rs. 1,235', 'Rs. -2', 'Rs. 0'])
   expect(['new, Sale ,sale,,NEW', '["a","A"]', '123'].map(parseProductTags)).toEqual([
     ['new', 'Sale'],
