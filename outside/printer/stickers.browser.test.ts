@@ -62,6 +62,27 @@ test('two runs at once print each sticker once, in every design, and a reprint m
   expect(await pending()).toEqual([['1', 5]])
 })
 
+test.each([
+  { failures: 1, says: /^Printed 2 stickers/, left: [] },
+  {
+    failures: 2,
+    says: /^The labels were printed, but the sticker counts could not be saved/,
+    left: [['1', 2]],
+  },
+])('counts whose saving fails $failures time(s) after the print', async ({ failures, says, left }) => {
+  const put = vi.spyOn(IDBObjectStore.prototype, 'put')
+  for (let failure = 0; failure < failures; failure++) {
+    put.mockImplementationOnce(() => {
+      throw new Error('The disk is full')
+    })
+  }
+  await printAll()
+  put.mockRestore()
+  expect(labels()).toHaveLength(2)
+  expect(told.at(-1)).toMatch(says)
+  expect(await pending()).toEqual(left)
+})
+
 test('a code that only the server knows is fetched, and designs of two modes print nothing', async () => {
   vi.spyOn(syncService, 'syncNow').mockResolvedValue()
   fakeServer().routes['products/2'] = () => ({ body: { id: 2, item_code: 'P2' } })

@@ -1,5 +1,5 @@
 import { Refusal } from '../../../../common/refusal'
-import { getCurrentUserContext } from '../../../auth/scope'
+import { getCurrentUserContext, type UserContext } from '../../../auth/scope'
 import { createV2BatchBase, formatV2BatchNumber } from '../../../data/stickers/batchNumbers'
 import { applyPrintedStickersLocal } from '../../../data/stickers/stickerWrites'
 import { splitIntoStickerBatches } from '../../dispatch/labels/labelJob'
@@ -36,8 +36,20 @@ export class LabelPrintFailure extends Refusal {
   isUnrecorded = false
 }
 
-export const UNRECORDED =
+const UNRECORDED =
   'The labels were printed, but the sticker counts could not be saved. Cancel these items so that they are not printed twice.'
+
+/** The labels are out already, so a failure gets a second try, and then a sentence that prevents a second print. */
+export function recordPrinted(
+  counts: ReadonlyMap<string, number>,
+  batch: string,
+  shop: UserContext,
+): Promise<void> {
+  const record = () => applyPrintedStickersLocal(counts, batch, shop)
+  return record()
+    .catch(record)
+    .catch(cause => Promise.reject(new Refusal(UNRECORDED, { cause })))
+}
 
 /** Prints a queue batch by batch, and takes each batch off the pending counts once the printer has it. */
 export async function printV2LabelBatches(
@@ -73,13 +85,9 @@ export async function printV2LabelBatches(
       const batch = { batch_number, labels: entries.length, stickers, product_counts }
       printed.push(batch)
       if (autoCommit) {
-        const record = () => applyPrintedStickersLocal(product_counts, batch_number, shop)
-        await record()
-          .catch(record)
-          .catch(cause => {
-            isUnrecorded = true
-            throw new Refusal(UNRECORDED, { cause })
-          })
+        isUnrecorded = true
+        await recordPrinted(product_counts, batch_number, shop)
+        isUnrecorded = false
       }
       await onBatchPrinted?.(batch)
     }

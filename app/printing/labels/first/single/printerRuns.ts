@@ -5,7 +5,7 @@ import { getTemplatesLocal } from '../../../../data/labels/stickerTemplates'
 import { printedBatchNumber } from '../../../../data/stickers/batchNumbers'
 import { getBusinessNameForLabels } from '../../../../data/stickers/businessName'
 import { getPendingBarcodeProducts, type LabelProduct } from '../../../../data/stickers/pendingStickers'
-import { applyPrintedStickersLocal, flushStickerCountWrites } from '../../../../data/stickers/stickerWrites'
+import { flushStickerCountWrites } from '../../../../data/stickers/stickerWrites'
 import { withTimeLimit } from '../../../../storage/database/requests'
 import { listOutbox } from '../../../../storage/outbox/outbox'
 import { pushOutbox } from '../../../../sync/push/pushOutbox'
@@ -15,7 +15,7 @@ import { isUsbDeviceUsable } from '../../../dispatch/transports/usbExchange'
 import { CALIBRATE } from '../../commands/printerCommands'
 import { sanitizeZplLine } from '../../engine/formats'
 import { oneRunAtATime } from '../../jobs/oneRunAtATime'
-import { UNRECORDED } from '../../jobs/printLabels'
+import { recordPrinted } from '../../jobs/printLabels'
 import { messageOf } from '../../jobs/showLabelToast'
 import { generateZplLocal } from '../stickerZpl'
 import { tell } from '../tell'
@@ -74,11 +74,7 @@ export async function printSelectedStickers(
         screen.setLink({})
         throw new Refusal('Print failed. Printer may have disconnected. Please reconnect and try again.')
       }
-      const batch = printedBatchNumber(new Date())
-      const record = () => applyPrintedStickersLocal(job.product_counts, batch, shop)
-      await record()
-        .catch(record)
-        .catch(cause => Promise.reject(new Refusal(UNRECORDED, { cause })))
+      await recordPrinted(job.product_counts, printedBatchNumber(new Date()), shop)
       return job.total_stickers
     })
     if (navigator.onLine) screen.setStep('Syncing status changes to server...')

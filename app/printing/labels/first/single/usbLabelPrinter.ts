@@ -78,9 +78,12 @@ async function findAndVerify(): Promise<[UsbLink, Notice]> {
 }
 
 /** The server keeps a list of the label printers in use. Nothing depends on its answer. */
-export function registerDevice({ connection, name }: Printer): void {
+export async function registerDevice({ connection, name }: Printer): Promise<void> {
   const body = { device_id: connection, device_name: 'VEV-ORU', printer_name: name }
-  void callServer('/api/v1/barcode/register_device', { body })
+  const { ok, status, message } = await callServer('/api/v1/barcode/register_device', { body })
+  if (ok) return
+  const reason = status === 401 ? 'Authentication required. Please login.' : message
+  console.warn('[Labels] The printer was not registered:', reason)
 }
 
 /** The configured printer, else whichever is picked in the browser's list. Null when none is, which it has told. */
