@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { getPendingBarcodeProducts, type PendingStickerItem } from '../../../data/stickers/pendingStickers'
 import { usePendingRows } from '../jobs/screen/usePendingStickers'
-import { tell } from './tell'
+import { tell } from '../jobs/tell'
 
 /** The products that wait for stickers, of which all begin chosen. */
 export function useStickerList() {

@@ -22,6 +22,7 @@ import {
   stickersIn,
 } from './printLabels'
 import { messageOf, showLabelToast } from './showLabelToast'
+import { tell } from './tell'
 
 // The two prints that somebody asks for. Each tells how it went, and answers whether it went well.
 
@@ -35,18 +36,18 @@ export async function printSelectedLabels(
 ): Promise<boolean> {
   try {
     const batches = await printWaitingLabels(selected, templates, isRemote)
-    showLabelToast(describePrinted(batches), 'success', 5_000)
+    tell(describePrinted(batches), 'success', 5_000)
     return true
   } catch (error) {
     if (!(error instanceof Refusal)) console.error('[V3] print:', error)
     if (error instanceof LabelPrintFailure && error.printed.length > 0 && !error.isUnrecorded) {
       const { printed, remainingLabels } = error
-      showLabelToast(
+      tell(
         `Stopped after ${printed.length} batch(es) (${stickersIn(printed)} stickers saved). Remaining ${remainingLabels} label(s) still pending — print balance only.`,
         'error',
         8_000,
       )
-    } else showLabelToast(messageOf(error, 'Print failed'), 'error', 5_000)
+    } else tell(messageOf(error, 'Print failed'), 'error', 5_000)
     return false
   }
 }
@@ -81,14 +82,14 @@ async function printPending(
     throw new Refusal('Sync V3 not connected. Open POS on both devices and wait for sync.')
   }
   const queue = buildV2LabelQueue(printable, templates)
-  showLabelToast(
+  tell(
     isRemote
       ? `Sending ${queue.length} stickers to remote printer…`
       : `Generating ZPL for ${queue.length} stickers and sending once…`,
   )
   return printV2LabelBatches(queue, await getBusinessNameForLabels(), {
     onBatchProgress(index, total, labels, batch) {
-      showLabelToast(
+      tell(
         total > 1
           ? `Batch ${index}/${total}: sending ${labels}… (${batch})`
           : `Sending ${labels} stickers to printer…`,

@@ -10,7 +10,7 @@ import { webUsb } from '../../../dispatch/transports/webUsb'
 import { isMobile } from '../../jobs/screen/PrinterStrip'
 import type { LabelPrinterState } from '../../jobs/screen/useLabelPrinter'
 import { messageOf } from '../../jobs/showLabelToast'
-import { tell } from '../tell'
+import { tell } from '../../jobs/tell'
 import type { useChosenTemplates } from './useChosenTemplates'
 
 interface SetupBarProps {

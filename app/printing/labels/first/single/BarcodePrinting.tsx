@@ -15,8 +15,8 @@ import { usePage } from '../../../../ui/page/usePage'
 import { webUsb } from '../../../dispatch/transports/webUsb'
 import { BatchDialogs } from '../../jobs/history/BatchDialogs'
 import { shownRows, WHOLE_LIST } from '../../jobs/screen/shownStickers'
+import { tell } from '../../jobs/tell'
 import { StickerRows } from '../StickerRows'
-import { tell } from '../tell'
 import { type StickerList, stickersOf, useStickerList } from '../useStickerList'
 import { calibrateAndNamePrinter, printSelectedStickers } from './printerRuns'
 import { connectBarcodePrinter } from './usbLabelPrinter'
@@ -145,7 +145,9 @@ export function BarcodePrinting() {
           <>
             <span className="ui-row__title">{row.product_name}</span>
             <span className="ui-row__note">
-              {[formatRupees(row.selling_price), row.item_code].filter(Boolean).join(' · ')}
+              {[formatRupees(row.selling_price), row.item_code && `#${row.item_code}`]
+                .filter(Boolean)
+                .join(' · ')}
             </span>
           </>
         )}

@@ -17,8 +17,8 @@ import { sanitizeZplLine } from '../../engine/formats'
 import { oneRunAtATime } from '../../jobs/oneRunAtATime'
 import { recordPrinted } from '../../jobs/printLabels'
 import { messageOf } from '../../jobs/showLabelToast'
+import { tell } from '../../jobs/tell'
 import { generateZplLocal } from '../stickerZpl'
-import { tell } from '../tell'
 import { toLabelPrinter, type UsbLink } from './usbLabelPrinter'
 
 /** What a run needs of its screen. */

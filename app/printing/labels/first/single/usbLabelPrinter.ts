@@ -7,7 +7,7 @@ import type { Printer } from '../../../printers/printer'
 import { getAllLocalPrinters } from '../../../printers/printerRegistry'
 import { formatUsbPrinterId } from '../../../printers/usbPrinterId'
 import { messageOf } from '../../jobs/showLabelToast'
-import { tell } from '../tell'
+import { tell } from '../../jobs/tell'
 
 /** Without a device, `status` says why. */
 export interface UsbLink {

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { webUsb } from '../../../dispatch/transports/webUsb'
-import { tell } from '../tell'
+import { tell } from '../../jobs/tell'
 import { refreshPrinterStatus, registerDevice, type UsbLink } from './usbLabelPrinter'
 
 /** Nothing tells that another program has let go of a printer. */

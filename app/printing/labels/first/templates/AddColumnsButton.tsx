@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import { callServer, readSessionToken } from '../../../../foundation/api'
 import { Button } from '../../../../ui/controls/Button'
 import { useTask } from '../../../../ui/form/useTask'
-import { tell } from '../tell'
+import { tell } from '../../jobs/tell'
 
 /** Only a server that says so lacks any. */
 async function areColumnsMissing(): Promise<boolean> {

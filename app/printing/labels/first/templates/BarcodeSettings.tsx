@@ -18,7 +18,7 @@ import { ListNotice } from '../../../../ui/lists/ListNotice'
 import { PageHeaderActions } from '../../../../ui/page/PageHeaderActions'
 import { usePage } from '../../../../ui/page/usePage'
 import { sendPrinterCommand } from '../../commands/printerCommands'
-import { tell } from '../tell'
+import { tell } from '../../jobs/tell'
 import { AddColumnsButton } from './AddColumnsButton'
 import { StickerTemplateEditor } from './StickerTemplateEditor'
 

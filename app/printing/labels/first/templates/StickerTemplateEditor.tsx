@@ -8,7 +8,7 @@ import { FormDialog } from '../../../../ui/form/FormDialog'
 import { NumberField } from '../../../../ui/form/NumberField'
 import { TextField } from '../../../../ui/form/TextField'
 import { useForm } from '../../../../ui/form/useForm'
-import { tell } from '../tell'
+import { tell } from '../../jobs/tell'
 import { EDITOR_SECTIONS, type EditorField } from './editorSections'
 
 /** Null: a number field that was emptied. */

@@ -40,7 +40,8 @@ export function BatchItemRow({ item, verb, isSelected, onToggle, reprint }: Batc
         <span className="min-w-0">
           <span className="ui-row__title">{[name, item.variant_name].filter(Boolean).join(' · ')}</span>
           <span className="ui-row__note">
-            {formatRupees(item.selling_price)} · {item.item_code} · {verb}: {item.printed_count}
+            {formatRupees(item.selling_price)} {item.item_code && `· #${item.item_code}`} · {verb}:{' '}
+            {item.printed_count}
           </span>
         </span>
       </label>

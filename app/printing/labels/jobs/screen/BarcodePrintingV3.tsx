@@ -123,7 +123,7 @@ export function BarcodePrintingV3({ embedded = false }: { embedded?: boolean }) 
         <ListControls list={list} isBusy={isBusy} printButton={!hasPrintBar && printButton} />
       </section>
       <section aria-label="Pending items" className="grid grid-cols-1 gap-3">
-        {isWide && <Heading title="Pending items" note={`${list.shown.length} items`} />}
+        {isWide && <Heading title="Pending items" note={counted(list.shown.length, 'item')} />}
         <PendingList list={list} isBusy={isBusy} />
       </section>
       {hasPrintBar && list.rows.length > 0 && (
