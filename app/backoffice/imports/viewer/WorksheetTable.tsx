@@ -14,7 +14,7 @@ interface WorksheetTableProps {
 }
 
 const ROW_HEIGHT = 64
-const NUMBER_WIDTH = 52
+const NUMBER_WIDTH = 64
 
 /** Known before the rows are drawn, so that no column moves while somebody scrolls. */
 function widthsOf({ columns, blocks }: WorksheetModel): number[] {
