@@ -5,7 +5,7 @@ import type {
   ShopProduct,
   ShopProductsPage,
 } from '../../common/shop/catalogue'
-import type { Queries } from '../database/database'
+import { prepared, type Queries } from '../database/database'
 import { numberIn } from '../records/read'
 
 const isYes = (field: string) => `product.data->>'${field}' in ('true', 't', '1')`
@@ -14,8 +14,13 @@ const isYes = (field: string) => `product.data->>'${field}' in ('true', 't', '1'
 const VISIBLE = `product.deleted_at is null and ${isYes('shopfront_published')}
   and coalesce(product.data->>'is_active', 'true') not in ('false', 'f', '0')`
 
-const PRICE = numberIn(`product.data->>'selling_price'`)
-const STOCK = numberIn(`product.data->>'stock'`)
+/** Nearly all are numbers already, and reading them as text would take most of the time of a sorted page. */
+const numberOf = (field: string) =>
+  `case jsonb_typeof(product.data->'${field}') when 'number' then (product.data->'${field}')::numeric
+   else ${numberIn(`product.data->>'${field}'`)} end`
+
+const PRICE = numberOf('selling_price')
+const STOCK = numberOf('stock')
 const textOf = (field: string) => `nullif(trim(product.data->>'${field}'), '')`
 
 /** Imported products have their tags as text. */
@@ -37,7 +42,7 @@ const isCategoryOf = (id: string) =>
 const PUBLIC_PRODUCTS = (products: string) => `select product.id,
     coalesce(product.data->>'product_name', '') as name, ${textOf('brand')} as brand,
     ${textOf('variant_name')} as variant, ${textOf('item_code')} as item_code, ${PRICE} as price,
-    nullif(${numberIn(`product.data->>'display_price'`)}, 0) as display_price, greatest(${STOCK}, 0) as stock,
+    nullif(${numberOf('display_price')}, 0) as display_price, greatest(${STOCK}, 0) as stock,
     ${STOCK} > 0 or coalesce(${isYes('allow_sale_out_of_stock')}, false) as in_stock,
     (${IMAGES})->>0 as thumbnail, ${IMAGES} as images,
     category.id as category_id, category.data->>'category_name' as category_name,
@@ -85,7 +90,11 @@ export async function listShopProducts(
   // The page is cut first, so that only its products are put into their public form.
   const page = `(select id, data ${matching} ${order} limit $${values.length + 1} offset $${values.length + 2})`
   const [products, [count]] = await Promise.all([
-    queries.query<ShopProduct>(`${PUBLIC_PRODUCTS(page)} ${order}`, [...values, query.limit, query.skip]),
+    queries.query<ShopProduct>(prepared(`${PUBLIC_PRODUCTS(page)} ${order}`), [
+      ...values,
+      query.limit,
+      query.skip,
+    ]),
     queries.query<{ total: number }>(`select count(*) as total ${matching}`, values),
   ])
   return { products, total: count?.total ?? 0 }

@@ -33,7 +33,13 @@ export function ShopNavbar() {
 
   const leave = { size: 'lg', onMouseDown: keepFocus, onClick: endSearch } as const
   return (
-    <header className="sticky top-0 z-10 border-b border-line bg-bg">
+    // On a phone the empty field takes the place of two rows: the home below must not move under the next tap.
+    <header
+      className={classes(
+        'sticky top-0 z-10 border-b border-line bg-bg',
+        hasFocus && !search && 'max-sm:mb-12',
+      )}
+    >
       <div className={classes(WIDTH, 'flex flex-wrap items-center gap-1 py-2 sm:flex-nowrap sm:gap-3')}>
         {isSearching ? (
           <IconButton name="Close search" icon={arrowLeft} iconSize={22} {...leave} />

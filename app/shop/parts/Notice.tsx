@@ -16,7 +16,7 @@ export function Notice({ icon, title, text, children }: NoticeProps) {
         <Icon of={icon} size={28} />
       </span>
       <h2 className="text-lg font-semibold">{title}</h2>
-      {text && <p className="text-muted">{text}</p>}
+      {text && text !== title && <p className="text-muted">{text}</p>}
       {children && <div className="mt-3">{children}</div>}
     </div>
   )

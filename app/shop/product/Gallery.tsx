@@ -40,7 +40,10 @@ export function Gallery({ product }: { product: ShopProduct }) {
                 onClick={() => setShown(index)}
               >
                 <span
-                  className={classes('block size-2 rounded-full', index === shown ? 'bg-accent' : 'bg-line')}
+                  className={classes(
+                    'block size-2 rounded-full',
+                    index === shown ? 'bg-accent' : 'bg-muted/50',
+                  )}
                 />
               </button>
             ))}

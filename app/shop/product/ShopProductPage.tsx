@@ -47,7 +47,7 @@ export function ShopProductPage({ product }: { product: ShopProduct }) {
               Code: <b className="font-semibold">{item_code}</b>
             </p>
           )}
-          <p className="flex items-center gap-3">
+          <p className="flex flex-wrap items-center gap-x-3">
             <Price product={product} className="text-2xl" />
             {isReduced(product) && (
               <State tone="good">-{Math.round((1 - price / Number(display_price)) * 100)}%</State>
