@@ -13,11 +13,11 @@ test('codes and names reach a receipt printer whole, also where a height or a le
     element('qrcode', { content }),
   ]
   const queue = buildV2LabelQueue(
-    [{ product_name: 'Café තේ', item_code: 'A>1', sticker_count: 2 }],
+    [{ product_name: 'Café තේ', item_code: 'A>{1', sticker_count: 2 }],
     [{ ...createDefaultTemplateV2(), print_protocol: 'escpos', elements }],
   )
   const bytes = escposBytes((await renderLabels(queue, '')).escpos)
-  const ticket = { codes: ['A>1', content], isCut: true }
+  const ticket = { codes: ['A>{1', content], isCut: true }
   expect(readEscPos(bytes)).toMatchObject({ slips: [ticket, ticket], unknown: [] })
   expect(new TextDecoder().decode(bytes)).toContain('Café තේ')
 })

@@ -140,6 +140,23 @@ test('text mode writes each element as a field, page by page', async () => {
   await expect(print({ elements: [long] })).rejects.toThrow('native printer font limit')
 })
 
+test.each([
+  ['zpl_latin', '^FD (^FS'],
+  ['escpos', '1250 (ITM-001)\n'],
+])('in %s the narrow signs of a text box print', async (print_protocol, printed) => {
+  const box = element('text_box', { box_content: '{price} ({item_code})' })
+  const { zpl, escpos } = await print({ print_protocol, elements: [box] })
+  expect(zpl + escpos).toContain(printed)
+})
+
+test.each([
+  [{ show_background: true }, '^GB224,32,32,W^FS\n^FO20,11^FB224,1,0,C,0^A0N,26,24^FD'],
+  [{ show_background: true, background_color: '#000000' }, '32,B^FS\n^FO20,11^FB224,1,0,C,0^A0N,26,24^FR^FD'],
+  [{ width: 14 }, '^FB112,1,0,C,0^A0N,26,15^FD'],
+])('in text mode a price with %j can be read', async (fields, printed) => {
+  expect((await print({ elements: [element('price', fields)] })).zpl).toContain(printed)
+})
+
 test('a picture becomes a bit a dot, black below mid-grey', () => {
   const data = new Uint8ClampedArray(10 * 4).fill(255)
   data.set([128, 128, 127, 0, 128, 128, 128, 255])
@@ -150,7 +167,7 @@ test('a picture becomes a bit a dot, black below mid-grey', () => {
 test('a receipt printer gets a ticket for each sticker, with the code in its own command', async () => {
   expect((await print({ print_protocol: 'escpos' })).escpos).toBe(
     '\x1b@\x1c&\n\x1ba\x01\x1b!\x20Soap\n\x1b!\x00\x1ba\x00' +
-      '\n\x1ba\x01\x1dh\x30\x1dw\x02\x1dkI\x07ITM-001\x00\n\x1ba\x00' +
+      '\n\x1ba\x01\x1dh\x30\x1dw\x02\x1dkI\x09{BITM-001\x00\n\x1ba\x00' +
       '\n\x1ba\x01\x1b!\x38Rs.1,250.00/=\n\x1b!\x00\x1ba\x00\n\n\x1dVA\x03',
   )
 })

@@ -4,6 +4,7 @@ import { hasLetters, isSymbol, type LabelElement, type TextOf } from './layout/e
 import { flattenTemplateElements } from './layout/flatten'
 import { loadLabelFonts } from './layout/fonts'
 import { getQuarterTurnDegrees, getRotationDegrees, toRadians } from './layout/rotation'
+import { withoutRepeatedCode } from './layout/symbols'
 import { LABEL_DOTS_PER_MM, numberOf } from './layout/units'
 import { loadBarGenerator, paintBarcode, paintQr, showsRealBars } from './paint/paintSymbols'
 import { paintText } from './paint/paintText'
@@ -58,7 +59,7 @@ export function paintCell(
   textOf: TextOf,
   purpose: PaintFor = 'preview',
 ): void {
-  const parts = partsOf(template, textOf, purpose)
+  const parts = withoutRepeatedCode(partsOf(template, textOf, purpose))
   const { width, height } = getCellSize(template)
   context.save()
   // All is laid out in printer dots, so that lines break at the same word at every zoom.

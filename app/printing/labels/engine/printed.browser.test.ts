@@ -122,6 +122,15 @@ test.each([
   }
 })
 
+test.each([
+  [[element('qrcode', { x: 5, y: 9 })]],
+  [[element('item_code'), element('barcode', { y: 9, barcode_show_text: true, barcode_fake_bars: false })]],
+])('a code ends on paper where it ends on the screen, case %#', async elements => {
+  const template = oneCell('zpl_image', ...elements)
+  const { edges } = await onScreen(template)
+  expect((await onPaper(template)).edges).toEqual(edges.map(edge => expect.closeTo(edge, -0.5)))
+})
+
 test.each(TURNS)('printer text at %i degrees starts where the screen starts it', async rotation_deg => {
   const box = { x: 3, y: 16, width: 34, height: 4, text_align: 'left' } as const
   const template = oneCell('zpl_latin', element('item_code', { ...box, rotation_deg }))

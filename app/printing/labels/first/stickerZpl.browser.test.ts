@@ -42,7 +42,7 @@ test('a sticker with every line, to the letter', () => {
     '^FO12,52^FB248,1,0,C,0^A0N,18,18^FDRed^FS',
     '^FO12,92^FB248,1,0,C,0^A0N,16,16^FD09/03/2027^FS',
     '^FO12,100^FB248,1,0,C,0^A0N,16,16^FDlast May^FS',
-    '^FO56,69^BY1.7,1.8^BCN,40,N^FDA1^FS',
+    '^FO79,69^BY2,1.8^BCN,40,N^FDA1^FS',
     '^FO12,117^FB248,1,0,C,0^A0N,22,22^FDRs.1,234/=^FS',
     '^FO12,108^FB248,1,0,C,0^A0N,18,18^FDRs.1,500/=^FS',
     '^FO240,116^GC10,10,B^FS',
@@ -84,6 +84,17 @@ test('nothing in a product or a template commands the printer', () => {
   }
   const zpl = zplOf(fill(completeStickerTemplate()), texts)
   expect(zpl.match(/\^XZ|~\w\w|[^\n -~]/g)).toEqual(['~SD', '^XZ'])
+})
+
+test('short and long codes stay on their own stickers', async () => {
+  const codes = ['12', '4006381333931', 'ITM-001']
+  const products = codes.map(item_code => product({ item_code }))
+  const { zpl } = await renderLabels(
+    buildV2LabelQueue(products, [toDesign({ ...completeStickerTemplate(), key: '1' })]),
+    '',
+  )
+  const pages = await commands.scanLabels(zplOf({}, ...products) + zpl)
+  expect(pages.map(page => page.codes)).toEqual([codes, codes])
 })
 
 test.each([...'NRIB'])(

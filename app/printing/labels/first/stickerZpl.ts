@@ -13,6 +13,7 @@ import {
   sanitizeZplText,
   truncateWithEllipsis,
 } from '../engine/formats'
+import { estimateBarcodeModules } from '../engine/layout/symbols'
 import { mmToDots, within } from '../engine/layout/units'
 import { field, type Point } from '../engine/output/zplFields'
 import { MOST_STICKERS } from '../engine/queue'
@@ -108,8 +109,14 @@ function buildCell(
   function barcode(): string {
     if (!template.barcode_enabled || !code) return ''
     const { x, y } = placeOf('barcode')
-    const bars = `^BY${template.barcode_width},1.8^BC${template.barcode_rotation},${mmToDots(template.barcode_height)},N`
-    const at = { x: template.barcode_center_align ? Math.trunc(x + width / 2 - 80) : x, y }
+    const height = mmToDots(template.barcode_height)
+    const modules = estimateBarcodeModules(code, 'CODE128')
+    const isUpright = 'NI'.includes(template.barcode_rotation)
+    // Whole dots, and no wider than the sticker: bars that run on to the next one don't scan.
+    const bar = within(1, Math.round(template.barcode_width), isUpright ? Math.floor(width / modules) : 10)
+    const bars = `^BY${bar},1.8^BC${template.barcode_rotation},${height},N`
+    const free = Math.max(0, width - (isUpright ? modules * bar : height))
+    const at = { x: template.barcode_center_align ? x + Math.floor(free / 2) : x, y }
     // In Code 128 ">" begins an order to the printer; ">0" is the sign itself.
     return field(at, `${bars}^FD${code.replaceAll('>', '>0')}`)
   }

@@ -1,6 +1,6 @@
 import type { BarcodeTemplateElement, CrossStyle } from '../../../../../common/labels/template'
 
-/** An element, with what the layout of a text box adds to its children. Those fields are never stored. */
+/** An element, with what is added to it on the way to the paper. Those fields are never stored. */
 export type LabelElement = BarcodeTemplateElement & {
   auto_fit?: boolean
   preserve_spaces?: boolean
@@ -8,6 +8,10 @@ export type LabelElement = BarcodeTemplateElement & {
   box_literal?: boolean
   /** The text's height, where it shares a baseline with others. */
   inline_font_dots?: number
+  /** A bar code keeps the room for its digits, and leaves it empty. */
+  hides_digits?: boolean
+  /** Bars that are fitted to their box grow to this width at most. */
+  widest_bar_dots?: number
 }
 
 /** Says what an element shows: a product's value, or the designer's sample. */
@@ -16,6 +20,9 @@ export type TextOf = (element: LabelElement) => string | null
 /** Its text shrinks to one line inside its box. */
 export const isAutoFitElement = (element: LabelElement) =>
   element.auto_fit === true || element.type === 'text_box' || element.type === 'print_date'
+
+/** With its last digits cut off, such a text would still read as a price or a code. */
+export const isFigure = ({ type }: LabelElement) => ['price', 'display_price', 'item_code'].includes(type)
 
 /** The printer draws these itself, so that they scan. */
 export const isSymbol = ({ type }: LabelElement) => type === 'barcode' || type === 'qrcode'

@@ -6,7 +6,7 @@ import { mmToDots, numberOf, within } from './units'
 const getBarcodeSymbology = (element: LabelElement) =>
   String(element.barcode_symbology || 'CODE128').toUpperCase()
 
-function estimateBarcodeModules(value: string, symbology: string): number {
+export function estimateBarcodeModules(value: string, symbology: string): number {
   if (symbology === 'EAN13') return 95
   if (symbology === 'EAN8') return 67
   return symbology === 'CODE39' ? 25 + 13 * value.length : 35 + 11 * value.length
@@ -24,6 +24,12 @@ export function alignedOffset({ text_align }: LabelElement, free: number): numbe
   return (text_align ?? 'center') === 'center' ? free / 2 : 0
 }
 
+/** Where a cell has a line for the item code, its bar codes do not say it again. */
+export function withoutRepeatedCode(parts: LabelElement[]): LabelElement[] {
+  if (!parts.some(({ type, enabled }) => type === 'item_code' && enabled !== false)) return parts
+  return parts.map(part => (part.type === 'barcode' ? { ...part, hides_digits: true } : part))
+}
+
 /** In dots. A code that is wider than its box still prints. */
 export function computeBarcodeMetrics(element: LabelElement, value: string) {
   const sym = getBarcodeSymbology(element)
@@ -33,7 +39,9 @@ export function computeBarcodeMetrics(element: LabelElement, value: string) {
   const textBand = showText ? Math.min(18, Math.floor(totalHDots * 0.28)) : 0
   const modules = estimateBarcodeModules(value, sym)
   const quiet = Math.max(10, Math.floor(wDots * 0.04))
-  const moduleW = getFixedModuleWidth(element) ?? within(1, Math.floor((wDots - quiet) / modules), 10)
+  const moduleW =
+    getFixedModuleWidth(element) ??
+    within(1, Math.floor((wDots - quiet) / modules), element.widest_bar_dots ?? 10)
   const barWidthDots = modules * moduleW
   return {
     sym,

@@ -4,6 +4,7 @@ import { toByteText } from '../../../dispatch/transports/byteText'
 import { CENTRE, FEED_AND_CUT, INITIALISE, LEFT } from '../../../receipts/escpos/commands'
 import { isAutoFitElement, type LabelElement, type TextOf } from '../layout/element'
 import { flattenTemplateElements } from '../layout/flatten'
+import { isInlineTextBox } from '../layout/textBoxLayout'
 import { mmToDots, numberOf, within } from '../layout/units'
 import type { V2LabelQueueEntry } from '../queue'
 
@@ -31,7 +32,11 @@ export function* writeTickets(
 
 /** Of the layout only the order and the gaps survive. */
 function renderTicket(template: BarcodeTemplateV2, textOf: TextOf): string {
-  const elements = flattenTemplateElements(template.elements, textOf).sort((a, b) => a.y - b.y || a.x - b.x)
+  // Every element is a line here, so running text stays whole.
+  const elements = (template.elements ?? [])
+    .filter(element => element && element.enabled !== false)
+    .flatMap(element => (isInlineTextBox(element) ? [element] : flattenTemplateElements([element], textOf)))
+    .sort((a, b) => a.y - b.y || a.x - b.x)
   let ticket = INITIALISE + (template.escpos_utf8 === false ? '' : UTF8_TEXT)
   let bottom = 0
   for (const element of elements) {
@@ -51,7 +56,7 @@ function alignmentOf({ text_align }: LabelElement): string {
 
 function renderElement(element: LabelElement, value: string): string {
   if (!value || element.type === 'image') return ''
-  if (element.type === 'barcode') return renderBarcode(element, asUtf8(value).slice(0, 255))
+  if (element.type === 'barcode') return renderBarcode(element, asUtf8(value))
   if (element.type === 'qrcode') return renderQr(element, asUtf8(value))
   // On the way to the printer a character up to FF becomes one byte, and only those above it UTF-8.
   const text = value.replace(/[\x80-\xff]/g, asUtf8)
@@ -62,7 +67,7 @@ function getTextMode(element: LabelElement, text: string): number {
   const weight = element.font_weight === 'bold' ? BOLD : 0
   if (isAutoFitElement(element)) {
     const dotsPerLetter = mmToDots(element.width) / [...text].length
-    if (dotsPerLetter < 9)
+    if (dotsPerLetter < 9 && !element.box_literal)
       throw new Refusal('Text exceeds the ESC/POS font limit. Widen its box or shorten the text.')
     return weight | (dotsPerLetter < 12 || mmToDots(element.height) < 24 ? SMALL_FONT : 0)
   }
@@ -72,7 +77,9 @@ function getTextMode(element: LabelElement, text: string): number {
   return weight | (points >= 14 ? DOUBLE_HEIGHT : 0)
 }
 
-function renderBarcode(element: LabelElement, data: string): string {
+function renderBarcode(element: LabelElement, code: string): string {
+  // Without a code set in front the printer draws no bars. "{" begins such an order; "{{" is the sign itself.
+  const data = `{B${code.replaceAll('{', '{{')}`.slice(0, 255)
   const height = within(24, mmToDots(element.height), 255)
   return `\x1dh${bytes(height)}\x1dw\x02\x1dkI${bytes(data.length)}${data}\x00\n`
 }

@@ -45,7 +45,7 @@ export function paintBarcode(context: Surface, element: LabelElement, value: str
       at += units
     }
   }
-  if (!showText) return
+  if (!showText || element.hides_digits) return
   context.font = `${Math.max(8, box.height * 0.18)}px monospace`
   context.textAlign = 'center'
   context.textBaseline = 'top'

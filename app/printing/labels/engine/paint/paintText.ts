@@ -1,12 +1,9 @@
 import { wrapText } from '../../../../documents/pdfText'
-import { getPriceCrossLines, isAutoFitElement, type LabelElement } from '../layout/element'
+import { getPriceCrossLines, isAutoFitElement, isFigure, type LabelElement } from '../layout/element'
 import { buildLabelCanvasFont, getElementFontPx, LINE_HEIGHT, measureLabelText } from '../layout/fonts'
 import { alignedOffset } from '../layout/symbols'
 import { LABEL_DOTS_PER_MM } from '../layout/units'
 import { clipTo, type Size, type Surface } from './surface'
-
-/** With its last digits cut off, such a text would still read as a price or a code. */
-const FIGURES = ['price', 'display_price', 'item_code']
 
 export function paintText(context: Surface, element: LabelElement, text: string, box: Size): void {
   const size = getElementFontPx(element, LABEL_DOTS_PER_MM, text)
@@ -30,7 +27,7 @@ export function paintText(context: Surface, element: LabelElement, text: string,
   // Of a text that is too long the first lines show whole, not half of each.
   const shown = lines.slice(0, Math.max(1, Math.floor(box.height / lineHeight)))
   const isCut = shown.length < lines.length || (isOneLine && context.measureText(spaced).width > room)
-  if (isCut && FIGURES.includes(element.type) && !isAutoFitElement(element)) {
+  if (isCut && isFigure(element) && !isAutoFitElement(element)) {
     paintText(context, { ...element, auto_fit: true }, text, box)
     return
   }

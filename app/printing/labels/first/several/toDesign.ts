@@ -7,6 +7,7 @@ import {
 } from '../../../../../common/labels/stickerTemplate'
 import type { BarcodeTemplateElement, SavedTemplate } from '../../../../../common/labels/template'
 import type { ListedStickerTemplate } from '../../../../data/labels/stickerTemplates'
+import type { LabelElement } from '../../engine/layout/element'
 import { TEXT_SHARE } from '../../engine/layout/fonts'
 import { DOTS_PER_POINT, LABEL_DOTS_PER_MM, within } from '../../engine/layout/units'
 import { priceFieldsOf, STICKER_DATE_FORMAT } from '../stickerZpl'
@@ -59,6 +60,10 @@ export function toDesign(listed: ListedStickerTemplate): SavedTemplate {
   const date = { content: '', date_format: STICKER_DATE_FORMAT }
   const price = priceFieldsOf(template)
   const isCrossed = template.display_price_cross_out
+  const bars: LabelElement = {
+    ...createTemplateElement('barcode', boxOf(template, 'barcode', template.barcode_height)),
+    widest_bar_dots: within(1, Math.round(template.barcode_width), 10),
+  }
   const elements = [
     text(
       'company_name',
@@ -71,10 +76,7 @@ export function toDesign(listed: ListedStickerTemplate): SavedTemplate {
     text('variant_name'),
     text('expiry_date', date),
     text('manufacture_date', date),
-    createTemplateElement('barcode', {
-      ...boxOf(template, 'barcode', template.barcode_height),
-      barcode_module_width: within(1, Math.round(template.barcode_width), 10),
-    }),
+    bars,
     text('custom_text', { content: template.custom_text_content }),
     text('price', price),
     text('display_price', {

@@ -14,6 +14,9 @@ import { EDITOR_SECTIONS, type EditorField } from './editorSections'
 /** Null: a number field that was emptied. */
 type Values = Record<keyof StickerTemplate, string | number | boolean | null>
 
+/** For a new template: at their usual places the item code lies across the bars, and the price past the edge. */
+const CLEAR_PLACES = { item_code_y_position: 3, price_y_position: 14.1 }
+
 /** Whoever ends one of eighty fields with Enter has not finished the form. */
 const ignoreEnter = (event: KeyboardEvent) =>
   event.key === 'Enter' && event.target instanceof HTMLInputElement && event.preventDefault()
@@ -26,7 +29,7 @@ export function StickerTemplateEditor({
   onClose: () => void
 }) {
   const form = useForm<Values>({
-    initial: completeStickerTemplate(template),
+    initial: completeStickerTemplate(template ?? CLEAR_PLACES),
     check: values => ({ template_name: !String(values.template_name).trim() && 'Template name is required' }),
     failure: 'Save failed',
     async save(values, changes) {
