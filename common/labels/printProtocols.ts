@@ -40,8 +40,6 @@ export interface ProtocolFields {
 
 export const isEscposPrintProtocol = (id: string | null | undefined) => /^escpos/i.test(id ?? '')
 
-export const isZplPrintProtocol = (id: string | null | undefined) => !isEscposPrintProtocol(id)
-
 /** Older templates name only their text mode. */
 export function getPrintProtocol(template: ProtocolFields | null | undefined): PrintProtocol {
   const wanted = template?.print_protocol || (template?.zpl_text_mode === 'unicode_font' && 'zpl_unicode')

@@ -1,7 +1,7 @@
 import { getPrintProtocol, type ProtocolFields } from './printProtocols'
 
 /** How a ZPL printer is told to read text. The first stands in for an unknown one. */
-export const ZPL_TEXT_MODES = [
+const ZPL_TEXT_MODES = [
   { id: 'latin', label: 'English / Latin', charset: '^CI0\n', needsFontFile: false },
   { id: 'utf8', label: 'UTF-8 (Font 0)', charset: '^CI28\n', needsFontFile: false },
   { id: 'unicode_font', label: 'UTF-8 + Unicode font', charset: '^CI28\n', needsFontFile: true },
@@ -31,7 +31,7 @@ export function getTextMode(template: FontFields) {
 /** The path stands inside a command: anything else in its place could be a command itself. */
 export const isFontFilePath = (path: string) => /^[a-z]:[\w-]+\.\w+$/i.test(path)
 
-export function getFontFilePath({ zpl_font_file_preset: preset, zpl_font_file }: FontFields): string {
+function getFontFilePath({ zpl_font_file_preset: preset, zpl_font_file }: FontFields): string {
   const path = String((preset && preset !== 'custom' ? preset : zpl_font_file) ?? '').trim()
   return isFontFilePath(path) ? path : DEFAULT_FONT_FILE
 }

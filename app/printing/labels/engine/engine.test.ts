@@ -157,6 +157,13 @@ test.each([
   expect((await print({ elements: [element('price', fields)] })).zpl).toContain(printed)
 })
 
+test('an EAN-8, which the renderer of the other tests cannot draw, has its own command', async () => {
+  const elements = [element('barcode', { barcode_symbology: 'EAN8' })]
+  expect((await print({ elements }, { item_code: '96385074' })).zpl).toContain(
+    '^FO31,8^BY3,2.0^B8N,40,N,N^FD96385074^FS',
+  )
+})
+
 test('a picture becomes a bit a dot, black below mid-grey', () => {
   const data = new Uint8ClampedArray(10 * 4).fill(255)
   data.set([128, 128, 127, 0, 128, 128, 128, 255])
