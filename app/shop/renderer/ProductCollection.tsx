@@ -134,26 +134,27 @@ function ProductCard<Product extends CardProduct>({
   page: StorefrontProps<Product>
 }) {
   const { name } = product
+  const view = () => page.onView?.(product)
   return (
     <article className="sf-card">
       <button
         type="button"
+        className="sf-card-photo"
         aria-label={`View ${name}`}
         disabled={page.editing}
-        onClick={() => page.onView?.(product)}
+        onClick={view}
       >
-        <div className="sf-card-photo">
-          <ProductPhoto
-            address={resolveShopMediaUrl(product.thumbnail || product.images?.[0], true)}
-            name={name}
-          />
-        </div>
-        <div className="sf-card-words">
-          {product.brand && <small className="sf-brand">{product.brand}</small>}
-          <h3>{name}</h3>
-          {product.variant && <small>{product.variant}</small>}
-        </div>
+        <ProductPhoto
+          address={resolveShopMediaUrl(product.thumbnail || product.images?.[0], true)}
+          name={name}
+        />
       </button>
+      {/* biome-ignore lint/a11y/useKeyWithClickEvents lint/a11y/noStaticElementInteractions: the keyboard has the photo */}
+      <div className="sf-card-words" onClick={view}>
+        {product.brand && <small className="sf-brand">{product.brand}</small>}
+        <h3>{name}</h3>
+        {product.variant && <small>{product.variant}</small>}
+      </div>
       <div className="sf-card-price">
         <strong>
           {page.store?.currency || 'LKR'} {product.price.toLocaleString(undefined, TWO_DECIMALS)}
@@ -161,7 +162,7 @@ function ProductCard<Product extends CardProduct>({
         <button
           type="button"
           className={product.in_stock ? 'sf-add' : 'sf-sold-out'}
-          aria-label={`Add ${name} to cart`}
+          aria-label={`Add ${name} to cart${product.in_stock ? '' : ': Sold out'}`}
           disabled={page.editing || !product.in_stock}
           onClick={() => page.onAddToCart?.(product)}
         >

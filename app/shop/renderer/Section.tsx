@@ -15,6 +15,7 @@ const wholeColumns = (count: number) => Math.min(12, Math.max(1, Math.round(coun
 
 export function Section<Product extends CardProduct>(props: SectionProps<Product>) {
   const { section, page } = props
+  const label = SECTION_TYPE_LABELS[section.type] + (section.mobileHidden ? ' · Hidden on phones' : '')
   const select = page.editing ? () => page.onSelect?.(section.id) : undefined
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents lint/a11y/noStaticElementInteractions: the keyboard has the label inside
@@ -42,9 +43,12 @@ export function Section<Product extends CardProduct>(props: SectionProps<Product
       onClick={select}
     >
       {page.editing && (
-        <button type="button" className="sf-label" aria-label={`Edit ${section.title || section.type}`}>
-          {SECTION_TYPE_LABELS[section.type]}
-          {section.mobileHidden ? ' · Hidden on phones' : ''}
+        <button
+          type="button"
+          className="sf-label"
+          aria-label={`Edit ${section.title || section.type} (${label})`}
+        >
+          {label}
         </button>
       )}
       {section.type === 'hero' ? (
