@@ -3,7 +3,7 @@ import { looksRight } from './support/look'
 import { OtherDevice } from './support/otherDevice'
 import { openShop } from './support/shop'
 import { expect, test } from './support/test'
-import { serverRecords } from './support/till'
+import { localStock, serverRecords } from './support/till'
 
 const PHOTO = {
   name: 'photo.png',
@@ -33,11 +33,10 @@ test('on a phone the owner opens his shop, shows products, publishes a design an
   const { page } = office
   const other = await OtherDevice.signIn(await openShop(office))
   const slug = `perera-${other.place.business_id}`
-  const [soap] = await other.addProducts(4)
+  const [soap = 0] = await other.addProducts(4)
   await other.push([
     { entity: 'product', action: 'update', entity_id: soap, data: { allow_sale_out_of_stock: true } },
   ])
-  await page.setViewportSize({ width: 390, height: 844 })
   await button(page, 'Open Shopfront').click()
   await expect(page.getByText('Store is closed')).toBeVisible()
   await looksRight(page, 'shop-overview')
@@ -92,10 +91,10 @@ test('on a phone the owner opens his shop, shows products, publishes a design an
 
   const publicShop = `/api/v1/shopfront/${slug}`
   const shop = await (await page.request.get(publicShop)).json()
-  expect(shop.homepage_config.sections[0]).toMatchObject({
-    title: SCRIPT,
-    image: expect.stringMatching(/png$/),
-  })
+  const shopper = (await newDevice('phone')).page
+  await shopper.goto(`/app/store/${slug}`)
+  await expect(shopper.getByRole('heading', { name: SCRIPT })).toBeVisible()
+  await expect(shopper.locator('.sf-hero img')).toHaveJSProperty('naturalWidth', 1)
   await page.request.post(`${publicShop}/orders`, {
     data: {
       order_key: crypto.randomUUID(),
@@ -118,8 +117,10 @@ test('on a phone the owner opens his shop, shows products, publishes a design an
   await expect(page.getByText(/Order confirmed\. Bill \S+ was created/)).toBeVisible()
   await looksRight(page, 'shop-order')
   expect(await serverRecords(page, 'sales')).toHaveLength(1)
+  await expect.poll(() => localStock(page, soap)).toBe(-2)
   await button(page, 'Cancel').click()
   await expect(button(page, 'Complete')).toBeHidden()
+  await expect.poll(() => localStock(page, soap)).toBe(0)
   await button(page, 'Back to orders').click()
   await expect(order).toContainText('Cancelled')
 

@@ -1,3 +1,4 @@
+import './shopfrontPage.css'
 import { useEffect, useState } from 'react'
 import type { OwnerOrderEntry } from '../../../common/shop/orders'
 import type { ShopSettings } from '../../../common/shop/settings'
@@ -46,7 +47,7 @@ export function ShopfrontPage({ userId, businessId }: { userId: unknown; busines
   const tabs = SHOPFRONT_TABS.map(({ id, label, icon }) => ({
     id,
     label: (
-      <span className="flex items-center gap-2">
+      <span className="flex items-center justify-center gap-1.5">
         <PageIcon name={icon} size={18} />
         {label}
         {id === 'orders' && pending > 0 && <State tone="warn">{pending}</State>}
@@ -66,9 +67,9 @@ export function ShopfrontPage({ userId, businessId }: { userId: unknown; busines
         />
       )}
       {/* Only hidden: the design and what is typed into the settings stay. */}
-      <div hidden={opened !== null}>
+      <div hidden={opened !== null} className="shopfront-page">
         <Tabs label="Shopfront" tabs={tabs} value={tab} onChange={navigate}>
-          <div className="grid grid-cols-1 gap-space pt-space">
+          <div className="grid grid-cols-1 gap-space">
             {!settings && (
               <div className="grid justify-items-start gap-2">
                 <Message isFault>{error}</Message>

@@ -164,7 +164,7 @@ function OrderItems({ reading, money }: { reading: Reading<OwnerOrder>; money: (
               />
             }
             title={item.product_name}
-            note={[`${money(item.unit_price)} × ${item.quantity}`, item.item_code]
+            note={[`${money(item.unit_price)} × ${item.quantity}`, item.item_code && `Code ${item.item_code}`]
               .filter(Boolean)
               .join(' · ')}
             end={money(item.subtotal)}

@@ -66,7 +66,7 @@ export function ShopProductRow({ product, onShare }: { product: Product; onShare
     )
 
   return (
-    <div className="flex flex-wrap items-center gap-x-4 gap-y-2 border-t border-line py-3">
+    <div className="flex flex-wrap items-center gap-x-3 gap-y-2 border-t border-line py-3">
       <div className="max-w-full">
         {photos.length === 0 && (
           <span className="grid size-18 place-items-center rounded-control bg-raised text-xs text-muted">
@@ -81,26 +81,30 @@ export function ShopProductRow({ product, onShare }: { product: Product; onShare
           onRemoveAt={mayEdit ? removePhoto : undefined}
         />
       </div>
-      <div className="grid min-w-40 flex-1 justify-items-start gap-0.5 [overflow-wrap:anywhere]">
+      <div className="grid min-w-36 flex-1 justify-items-start gap-0.5 [overflow-wrap:anywhere]">
         <b className="font-semibold">{name}</b>
         <span className="text-sm text-muted">
-          {[product.variant_name, product.item_code].filter(Boolean).join(' · ')}
+          {[product.variant_name, product.item_code && `Code ${product.item_code}`]
+            .filter(Boolean)
+            .join(' · ')}
         </span>
         <State tone={isShown ? 'good' : undefined}>
           {isShown ? 'Shown on the shop' : 'Hidden from the shop'}
         </State>
       </div>
       {mayEdit && (
+        <Button
+          variant={isShown ? 'quiet' : 'accent-soft'}
+          className="w-18 sm:order-1"
+          aria-label={isShown ? `Hide ${name} from the shop` : `Show ${name} on the shop`}
+          aria-pressed={isShown}
+          onClick={toggle}
+        >
+          {isShown ? 'Hide' : 'Show'}
+        </Button>
+      )}
+      {mayEdit && (
         <div className="flex flex-wrap items-center gap-1">
-          <Button
-            variant={isShown ? 'quiet' : 'accent-soft'}
-            className="w-18"
-            aria-label={isShown ? `Hide ${name} from the shop` : `Show ${name} on the shop`}
-            aria-pressed={isShown}
-            onClick={toggle}
-          >
-            {isShown ? 'Hide' : 'Show'}
-          </Button>
           <Button
             variant="ghost"
             size="sm"
@@ -124,7 +128,7 @@ export function ShopProductRow({ product, onShare }: { product: Product; onShare
           </Button>
         </div>
       )}
-      <div className="w-full empty:hidden">
+      <div className="order-2 w-full empty:hidden">
         <Message isFault>{switchTask.fault || photoTask.fault}</Message>
       </div>
       {viewed && <ImageViewerModal name="Product" imageModal={viewed} setImageModal={setViewed} />}

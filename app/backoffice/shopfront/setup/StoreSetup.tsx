@@ -38,7 +38,7 @@ export function StoreSetup(props: SetupProps) {
     <Tabs label="Store setup" tabs={STORE_SETUP_TABS} value={shown} onChange={setShown}>
       {/* Forms are only hidden and keep what was typed. The social state is asked for when it is looked at. */}
       {STORE_SETUP_TABS.filter(({ id }) => id !== 'meta' || id === shown).map(({ id, help, Form }) => (
-        <div key={id} hidden={id !== shown} className="grid max-w-3xl grid-cols-1 gap-space pt-space">
+        <div key={id} hidden={id !== shown} className="grid max-w-3xl grid-cols-1 gap-space">
           <p className="text-sm text-muted">{help}</p>
           <Form {...props} />
         </div>

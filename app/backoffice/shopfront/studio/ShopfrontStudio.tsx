@@ -74,7 +74,9 @@ function StudioTab({ tab, summary }: { tab: ShopfrontTab; summary: OrderSummary 
     <div className="grid grid-cols-1 gap-space">
       {(state.error || state.notice || state.uploadStatus) && (
         <div className="studio-messages">
-          <Message isFault>{state.error}</Message>
+          <Message isFault onClose={() => studio.set({ error: '' })}>
+            {state.error}
+          </Message>
           {state.error.includes('another session') && (
             <Button variant="quiet" onClick={() => studio.exportAndReload(settings)}>
               Export my edits & reload saved design
