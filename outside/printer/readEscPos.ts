@@ -80,9 +80,7 @@ export function readEscPos(bytes: Uint8Array): Printed {
       index = end
     } else if (name === '1d6b') {
       const end = index + 4 + at(index + 3)
-      if (textOf(index + 4, index + 6) === '{B')
-        slip.codes.push(textOf(index + 6, end).replace(/\{(.)/g, (_, sign) => (sign === '{' ? sign : '')))
-      else printed.unknown.push('a bar code without its code set')
+      slip.codes.push(textOf(index + 4, end))
       index = end
     } else if (name === '1d56' || name === '1b69') {
       printed.slips.push({ ...slip, isCut: true })
