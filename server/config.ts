@@ -4,6 +4,7 @@ import { AI_ANSWER_WITHIN_MS } from '../common/ai/extraction'
 import { DEFAULT_CHAT_URL } from '../common/shop/messages'
 import { bareDomain } from '../common/shop/settings'
 import { type PrinterNetwork, readPrinterNetwork } from './printing/networkSettings'
+import { readSocialSettings, type SocialSettings } from './social/settings'
 
 /** Every setting of the server. They are environment variables, read and checked once, and listed in the README. */
 export interface Config {
@@ -33,6 +34,8 @@ export interface Config {
     serverHosts: string[]
     chatUrl: string
   }
+  /** Null: no shop is linked to its social accounts. */
+  social: SocialSettings | null
   /** Encrypts the keys of outside services; '' means a key of the server's own, in `dataDir`. */
   secretsKey: string
   ai: Record<'claude', AiProvider> &
@@ -75,6 +78,7 @@ export function readConfig(env: Record<string, string | undefined> = process.env
     google: readGoogle(text('GOOGLE_PROJECT'), text('GOOGLE_KEYS_URL')),
     printerNetwork: readPrinters(text('NETWORK_PRINTERS'), text('NETWORK_PRINTER_PORTS')),
     shops: readShops(text),
+    social: readSocial(text),
     secretsKey: text('SECRETS_KEY'),
     ai: readAi(text),
   }
@@ -112,6 +116,12 @@ function readShops(text: (name: string) => string): Config['shops'] {
   const chatUrl = text('CHAT_LINK_URL').replace(/\/$/, '') || DEFAULT_CHAT_URL
   if (!/^https?:\/\/./.test(chatUrl)) throw new ConfigError('CHAT_LINK_URL must begin with https://')
   return { platformDomain, serverHosts, chatUrl }
+}
+
+function readSocial(text: (name: string) => string): Config['social'] {
+  const settings = readSocialSettings(text)
+  if (typeof settings === 'string') throw new ConfigError(settings)
+  return settings
 }
 
 function readTls(certFile: string, keyFile: string): Config['tls'] {

@@ -31,6 +31,7 @@ import { shopOrderRoutes } from './shopfront/orders/routes'
 import { publicShopRoutes } from './shopfront/publicRoutes'
 import { shopfrontRoutes } from './shopfront/routes'
 import { shopSettingsRoutes } from './shopfront/settingsRoutes'
+import { socialRoutes } from './social/routes'
 import { syncRoutes } from './sync/routes'
 import { voucherPrintSettingsRoutes } from './vouchers/printSettings'
 import { voucherReadRoutes } from './vouchers/readRoutes'
@@ -77,6 +78,7 @@ export const CLOSED_ROUTES = [
   shopfrontRoutes,
   shopOrderRoutes,
   shopSettingsRoutes,
+  socialRoutes,
   syncRoutes,
   voucherPrintSettingsRoutes,
   voucherReadRoutes,

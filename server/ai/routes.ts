@@ -7,6 +7,7 @@ import { Refusal } from '../http/refusal'
 import { createAssistants, PLAIN_BACKGROUND, requireProductRight, suitingBackground } from './assistant'
 import { chequeScanRoutes } from './chequeScan'
 import { readingPrompt, readProduct } from './packageReading'
+import { descriptionPrompt, productFacts } from './productDescription'
 import { aiSettingsRoutes } from './settingsRoutes'
 
 const LIMIT = { bodyLimit: 20_000_000 }
@@ -57,6 +58,15 @@ export async function aiRoutes(app: FastifyInstance, ground: Ground): Promise<vo
       images,
     )
     return { success: true, data: readProduct(text, fields), tokens, raw_response: text }
+  })
+
+  app.post('/api/v1/ai/product-description', async (request, reply) => {
+    const assistant = await assistantFor(reply)
+    requireProductRight(assistant.member, 'add', 'edit')
+    const { bot_type, ...facts } = productFacts.parse(request.body)
+    const { text } = await assistant.read(bot_type ?? assistant.botType, descriptionPrompt(facts), [])
+    if (!text.trim()) throw new Refusal(502, 'The AI did not return a description')
+    return { success: true, description: text.trim() }
   })
 
   app.post('/api/v1/ai/remove-background/', LIMIT, async (request, reply) => {
