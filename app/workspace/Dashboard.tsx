@@ -6,6 +6,7 @@ import { usePermissions } from '../auth/permissions'
 import { isPlatformOwner } from '../auth/platformOwner'
 import { useAuth } from '../auth/session'
 import type { SessionUser } from '../auth/types'
+import { WhatsAppInboxFloat } from '../channels/social/WhatsAppInboxFloat'
 import { ErrorBoundary } from '../foundation/errors/ErrorBoundary'
 import type { PageParams } from '../foundation/pageHistory'
 import { ArrivalNotice } from '../sync/status/ArrivalNotice'
@@ -171,6 +172,11 @@ function Frame({ user }: { user: SessionUser }) {
       {!fillsWindow && (
         <ErrorBoundary small>
           <FooterNav page={place.page} onOpenPage={open} />
+        </ErrorBoundary>
+      )}
+      {user.business_id && (isTill || !fillsWindow) && (
+        <ErrorBoundary small>
+          <WhatsAppInboxFloat key={user.business_id} businessId={user.business_id} isAtTill={isTill} />
         </ErrorBoundary>
       )}
     </AppearancePage>

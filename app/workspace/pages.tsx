@@ -50,6 +50,8 @@ const CustomersView = screen(() => import('../backoffice/customers/CustomersView
 const GiftVouchersPage = screen(() => import('../backoffice/vouchers/GiftVouchersPage'), 'GiftVouchersPage')
 const EmployeesView = screen(() => import('../backoffice/staff/EmployeesView'), 'EmployeesView')
 const HelpPage = screen(() => import('./help/HelpPage'), 'HelpPage')
+const MetaShopPage = screen(() => import('../channels/social/MetaShopPage'), 'MetaShopPage')
+const MetaTestPage = screen(() => import('../channels/social/MetaTestPage'), 'MetaTestPage')
 const OnlinePresencePage = screen(() => import('../auth/presence/OnlinePresencePage'), 'OnlinePresencePage')
 const PosPage = screen(() => import('../till/screen/PosPage'), 'PosPage')
 const PrinterSettings = screen(() => import('../printing/printers/screen/PrinterSettings'), 'PrinterSettings')
@@ -235,6 +237,24 @@ const PAGES: Page[] = [
     about: 'How each page works, and whom to ask',
     width: 'management',
     draw: () => <HelpPage isPage={isPage} />,
+  },
+  {
+    id: 'metaLab',
+    title: 'Meta Lab',
+    icon: 'metaLab',
+    about: 'Check the social accounts of a business by hand',
+    width: 'management',
+    isOffered: viewer => viewer.isPlatformOwner,
+    draw: ({ user }) => <MetaTestPage key={user.business_id} businessId={Number(user.business_id)} />,
+  },
+  {
+    id: 'metaShop',
+    title: 'Meta shop',
+    icon: 'metaShop',
+    about: 'Your products on WhatsApp, Facebook and Instagram',
+    width: 'management',
+    isOffered: viewer => viewer.isPlatformOwner || viewer.isOwnerOrAdmin,
+    draw: ({ user }) => <MetaShopPage key={user.business_id} businessId={Number(user.business_id)} />,
   },
   {
     id: 'onlinePresence',

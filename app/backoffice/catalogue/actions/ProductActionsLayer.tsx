@@ -5,6 +5,7 @@ import { useProductRights } from '../useProductRights'
 import { closeDialog, closeStockCheck } from './actionState'
 import { ProductsViewDialogs } from './ProductsViewDialogs'
 import { createProductActions, type ProductActions } from './productActions'
+import { useChannels } from './useChannels'
 
 const ActionsContext = createContext<ProductActions | null>(null)
 
@@ -19,6 +20,7 @@ export function useProductActions(): ProductActions {
 export function ProductActionsLayer({ children }: { children: ReactNode }) {
   const { openPage } = usePage()
   const rights = useProductRights()
+  useChannels()
   const host = useRef({ ...rights, openPage })
   useEffect(() => {
     host.current = { ...rights, openPage }

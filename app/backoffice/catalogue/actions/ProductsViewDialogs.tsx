@@ -1,3 +1,4 @@
+import { SocialPostSheet } from '../../../channels/social/SocialPostSheet'
 import type { Product } from '../../../data/products/product'
 import { storedPhotosOf } from '../../../data/products/productImageUrls'
 import { keyOf } from '../../../data/records/links'
@@ -42,11 +43,14 @@ export function ProductsViewDialogs() {
 
 function OfProduct({ kind, product: ofCard }: { kind: DialogOfProduct; product: Product }) {
   const product = useStoredProduct(ofCard)
+  const publicOrigin = useActionState(state => state.publicOrigin)
   if (!product) return <ProductGone onClose={closeDialog} />
   const props = { product, onClose: closeDialog }
   if (kind === 'stickers') return <StickerCountDialog {...props} />
   if (kind === 'purchased') return <PurchasedQuantitySheet {...props} />
   if (kind === 'tags') return <TagsDialog {...props} />
+  if (kind === 'whatsapp' || kind === 'facebook' || kind === 'instagram')
+    return <SocialPostSheet {...props} channel={kind} publicOrigin={publicOrigin} />
   if (kind === 'photos' && storedPhotosOf(product).length > 0) return <PhotoViewer {...props} />
   return <PhotoCamera title="Take Product Photo" {...props} />
 }

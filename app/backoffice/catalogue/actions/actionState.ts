@@ -1,9 +1,10 @@
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
+import type { Channel } from '../../../../common/social/answers'
 import type { Product } from '../../../data/products/product'
 import type { StockCheckRequest } from '../reports/supplierKey'
 
-export type DialogOfProduct = 'stickers' | 'purchased' | 'tags' | 'photos' | 'camera'
+export type DialogOfProduct = 'stickers' | 'purchased' | 'tags' | 'photos' | 'camera' | Channel
 
 type ProductDialog =
   | { kind: DialogOfProduct; product: Product }
@@ -16,12 +17,17 @@ interface ActionState {
   stockCheck: { request?: StockCheckRequest } | null
   /** The products whose switch for the shopfront waits for the server, by `keyOf`. */
   publishing: readonly string[]
+  /** The social channels that a product can be sent to, and where they fetch its photos. */
+  channels: readonly Channel[]
+  publicOrigin: string
 }
 
 export const actionState = createStore<ActionState>(() => ({
   dialog: null,
   stockCheck: null,
   publishing: [],
+  channels: [],
+  publicOrigin: '',
 }))
 
 export const useActionState = <Value>(select: (state: ActionState) => Value) => useStore(actionState, select)

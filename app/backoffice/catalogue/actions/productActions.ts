@@ -1,5 +1,6 @@
 import { NO_PHOTO_TO_PUBLISH } from '../../../../common/products/publishing'
 import { Refusal } from '../../../../common/refusal'
+import type { Channel } from '../../../../common/social/answers'
 import { type Product, productIds } from '../../../data/products/product'
 import { getProductImageUrls } from '../../../data/products/productImageUrls'
 import { removeProduct, setShopfrontPublished } from '../../../data/products/productListWrites'
@@ -67,6 +68,10 @@ export function createProductActions(host: () => ActionHost) {
       await attempt(() => setShopfrontPublished(product, !isPublished), 'Failed to update shopfront status')
       actionState.setState(({ publishing }) => ({ publishing: publishing.filter(other => other !== key) }))
     },
+    openMetaPost(product: Product, channel: Channel) {
+      if (mayEdit()) openDialog({ kind: channel, product })
+    },
+
     /** A tap on the stock figure. */
     adjustStock(product: Product) {
       if (mayEdit("You don't have permission to adjust stock.")) openStockModal(product)

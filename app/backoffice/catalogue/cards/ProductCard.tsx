@@ -12,6 +12,7 @@ import { screenState, toggleSelection, useScreen } from '../screenState'
 import { useProductRights } from '../useProductRights'
 import { ProductFigures } from './CardFigures'
 import { CardFrame, CardName, VariantBadge } from './CardFrame'
+import { ChannelButtons } from './ChannelButtons'
 import {
   FavoriteStar,
   PhotoButton,
@@ -124,6 +125,7 @@ function Remarks({ product }: { product: Product }) {
           <State>Warranty: {warranty}</State>
         </span>
       )}
+      <ChannelButtons product={product} />
       <ShopfrontSwitch product={product} />
     </div>
   )

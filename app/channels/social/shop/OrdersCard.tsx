@@ -1,0 +1,100 @@
+import { useState } from 'react'
+import { formatAmount } from '../../../../common/money'
+import { ORDER_STATUS_TRANSITIONS, type OrderStatus } from '../../../../common/shop/orders'
+import type { MetaHubOrder } from '../../../../common/social/answers'
+import { Button } from '../../../ui/controls/Button'
+import { LoadingArea } from '../../../ui/controls/Spinner'
+import { State } from '../../../ui/controls/State'
+import { Message } from '../../../ui/form/Message'
+import { useTask } from '../../../ui/form/useTask'
+import { confirmDialog } from '../../../ui/layers/confirmDialog'
+import { updateShopfrontOrderStatus } from '../metaService'
+import { Buttons, dotted, Hint, Row, Rows, Section, Warning } from '../parts'
+
+const TONES = { pending: 'warn', confirmed: 'info', completed: 'good', cancelled: 'bad' } as const
+const MOVES: Partial<Record<OrderStatus, string>> = {
+  confirmed: 'Confirm order',
+  completed: 'Mark completed',
+  cancelled: 'Cancel',
+}
+
+export function OrdersCard({ businessId, orders }: { businessId: number; orders?: MetaHubOrder[] }) {
+  return (
+    <Section title="WhatsApp orders">
+      <Hint>
+        When a customer sends a cart from the WhatsApp catalog, the order appears here. Confirm takes the
+        stock and creates a paid bill. Cancel leaves the stock unchanged.
+      </Hint>
+      {!orders && <LoadingArea />}
+      {orders?.length === 0 && <p>No WhatsApp orders yet.</p>}
+      {orders?.map(order => (
+        <Order key={order.id} {...{ businessId, order }} />
+      ))}
+    </Section>
+  )
+}
+
+function Order({ businessId, order }: { businessId: number; order: MetaHubOrder }) {
+  const [note, setNote] = useState('')
+  const saving = useTask()
+  const money = (amount: number) => `${order.currency || 'LKR'} ${formatAmount(amount)}`
+  const name = `Order #${order.order_number}`
+
+  async function move(status: OrderStatus) {
+    // It stands beside "Mark completed", and cannot be undone.
+    const question = {
+      title: `Cancel order #${order.order_number}?`,
+      confirm: 'Cancel order',
+      cancel: 'Keep it',
+      danger: true,
+    }
+    const text = 'Its bill is taken back, and its goods return to the stock.'
+    if (status === 'cancelled' && order.fulfilled_sale_id && !(await confirmDialog({ ...question, text })))
+      return
+    setNote('')
+    await saving.run(async () => {
+      const bill = (await updateShopfrontOrderStatus(businessId, order.id, status)).fulfillment?.sale_number
+      setNote(
+        bill
+          ? `${name} confirmed. Bill ${bill} was created and stock was updated.`
+          : `${name} marked ${status}.`,
+      )
+    }, 'Could not update the order')
+  }
+
+  return (
+    <article aria-label={name} className="grid grid-cols-1 gap-2 rounded-control border border-line p-3">
+      <div className="flex items-center justify-between">
+        <b>#{order.order_number}</b>
+        <State tone={TONES[order.status]}>{order.status}</State>
+      </div>
+      <Hint>{dotted(order.customer_name || 'WhatsApp customer', order.customer_phone)}</Hint>
+      <Warning>{order.notes && <span className="whitespace-pre-line">{order.notes}</span>}</Warning>
+      <Rows>
+        {order.items.map(item => (
+          <Row key={item.id} title={dotted(item.name, item.item_code)}>
+            <span className="tabular-nums">
+              {item.quantity} × {money(item.unit_price)}
+            </span>
+          </Row>
+        ))}
+      </Rows>
+      <b className="text-right tabular-nums">Total {money(order.total)}</b>
+      {order.fulfilled_sale_id && <Hint>Bill #{order.fulfilled_sale_id} is in sales.</Hint>}
+      <Message>{note}</Message>
+      <Message isFault>{saving.fault}</Message>
+      <Buttons>
+        {ORDER_STATUS_TRANSITIONS[order.status].map(status => (
+          <Button
+            key={status}
+            variant={status === 'cancelled' ? 'ghost' : 'accent-soft'}
+            disabled={saving.isBusy}
+            onClick={() => move(status)}
+          >
+            {saving.isBusy ? 'Saving…' : MOVES[status]}
+          </Button>
+        ))}
+      </Buttons>
+    </article>
+  )
+}
