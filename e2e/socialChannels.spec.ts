@@ -35,10 +35,11 @@ test('an owner links his accounts, sends a product, answers a customer and bills
   test.setTimeout(300_000)
   const office = await newDevice('till', { port })
   const { page } = office
+  page.setDefaultTimeout(60_000)
   await openShop(office)
   await addProduct(page, 'Sandalwood soap', 10, { selling_price: 1250.5 })
 
-  await button(page, /^Meta shop/).click()
+  await button(page, 'Open Meta shop').click()
   await button(page, 'Sign in with Facebook').click()
   await expect(page.getByText('Facebook sign-in worked.')).toBeVisible({ timeout: 60_000 })
   await expect(page).not.toHaveURL(/assets/)
@@ -48,10 +49,7 @@ test('an owner links his accounts, sends a product, answers a customer and bills
   await expect(page.getByText('Add a product photo before sending it')).toBeVisible()
 
   await button(page, 'Back to dashboard').click()
-  await page
-    .getByRole('main')
-    .getByRole('button', { name: /^Products/ })
-    .click()
+  await button(page, 'Open Products').click()
   await button(page, 'Post to Facebook').click()
   const sheet = page.getByRole('dialog')
   const [chooser] = await Promise.all([page.waitForEvent('filechooser'), button(page, 'Add photos').click()])
@@ -101,7 +99,7 @@ test('an owner links his accounts, sends a product, answers a customer and bills
   await sheet.getByRole('button', { name: 'Close' }).click()
 
   await button(page, 'Back to dashboard').click()
-  await button(page, /^Meta shop/).click()
+  await button(page, 'Open Meta shop').click()
   await tab(page, 'Orders')
   await button(page, 'Confirm order').click()
   await expect(page.getByText(/Order #1 confirmed\. Bill .+ was created/)).toBeVisible()
