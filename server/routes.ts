@@ -4,6 +4,7 @@ import { aiRoutes } from './ai/routes'
 import { chequeLayoutRoutes } from './banks/layoutRoutes'
 import { bankRoutes } from './banks/routes'
 import { billRoutes } from './bills/routes'
+import { consoleRoutes } from './console/routes'
 import { customerTypeRoutes } from './customers/typeRoutes'
 import { recalculationRoutes } from './employees/recalculation'
 import { employeeRoutes } from './employees/routes'
@@ -56,6 +57,7 @@ export const CLOSED_ROUTES = [
   aiRoutes,
   bankRoutes,
   chequeLayoutRoutes,
+  consoleRoutes,
   customerTypeRoutes,
   employeeRoutes,
   importRoutes,

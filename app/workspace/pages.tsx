@@ -42,6 +42,7 @@ const ChequePrintingV2Page = screen(
   () => import('../printing/cheques/ChequePrintingV2Page'),
   'ChequePrintingV2Page',
 )
+const ErrorInboxPage = screen(() => import('../admin/console/ErrorInboxPage'), 'ErrorInboxPage')
 const ExpensesDashboard = screen(
   () => import('../backoffice/expenses/ExpensesDashboard'),
   'ExpensesDashboard',
@@ -212,6 +213,14 @@ const PAGES: Page[] = [
     about: 'Who works here, when, and for what pay',
     width: 'management',
     draw: () => <EmployeesView />,
+  },
+  {
+    id: 'errorInbox',
+    title: 'Admin Panel',
+    icon: 'error_inbox',
+    width: 'wide',
+    isOffered: viewer => viewer.isPlatformOwner,
+    draw: () => <ErrorInboxPage />,
   },
   {
     id: 'expenses',

@@ -1,0 +1,18 @@
+import type { FastifyInstance, FastifyPluginAsync } from 'fastify'
+import { requireSession } from '../accounts/gate'
+import type { Ground } from '../http/ground'
+import { Refusal } from '../http/refusal'
+
+// biome-ignore format: one to a line and by the alphabet, so that additions merge by themselves
+const CONSOLE_ROUTES: FastifyPluginAsync<Ground>[] = [
+]
+
+/** The one gate of all that only the platform owner may do. It is passed before a body is read or a socket opens. */
+export async function consoleRoutes(app: FastifyInstance, ground: Ground): Promise<void> {
+  app.addHook('onRequest', async (request, reply) => {
+    if (!requireSession(request).isPlatformOwner)
+      throw new Refusal(403, 'Only the platform owner can do this.')
+    reply.header('cache-control', 'no-store')
+  })
+  for (const routes of CONSOLE_ROUTES) await app.register(routes, ground)
+}
