@@ -15,7 +15,10 @@ test('a history keeps its last steps, a gesture as one, and a new change ends wh
   expect([history.canRedo(), history.undo(9)]).toEqual([false, 2])
 })
 
-test('a drag follows one finger, becomes a pinch with two, and ends once on Escape', async () => {
+test.each([
+  ['on Escape', () => userEvent.keyboard('{Escape}')],
+  ['when the window is left', () => window.dispatchEvent(new Event('blur'))],
+])('a drag follows one finger, becomes a pinch with two, and ends once %s', async (_, leave) => {
   const handlers = { onMove: vi.fn(), onEnd: vi.fn() }
   const Box = () => <div id="box" {...useDrag(handlers)} />
   show(<Box />)
@@ -30,7 +33,7 @@ test('a drag follows one finger, becomes a pinch with two, and ends once on Esca
   finger('pointermove', 1, 120)
   finger('pointerdown', 2, 140)
   finger('pointermove', 2, 160)
-  await userEvent.keyboard('{Escape}')
+  await leave()
   finger('pointermove', 2, 300)
   finger('lostpointercapture', 2, 300)
   expect(handlers.onMove.mock.calls.flat()).toMatchObject([

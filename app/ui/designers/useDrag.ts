@@ -14,7 +14,7 @@ interface DragHandlers {
   /** Note here what is dragged. Also when a second finger comes or goes: the drag begins anew. */
   onStart?: () => void
   onMove: (drag: Drag) => void
-  /** Once, when the pointer is released or lost, or on Escape. A press that has not moved is a click. */
+  /** Once, when the pointer is released or lost, the window is left, or on Escape. A press that has not moved is a click. */
   onEnd?: (end: { hasMoved: boolean }) => void
   /** After `onEnd`, when it was Escape. */
   onEscape?: () => void
@@ -47,6 +47,18 @@ export function useDrag({ onStart, onMove, onEnd, onEscape }: DragHandlers) {
     onEscape?.()
   }
 
+  /** A window that is left hears no release, and the element would stick to the pointer. */
+  function watchWaysOut() {
+    const closeLayer = openLayer({ onEscape: abandon })
+    window.addEventListener('blur', end)
+    document.addEventListener('visibilitychange', end)
+    return () => {
+      closeLayer()
+      window.removeEventListener('blur', end)
+      document.removeEventListener('visibilitychange', end)
+    }
+  }
+
   function begin() {
     if (drag.current) drag.current.start = [...drag.current.now.values()]
     onStart?.()
@@ -59,7 +71,7 @@ export function useDrag({ onStart, onMove, onEnd, onEscape }: DragHandlers) {
     // A handle is dragged, not the box that it sits on.
     event.stopPropagation()
     event.currentTarget.setPointerCapture(event.pointerId)
-    drag.current ??= { now: new Map(), start: [], hasMoved: false, leave: openLayer({ onEscape: abandon }) }
+    drag.current ??= { now: new Map(), start: [], hasMoved: false, leave: watchWaysOut() }
     drag.current.now.set(event.pointerId, { x: event.clientX, y: event.clientY })
     begin()
   }
