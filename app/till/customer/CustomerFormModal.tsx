@@ -9,6 +9,7 @@ import { FormDialog } from '../../ui/form/FormDialog'
 import { FoldedSection } from '../../ui/form/FormSection'
 import { TextField } from '../../ui/form/TextField'
 import { useForm } from '../../ui/form/useForm'
+import { hideTillToast } from '../screen/feedback'
 import { closeLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
 import type { NewCustomer } from './customerWait'
@@ -36,6 +37,8 @@ export function CustomerFormModal({ till, data }: { till: Till; data: NewCustome
       if (!till.isAlive()) throw new Refusal('The business or branch changed. Reopen the customer form.')
       isSaved.current = true
       closeLayer(till, 'customerForm')
+      // It may still ask for the name.
+      hideTillToast()
       selectCustomer(till, customer, wait, 'Customer created successfully!')
       if (already) tellNumberIsSaved()
     },
