@@ -46,13 +46,13 @@ export const HELP_GUIDE_CATALOGUE: readonly HelpSection[] = [
       {
         id: 'pos.cashier',
         title: 'Cashier login & time clock',
-        text: 'Cashiers sign in at the till with their four-digit PIN, and Lock POS guards it during a break. To clock in or out, use Time clock in the till’s panel or scan your ID card.',
+        text: 'Cashiers sign in at the till with their four-digit PIN, and Lock guards it during a break. To clock in or out, use Time clock in the till’s panel or scan your ID card.',
       },
       {
         id: 'pos.display',
         title: 'Customer display from POS',
         text: 'A connected display follows the bill by itself: the customer sees each line and the total while you scan.',
-        needsPage: 'customerDisplay',
+        needsPage: 'customerDisplaySettings',
       },
     ],
   },
@@ -189,7 +189,7 @@ export const HELP_GUIDE_CATALOGUE: readonly HelpSection[] = [
       {
         id: 'bills',
         title: 'Find & reprint bills',
-        text: 'Search in Bill history, or type # and the bill number. Print Bill prints it again, and Recall puts it back in the cart for one correction.',
+        text: 'Search in Bill history, or type # and the bill number. Open it and press Print for another receipt; Recall puts it back in the cart for one correction.',
       },
     ],
   },
@@ -293,8 +293,7 @@ export const HELP_GUIDE_CATALOGUE: readonly HelpSection[] = [
       {
         id: 'shopfront',
         title: 'Shopfront & orders',
-        text: 'Choose Show on shopfront on each product that you want to offer. Orders arrive on the Shopfront page.',
-        needsPage: 'shopfront',
+        text: 'On the Shopfront page, design the shop in Live editor and choose what it offers under Products. What shoppers buy arrives under Orders.',
       },
     ],
   },
@@ -336,7 +335,7 @@ export const HELP_GUIDE_CATALOGUE: readonly HelpSection[] = [
         id: 'display',
         title: 'Connect customer display',
         text: 'Open the Display tab of the full settings, and open the link that it gives on the second screen.',
-        needsPage: 'customerDisplay',
+        needsPage: 'customerDisplaySettings',
       },
     ],
   },
