@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { createDefaultTemplateV2 } from '../../../../common/labels/factories'
 import type { BarcodeTemplateV2, SavedTemplate } from '../../../../common/labels/template'
 import { Refusal } from '../../../../common/refusal'
+import { isOffline } from '../../../data/labels/templateRequests'
 import {
   deleteTemplateV2,
   duplicateTemplateV2,
@@ -23,6 +24,8 @@ import { usePage } from '../../../ui/page/usePage'
 import { BarcodeTemplateDesigner } from './BarcodeTemplateDesigner'
 import { LabelCellPreview } from './LabelCellPreview'
 import { tell, tellFault } from './tell'
+
+const NEEDS_SERVER = 'Nothing was changed. Try again when this device is online.'
 
 const FIRST_GENERATION = {
   barcodeSettings: 'Fixed layouts',
@@ -139,7 +142,7 @@ function TemplateCard({
     task.run(async () => {
       await work().then(
         () => tell(done),
-        error => tellFault(error, 'That did not work. Please try again.'),
+        error => tellFault(isOffline() ? NEEDS_SERVER : error, 'That did not work. Please try again.'),
       )
       onChanged()
     })

@@ -1,7 +1,5 @@
 import { type ReactNode, useEffect, useEffectEvent, useId, useState } from 'react'
 import { createPortal } from 'react-dom'
-import { useStore } from 'zustand'
-import { useShallow } from 'zustand/react/shallow'
 import type { BarcodeTemplateV2 } from '../../../../common/labels/template'
 import { classes } from '../../../ui/classes'
 import { Tabs } from '../../../ui/controls/Tabs'
@@ -19,6 +17,7 @@ import { Layers, Palette } from './panels/Layers'
 import { PageSetup } from './panels/PageSetup'
 import { PrinterSetup } from './panels/PrinterSetup'
 import { type DesignActions, useDesignActions } from './useDesignActions'
+import { useSettled } from './useSettled'
 import './designer.css'
 
 const TABS = [
@@ -120,8 +119,6 @@ export function BarcodeTemplateDesigner({ template, onSaved, onClose }: Designer
   )
 }
 
-const NO_ELEMENTS: BarcodeTemplateV2['elements'] = []
-
 function SetupPanel({
   editor,
   actions,
@@ -131,15 +128,7 @@ function SetupPanel({
   actions: DesignActions
   isMultiSelect: boolean
 }) {
-  // Without the elements, so that a drag does not draw all these fields again in every frame.
-  const design = useStore(
-    editor.store,
-    useShallow(state => ({ ...state.design, elements: NO_ELEMENTS })),
-  )
-  const setup = {
-    design,
-    change: ({ elements, ...fields }: Partial<BarcodeTemplateV2>) => editor.updateTemplate(fields),
-  }
+  const setup = { design: useSettled(editor).design, change: editor.updateTemplate }
   return (
     <>
       <PageSetup {...setup} />

@@ -1,5 +1,4 @@
 import { useState } from 'react'
-import { useStore } from 'zustand'
 import { Button } from '../../../ui/controls/Button'
 import { Icon } from '../../../ui/controls/Icon'
 import { IconButton } from '../../../ui/controls/IconButton'
@@ -8,6 +7,7 @@ import { TextField } from '../../../ui/form/TextField'
 import type { Editor } from './model/editor'
 import { gridOf } from './model/sheet'
 import type { DesignActions } from './useDesignActions'
+import { useSettled } from './useSettled'
 
 interface DesignerHeaderProps {
   editor: Editor
@@ -17,7 +17,7 @@ interface DesignerHeaderProps {
 }
 
 export function DesignerHeader({ editor, actions, isWide, onClose }: DesignerHeaderProps) {
-  const { design, canUndo, canRedo } = useStore(editor.store)
+  const { design, canUndo, canRedo } = useSettled(editor)
   const { isSaving, isClean, isPrinting } = actions
   const [showsTools, setShowsTools] = useState(false)
   const tools = (

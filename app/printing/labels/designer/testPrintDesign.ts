@@ -6,7 +6,7 @@ import { chosenLabelPrinter } from '../../printers/chosenLabelPrinter'
 import { getPrintableSlots } from '../engine/layout/cellGrid'
 import { renderTestLabels } from '../engine/renderLabels'
 import { previewTextsOf } from './model/previewText'
-import { exceedsPage } from './model/sheet'
+import { exceedsPage, requireCellSize } from './model/sheet'
 import { tell, tellFault } from './tell'
 
 const BEYOND_PAGE = 'Cells extend beyond the page. Increase Page W / Page H or use Fit page to cells.'
@@ -14,6 +14,7 @@ const BEYOND_PAGE = 'Cells extend beyond the page. Increase Page W / Page H or u
 /** One page of samples of the design as it stands, saved or not. Says itself how it went. */
 export async function testPrintDesign(design: BarcodeTemplateV2): Promise<void> {
   try {
+    requireCellSize(design)
     getPrintableSlots(design)
     if (exceedsPage(design)) throw new Refusal(BEYOND_PAGE)
     const printer = await chosenLabelPrinter()

@@ -6,6 +6,7 @@ import { pickFiles } from '../../../foundation/pickFiles'
 import { useTask } from '../../../ui/form/useTask'
 import { validateTemplatePageFit } from '../engine/layout/cellGrid'
 import type { Editor } from './model/editor'
+import { requireCellSize } from './model/sheet'
 import { applyTemplateFile, buildTemplateFile, templateFileName } from './model/templateFile'
 import { tell, tellFault } from './tell'
 import { testPrintDesign } from './testPrintDesign'
@@ -21,7 +22,7 @@ export function useDesignActions(editor: Editor, onSaved: () => void) {
   // Beside the design, not in it: an undo to before the first save must not make the next one a second template.
   const identity = useRef({ id: opened.id, created_at: opened.created_at })
   const [saved, setSaved] = useState(opened.id ? opened : undefined)
-  const isClean = useStore(editor.store, state => isAlike(state.design, saved))
+  const isClean = useStore(editor.store, state => isAlike(state.settled, saved))
   const [saving, printing] = [useTask(), useTask()]
 
   /** True when what is on the screen is stored. What was changed meanwhile was not sent, and is not. */
@@ -30,6 +31,7 @@ export function useDesignActions(editor: Editor, onSaved: () => void) {
     await saving.run(async () => {
       try {
         const sent = current()
+        requireCellSize(sent)
         validateTemplatePageFit(sent)
         const { template, serverSaved, error } = await saveTemplateV2({ ...sent, ...identity.current })
         identity.current = { id: template.id, created_at: template.created_at }

@@ -4,7 +4,7 @@ import { Refusal } from '../../../../common/refusal'
 import type { TextOf } from '../engine/layout/element'
 import { type PaintFor, paintCell, prepareCell } from '../engine/paintCell'
 
-/** The second painting waits for a rest, so that a drag paints once in a frame. */
+/** Loading and the second painting wait for a rest, so that a drag only paints, and once in a frame. */
 const REST_MS = 60
 
 interface Cell {
@@ -37,8 +37,10 @@ export function usePaintedCell(
   useLayoutEffect(() => {
     let isShown = true
     paint()
-    const prepared = prepareCell(template, textOf, purpose).catch(() => {})
-    const timer = setTimeout(() => prepared.then(() => isShown && paint()), REST_MS)
+    const timer = setTimeout(async () => {
+      await prepareCell(template, textOf, purpose).catch(() => {})
+      if (isShown) paint()
+    }, REST_MS)
     return () => {
       isShown = false
       clearTimeout(timer)

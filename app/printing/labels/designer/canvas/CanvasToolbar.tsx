@@ -1,6 +1,6 @@
-import { useStore } from 'zustand'
 import { ToggleRow } from '../../../../ui/controls/ToggleRow'
 import { gridOf } from '../model/sheet'
+import { useSettled } from '../useSettled'
 import { type CanvasProps, MIN_ZOOM_PX_PER_MM } from './view'
 
 const AUTO_TIP =
@@ -9,7 +9,7 @@ const MULTI_TIP =
   'Drag empty canvas to select several elements. Ctrl/⌘ + click adds or removes elements. On touch, enable this to select, then disable it to move the group.'
 
 export function CanvasToolbar({ editor, view, changeView, isWide }: CanvasProps & { isWide: boolean }) {
-  const { design, selection } = useStore(editor.store)
+  const { design, selection } = useSettled(editor)
   const { columns, rows, left, top } = gridOf(design)
   const { page_width, page_height, cell_width, cell_height } = design
   return (

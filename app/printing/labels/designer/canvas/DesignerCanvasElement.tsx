@@ -1,5 +1,4 @@
 import { useState } from 'react'
-import { useStore } from 'zustand'
 import type { BarcodeTemplateElement } from '../../../../../common/labels/template'
 import { Icon } from '../../../../ui/controls/Icon'
 import { refresh } from '../../../../ui/controls/icons'
@@ -9,6 +8,7 @@ import { getRotationDegrees } from '../../engine/layout/rotation'
 import { kindOf } from '../elementKinds'
 import type { Box } from '../model/geometry'
 import { inlineEditStartText, isInlineEditable } from '../model/previewText'
+import { useSettled } from '../useSettled'
 import { type GestureMode, type GestureProps, useElementGesture } from './gestures'
 
 type Props = GestureProps & { element: BarcodeTemplateElement }
@@ -29,7 +29,7 @@ export const placeOf = ({ x, y, width, height }: Box, zoom: number) => ({
 /** What is grasped of an element: its outline, its handles and its text editor. The painter draws what it shows. */
 export function DesignerCanvasElement(props: Props) {
   const { element, editor, view } = props
-  const { selection, editingId } = useStore(editor.store)
+  const { selection, editingId } = useSettled(editor)
   const move = useElementGesture(props, element, 'move')
   const isEditing = editingId === element.id
   const place = { ...placeOf(element, view.zoom), rotate: `${getRotationDegrees(element)}deg` }

@@ -8,6 +8,9 @@ import { placeOf } from './DesignerCanvasElement'
 /** A phone refuses a much larger canvas. A large page at a high zoom is shown less sharp instead. */
 const LONGEST_SIDE_PX = 3000
 
+/** As designer.css has it. Asking the page for it would cost a pass over its styles in every frame of a drag. */
+const SHEET_COLOUR = '#c9c6c0'
+
 /** The first cell is painted once, and copied to the place of every cell. */
 export function PagePicture({ design, zoom }: { design: BarcodeTemplateV2; zoom: number }) {
   const page = useRef<HTMLCanvasElement>(null)
@@ -23,7 +26,7 @@ export function PagePicture({ design, zoom }: { design: BarcodeTemplateV2; zoom:
     const scale = scaleFor(sheet.width, sheet.height)
     context.canvas.width = Math.ceil(sheet.width * scale)
     context.canvas.height = Math.ceil(sheet.height * scale)
-    context.strokeStyle = getComputedStyle(context.canvas).backgroundColor
+    context.strokeStyle = SHEET_COLOUR
     const { total, slots } = gridOf(design)
     for (let cell = 1; cell < total; cell++) {
       const { left, top, width, height } = placeOf(cellBox(design, cell), scale)

@@ -25,7 +25,7 @@ type Follow = (by: Point) => void
 function useGesture(
   { editor, view, cell }: GestureProps,
   begin: (press: PointerEvent, at: Point) => Follow | undefined,
-  onEnd?: () => void,
+  onEnd: () => void,
 ) {
   const follow = useRef<Follow>(undefined)
   const drag = useDrag({
@@ -52,7 +52,8 @@ function useGesture(
 
 export function useElementGesture(props: GestureProps, element: BarcodeTemplateElement, mode: GestureMode) {
   const { editor, view, changeView } = props
-  return useGesture(props, (press, at) => {
+
+  function begin(press: PointerEvent, at: Point): Follow | undefined {
     if (mode === 'move' && (view.isMultiSelect || addsToSelection(press)))
       return void editor.toggle(element.id)
     const { design, selection } = editor.store.getState()
@@ -72,7 +73,9 @@ export function useElementGesture(props: GestureProps, element: BarcodeTemplateE
       // From where it began: what an edge has pushed aside on the way comes back.
       editor.updateElement(element.id, { x: element.x, y: element.y, ...fields }, gesture)
     }
-  })
+  }
+
+  return useGesture(props, begin, editor.endGesture)
 }
 
 /** The rectangle that selects what it touches. A finger draws it only with multi-select on, and otherwise scrolls. */

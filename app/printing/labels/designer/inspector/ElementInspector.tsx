@@ -1,4 +1,4 @@
-import { type ComponentType, useState } from 'react'
+import { type ComponentType, type ReactNode, useState } from 'react'
 import type { BarcodeTemplateElement, ElementType } from '../../../../../common/labels/template'
 import { IconButton } from '../../../../ui/controls/IconButton'
 import { close, copy } from '../../../../ui/controls/icons'
@@ -14,7 +14,7 @@ import { BarcodeSection, QrSection } from './codeSections'
 import { FontSection } from './FontSection'
 import { ImageSection } from './ImageSection'
 import type { Inspected } from './inspected'
-import { PlacementSection, PositionSection } from './placeSections'
+import { PlacementSection } from './placeSections'
 import { TextBoxSection } from './TextBoxSection'
 import {
   CustomTextSection,
@@ -43,12 +43,15 @@ const OWN_SECTION = new Map<ElementType, ComponentType<Inspected>>([
   ['qrcode', QrSection],
 ])
 
-export function ElementInspector({
-  onDuplicate,
-  onRemove,
-  ...inspected
-}: Inspected & { onDuplicate: () => void; onRemove: () => void }) {
-  const { element, change, inBox } = inspected
+interface InspectorProps extends Inspected {
+  /** The fields for where it stands. A child has none: its box places it. */
+  place?: ReactNode
+  onDuplicate: () => void
+  onRemove: () => void
+}
+
+export function ElementInspector({ place, onDuplicate, onRemove, ...inspected }: InspectorProps) {
+  const { element, change } = inspected
   const OwnSection = OWN_SECTION.get(element.type)
   return (
     <>
@@ -60,7 +63,7 @@ export function ElementInspector({
         </div>
         {fieldsOf(element, change).check('Enabled', 'enabled', true)}
       </div>
-      {inBox ? <PlacementSection {...inspected} /> : <PositionSection {...inspected} />}
+      {place ?? <PlacementSection {...inspected} />}
       {!WITHOUT_FONT.includes(element.type) && <FontSection {...inspected} />}
       {OwnSection && <OwnSection {...inspected} />}
     </>

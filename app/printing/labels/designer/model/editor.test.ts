@@ -23,6 +23,9 @@ test('a dragged group stops at the edge as a whole, and one undo takes the whole
   const [group, drag] = [editor.selected(), Symbol()]
   for (const x of [2, 4, 50]) editor.moveElements(group, { x, y: -0.3 }, drag)
   expect(places()).toEqual(['7 0.7', '21 7.7'])
+  expect(state().settled.elements).toEqual(group)
+  editor.endGesture()
+  expect(state()).toMatchObject({ settled: state().design, canUndo: true })
   editor.moveElements(editor.selected(), { x: 0.1, y: 0 })
   editor.undo()
   expect([places(), state().canUndo]).toEqual([['1 1', '15 8'], false])

@@ -13,6 +13,8 @@ type Element = BarcodeTemplateElement
 interface Editing {
   /** Replaced on every change and never changed in place: the undo steps share their pictures. */
   design: BarcodeTemplateV2
+  /** The design, which stands still during a drag: the panels show this one, and leave each frame to the canvas. */
+  settled: BarcodeTemplateV2
   /** Ids of elements that exist, in the order in which they were selected. */
   selection: string[]
   /** The element whose text is being typed on the canvas. */
@@ -34,6 +36,7 @@ export function createEditor(template: BarcodeTemplateV2) {
   const history = createHistory<BarcodeTemplateV2>(UNDO_STEPS)
   const store = createStore<Editing>(() => ({
     design: template,
+    settled: template,
     selection: idsOf(template.elements.slice(0, 1)),
     editingId: null,
     canUndo: false,
@@ -43,17 +46,26 @@ export function createEditor(template: BarcodeTemplateV2) {
   const elements = () => now().design.elements
   const find = (id: string) => elements().find(element => element.id === id)
   const selected = () => elements().filter(element => now().selection.includes(element.id))
-  const select = (selection: string[]) => store.setState({ selection, editingId: null })
+  const select = (selection: string[]) =>
+    store.setState({ selection, editingId: null, settled: now().design })
 
   function show(design: BarcodeTemplateV2) {
     const existing = idsOf(design.elements)
     const selection = now().selection.filter(id => existing.includes(id))
-    store.setState({ design, selection, canUndo: history.canUndo(), canRedo: history.canRedo() })
+    store.setState({
+      design,
+      settled: design,
+      selection,
+      canUndo: history.canUndo(),
+      canRedo: history.canRedo(),
+    })
   }
 
   function updateTemplate(fields: Partial<BarcodeTemplateV2>, gesture?: unknown) {
     history.remember(now().design, gesture)
-    show({ ...now().design, ...fields })
+    const design = { ...now().design, ...fields }
+    if (gesture === undefined) show(design)
+    else store.setState({ design })
   }
 
   function updateElement(id: string, fields: Partial<Element>, gesture?: unknown) {
@@ -89,6 +101,7 @@ export function createEditor(template: BarcodeTemplateV2) {
     updateTemplate,
     updateElement,
     moveElements,
+    endGesture: () => show(now().design),
     undo: () => show(history.undo(now().design)),
     redo: () => show(history.redo(now().design)),
     selectAll: () => select(idsOf(elements())),

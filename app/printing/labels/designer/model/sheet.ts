@@ -1,4 +1,5 @@
 import type { BarcodeTemplateV2 } from '../../../../../common/labels/template'
+import { Refusal } from '../../../../../common/refusal'
 import { getCellOrigin, getTemplateCellLayout } from '../../engine/layout/cellGrid'
 import { type Box, tidy } from './geometry'
 
@@ -25,6 +26,12 @@ export function exceedsPage(design: BarcodeTemplateV2): boolean {
   const { left, top, width, height } = gridOf(design)
   const isBeyond = left + width > design.page_width + 0.01 || top + height > design.page_height + 0.01
   return Boolean(design.columns_per_page) && isBeyond
+}
+
+/** An emptied size would print as the usual one, and the sticker would not be what the canvas shows. */
+export function requireCellSize({ cell_width, cell_height }: BarcodeTemplateV2): void {
+  if (!(cell_width > 0 && cell_height > 0))
+    throw new Refusal('Enter the width and height of the label in Setup.')
 }
 
 export function pageFittedToCells(design: BarcodeTemplateV2): Partial<BarcodeTemplateV2> {

@@ -2,10 +2,22 @@ import { useStore } from 'zustand'
 import { Button } from '../../../../ui/controls/Button'
 import { Group, Hint } from '../fields'
 import { ElementInspector } from '../inspector/ElementInspector'
+import { PositionSection } from '../inspector/placeSections'
 import type { Editor } from '../model/editor'
+import { useSettled } from '../useSettled'
+
+/** The only fields that follow a drag. */
+function LivePosition({ editor, id }: { editor: Editor; id: string }) {
+  const design = useStore(editor.store, state => state.design)
+  const element = design.elements.find(one => one.id === id)
+  if (!element) return null
+  return (
+    <PositionSection element={element} template={design} change={patch => editor.updateElement(id, patch)} />
+  )
+}
 
 export function ElementPanel({ editor }: { editor: Editor }) {
-  const { design, selection } = useStore(editor.store)
+  const { design, selection } = useSettled(editor)
   const element = design.elements.find(({ id }) => id === selection[0])
   if (!element) {
     return (
@@ -47,6 +59,7 @@ export function ElementPanel({ editor }: { editor: Editor }) {
       key={element.id}
       element={element}
       template={design}
+      place={<LivePosition editor={editor} id={element.id} />}
       change={patch => editor.updateElement(element.id, patch)}
       onDuplicate={() => editor.duplicate(element.id)}
       onRemove={() => editor.remove([element.id])}

@@ -1,4 +1,3 @@
-import { useStore } from 'zustand'
 import { TEMPLATE_ELEMENT_TYPES } from '../../../../../common/labels/catalogues'
 import type { BarcodeTemplateElement, ElementType } from '../../../../../common/labels/template'
 import { classes } from '../../../../ui/classes'
@@ -10,6 +9,7 @@ import { kindOf } from '../elementKinds'
 import { Group, Hint } from '../fields'
 import { addsToSelection } from '../keys'
 import type { Editor } from '../model/editor'
+import { useSettled } from '../useSettled'
 
 export function Palette({ onAdd }: { onAdd: (type: ElementType) => void }) {
   return (
@@ -38,7 +38,7 @@ function nameOf({ type, content }: BarcodeTemplateElement): string {
 
 /** The element in front stands first. */
 export function Layers({ editor, isMultiSelect }: { editor: Editor; isMultiSelect: boolean }) {
-  const { design, selection } = useStore(editor.store)
+  const { design, selection } = useSettled(editor)
   return (
     <Group title="Layers">
       {design.elements.length === 0 && <Hint>No elements yet</Hint>}
