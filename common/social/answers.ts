@@ -103,6 +103,8 @@ export interface MetaHubOrder {
   notes: string
   items: { id: number; name: string; item_code: string | null; quantity: number; unit_price: number }[]
   fulfilled_sale_id: number | null
+  /** By which staff find that bill. */
+  sale_number: string
 }
 
 export interface MetaHub {

@@ -217,3 +217,13 @@ test('no cheque is read without a key, for another branch, or for somebody who m
   )
   expect((await scanCheque(shop, staff.token)).status).toBe(403)
 })
+
+test('a description is written from the facts of a product, without what an import noted of its costs', async () => {
+  const { owner, outside } = await shopWith(KEYS)
+  outside.behaviour.says = ' A mild soap. '
+  const facts = { product_name: 'Soap', notes: 'Handmade\nSource file: load.xlsx\nUnit cost: 98.76' }
+  const { body } = await owner.call('POST', '/api/v1/ai/product-description', facts)
+  expect(body.description).toBe('A mild soap.')
+  expect(outside.requests[0]?.body).toContain('Handmade')
+  expect(outside.requests[0]?.body).not.toContain('98.76')
+})

@@ -88,6 +88,7 @@ async function listChatOrders(queries: Queries, businessId: number): Promise<Met
     notes: agreed.notes.split('\n').slice(1).join('\n'),
     items: agreed.items.map(item => ({ ...item, name: item.product_name })),
     fulfilled_sale_id: status === 'cancelled' ? null : (bills[0]?.id ?? null),
+    sale_number: bills.map(bill => bill.sale_number).join(', '),
   }))
 }
 

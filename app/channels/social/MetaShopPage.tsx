@@ -90,7 +90,12 @@ export function MetaShopPage({ businessId }: { businessId: number }) {
       >
         <div className="mt-3 grid grid-cols-1 gap-3">
           {view === 'whatsapp Overview' && <WhatsAppOverview {...shown} />}
-          {view === 'whatsapp Orders' && <OrdersCard businessId={businessId} orders={hub?.orders} />}
+          {view === 'whatsapp Orders' && (
+            <OrdersCard
+              businessId={businessId}
+              orders={hubReading.error ? (hub?.orders ?? []) : hub?.orders}
+            />
+          )}
           {view === 'whatsapp Templates' && <Templates {...shown} />}
           {view === 'instagram Overview' && <InstagramOverview {...shown} />}
           {view === 'instagram Settings' && <InstagramSteps />}

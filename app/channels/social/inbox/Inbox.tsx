@@ -106,8 +106,10 @@ export function Inbox({ businessId, phone, isAtTill }: InboxProps) {
         aria-expanded={isOpen}
         className={classes(
           'fixed z-20 grid size-11 place-items-center rounded-full border border-line bg-raised text-good shadow-lg',
-          // The till's keys fill the lower right.
-          isAtTill ? 'top-1/2 -left-2' : 'right-4 bottom-[calc(var(--footer)+12px)] sm:bottom-5',
+          // The till's keys fill the lower right, and on a small screen it would cover one anywhere.
+          isAtTill
+            ? 'top-1/2 -left-2 max-wide:hidden'
+            : 'right-4 bottom-[calc(var(--footer)+12px)] sm:bottom-5',
         )}
         onClick={() => setOpen(!isOpen)}
       >

@@ -80,7 +80,7 @@ function Order({ businessId, order }: { businessId: number; order: MetaHubOrder 
         ))}
       </Rows>
       <b className="text-right tabular-nums">Total {money(order.total)}</b>
-      {order.fulfilled_sale_id && <Hint>Bill #{order.fulfilled_sale_id} is in sales.</Hint>}
+      {order.fulfilled_sale_id && <Hint>Bill #{order.sale_number} is in sales.</Hint>}
       <Message>{note}</Message>
       <Message isFault>{saving.fault}</Message>
       <Buttons>
