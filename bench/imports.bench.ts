@@ -43,6 +43,9 @@ test('a long load list is read while the page answers', async () => {
       new SaxesParser().write(strFromU8(part)).close()
   }
 
+  const start = performance.now()
+  await ours()
+  console.log(`The first reading, which starts the worker: ${(performance.now() - start).toFixed(0)} ms`)
   await compare('Reading 5,000 rows with 500 photos', { ours, bare }, 7)
   console.log(`The page's longest pause meanwhile: ${longestPauseMs.toFixed(0)} ms`)
 })

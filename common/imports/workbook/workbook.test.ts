@@ -2,6 +2,7 @@ import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
 import { expect, test } from 'vitest'
 import type { ImportProgress } from '../receipts'
 import { compressWorkbookPhotos } from './compressPhotos'
+import { copyWithoutPhotos } from './copyWithoutPhotos'
 import { columnLettersToNumber } from './parts'
 import { readLoadListWorkbook } from './readLoadList'
 import { addPhoto, openSheet, saveWorkbook, supplierWorkbook } from './testing'
@@ -171,4 +172,13 @@ test('smaller photos take the place of the large ones, and one that cannot be re
   })
   expect(mug?.imagePath).toBe('xl/media/image3.png')
   expect(await compressWorkbookPhotos(LIST, async same => same)).toBe(LIST)
+})
+
+test('a copy without the photos reads the same, and what is no workbook is copied as it is', async () => {
+  const bytes = await supplierWorkbook([{ B: 'K1', D: 'Kettle', G: 10 }], sheet => addPhoto(sheet, 2))
+  const copy = copyWithoutPhotos(bytes)
+  expect(copy).not.toEqual(bytes)
+  expect(rowsOf(copy)).toEqual(rowsOf(bytes))
+  for (const broken of [bytes.slice(0, 5), bytes.slice(0, -1), bytes.slice(-40)])
+    expect(copyWithoutPhotos(broken)).toEqual(broken)
 })
