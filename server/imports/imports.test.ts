@@ -2,7 +2,9 @@ import { strToU8, unzipSync, zipSync } from 'fflate'
 import { expect, test } from 'vitest'
 import { IMPORTS_PATH } from '../../common/imports/catalog'
 import { addPhoto, openSheet, PHOTO, supplierWorkbook } from '../../common/imports/workbook/testing'
+import { findMembership } from '../accounts/people'
 import { hire, newShop } from '../accounts/testing'
+import { writeRecords } from '../records/write'
 import { testServer } from '../testing'
 
 const LIST = await supplierWorkbook(
@@ -22,12 +24,15 @@ async function importingShop() {
   const authorization = `Bearer ${shop.owner.token}`
   const { call } = shop.owner
 
-  async function upload(bytes: Uint8Array, fileId = 'list', state = {}) {
+  async function upload(bytes: Uint8Array, fileId = 'list', state = {}, by = shop.owner) {
     const form = new FormData()
     form.set('metadata', JSON.stringify({ state }))
     form.set('file', new File([new Uint8Array(bytes)], 'March.xlsx'))
     const encoded = new Response(form)
-    const headers = { authorization, 'content-type': encoded.headers.get('content-type') ?? '' }
+    const headers = {
+      authorization: `Bearer ${by.token}`,
+      'content-type': encoded.headers.get('content-type') ?? '',
+    }
     const payload = Buffer.from(await encoded.arrayBuffer())
     const answer = await server.app.inject({ method: 'POST', url: at(`/${fileId}`), headers, payload })
     return { status: answer.statusCode, body: answer.json() }
@@ -123,6 +128,20 @@ test('a deleted list comes back without its history, as one file for all devices
   expect(other.body.file.fileId).toBe(one.body.file.fileId)
   expect(one.body.state).toEqual({ resetHistory: true, progress: {}, sourceQuantities: {} })
   expect((await rows()).rows[1]).toMatchObject({ remaining: 100, importProgress: null })
+})
+
+test('who may not add products sees the lists, but neither imports, adds nor deletes one', async () => {
+  const { server, businessId, branchId, at, upload, claim, rows } = await importingShop()
+  const { revision } = (await upload(LIST)).body
+  const staff = await hire(server, businessId, branchId, 'cashier')
+  const { id = 0 } = (await findMembership(server.database, businessId, staff.person.id)) ?? {}
+  await writeRecords(server.database, businessId, records =>
+    records.update('user_permissions', { business_id: businessId, id }, { items: [] }),
+  )
+  expect((await claim('his', revision, staff)).status).toBe(403)
+  expect((await upload(LIST, 'other', {}, staff)).status).toBe(403)
+  expect((await staff.call('DELETE', at('/list', `&revision=${revision}`))).status).toBe(403)
+  expect((await rows('', staff)).rows).toHaveLength(2)
 })
 
 test('hostile files and ids are refused in one sentence, and the server goes on', async () => {

@@ -39,6 +39,12 @@ export async function importRoutes(app: FastifyInstance, { database }: Ground): 
     return [branch.business_id, fileParams.parse(request.params).fileId]
   }
 
+  /** Lists are added and deleted by those who may import: with a list goes the history that keeps a row from coming twice. */
+  async function managedFile(request: FastifyRequest): Promise<FileKey> {
+    requireRight((await requirePlace(request)).member, 'products', 'add')
+    return askedFile(request)
+  }
+
   async function answerState(request: FastifyRequest, key: FileKey): Promise<StateAnswer> {
     const { business_id, branch_id } = placeForm.parse(request.query)
     const [state, [file]] = await Promise.all([
@@ -73,7 +79,7 @@ export async function importRoutes(app: FastifyInstance, { database }: Ground): 
   const upload = streamedUpload({
     mostBytes: MOST_WORKBOOK_BYTES,
     tooLarge: WORKBOOK_TOO_LARGE,
-    allow: askedFile,
+    allow: managedFile,
   })
   app.post(FILE, upload, async request => {
     const key = await askedFile(request)
@@ -89,7 +95,7 @@ export async function importRoutes(app: FastifyInstance, { database }: Ground): 
   })
 
   app.delete(FILE, async request => {
-    const key = await askedFile(request)
+    const key = await managedFile(request)
     const { revision } = z.object({ revision: z.coerce.number().catch(0) }).parse(request.query)
     await database.transaction(tx => deleteFile(tx, key, revision))
     return { success: true }
