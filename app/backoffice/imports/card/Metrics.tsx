@@ -60,7 +60,8 @@ interface MetricsProps {
   toggle: ComponentProps<'button'>
 }
 
-const THREE = 'grid grid-cols-3 gap-1.5'
+/** A long figure widens its tile, and is never broken. */
+const THREE = 'grid grid-cols-[repeat(3,minmax(min-content,1fr))] gap-1.5'
 
 /** Packing, prices and clearance of a row, three figures each. */
 export function Metrics({ row, costs, exchangeRate, editor, busy, toggle }: MetricsProps) {
@@ -78,7 +79,7 @@ export function Metrics({ row, costs, exchangeRate, editor, busy, toggle }: Metr
 
   return (
     <div className="grid gap-1.5 @4xl:grid-cols-[6fr_9fr_10fr]">
-      <div ref={packing} className="relative grid grid-cols-[repeat(3,minmax(min-content,1fr))] gap-1.5">
+      <div ref={packing} className={classes('relative', THREE)}>
         <LoadListMetric title="CTN / cartons" value={asNumber(costs.cartons)} />
         <LoadListMetric title="Items per CTN" value={costs.perCarton.map(asNumber).join(' / ') || '—'} />
         <LoadListMetric

@@ -6,6 +6,7 @@ import {
 import { WORKBOOK_TYPE } from '../../../../common/imports/loadList'
 import { rebuildFileProgress } from '../../../../common/imports/rebuildProgress'
 import type { ImportProgress } from '../../../../common/imports/receipts'
+import { balanceCopyName } from '../../../../common/imports/workbook/writeBalance'
 import { getLocalProducts } from '../../../data/products/catalogue'
 import { saveFile } from '../../../documents/files'
 import { errorMessage } from '../../../foundation/errors/errorMessage'
@@ -85,7 +86,7 @@ export const downloadUpdatedWorkbook = (workspace: Workspace) =>
     const { fileId, name } = workspace.requireOpen().file
     await readProgress(workspace)
     const workbook = new Blob([await workspace.client.download(fileId)], { type: WORKBOOK_TYPE })
-    await saveFile(workbook, name.replace(/\.xlsx$/i, ' - import balance.xlsx'))
+    await saveFile(workbook, balanceCopyName(name))
     workspace.set({ notice: 'Updated Excel downloaded. The original file on disk was not changed.' })
   })
 

@@ -54,10 +54,13 @@ export function CatalogList({ user, catalog, list, files, onOpen }: PaneProps) {
     }
     const change = (fields: RowChange) =>
       list.update.run(async () => {
-        await withClient(user.id, file, client =>
-          client.push(file.fileId, { progress: { [listed.id]: fields } }),
-        )
+        const [changed] = await withClient(user.id, file, async client => {
+          await client.push(file.fileId, { progress: { [listed.id]: fields } })
+          return client.files()
+        })
         list.showChange(listed, fields)
+        // Else his own change would refuse his deletion of the file, as if another device had made it.
+        if (changed) catalog.replace(changed)
       })
     const label = own.length > 0 ? `Add stock${linkedCode ? ` · ${linkedCode}` : ''}` : 'Create product'
     return (

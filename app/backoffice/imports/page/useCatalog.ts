@@ -44,6 +44,11 @@ export function useCatalog(user: Importer) {
     fault: fault || recoveryFault,
     reloads,
     reload,
+    replace: (file: CatalogFile) =>
+      setLists(now => ({
+        ...now,
+        files: now.files.map(one => (fileKeyOf(one) === fileKeyOf(file) ? file : one)),
+      })),
     forget: (file: CatalogFile) =>
       setLists(now => ({ ...now, files: now.files.filter(one => fileKeyOf(one) !== fileKeyOf(file)) })),
   }

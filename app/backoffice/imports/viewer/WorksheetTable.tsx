@@ -18,7 +18,8 @@ const NUMBER_WIDTH = 64
 
 /** Known before the rows are drawn, so that no column moves while somebody scrolls. */
 function widthsOf({ columns, blocks }: WorksheetModel): number[] {
-  const letters = new Map(columns.map(([column, label]) => [column, Math.min(label.length, 10)]))
+  // Headers are mostly in capitals, which are wider.
+  const letters = new Map(columns.map(([column, label]) => [column, Math.min(label.length * 1.2, 12)]))
   for (const { cells } of blocks.flat())
     for (const { column, value, imagePath } of cells)
       letters.set(column, Math.max(letters.get(column) ?? 0, imagePath ? 8 : value.length))
