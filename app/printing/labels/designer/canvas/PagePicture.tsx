@@ -17,7 +17,7 @@ export function PagePicture({ design, zoom }: { design: BarcodeTemplateV2; zoom:
   const first = useRef<HTMLCanvasElement>(null)
   const sheet = sheetOf(design)
   const scaleFor = (width: number, height: number) =>
-    Math.min(zoom * devicePixelRatio, LONGEST_SIDE_PX / Math.max(width, height))
+    Math.min(zoom * devicePixelRatio, LONGEST_SIDE_PX / Math.max(1, width, height))
   const textOf = useMemo(() => previewTextsOf(design), [design])
 
   function copyToOthers() {

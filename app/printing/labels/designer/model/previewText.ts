@@ -42,7 +42,10 @@ function sampleElementText({ type, content, price_prefix, price_suffix }: Elemen
     warranty: `${prefix}1 year`,
     qrcode: '',
   }
-  return samples[type] ?? (content || STAND_INS.get(type) || type)
+  // A file may name any type, also one that every object has a member for.
+  return (
+    (Object.hasOwn(samples, type) ? samples[type] : undefined) ?? (content || STAND_INS.get(type) || type)
+  )
 }
 
 function elementPreviewText(element: Element, label: V2Label): string {

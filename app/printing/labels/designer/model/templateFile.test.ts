@@ -43,8 +43,9 @@ test('a file brings no printer command, and nothing that would break the designe
     darkness: '1~JR',
     speed: '4',
     cell_width: null,
+    cell_height: -5,
     template_name: {},
-    elements: [null, { type: 'text_box', elements: 'none', content: 5, x: '2', width: [] }],
+    elements: [null, { type: 'text_box', elements: 'none', content: 5, x: '2', width: [], height: -1 }],
   })
   expect({ ...settings, elements: OPEN.elements }).toEqual({ ...OPEN, speed: 4 })
   expect(elements).toEqual([{ id: expect.any(String), type: 'text_box', x: 2, y: 1, width: 28, height: 4 }])

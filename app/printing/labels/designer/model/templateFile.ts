@@ -19,6 +19,7 @@ const number: Reader = value => {
   const read = typeof value === 'string' && value.trim() ? Number(value) : value
   return Number.isFinite(read) ? read : undefined
 }
+const size: Reader = value => (Number(number(value)) > 0 ? number(value) : undefined)
 const orNull =
   (read: Reader): Reader =>
   value =>
@@ -33,12 +34,13 @@ const each = (read: Reader, names: string) => Object.fromEntries(names.split(' '
 const TEMPLATE_FIELDS: Record<string, Reader> = {
   template_name: text,
   is_default: flag,
-  ...each(number, 'page_width page_height cells_per_page'),
+  ...each(size, 'page_width page_height cells_per_page'),
   ...each(orNull(number), 'columns_per_page row_gap'),
   print_cells: orNull(value => (Array.isArray(value) ? value.filter(Number.isInteger) : undefined)),
   cell_border_enabled: flag,
-  ...each(number, 'cell_border_width_mm cell_border_inset_mm cell_width cell_height cell_gap'),
-  ...each(number, 'page_left_margin page_top_margin'),
+  ...each(number, 'cell_border_width_mm cell_border_inset_mm'),
+  ...each(size, 'cell_width cell_height'),
+  ...each(number, 'cell_gap page_left_margin page_top_margin'),
   last_cell_marker_enabled: flag,
   ...each(text, 'last_cell_marker_shape last_cell_marker_style'),
   ...each(
@@ -53,7 +55,8 @@ const TEMPLATE_FIELDS: Record<string, Reader> = {
 }
 
 const ELEMENT_FIELDS: Record<string, Reader> = {
-  ...each(number, 'x y width height rotation_deg font_size max_length box_gap_mm layout_weight'),
+  ...each(size, 'width height font_size'),
+  ...each(number, 'x y rotation_deg max_length box_gap_mm layout_weight'),
   barcode_module_width: orNull(number),
   ...each(flag, 'enabled auto_fit show_background barcode_show_text barcode_fake_bars price_cross_out'),
   ...each(text, 'id type rotation text_align font_family font_weight font_style color background_color'),
