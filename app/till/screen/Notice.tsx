@@ -69,7 +69,12 @@ export function Notice({ duration, tone, isAbove = false, action, onGone, childr
   return createPortal(
     <div
       role="status"
-      className={classes('till-notice', `till-notice--${tone}`, isLeaving && 'till-notice--leaving')}
+      className={classes(
+        'till-notice',
+        `till-notice--${tone}`,
+        isAbove && tone === 'bad' && !action && 'till-notice--over-dialogs',
+        isLeaving && 'till-notice--leaving',
+      )}
       style={{ translate: `${offset}px`, ...placeOf(isAbove || isStacked) }}
       onPointerDown={event => {
         if (event.target instanceof Element && event.target.closest('button')) return
