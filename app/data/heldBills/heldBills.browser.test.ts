@@ -17,7 +17,7 @@ test.each([
   [{ items: lines, discount_amount: 20, payments: { tax_amount: 5 } }, { total: 135 }],
   [
     { cart: lines, payments: {}, payments_data: { customer, discount_amount: '10' } },
-    { customer, discount_amount: 10, total: 140 },
+    { customer: { customer_name: 'Nimali' }, discount_amount: 10, total: 140 },
   ],
 ])('a held bill of an older shape is read: %j', (stored, read) => {
   expect(toHeldBill(stored)).toMatchObject(read)

@@ -9,6 +9,7 @@ import { getCurrentUserContext } from '../../auth/scope'
 import { recordKey } from '../../storage/database/records'
 import type { TableRow } from '../../storage/database/schema'
 import { writeTogether } from '../../storage/database/writeTogether'
+import { isRecord } from '../../storage/outbox/payloadTimes'
 import { queueChange } from '../../storage/outbox/queueChange'
 import { queueRecordEdit } from '../../storage/outbox/unsyncedEdits'
 import { getAllByIndex } from '../../storage/reads/queries'
@@ -114,10 +115,14 @@ export function toHeldBill(row: Fields): HeldBill {
   const linesCents = sumOf(items, line => readCents(line.line_total))
   const total =
     readNumber(bill.total) ?? readNumber(bill.total_amount) ?? toRupees(linesCents - discountCents + taxCents)
+  const customer = isRecord(bill.customer) ? bill.customer : null
   // Normalising has filled in what a held bill has beside its lines and sums.
   return {
     ...bill,
     items,
+    customer: customer?.name
+      ? { ...customer, customer_name: customer.customer_name || customer.name }
+      : customer,
     discount_amount: toRupees(discountCents),
     tax_amount: toRupees(taxCents),
     total,

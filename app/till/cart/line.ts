@@ -84,7 +84,7 @@ export function toCartLine(stored: Readonly<Record<string, unknown>>): CartLine 
     cart_item_id: String(stored.cart_item_id || newLocalId()),
     product_id: id,
     item_code: String(stored.item_code ?? ''),
-    product_name: String(stored.product_name ?? ''),
+    product_name: String(stored.product_name ?? stored.name ?? ''),
     quantity: Math.abs(number('quantity')) || 1,
     unit_price: number('unit_price'),
     line_total: toRupees(readCents(stored.line_total)),
