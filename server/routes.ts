@@ -21,6 +21,7 @@ import { printingRoutes } from './printing/routes'
 import { itemCodeCounterRoutes } from './products/itemCodeCounter'
 import { productRoutes } from './products/product'
 import { productSummaryRoutes } from './products/summary'
+import { notificationRoutes } from './push/routes'
 import { receiptRoutes } from './receipts/routes'
 import { registerRoutes } from './registers/routes'
 import { releaseRoutes } from './releases/routes'
@@ -65,6 +66,7 @@ export const CLOSED_ROUTES = [
   itemCodeCounterRoutes,
   labelColumnRoutes,
   labelTemplateRoutes,
+  notificationRoutes,
   pictureRoutes,
   presenceRoutes,
   productRoutes,

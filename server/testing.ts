@@ -26,13 +26,14 @@ export interface TestServer {
 
 export async function testServer(
   settings: Partial<Config> = {},
-  { applicationDir = '' } = {},
-): Promise<TestServer> {
+  { applicationDir = '', fetchPublic }: Partial<Ground> = {},
+): Promise<TestServer & Ground> {
   const texts: TestServer['texts'] = []
   const ground: Ground = {
     config: { ...readConfig({ SECRETS_KEY: 'of the tests' }), ...settings },
     database: connectDatabase({ ...inject('testDatabase'), max: 5 }),
     applicationDir,
+    fetchPublic,
     sendSms: async (phone, text) => {
       texts.push({ phone, text })
     },

@@ -1,7 +1,7 @@
 import { disablePwaServiceWorkerInNativeApp, usesBundledNativeUi } from '../foundation/shells/pageBridge'
 import { lsColon } from '../foundation/slot'
 import { APP_VERSION } from '../foundation/version'
-import { isUiBusy } from '../storage/database/busy'
+import { isInUse } from './isInUse'
 import { recordUpdateProgress } from './progress'
 
 const BASE = import.meta.env.BASE_URL
@@ -113,13 +113,6 @@ function reloadUnderNewAgent(): void {
   const allowReload = () => setTimeout(() => sessionStorage.removeItem(RELOADED), GUARD_MS)
   if (document.readyState === 'complete') allowReload()
   else window.addEventListener('load', allowReload, { once: true })
-}
-
-function isInUse(): boolean {
-  const field = document.activeElement
-  const isTyping =
-    (field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement) && field.value !== ''
-  return isUiBusy() || isTyping
 }
 
 function askVersion(agent: ServiceWorker): Promise<string | null> {

@@ -14,6 +14,8 @@ import { isPlatformOwner } from './platformOwner'
 interface Rights {
   role: string | null
   grants: { module: string; action: string; is_granted: boolean }[]
+  /** He is owner or admin of some business, perhaps another one. */
+  runsABusiness?: boolean
 }
 
 const MEMBERSHIPS = ['business_users', 'business_user']
@@ -36,7 +38,10 @@ async function readRights(): Promise<Rights> {
   )
   // Right after the sign-in there are no rows yet, but the session knows the role.
   const role = (String(own?.role ?? '').trim() || user.role || '').trim().toLowerCase() || null
-  if (!own || isFullRole(role)) return { role, grants: [] }
+  const runsABusiness = memberships.some(
+    row => isInUse(row) && Number(row.user_id) === user.id && isFullRole(String(row.role)),
+  )
+  if (!own || isFullRole(role)) return { role, grants: [], runsABusiness }
 
   const id = Number(own.id ?? own.server_id)
   const rows = await getTablesRowsByTableOrEntity(GRANTS, GRANTS)
@@ -49,7 +54,7 @@ async function readRights(): Promise<Rights> {
       is_granted: row.is_granted as boolean,
     }))
   // The last row of a pair counts, and the check takes the first.
-  return { role, grants: grants.reverse() }
+  return { role, grants: grants.reverse(), runsABusiness }
 }
 
 /** "owner", "admin" and others, in lower case; null without a role in the present business. */
@@ -88,11 +93,12 @@ function start(): void {
 export function usePermissions() {
   useEffect(start, [])
   const { rights } = useStore(store)
-  const { role, grants } = rights ?? NO_RIGHTS
+  const { role, grants, runsABusiness = false } = rights ?? NO_RIGHTS
   return {
     loading: rights === null,
     userRole: role,
     isOwnerOrAdmin: isFullRole(role),
+    canEnablePush: isFullRole(role) || runsABusiness,
     hasPermission: <M extends Module>(module: M, action: Action<M>): boolean =>
       role !== null && hasPermission(role, grants, module, action),
     /** For the buttons of a kind's own screen: `may('suppliers', 'update')`. The server goes by the same table. */

@@ -1,4 +1,5 @@
 import { Suspense, useState } from 'react'
+import { usePermissions } from '../auth/permissions'
 import { Icon } from '../ui/controls/Icon'
 import { Tabs } from '../ui/controls/Tabs'
 import { Dialog } from '../ui/layers/Dialog'
@@ -19,7 +20,11 @@ const BAR = SETTINGS_TABS.map(({ id, icon, label }) => ({
 export function SettingsModal({ onClose }: { onClose: () => void }) {
   /** The last one is shown. */
   const [visited, setVisited] = useState([DEFAULT_SETTINGS_TAB])
-  const activeTab = visited.at(-1) ?? DEFAULT_SETTINGS_TAB
+  const rights = usePermissions()
+  const isListed = (tabId?: string) =>
+    SETTINGS_TABS.some(({ id, isShown }) => id === tabId && (isShown?.(rights) ?? true))
+  const chosen = visited.at(-1)
+  const activeTab = chosen && isListed(chosen) ? chosen : DEFAULT_SETTINGS_TAB
   const drawn = SETTINGS_TABS.filter(
     ({ id, keepsEdits }) => id === activeTab || (keepsEdits && visited.includes(id)),
   )
@@ -27,7 +32,7 @@ export function SettingsModal({ onClose }: { onClose: () => void }) {
     <Dialog title="Settings" size="full" focusesClose onClose={onClose} footer={<ApplicationActions />}>
       <Tabs
         label="Settings"
-        tabs={BAR}
+        tabs={BAR.filter(({ id }) => isListed(id))}
         value={activeTab}
         onChange={next => setVisited([...visited.filter(id => id !== next), next])}
       >

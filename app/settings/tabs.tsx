@@ -1,5 +1,9 @@
 import { type ComponentType, lazy } from 'react'
-import { bank, card, gear, keypad, print, receipt, sparkles, star } from '../ui/controls/icons'
+import type { usePermissions } from '../auth/permissions'
+import { bank, bell, card, gear, keypad, print, receipt, sparkles, star } from '../ui/controls/icons'
+import { offersNotifications } from './notifications/offersNotifications'
+
+export type Rights = ReturnType<typeof usePermissions>
 
 interface SettingsTab {
   id: string
@@ -9,6 +13,7 @@ interface SettingsTab {
   Panel: ComponentType<{ onClose: () => void }> | ComponentType
   /** What was typed and not saved is still there after a look at another tab. */
   keepsEdits?: boolean
+  isShown?: (rights: Rights) => boolean
 }
 
 /** The code of a panel is fetched when its tab is first shown. */
@@ -71,5 +76,12 @@ export const SETTINGS_TABS: readonly SettingsTab[] = [
     icon: keypad,
     label: 'Keyboard',
     Panel: panel(() => import('./keypad/KeyboardSettingsContent'), 'KeyboardSettingsContent'),
+  },
+  {
+    id: 'notifications',
+    icon: bell,
+    label: 'Notifications',
+    isShown: offersNotifications,
+    Panel: panel(() => import('./notifications/NotificationsTabPanel'), 'NotificationsTabPanel'),
   },
 ]

@@ -1,3 +1,4 @@
+import { keepPushInStep } from '../agent/push/subscription'
 import { startOnlinePresencePolling } from '../auth/presence/onlinePresence'
 import { fetchAiSettingsFromServer } from '../data/ai/aiSettings'
 import { loadChequeBankLayouts } from '../data/banks/chequeBanks'
@@ -50,6 +51,7 @@ export const services: Service[] = [
   { follows: ['id', 'business_id', 'branch_id'], start: startAutoPrint },
   { follows: ['id', 'business_id'], start: startGiftVoucherOfflineSync },
   { follows: ['id', 'business_id'], start: keepBusinessAlerts },
+  { follows: ['id'], start: keepPushInStep },
   { follows: ['id', 'business_id'], start: user => startAddressSync(user.business_id) },
   { follows: ['id', 'business_id'], start: startOnlinePresencePolling },
   { follows: ['id', 'business_id', 'branch_id'], start: startPrinterDetection },

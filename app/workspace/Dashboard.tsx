@@ -1,4 +1,5 @@
 import { EmployeeQrClockListener } from '../backoffice/attendance/EmployeeQrClockListener'
+import { PushEnableBanner } from '../settings/notifications/PushEnableBanner'
 import './frame.css'
 import './drawer.css'
 import { Suspense, useEffect, useState } from 'react'
@@ -146,6 +147,7 @@ function Frame({ user }: { user: SessionUser }) {
         <ArrivalNotice onOpen={() => open('onlinePresence')} />
       </ErrorBoundary>
 
+      {!fillsWindow && <PushEnableBanner />}
       {(isHome || place.page === 'employees') && <EmployeeQrClockListener />}
       {till && <TillHost till={till} isActive={isTill} workspace={workspace} />}
       {!isTill && (

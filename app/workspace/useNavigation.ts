@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { followNotificationPresses } from '../agent/push/notificationPresses'
 import { onAppEvent } from '../foundation/events'
 import { getStartupPage } from '../foundation/generalSettings'
 import {
@@ -57,6 +58,16 @@ export function useNavigation() {
             ? { customer: openCustomerAccount, key: Date.now() }
             : undefined
         setPlace(toPlace(page, { productId: product, customerAccount }))
+      }),
+    [],
+  )
+
+  useEffect(
+    () =>
+      followNotificationPresses(page => {
+        if (!isPage(page) || page === currentEntry().page) return
+        pushPage(page)
+        setPlace(toPlace(page))
       }),
     [],
   )

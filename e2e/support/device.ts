@@ -94,9 +94,16 @@ export class Device {
       // Moving backgrounds of many browsers side by side would take the processor from the journeys.
       reducedMotion: 'reduce',
     })
+    await this.context.addInitScript(putOffPushInvitation)
     if (this.clockAheadInMs) await this.context.addInitScript(setClockAhead, this.clockAheadInMs)
     this.page = this.context.pages()[0] ?? (await this.context.newPage())
   }
+}
+
+/** It would cover whichever page an owner is on ten seconds into a journey. */
+function putOffPushInvitation(): void {
+  if (location.protocol.startsWith('http') && !sessionStorage.getItem('wantsPushInvitation'))
+    localStorage.setItem('tavro_app:push_banner_dismissed_at', String(Date.now() + 365 * 24 * 3_600_000))
 }
 
 function setClockAhead(ms: number): void {

@@ -1,6 +1,7 @@
 import { findFile, makeCopy, repairCopy, switchToCopy } from './copy'
 import { entryPage, reloadedPage } from './pages'
 import { precacheProgress, reportProgress } from './progress'
+import { openNotification, showPush, subscribeAgain } from './push'
 import { addressOf, agent, BASE, files, tellWindows } from './scope'
 
 const addresses = new Set(files.map(addressOf))
@@ -64,5 +65,11 @@ agent.addEventListener('sync' as 'message', event => {
   const { tag } = event as unknown as { tag: string }
   if (tag === 'pos-outbox-sync') event.waitUntil(tellWindows({ type: 'sync-now' }))
 })
+
+agent.addEventListener('push', event => event.waitUntil(showPush(event.data)))
+agent.addEventListener('notificationclick', event => event.waitUntil(openNotification(event.notification)))
+agent.addEventListener('pushsubscriptionchange', event =>
+  event.waitUntil(subscribeAgain(event.oldSubscription?.endpoint ?? null)),
+)
 
 reportProgress()

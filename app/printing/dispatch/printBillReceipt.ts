@@ -1,5 +1,6 @@
 import type { StoredSale, StoredSaleLine } from '../../../common/sale/records'
 import { getLocalSaleById } from '../../data/sales/saleLines'
+import { markSaleInProgress } from '../../foundation/saleInProgress'
 import { getBusinessReceiptSettings } from '../receipts/template/businessReceiptSettings'
 import type { PrintResult } from './printResult'
 
@@ -15,10 +16,12 @@ const loadPrinting = () =>
   Promise.all([import('../receipts/payload/buildReceiptPayload'), import('./sendReceipt')])
 
 /** Prints a paid bill, new or stored, on the chosen receipt printer. */
-export async function printBillReceipt(
-  bill: PrintableBill,
-  { isAsked = false }: PrintBillOptions = {},
-): Promise<PrintResult> {
+export function printBillReceipt(bill: PrintableBill, options: PrintBillOptions = {}): Promise<PrintResult> {
+  const endMark = markSaleInProgress()
+  return print(bill, options).finally(endMark)
+}
+
+async function print(bill: PrintableBill, { isAsked = false }: PrintBillOptions): Promise<PrintResult> {
   const [sale, template, [{ buildReceiptPayloadFromSale }, { sendReceipt }]] = await Promise.all([
     withLines(bill),
     getBusinessReceiptSettings({ preferCache: true }),

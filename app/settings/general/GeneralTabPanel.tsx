@@ -1,4 +1,7 @@
+import { usePermissions } from '../../auth/permissions'
 import { Group } from '../Group'
+import { offersNotifications } from '../notifications/offersNotifications'
+import { PushGroup } from '../notifications/PushGroup'
 import { CashRegisterBox } from './CashRegisterBox'
 import { PosPageFields } from './PosPageFields'
 
@@ -21,6 +24,7 @@ const HELP = {
 }
 
 export function GeneralTabPanel({ onClose }: { onClose: () => void }) {
+  const rights = usePermissions()
   return (
     <section className="mx-auto grid max-w-180 grid-cols-1 gap-3.5">
       <h3 className="font-semibold">General Settings</h3>
@@ -30,6 +34,7 @@ export function GeneralTabPanel({ onClose }: { onClose: () => void }) {
       <Group title="POS Page Settings">
         <PosPageFields about={ABOUT} help={HELP} />
       </Group>
+      {offersNotifications(rights) && <PushGroup />}
     </section>
   )
 }

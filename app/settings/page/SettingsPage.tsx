@@ -1,4 +1,5 @@
 import { Suspense, useEffect, useEffectEvent, useState } from 'react'
+import { usePermissions } from '../../auth/permissions'
 import type { SurfaceAppearance } from '../../foundation/shells/nativeDevice'
 import { Button } from '../../ui/controls/Button'
 import { Card, CardLink } from '../../ui/controls/Card'
@@ -10,6 +11,7 @@ import { ENTRIES, type PanelEntry } from './entries'
 /** The everyday settings of the device, the branch and the person, one section open at a time. */
 export function SettingsPage({ appearance }: { appearance: SurfaceAppearance }) {
   const { params, openPage, goBack } = usePage()
+  const rights = usePermissions()
   const [openId, setOpenId] = useState<string | null>(null)
   const shown = ENTRIES.find(({ id }) => id === params.settingsPanel)
   const panel = shown && 'Panel' in shown ? shown : null
@@ -17,7 +19,7 @@ export function SettingsPage({ appearance }: { appearance: SurfaceAppearance }) 
     <div className="mx-auto w-full max-w-180">
       {panel && <OpenPanel entry={panel} onClose={goBack} />}
       <div hidden={panel !== null} className="grid grid-cols-1 gap-2">
-        {ENTRIES.filter(({ isShown }) => isShown?.() ?? true).map(entry => {
+        {ENTRIES.filter(({ isShown }) => isShown?.(rights) ?? true).map(entry => {
           const { id, title } = entry
           const icon = <PageIcon name={entry.icon} size={22} />
           if ('Section' in entry) {

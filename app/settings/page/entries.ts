@@ -8,7 +8,9 @@ import { confirmDialog } from '../../ui/layers/confirmDialog'
 import type { PageIconName } from '../../ui/page/icons/glyphs'
 import type { PageFrame } from '../../ui/page/usePage'
 import { BackupSection } from '../backup/BackupSection'
-import { panel } from '../tabs'
+import { NotificationsSection } from '../notifications/NotificationsSection'
+import { offersNotifications } from '../notifications/offersNotifications'
+import { panel, type Rights } from '../tabs'
 import { AiSection } from './AiSection'
 import { MoreSection } from './MoreSection'
 import { PosPageSection } from './PosPageSection'
@@ -18,7 +20,7 @@ interface Entry {
   id: string
   title: string
   icon: PageIconName
-  isShown?: () => boolean
+  isShown?: (rights: Rights) => boolean
 }
 
 /** Folds open in its place. It runs as long as the page, folded or not. */
@@ -63,6 +65,13 @@ export const ENTRIES: readonly (SectionEntry | PanelEntry | LinkEntry)[] = [
   { id: 'posPage', title: 'POS Page Settings', icon: 'pos', Section: PosPageSection },
   { id: 'reports', title: 'Reports', icon: 'reports', Section: ReportsSection },
   { id: 'ai', title: 'AI Settings', icon: 'settings', Section: AiSection },
+  {
+    id: 'notifications',
+    title: 'Notification types',
+    icon: 'settings',
+    isShown: offersNotifications,
+    Section: NotificationsSection,
+  },
   { id: 'backup', title: 'Local backup & restore', icon: 'offline_db', Section: BackupSection },
   { id: 'more', title: 'More settings', icon: 'settings', Section: MoreSection },
 ]

@@ -7,6 +7,7 @@ import { putAtEnd } from '../cart/bill'
 import { buildChargeLine, chargeNameOf } from '../cart/newLines'
 import { showTillFault, showTillToast } from '../screen/feedback'
 import { changeBill, type Till } from '../screen/tillStore'
+import { notifyPosEvent } from './notifyPosEvent'
 
 /** One list for the whole device; the key carries no slot. */
 const RECENT_KEY = 'tavro_recent_charge_names'
@@ -63,6 +64,7 @@ export function addCharge(till: Till, typedName: string, amount: number | null):
   }
   changeBill(till, bill => putAtEnd(bill, buildChargeLine(name, amount)))
   rememberChargeName(name)
+  notifyPosEvent(till, 'charge', name, amount)
   showTillToast(`Charge "${name}" added: ${formatRupeesCompact(amount)}`)
   return true
 }

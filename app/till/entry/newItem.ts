@@ -8,6 +8,7 @@ import { playAddBeep, showTillFault, showTillToast } from '../screen/feedback'
 import { clearSearch } from '../screen/openLayers'
 import { changeBill, followBill, type Till } from '../screen/tillStore'
 import { mayAddItems } from './newItemStart'
+import { notifyPosEvent } from './notifyPosEvent'
 import { rememberNewItem } from './recentNewItems'
 
 export interface NewItemForm {
@@ -44,6 +45,7 @@ export async function handleCreateNewProduct(till: Till, form: NewItemForm): Pro
     playAddBeep()
     clearSearch(till)
     showTillToast(`Item "${name}" added to cart`)
+    notifyPosEvent(till, 'quick_item', name, price)
   }
   rememberNewItem(till, {
     product_name: name,

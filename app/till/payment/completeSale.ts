@@ -10,6 +10,7 @@ import { schedulePendingSaleFlush } from '../../data/sales/pending/flush'
 import type { PendingSale } from '../../data/sales/pending/records'
 import type { SaleWithItems } from '../../data/sales/saleLines'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
+import { markSaleInProgress } from '../../foundation/saleInProgress'
 import { runPosSessionGate } from '../access/runGate'
 import { type Bill, computeBillTotals } from '../cart/bill'
 import { bringBack, holdDraft } from '../cart/draft'
@@ -47,13 +48,14 @@ export async function completeSale(
 ): Promise<boolean> {
   const { bill } = till.getState()
   const releaseDraft = holdDraft(till)
+  const endMark = markSaleInProgress()
   openLayer(till, 'saleComplete', toOffer(bill, payments))
   resetBill(till)
   const work = storePayment(till, bill, payments, ports)
   storing = work.catch(() => {})
   try {
     const pending = await work
-    if (pending) void bookSale(till, pending, withReceipt, ports)
+    if (pending) void bookSale(till, pending, withReceipt, ports).finally(markSaleInProgress())
     return pending !== null
   } catch (error) {
     logCaughtError('Failed to create sale', error, { level: 'error' })
@@ -64,6 +66,7 @@ export async function completeSale(
     return false
   } finally {
     releaseDraft()
+    endMark()
   }
 }
 

@@ -3,6 +3,7 @@ import { getRecentLocalSales } from '../../data/sales/recentSales'
 import { refreshVoucherSnapshot } from '../../data/vouchers/refreshVouchers'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { emitAppEvent, onAppEvent } from '../../foundation/events'
+import { markSaleInProgress } from '../../foundation/saleInProgress'
 import { setUiBusy } from '../../storage/database/busy'
 import { followStored } from '../../storage/live/followStored'
 import { onStored } from '../../storage/live/onStored'
@@ -64,9 +65,20 @@ function announceSale(till: Till): () => void {
     setUiBusy(active)
     emitAppEvent('saleInProgressChanged', { active })
   }
-  const stop = till.subscribe(({ bill }) => tell(bill.lines.length > 0))
+  let endMark: (() => void) | undefined
+  const stop = till.subscribe(({ bill, layers }) => {
+    tell(bill.lines.length > 0)
+    // The customer is still there while his change and the choice of a receipt are shown.
+    const isServing = isActive || layers.some(({ name }) => name === 'saleComplete')
+    if (isServing) endMark ??= markSaleInProgress()
+    else {
+      endMark?.()
+      endMark = undefined
+    }
+  })
   return () => {
     stop()
+    endMark?.()
     tell(false)
   }
 }

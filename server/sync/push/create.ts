@@ -42,7 +42,11 @@ export async function createRecords(work: Work, changes: Change[]): Promise<Outc
     kind,
     missing.map(({ row }) => row),
   )
-  for (const [index, { change }] of missing.entries()) stored.set(change, created[index])
+  for (const [index, { change }] of missing.entries()) {
+    const record = created[index]
+    stored.set(change, record)
+    if (record) work.happened.push({ kind, record, sent: change.fields, at: record.created_at })
+  }
   await awaitReferences(
     records,
     created.map(record => ({ kind, record })),

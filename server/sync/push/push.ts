@@ -5,6 +5,7 @@ import type { Session } from '../../accounts/sessions'
 import { isContention, isUnreachable, type Queries } from '../../database/database'
 import type { Ground } from '../../http/ground'
 import { Refusal } from '../../http/refusal'
+import { announce } from '../../push/announce'
 import { EFFECTS } from '../../records/effects'
 import { linkWaiting } from '../../records/localIds'
 import { writeRecords } from '../../records/write'
@@ -101,14 +102,17 @@ async function applyPortion(
       ]
     }
     const groups = groupsOf(await hashPins(portion, member))
-    return await again(() =>
-      writeRecords(
+    return await again(async () => {
+      const work = { member, personId, deviceId, created: [], happened: [] }
+      const outcomes = await writeRecords(
         database,
         businessId,
-        records => applyGroups({ records, member, personId, deviceId, created: [] }, businessId, groups),
+        records => applyGroups({ ...work, records }, businessId, groups),
         queries => readsOfCreates(queries, groups[0] ?? []),
-      ),
-    )
+      )
+      announce(ground, businessId, work.happened)
+      return outcomes
+    })
   } catch (error) {
     if (isPassing(error)) throw new Refusal(503, 'The server is busy. Your changes will be sent again.')
     return portion.map(change => refused(change.sent, error))
@@ -159,9 +163,9 @@ async function applyGroups(work: Work, businessId: number, groups: Change[][]): 
 }
 
 async function applyGroup(work: Work, group: Change[]): Promise<Outcome[]> {
-  const { records, created } = work
+  const { records, created, happened } = work
   const [first, second] = group
-  const createdBefore = created.length
+  const [createdBefore, happenedBefore] = [created.length, happened.length]
   records.send('savepoint one_group')
   try {
     const outcomes: Outcome[] = []
@@ -173,6 +177,7 @@ async function applyGroup(work: Work, group: Change[]): Promise<Outcome[]> {
     if (isPassing(error)) throw error
     await records.query('rollback to savepoint one_group')
     created.length = createdBefore
+    happened.length = happenedBefore
     if (first) await sendAgain(records, first)
     if (!first || !second || isOneBatch(first, second))
       return group.map(change => refused(change.sent, error))

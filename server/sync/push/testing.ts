@@ -1,6 +1,7 @@
 import type { Kind, ShopRecord } from '../../../common/records/kinds'
 import { type Caller, newShop } from '../../accounts/testing'
 import type { Config } from '../../config'
+import type { Ground } from '../../http/ground'
 import { type RecordRow, toRecord } from '../../records/read'
 import { testServer, unique } from '../../testing'
 import type { PushAnswer } from './outcome'
@@ -16,8 +17,8 @@ export interface Sent {
 }
 
 /** A shop whose devices push, and a look at what is stored of it. */
-export async function pushingShop(settings: Partial<Config> = {}) {
-  const server = await testServer(settings)
+export async function pushingShop(settings: Partial<Config> = {}, outside: Partial<Ground> = {}) {
+  const server = await testServer(settings, outside)
   const shop = await newShop(server)
   const { businessId: business_id, branchId: branch_id } = shop
   const place = { business_id, branch_id }

@@ -45,6 +45,8 @@ export async function updateRecord(work: Work, sent: Change): Promise<Outcome[]>
   if (changes) await EFFECTS[kind]?.afterChange?.(records, record, after)
   await awaitReferences(records, [{ kind, record: after }])
   await rememberChange(records, record, { key, names: Object.keys(changes ?? {}), by: deviceId })
+  const at = sent.madeAt ?? records.time.toISOString()
+  if (changes) work.happened.push({ kind, record: after, before: record, sent: change.fields, at })
 
   const refused = changes ? kept : Object.keys(change.fields)
   if (refused.length === 0) return [done]

@@ -3,6 +3,7 @@ import { hasBranchAccess } from '../../../common/staff/permissions'
 import { mayWrite, type Write } from '../../../common/staff/rights'
 import type { Member } from '../../accounts/rights'
 import { Refusal } from '../../http/refusal'
+import type { Happening } from '../../push/notices'
 import { findRecord } from '../../records/read'
 import type { RecordWriter } from '../../records/write'
 import type { Change } from './changes'
@@ -15,6 +16,8 @@ export interface Work {
   deviceId: string | null
   /** New records, for those that were stored earlier and know them by their local id only. */
   created: { kind: Kind; localId: string; id: number }[]
+  /** What was really written, for the owners to hear of after the commit. */
+  happened: Happening[]
 }
 
 /** Every till works with these, whichever branch made them. */

@@ -1,0 +1,4 @@
+import { isPushOffered } from '../../agent/push/support'
+
+export const offersNotifications = ({ canEnablePush }: { canEnablePush: boolean }) =>
+  canEnablePush && isPushOffered()

@@ -1,0 +1,75 @@
+import { request } from 'node:https'
+import { isIP } from 'node:net'
+import { RequestFilteringHttpsAgent } from 'request-filtering-agent'
+
+export interface PublicRequest {
+  method?: 'GET' | 'POST'
+  headers?: Record<string, string | number>
+  body?: Buffer
+  /** Of the answer. */
+  mostBytes?: number
+  /** For all of it, redirects included. */
+  timeoutInMs?: number
+}
+
+export interface PublicAnswer {
+  status: number
+  body: Buffer
+}
+
+export type FetchPublic = (address: string, asked?: PublicRequest) => Promise<PublicAnswer>
+
+const MOST_REDIRECTS = 3
+
+/** Tests the address that a name really leads to, at the moment of connecting. */
+const agent = new RequestFilteringHttpsAgent()
+
+/** Whether an address is worth keeping: https, and a name of the internet in place of a number or a local name. */
+export function isPublicAddress(address: string): boolean {
+  if (!URL.canParse(address)) return false
+  const { protocol, hostname, username } = new URL(address)
+  const name = hostname.replace(/\.$/, '')
+  const isLocal = !name.includes('.') || /\.(localhost|local|internal|lan|home\.arpa)$/.test(name)
+  return protocol === 'https:' && !username && !isLocal && !isIP(name)
+}
+
+/**
+ * The one way to call an address that somebody outside has named: nobody must reach the server's own network through
+ * it. Only a GET follows redirects. Throws where there is no whole answer within the limits.
+ */
+export const fetchPublic: FetchPublic = async (address, asked = {}) => {
+  const signal = AbortSignal.timeout(asked.timeoutInMs ?? 15_000)
+  for (let url = new URL(address), redirects = 0; redirects <= MOST_REDIRECTS; redirects++) {
+    const { location, ...answer } = await ask(url, asked, signal)
+    const isMoved = answer.status >= 300 && answer.status < 400 && asked.method !== 'POST'
+    if (!isMoved || !location) return answer
+    url = new URL(location, url)
+  }
+  throw new Error('The address redirects too often.')
+}
+
+function ask(url: URL, { method, headers, body, mostBytes = 100_000 }: PublicRequest, signal: AbortSignal) {
+  if (url.protocol !== 'https:') throw new Error('Only https addresses are called.')
+  return new Promise<PublicAnswer & { location?: string }>((resolve, reject) => {
+    const call = request(url, { method, headers, agent, signal }, answer => {
+      const chunks: Buffer[] = []
+      let size = 0
+      answer.on('data', (chunk: Buffer) => {
+        size += chunk.length
+        if (size > mostBytes) call.destroy(new Error('The answer is too large.'))
+        else chunks.push(chunk)
+      })
+      answer.on('error', reject)
+      answer.on('end', () => {
+        if (size > mostBytes) return reject(new Error('The answer is too large.'))
+        resolve({
+          status: answer.statusCode ?? 0,
+          body: Buffer.concat(chunks),
+          location: answer.headers.location,
+        })
+      })
+    })
+    call.on('error', reject)
+    call.end(body)
+  })
+}

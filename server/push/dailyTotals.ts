@@ -1,0 +1,56 @@
+import { formatRupeesCompact, toCents, toRupees } from '../../common/money'
+import { counted } from '../../common/text/counted'
+import { formatBusinessDateYmd, getBusinessTimeZone } from '../../common/time/time'
+import type { Ground } from '../http/ground'
+import { listRecords } from '../records/read'
+import { sumToday } from '../sales/today'
+import { LIVE_SUBSCRIPTIONS, listRecipients, OF_MANAGERS, tellRecipients } from './deliver'
+import { toNotice } from './notices'
+
+const SENT_FROM = '21:30'
+
+/** Tells the businesses whose evening has come, each once a day, also when the server was down at half past nine. */
+export async function sendDailyTotals(ground: Ground, now = new Date()): Promise<void> {
+  const { database } = ground
+  const businesses = await database.query<{ id: number; timezone: string | null; day: string | null }>(
+    `select id, data->>'timezone' as timezone, day from businesses left join daily_total_notices using (business_id)
+      where deleted_at is null and id in (select member.business_id from ${LIVE_SUBSCRIPTIONS} ${OF_MANAGERS})`,
+  )
+  for (const { id, timezone, day } of businesses) {
+    const timeZone = getBusinessTimeZone(timezone)
+    const today = formatBusinessDateYmd(now, timeZone)
+    if (day === today || now.toLocaleTimeString('en-GB', { timeZone }) < SENT_FROM) continue
+    const claimed = await database.query(
+      `insert into daily_total_notices as sent (business_id, day) values ($1, $2)
+       on conflict (business_id) do update set day = $2 where sent.day < $2 returning day`,
+      [id, today],
+    )
+    if (claimed.length > 0) await tellTotals(ground, id, timeZone)
+  }
+}
+
+async function tellTotals(ground: Ground, business_id: number, timezone: string): Promise<void> {
+  const { database } = ground
+  const branches = await listRecords(database, 'branches', business_id)
+  const sums = await sumToday(
+    database,
+    branches.map(({ id, branch_name }) => ({
+      business_id,
+      branch_id: id,
+      branch_name,
+      business_name: '',
+      timezone,
+    })),
+  )
+  const notices = sums.map(({ branch_name, bill_count, total_sales }) => {
+    const average = bill_count > 0 && toRupees(toCents(total_sales / bill_count))
+    const parts = [
+      branch_name,
+      counted(bill_count, 'sale'),
+      formatRupeesCompact(total_sales),
+      average !== false && `average ${formatRupeesCompact(average)}`,
+    ]
+    return toNotice(['daily_totals', 'Daily totals', 'reports', parts], '')
+  })
+  await tellRecipients(ground, await listRecipients(database, business_id), notices)
+}

@@ -1,0 +1,110 @@
+import { generateRequestDetails } from 'web-push'
+import {
+  completePreferences,
+  type NotificationCategory,
+  type NotificationPreferences,
+} from '../../common/notifications/preferences'
+import { prepared, type Queries } from '../database/database'
+import { fetchPublic } from '../http/fetchPublic'
+import type { Ground } from '../http/ground'
+import { readPushKeys } from './keys'
+
+export interface Notice {
+  title: string
+  body: string
+  notification_type?: NotificationCategory
+  /** Under the application's folder. */
+  url?: string
+  timestamp?: number
+}
+
+export interface Subscription {
+  endpoint: string
+  p256dh: string
+  auth: string
+}
+
+export type Recipient = Subscription & { preferences: Partial<NotificationPreferences> | null }
+
+/** What is older than this is no news, for us and for the push service that holds it for a device. */
+export const NEWS_FOR_MS = 24 * 3_600_000
+
+/** Subscriptions whose device is still signed in. */
+export const LIVE_SUBSCRIPTIONS = `push_subscriptions subscription
+  join people on people.id = subscription.person_id and people.is_active
+  join sessions on sessions.id = subscription.session_id and ended_at is null and expires_at > now()`
+
+/** Joins them with the businesses that their person owns or administers, which opens every branch to him. */
+export const OF_MANAGERS = `join business_users member
+  on (member.data->>'user_id')::bigint = subscription.person_id and member.deleted_at is null
+ and (member.data->>'is_active')::boolean and member.data->>'role' in ('owner', 'admin')`
+
+export function listRecipients(queries: Queries, businessId: number): Promise<Recipient[]> {
+  return queries.query<Recipient>(
+    prepared(`select endpoint, p256dh, auth, chosen.preferences from ${LIVE_SUBSCRIPTIONS} ${OF_MANAGERS}
+       left join notification_preferences chosen on chosen.person_id = subscription.person_id
+      where member.business_id = $1`),
+    [businessId],
+  )
+}
+
+/** Each device gets what its person wants, in order. One that does not answer holds up no other. */
+export async function tellRecipients(
+  ground: Ground,
+  recipients: Recipient[],
+  notices: Notice[],
+): Promise<void> {
+  await Promise.all(
+    recipients.map(async recipient => {
+      const wanted = completePreferences(recipient.preferences)
+      for (const notice of notices) {
+        if (notice.notification_type && !wanted[notice.notification_type]) continue
+        if (!(await deliver(ground, recipient, notice))) return
+      }
+    }),
+  )
+}
+
+/** By characters of up to four bytes, so that the whole stays within what push services take. */
+const cut = (text: string, most: number) => {
+  const characters = [...text.replace(/\p{Cc}+/gu, ' ')]
+  return characters.length > most ? `${characters.slice(0, most - 1).join('')}…` : characters.join('')
+}
+
+/** True when the push service took it. */
+export async function deliver(ground: Ground, to: Subscription, notice: Notice): Promise<boolean> {
+  const { endpoint, p256dh, auth } = to
+  const { platformOwnerEmail } = ground.config
+  const payload = {
+    timestamp: Date.now(),
+    ...notice,
+    title: cut(notice.title, 120),
+    body: cut(notice.body, 500),
+  }
+  try {
+    const { headers, body } = generateRequestDetails(
+      { endpoint, keys: { p256dh, auth } },
+      JSON.stringify(payload),
+      {
+        TTL: NEWS_FOR_MS / 1000,
+        urgency: 'high',
+        vapidDetails: {
+          subject: `mailto:${platformOwnerEmail || 'nobody@example.org'}`,
+          ...(await readPushKeys(ground)),
+        },
+      },
+    )
+    const { status } = await (ground.fetchPublic ?? fetchPublic)(endpoint, { method: 'POST', headers, body })
+    if (status === 404 || status === 410)
+      await ground.database.query('delete from push_subscriptions where endpoint = $1', [endpoint])
+    else if (status >= 300) console.warn(`${new URL(endpoint).host} refused a push message with ${status}`)
+    return status < 300
+  } catch (error) {
+    // The rest of the address is the device's secret.
+    console.warn(
+      `No push message for ${new URL(endpoint).host}:`,
+      error instanceof Error ? error.message : error,
+    )
+    return false
+  }
+}

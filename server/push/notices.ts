@@ -1,0 +1,148 @@
+import { creditCentsOf } from '../../common/customers/credit'
+import { formatQuantity, formatRupeesCompact, toRupees } from '../../common/money'
+import type { NotificationCategory } from '../../common/notifications/preferences'
+import type { Kind, ShopRecord } from '../../common/records/kinds'
+import { isRefundSale, splitPaymentAmount } from '../../common/sale/classification'
+import { firstText } from '../../common/text/cleanText'
+import { counted } from '../../common/text/counted'
+import { readNumber } from '../../common/text/numbers'
+import { toEpochMs } from '../../common/time/time'
+import type { Fields } from '../records/effects/effects'
+import type { Notice } from './deliver'
+
+/** A record that a device has made, or changed from what it was `before`. */
+export interface Happening {
+  kind: Kind
+  record: ShopRecord
+  before?: ShopRecord
+  /** What the device sent: a bill's lines are not in its record. */
+  sent: Fields
+  /** When staff did it. */
+  at: string
+}
+
+/** What the record itself does not say. */
+export interface Surroundings {
+  timeZone: string
+  /** The name of the supplier or employee that it links to, or the number of its bill. */
+  linkedName: string
+}
+
+type Part = string | false | null | undefined
+type Told = [category: NotificationCategory, title: string, page: string, parts: Part[]]
+
+const text = (value: unknown) => firstText(value)
+const money = (amount: unknown) => readNumber(amount) !== null && formatRupeesCompact(amount)
+const named = (name: string, value: Part) => value && `${name} ${value}`
+const items = (list: unknown) => Array.isArray(list) && counted(list.length, 'item')
+const cashier = (record: Fields) => named('by', firstText(record.cashier_name, record.employee_name))
+const clock = (time: unknown, timeZone: string) =>
+  toEpochMs(time) > 0 &&
+  new Date(toEpochMs(time)).toLocaleTimeString('en-US', { timeZone, timeStyle: 'short' })
+const methodsOf = (method: unknown) => Object.keys(splitPaymentAmount(method, 1)).join(' + ')
+const editedAt = (sale: Fields) => Object(sale.original_bill_data).edited_at
+
+function ofSale({ record: sale, before, sent }: Happening): Told[] {
+  const bill = named('Bill', text(sale.sale_number))
+  const by = named('by', text(sale.cashier_name))
+  if (before) {
+    const isEdited = Array.isArray(sent.items) || editedAt(sale) !== editedAt(before)
+    const parts = [bill, named('now', money(sale.total_amount)), items(sent.items), by]
+    return isEdited ? [['edited_bills', 'Bill edited', 'bills', parts]] : []
+  }
+  // The refund itself is told of.
+  if (isRefundSale(sale)) return []
+  const methods = methodsOf(sale.payment_method)
+  const buyer = firstText(sale.customer_name, sale.employee_name)
+  const told: Told[] = [
+    ['sales', 'New sale', 'bills', [bill, money(sale.total_amount), items(sent.items), methods, buyer, by]],
+  ]
+  const creditCents = creditCentsOf({ ...sale, payments: sent.payments })
+  if (creditCents > 0)
+    told.push(['credit_sales', 'Credit sale', 'customers', [buyer, money(toRupees(creditCents)), bill, by]])
+  return told
+}
+
+function ofRegister({ record, before }: Happening): Told[] {
+  const register = text(record.register_number)
+  const told: Told[] = []
+  if (!before) {
+    const parts = [register, named('opening cash', money(record.opening_balance)), cashier(record)]
+    told.push(['cash_register_opened', 'Cash register opened', 'cashRegistry', parts])
+  }
+  if (record.status === 'closed' && before?.status !== 'closed') {
+    const figures = [
+      named('sales', money(record.total_sales_amount)),
+      named('cash', money(record.closing_cash)),
+    ]
+    const parts = [register, ...figures, named('difference', money(record.difference)), cashier(record)]
+    told.push(['cash_register_closed', 'Cash register closed', 'cashRegistry', parts])
+  }
+  return told
+}
+
+function ofTimecard({ record, before }: Happening, name: string, timeZone: string): Told[] {
+  if (record.status === before?.status) return []
+  if (record.status === 'clocked_in')
+    return [
+      ['employee_clock', 'Clocked in', 'employees', [name, named('in at', clock(record.clock_in, timeZone))]],
+    ]
+  const hours = readNumber(record.working_hours) !== null && `${formatQuantity(record.working_hours)} h`
+  const parts = [
+    name,
+    named('out at', clock(record.clock_out, timeZone)),
+    hours,
+    money(record.total_earnings),
+  ]
+  return [['employee_clock', 'Clocked out', 'employees', parts]]
+}
+
+// biome-ignore format: one to a line, as a table
+const OF_NEW: Partial<Record<Kind, (one: Fields, name: string) => Told>> = {
+  exchange_tokens: one => ['exchange_tokens', 'Exchange token', 'bills', [named('Token', text(one.token_number)), money(one.amount), items(one.products), named('from bill', text(one.original_bill_number))]],
+  refunds: (one, bill) => ['refunds', 'Refund', 'bills', [text(one.refund_number), money(one.amount), named('of bill', bill), text(one.reason), methodsOf(one.payment_method)]],
+  held_bills: one => ['held_bills', 'Bill held', 'pos', [money(one.total), items(one.cart), text(one.notes)]],
+  suppliers: one => ['new_suppliers', 'New supplier', 'suppliers', [one.supplier_name, one.supplier_code, one.phone, one.email].map(text)],
+  supplier_bills: (one, name) => ['supplier_bills', 'Supplier bill', 'suppliers', [text(one.bill_number), money(one.bill_amount), name, text(one.bill_date)]],
+  expenses: (one, name) => ['expenses', 'Expense', 'expenses', [text(one.category), money(one.amount), firstText(one.vendor_name, name), firstText(one.notes, one.description)]],
+  employees: one => ['new_employees', 'New employee', 'employees', [firstText(one.full_name, one.name), ...[one.employee_code, one.position, one.phone].map(text)]],
+  employee_loans: (one, name) => ['employee_loans', 'Employee loan', 'employees', [name, money(one.total_amount), named('principal', money(one.principal_amount)), Number(one.installment_count) > 0 && counted(Number(one.installment_count), 'installment'), named('due', text(one.due_date))]],
+  employee_dayoffs: (one, name) => ['employee_dayoffs', 'Employee day-off', 'employees', [name, text(one.dayoff_type), [...new Set([one.start_date, one.end_date].map(text))].filter(Boolean).join(' to '), text(one.status)]],
+  salary_payments: (one, name) => ['salary_paid', 'Salary paid', 'employees', [name, money(one.advance_payment), text(one.paid_on), text(one.notes)]],
+  customers: one => ['new_customers', 'New customer', 'customers', [one.customer_name, one.customer_code, one.phone, one.email].map(text)],
+  customer_payments: one => ['credit_payments', 'Payment received', 'customers', [text(one.customer_name), money(one.amount), text(one.payment_method)]],
+}
+
+const CHANGES_TOO: readonly Kind[] = ['sales', 'cash_registers', 'timecards']
+
+/** Whether it may be worth a message, before anything is looked up for it. */
+export const mayBeNews = ({ kind, before, record }: Happening) =>
+  !record.deleted_at && (CHANGES_TOO.includes(kind) || (!before && kind in OF_NEW))
+
+function tell(happening: Happening, { timeZone, linkedName }: Surroundings): Told[] {
+  const { kind, record, at } = happening
+  const name = firstText(record.employee_name, linkedName)
+  if (kind === 'sales') return ofSale(happening)
+  if (kind === 'cash_registers') return ofRegister(happening)
+  if (kind === 'timecards') return ofTimecard(happening, name, timeZone)
+  const paid_on = new Date(at).toLocaleDateString('en-CA', { timeZone })
+  const told = OF_NEW[kind]?.({ ...record, paid_on }, name)
+  return told ? [told] : []
+}
+
+export function toNotice(
+  [category, title, page, parts]: Told,
+  place: string,
+  timestamp = Date.now(),
+): Notice {
+  return {
+    title: [title, place].filter(Boolean).join(' · '),
+    body: parts.filter(Boolean).join(' · '),
+    notification_type: category,
+    url: `?page=${page}`,
+    timestamp,
+  }
+}
+
+export const noticesOf = (happening: Happening, surroundings: Surroundings, branchName: string): Notice[] =>
+  tell(happening, surroundings).map(told => toNotice(told, branchName, toEpochMs(happening.at)))

@@ -1,0 +1,152 @@
+import { expect, test } from 'vitest'
+import { formatBusinessDateYmd } from '../../common/time/time'
+import { createPushService } from '../../outside/pushService'
+import { type Caller, hire, newShop } from '../accounts/testing'
+import { pushingShop, type Sent, sale } from '../sync/push/testing'
+import { unique } from '../testing'
+import { sendDailyTotals } from './dailyTotals'
+
+const PATH = '/api/v1/notifications'
+const PATIENCE = { timeout: 15_000 }
+
+async function shopWithPhone() {
+  const service = createPushService()
+  const shop = await pushingShop({}, { fetchPublic: service.take })
+  const phoneOf = async (person: Caller) => {
+    const browser = service.newBrowser()
+    expect((await person.call('POST', `${PATH}/subscribe`, browser.subscription)).status).toBe(200)
+    return browser
+  }
+  return { ...shop, phoneOf, phone: await phoneOf(shop.owner) }
+}
+
+const create = (entity: string, data: Record<string, unknown>): Sent => ({
+  entity,
+  action: 'create',
+  local_id: unique(entity),
+  data,
+})
+
+test('a sale is told once, to those who run the business and want to hear of it', async () => {
+  const { owner, server, businessId, branchId, push, addProduct, phone, phoneOf } = await shopWithPhone()
+  const staff = await Promise.all(
+    (['admin', 'cashier', 'admin'] as const).map(role => hire(server, businessId, branchId, role)),
+  )
+  const people = [...staff, (await newShop(server)).owner]
+  const [admin, ...others] = await Promise.all(people.map(phoneOf))
+  for (const person of [owner, ...people.slice(1)])
+    await person.call('PUT', `${PATH}/preferences`, { sales: true })
+  await server.database.query('update sessions set ended_at = now() where person_id = $1', [
+    staff[2]?.person.id,
+  ])
+
+  const soap = await addProduct()
+  const bill = sale(soap, 2, { sale_number: '4711', payment_method: 'cash', cashier_name: 'Nimal' })
+  await push([bill])
+  await expect.poll(() => phone.messages, PATIENCE).toHaveLength(1)
+  const stale = sale(soap, 1, { created_at: new Date(Date.now() - 25 * 3_600_000).toISOString() })
+  await push([bill, stale, create('customer', { customer_name: 'Asha' })])
+
+  await expect
+    .poll(() => phone.messages, PATIENCE)
+    .toMatchObject([
+      {
+        notification_type: 'sales',
+        body: 'Bill 4711 · Rs. 300 · 1 item · cash · by Nimal',
+        url: '?page=bills',
+      },
+      { notification_type: 'new_customers', title: 'New customer · shop main branch' },
+    ])
+  await expect.poll(() => admin?.messages, PATIENCE).toMatchObject([{ notification_type: 'new_customers' }])
+  expect(others.flatMap(({ messages }) => messages)).toEqual([])
+})
+
+test('what happens in a shop is told in its category, and an edit that comes again is not', async () => {
+  const { owner, push, addProduct, phone } = await shopWithPhone()
+  const told = () => phone.messages.map(({ notification_type, body }) => `${notification_type}: ${body}`)
+  const supplier = create('supplier', { supplier_name: 'Lanka Soap' })
+  const register = create('cash_register', {
+    register_number: 'REG-0001',
+    status: 'open',
+    opening_balance: 500,
+  })
+  const credit = sale(await addProduct(), 1, {
+    sale_number: '7',
+    customer_name: 'Asha',
+    payments: [{ method: 'credit_sale', amount: 150 }],
+  })
+  const edit = (of: Sent, data: Record<string, unknown>): Sent => ({
+    ...of,
+    action: 'update',
+    data,
+    client_timestamp: new Date().toISOString(),
+  })
+  const changes = [
+    supplier,
+    create('supplier_bill', {
+      supplier_local_id: supplier.local_id,
+      bill_number: 'Bill-07',
+      bill_amount: 1200.5,
+    }),
+    register,
+    credit,
+    edit(credit, { items: credit.data?.items, total_amount: 140 }),
+    edit(register, { status: 'closed', closing_cash: 490, difference: -10 }),
+  ]
+  await push(changes)
+  await expect.poll(told, PATIENCE).toHaveLength(6)
+  await push(changes)
+  await owner.call('POST', `${PATH}/pos-event`, {
+    event_type: 'charge',
+    name: 'Bag',
+    amount: 5,
+    cashier_name: 'Nimal',
+  })
+  await expect
+    .poll(told, PATIENCE)
+    .toEqual([
+      'new_suppliers: Lanka Soap',
+      'supplier_bills: Bill-07 · Rs. 1,200.50 · Lanka Soap',
+      'cash_register_opened: REG-0001 · opening cash Rs. 500',
+      'credit_sales: Asha · Rs. 150 · Bill 7',
+      'edited_bills: Bill 7 · now Rs. 140 · 1 item',
+      expect.stringMatching(/^cash_register_closed: REG-0001 .*cash Rs. 490/),
+      'charges: Bag · Rs. 5 · by Nimal',
+    ])
+})
+
+test('the totals of the day go out once, from half past nine', async () => {
+  const { server, push, addProduct, phone } = await shopWithPhone()
+  const soap = await addProduct()
+  await push([sale(soap, 1), sale(soap, 2)])
+  const at = (time: string) => new Date(`${formatBusinessDateYmd(new Date(), 'Asia/Colombo')}T${time}+05:30`)
+  await sendDailyTotals(server, at('21:29'))
+  expect(phone.messages).toEqual([])
+  await Promise.all([sendDailyTotals(server, at('21:30')), sendDailyTotals(server, at('21:31'))])
+  expect(phone.messages).toMatchObject([{ body: 'shop main branch · 2 sales · Rs. 450 · average Rs. 225' }])
+})
+
+test('only public addresses are kept, and only while they answer', async () => {
+  const { owner, phone } = await shopWithPhone()
+  const endpoints = async () => (await owner.call('GET', `${PATH}/subscription-status`)).body.endpoints
+  for (const endpoint of [
+    'http://push.example.com/a',
+    'https://localhost/a',
+    'https://10.0.0.1/a',
+    'https://[::1]/a',
+    'https://2130706433/a',
+    'https://db.internal/a',
+  ])
+    expect(
+      (await owner.call('POST', `${PATH}/subscribe`, { ...phone.subscription, endpoint })).status,
+      endpoint,
+    ).toBe(422)
+  expect(await endpoints()).toEqual([phone.subscription.endpoint])
+
+  const send = () => owner.call('POST', `${PATH}/send`, { title: 'Test', body: '𝄞'.repeat(5000) })
+  expect((await send()).status).toBe(200)
+  expect(Buffer.byteLength(JSON.stringify(phone.messages[0]))).toBeLessThan(3000)
+  phone.status = 410
+  expect((await send()).status).toBe(502)
+  expect(await endpoints()).toEqual([])
+})
