@@ -34,6 +34,9 @@ async function readLinkedName(queries: Queries, record: ShopRecord): Promise<str
   const { business_id, supplier_id, employee_id, sale_id } = record
   const find = (kind: 'suppliers' | 'employees' | 'sales', id: unknown) =>
     Number.isSafeInteger(id) ? findRecord(queries, kind, business_id, Number(id)) : undefined
-  const linked = (await find('suppliers', supplier_id)) ?? (await find('employees', employee_id)) ?? (await find('sales', sale_id))
+  const linked =
+    (await find('suppliers', supplier_id)) ??
+    (await find('employees', employee_id)) ??
+    (await find('sales', sale_id))
   return firstText(linked?.supplier_name, linked?.full_name, linked?.name, linked?.sale_number)
 }

@@ -28,7 +28,9 @@ const subscriptionForm = z.object({
   keys: z.object({ p256dh: key(65), auth: key(16) }, { error }),
   oldEndpoint: z.string().max(2000).nullish(),
 })
-const preferencesForm = z.partialRecord(z.enum(NOTIFICATION_CATEGORIES), z.boolean())
+const preferencesForm = z.object(
+  Object.fromEntries(NOTIFICATION_CATEGORIES.map(name => [name, z.boolean().optional()])),
+)
 const posEventForm = z.object({
   event_type: z.enum(['charge', 'quick_item']),
   name: z.string().trim().min(1),
