@@ -64,7 +64,7 @@ test('a sale is told once, to those who run the business and want to hear of it'
 test('what happens in a shop is told in its category, and an edit that comes again is not', async () => {
   const { owner, push, addProduct, phone } = await shopWithPhone()
   const told = () => phone.messages.map(({ notification_type, body }) => `${notification_type}: ${body}`)
-  const supplier = create('supplier', { supplier_name: 'Lanka Soap' })
+  const supplier = create('supplier', { supplier_name: 'Lanka Soap', supplier_code: 'S1' })
   const register = create('cash_register', {
     register_number: 'REG-0001',
     status: 'open',
@@ -105,7 +105,7 @@ test('what happens in a shop is told in its category, and an edit that comes aga
   await expect
     .poll(told, PATIENCE)
     .toEqual([
-      'new_suppliers: Lanka Soap',
+      'new_suppliers: Lanka Soap · S1',
       'supplier_bills: Bill-07 · Rs. 1,200.50 · Lanka Soap',
       'cash_register_opened: REG-0001 · opening cash Rs. 500',
       'credit_sales: Asha · Rs. 150 · Bill 7',
