@@ -1,6 +1,8 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { expectBooksKept, type StoredRow, VOUCHER_VALUE, voucherBalances } from './support/books'
 import { Device } from './support/device'
+import { OnlineTrade } from './support/onlineTrade'
+import { OtherDevice } from './support/otherDevice'
 import { type OwnServers, startOwnServers } from './support/ownServers'
 import { addBranch, goToBranch, openShop, signIn } from './support/shop'
 import { expect, test } from './support/test'
@@ -135,8 +137,16 @@ for (const database of ['own', 'shared'] as const)
       await prepareBooks(workers, truth)
       for (const { device } of workers) device.network.repeatWrites()
       for (const worker of workers) await worker.addProduct()
+      const online = await OnlineTrade.open(
+        await OtherDevice.signIn(shop, `${servers.ports[0]}`),
+        shop.branch,
+        truth,
+      )
       let isOver = false
-      const disturbing = disturb(workers, servers, SEED + 100, () => isOver)
+      const disturbing = Promise.all([
+        disturb(workers, servers, SEED + 100, () => isOver),
+        online.run(randomFrom(SEED + 200), () => isOver),
+      ])
       try {
         await Promise.all(workers.map(worker => worker.work(STEPS)))
       } finally {
@@ -145,16 +155,16 @@ for (const database of ['own', 'shared'] as const)
       }
       for (const { device } of workers) device.network.repeatWrites(false)
       console.log(
-        `${truth.bills.size} bills of ${truth.products.size} products, ${truth.returns.size} returns, ${truth.books.bills.size} bills on credit or with vouchers and tokens`,
+        `${truth.bills.size} bills of ${truth.products.size} products, ${truth.returns.size} returns, ${truth.books.bills.size} bills on credit or with vouchers and tokens, ${online.bills.size} online orders`,
       )
-      await expectAgreement(workers, servers, truth)
+      await expectAgreement(workers, servers, truth, online)
     } finally {
       await Promise.all(devices.map(device => device.end()))
       await servers.stop()
     }
   })
 
-async function expectAgreement(workers: Worker[], servers: OwnServers, truth: Truth) {
+async function expectAgreement(workers: Worker[], servers: OwnServers, truth: Truth, online: OnlineTrade) {
   const patience = { timeout: 60_000 }
   for (const worker of workers) await expect.poll(() => worker.use('unsent'), patience).toEqual([])
 
@@ -165,7 +175,13 @@ async function expectAgreement(workers: Worker[], servers: OwnServers, truth: Tr
   const products = new Map(data('products').map(row => [row.id, row]))
   // Every sale is there once, with the lines that it got last.
   const { books } = truth
-  const bills = data('sales').filter(({ data }) => !data.refund_id)
+  const isOrdered = (sale: StoredRow) => sale.local_id.startsWith('shop-order-')
+  expect(
+    data('sales')
+      .filter(isOrdered)
+      .map(sale => sale.data.notes),
+  ).toEqual([...online.bills])
+  const bills = data('sales').filter(sale => !sale.data.refund_id && !isOrdered(sale))
   expect(bills.map(sale => sale.local_id).sort()).toEqual([...truth.bills.keys(), ...books.bills].sort())
   for (const sale of bills.filter(({ local_id }) => !books.bills.has(local_id))) {
     const lines = data('sale_items').filter(({ data }) => data.sale_id === sale.id)

@@ -35,7 +35,7 @@ export async function openOnlineShop(office: OtherDevice, products: Record<strin
       },
     })),
   )
-  return { path: `/app/store/${slug}`, ids: products.map((_, index) => ids[`shown-${index}`] ?? 0) }
+  return { slug, path: `/app/store/${slug}`, ids: products.map((_, index) => ids[`shown-${index}`] ?? 0) }
 }
 
 /** The products' pictures: each in the colour that its address names, and higher than wide. */
