@@ -6,6 +6,7 @@ import { bankRoutes } from './banks/routes'
 import { billRoutes } from './bills/routes'
 import { consoleRoutes } from './console/routes'
 import { customerTypeRoutes } from './customers/typeRoutes'
+import { displayRoutes } from './display/routes'
 import { recalculationRoutes } from './employees/recalculation'
 import { employeeRoutes } from './employees/routes'
 import { helpRoutes } from './help/routes'
@@ -60,6 +61,7 @@ export const CLOSED_ROUTES = [
   chequeLayoutRoutes,
   consoleRoutes,
   customerTypeRoutes,
+  displayRoutes,
   employeeRoutes,
   importRoutes,
   helpRoutes,

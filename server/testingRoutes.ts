@@ -108,6 +108,11 @@ export function fieldsAbout(shop: Awaited<ReturnType<typeof newShop>>, asker: Ca
     images: [{ data: '/9j/' }],
     shop_name: 'Stolen',
     addresses: [],
+    pairing_id: 'stolen',
+    looking_id: 'stolen',
+    prefs: {},
+    theme: 'space',
+    direction: 'up',
     local_digests: {},
     local_hashes: {},
   }

@@ -1,6 +1,6 @@
 import { type ComponentType, lazy } from 'react'
 import type { usePermissions } from '../auth/permissions'
-import { bank, bell, card, gear, keypad, print, receipt, sparkles, star } from '../ui/controls/icons'
+import { bank, bell, card, gear, keypad, print, receipt, screen, sparkles, star } from '../ui/controls/icons'
 import { offersNotifications } from './notifications/offersNotifications'
 
 export type Rights = ReturnType<typeof usePermissions>
@@ -76,6 +76,12 @@ export const SETTINGS_TABS: readonly SettingsTab[] = [
     icon: keypad,
     label: 'Keyboard',
     Panel: panel(() => import('./keypad/KeyboardSettingsContent'), 'KeyboardSettingsContent'),
+  },
+  {
+    id: 'display',
+    icon: screen,
+    label: 'Display',
+    Panel: panel(() => import('../display/settings/CustomerDisplayTabPanel'), 'CustomerDisplayTabPanel'),
   },
   {
     id: 'notifications',

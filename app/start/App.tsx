@@ -1,5 +1,6 @@
 import { lazy, Suspense, useEffect, useRef, useState } from 'react'
 import { type SessionState, useAuth } from '../auth/session'
+import { readDisplayToken, takeTokenFromAddress } from '../display/pairing/token'
 import { ErrorBoundary } from '../foundation/errors/ErrorBoundary'
 import { ErrorDebugPanel } from '../foundation/errors/ErrorDebugPanel'
 import { ErrorReportToast } from '../foundation/errors/ErrorReportToast'
@@ -37,6 +38,10 @@ const AppearanceDialog = lazy(() =>
 
 const PublicAddressPage = lazy(() =>
   import('../printing/addresses/PublicAddressPage').then(module => ({ default: module.PublicAddressPage })),
+)
+
+const CustomerDisplayPage = lazy(() =>
+  import('../display/CustomerDisplayPage').then(module => ({ default: module.CustomerDisplayPage })),
 )
 
 const LONGEST_LOADING_MS = 6_000
@@ -91,6 +96,12 @@ function useBackgroundServices(user: SessionState['user']): void {
   }, [user])
 }
 
+/** By the link that it was opened with, or since an earlier day. */
+function isPairedDisplay(): boolean {
+  takeTokenFromAddress()
+  return readDisplayToken() !== ''
+}
+
 /** Looks as the last person left it. */
 function SignedOut() {
   const appearance = useAppearance()
@@ -98,7 +109,10 @@ function SignedOut() {
   const [isPrintingCheques, setPrintingCheques] = useState(false)
   const [isLookOpen, setLookOpen] = useState(false)
   const [isPrintingAddresses, setPrintingAddresses] = useState(false)
+  const [isDisplay, setDisplay] = useState(isPairedDisplay)
   const startAgain = () => location.reload()
+  if (isDisplay)
+    return <CustomerDisplayPage canSearch canScan startsSearching onBack={() => setDisplay(false)} />
   if (isPrintingAddresses) {
     return (
       <AppearancePage appearance={appearance}>
@@ -120,6 +134,7 @@ function SignedOut() {
           onOpenAppSettings={
             supportsNativeAppSettings() ? () => openNativeAppSettings(appearance) : undefined
           }
+          onOpenDisplayScanner={() => setDisplay(true)}
           onOpenChequePrinting={() => setPrintingCheques(true)}
           onOpenAppearance={() => setLookOpen(true)}
         />

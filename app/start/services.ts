@@ -8,6 +8,8 @@ import { getReportPreferences } from '../data/reports/preferences'
 import { startPendingSales } from '../data/sales/pending/flush'
 import { warmPendingBarcodeProducts } from '../data/stickers/warmStickers'
 import { startGiftVoucherOfflineSync } from '../data/vouchers/refreshVouchers'
+import { keepTillAnnounced } from '../display/pairing/tillCalls'
+import { startSecondScreen } from '../display/window/launcher'
 import { refreshNativeBusinessAlerts, renewNativeBusinessAlerts } from '../foundation/shells/businessAlerts'
 import { supportsBusinessAlerts } from '../foundation/shells/nativeDevice'
 import { startAddressSync } from '../printing/addresses/book/addressSync'
@@ -52,6 +54,8 @@ export const services: Service[] = [
   { follows: ['id', 'business_id'], start: startGiftVoucherOfflineSync },
   { follows: ['id', 'business_id'], start: keepBusinessAlerts },
   { follows: ['id'], start: keepPushInStep },
+  { follows: ['id', 'business_id'], start: user => (user.business_id ? keepTillAnnounced(user) : undefined) },
+  { follows: ['id', 'business_id'], start: user => (user.business_id ? startSecondScreen() : undefined) },
   { follows: ['id', 'business_id'], start: user => startAddressSync(user.business_id) },
   { follows: ['id', 'business_id'], start: startOnlinePresencePolling },
   { follows: ['id', 'business_id', 'branch_id'], start: startPrinterDetection },

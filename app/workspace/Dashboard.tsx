@@ -19,6 +19,7 @@ import { animationSpeedFactor } from './appearance/animationSpeed'
 import { beginAppearance } from './appearance/preferences'
 import { useAppearance } from './appearance/useAppearance'
 import { Drawer } from './Drawer'
+import { chooseDisplayPage } from './displayEntry'
 import { FooterNav } from './FooterNav'
 import { Header } from './Header'
 import { HomePage } from './HomePage'
@@ -70,7 +71,8 @@ function Frame({ user }: { user: SessionUser }) {
 
   const open = (page: string, params?: PageParams) => {
     if (page === 'pos') fillScreenForTill()
-    openPage(page, params)
+    const chosen = page === 'customerDisplay' ? chooseDisplayPage() : page
+    if (chosen) openPage(chosen, params)
   }
   const workspace: Workspace = {
     user,

@@ -47,6 +47,11 @@ const ExpensesDashboard = screen(
   () => import('../backoffice/expenses/ExpensesDashboard'),
   'ExpensesDashboard',
 )
+const CustomerDisplayPage = screen(() => import('../display/CustomerDisplayPage'), 'CustomerDisplayPage')
+const CustomerDisplaySettingsPage = screen(
+  () => import('../display/settings/CustomerDisplaySettingsPage'),
+  'CustomerDisplaySettingsPage',
+)
 const CustomersView = screen(() => import('../backoffice/customers/CustomersView'), 'CustomersView')
 const GiftVouchersPage = screen(() => import('../backoffice/vouchers/GiftVouchersPage'), 'GiftVouchersPage')
 const EmployeesView = screen(() => import('../backoffice/staff/EmployeesView'), 'EmployeesView')
@@ -189,6 +194,19 @@ const PAGES: Page[] = [
     about: 'Print on the leaves of your cheque book',
     width: 'management',
     draw: ({ user }) => <ChequePrintingV2Page key={`${user.id} ${user.branch_id}`} currentUser={user} />,
+  },
+  {
+    id: 'customerDisplay',
+    title: 'Customer Display',
+    icon: 'customerDisplay',
+    draw: ({ goHome }) => <CustomerDisplayPage canSearch onBack={goHome} />,
+  },
+  {
+    id: 'customerDisplaySettings',
+    title: 'Customer Display Settings',
+    icon: 'customerDisplay',
+    about: 'Second screen',
+    draw: ({ user }) => <CustomerDisplaySettingsPage key={user.business_id} />,
   },
   {
     id: 'customers',

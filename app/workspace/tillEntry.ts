@@ -1,9 +1,13 @@
+import { tryOpenCustomerDisplay } from '../display/window/launcher'
 import { isHandheldDevice } from '../foundation/isHandheldDevice'
 import { isWindowsTouchDevice } from '../foundation/performance'
 
-/** A counter's own screen belongs to the till. To be called within the tap: a browser grants it to no one else. */
+/**
+ * A counter's own screen belongs to the till, unless there is a second one to fill for the customer. To be called
+ * within the tap: a browser grants either to no one else, and only one of them.
+ */
 export function fillScreenForTill(): void {
-  if (isHandheldDevice() || isWindowsTouchDevice()) return
+  if (tryOpenCustomerDisplay() || isHandheldDevice() || isWindowsTouchDevice()) return
   document.documentElement.requestFullscreen?.().catch(() => {})
 }
 

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import { followNotificationPresses } from '../agent/push/notificationPresses'
+import { tryOpenCustomerDisplay } from '../display/window/launcher'
 import { onAppEvent } from '../foundation/events'
 import { getStartupPage } from '../foundation/generalSettings'
 import {
@@ -50,6 +51,7 @@ export function useNavigation() {
     () =>
       onAppEvent('navigateToPage', ({ page, productId, openCustomerAccount }) => {
         if (!page) return
+        if (page === 'pos') tryOpenCustomerDisplay()
         const product = page === 'editProduct' && productId ? productId : undefined
         // All other senders write the entry themselves, or mean that there is none.
         if (page === 'expenses' || product) pushPage(page, product ? { productId: product } : undefined)

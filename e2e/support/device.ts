@@ -7,12 +7,16 @@ import { Network } from './network'
 
 const SCREENS = { till: { width: 1366, height: 768 }, phone: { width: 390, height: 844 } }
 
+const TWO_SCREENS = '--screen-info={1600x900}{1280x720}'
+
 export interface DeviceOptions {
   port?: number
   clockAheadInMs?: number
   timeZone?: string
   /** What its camera sees, one after the other and then again. Without it the device has none. */
   camera?: readonly Sight[]
+  /** A monitor of 1280 × 720 right of its own 1600 × 900, on which it may place windows. */
+  hasSecondScreen?: boolean
 }
 
 /** A till or phone: a browser whose data survive a restart, with a network of its own. */
@@ -37,12 +41,14 @@ export class Device {
       port = Number(process.env.E2E_SERVER_PORT),
       clockAheadInMs = 0,
       camera,
+      hasSecondScreen,
       timeZone = 'Asia/Colombo',
     }: DeviceOptions = {},
   ): Promise<Device> {
     const network = new Network(port)
     const profile = await mkdtemp(join(tmpdir(), 'tavro-device-'))
     const args = camera ? await cameraArguments(camera, profile) : []
+    if (hasSecondScreen) args.push(TWO_SCREENS)
     const device = new Device(network, await network.open(), profile, kind, clockAheadInMs, args, timeZone)
     await device.openBrowser()
     return device
@@ -82,12 +88,14 @@ export class Device {
   }
 
   private async openBrowser(): Promise<void> {
+    const hasSecondScreen = this.args.includes(TWO_SCREENS)
     this.context = await chromium.launchPersistentContext(this.profile, {
       // Only localhost and https have offline start, locks and digests.
       baseURL: `http://localhost:${this.port}`,
       executablePath: process.env.CHROMIUM,
       args: this.args,
-      viewport: SCREENS[this.kind],
+      // A given size would hide the real screens from the page.
+      viewport: hasSecondScreen ? null : SCREENS[this.kind],
       hasTouch: this.kind === 'phone',
       isMobile: this.kind === 'phone',
       timezoneId: this.timeZone,
@@ -97,6 +105,9 @@ export class Device {
     await this.context.addInitScript(putOffPushInvitation)
     if (this.clockAheadInMs) await this.context.addInitScript(setClockAhead, this.clockAheadInMs)
     this.page = this.context.pages()[0] ?? (await this.context.newPage())
+    if (!hasSecondScreen) return
+    const browser = await this.context.newCDPSession(this.page)
+    await browser.send('Browser.grantPermissions', { permissions: ['windowManagement'] })
   }
 }
 

@@ -1,18 +1,16 @@
 import { randomBytes } from 'node:crypto'
-import { Readable } from 'node:stream'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { z } from 'zod'
 import { HELP_GUIDES_PATH, HELP_TOPIC_IDS, type HelpGuide, MOST_VIDEO_BYTES } from '../../common/help/guides'
 import { requireSession } from '../accounts/gate'
+import { sendByteRange } from '../http/byteRange'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
-import { askedRange, videoTypeOf } from './video'
+import { videoTypeOf } from './video'
 
 const FOLDER = '/upload/help-guides/'
 const NO_VIDEO = 'This file is no video. Please choose an MP4, WebM, MOV or M4V file.'
 const GUIDE = `topic_id, title, '${FOLDER}' || name as url`
-/** A video travels in portions, so that no viewer costs the server more memory than this. */
-const PORTION_BYTES = 1024 * 1024
 
 const topicAddress = z.object({ topic: z.enum(HELP_TOPIC_IDS, { error: 'There is no such help topic.' }) })
 const videoAddress = z.object({ name: z.string() })
@@ -56,15 +54,13 @@ export async function helpRoutes(app: FastifyInstance, { database }: Ground): Pr
     return { success: true }
   })
 
-  async function* read(name: string, first: number, last: number) {
-    for (let start = first; start <= last; start += PORTION_BYTES) {
-      const [portion] = await database.query<{ bytes: Buffer }>(
-        'select substring(bytes from $2::int for $3::int) as bytes from help_guides where name = $1',
-        [name, start + 1, Math.min(PORTION_BYTES, last + 1 - start)],
-      )
-      if (!portion) throw new Refusal(404, 'This video has just been replaced.')
-      yield portion.bytes
-    }
+  async function read(name: string, start: number, length: number): Promise<Buffer> {
+    const [portion] = await database.query<{ bytes: Buffer }>(
+      'select substring(bytes from $2::int for $3::int) as bytes from help_guides where name = $1',
+      [name, start + 1, length],
+    )
+    if (!portion) throw new Refusal(404, 'This video has just been replaced.')
+    return portion.bytes
   }
 
   // Without a session: a <video> sends no token. Safari plays nothing that it cannot fetch in ranges.
@@ -76,17 +72,12 @@ export async function helpRoutes(app: FastifyInstance, { database }: Ground): Pr
         [name],
       )
       if (!video) throw new Refusal(404, 'There is no video at this address.')
-      const range = askedRange(request.headers.range, video.size)
-      const { first, last } = range ?? { first: 0, last: video.size - 1 }
-      if (first > last) return reply.code(416).header('content-range', `bytes */${video.size}`).send()
-      if (range) reply.code(206).header('content-range', `bytes ${first}-${last}/${video.size}`)
-      return reply
-        .type(video.type)
-        .headers({
-          'accept-ranges': 'bytes',
-          'content-length': last + 1 - first,
-          'cache-control': 'public, max-age=31536000, immutable',
-        })
-        .send(Readable.from(read(name, first, last), { objectMode: false }))
+      return sendByteRange(
+        reply.type(video.type).header('cache-control', 'public, max-age=31536000, immutable'),
+        {
+          size: video.size,
+          read: (start, length) => read(name, start, length),
+        },
+      )
     })
 }

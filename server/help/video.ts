@@ -9,10 +9,3 @@ export function videoTypeOf(bytes: Buffer): { type: string; ending: string } | n
   // Photos of phones and sound files come in the same container.
   return /^(hei|hev|mif|msf|avi[fs]|M4[ABP])/.test(brand) ? null : { type: 'video/mp4', ending: 'mp4' }
 }
-
-/** The first and last byte that a `Range` header asks for; null for the whole. Beyond the end, `first` exceeds `last`. */
-export function askedRange(header: string | undefined, size: number): { first: number; last: number } | null {
-  const [, from, to] = /^bytes=(\d*)-(\d*)$/.exec(header ?? '') ?? []
-  if (from) return { first: Number(from), last: Math.min(to ? Number(to) : size, size - 1) }
-  return to ? { first: Math.max(0, size - Number(to)), last: size - 1 } : null
-}

@@ -28,7 +28,7 @@ export function limitPerMinute(app: FastifyInstance, perMinute: number): (who: s
 }
 
 /** Every home has countless IPv6 addresses, which share their first half. */
-function networkOf(ip: string): string {
+export function networkOf(ip: string): string {
   if (!ip.includes(':') || ip.includes('.')) return ip
   const [head = [], tail = []] = ip.split('::').map(part => part.split(':').filter(Boolean))
   const zeros = Array(8 - head.length - tail.length).fill('0')

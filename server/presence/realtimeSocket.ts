@@ -7,6 +7,7 @@ import {
   type Message,
 } from '../accounts/deviceSockets'
 import type { Database } from '../database/database'
+import { relayCart, tellTillsOfDisplays } from '../display/tills'
 import type { Ground } from '../http/ground'
 import { type DeviceReport, heartbeatMessage, printerMessage, storeReport } from './deviceReports'
 import { deliverNotices, sendNotice } from './notices'
@@ -16,14 +17,16 @@ import { continueVisit, endVisit, isOnline, startVisit } from './visits'
 export async function realtimeSocket(app: FastifyInstance, ground: Ground): Promise<void> {
   const visits = new Map<DeviceSocket, number>()
   await deliverNotices(ground.database, visits)
+  const tellOfDisplay = await tellTillsOfDisplays(ground.database, () => visits.keys())
   await acceptDevices(app, ground, '/api/v1/sync/ws', (socket, request) =>
-    converse(ground.database, visits, socket, request.headers['user-agent'] ?? ''),
+    converse(ground.database, visits, tellOfDisplay, socket, request.headers['user-agent'] ?? ''),
   )
 }
 
 function converse(
   database: Database,
   visits: Map<DeviceSocket, number>,
+  tellOfDisplay: (socket: DeviceSocket) => Promise<void>,
   socket: DeviceSocket,
   userAgent: string,
 ): Conversation {
@@ -44,7 +47,10 @@ function converse(
       await continueVisit(database, visitId, socket)
       await storeReport(database, visitId, report)
       socket.send({ type: 'heartbeat_ack', session_id: String(visitId) })
+      await tellOfDisplay(socket)
     },
+
+    customer_display_cart: ({ cart }) => relayCart(database, socket, cart),
 
     async printer_status_update(message) {
       const printers = printerMessage.parse(message)

@@ -18,6 +18,7 @@ import { followRecheck } from '../recheck/checking'
 import { handleBarcodeScan } from '../search/enter'
 import { followSearch } from '../search/followSearch'
 import { getAudioContext } from './feedback'
+import { followDisplay } from './followDisplay'
 import { guardForms } from './guardForms'
 import { listenToKeys } from './keys'
 import type { Till } from './tillStore'
@@ -28,6 +29,7 @@ export function followTill(till: Till): () => void {
   void refreshVoucherSnapshot({ minIntervalMs: 30_000 })
   const stops = [
     announceSale(till),
+    followDisplay(till),
     openDraft(till),
     followPaymentMethods(till),
     followRecheck(till),

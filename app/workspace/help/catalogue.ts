@@ -334,7 +334,7 @@ export const HELP_GUIDE_CATALOGUE: readonly HelpSection[] = [
       {
         id: 'display',
         title: 'Connect customer display',
-        text: 'Open the Display tab of the full settings, and open the link that it gives on the second screen.',
+        text: 'Open the Display tab of the full settings. A second monitor takes Open on second display. For a tablet, press Make discoverable and choose this till under Customer display on the tablet’s sign-in screen, or open the link from Show QR code there.',
         needsPage: 'customerDisplaySettings',
       },
     ],

@@ -1,0 +1,36 @@
+import { deviceSetting } from '../../foundation/deviceSetting'
+import { isCustomerDisplayMode } from '../../foundation/displayMode'
+import { lsColon } from '../../foundation/slot'
+
+const WINDOW_FLAG = lsColon('extended_customer_display')
+const WINDOW_TOKEN = lsColon('extended_customer_display_token')
+
+/** A tablet finds its till again after a restart. A window on a second monitor has a pairing of its own. */
+const deviceToken = deviceSetting(lsColon('customer_display_token'), stored =>
+  typeof stored === 'string' ? stored : '',
+)
+
+export function readDisplayToken(): string {
+  return isCustomerDisplayMode() ? (sessionStorage.getItem(WINDOW_TOKEN) ?? '') : deviceToken.read()
+}
+
+/** An empty one ends the pairing. */
+export function storeDisplayToken(token: string): void {
+  if (isCustomerDisplayMode()) {
+    sessionStorage.setItem(WINDOW_FLAG, '1')
+    sessionStorage.setItem(WINDOW_TOKEN, token)
+  } else if (token) deviceToken.write(token)
+  else deviceToken.remove()
+}
+
+export const parseDisplayToken = (link: string) => /[?&]token=([^&#\s]+)/.exec(link)?.[1]
+
+/** Keeps the token of a display link and takes it out of the address, from where a reload would bring it back. */
+export function takeTokenFromAddress(): void {
+  const token = parseDisplayToken(location.search)
+  if (!token) return
+  storeDisplayToken(token)
+  const address = new URL(location.href)
+  address.searchParams.delete('token')
+  history.replaceState(history.state, '', address)
+}

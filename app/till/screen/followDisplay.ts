@@ -1,0 +1,110 @@
+import type { CustomerDisplayCart } from '../../../common/display/cart'
+import { toRupees } from '../../../common/money'
+import { onEveryPress } from '../../display/window/fullscreen'
+import { tryOpenCustomerDisplay } from '../../display/window/launcher'
+import { onAppEvent } from '../../foundation/events'
+import { currentEntry } from '../../foundation/pageHistory'
+import { isLowEndDevice } from '../../foundation/performance'
+import { webSocketService } from '../../sync/realtime/webSocketService'
+import { type Bill, computeBillTotals, emptyBill } from '../cart/bill'
+import type { Till, TillState } from './tillStore'
+
+/** A photo that is not uploaded yet stands in its line whole, and would travel with every scan. */
+const LONGEST_PICTURE_ADDRESS = 2_000
+
+/** Only what a customer may read: a line also knows what its goods have cost. */
+function buildCustomerDisplayCart(bill: Bill): CustomerDisplayCart {
+  const { subtotalCents, lineDiscountsCents, totalCents } = computeBillTotals(bill)
+  const customer = bill.customer?.customer_name ? bill.customer : null
+  return {
+    items: bill.lines.map(line => ({
+      name: line.product_name || 'Item',
+      variant_name: line.variant_name ?? '',
+      item_code: line.item_code,
+      quantity: line.quantity || 1,
+      unit_price: line.unit_price,
+      line_total: line.line_total,
+      discount_amount: line.discount_amount,
+      image: line.image && line.image.length <= LONGEST_PICTURE_ADDRESS ? line.image : null,
+    })),
+    subtotal: toRupees(subtotalCents),
+    total: toRupees(totalCents),
+    discountAmount: toRupees(bill.discountCents),
+    totalDiscount: toRupees(lineDiscountsCents + bill.discountCents),
+    taxAmount: toRupees(bill.taxCents),
+    completed: false,
+    customer_name: customer?.customer_name ?? null,
+    customer_id: customer?.id ?? customer?.server_id ?? customer?.local_id ?? null,
+  }
+}
+
+const offerOf = ({ layers }: TillState) => layers.find(layer => layer.name === 'saleComplete')?.data
+
+/** Mirrors the bill on the customer's display, until the returned function is called. */
+export function followDisplay(till: Till): () => void {
+  let timer: ReturnType<typeof setTimeout> | undefined
+  let lastSent = ''
+  let lastBillId: string | undefined
+  /** A payment made while the line was down, until it is told or the next bill begins. */
+  let untoldPayment: CustomerDisplayCart | undefined
+
+  function send(cart: CustomerDisplayCart): boolean {
+    const text = JSON.stringify(cart)
+    if (text !== lastSent)
+      lastSent = webSocketService.send({ type: 'customer_display_cart', cart }) ? text : ''
+    return text === lastSent
+  }
+
+  function mirror(bill = till.getState().bill): void {
+    clearTimeout(timer)
+    // An empty cart must not go ahead of the bill that comes back after a reload.
+    if (!till.getState().isReady || !webSocketService.getStatus().connected) return
+    if (untoldPayment && send(untoldPayment)) untoldPayment = undefined
+    send({ ...buildCustomerDisplayCart(bill), bill_id: lastBillId })
+  }
+
+  function repeat(): void {
+    lastSent = ''
+    mirror()
+  }
+
+  function follow(state: TillState, former: TillState): void {
+    const { bill } = state
+    if (bill.lines.length > 0) lastBillId = bill.billId
+    const offer = offerOf(state)
+    // The payment's dialog opens while its bill is still there. After a failure the bill is back under it.
+    if (offer?.billId === bill.billId && offer !== offerOf(former) && !offer.saveError) {
+      clearTimeout(timer)
+      const paid = {
+        ...buildCustomerDisplayCart(bill),
+        bill_id: bill.billId,
+        completed: true,
+        paidAmount: toRupees(offer.paidCents),
+        changeAmount: toRupees(offer.changeCents),
+      }
+      untoldPayment = send(paid) ? undefined : paid
+    } else if (bill !== former.bill || state.isReady !== former.isReady) {
+      if (bill.lines.length > 0) untoldPayment = undefined
+      clearTimeout(timer)
+      if (!former.isReady || bill.lines.length === 0 || (former.bill.customer && !bill.customer)) mirror()
+      else timer = setTimeout(() => mirror(), isLowEndDevice() ? 150 : 100)
+    }
+  }
+
+  const stopWaitingForPress = onEveryPress(({ type }) => {
+    if (type === 'keydown' && currentEntry().page !== 'pos') return
+    stopWaitingForPress()
+    tryOpenCustomerDisplay()
+  })
+  const stops = [
+    till.subscribe(follow),
+    webSocketService.onStatusChange(repeat),
+    // The server keeps no cart of a till that has no display yet.
+    onAppEvent('customerDisplayStatusChanged', ({ connected }) => connected && repeat()),
+    stopWaitingForPress,
+  ]
+  return () => {
+    for (const stop of stops) stop()
+    mirror(emptyBill())
+  }
+}

@@ -1,0 +1,102 @@
+import type { Page } from '@playwright/test'
+import { looksRight } from './support/look'
+import { startOwnServers } from './support/ownServers'
+import { openShop } from './support/shop'
+import { expect, test } from './support/test'
+import { openTill, registerOf, stockProduct } from './support/till'
+
+/** Both ends of a broken line come back by themselves, each in its own time. */
+const MENDED = { timeout: 45_000 }
+
+async function ringUp(page: Page, name: string): Promise<void> {
+  await page.getByPlaceholder(/Search products/).fill(name)
+  await page.getByText(/Stock: \d+/).click()
+  await expect(page.getByRole('table', { name: 'Bill' }).getByRole('row', { name })).toBeVisible()
+}
+
+async function payCash(page: Page, amount: string): Promise<void> {
+  await page.getByPlaceholder(/Search products/).fill(amount)
+  await page.getByRole('button', { name: /^Cash/ }).click()
+  await expect(page.getByText(/Bill #/).first()).toBeVisible()
+}
+
+test('a tablet follows the till of another server process through a reload, a cut network and a restart', async ({
+  newDevice,
+}) => {
+  test.slow()
+  const servers = await startOwnServers('shared')
+  try {
+    const till = await newDevice('till', { port: servers.ports[0] })
+    const tablet = await newDevice('till', { port: servers.ports[1] })
+    const [{ page }, display] = [till, tablet.page]
+    const paid = display.getByRole('dialog')
+    await openShop(till)
+    await stockProduct(page, 'Soap', 50)
+    await stockProduct(page, 'Tea', 50, { selling_price: 262.5 })
+    await registerOf(page).open(1000)
+    await openTill(page)
+    await ringUp(page, 'Soap')
+
+    await page.getByRole('button', { name: 'Settings', exact: true }).click()
+    await page.getByRole('tab', { name: 'Display' }).click()
+    await page.getByRole('button', { name: /^Make discoverable/ }).click()
+    await display.goto('/app/')
+    await display.getByRole('button', { name: /Customer display/ }).click()
+    await display.getByRole('button', { name: /Available/ }).click()
+    await expect(page.getByText('Customer display: Connected')).toBeVisible()
+    await looksRight(page, 'display-tab')
+    await page.keyboard.press('Escape')
+    await expect(display.getByRole('row', { name: /Soap/ })).toBeVisible()
+
+    await ringUp(page, 'Tea')
+    await expect(display.getByRole('region', { name: 'Totals' })).toContainText('Rs. 362.50')
+    await looksRight(display, 'display-cart')
+    await payCash(page, '500')
+    const sums = ['Rs. 362.50', 'Rs. 500', 'Rs. 137.50']
+    await expect(paid.getByRole('definition')).toHaveText(sums)
+    await display.reload()
+    await expect(paid.getByRole('definition')).toHaveText(sums)
+    await looksRight(display, 'display-paid')
+
+    tablet.network.cut()
+    await ringUp(page, 'Soap')
+    await payCash(page, '1000')
+    tablet.network.restore()
+    await expect(paid.getByRole('definition')).toHaveText(['Rs. 100', 'Rs. 1,000', 'Rs. 900'], MENDED)
+
+    await Promise.all([servers.crash(0, 0), servers.crash(1, 0), ringUp(page, 'Tea')])
+    await expect(display.getByRole('row', { name: /Tea/ })).toBeVisible(MENDED)
+    await expect(paid).toBeHidden()
+  } finally {
+    await servers.stop()
+  }
+})
+
+test('with two screens the display opens on the second, and the keys stay with the till', async ({
+  newDevice,
+}) => {
+  test.slow()
+  const till = await newDevice('till', { hasSecondScreen: true })
+  const { page } = till
+  await openShop(till)
+  await stockProduct(page, 'Soap', 50)
+  await registerOf(page).open(1000)
+  await openTill(page)
+  const others = () =>
+    page
+      .context()
+      .pages()
+      .filter(other => other !== page)
+  await expect.poll(() => others().length).toBe(1)
+  const [second = page] = others()
+  const display = second.frameLocator('iframe')
+
+  await expect(display.getByText('Waiting for items…')).toBeVisible()
+  await expect.poll(() => second.evaluate(() => screenX + outerWidth / 2)).toBeGreaterThan(1600)
+  expect(await page.evaluate(() => [screenX < 1600, document.hasFocus()])).toEqual([true, true])
+  await ringUp(page, 'Soap')
+  await expect(display.getByRole('row', { name: /Soap/ })).toBeVisible()
+
+  await page.goto('/api/v1/health')
+  await expect.poll(() => second.isClosed()).toBe(true)
+})

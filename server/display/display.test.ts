@@ -1,0 +1,163 @@
+import { expect, test } from 'vitest'
+import { DISPLAY_PATH, type DisplayMedia } from '../../common/display/media'
+import { openSession } from '../accounts/sessions'
+import { callerOf, newShop } from '../accounts/testing'
+import { type TestServer, testServer, unique } from '../testing'
+import { connect } from '../testingSockets'
+
+type Shop = Awaited<ReturnType<typeof newShop>>
+
+async function newTill(server: TestServer, { owner, businessId, branchId }: Shop) {
+  const token = await openSession(server.database, owner.person.id, { businessId, branchId }, unique('till'))
+  const till = callerOf(server, owner.person, token)
+  const pair = async (): Promise<string> => (await till.call('POST', `${DISPLAY_PATH}/token`)).body.token
+  return { ...till, pair }
+}
+
+/** Somebody behind a public address, with or without a session. */
+function at({ app }: TestServer, remoteAddress: string, token?: string) {
+  return async (path: string, payload?: object) => {
+    const answer = await app.inject({
+      method: payload ? 'POST' : 'GET',
+      url: `${DISPLAY_PATH}/${path}`,
+      headers: token ? { authorization: `Bearer ${token}` } : {},
+      payload,
+      remoteAddress,
+    })
+    return { status: answer.statusCode, ...answer.json() }
+  }
+}
+
+async function upload({ app }: TestServer, token: string, role: string, bytes: Buffer, name = 'file') {
+  const payload = new FormData()
+  payload.set('role', role)
+  payload.set('file', new Blob([new Uint8Array(bytes)]), name)
+  const headers = { authorization: `Bearer ${token}` }
+  return (await app.inject({ method: 'POST', url: `${DISPLAY_PATH}/media`, headers, payload })).statusCode
+}
+
+const PHOTO = Buffer.from('ffd8ffe000104a464946000100000000', 'hex')
+const VIDEO = Buffer.concat([
+  Buffer.from('1a45dfa3', 'hex'),
+  Buffer.from(Array.from({ length: 2_500_000 }, (_, index) => index % 251)),
+])
+
+test('a till is listed in its own network only, for two minutes after somebody asked for it, and for one display', async () => {
+  const server = await testServer()
+  const shop = await newShop(server)
+  const till = at(server, '2001:db8:1:1::1', (await newTill(server, shop)).token)
+  const [tablet, stranger] = [at(server, '2001:db8:1:1::2'), at(server, '2001:db8:1:2::2')]
+  const listed = async () => (await tablet('looking-pos')).pos_list
+
+  await till('register-looking', { device_name: 'Nimal', auto: true })
+  expect(await listed()).toEqual([])
+
+  await till('register-looking', { device_name: 'Nimal' })
+  const [late] = await listed()
+  await server.database.query(
+    `update discoverable_tills set asked_at = asked_at - interval '2 minutes' where business_id = $1`,
+    [shop.businessId],
+  )
+  await till('register-looking', { device_name: 'Nimal', auto: true })
+  expect(await listed()).toEqual([])
+  expect((await tablet('connect-to-pos', late)).status).toBe(404)
+
+  await till('register-looking', { device_name: 'Nimal' })
+  const [found] = await listed()
+  expect((await stranger('looking-pos')).pos_list).toEqual([])
+  expect((await stranger('connect-to-pos', found)).status).toBe(404)
+  expect((await tablet('connect-to-pos', found)).token).toMatch(/^[\w-]{43}$/)
+  expect((await tablet('connect-to-pos', found)).status).toBe(404)
+})
+
+test('only the display that waits gets its token, also when the first answer is lost', async () => {
+  const server = await testServer()
+  const { token } = await newTill(server, await newShop(server))
+  const [tablet, till, farTill] = [
+    at(server, '203.0.113.5'),
+    at(server, '203.0.113.5', token),
+    at(server, '203.0.113.6', token),
+  ]
+  const { pairing_id } = await tablet('register-waiting', { device_name: 'Display' })
+  const check = (id: string) => tablet(`check-assignment?pairing_id=${id}`)
+  const [listed] = (await till('waiting-displays')).displays
+
+  expect((await farTill('waiting-displays')).displays).toEqual([])
+  expect((await farTill('connect', listed)).status).toBe(404)
+  expect(await check(pairing_id)).toEqual({ status: 200, assigned: false })
+  expect((await till('connect', listed)).status).toBe(200)
+
+  expect((await check(listed.pairing_id)).status).toBe(404)
+  expect((await tablet(`settings?token=${listed.pairing_id}`)).status).toBe(401)
+  const assigned = await check(pairing_id)
+  expect(await check(pairing_id)).toEqual(assigned)
+  expect((await tablet(`settings?token=${assigned.token}`)).status).toBe(200)
+  expect((await till('connect', listed)).status).toBe(404)
+})
+
+test('carts reach the display of their own till in order, through another server process', async () => {
+  const [server, other] = [await testServer(), await testServer()]
+  const [address, otherAddress] = [await server.listen(), await other.listen()]
+  const shop = await newShop(server)
+  const [till, neighbour] = [await newTill(server, shop), await newTill(server, shop)]
+  const token = await till.pair()
+  const socket = await connect(address, '/api/v1/sync/ws', till.token)
+  socket.send({ type: 'heartbeat' })
+  await socket.next('customer_display_disconnected')
+  const display = await connect(otherAddress, `${DISPLAY_PATH}/ws`, token)
+  const beside = await connect(otherAddress, `${DISPLAY_PATH}/ws`, await neighbour.pair())
+  await socket.next('customer_display_connected')
+
+  const items = Array.from({ length: 200 }, (_, index) => ({ name: `A rather long name of item ${index}` }))
+  const carts = [{ items }, { items, completed: true }, { items: [] }]
+  for (const cart of carts) socket.send({ type: 'customer_display_cart', cart })
+  const heard = [await display.next('cart'), await display.next('cart'), await display.next('cart')]
+  expect(heard).toMatchObject(carts)
+
+  await display.close()
+  await socket.next('customer_display_disconnected')
+  const again = await connect(address, `${DISPLAY_PATH}/ws`, token)
+  expect([await again.next('cart'), await again.next('cart')]).toEqual(heard.slice(1))
+
+  await till.call('PUT', `${DISPLAY_PATH}/settings`, { prefs: { gap: 100 } })
+  await beside.next('settings')
+  expect(await beside.next('settings')).toMatchObject({ prefs: { gap: 64 } })
+  expect(beside.waiting).toEqual([])
+  await (await connect(address, `${DISPLAY_PATH}/ws`, till.token)).next('error')
+})
+
+test('media are told by their content, sent in ranges and moved within their list; a display only reads its own', async () => {
+  const server = await testServer()
+  const till = await newTill(server, await newShop(server))
+  const list = async (): Promise<DisplayMedia[]> =>
+    (await till.call('GET', `${DISPLAY_PATH}/settings`)).body.media
+  const add = (role: string, bytes: Buffer, name?: string) => upload(server, till.token, role, bytes, name)
+
+  expect(await add('side', Buffer.from('<svg onload="alert(1)"/>'), 'a.png')).toBe(415)
+  expect(await add('sale', PHOTO)).toBe(415)
+  await add('side', PHOTO, 'first')
+  await add('sale', VIDEO, 'video')
+  await add('side', PHOTO, 'second')
+  const [, video, second] = await list()
+  await till.call('POST', `${DISPLAY_PATH}/media/${second?.id}/move`, { direction: 'up' })
+  expect((await list()).map(({ name }) => name)).toEqual(['second', 'video', 'first'])
+
+  const part = await server.app.inject({ url: video?.url, headers: { range: 'bytes=1000000-2200000' } })
+  expect(part.statusCode).toBe(206)
+  expect(part.rawPayload.equals(VIDEO.subarray(1_000_000, 2_200_001))).toBe(true)
+
+  const [own, foreign] = [await till.pair(), await (await newTill(server, await newShop(server))).pair()]
+  const file = (token: string) => server.app.inject(`${DISPLAY_PATH}/media/${second?.id}/file?token=${token}`)
+  expect([(await file(own)).statusCode, (await file(foreign)).statusCode]).toEqual([200, 404])
+  const display = callerOf(server, till.person, own)
+  for (const [method, url] of [
+    ['PUT', `${DISPLAY_PATH}/settings`],
+    ['POST', `${DISPLAY_PATH}/token`],
+    ['DELETE', `${DISPLAY_PATH}/media/${second?.id}`],
+    ['GET', '/api/v1/auth/me'],
+  ] as const)
+    expect((await display.call(method, `${url}?token=${own}`)).status, url).toBe(401)
+
+  for (let count = 3; count < 24; count++) await add('side', PHOTO)
+  expect(await add('side', PHOTO)).toBe(409)
+})

@@ -1,0 +1,137 @@
+import { randomUUID } from 'node:crypto'
+import type { FastifyInstance } from 'fastify'
+import type { WebSocket } from 'ws'
+import { DISPLAY_PATH } from '../../common/display/media'
+import { prepared, type Queries } from '../database/database'
+import type { Ground } from '../http/ground'
+import { DISPLAY_CHANNEL, type DisplayNotice } from './notices'
+import { readSettings } from './settings'
+import { announcePresence } from './tills'
+import { displayTokenOf, NOT_PAIRED, type Till, tillOfToken } from './tokens'
+
+const PING_EVERY_MS = 20_000
+/** A display comes back three seconds after every close, for ever. */
+const KEEP_REFUSED_MS = 60_000
+
+interface CartRow {
+  id: number
+  message: string
+}
+
+/** The last cart, and before it the bill that was paid a moment ago: its customer may still wait for his change. */
+async function presentCarts(queries: Queries, { businessId, deviceId }: Till): Promise<CartRow[]> {
+  const [last, before] = await queries.query<CartRow & { is_just_paid: boolean }>(
+    `select id, message, is_paid and sent_at > now() - interval '1 minute' as is_just_paid
+       from display_carts where business_id = $1 and device_id = $2 order by id desc limit 2`,
+    [businessId, deviceId],
+  )
+  if (!last) return []
+  return before?.is_just_paid ? [before, last] : [last]
+}
+
+const cartsAfter = (queries: Queries, { businessId, deviceId }: Till, id: number) =>
+  queries.query<CartRow>(
+    prepared(
+      'select id, message from display_carts where business_id = $1 and device_id = $2 and id > $3 order by id',
+    ),
+    [businessId, deviceId, id],
+  )
+
+/** A display only listens. Nothing that it sends is read. */
+export async function displaySocket(app: FastifyInstance, { database }: Ground): Promise<void> {
+  const listeners = new Set<(notice: DisplayNotice) => void>()
+  const unfinished = new Set<Promise<unknown>>()
+  app.addHook('onClose', async () => void (await Promise.all(unfinished)))
+  await database.listen(DISPLAY_CHANNEL, payload => {
+    const notice: DisplayNotice = JSON.parse(payload)
+    for (const hear of listeners) hear(notice)
+  })
+
+  function serve(socket: WebSocket, till: Till, token: string): void {
+    const id = randomUUID()
+    const send = (message: object) => socket.send(JSON.stringify(message))
+    let lastCartId: number | undefined
+    let hasAnswered = true
+
+    // One after the other: a paid cart is followed at once by an empty one.
+    let last: Promise<unknown> = Promise.resolve()
+    function next(work: () => Promise<unknown>): void {
+      const done = last.then(work).catch(error => {
+        console.error('Display socket', error)
+        socket.close(1011, 'The server could not finish this')
+      })
+      last = done
+      unfinished.add(done)
+      void done.finally(() => unfinished.delete(done))
+    }
+
+    const sendSettings = async () =>
+      send({ type: 'settings', ...(await readSettings(database, till.businessId)) })
+
+    async function sendCarts(): Promise<void> {
+      const carts = await (lastCartId === undefined
+        ? presentCarts(database, till)
+        : cartsAfter(database, till, lastCartId))
+      for (const { message } of carts) socket.send(message)
+      lastCartId = carts.at(-1)?.id ?? lastCartId ?? 0
+    }
+
+    const markPresent = () =>
+      database.query(
+        `with gone as (delete from display_sockets where business_id = $2 and id <> $1 and seen_at < now() - interval '1 hour')
+         insert into display_sockets (id, business_id, device_id) values ($1, $2, $3)
+         on conflict (id) do update set seen_at = now()`,
+        [id, till.businessId, till.deviceId],
+      )
+
+    function hear(notice: DisplayNotice): void {
+      if (notice.businessId !== till.businessId) return
+      if (notice.type === 'settings') next(sendSettings)
+      else if (notice.type === 'celebrate_preview') send({ type: notice.type, theme: notice.theme })
+      else if (notice.deviceId === till.deviceId) next(sendCarts)
+    }
+
+    const pings = setInterval(() => {
+      if (!hasAnswered) return socket.terminate()
+      hasAnswered = false
+      // The browser answers the first by itself; only the second reaches its page.
+      socket.ping()
+      send({ type: 'ping' })
+      next(async () => {
+        if (!(await tillOfToken(database, token))) return socket.close(1008, NOT_PAIRED)
+        await markPresent()
+        // A notice is lost while the database restarts.
+        await sendCarts()
+      })
+    }, PING_EVERY_MS)
+
+    socket.on('pong', () => {
+      hasAnswered = true
+    })
+    socket.on('close', () => {
+      clearInterval(pings)
+      listeners.delete(hear)
+      next(async () => {
+        await database.query('delete from display_sockets where id = $1', [id])
+        await announcePresence(database, till)
+      })
+    })
+    listeners.add(hear)
+    next(async () => {
+      await sendSettings()
+      await sendCarts()
+      await markPresent()
+      await announcePresence(database, till)
+    })
+  }
+
+  app.get(`${DISPLAY_PATH}/ws`, { websocket: true, config: { public: true } }, async (socket, request) => {
+    const token = displayTokenOf(request)
+    const till = await tillOfToken(database, token)
+    if (socket.readyState !== socket.OPEN) return
+    if (till) return serve(socket, till, token)
+    socket.send(JSON.stringify({ type: 'error', message: NOT_PAIRED }))
+    const end = setTimeout(() => socket.close(1008, NOT_PAIRED), KEEP_REFUSED_MS)
+    socket.on('close', () => clearTimeout(end))
+  })
+}

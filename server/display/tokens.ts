@@ -1,0 +1,56 @@
+import type { FastifyRequest } from 'fastify'
+import { z } from 'zod'
+import { requireSession } from '../accounts/gate'
+import { digestOf } from '../accounts/sessions'
+import type { Queries } from '../database/database'
+import { Refusal } from '../http/refusal'
+
+/** Not a person: one account often works at two tills, whose carts must not mix. */
+export interface Till {
+  businessId: number
+  deviceId: string
+}
+
+export const NOT_PAIRED = 'This display is not connected to a POS. Please connect it again.'
+
+const withToken = z.object({ token: z.string().catch('') })
+
+export const displayTokenOf = (request: FastifyRequest) => withToken.parse(request.query).token
+
+export function askingBusiness(request: FastifyRequest): number {
+  const { businessId } = requireSession(request)
+  if (businessId === null) throw new Refusal(403, 'Please choose a business first.')
+  return businessId
+}
+
+export function askingTill(request: FastifyRequest): Till {
+  const businessId = askingBusiness(request)
+  const { deviceId } = requireSession(request)
+  if (!deviceId)
+    throw new Refusal(409, 'This device has not told its name yet. Please try again in a moment.')
+  return { businessId, deviceId }
+}
+
+export async function bindToken(queries: Queries, digest: Buffer, till: Till): Promise<void> {
+  await queries.query(
+    `with forgotten as (delete from display_tokens where business_id = $2 and used_at < now() - interval '1 year')
+     insert into display_tokens (token_digest, business_id, device_id) values ($1, $2, $3)`,
+    [digest, till.businessId, till.deviceId],
+  )
+}
+
+/** The till of a display's token, which lives until it has not been used for a year. */
+export async function tillOfToken(queries: Queries, token: string): Promise<Till | undefined> {
+  const [till] = await queries.query<Till>(
+    `update display_tokens set used_at = now() where token_digest = $1 and used_at > now() - interval '1 year'
+     returning business_id as "businessId", device_id as "deviceId"`,
+    [digestOf(token)],
+  )
+  return till
+}
+
+export async function requireDisplay(queries: Queries, request: FastifyRequest): Promise<Till> {
+  const till = await tillOfToken(queries, displayTokenOf(request))
+  if (!till) throw new Refusal(401, NOT_PAIRED)
+  return till
+}
