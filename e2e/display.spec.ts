@@ -40,6 +40,7 @@ test('a tablet follows the till of another server process through a reload, a cu
     await page.getByRole('button', { name: 'Settings', exact: true }).click()
     await page.getByRole('tab', { name: 'Display' }).click()
     await page.getByRole('button', { name: /^Make discoverable/ }).click()
+    await expect(page.getByText(/^Tavro is now discoverable/)).toBeVisible()
     await display.goto('/app/')
     await display.getByRole('button', { name: /Customer display/ }).click()
     await display.getByRole('button', { name: /Available/ }).click()

@@ -60,7 +60,7 @@ const SHAPES = {
   balloon: balloon(RED),
   blueBalloon: balloon(BLUE),
   goldBalloon: balloon(GOLD),
-  sparkle: [['M12 1c1 7 4 10 11 11-7 1-10 4-11 11-1-7-4-10-11-11 7-1 10-4 11-11z', '#fef3c7']],
+  sparkle: [['M12 1c1 7 4 10 11 11-7 1-10 4-11 11-1-7-4-10-11-11 7-1 10-4 11-11z', '#fbbf24']],
   star: [['M12 1l3.2 7.3 7.8.7-5.9 5.3 1.7 7.7-6.8-4-6.8 4 1.7-7.7L1 9l7.8-.7z', GOLD]],
   rainbow: [
     [arch(12), RED],
