@@ -43,8 +43,8 @@ export function offlineAgent(version: string): Plugin {
       // Last: devices ask for this file to learn that everything else is in place.
       const manifest = {
         version,
-        forceUpdate: false,
-        clearOfflineOnUpdate: false,
+        forceUpdate: process.env.FORCE_UPDATE === 'true',
+        clearOfflineOnUpdate: process.env.CLEAR_OFFLINE_ON_UPDATE === 'true',
         buildTime: new Date().toISOString(),
       }
       writeFileSync(join(dir, 'version.json'), JSON.stringify(manifest))

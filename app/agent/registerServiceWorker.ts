@@ -1,14 +1,14 @@
 import { disablePwaServiceWorkerInNativeApp, usesBundledNativeUi } from '../foundation/shells/pageBridge'
 import { lsColon } from '../foundation/slot'
 import { APP_VERSION } from '../foundation/version'
+import { askVersion, registerAgent } from './agents'
 import { isInUse } from './isInUse'
 import { recordUpdateProgress } from './progress'
+import { updateState } from './update/updateState'
 
 const BASE = import.meta.env.BASE_URL
 const RELOADED = 'pwa_sw_ctrl_reload'
 const GUARD_MS = 10_000
-/** An agent that does not answer counts as another version, for which the page reloads: a busy device gets its time. */
-const ANSWER_WITHIN_MS = 20_000
 
 let isSetUp = false
 
@@ -41,10 +41,7 @@ async function register(): Promise<void> {
   isRegistering = true
   try {
     await removeAgentsOfSiteRoot()
-    const registration = await navigator.serviceWorker.register(
-      `${BASE}agent.js?v=${encodeURIComponent(APP_VERSION)}`,
-      { scope: BASE, updateViaCache: 'none' },
-    )
+    const registration = await registerAgent()
     registration.onupdatefound = () => followInstallation(registration)
     registration.update().catch(() => undefined)
     welcomeWaiting(registration)
@@ -105,7 +102,9 @@ function reloadUnderNewAgent(): void {
     former = serviceWorker.controller
     // The very first agent brings the version that is running already; so does the one after a user's reload.
     if (isFirst || !former || (await askVersion(former)) === APP_VERSION) return
-    while (isInUse()) await new Promise(resolve => setTimeout(resolve, 2_000))
+    // An update that runs here reloads the window itself.
+    while (isInUse() || updateState.getState().isApplying)
+      await new Promise(resolve => setTimeout(resolve, 2_000))
     if (sessionStorage.getItem(RELOADED) === '1') return
     sessionStorage.setItem(RELOADED, '1')
     location.reload()
@@ -113,13 +112,4 @@ function reloadUnderNewAgent(): void {
   const allowReload = () => setTimeout(() => sessionStorage.removeItem(RELOADED), GUARD_MS)
   if (document.readyState === 'complete') allowReload()
   else window.addEventListener('load', allowReload, { once: true })
-}
-
-function askVersion(agent: ServiceWorker): Promise<string | null> {
-  return new Promise(resolve => {
-    const { port1, port2 } = new MessageChannel()
-    port1.onmessage = ({ data }) => resolve(data.version)
-    setTimeout(() => resolve(null), ANSWER_WITHIN_MS)
-    agent.postMessage({ type: 'GET_PRECACHE_PROGRESS' }, [port2])
-  })
 }

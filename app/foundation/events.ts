@@ -75,6 +75,8 @@ export type AppEvents = {
   initialSyncCompleted: SyncCompletedDetail & { userId?: Id; timestamp?: string }
   businessSyncScopeLoaded: unknown
   syncHealthIssue: { source: string; message: string; total: number }
+  /** Somebody wants to see what has not been sent yet. */
+  openOutboxRequested: None
   syncConflictsDetected: { conflicts: unknown[] }
 
   // Who works where

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { Refusal } from '../../common/refusal'
-import { installUpdate } from '../agent/installUpdate'
+import { isNativeWebUiUpdateSupported } from '../agent/update/nativeWebUi'
+import { updateService } from '../agent/update/updateService'
 import { authService } from '../auth/authService'
 import { unsentNote } from '../auth/unsentNote'
 import { logCaughtError } from '../foundation/errors/logCaughtError'
@@ -9,11 +10,10 @@ import { Icon } from '../ui/controls/Icon'
 import { download, refresh, signOut } from '../ui/controls/icons'
 import { confirmDialog } from '../ui/layers/confirmDialog'
 
-const UPDATE = {
-  title: 'Update',
-  text: 'Update the app using downloaded files? Your offline records and pending changes will be kept.',
-  confirm: 'Update',
-}
+const FROM_FILES =
+  'Update the app using downloaded files? Your offline records and pending changes will be kept.'
+const FROM_SHELL =
+  'Download the latest Tavro interface? Your offline records and pending changes will be kept.'
 
 async function logOut() {
   const question = { title: 'Are you sure you want to logout?', text: await unsentNote(), confirm: 'Logout' }
@@ -25,6 +25,8 @@ async function logOut() {
 /** What concerns the whole application, in sight beside every tab. */
 export function ApplicationActions() {
   const [running, setRunning] = useState<'refresh' | 'update' | null>(null)
+  const isByShell = isNativeWebUiUpdateSupported()
+  const title = isByShell ? 'Update UI' : 'Update'
 
   function reload() {
     setRunning('refresh')
@@ -33,14 +35,16 @@ export function ApplicationActions() {
   }
 
   async function update() {
-    if (!(await confirmDialog(UPDATE))) return
+    if (!(await confirmDialog({ title, text: isByShell ? FROM_SHELL : FROM_FILES, confirm: 'Update' })))
+      return
     setRunning('update')
     try {
-      await installUpdate()
+      if (!(await updateService.reloadApp()))
+        void confirmDialog({ title, text: 'The Tavro interface is up to date.', cancel: null })
     } catch (error) {
       if (!(error instanceof Refusal)) logCaughtError('Update failed', error, { level: 'error' })
       const reason = error instanceof Error ? error.message : String(error)
-      void confirmDialog({ title: 'Update', text: `Update could not finish: ${reason}`, cancel: null })
+      void confirmDialog({ title, text: `Update could not finish: ${reason}`, cancel: null })
     } finally {
       setRunning(null)
     }
@@ -64,7 +68,7 @@ export function ApplicationActions() {
         onClick={update}
       >
         <Icon of={download} size={16} className="max-sm:hidden" />
-        {running === 'update' ? 'Updating…' : 'Update'}
+        {running === 'update' ? 'Updating…' : title}
       </Button>
       <Button variant="quiet" title="Logout" onClick={logOut}>
         <Icon of={signOut} size={16} className="max-sm:hidden" />

@@ -2,8 +2,8 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { signIn } from '../data/products/testing'
 import { addPaymentMethod, getAllLocalPaymentMethods } from '../data/registers/paymentMethods'
+import { markSaleInProgress } from '../foundation/saleInProgress'
 import { fill, row } from '../storage/commits/testing'
-import { acquireUiBusyToken } from '../storage/database/busy'
 import { withoutOfflineDB } from '../storage/testing'
 import { show } from '../ui/testing'
 import { ApplicationActions } from './ApplicationActions'
@@ -48,7 +48,7 @@ test('a commission is stored also when the dialog is left while it is typed', as
 })
 
 test('the application is not updated in the middle of a sale', async () => {
-  onTestFinished(acquireUiBusyToken())
+  onTestFinished(markSaleInProgress())
   show(<ApplicationActions />)
   await page.getByRole('button', { name: 'Update' }).click()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Update' }).click()

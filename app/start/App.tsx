@@ -1,4 +1,7 @@
 import { lazy, Suspense, useEffect, useRef, useState } from 'react'
+import { notifyNativeWebUiReady } from '../agent/update/nativeWebUi'
+import { UpdateBanner } from '../agent/update/UpdateBanner'
+import { UpdatePopup } from '../agent/update/UpdatePopup'
 import { type SessionState, useAuth } from '../auth/session'
 import { readDisplayToken, takeTokenFromAddress } from '../display/pairing/token'
 import { ErrorBoundary } from '../foundation/errors/ErrorBoundary'
@@ -6,7 +9,11 @@ import { ErrorDebugPanel } from '../foundation/errors/ErrorDebugPanel'
 import { ErrorReportToast } from '../foundation/errors/ErrorReportToast'
 import { IndexedDbBlockedWarning } from '../foundation/errors/IndexedDbBlockedWarning'
 import { readSetting } from '../foundation/settingsStore'
-import { openNativeAppSettings, supportsNativeAppSettings } from '../foundation/shells/nativeDevice'
+import {
+  isWindowsDeviceApp,
+  openNativeAppSettings,
+  supportsNativeAppSettings,
+} from '../foundation/shells/nativeDevice'
 import { deleteAndRecreateDB } from '../storage/upkeep/clearing'
 import { Spinner } from '../ui/controls/Spinner'
 import { Toasts } from '../ui/layers/Toasts'
@@ -59,6 +66,12 @@ export function App() {
 
   useBackgroundServices(isAtWork ? session.user : null)
 
+  // The desktop shell waits longer: its interface has started only when somebody can work with it.
+  const hasStarted = !isWindowsDeviceApp() || screen !== 'loading'
+  useEffect(() => {
+    if (hasStarted) notifyNativeWebUiReady()
+  }, [hasStarted])
+
   // Fetched while the server is asked about this device.
   const isSignedIn = session.user !== null
   useEffect(() => {
@@ -79,6 +92,10 @@ export function App() {
             </>
           )}
         </Suspense>
+        {screen !== 'loading' && <UpdatePopup />}
+        {(screen === 'signedOut' || screen === 'setup') && (
+          <UpdateBanner className="fixed inset-x-3 top-3 z-20 mx-auto max-w-120" />
+        )}
       </ErrorBoundary>
       <Toasts />
       {isAtWork && <ErrorReportToast />}

@@ -1,5 +1,6 @@
 import { createRoot } from 'react-dom/client'
 import { registerServiceWorker } from '../agent/registerServiceWorker'
+import { updateService } from '../agent/update/updateService'
 import { authService } from '../auth/authService'
 import { signedInGoogleAccount } from '../auth/google'
 import { getCurrentUserContext } from '../auth/scope'
@@ -82,6 +83,7 @@ watchHealth()
 const root = document.getElementById('root')
 if (!root) throw new Error('Root element not found')
 registerServiceWorker()
+updateService.init()
 createRoot(root).render(<App />)
 logger.info('App initialized', {
   endpoint: '/',

@@ -3,6 +3,7 @@ import { PushEnableBanner } from '../settings/notifications/PushEnableBanner'
 import './frame.css'
 import './drawer.css'
 import { Suspense, useEffect, useState } from 'react'
+import { UpdateBanner } from '../agent/update/UpdateBanner'
 import { usePermissions } from '../auth/permissions'
 import { isPlatformOwner } from '../auth/platformOwner'
 import { useAuth } from '../auth/session'
@@ -154,6 +155,7 @@ function Frame({ user }: { user: SessionUser }) {
       {till && <TillHost till={till} isActive={isTill} workspace={workspace} />}
       {!isTill && (
         <main className="dashboard-main" data-width={page?.width} key={page?.sharesWith ?? place.page}>
+          {!fillsWindow && <UpdateBanner dashboard={isHome} className="mb-3" />}
           <ErrorBoundary>
             <Suspense fallback={<LoadingArea />}>
               {page ? (

@@ -1,4 +1,7 @@
 import { lazy, type PointerEvent, type ReactNode, Suspense, useEffect, useRef, useState } from 'react'
+import { useStore } from 'zustand'
+import { isNativeWebUiUpdateSupported } from '../agent/update/nativeWebUi'
+import { updateState } from '../agent/update/updateState'
 import type { SessionUser } from '../auth/types'
 import { classes } from '../ui/classes'
 import { Icon } from '../ui/controls/Icon'
@@ -48,6 +51,8 @@ export function Drawer({ user, viewer, page, isOpen, onOpen, onClose, onOpenPage
   const [isAboutOpen, setAboutOpen] = useState(false)
   const appearance = useAppearance(user.id)
   const { setTheme } = useTheme()
+  const { pendingUpdate, isApplying } = useStore(updateState)
+  const isShellUpdated = isNativeWebUiUpdateSupported()
   const otherTheme = appearance.theme === 'light' ? 'dark' : 'light'
 
   const leave = () => {
@@ -135,6 +140,14 @@ export function Drawer({ user, viewer, page, isOpen, onOpen, onClose, onOpenPage
             }}
           />
           <Entry label="Appearance" icon="appearance" opensDialog onChoose={() => setLookOpen(true)} />
+          {isShellUpdated && pendingUpdate && (
+            <Entry
+              label={isApplying ? 'Updating…' : 'Update Now'}
+              icon="refresh"
+              isDisabled={isApplying}
+              onChoose={maintenance.refreshInterface}
+            />
+          )}
           <Entry
             label="Refresh & Clear"
             icon="refresh"
@@ -143,7 +156,13 @@ export function Drawer({ user, viewer, page, isOpen, onOpen, onClose, onOpenPage
           />
           {isToolsOpen && (
             <div className="drawer__tools">
-              <Tool onChoose={() => choose(maintenance.refreshInterface)}>Refresh UI</Tool>
+              <Tool
+                onChoose={
+                  isShellUpdated ? maintenance.refreshInterface : () => choose(maintenance.refreshInterface)
+                }
+              >
+                {isShellUpdated && isApplying ? 'Updating…' : 'Refresh UI'}
+              </Tool>
               <Tool onChoose={() => choose(maintenance.clearCachedFiles)}>Clear Cache</Tool>
               {!viewer.hasUnsentWork && (
                 <Tool onChoose={() => choose(maintenance.clearOfflineData)}>Clear Offline Data</Tool>
@@ -186,12 +205,13 @@ interface EntryProps {
   isCurrent?: boolean
   isExpanded?: boolean
   isDanger?: boolean
+  isDisabled?: boolean
   opensDialog?: boolean
   onChoose: () => void
 }
 
 function Entry(props: EntryProps) {
-  const { label, name, icon, isCurrent, isExpanded, isDanger, opensDialog, onChoose } = props
+  const { label, name, icon, isCurrent, isExpanded, isDanger, isDisabled, opensDialog, onChoose } = props
   return (
     <button
       type="button"
@@ -201,6 +221,7 @@ function Entry(props: EntryProps) {
       aria-haspopup={opensDialog && 'dialog'}
       aria-current={isCurrent ? 'page' : undefined}
       aria-expanded={isExpanded}
+      disabled={isDisabled}
       onClick={onChoose}
     >
       <PageIcon name={icon} size={22} />

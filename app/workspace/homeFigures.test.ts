@@ -4,7 +4,7 @@ import { groupBranches } from './branches/groupBranches'
 import { shopDisplayName } from './todaySales/figures'
 import { amountMs, billsMs } from './todaySales/useCount'
 import { swipeDirection } from './todaySales/useSwipeAway'
-import { formatVersionLabel } from './version/useVersion'
+import { formatVersionLabel } from './version/formatVersionLabel'
 
 const shop = (business_id: number, business_name: string, branch_name: string | null) => ({
   business_id,

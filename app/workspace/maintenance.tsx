@@ -1,8 +1,9 @@
 import { requestPrecacheFill } from '../agent/registerServiceWorker'
+import { isNativeWebUiUpdateSupported } from '../agent/update/nativeWebUi'
+import { updateService } from '../agent/update/updateService'
 import { authService } from '../auth/authService'
 import { unsentNote } from '../auth/unsentNote'
 import { errorMessage } from '../foundation/errors/errorMessage'
-import { isUiBusy } from '../storage/database/busy'
 import { clearOfflineDB, UnsentWorkError } from '../storage/upkeep/clearing'
 import { deleteSiteData } from '../storage/upkeep/siteData'
 import { confirmDialog } from '../ui/layers/confirmDialog'
@@ -10,18 +11,14 @@ import { confirmDialog } from '../ui/layers/confirmDialog'
 const tell = (title: string, text?: string) => confirmDialog({ title, text, cancel: null })
 /** Starts the newest version of the application; all data stay. */
 export async function refreshInterface(): Promise<void> {
-  const text = 'This will reload the app interface without erasing data.'
-  if (!(await confirmDialog({ title: 'Refresh UI?', text, confirm: 'Refresh' }))) return
-  if (isUiBusy()) return void tell('Finish the current sale before updating.')
-  try {
-    const agent = await navigator.serviceWorker?.getRegistration()
-    if (navigator.onLine) await agent?.update()
-    agent?.waiting?.postMessage({ type: 'SKIP_WAITING' })
-  } catch (error) {
-    // Without a new version the present one starts again.
-    console.warn('The application could not look for an update:', error)
+  if (!isNativeWebUiUpdateSupported()) {
+    const text = 'This will reload the app interface without erasing data.'
+    if (!(await confirmDialog({ title: 'Refresh UI?', text, confirm: 'Refresh' }))) return
+    await updateService.checkForUpdate('manual')
   }
-  location.reload()
+  await updateService
+    .reloadApp({ refreshIfCurrent: true })
+    .catch(error => tell(errorMessage(error) || 'Could not update the app. Try again.'))
 }
 
 export async function clearCachedFiles(): Promise<void> {

@@ -113,7 +113,7 @@ export class Device {
 
 /** It would cover whichever page an owner is on ten seconds into a journey. */
 function putOffPushInvitation(): void {
-  if (location.protocol.startsWith('http') && !sessionStorage.getItem('wantsPushInvitation'))
+  if (location.protocol.startsWith('http'))
     localStorage.setItem('tavro_app:push_banner_dismissed_at', String(Date.now() + 365 * 24 * 3_600_000))
 }
 

@@ -118,6 +118,14 @@ export async function openTill(
   await expect(ready).toBeVisible()
 }
 
+/** Puts a product on the bill of an open till. */
+export async function scan(page: Page, barcode: string): Promise<void> {
+  const search = page.getByLabel('Search', { exact: true })
+  await search.fill(barcode)
+  await search.press('Enter')
+  await expect(page.locator('.till-total')).toContainText(/Rs\. [1-9]/)
+}
+
 interface Change {
   entity: string
   entity_id: number

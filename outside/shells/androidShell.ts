@@ -6,6 +6,8 @@ type Options = {
   /** What an operation answers in place of `{ ok: true }`. */
   answers?: Record<string, unknown>
   showsWebsite?: boolean
+  /** It updates the interface itself, by the methods `request`, `update` and `ready`. */
+  updatesInterface?: boolean
 }
 
 /**
@@ -17,6 +19,7 @@ export function installAndroidShell({
   methods = [],
   answers = {},
   showsWebsite = false,
+  updatesInterface = false,
 }: Options = {}): void {
   const calls: { name: string; args: unknown }[] = []
   const listeners = new Map<string, Set<(detail: unknown) => void>>()
@@ -49,7 +52,8 @@ export function installAndroidShell({
   const core: PluginCore = {
     isNativePlatform: () => true,
     getPlatform: () => 'android',
-    isPluginAvailable: name => name === 'TavroDevice',
+    isPluginAvailable: name =>
+      name === 'TavroDevice' || (updatesInterface && ['TavroWebUi', 'TavroHttp'].includes(name)),
     headers: [{ name: 'TavroDevice', methods: methods.map(name => ({ name })) }],
     plugin: () =>
       new Proxy(plugin, {

@@ -1,12 +1,23 @@
 import type { DesktopBridge, DesktopCapability, ShellPrinter } from '../../app/foundation/shells/contract'
 
-type Options = { capabilities?: DesktopCapability[]; protocol?: number; printers?: ShellPrinter[] }
+type Options = {
+  capabilities?: DesktopCapability[]
+  protocol?: number
+  printers?: ShellPrinter[]
+  /** A newer interface that the shell can fetch. */
+  nextInterface?: string
+}
 
 /**
  * Gives the page a Windows desktop shell. It uses nothing outside itself, so that a browser test can send it ahead:
  * `page.addInitScript(installWindowsShell, { capabilities: ['windowControls'] })`. `shellCalls` lists what the page asked.
  */
-export function installWindowsShell({ capabilities = [], protocol = 1, printers = [] }: Options = {}): void {
+export function installWindowsShell({
+  capabilities = [],
+  protocol = 1,
+  printers = [],
+  nextInterface = '',
+}: Options = {}): void {
   const state = { maximized: false, fullscreen: false }
   const answers: Record<string, (args: never) => unknown> = {
     getInfo: () => ({ website: location.origin, version: '1.0.0' }),
@@ -21,6 +32,8 @@ export function installWindowsShell({ capabilities = [], protocol = 1, printers 
     removePrinter: ({ id }: { id: string }) => {
       printers = printers.filter(printer => printer.id !== id)
     },
+    webUiCheck: () => ({ version: nextInterface, available: nextInterface !== '' }),
+    webUiStage: () => ({ version: nextInterface }),
     windowGetState: () => state,
     windowToggleMaximize: () => Object.assign(state, { maximized: !state.maximized }),
     windowToggleFullscreen: () => Object.assign(state, { fullscreen: !state.fullscreen }),

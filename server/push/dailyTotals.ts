@@ -9,6 +9,12 @@ import { toNotice } from './notices'
 
 const SENT_FROM = '21:30'
 
+/** Looks at the clock every minute, until the returned function is called. */
+export function startDailyTotals(ground: Ground): () => void {
+  const timer = setInterval(() => sendDailyTotals(ground).catch(error => console.error('daily totals', error)), 60_000)
+  return () => clearInterval(timer)
+}
+
 /** Tells the businesses whose evening has come, each once a day, also when the server was down at half past nine. */
 export async function sendDailyTotals(ground: Ground, now = new Date()): Promise<void> {
   const { database } = ground

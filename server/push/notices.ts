@@ -48,14 +48,14 @@ function ofSale({ record: sale, before, sent }: Happening): Told[] {
   if (before) {
     const isEdited = Array.isArray(sent.items) || editedAt(sale) !== editedAt(before)
     const parts = [bill, named('now', money(sale.total_amount)), items(sent.items), by]
-    return isEdited ? [['edited_bills', 'Bill edited', 'bills', parts]] : []
+    return isEdited ? [['edited_bills', 'Bill edited', 'reports', parts]] : []
   }
   // The refund itself is told of.
   if (isRefundSale(sale)) return []
   const methods = methodsOf(sale.payment_method)
   const buyer = firstText(sale.customer_name, sale.employee_name)
   const told: Told[] = [
-    ['sales', 'New sale', 'bills', [bill, money(sale.total_amount), items(sent.items), methods, buyer, by]],
+    ['sales', 'New sale', 'reports', [bill, money(sale.total_amount), items(sent.items), methods, buyer, by]],
   ]
   const creditCents = creditCentsOf({ ...sale, payments: sent.payments })
   if (creditCents > 0)
@@ -99,11 +99,11 @@ function ofTimecard({ record, before }: Happening, name: string, timeZone: strin
 
 // biome-ignore format: one to a line, as a table
 const OF_NEW: Partial<Record<Kind, (one: Fields, name: string) => Told>> = {
-  exchange_tokens: one => ['exchange_tokens', 'Exchange token', 'bills', [named('Token', text(one.token_number)), money(one.amount), items(one.products), named('from bill', text(one.original_bill_number))]],
-  refunds: (one, bill) => ['refunds', 'Refund', 'bills', [text(one.refund_number), money(one.amount), named('of bill', bill), text(one.reason), methodsOf(one.payment_method)]],
+  exchange_tokens: one => ['exchange_tokens', 'Exchange token', 'reports', [named('Token', text(one.token_number)), money(one.amount), items(one.products), named('from bill', text(one.original_bill_number))]],
+  refunds: (one, bill) => ['refunds', 'Refund', 'reports', [text(one.refund_number), money(one.amount), named('of bill', bill), text(one.reason), methodsOf(one.payment_method)]],
   held_bills: one => ['held_bills', 'Bill held', 'pos', [money(one.total), items(one.cart), text(one.notes)]],
   suppliers: one => ['new_suppliers', 'New supplier', 'suppliers', [one.supplier_name, one.supplier_code, one.phone, one.email].map(text)],
-  supplier_bills: (one, name) => ['supplier_bills', 'Supplier bill', 'suppliers', [text(one.bill_number), money(one.bill_amount), name, text(one.bill_date)]],
+  supplier_bills: (one, name) => ['supplier_bills', 'Supplier bill', 'bills', [text(one.bill_number), money(one.bill_amount), name, text(one.bill_date)]],
   expenses: (one, name) => ['expenses', 'Expense', 'expenses', [text(one.category), money(one.amount), firstText(one.vendor_name, name), firstText(one.notes, one.description)]],
   employees: one => ['new_employees', 'New employee', 'employees', [firstText(one.full_name, one.name), ...[one.employee_code, one.position, one.phone].map(text)]],
   employee_loans: (one, name) => ['employee_loans', 'Employee loan', 'employees', [name, money(one.total_amount), named('principal', money(one.principal_amount)), Number(one.installment_count) > 0 && counted(Number(one.installment_count), 'installment'), named('due', text(one.due_date))]],

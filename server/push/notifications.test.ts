@@ -53,7 +53,7 @@ test('a sale is told once, to those who run the business and want to hear of it'
       {
         notification_type: 'sales',
         body: 'Bill 4711 · Rs. 300 · 1 item · cash · by Nimal',
-        url: '?page=bills',
+        url: '?page=reports',
       },
       { notification_type: 'new_customers', title: 'New customer · shop main branch' },
     ])

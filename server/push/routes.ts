@@ -12,7 +12,6 @@ import { isPublicAddress } from '../http/fetchPublic'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
 import { findRecord } from '../records/read'
-import { sendDailyTotals } from './dailyTotals'
 import { deliver, LIVE_SUBSCRIPTIONS, listRecipients, type Subscription, tellRecipients } from './deliver'
 import { readPushKeys } from './keys'
 import { toNotice } from './notices'
@@ -46,8 +45,6 @@ const toAnswer = (row?: Chosen) => ({ preferences: completePreferences(row?.pref
 export async function notificationRoutes(app: FastifyInstance, ground: Ground): Promise<void> {
   const { database } = ground
   const logFault = (fault: unknown) => console.error('notifications', fault)
-  const evenings = setInterval(() => sendDailyTotals(ground).catch(logFault), 60_000).unref()
-  app.addHook('onClose', async () => clearInterval(evenings))
 
   const devicesOf = (personId: number) =>
     database.query<Subscription>(
@@ -140,8 +137,8 @@ export async function notificationRoutes(app: FastifyInstance, ground: Ground): 
     const parts = [name, formatRupeesCompact(amount), `by ${by}`]
     const notice = toNotice(
       event_type === 'charge'
-        ? ['charges', 'Charge added', 'bills', parts]
-        : ['quick_items', 'Quick item', 'bills', parts],
+        ? ['charges', 'Charge added', 'reports', parts]
+        : ['quick_items', 'Quick item', 'reports', parts],
       branch.branch_name,
     )
     tellRecipients(ground, await listRecipients(database, branch.business_id), [notice]).catch(logFault)

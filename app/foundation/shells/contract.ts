@@ -126,6 +126,19 @@ export type PluginCore = {
   plugin(name: string): unknown
 }
 
+/** The Android plugin `TavroWebUi`, which downloads, verifies and switches builds of the interface. */
+export type WebUiPlugin = {
+  update(): Promise<{ updated: boolean }>
+  ready(started: { version: string }): Promise<unknown>
+}
+
+/** The Android plugin `TavroHttp`: requests that the shell makes itself, to any server. */
+export type HttpPlugin = {
+  request(
+    asked: { url: string; method: string } & Record<string, unknown>,
+  ): Promise<{ status: number; data: unknown }>
+}
+
 /** What the page uses for files and messages, supplied by the shell or installed by the page itself. */
 export type PageBridge = {
   supportsFileSave?: boolean

@@ -15,7 +15,7 @@ export function isWindowsDeviceApp(): boolean {
 }
 
 /** The page runs in the Android shell and the shell has the plugin. */
-function isAndroidPluginAvailable(name: string): boolean {
+export function isAndroidPluginAvailable(name: string): boolean {
   const core = window.TavroPluginCore
   return !!core?.isNativePlatform() && core.getPlatform() === 'android' && core.isPluginAvailable(name)
 }

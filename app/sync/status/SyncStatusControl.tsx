@@ -1,6 +1,7 @@
 import './status.css'
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import type { SessionUser } from '../../auth/types'
+import { onAppEvent } from '../../foundation/events'
 import { useLongPress } from '../../ui/controls/useLongPress'
 import { IntegrityPanel } from './IntegrityPanel'
 import { OnlineCount } from './OnlineCount'
@@ -14,6 +15,7 @@ export function SyncStatusControl({ user }: { user: SessionUser }) {
   const status = useSyncStatus(user)
   const [panel, setPanel] = useState<'outbox' | 'integrity' | null>(null)
   const close = () => setPanel(null)
+  useEffect(() => onAppEvent('openOutboxRequested', () => setPanel('outbox')), [])
 
   function runCheck() {
     setPanel('integrity')

@@ -1,5 +1,8 @@
 import { lazy, Suspense } from 'react'
-import { formatVersionLabel, hasUpdate, useVersion } from './useVersion'
+import { useStore } from 'zustand'
+import { updateState } from '../../agent/update/updateState'
+import { APP_VERSION } from '../../foundation/version'
+import { formatVersionLabel } from './formatVersionLabel'
 
 const VersionDialog = lazy(async () => ({ default: (await import('./VersionDialog')).VersionDialog }))
 
@@ -11,12 +14,12 @@ interface VersionBadgeProps {
 }
 
 export function VersionBadge({ isOpen, onOpen, onClose }: VersionBadgeProps) {
-  const version = useVersion()
+  const { pendingUpdate } = useStore(updateState)
   return (
     <>
       <button type="button" className="version-badge" title="App Version Information" onClick={onOpen}>
-        {formatVersionLabel(version.current)}
-        {hasUpdate(version) && (
+        {formatVersionLabel(APP_VERSION)}
+        {pendingUpdate && (
           <span className="text-accent-ink" title="Update Available">
             ●
           </span>
@@ -24,7 +27,7 @@ export function VersionBadge({ isOpen, onOpen, onClose }: VersionBadgeProps) {
       </button>
       {isOpen && (
         <Suspense>
-          <VersionDialog version={version} onClose={onClose} />
+          <VersionDialog onClose={onClose} />
         </Suspense>
       )}
     </>

@@ -1,0 +1,81 @@
+import type { Page } from '@playwright/test'
+import { looksRight } from './support/look'
+import { startReleases } from './support/releases'
+import { openShop } from './support/shop'
+import { expect, test } from './support/test'
+import { localStock, scan, openTill, registerOf, serverRecords, stockProduct } from './support/till'
+
+const NEXT = '9.0.0'
+const patience = { timeout: 60_000 }
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
+const version = (page: Page) => page.locator('meta[name="build-version"]')
+
+test('a new version waits for the customer, and no kind of update loses his sale', async ({ newDevice }) => {
+  test.slow()
+  const releases = await startReleases(NEXT)
+  try {
+    const device = await newDevice('till', { port: releases.port })
+    await openShop(device)
+    const soap = await stockProduct(device.page, 'Soap', 10, { barcode: '4790000000011' })
+    await registerOf(device.page).open(1000)
+    await device.page.waitForFunction(() => navigator.serviceWorker.controller)
+
+    let endDownload = () => {}
+    releases.lastFile = new Promise(resolve => {
+      endDownload = resolve
+    })
+    releases.takesChanges = false
+    await releases.publish()
+    await device.page.goto('/app/')
+    await expect(device.page.getByText(`Version ${NEXT} is available.`)).toBeVisible(patience)
+
+    // With half of the new version and no network, the old one starts.
+    await device.goOffline()
+    await device.restart()
+    const { page: till } = device
+    await openTill(till)
+    await expect(version(till)).not.toHaveAttribute('content', NEXT)
+    await scan(till, '4790000000011')
+
+    await device.goOnline()
+    const office = await till.context().newPage()
+    await office.goto('/app/')
+    await button(office, 'Update Now').click(patience)
+    await expect(office.getByText('Finish the current sale before updating.')).toBeVisible()
+    await looksRight(office, 'update-banner')
+
+    await till.keyboard.press('.')
+    await expect.poll(() => localStock(office, soap), patience).toBe(9)
+    await expect(till.getByRole('dialog')).toBeVisible()
+    await till.keyboard.press('Escape')
+    await expect
+      .poll(() => office.evaluate(async () => JSON.stringify(await navigator.locks.query())))
+      .not.toContain('sale-in-progress')
+
+    await button(office, 'Update Now').click()
+    await expect(button(office, /^Updating… \d\d?%$/)).toBeVisible(patience)
+    endDownload()
+    for (const window of [office, till])
+      await expect(version(window)).toHaveAttribute('content', NEXT, patience)
+    await till.close()
+
+    // The release turns out to need fresh data, which has to wait for the sale.
+    releases.manifest = { clearOfflineOnUpdate: true }
+    await office.goto('/app/')
+    const popup = office.getByRole('alertdialog', { name: 'Refresh Offline Data' })
+    await popup.getByRole('button', { name: 'Update Now' }).click(patience)
+    await expect(popup.getByText(/Pending changes must finish syncing.*Waiting: \d/)).toBeVisible(patience)
+    await looksRight(office, 'update-popup')
+    expect(await serverRecords(office, 'sales')).toEqual([])
+
+    releases.takesChanges = true
+    await expect(async () => {
+      const loaded = office.waitForEvent('load', { timeout: 15_000 })
+      await Promise.all([loaded, popup.getByRole('button', { name: 'Update Now' }).click({ timeout: 5_000 })])
+    }).toPass(patience)
+    await expect.poll(() => localStock(office, soap).catch(() => null), patience).toBe(9)
+    expect(await serverRecords(office, 'sales')).toHaveLength(1)
+  } finally {
+    await releases.end()
+  }
+})
