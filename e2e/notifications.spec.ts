@@ -2,7 +2,7 @@ import { createPushService } from '../outside/pushService'
 import { looksRight } from './support/look'
 import { openShop } from './support/shop'
 import { expect, test } from './support/test'
-import { openTill, scan, registerOf, stockProduct } from './support/till'
+import { openTill, registerOf, scan, stockProduct } from './support/till'
 
 const patience = { timeout: 60_000 }
 

@@ -3,7 +3,7 @@ import { looksRight } from './support/look'
 import { startReleases } from './support/releases'
 import { openShop } from './support/shop'
 import { expect, test } from './support/test'
-import { localStock, scan, openTill, registerOf, serverRecords, stockProduct } from './support/till'
+import { localStock, openTill, registerOf, scan, serverRecords, stockProduct } from './support/till'
 
 const NEXT = '9.0.0'
 const patience = { timeout: 60_000 }
@@ -69,10 +69,15 @@ test('a new version waits for the customer, and no kind of update loses his sale
     expect(await serverRecords(office, 'sales')).toEqual([])
 
     releases.takesChanges = true
+    await office.evaluate(() => Object.assign(window, { isBeforeReset: true }))
+    // A change whose sending has failed goes out again after a pause.
     await expect(async () => {
-      const loaded = office.waitForEvent('load', { timeout: 15_000 })
-      await Promise.all([loaded, popup.getByRole('button', { name: 'Update Now' }).click({ timeout: 5_000 })])
-    }).toPass(patience)
+      await popup
+        .getByRole('button', { name: 'Update Now' })
+        .click({ timeout: 1_000 })
+        .catch(() => {})
+      expect(await office.evaluate(() => 'isBeforeReset' in window)).toBe(false)
+    }).toPass({ timeout: 120_000 })
     await expect.poll(() => localStock(office, soap).catch(() => null), patience).toBe(9)
     expect(await serverRecords(office, 'sales')).toHaveLength(1)
   } finally {

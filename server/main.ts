@@ -9,6 +9,7 @@ import { isUnreachable } from './database/database'
 import { openDatabase } from './database/openDatabase'
 import { DatabaseStartError } from './database/postgresPrograms'
 import { smsSender } from './messages/smsSender'
+import { startDailyTotals } from './push/dailyTotals'
 import { noteRelease } from './releases/release'
 import { createServer } from './server'
 
@@ -21,15 +22,13 @@ async function start(): Promise<() => Promise<void>> {
     await completeBranches(database)
     const applicationDir = join(dirname(fileURLToPath(import.meta.url)), '../app')
     await noteRelease(database, applicationDir)
-    const app = await createServer({
-      config,
-      database,
-      applicationDir,
-      sendSms: smsSender(config.smsGateway),
-    })
+    const ground = { config, database, applicationDir, sendSms: smsSender(config.smsGateway) }
+    const app = await createServer(ground)
     await app.listen({ port: config.port, host: config.host || everyAddress() })
     console.log(`Tavro is running at ${addressOf(config, app.server.address())}`)
+    const stopDailyTotals = startDailyTotals(ground)
     return async () => {
+      stopDailyTotals()
       await app.close()
       await database.close()
     }

@@ -11,7 +11,10 @@ const SENT_FROM = '21:30'
 
 /** Looks at the clock every minute, until the returned function is called. */
 export function startDailyTotals(ground: Ground): () => void {
-  const timer = setInterval(() => sendDailyTotals(ground).catch(error => console.error('daily totals', error)), 60_000)
+  const timer = setInterval(
+    () => sendDailyTotals(ground).catch(error => console.error('daily totals', error)),
+    60_000,
+  )
   return () => clearInterval(timer)
 }
 
