@@ -16,6 +16,7 @@ import { importRoutes } from './imports/routes'
 import { labelColumnRoutes } from './labels/columnRoutes'
 import { labelTemplateRoutes } from './labels/templateRoutes'
 import { logRoutes } from './logs/routes'
+import { smsGatewayRoutes } from './messages/gateway/routes'
 import { pictureRoutes } from './pictures/routes'
 import { presenceRoutes } from './presence/routes'
 import { printingRoutes } from './printing/routes'
@@ -85,6 +86,7 @@ export const CLOSED_ROUTES = [
   shopOrderRoutes,
   shopSettingsRoutes,
   socialRoutes,
+  smsGatewayRoutes,
   syncRoutes,
   voucherPrintSettingsRoutes,
   voucherReadRoutes,

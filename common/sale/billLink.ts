@@ -35,3 +35,17 @@ export function extractBillIdFromInput(text: unknown): string | null {
     return null
   }
 }
+
+/** Where anybody can see the bill; empty without a number. */
+export function billLink(saleNumber: unknown, origin: string): string {
+  const number = String(saleNumber ?? '')
+    .trim()
+    .replace(/^#+/, '')
+    .trim()
+  if (!number) return ''
+  const escaped = encodeURIComponent(number).replace(
+    /[!'()*]/g,
+    sign => `%${sign.charCodeAt(0).toString(16).toUpperCase()}`,
+  )
+  return `${origin}/b/${escaped}`
+}

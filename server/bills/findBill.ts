@@ -32,12 +32,16 @@ export async function findBill(
     [normalizeSaleNumberKey(stripControlChars(number)), business_id ?? null, branch_id ?? null],
   )
   if (!row || (another && business_id === undefined)) return null
+  return withItems(queries, toRecord<'sales'>(row))
+}
+
+export async function withItems(queries: Queries, sale: ShopRecord): Promise<Bill> {
   const lines = await queries.query<RecordRow>(
     `select * from sale_items where business_id = $1 and data->>'sale_id' = $2 and deleted_at is null order by id`,
-    [row.business_id, String(row.id)],
+    [sale.business_id, String(sale.id)],
   )
   return {
-    sale: toRecord<'sales'>(row),
+    sale,
     items: lines.map(line => hideVoucherCode(toRecord<'sale_items'>(line))),
   }
 }

@@ -6,6 +6,8 @@ import type { StoredSale } from '../../../common/sale/records'
 import { refundAmountCents } from '../../../common/sale/returnValue'
 import { formatApiDateTime } from '../../../common/time/dateDisplay'
 import { usePermissions } from '../../auth/permissions'
+import { shareBillOnWhatsApp } from '../../channels/messages/billMessaging'
+import { useBillMessageAction } from '../../channels/messages/useBillMessageAction'
 import { printBillReceipt } from '../../printing/dispatch/printBillReceipt'
 import { classes } from '../../ui/classes'
 import { Button } from '../../ui/controls/Button'
@@ -70,6 +72,7 @@ function OpenBill(props: SaleBillDetailProps) {
   const returning = useTask()
 
   const bill = known?.bill
+  const message = useBillMessageAction(bill)
   const isOpenToReturns = showRefundExchange && bill && !isRefunded(bill)
   const ways = (['refund', 'exchange'] as const).filter(
     way => isOpenToReturns && (checkPosActionAllowed || hasPermission('pos', way)),
@@ -97,9 +100,9 @@ function OpenBill(props: SaleBillDetailProps) {
   const fault = returning.fault || printing.fault
   const footer = (
     <>
-      {fault && (
+      {(fault || message.notice) && (
         <div className="w-full">
-          <Message isFault>{fault}</Message>
+          <Message isFault={!!fault}>{fault || message.notice}</Message>
         </div>
       )}
       {detail && choices ? (
@@ -156,6 +159,16 @@ function OpenBill(props: SaleBillDetailProps) {
           >
             Share
           </Button>
+          <Button
+            variant="quiet"
+            size="lg"
+            title="Send the full bill details on WhatsApp"
+            disabled={!bill}
+            onClick={() => bill && shareBillOnWhatsApp(bill)}
+          >
+            WhatsApp
+          </Button>
+          {message.button}
           {ways.map(way => (
             <Button
               key={way}
@@ -208,6 +221,7 @@ function OpenBill(props: SaleBillDetailProps) {
           />
         )}
       </Dialog>
+      {message.dialog}
       {isSharing && bill && <BillPdfDialog bill={bill} onClose={() => setSharing(false)} />}
     </>
   )

@@ -40,7 +40,10 @@ function repeat(ask: () => Promise<void>, everyMs: number): () => void {
     if (!document.hidden) await ask()
     if (!isStopped) timer = setTimeout(turn, everyMs)
   }, everyMs)
+  const onSight = () => document.hidden || ask()
+  document.addEventListener('visibilitychange', onSight)
   return () => {
+    document.removeEventListener('visibilitychange', onSight)
     isStopped = true
     clearTimeout(timer)
   }

@@ -1,19 +1,9 @@
 import { create } from 'qrcode'
+import { billLink } from '../../../common/sale/billLink'
 import { getAPIConfig } from '../../foundation/api'
 
 /** Where anybody can see the bill; empty without a number. */
-export function getBillPublicShortUrl(saleNumber: unknown): string {
-  const number = String(saleNumber ?? '')
-    .trim()
-    .replace(/^#+/, '')
-    .trim()
-  if (!number) return ''
-  const escaped = encodeURIComponent(number).replace(
-    /[!'()*]/g,
-    sign => `%${sign.charCodeAt(0).toString(16).toUpperCase()}`,
-  )
-  return new URL(`/b/${escaped}`, getAPIConfig().baseURL).href
-}
+export const getBillPublicShortUrl = (saleNumber: unknown) => billLink(saleNumber, getAPIConfig().baseURL)
 
 /** A code as rows of squares, true for black. At level H crumpled paper can still be read. */
 export function qrRows(text: string, errorCorrectionLevel: 'M' | 'Q' | 'H' = 'H'): boolean[][] {

@@ -61,6 +61,13 @@ export const ENTRIES: readonly (SectionEntry | PanelEntry | LinkEntry)[] = [
     loadingText: 'Loading printers',
     Panel: panel(() => import('../../printing/printers/screen/PrinterSettings'), 'PrinterSettings'),
   },
+  {
+    id: 'smsGateway',
+    title: 'SMS Gateway',
+    icon: 'settings',
+    loadingText: 'Loading SMS Gateway',
+    Panel: panel(() => import('../../channels/messages/settings/SmsGatewaySettings'), 'SmsGatewaySettings'),
+  },
   { id: 'online', title: 'Online sessions', icon: 'profile', open: host => host.openPage('onlinePresence') },
   { id: 'posPage', title: 'POS Page Settings', icon: 'pos', Section: PosPageSection },
   { id: 'reports', title: 'Reports', icon: 'reports', Section: ReportsSection },

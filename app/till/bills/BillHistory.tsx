@@ -8,12 +8,13 @@ import {
 } from '../../../common/sale/paymentParts'
 import { formatApiDateTime } from '../../../common/time/dateDisplay'
 import { BillPdfDialog } from '../../backoffice/sales/BillPdfDialog'
+import { shareBillOnWhatsApp } from '../../channels/messages/billMessaging'
 import { keyOf } from '../../data/records/links'
 import type { SaleWithItems } from '../../data/sales/saleLines'
 import { Chip } from '../../ui/controls/Chip'
 import { CopyBillNumber } from '../../ui/controls/CopyBillNumber'
 import { IconButton } from '../../ui/controls/IconButton'
-import { print, receipt, share } from '../../ui/controls/icons'
+import { chat, print, receipt, share } from '../../ui/controls/icons'
 import { State } from '../../ui/controls/State'
 import { Tabs } from '../../ui/controls/Tabs'
 import { SearchField } from '../../ui/form/SearchField'
@@ -152,6 +153,11 @@ function BillRow({
       <div className="flex items-center pr-2 pl-4">
         <CopyBillNumber number={bill.sale_number} className="mr-auto" />
         <IconButton name="Share bill as PDF" icon={share} onClick={onShare} />
+        <IconButton
+          name="Share receipt PDF on WhatsApp"
+          icon={chat}
+          onClick={() => shareBillOnWhatsApp(bill)}
+        />
         <IconButton name="Print Bill" icon={print} busy={isBusy} onClick={() => run(printBill)} />
       </div>
     </div>

@@ -10,7 +10,8 @@ import { closeLayer, openLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
 import { changeOffer } from './completeSale'
 import { printReceipt } from './printing'
-import type { SaleOffer } from './saleOffer'
+import type { SaleOffer, Sending } from './saleOffer'
+import { useOfferMessages } from './useOfferMessages'
 
 const SALE_COMPLETE_AUTO_CLOSE_MS = 10_000
 
@@ -27,6 +28,7 @@ export function SaleCompleteOffer(props: SaleCompleteOfferProps) {
 function OfferOfBill({ till, data }: SaleCompleteOfferProps) {
   const { billId, sale, saveError, printing, note } = data
   const [isPrinting, setIsPrinting] = useState(false)
+  const { canSend, running, send } = useOfferMessages(till, data)
   const isFormOpen = useStore(till, ({ layers }) => layers.some(({ name }) => name === 'saleCustomer'))
   const mobile = normalizeSmsPhone(sale?.customer_phone) && sale?.customer_phone
   // A customer who gave no name is known by the number.
@@ -47,12 +49,18 @@ function OfferOfBill({ till, data }: SaleCompleteOfferProps) {
   }, [printing])
 
   const onIdle = useEffectEvent(close)
-  const isIdle = sale !== undefined && !isPrinting && !isFormOpen
+  const isIdle = sale !== undefined && !isPrinting && !running && !isFormOpen
   useEffect(() => {
     if (!isIdle) return
     const timer = setTimeout(() => onIdle(), SALE_COMPLETE_AUTO_CLOSE_MS)
     return () => clearTimeout(timer)
   }, [isIdle])
+
+  const sendButton = (way: Sending['way'], label: string) => (
+    <Button variant="quiet" size="lg" busy={running === way} onClick={() => void send({ way })}>
+      {running === way ? 'Working…' : label}
+    </Button>
+  )
 
   return (
     <Dialog
@@ -61,6 +69,20 @@ function OfferOfBill({ till, data }: SaleCompleteOfferProps) {
       onClose={close}
       footer={
         <>
+          {sale && (
+            <fieldset aria-label="Bill actions" className="flex w-full min-w-0 flex-wrap gap-2 *:grow">
+              <Button
+                variant="quiet"
+                size="lg"
+                busy={isPrinting}
+                onClick={() => void follow(printReceipt(sale, { isAsked: true }))}
+              >
+                {isPrinting ? 'Printing…' : 'Print'}
+              </Button>
+              {canSend && sendButton('message', 'Message')}
+              {sendButton('whatsapp', 'WhatsApp')}
+            </fieldset>
+          )}
           {/* What an employee owes must not land on a customer's account. */}
           {sale && !mobile && !sale.employee_id && (
             <Button
@@ -69,16 +91,6 @@ function OfferOfBill({ till, data }: SaleCompleteOfferProps) {
               onClick={() => openLayer(till, 'saleCustomer', { billId, sale })}
             >
               Add customer
-            </Button>
-          )}
-          {sale && (
-            <Button
-              variant="quiet"
-              size="lg"
-              busy={isPrinting}
-              onClick={() => void follow(printReceipt(sale, { isAsked: true }))}
-            >
-              {isPrinting ? 'Printing…' : 'Print'}
             </Button>
           )}
           <Button size="lg" autoFocus onClick={close}>

@@ -15,12 +15,13 @@ import type { Till } from '../screen/tillStore'
 import { changeOffer } from './completeSale'
 
 const MOST_SUGGESTIONS = 5
+const SAVE_AND_SEND = { message: 'Save & Message', whatsapp: 'Save & Open WhatsApp' }
 
 type Field = 'name' | 'mobile'
 
 /** Who bought the bill that was just paid: a saved customer, or a new one by name and number. */
 export function SaleCustomerForm({ till, data }: { till: Till; data: LayerData['saleCustomer'] }) {
-  const { sale, billId } = data
+  const { sale, billId, way } = data
   const [picked, setPicked] = useState<Customer | null>(null)
   const [typedIn, setTypedIn] = useState<Field | null>(null)
   const inputs = { name: useRef<HTMLInputElement>(null), mobile: useRef<HTMLInputElement>(null) }
@@ -31,7 +32,11 @@ export function SaleCustomerForm({ till, data }: { till: Till; data: LayerData['
       setTypedIn(null)
       const paid = { sale, commitId: billId, scope: till.scope }
       const link = await attachCustomerToCompletedSale(paid, { ...values, picked })
-      changeOffer(till, billId, { sale: { ...sale, ...link }, note: 'Customer saved on this bill.' })
+      changeOffer(till, billId, {
+        sale: { ...sale, ...link },
+        note: 'Customer saved on this bill.',
+        toSend: way && { way, isFromForm: true },
+      })
     },
   })
   const typed = typedIn ? form.values[typedIn].trim() : ''
@@ -79,7 +84,7 @@ export function SaleCustomerForm({ till, data }: { till: Till; data: LayerData['
       size="sm"
       title="Add customer"
       about={`Bill #${sale.sale_number}`}
-      saveLabel="Save customer"
+      saveLabel={way ? SAVE_AND_SEND[way] : 'Save customer'}
       busyLabel="Working…"
       form={form}
       onClose={() => closeLayer(till, 'saleCustomer')}

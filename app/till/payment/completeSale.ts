@@ -145,9 +145,10 @@ async function bookSale(
   if (!(await ports.isStillHere(till.scope))) return
 
   const sale = toCompletedSale(committed)
-  const isPrinting = withReceipt && getSaleReceiptMethod(till.scope) === 'print'
-  const printing = isPrinting ? ports.print(sale) : undefined
-  changeOffer(till, pending.commit_id, { sale, printing })
+  const way = withReceipt ? getSaleReceiptMethod(till.scope) : 'manual'
+  const printing = way === 'print' ? ports.print(sale) : undefined
+  const toSend = way === 'message' || way === 'whatsapp' ? { way } : undefined
+  changeOffer(till, pending.commit_id, { sale, printing, toSend })
   showAmongBills(till, sale)
   if (pending.kind === 'update') showTillNews(`Sale ${sale.sale_number} updated successfully!`)
 }

@@ -1,6 +1,12 @@
 import type { SaleWithItems } from '../../data/sales/saleLines'
 import type { PrintResult } from '../../printing/dispatch/printResult'
 
+export interface Sending {
+  way: 'message' | 'whatsapp'
+  /** Its customer was named just now. */
+  isFromForm?: boolean
+}
+
 /** What the dialog after a payment shows. It opens before anything is stored, and learns the rest later. */
 export interface SaleOffer {
   /** Of the bill that was paid: one dialog for each. */
@@ -16,6 +22,8 @@ export interface SaleOffer {
   sale?: SaleWithItems
   /** The receipt that comes by itself. */
   printing?: Promise<PrintResult>
+  /** What the dialog is to send without a further press. */
+  toSend?: Sending
   /** What came of the last thing that was done with the sale. */
   note?: string
   /** The sale is not saved yet, or not at all: what happens next. */

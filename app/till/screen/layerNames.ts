@@ -5,7 +5,7 @@ import type { SaleWithItems } from '../../data/sales/saleLines'
 import type { ApprovalRequest } from '../approvals/approvalRequest'
 import type { ExactMatches } from '../catalogue/catalogue'
 import type { NewCustomer } from '../customer/customerWait'
-import type { SaleOffer } from '../payment/saleOffer'
+import type { SaleOffer, Sending } from '../payment/saleOffer'
 import type { TenderQuestion, ValidityQuestion } from '../vouchers/questions'
 
 /** Every layer that can lie over the till, with what it is opened with. */
@@ -37,7 +37,7 @@ export interface LayerData {
   customerForm: NewCustomer
   payment: undefined
   saleComplete: SaleOffer
-  saleCustomer: { billId: string; sale: SaleWithItems }
+  saleCustomer: { billId: string; sale: SaleWithItems; way?: Sending['way'] }
   cashOut: undefined
   registerAge: RegisterDateMismatch & { register: RegisterSession }
   cashRegister: { mode: 'open' | 'close' }

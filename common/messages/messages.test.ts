@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest'
+import { buildFullSmsBillMessage, buildFullWhatsAppBillMessage } from './billText'
+import { parseBulkNumbers } from './gateway'
+
+test('a bill as a text; the SMS leaves out what is zero, and every sign that would cost more', () => {
+  const bill = {
+    sale_number: 'A1B2C3',
+    created_at: '2026-05-10T10:15:00.000Z',
+    customer_name: ' Nimal ',
+    total_amount: 1200.5,
+    paid_amount: 1200.5,
+    payment_method: '{"cash":0,"card":1200.5}',
+    items: [{ product_name: 'Rice', item_code: '7', quantity: 2, unit_price: 650.25, discount_amount: 100 }],
+  }
+  const options = { link: 'https://shop.example/b/A1B2C3', timeZone: 'Asia/Colombo' }
+  expect(buildFullWhatsAppBillMessage(bill, options)).toContain('Tax: Rs. 0\n*Total: Rs. 1,200.50*')
+  expect(buildFullSmsBillMessage(bill, options)).toBe(`Bill details
+Bill no: A1B2C3
+Date: 10.05.2026 - 03:45 PM
+Customer: Nimal
+
+Items
+- Rice (7)
+  Qty 2 x Rs. 650.25  =  Rs. 1,200.50
+  Discount: -Rs. 100
+
+Subtotal: Rs. 1,200.50
+Total: Rs. 1,200.50
+Paid: Rs. 1,200.50
+Payment: Card: Rs. 1,200.50
+
+----------
+View bill online:
+https://shop.example/b/A1B2C3`)
+})
+
+test.each([
+  ['077-123 4567; +94 771234567\n\n0712222222,', ['+94771234567', '+94712222222']],
+  ['0771234567, 0112345678', null],
+  ['0094771234567', null],
+  [' , ', null],
+  ['0771234567,'.repeat(1001), null],
+])('bulk numbers, case %#', (typed, phones) => {
+  expect(parseBulkNumbers(typed)).toEqual(phones)
+})

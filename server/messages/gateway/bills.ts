@@ -1,0 +1,98 @@
+import { buildFullSmsBillMessage } from '../../../common/messages/billText'
+import { toGatewayPhone } from '../../../common/messages/gateway'
+import type { ShopRecord } from '../../../common/records/kinds'
+import { billLink } from '../../../common/sale/billLink'
+import { firstText } from '../../../common/text/cleanText'
+import { normalizeSmsPhone } from '../../../common/text/phone'
+import { type Bill, findBill, withItems } from '../../bills/findBill'
+import type { Database, Queries } from '../../database/database'
+import { findByLocalIds } from '../../records/localIds'
+import { findRecord, type RecordRow, toRecord } from '../../records/read'
+import { addJobs, type Branch, findPhone, type Phone } from './queue'
+
+export const mobileOf = (typed: unknown) => toGatewayPhone(normalizeSmsPhone(firstText(typed)))
+
+/** Two bills can share a number, so the number counts only for a bill that has no local id. */
+export async function findBillToSend(
+  queries: Queries,
+  asked: Branch & { sale_number: string; local_id?: string },
+): Promise<Bill | null> {
+  const { business_id, branch_id, local_id } = asked
+  const sale = local_id && (await findByLocalIds(queries, 'sales', business_id, [local_id])).get(local_id)
+  const bill = local_id
+    ? sale && (await withItems(queries, sale))
+    : await findBill(queries, asked.sale_number, asked)
+  return bill && bill.sale.branch_id === branch_id && !bill.sale.deleted_at ? bill : null
+}
+
+export async function customerOf(queries: Queries, sale: ShopRecord) {
+  const id = Number(sale.customer_id)
+  const saved = Number.isSafeInteger(id)
+    ? await findRecord(queries, 'customers', sale.business_id, id)
+    : undefined
+  return {
+    name: firstText(sale.customer_name, saved?.customer_name),
+    mobile: mobileOf(firstText(sale.customer_phone, saved?.phone)),
+  }
+}
+
+/** Up to its link, which differs with the address under which a till knows this server. */
+const withoutLink = (text: string) => text.slice(0, text.lastIndexOf('\n'))
+
+/** One message for each text and number: a bill that is on its way, or may have arrived, gives that message. */
+export async function queueBill(
+  tx: Queries,
+  phone: Phone,
+  { sale, items }: Bill,
+  to: { mobile: string; name: string; origin: string },
+): Promise<number> {
+  const business = await findRecord(tx, 'businesses', sale.business_id, sale.business_id)
+  const message = buildFullSmsBillMessage(
+    { ...sale, customer_name: to.name, items },
+    { link: billLink(sale.sale_number, to.origin), timeZone: business?.timezone || undefined },
+  )
+  const earlier = await tx.query<{ id: number; message: string }>(
+    `select id, message from sms_jobs
+      where business_id = $1 and sale_id = $2 and phone = $3 and status not in ('failed', 'expired', 'cancelled')`,
+    [sale.business_id, sale.id, to.mobile],
+  )
+  const same = earlier.find(job => withoutLink(job.message) === withoutLink(message))
+  return same?.id ?? addJobs(tx, phone, { phones: [to.mobile], message, saleId: sale.id })
+}
+
+/** Reads behind the tills, as devices do: no sale waits for it, and none is missed when the server ends in between. */
+export async function queueAutomaticBills(database: Database): Promise<void> {
+  const behind = await database.query<Branch & { last_no: number }>(
+    `select business_id, branch_id, last_no from sms_phones join change_counters using (business_id)
+      where enabled and receipts_since is not null and receipts_change_no < last_no`,
+  )
+  for (const branch of behind)
+    await database
+      .transaction(tx => queueNewSales(tx, branch, branch.last_no))
+      .catch(error => console.error(`Automatic bills of branch ${branch.branch_id}`, error))
+}
+
+async function queueNewSales(tx: Queries, branch: Branch, lastNo: number): Promise<void> {
+  const phone = await findPhone(tx, branch, 'for update')
+  if (!phone) return
+  // Changed ones too: the customer is often named right after the payment.
+  const rows = await tx.query<RecordRow & { receipts_origin: string }>(
+    `select sale.*, receipts_origin from sms_phones phone join sales sale using (business_id, branch_id)
+      where phone.id = $1 and business_id = $3 and change_no > receipts_change_no and change_no <= $2
+        and sale.created_at >= receipts_since and deleted_at is null
+        and not exists (select from sms_jobs job where job.business_id = $3 and sale_id = sale.id)
+      order by change_no`,
+    [phone.id, lastNo, phone.business_id],
+  )
+  for (const row of rows) {
+    const sale = toRecord<'sales'>(row)
+    if (sale.is_refund || (sale.status || 'completed') !== 'completed') continue
+    const { name, mobile } = await customerOf(tx, sale)
+    if (mobile)
+      await queueBill(tx, phone, await withItems(tx, sale), { mobile, name, origin: row.receipts_origin })
+  }
+  await tx.query(
+    'update sms_phones set receipts_change_no = greatest(receipts_change_no, $2) where id = $1',
+    [phone.id, lastNo],
+  )
+}
