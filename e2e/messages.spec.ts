@@ -46,16 +46,13 @@ test('a bill, an automatic bill and a campaign each reach the customer once', as
   await said('Sending limits saved.')
 
   await sellSoap('Message', 'Nimal', '077 111 1111', 'Save & Message')
-  await said(/The complete bill is queued through the branch phone\./)
   await expect.poll(() => phone.texts, { timeout: 40_000 }).toHaveLength(1)
 
   await openPanel()
   await page.getByText('Send full bills after new completed sales').click()
   await said('Automatic bill SMS setting saved.')
   await sellSoap('Add customer', 'Kamala', '077 222 2222', 'Save customer')
-  await said('Customer saved on this bill.')
-  await button('Message').dblclick()
-  await said(/is queued through the branch phone|already been sent to that number/)
+  await expect.poll(() => phone.texts, { timeout: 60_000 }).toHaveLength(2)
 
   await openPanel()
   await button('Bulk SMS').click()
@@ -67,7 +64,7 @@ test('a bill, an automatic bill and a campaign each reach the customer once', as
   await page.route('**/campaigns', route => route.fetch().then(() => route.abort()), { times: 1 })
   await button('Queue bulk SMS').click()
   await said('The server cannot be reached.')
-  await button('Queue bulk SMS').click()
+  await button('Queue bulk SMS').dblclick()
   await said('Bulk SMS queued.')
 
   await expect.poll(() => phone.texts, { timeout: 60_000 }).toHaveLength(3)

@@ -1,6 +1,9 @@
 import { accountRoutes } from './accounts/routes'
 import { addressRoutes } from './addresses/routes'
 import { aiRoutes } from './ai/routes'
+import { aiAppConsentRoutes } from './aiApps/consentRoutes'
+import { aiAppMcpRoutes } from './aiApps/mcpRoutes'
+import { aiAppOAuthRoutes } from './aiApps/oauthRoutes'
 import { chequeLayoutRoutes } from './banks/layoutRoutes'
 import { bankRoutes } from './banks/routes'
 import { billRoutes } from './bills/routes'
@@ -44,6 +47,8 @@ import { voucherWriteRoutes } from './vouchers/writeRoutes'
 /** What anybody may ask. */
 // biome-ignore format: one to a line and by the alphabet, so that additions merge by themselves
 export const OPEN_ROUTES = [
+  aiAppMcpRoutes,
+  aiAppOAuthRoutes,
   applicationFiles,
   billRoutes,
   healthRoutes,
@@ -57,6 +62,7 @@ export const OPEN_ROUTES = [
 export const CLOSED_ROUTES = [
   accountRoutes,
   addressRoutes,
+  aiAppConsentRoutes,
   aiRoutes,
   bankRoutes,
   chequeLayoutRoutes,

@@ -71,7 +71,7 @@ export type ServerAnswer<T> =
 export interface ServerCall {
   /** GET, or POST as soon as there is a body. */
   method?: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
-  /** Sent as JSON; a form is sent as it is. */
+  /** Sent as JSON; a form or a file is sent as it is. */
   body?: unknown
   /** Missing: the session's token. `null`: a call that needs no session. */
   token?: string | null
@@ -121,16 +121,16 @@ export async function callServer<T = unknown>(path: string, call: ServerCall = {
     }
     if (signal?.aborted) return failed('aborted', 'The request was cancelled.')
 
-    const isForm = body instanceof FormData
+    const isRaw = body instanceof FormData || body instanceof Blob
     const response = await fetch(baseURL() + path, {
       method: call.method ?? (body === undefined ? 'GET' : 'POST'),
       headers: {
         Accept: 'application/json',
-        ...(body !== undefined && !isForm && { 'Content-Type': 'application/json' }),
+        ...(body !== undefined && !isRaw && { 'Content-Type': 'application/json' }),
         ...(token && { Authorization: `Bearer ${token}` }),
         ...call.headers,
       },
-      body: body === undefined || isForm ? body : JSON.stringify(body),
+      body: body === undefined || isRaw ? body : JSON.stringify(body),
       credentials: 'omit',
       signal: abort.signal,
       keepalive: call.keepalive,

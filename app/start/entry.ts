@@ -9,6 +9,7 @@ const loadCashier = () => import('./cashier')
 /** The code of a program is fetched when its address is opened. Addresses without a program of their own open the till. */
 const programs: Partial<Record<Program, () => Promise<unknown>>> = {
   addresses: () => import('./addresses'),
+  consent: () => import('./consent'),
   display: () => import('./display'),
   shop: () => import('../shop/main'),
 }

@@ -1,0 +1,43 @@
+import { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
+import { StreamableHTTPServerTransport } from '@modelcontextprotocol/sdk/server/streamableHttp.js'
+import type { FastifyInstance } from 'fastify'
+import { tokenOf } from '../accounts/gate'
+import type { Ground } from '../http/ground'
+import { findGrant, originOf } from './grants'
+import { MCP_PATH, RESOURCE_PATH } from './oauthRoutes'
+import { offerAnalysis } from './tools/analysis'
+import { offerCatalogue } from './tools/catalogue'
+import { offerCustomers } from './tools/customers'
+import { offerPhotos } from './tools/photos'
+import { offerStock } from './tools/stock'
+import { createToolbox } from './tools/toolbox'
+
+/** Where AI applications work. Nothing is kept between two requests, so each is tested against the rights of that moment. */
+export async function aiAppMcpRoutes(app: FastifyInstance, ground: Ground): Promise<void> {
+  app.route({
+    method: ['GET', 'POST', 'DELETE'],
+    url: MCP_PATH,
+    async handler(request, reply) {
+      const origin = originOf(request)
+      const grant = await findGrant(ground, tokenOf(request) ?? '')
+      if (!grant)
+        return reply
+          .code(401)
+          .header('www-authenticate', `Bearer resource_metadata="${origin}${RESOURCE_PATH}"`)
+          .send({ error: 'invalid_token', error_description: 'Connect this app to your shop first.' })
+      if (request.method !== 'POST') return reply.code(405).header('allow', 'POST').send()
+
+      const server = new McpServer({ name: 'Tavro', version: '1' })
+      const toolbox = createToolbox(server, ground, grant, origin)
+      for (const offer of [offerCatalogue, offerStock, offerPhotos, offerAnalysis, offerCustomers])
+        offer(toolbox)
+      const transport = new StreamableHTTPServerTransport({
+        sessionIdGenerator: undefined,
+        enableJsonResponse: true,
+      })
+      reply.hijack().raw.on('close', () => void server.close())
+      await server.connect(transport)
+      await transport.handleRequest(request.raw, reply.raw, request.body ?? {})
+    },
+  })
+}

@@ -1,0 +1,69 @@
+import type { McpServer } from '@modelcontextprotocol/sdk/server/mcp.js'
+import { z } from 'zod'
+import { listManagedBranches } from '../../accounts/managedBranches'
+import { requireMember } from '../../accounts/rights'
+import type { Ground } from '../../http/ground'
+import { Refusal, refusalOf } from '../../http/refusal'
+import { describePlace, type Grant, type Place } from '../grants'
+import type { Workplace } from './workplace'
+
+export const id = z.number().int().positive()
+export const rupees = z.number().min(0).max(1e9).describe('In rupees')
+export const quantity = z.number().min(0).max(1e9)
+export const words = z.string().trim().max(200)
+export const request_key = z
+  .string()
+  .min(8)
+  .max(100)
+  .describe(
+    'A new random text for each action. Send the same one when you repeat a call: nothing is then booked twice.',
+  )
+
+const target = z.object({
+  business_id: id.optional().describe('With branch_id, for another branch than the connected one'),
+  branch_id: id.optional(),
+})
+
+interface Tool<Shape extends z.ZodRawShape> {
+  about: string
+  /** Tells which permission opens other branches to it; a tool that `changes` is not read-only. */
+  does: 'looks up' | 'changes' | 'analyses'
+  takes: Shape
+  run(given: z.infer<z.ZodObject<Shape>>, at: Workplace & { timezone: string }): Promise<unknown>
+}
+
+export type Toolbox = ReturnType<typeof createToolbox>
+
+/** Every tool passes here: its branch must be one that was granted and that the person may still enter. */
+export function createToolbox(server: McpServer, ground: Ground, grant: Grant, origin: string) {
+  const { database } = ground
+
+  async function enter(place: Place, does: Tool<z.ZodRawShape>['does']) {
+    const isHere = (one: Place) => one.business_id === place.business_id && one.branch_id === place.branch_id
+    const mayLeave = does === 'analyses' ? grant.allow_multi_analysis : grant.allow_multi_manage
+    if (!isHere(grant) && !(mayLeave && (await listManagedBranches(database, grant)).some(isHere)))
+      throw new Refusal(403, 'This connection was not allowed to do this in that branch.')
+    const member = await requireMember(database, grant, place.business_id, place.branch_id)
+    const { timezone } = await describePlace(database, place)
+    return { ...ground, place, member, personId: grant.person.id, timezone }
+  }
+
+  function offer<Shape extends z.ZodRawShape>(name: string, { about, does, takes, run }: Tool<Shape>): void {
+    const inputSchema: z.ZodRawShape = { ...takes, ...target.shape }
+    const annotations = { readOnlyHint: does !== 'changes' }
+    server.registerTool(name, { description: about, inputSchema, annotations }, async given => {
+      try {
+        const { business_id = grant.business_id, branch_id = grant.branch_id } = target.parse(given)
+        const answer = await run(z.object(takes).parse(given), await enter({ business_id, branch_id }, does))
+        return { content: [{ type: 'text', text: JSON.stringify(answer) }] }
+      } catch (error) {
+        const refusal = refusalOf(error)
+        if (!refusal) console.error(`AI app tool ${name}`, error)
+        const text = refusal?.detail ?? 'The server could not finish this. Please try again.'
+        return { isError: true, content: [{ type: 'text', text }] }
+      }
+    })
+  }
+
+  return { grant, origin, offer, localId: (requestKey: string) => `ai-${grant.id}-${requestKey}` }
+}

@@ -1,0 +1,84 @@
+import type { Kind, ShopRecord } from '../../../common/records/kinds'
+import type { Member } from '../../accounts/rights'
+import type { Queries } from '../../database/database'
+import type { Ground } from '../../http/ground'
+import { Refusal } from '../../http/refusal'
+import { announce } from '../../push/announce'
+import type { Fields } from '../../records/effects/effects'
+import { findRecord } from '../../records/read'
+import { type RecordWriter, writeRecords } from '../../records/write'
+import { createRecords } from '../../sync/push/create'
+import { updateRecord } from '../../sync/push/update'
+import type { Work } from '../../sync/push/work'
+import type { Place } from '../grants'
+
+/** A branch that is open to a person, with his rights there. */
+export interface Workplace extends Ground {
+  place: Place
+  member: Member
+  personId: number
+}
+
+export interface Writer {
+  records: RecordWriter
+  place: Place
+  /** The same local id again makes nothing. Gives the record's id. */
+  create(kind: Kind, localId: string, fields: Fields): Promise<number>
+  update(kind: Kind, id: number, fields: Fields): Promise<unknown>
+}
+
+/** One transaction. Its writes take the road of a till's, with all that they bring with them. */
+export async function writeAt<Result>(
+  at: Workplace,
+  write: (writer: Writer) => Promise<Result>,
+): Promise<Result> {
+  const { place, member, personId } = at
+  const happened: Work['happened'] = []
+  const result = await writeRecords(at.database, place.business_id, records => {
+    const work = { records, member, personId, deviceId: null, created: [], happened }
+    const change = {
+      sent: {},
+      place,
+      serverId: null,
+      localId: null,
+      // Made under the lock, in view of what is stored: nothing can be newer.
+      madeAt: null,
+      batch: null,
+    }
+    return write({
+      records,
+      place,
+      async create(kind, localId, fields) {
+        const [outcome] = await createRecords(work, [{ ...change, action: 'create', kind, localId, fields }])
+        return Number(outcome?.newId)
+      },
+      update: (kind, serverId, fields) =>
+        updateRecord(work, { ...change, action: 'update', kind, serverId, fields }),
+    })
+  })
+  announce(at, place.business_id, happened)
+  return result
+}
+
+export async function requireProduct(queries: Queries, place: Place, id: number): Promise<ShopRecord> {
+  const product = await findRecord(queries, 'products', place.business_id, id)
+  if (!product || product.deleted_at || (product.branch_id ?? place.branch_id) !== place.branch_id)
+    throw new Refusal(404, `This branch has no product ${id}.`)
+  return product
+}
+
+export const pick = (record: object, names: readonly string[]) =>
+  Object.fromEntries(Object.entries(record).filter(([name]) => names.includes(name)))
+
+export const showProduct = (product: ShopRecord) =>
+  pick(product, [
+    'id',
+    'item_code',
+    'product_name',
+    'variant_name',
+    'barcode',
+    'unit',
+    'selling_price',
+    'stock',
+    'product_images',
+  ])
