@@ -47,7 +47,7 @@ const newBranchForm = branchForm
   .partial()
   .required({ branch_name: true })
   .transform(form => ({ ...EMPTY_BRANCH, ...form }))
-const EMPTY_BRANCH = { email: '', phone: '', address: '', city: '', state: '', social_media_links: {} }
+export const EMPTY_BRANCH = { email: '', phone: '', address: '', city: '', state: '', social_media_links: {} }
 
 export async function branchRoutes(app: FastifyInstance, { database }: Ground): Promise<void> {
   app.post('/api/v1/branches/branches', async request => {
@@ -146,7 +146,7 @@ function refuseTakenName(others: Branch[], name: string | undefined): void {
 }
 
 /** Those who were at home there go on in the main branch; a branch that was shared with them is taken off their list. */
-async function deleteBranch(records: RecordWriter, branch: Branch): Promise<void> {
+export async function deleteBranch(records: RecordWriter, branch: Branch): Promise<void> {
   await records.delete('branches', branch)
   const [main] = await listRecords(records, 'branches', branch.business_id, { is_main_branch: true })
   const updates = (await listMembers(records, branch.business_id)).flatMap(member => {

@@ -26,6 +26,13 @@ export function limitMessages(sockets: WebSocketServer): void {
   })
 }
 
+const RECHECK_CHANNEL = 'sessions_ended'
+
+/** Sessions of this business have ended: their sockets close at once, in every server process. */
+export async function recheckSockets(queries: Queries, businessId: number): Promise<void> {
+  await queries.query('select pg_notify($1, $2)', [RECHECK_CHANNEL, String(businessId)])
+}
+
 export interface Message {
   type: string
   [field: string]: unknown
@@ -132,6 +139,10 @@ export async function acceptDevices(
   await database.listen(BLOCKED_CHANNEL, payload => {
     const blocked: BlockedDevice = JSON.parse(payload)
     for (const device of open) if (device.isOf(blocked)) device.signOut()
+  })
+  await database.listen(RECHECK_CHANNEL, businessId => {
+    for (const device of open)
+      if (device.place.businessId === Number(businessId)) device.currentSession().catch(console.error)
   })
 
   const options = {

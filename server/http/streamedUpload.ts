@@ -26,12 +26,17 @@ const uploads = new WeakMap<FastifyRequest, Upload>()
 export function streamedUpload(rules: {
   mostBytes: number
   tooLarge: string
-  allow: (request: FastifyRequest) => Promise<unknown>
+  mostFields?: number
+  allow?: (request: FastifyRequest) => Promise<unknown>
 }) {
   return {
-    config: { multipartOptions: { limits: { fileSize: rules.mostBytes, fieldSize: 8_000_000, fields: 4 } } },
+    config: {
+      multipartOptions: {
+        limits: { fileSize: rules.mostBytes, fieldSize: 8_000_000, fields: rules.mostFields ?? 4 },
+      },
+    },
     async onRequest(request: FastifyRequest, reply: FastifyReply) {
-      await rules.allow(request)
+      await rules.allow?.(request)
       const path = join(tmpdir(), `tavro-upload-${randomUUID()}`)
       uploads.set(request, { path, tooLarge: rules.tooLarge })
       reply.raw.once('close', () => remove(path))

@@ -9,6 +9,7 @@ import { readGrids } from '../../common/imports/workbook/readGrids'
 import { readLoadListWorkbook, toLoadListSheet } from '../../common/imports/workbook/readLoadList'
 import { clearImportColumns, writeFileState } from '../../common/imports/workbook/writeBalance'
 import { Refusal } from '../../common/refusal'
+import { readSheet } from '../console/imports/reading/readSheet'
 import { mappedFields } from './mappedFields'
 
 const PIECE_BYTES = 2 * 1024 * 1024
@@ -73,7 +74,7 @@ function read({ path, isReset, mapping }: { path: string; isReset: boolean; mapp
 const write = ({ pieces, state }: { pieces: Uint8Array[]; state: SharedState }) =>
   writeFileState(new Uint8Array(Buffer.concat(pieces)), state)
 
-const JOBS = { read, write }
+const JOBS = { read, write, readSheet }
 export type Jobs = typeof JOBS
 
 try {

@@ -37,7 +37,12 @@ export function readSharedStrings(part: Uint8Array | undefined): string[] {
   return strings
 }
 
-export function readCells(part: Uint8Array, sharedStrings: string[]): Cells {
+/** `numberText` words a stored number by the style of its cell. */
+export function readCells(
+  part: Uint8Array,
+  sharedStrings: string[],
+  numberText = (stored: string, _style: number) => stored,
+): Cells {
   const cells: Cells = {
     texts: new Map(),
     usedColumns: new Set(),
@@ -46,6 +51,7 @@ export function readCells(part: Uint8Array, sharedStrings: string[]): Cells {
     drawingIds: [],
   }
   let [row, column, type, content, isContent, mergedInAll] = [0, 0, '', '', false, 0]
+  let style = 0
   let rowTexts: string[] = []
 
   function addMerge(range: string): void {
@@ -64,6 +70,7 @@ export function readCells(part: Uint8Array, sharedStrings: string[]): Cells {
       if (name === 'c') {
         column = columnLettersToNumber(attributes.r ?? '') || column + 1
         type = attributes.t ?? ''
+        style = Number(attributes.s ?? 0)
         content = ''
       } else if (name === 'row') {
         row = Number(attributes.r) || row + 1
@@ -80,6 +87,7 @@ export function readCells(part: Uint8Array, sharedStrings: string[]): Cells {
     close(name) {
       isContent = false
       if (name !== 'c' || content === '' || column > LAST_COLUMN) return
+      if (type === '' || type === 'n') content = numberText(content, style)
       const text = type === 's' ? sharedStrings[Number(content)] : content
       if (!text) return
       rowTexts[column] = text

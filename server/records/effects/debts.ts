@@ -62,6 +62,19 @@ export const customers: Effects = {
   },
 }
 
+/** After bills have gone without passing through their effects. */
+export async function settleAllCustomers(records: RecordWriter): Promise<void> {
+  const all = await records.query<{ id: number }>(
+    'select id from customers where business_id = $1 and deleted_at is null',
+    [records.businessIds[0]],
+  )
+  for (let start = 0; start < all.length; start += 500)
+    await settle(
+      records,
+      all.slice(start, start + 500).map(({ id }) => id),
+    )
+}
+
 async function settleCustomersOf(records: RecordWriter, rows: readonly ShopRecord[]): Promise<void> {
   const ids = rows.map(row => row.customer_id).filter(isServerId)
   const holders = await phoneHolders(records, rows.map(unlinkedPhoneKey))

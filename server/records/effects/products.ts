@@ -5,7 +5,7 @@ import { readNumber } from '../../../common/text/numbers'
 import { keptProductPictures } from '../../pictures/productPictures'
 import { awaitReferences, resolveReferences } from '../localIds'
 import type { NewRow, RecordWriter } from '../write'
-import type { Fields } from './effects'
+import type { Fields, Place } from './effects'
 import { openingMovement } from './stock'
 
 /** New products get their item codes here, and what is in stock from the start as their first movement. */
@@ -93,7 +93,7 @@ export async function changeProduct(
 ): Promise<Fields> {
   const { stock, item_code, initial_stock, ...others } = changes
   const code = String(item_code ?? '').trim()
-  if (code) await skipItemCode(records, product, code)
+  if (code) await skipItemCodes(records, product, [code])
   return {
     ...others,
     ...printedStickers(product, others),
@@ -116,11 +116,12 @@ function printedStickers(product: ShopRecord, changes: Fields): Fields {
 }
 
 /** A code that staff chose is not given to another product later. */
-async function skipItemCode(records: RecordWriter, product: ShopRecord, code: string): Promise<void> {
-  if (!/^[1-9]\d{0,14}$/.test(code)) return
+export async function skipItemCodes(records: RecordWriter, place: Place, codes: string[]): Promise<void> {
+  const numbers = codes.filter(code => /^[1-9]\d{0,14}$/.test(code)).map(Number)
+  if (numbers.length === 0) return
   await records.query(
     `insert into item_codes values ($1, $2, $3)
      on conflict (business_id, branch_id) do update set last_code = greatest(item_codes.last_code, $3)`,
-    [product.business_id, product.branch_id ?? 0, Number(code)],
+    [place.business_id, place.branch_id ?? 0, Math.max(...numbers)],
   )
 }

@@ -1,0 +1,99 @@
+import type { RowCounts } from '../../../common/console/tenants'
+import type { Branch } from '../../../common/records/kinds'
+import { deleteBranch, EMPTY_BRANCH } from '../../accounts/branchRoutes'
+import { recheckSockets } from '../../accounts/deviceSockets'
+import type { Queries } from '../../database/database'
+import type { Ground } from '../../http/ground'
+import { Refusal } from '../../http/refusal'
+import { settleAllCustomers } from '../../records/effects/debts'
+import { listRecords } from '../../records/read'
+import { writeRecords } from '../../records/write'
+import { countTenantRows, deleteTenantRows, type Tenant } from './tenantRows'
+
+/** An account ends with its business unless another one knows its person, also as a former member. */
+async function wholeBusiness(queries: Queries, businessId: number, ownerEmail: string): Promise<Tenant> {
+  const people = await queries.query<{ id: number }>(
+    `select people.id from users join people using (id)
+      where business_id = $1 and lower(email) <> $2
+        and not exists (select from business_users other
+                         where (other.data->>'user_id')::bigint = people.id and other.business_id <> $1)`,
+    [businessId, ownerEmail],
+  )
+  return { businessId, branchId: null, personIds: people.map(({ id }) => id) }
+}
+
+const oneBranch = (branch: Branch): Tenant => ({
+  businessId: branch.business_id,
+  branchId: branch.id,
+  personIds: [],
+})
+
+export async function previewBusiness({ database, config }: Ground, businessId: number): Promise<RowCounts> {
+  return countTenantRows(database, await wholeBusiness(database, businessId, config.platformOwnerEmail))
+}
+
+export async function previewBranch(queries: Queries, branch: Branch): Promise<RowCounts> {
+  return { branches: 1, ...(await countTenantRows(queries, oneBranch(branch))) }
+}
+
+export async function otherBranches(queries: Queries, branch: Branch): Promise<Branch[]> {
+  return (await listRecords(queries, 'branches', branch.business_id)).filter(({ id }) => id !== branch.id)
+}
+
+/** The platform owner may be working in what he deletes: he stays signed in, and goes on elsewhere. */
+const OWNERS_SESSIONS = 'person_id in (select id from people where lower(email) = $2)'
+
+export async function wipeBusiness({ database, config }: Ground, businessId: number): Promise<RowCounts> {
+  const email = config.platformOwnerEmail
+  return writeRecords(database, businessId, async records => {
+    const tenant = await wholeBusiness(records, businessId, email)
+    await records.query(
+      `update sessions set business_id = null, branch_id = null where business_id = $1 and ${OWNERS_SESSIONS}`,
+      [businessId, email],
+    )
+    const deleted = await deleteTenantRows(records, tenant)
+    await records.query('update people set home_business_id = null where home_business_id = $1', [businessId])
+    await recheckSockets(records, businessId)
+    return deleted
+  })
+}
+
+export async function wipeBranch({ database, config }: Ground, branch: Branch): Promise<RowCounts> {
+  const requireHeir = async (queries: Queries) => {
+    const [heir] = await otherBranches(queries, branch)
+    if (heir) return heir
+    throw new Refusal(409, 'This is the only branch of the business. Wipe the whole business instead.')
+  }
+  await requireHeir(database)
+  const inBranch = [branch.id, config.platformOwnerEmail]
+  await database.query(
+    `update sessions set branch_id = null where branch_id = $1 and ${OWNERS_SESSIONS}`,
+    inBranch,
+  )
+  // Its own tills stop first: one that waited for a deleted row would hold the lock that all others need.
+  await database.query('update sessions set ended_at = now() where branch_id = $1 and ended_at is null', [
+    branch.id,
+  ])
+
+  let early: RowCounts = {}
+  return writeRecords(
+    database,
+    // The long part comes before the lock, so that the other branches go on selling.
+    async tx => {
+      early = await deleteTenantRows(tx, oneBranch(branch))
+      return [branch.business_id]
+    },
+    async records => {
+      const heir = await requireHeir(records)
+      const late = await deleteTenantRows(records, oneBranch(branch))
+      if (branch.is_main_branch) await records.update('branches', heir, { is_main_branch: true })
+      // Its name stays behind, marked as deleted: that is how devices learn of it.
+      await records.update('branches', branch, { ...EMPTY_BRANCH, is_main_branch: false })
+      await deleteBranch(records, branch)
+      await settleAllCustomers(records)
+      await recheckSockets(records, branch.business_id)
+      const counts = Object.entries(late).map(([table, count]) => [table, count + (early[table] ?? 0)])
+      return { branches: 1, ...Object.fromEntries(counts) }
+    },
+  )
+}
