@@ -38,6 +38,16 @@ export type SyncProgressDetail = {
   table?: string
 }
 
+export type ServerDataDetail = {
+  entity: string
+  action: string
+  entity_id?: string | number | null
+  /** About the rows, never their content. */
+  data?: Record<string, unknown>
+  /** Over the socket, unless it says otherwise. */
+  transport?: 'websocket' | 'http_brotli'
+}
+
 export type ToastOptions = {
   duration?: number
   type?: 'success' | 'info' | 'warning' | 'error'
@@ -66,6 +76,8 @@ export type AppEvents = {
     business_id: number
     branch_id: number
   }
+  /** For whoever watches the sync. Screens follow what is stored, see `onStored`. */
+  serverDataArrived: ServerDataDetail
   syncCompleted: SyncCompletedDetail
   /** How far a download is that the person has to wait for. */
   syncV3Progress: SyncProgressDetail

@@ -43,6 +43,7 @@ const ChequePrintingV2Page = screen(
   'ChequePrintingV2Page',
 )
 const ErrorInboxPage = screen(() => import('../admin/console/ErrorInboxPage'), 'ErrorInboxPage')
+const DbUpdatesSidebar = screen(() => import('../admin/device/updates/DbUpdatesSidebar'), 'DbUpdatesSidebar')
 const ExpensesDashboard = screen(
   () => import('../backoffice/expenses/ExpensesDashboard'),
   'ExpensesDashboard',
@@ -216,6 +217,14 @@ const PAGES: Page[] = [
     width: 'management',
     isOffered: viewer => viewer.hasPermission('customers', 'view'),
     draw: workspace => <CustomersView user={workspace.user} />,
+  },
+  {
+    id: 'dbUpdates',
+    title: 'DB Updates',
+    icon: 'offlineDb',
+    width: 'management',
+    back: ({ goHome }) => ({ label: 'Back', go: goHome }),
+    draw: () => <DbUpdatesSidebar />,
   },
   {
     id: 'editProduct',

@@ -1,5 +1,6 @@
 import { kindNamed } from '../../../common/records/kinds'
 import { ensureSaleItemsForSaleIds, SALES_PER_REQUEST } from '../../data/sales/missingSaleLines'
+import { emitAppEvent, type ServerDataDetail } from '../../foundation/events'
 import { applyServerRows, type ServerRow } from '../apply/applyServerRows'
 
 /** Stores a batch of the server's changes, and fetches the lines of bills that came without and have none here. */
@@ -10,11 +11,25 @@ export async function applyBatch(rows: readonly ServerRow[], isCurrent: () => bo
   try {
     for (let start = 0; start < saleIds.length; start += SALES_PER_REQUEST) {
       await ensureSaleItemsForSaleIds(saleIds.slice(start, start + SALES_PER_REQUEST), {
-        apply: lines => apply(lines.map(line => ({ ...line, data: { ...line.data } }))),
+        async apply(lines) {
+          const fetched = lines.map(line => ({ ...line, data: { ...line.data } }))
+          await apply(fetched)
+          announceBatch(fetched)
+        },
       })
     }
   } catch (error) {
     console.warn('[SyncV3] The lines of some bills could not be fetched:', error)
+  }
+}
+
+/** One announcement for each kind in it. */
+export function announceBatch(rows: readonly ServerRow[], transport?: ServerDataDetail['transport']): void {
+  for (const entity of new Set(rows.map(row => row.entity))) {
+    const ids = rows.filter(row => row.entity === entity).map(row => row.entity_id)
+    const data = { count: ids.length, first_ids: ids.slice(0, 20) }
+    const entity_id = ids.length === 1 ? ids[0] : null
+    emitAppEvent('serverDataArrived', { entity, action: 'batch_sync', entity_id, data, transport })
   }
 }
 

@@ -1,8 +1,10 @@
 import { nowIsoUtc } from '../../../common/time/time'
+import type { ServerDataDetail } from '../../foundation/events'
 import type { MetaEntry } from '../../storage/database/schema'
 import { writeTogether } from '../../storage/database/writeTogether'
 import { startingWith } from '../../storage/reads/queries'
 import type { ServerRow } from '../apply/applyServerRows'
+import { announceBatch } from './applyBatch'
 import { type BatchFile, downloadBatch } from './files'
 import { queueKey, type StreamUser, v3Keys } from './streamKeys'
 import type { StreamMessage, StreamSocket } from './streamSocket'
@@ -29,6 +31,7 @@ interface ReceivedBatch {
   end: ChangesPosition
   /** The message as JSON. */
   text: string
+  transport?: ServerDataDetail['transport']
   /** The connection that brought it; none for one that was received before the page was opened. */
   socket?: StreamSocket
 }
@@ -108,9 +111,10 @@ export class ChangesQueue {
     const key = hasRows ? `${queueKey(user)}:${String(end.cursor_id).padStart(16, '0')}` : null
     // The next connection has asked for these changes again.
     if (!socket.isOpen) return
-    if (key) await writeTogether(['meta'], tx => putMetas(tx, [[key, { end, text }]]))
+    const transport = message.type === 'changes_batch' ? 'websocket' : 'http_brotli'
+    if (key) await writeTogether(['meta'], tx => putMetas(tx, [[key, { end, text, transport }]]))
     socket.send({ type: 'changes_received', wm: message.wm })
-    this.waiting.push({ key, end, text, socket })
+    this.waiting.push({ key, end, text, transport, socket })
     void this.applyAll()
   }
 
@@ -144,7 +148,7 @@ export class ChangesQueue {
     this.isApplying = false
   }
 
-  private async applyOne({ key, end, text, socket }: ReceivedBatch): Promise<void> {
+  private async applyOne({ key, end, text, transport, socket }: ReceivedBatch): Promise<void> {
     const { user, signal, apply, onApplied } = this.owner
     const batch: ChangesBatch = JSON.parse(text)
     const start = performance.now()
@@ -159,6 +163,7 @@ export class ChangesQueue {
         if (key) tx.delete('meta', key)
       })
     })
+    announceBatch(batch.rows, transport)
     onApplied(batch, { applyMs: performance.now() - start, socket })
   }
 }

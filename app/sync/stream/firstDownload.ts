@@ -1,4 +1,4 @@
-import { emitAppEvent } from '../../foundation/events'
+import { emitAppEvent, type ServerDataDetail } from '../../foundation/events'
 import type { MetaEntry } from '../../storage/database/schema'
 import { writeTogether } from '../../storage/database/writeTogether'
 import { deleteByPk, getStoreCount, startingWith } from '../../storage/reads/queries'
@@ -102,7 +102,7 @@ export class FirstDownload {
     if (epoch !== this.epoch) this.begin(epoch)
     await this.inOrder(async () => {
       if (!socket.isOpen) return
-      await this.import([{ table, rows }], epoch, Number(total_rows) || 0)
+      await this.import([{ table, rows }], epoch, Number(total_rows) || 0, 'websocket')
       await writeSnapWm(this.owner.user, snap_wm)
       socket.send({ type: 'ack', wm: snap_wm })
     })
@@ -160,12 +160,19 @@ export class FirstDownload {
       showProgress('initial', 0, total_rows)
     }
     try {
-      for await (const frames of readFrames(stage, body)) await this.import(frames, epoch, total_rows)
+      for await (const frames of readFrames(stage, body))
+        await this.import(frames, epoch, total_rows, 'http_brotli')
     } catch (error) {
       if (error instanceof UnusableFileError) await this.forget(stage)
       throw error
     }
     if (epoch !== this.epoch) throw new Error('The server has begun a new download')
+    emitAppEvent('serverDataArrived', {
+      entity: 'initial_snapshot',
+      action: 'sync',
+      data: { stage: stage.stage, total_rows },
+      transport: 'http_brotli',
+    })
     if (stage.stage < STAGES) await writeSnapWm(user, snap_wm)
     else await this.complete({ epoch, tables_done, changes_wm0: snap_wm.changes_wm0 })
     this.next = stage.stage + 1
@@ -182,12 +189,18 @@ export class FirstDownload {
     this.loading.delete(stage.stage)
   }
 
-  private async import(frames: SnapshotFrame[], epoch: number, total: number): Promise<void> {
+  private async import(
+    frames: SnapshotFrame[],
+    epoch: number,
+    total: number,
+    transport: ServerDataDetail['transport'],
+  ): Promise<void> {
     const { signal } = this.owner
     await importSnapshotFrames(frames, epoch, {
       isCurrent: () => !signal.aborted,
       onApplied: ({ table }, count) => {
         this.rowsStored += count
+        emitAppEvent('serverDataArrived', { entity: table, action: 'sync', data: { count }, transport })
         if (!this.isInBackground) showProgress('initial', this.rowsStored, total, table)
       },
     })
@@ -205,6 +218,7 @@ export class FirstDownload {
     endProgress()
     await onDone()
     void hydrateOfflineUsersFromServer({ force: true })
+    emitAppEvent('serverDataArrived', { entity: 'sync', action: 'sync', data: { tables: tables_done } })
     const detail = { lastSync, lastPullAt: lastSync, initial: true }
     emitAppEvent('syncCompleted', { ...detail, source: 'sync_v3_initial' })
     emitAppEvent('initialSyncCompleted', { ...detail, source: 'sync_v3' })
