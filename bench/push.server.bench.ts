@@ -1,31 +1,9 @@
-import { mkdtemp, rm } from 'node:fs/promises'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { onTestFinished, test } from 'vitest'
-import { newShop } from '../server/accounts/testing'
-import { readConfig } from '../server/config'
-import { openDatabase } from '../server/database/openDatabase'
-import { createServer } from '../server/server'
+import { test } from 'vitest'
+import { startShop } from '../server/testingShop'
 import { compare } from './compare'
 
 const SALES = 10
 const LINES = 5
-
-/** A server on a database that survives a power cut, as in a shop. */
-async function startShop() {
-  const dataDir = await mkdtemp(join(tmpdir(), 'tavro-bench-'))
-  const config = { ...readConfig({}), dataDir }
-  const database = await openDatabase(config)
-  const app = await createServer({ config, database, applicationDir: '', sendSms: async () => {} })
-  await app.ready()
-  onTestFinished(async () => {
-    await app.close()
-    await database.close()
-    await rm(dataDir, { recursive: true, force: true })
-  })
-  const shop = await newShop({ app, database, config, texts: [], listen: async () => '' })
-  return { ...shop, database }
-}
 
 /** Plain literals: spreading them together would take a twentieth of the time that is measured. */
 function bill(key: string, products: number[], place: { business_id: number; branch_id: number }) {

@@ -221,7 +221,7 @@ const PAGES: Page[] = [
   {
     id: 'dbUpdates',
     title: 'DB Updates',
-    icon: 'offlineDb',
+    icon: 'offline_db',
     width: 'management',
     back: ({ goHome }) => ({ label: 'Back', go: goHome }),
     draw: () => <DbUpdatesSidebar />,

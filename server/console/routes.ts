@@ -2,9 +2,13 @@ import type { FastifyInstance, FastifyPluginAsync } from 'fastify'
 import { requireSession } from '../accounts/gate'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
+import { tenantImportRoutes } from './imports/routes'
+import { tenantRoutes } from './tenants/routes'
 
 // biome-ignore format: one to a line and by the alphabet, so that additions merge by themselves
 const CONSOLE_ROUTES: FastifyPluginAsync<Ground>[] = [
+  tenantImportRoutes,
+  tenantRoutes,
 ]
 
 /** The one gate of all that only the platform owner may do. It is passed before a body is read or a socket opens. */

@@ -1,5 +1,9 @@
-import type { ReactNode } from 'react'
+import { lazy, type ReactNode } from 'react'
 import type { PageIconName } from '../../ui/page/icons/glyphs'
+
+const BusinessesBranchesPanel = lazy(async () => ({
+  default: (await import('../tenants/BusinessesBranchesPanel')).BusinessesBranchesPanel,
+}))
 
 export interface Section {
   id: string
@@ -12,6 +16,12 @@ export interface Section {
 /** In the order of the navigation. */
 export const ADMIN_SECTIONS: Section[] = [
   // dashboard, outbox
-  // businesses
+  {
+    id: 'businesses',
+    label: 'Businesses & branches',
+    detail: 'Imports & tenant controls',
+    icon: 'business_branch',
+    draw: () => <BusinessesBranchesPanel />,
+  },
   // logs, db, db-replica
 ]

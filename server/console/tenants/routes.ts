@@ -6,6 +6,7 @@ import { idParams } from '../../accounts/forms'
 import type { Ground } from '../../http/ground'
 import { Refusal } from '../../http/refusal'
 import { findRecord, type RecordRow, toRecord } from '../../records/read'
+import { logAction } from '../writeLog'
 import { otherBranches, previewBranch, previewBusiness, wipeBranch, wipeBusiness } from './wipe'
 
 const TENANTS = '/api/v1/admin/tenants'
@@ -69,6 +70,12 @@ export async function tenantRoutes(app: FastifyInstance, ground: Ground): Promis
     const business = await requireBusiness(request.params)
     requireName(request.body, business.business_name)
     const deleted = await wipeBusiness(ground, business.id)
+    await logAction(
+      database,
+      request,
+      `Deleted the business ${business.business_name} (#${business.id})`,
+      deleted,
+    )
     return { total_deleted: totalOf(deleted), deleted }
   })
 
@@ -76,6 +83,7 @@ export async function tenantRoutes(app: FastifyInstance, ground: Ground): Promis
     const branch = await requireBranch(request.params)
     requireName(request.body, branch.branch_name)
     const deleted = await wipeBranch(ground, branch)
+    await logAction(database, request, `Deleted the branch ${branch.branch_name} (#${branch.id})`, deleted)
     return { total_deleted: totalOf(deleted), deleted }
   })
 }

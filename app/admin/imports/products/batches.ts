@@ -1,5 +1,5 @@
 import { IMPORT_BATCH_SIZE, type ImportProduct } from '../../../../common/console/productImport'
-import { newUuid } from '../../../../common/records/ids'
+import { newLocalId } from '../../../../common/records/ids'
 import { Refusal } from '../../../../common/refusal'
 import { formatWholeNumber } from '../../console/format'
 import { askPatiently, dataOf } from '../../tenants/askPatiently'
@@ -34,7 +34,7 @@ export async function runImportBatches(
     if (isPaused()) return false
     const { offset, ids, target } = checkpoint
     const products = checkpoint.products.slice(offset, offset + IMPORT_BATCH_SIZE)
-    ids.set(offset, ids.get(offset) ?? newUuid())
+    ids.set(offset, ids.get(offset) ?? newLocalId())
     const answer = await postImportBatch({ ...target, products, batch_id: ids.get(offset) })
     if (answer?.success === false || answer?.created !== products.length)
       throw new Refusal(

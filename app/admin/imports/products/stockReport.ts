@@ -38,7 +38,7 @@ function stockLine(item_number: string, description: string, numbers: number[]):
 }
 
 export function parseStockReportText(text: string): ImportRow[] {
-  return text.split('\n').flatMap(written => {
+  return text.split('\n').flatMap<ImportRow>(written => {
     const line = written.trim()
     if (/^(Item Number|Printed|LOCATION|Grand Total|Page Number)/.test(line)) return []
     const [, item, description, figures] =

@@ -35,7 +35,6 @@ export function useSheetImport(
   const [flow, dispatch] = useReducer(nextFlow, START)
   const destination = business && branch && { business_id: business.id, branch_id: branch.id }
   const place = `${business?.id} ${branch?.id}`
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what was chosen and checked holds for one place only
   useEffect(() => dispatch({ type: 'destinationChanged' }), [place])
 
   const names = useReading<SavedNames>(place, {
