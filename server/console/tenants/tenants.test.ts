@@ -15,6 +15,7 @@ const TENANTS = '/api/v1/admin/tenants'
 /** What belongs to the platform, or passes by itself within minutes. */
 const OF_NO_BUSINESS = [
   'ai_clients',
+  'ai_requests',
   'codes',
   'help_guides',
   'logs',
