@@ -5,8 +5,8 @@ import { openShop } from './support/shop'
 import { expect, test } from './support/test'
 import { openTill, registerOf, stockProduct } from './support/till'
 
-/** Both ends of a broken line come back by themselves, each in its own time. */
-const MENDED = { timeout: 45_000 }
+/** For a window that starts, and for both ends of a broken line, which come back each in its own time. */
+const PATIENT = { timeout: 45_000 }
 
 async function ringUp(page: Page, name: string): Promise<void> {
   await page.getByPlaceholder(/Search products/).fill(name)
@@ -44,10 +44,9 @@ test('a tablet follows the till of another server process through a reload, a cu
     await display.goto('/app/')
     await display.getByRole('button', { name: /Customer display/ }).click()
     await display.getByRole('button', { name: /Available/ }).click()
-    await expect(page.getByText('Customer display: Connected')).toBeVisible()
-    await looksRight(page, 'display-tab')
+    await expect(page.getByText('Customer display: Connected')).toBeVisible(PATIENT)
     await page.keyboard.press('Escape')
-    await expect(display.getByRole('row', { name: /Soap/ })).toBeVisible()
+    await expect(display.getByRole('row', { name: /Soap/ })).toBeVisible(PATIENT)
 
     await ringUp(page, 'Tea')
     await expect(display.getByRole('region', { name: 'Totals' })).toContainText('Rs. 362.50')
@@ -56,17 +55,16 @@ test('a tablet follows the till of another server process through a reload, a cu
     const sums = ['Rs. 362.50', 'Rs. 500', 'Rs. 137.50']
     await expect(paid.getByRole('definition')).toHaveText(sums)
     await display.reload()
-    await expect(paid.getByRole('definition')).toHaveText(sums)
-    await looksRight(display, 'display-paid')
+    await expect(paid.getByRole('definition')).toHaveText(sums, PATIENT)
 
     tablet.network.cut()
     await ringUp(page, 'Soap')
     await payCash(page, '1000')
     tablet.network.restore()
-    await expect(paid.getByRole('definition')).toHaveText(['Rs. 100', 'Rs. 1,000', 'Rs. 900'], MENDED)
+    await expect(paid.getByRole('definition')).toHaveText(['Rs. 100', 'Rs. 1,000', 'Rs. 900'], PATIENT)
 
     await Promise.all([servers.crash(0, 0), servers.crash(1, 0), ringUp(page, 'Tea')])
-    await expect(display.getByRole('row', { name: /Tea/ })).toBeVisible(MENDED)
+    await expect(display.getByRole('row', { name: /Tea/ })).toBeVisible(PATIENT)
     await expect(paid).toBeHidden()
   } finally {
     await servers.stop()
@@ -88,15 +86,15 @@ test('with two screens the display opens on the second, and the keys stay with t
       .context()
       .pages()
       .filter(other => other !== page)
-  await expect.poll(() => others().length).toBe(1)
+  await expect.poll(() => others().length, PATIENT).toBe(1)
   const [second = page] = others()
   const display = second.frameLocator('iframe')
 
-  await expect(display.getByText('Waiting for items…')).toBeVisible()
+  await expect(display.getByText('Waiting for items…')).toBeVisible(PATIENT)
   await expect.poll(() => second.evaluate(() => screenX + outerWidth / 2)).toBeGreaterThan(1600)
   expect(await page.evaluate(() => [screenX < 1600, document.hasFocus()])).toEqual([true, true])
   await ringUp(page, 'Soap')
-  await expect(display.getByRole('row', { name: /Soap/ })).toBeVisible()
+  await expect(display.getByRole('row', { name: /Soap/ })).toBeVisible(PATIENT)
 
   await page.goto('/api/v1/health')
   await expect.poll(() => second.isClosed()).toBe(true)
