@@ -16,6 +16,9 @@ export interface Config {
   dataDir: string
   /** A PostgreSQL of yours; null: the server runs its own in `dataDir`. */
   databaseUrl: string | null
+  /** A read replica of the database, and a Redis: the console only looks into them. */
+  replicaUrl: string | null
+  redisUrl: string | null
   /** Trimmed, lower case; '' means that nobody owns the platform. */
   platformOwnerEmail: string
   /** '' or the password that the platform owner's account gets when the server creates it. */
@@ -71,6 +74,8 @@ export function readConfig(env: Record<string, string | undefined> = process.env
     host: text('HOST'),
     dataDir: resolve(text('DATA_DIR') || 'data'),
     databaseUrl,
+    replicaUrl: readAddress('REPLICA_DATABASE_URL', text, ['postgres', 'postgresql']),
+    redisUrl: readAddress('REDIS_URL', text, ['redis', 'rediss']),
     platformOwnerEmail: text('PLATFORM_OWNER_EMAIL').toLowerCase(),
     platformOwnerPassword: env.PLATFORM_OWNER_PASSWORD ?? '',
     tls: readTls(text('TLS_CERT'), text('TLS_KEY')),
@@ -82,6 +87,13 @@ export function readConfig(env: Record<string, string | undefined> = process.env
     secretsKey: text('SECRETS_KEY'),
     ai: readAi(text),
   }
+}
+
+function readAddress(name: string, text: (name: string) => string, schemes: string[]): string | null {
+  const address = text(name)
+  if (address && !schemes.some(scheme => address.startsWith(`${scheme}://`)))
+    throw new ConfigError(`${name} must begin with ${schemes[0]}://`)
+  return address || null
 }
 
 function readAi(text: (name: string) => string): Config['ai'] {

@@ -5,6 +5,7 @@ import { fileURLToPath } from 'node:url'
 import { completeBranches } from './accounts/firstRecords'
 import { ensurePlatformOwner } from './accounts/platformOwner'
 import { type Config, ConfigError, readConfig } from './config'
+import { watchProcesses } from './console/processWatch'
 import { isUnreachable } from './database/database'
 import { openDatabase } from './database/openDatabase'
 import { DatabaseStartError } from './database/postgresPrograms'
@@ -25,11 +26,13 @@ async function start(): Promise<() => Promise<void>> {
     const ground = { config, database, applicationDir, sendSms: smsSender(config.smsGateway) }
     const app = await createServer(ground)
     await app.listen({ port: config.port, host: config.host || everyAddress() })
+    const noteEnd = await watchProcesses(database)
     console.log(`Tavro is running at ${addressOf(config, app.server.address())}`)
     const stopDailyTotals = startDailyTotals(ground)
     return async () => {
       stopDailyTotals()
       await app.close()
+      await noteEnd()
       await database.close()
     }
   } catch (error) {

@@ -54,7 +54,8 @@ test('errors are one sentence, and neither they nor the log tell a secret', asyn
   const refused = new pg.DatabaseError('duplicate key value violates "logs_once"', 1, 'error')
   refused.code = '23505'
   const lost = Object.assign(new Error('connect ECONNREFUSED'), { code: 'ECONNREFUSED' })
-  const answers = [refused, lost]
+  // The first fault cannot be written to the log either.
+  const answers = [refused, refused, lost]
   const query = () => Promise.reject(answers.shift())
   const database = { query, listen: async () => {} } as unknown as Database // Nothing else is called.
   const app = await createServer({

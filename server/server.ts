@@ -5,6 +5,7 @@ import fastify, { type FastifyInstance, type FastifyRequest } from 'fastify'
 import type { WebSocket } from 'ws'
 import { limitMessages } from './accounts/deviceSockets'
 import { guardRoutes, openToAll } from './accounts/gate'
+import { logFault } from './console/writeLog'
 import { isUnreachable } from './database/database'
 import type { Ground } from './http/ground'
 import { isFormUnread, NOT_FOUND, readRequests, UNREADABLE } from './http/readRequests'
@@ -33,6 +34,7 @@ export async function createServer(ground: Ground): Promise<FastifyInstance> {
     // Addresses are logged without their query: sockets carry the session's token in it.
     if (status >= 500 && !(error instanceof Refusal))
       console.error(`${request.method} ${request.url.split('?')[0]}`, error)
+    if (status === 500) void logFault(ground.database, request, error)
     return reply.code(status).send({ success: false, detail })
   })
   app.setNotFoundHandler((_request, reply) => reply.code(404).send({ success: false, detail: NOT_FOUND }))

@@ -22,7 +22,7 @@ export async function connect(address: string, path: string, token: string): Pro
     waiting.push(JSON.parse(String(data)))
     socket.emit('taken')
   })
-  const closed = once(socket, 'close').then(([code]) => code as number)
+  const closed = new Promise<number>(resolve => socket.once('close', resolve))
   await once(socket, 'open')
   return {
     waiting,

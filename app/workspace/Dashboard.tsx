@@ -163,7 +163,7 @@ function Frame({ user }: { user: SessionUser }) {
               ) : (
                 <>
                   {seesSales && <div className="today-sales-place">{salesCard}</div>}
-                  <HomePage viewer={viewer} openPage={open} />
+                  <HomePage key={user.id} viewer={viewer} openPage={open} />
                 </>
               )}
             </Suspense>

@@ -8,12 +8,17 @@ const IdScanCamera = lazy(async () => ({
   default: (await import('../backoffice/attendance/EmployeeIdScanCamera')).EmployeeIdScanCamera,
 }))
 
+const NewRegistrationsFeed = lazy(async () => ({
+  default: (await import('../admin/console/NewRegistrationsFeed')).NewRegistrationsFeed,
+}))
+
 /** One tile for each main function. */
 export function HomePage({ viewer, openPage }: { viewer: Viewer; openPage: (page: string) => void }) {
   const [isScanning, setScanning] = useState(false)
   return (
     <>
       <h1 className="sr-only">{HOME.title}</h1>
+      <Suspense>{viewer.isPlatformOwner && <NewRegistrationsFeed />}</Suspense>
       <Launcher
         tiles={tilesFor(viewer)}
         mainId="pos"

@@ -247,7 +247,7 @@ const PAGES: Page[] = [
     icon: 'error_inbox',
     width: 'wide',
     isOffered: viewer => viewer.isPlatformOwner,
-    draw: () => <ErrorInboxPage />,
+    draw: ({ user }) => <ErrorInboxPage key={`${user.id}:${user.email}`} user={user} />,
   },
   {
     id: 'expenses',

@@ -2,11 +2,25 @@ import type { FastifyInstance, FastifyPluginAsync } from 'fastify'
 import { requireSession } from '../accounts/gate'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
+import { databaseRoutes } from './database/routes'
+import { redisRoutes } from './health/redis'
+import { systemHealthRoutes } from './health/routes'
 import { tenantImportRoutes } from './imports/routes'
+import { logReadingRoutes } from './logs'
+import { outboxActionRoutes } from './outboxes'
+import { peopleRoutes } from './people'
+import { registrationRoutes } from './registrations'
 import { tenantRoutes } from './tenants/routes'
 
 // biome-ignore format: one to a line and by the alphabet, so that additions merge by themselves
 const CONSOLE_ROUTES: FastifyPluginAsync<Ground>[] = [
+  databaseRoutes,
+  logReadingRoutes,
+  outboxActionRoutes,
+  peopleRoutes,
+  redisRoutes,
+  registrationRoutes,
+  systemHealthRoutes,
   tenantImportRoutes,
   tenantRoutes,
 ]

@@ -39,3 +39,10 @@ export async function writeLog(queries: Queries, { request, ...entry }: Entry): 
 /** Who changed what from the console. Given the transaction of the change, it is stored with it or not at all. */
 export const logAction = (queries: Queries, request: FastifyRequest, message: string, extra?: object) =>
   writeLog(queries, { level: 'WARNING', logger: 'console', message, request, extra })
+
+/** A request that the server could not finish. Never fails: the fault may well be the database's. */
+export function logFault(queries: Queries, request: FastifyRequest, error: unknown): Promise<void> {
+  const { message, stack } = error instanceof Error ? error : new Error(String(error))
+  const entry = { level: 'ERROR', logger: 'server', status: 500, request, message, stack } as const
+  return writeLog(queries, entry).catch(() => {})
+}

@@ -31,40 +31,20 @@ export const printerMessage = z.object({
   android_printer_device_id: z.string().nullish().catch(null),
 })
 
-/** What a device says about itself: the state of its outbox and the printers connected to it. */
+export type OutboxReport = Pick<
+  z.infer<typeof heartbeatMessage>,
+  'outbox_pending' | 'outbox_error' | 'outbox_preview'
+>
+
+/** What a device says about itself: the printers connected to it. */
 export interface DeviceReport {
-  outbox_pending?: number
-  outbox_error?: number
-  outbox_preview?: unknown[]
   printers?: z.infer<typeof printerMessage>
 }
 
 export async function storeReport(queries: Queries, visitId: number, report: DeviceReport): Promise<void> {
   await queries.query(
-    `insert into device_reports (visit_id, outbox_pending, outbox_error, outbox_preview, printers)
-     values ($1, $2, $3, $4, $5)
-     on conflict (visit_id) do update
-       set outbox_pending = excluded.outbox_pending, outbox_error = excluded.outbox_error,
-           outbox_preview = excluded.outbox_preview, printers = excluded.printers`,
-    [
-      visitId,
-      report.outbox_pending,
-      report.outbox_error,
-      JSON.stringify(report.outbox_preview ?? []),
-      JSON.stringify(report.printers ?? null),
-    ],
-  )
-}
-
-/** What waits on the devices of each branch, by the last report of each device. */
-export async function sumReports(queries: Queries) {
-  return queries.query<{ branch_id: number; pending_rows: number; error_rows: number }>(
-    `select branch_id, sum(outbox_pending) as pending_rows, sum(outbox_error) as error_rows
-       from (select distinct on (business_id, device_id) branch_id,
-                    coalesce(outbox_pending, 0) as outbox_pending, coalesce(outbox_error, 0) as outbox_error
-               from device_reports join visits on visits.id = visit_id
-              where branch_id is not null
-              order by business_id, device_id, last_seen_at desc) latest
-      group by branch_id having sum(outbox_pending) + sum(outbox_error) > 0`,
+    `insert into device_reports (visit_id, printers) values ($1, $2)
+     on conflict (visit_id) do update set printers = excluded.printers`,
+    [visitId, JSON.stringify(report.printers ?? null)],
   )
 }

@@ -170,12 +170,12 @@ test('what a device reports is kept without its secrets, and odd messages harm n
   const row = { label: 'user \0', data: { password: 'letmein1' }, detail_json: '{"pos_cashier_pin": "4711"}' }
   const till = await online(cashier, 'till', { outbox_pending: 3, outbox_preview: [row], outbox_error: 'x' })
   const [report] = await server.database.query<{ outbox_preview: object }>(
-    'select * from device_reports where visit_id = $1',
+    'select * from device_outboxes where visit_id = $1',
     [till.session_id],
   )
   expect(report).toMatchObject({
     outbox_pending: 3,
-    outbox_error: null,
+    outbox_error: 0,
     outbox_preview: [{ label: 'user ' }],
   })
   expect(JSON.stringify(report)).not.toMatch(/letmein1|4711/)

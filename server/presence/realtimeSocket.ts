@@ -11,15 +11,20 @@ import { relayCart, tellTillsOfDisplays } from '../display/tills'
 import type { Ground } from '../http/ground'
 import { type DeviceReport, heartbeatMessage, printerMessage, storeReport } from './deviceReports'
 import { deliverNotices, sendNotice } from './notices'
-import { continueVisit, endVisit, isOnline, startVisit } from './visits'
+import { deliverOutboxActions, storeOutbox } from './outboxes'
+import { continueVisit, endVisit, isOnline, type Origin, startVisit } from './visits'
 
 /** Over this socket a device reports itself and hears who comes and goes. */
 export async function realtimeSocket(app: FastifyInstance, ground: Ground): Promise<void> {
   const visits = new Map<DeviceSocket, number>()
   await deliverNotices(ground.database, visits)
   const tellOfDisplay = await tellTillsOfDisplays(ground.database, () => visits.keys())
+  await deliverOutboxActions(ground.database, visits)
   await acceptDevices(app, ground, '/api/v1/sync/ws', (socket, request) =>
-    converse(ground.database, visits, tellOfDisplay, socket, request.headers['user-agent'] ?? ''),
+    converse(ground.database, visits, tellOfDisplay, socket, {
+      userAgent: request.headers['user-agent'] ?? '',
+      ip: request.ip,
+    }),
   )
 }
 
@@ -28,7 +33,7 @@ function converse(
   visits: Map<DeviceSocket, number>,
   tellOfDisplay: (socket: DeviceSocket) => Promise<void>,
   socket: DeviceSocket,
-  userAgent: string,
+  origin: Origin,
 ): Conversation {
   let visitId = 0
   let report: DeviceReport = {}
@@ -43,9 +48,9 @@ function converse(
         (await follow(database, socket, { businessId: business_id, branchId: branch_id ?? null }))
       const mustAsk = deviceId && (hasMoved || deviceId !== socket.deviceId)
       if (mustAsk && !(await socket.identify(deviceId))) return
-      report = { ...report, ...outbox }
       await continueVisit(database, visitId, socket)
       await storeReport(database, visitId, report)
+      await storeOutbox(database, socket, visitId, outbox)
       socket.send({ type: 'heartbeat_ack', session_id: String(visitId) })
       await tellOfDisplay(socket)
     },
@@ -78,7 +83,7 @@ function converse(
   return {
     async opened() {
       const wasOnline = await isPersonOnline()
-      visitId = await startVisit(database, socket, userAgent)
+      visitId = await startVisit(database, socket, origin)
       visits.set(socket, visitId)
       socket.send({ type: 'connected', session_id: String(visitId) })
       if (!wasOnline) await tellOthers('user_online')

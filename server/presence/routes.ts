@@ -11,7 +11,6 @@ import { requireRankOver } from '../accounts/staffRules'
 import type { Queries } from '../database/database'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
-import { sumReports } from './deviceReports'
 import { listPrinterOwners } from './printers'
 import { realtimeSocket } from './realtimeSocket'
 import { listOnlineVisits, listVisits, onlineDevices, withStatus } from './visits'
@@ -50,12 +49,6 @@ export async function presenceRoutes(app: FastifyInstance, ground: Ground): Prom
     success: true,
     users: await listPrinterOwners(database, await askedPlace(database, request)),
   }))
-
-  app.get('/api/v1/sync/online-users-superadmin', async request => {
-    if (!requireSession(request).isPlatformOwner)
-      throw new Refusal(403, 'Only the platform owner can see all businesses.')
-    return { outbox_pending_by_branch: await sumReports(database) }
-  })
 
   app.get('/api/v1/sync/online-presence', async request => {
     const place = await askedPlace(database, request)

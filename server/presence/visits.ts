@@ -4,10 +4,19 @@ import type { Scope } from '../accounts/scope'
 import type { Queries } from '../database/database'
 
 /** A device that was silent for longer is gone, whether or not its socket could say goodbye. */
-const ONLINE = `visit.ended_at is null and visit.last_seen_at > now() - interval '3 minutes'`
+export const ONLINE = `visit.ended_at is null and visit.last_seen_at > now() - interval '3 minutes'`
+
+export interface Origin {
+  userAgent: string
+  ip: string
+}
 
 /** Goes on with the visit that a lost connection or a restart has just interrupted, else begins a new one. */
-export async function startVisit(queries: Queries, socket: DeviceSocket, userAgent: string): Promise<number> {
+export async function startVisit(
+  queries: Queries,
+  socket: DeviceSocket,
+  { userAgent, ip }: Origin,
+): Promise<number> {
   const { session, place, deviceId } = socket
   await queries.query(
     `delete from visits where business_id = $1 and last_seen_at < now() - interval '7 days'`,
@@ -15,13 +24,13 @@ export async function startVisit(queries: Queries, socket: DeviceSocket, userAge
   )
   const [visit] = await queries.query<{ id: number }>(
     `with resumed as (
-       update visits set last_seen_at = now(), ended_at = null
+       update visits set last_seen_at = now(), ended_at = null, ip = $7
         where id = (select max(id) from visits
                      where session_id = $1 and last_seen_at > now() - interval '3 minutes')
        returning id),
      started as (
-       insert into visits (session_id, business_id, branch_id, device_id, device, platform)
-       select $1, $2, $3, $4, $5, $6 where not exists (select from resumed)
+       insert into visits (session_id, business_id, branch_id, device_id, device, platform, ip)
+       select $1, $2, $3, $4, $5, $6, $7 where not exists (select from resumed)
        returning id)
      select id from resumed union all select id from started`,
     [
@@ -31,6 +40,7 @@ export async function startVisit(queries: Queries, socket: DeviceSocket, userAge
       deviceId,
       operatingSystemOf(userAgent),
       browserOf(userAgent),
+      ip,
     ],
   )
   if (!visit) throw new Error('The visit was neither resumed nor started.')

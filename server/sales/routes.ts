@@ -1,4 +1,6 @@
 import type { FastifyInstance } from 'fastify'
+import { toCents } from '../../common/money'
+import { formatBusinessDateYmd } from '../../common/time/time'
 import { requireSession } from '../accounts/gate'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
@@ -7,10 +9,18 @@ import { listSalesBranches, sumToday } from './today'
 /** What the shops have sold today. */
 export async function salesRoutes(app: FastifyInstance, { database }: Ground): Promise<void> {
   app.get('/api/v1/sales/today-all-branches', async (request, reply) => {
-    const branches = await listSalesBranches(database, requireSession(request))
-    if (!branches.length) throw new Refusal(403, 'You do not have the right to see sales.')
+    const session = requireSession(request)
+    const branches = await listSalesBranches(database, session)
+    if (!branches.length && !session.isPlatformOwner)
+      throw new Refusal(403, 'You do not have the right to see sales.')
     reply.header('cache-control', 'no-store')
-    return { branches: await sumToday(database, branches) }
+    const sums = await sumToday(database, branches)
+    const here = branches.find(branch => branch.branch_id === session.branchId) ?? branches[0]
+    return {
+      branches: sums,
+      total_sales: sums.reduce((cents, branch) => cents + toCents(branch.total_sales), 0) / 100,
+      date: formatBusinessDateYmd(new Date(), here?.timezone || null),
+    }
   })
 
   app.get('/api/v1/sales/today-summary', async (request, reply) => {

@@ -11,6 +11,7 @@ export interface BranchSales {
   business_id: number
   branch_id: number
   branch_name: string
+  branch_code?: string
   business_name: string
   total_sales: number
   /** Bills, without refunds. */
@@ -19,7 +20,7 @@ export interface BranchSales {
 }
 
 interface OpenBranch
-  extends Pick<BranchSales, 'business_id' | 'branch_id' | 'branch_name' | 'business_name'> {
+  extends Pick<BranchSales, 'business_id' | 'branch_id' | 'branch_name' | 'branch_code' | 'business_name'> {
   timezone: string
 }
 
@@ -56,6 +57,7 @@ const toOpenBranch = (
   business_id: branch.business_id,
   branch_id: branch.id,
   branch_name: branch.branch_name,
+  branch_code: branch.branch_code,
   business_name: business?.business_name ?? '',
   timezone: business?.timezone ?? '',
 })

@@ -48,6 +48,8 @@ interface Options {
   /** Asks again so often while the page is in sight, and at once when it comes back. */
   everyMs?: number
   alsoHidden?: boolean
+  /** Adds `start_date`, so long before each request, to an address that has a query. */
+  sinceHours?: number
 }
 
 export type ConsoleReading<Data> = Reading<Data> & {
@@ -58,12 +60,15 @@ export type ConsoleReading<Data> = Reading<Data> & {
 
 /** As `useServer`, for somebody who mends faults: a failure names its status. Nothing is asked while `path` is null. */
 export function useConsole<Data>(path: string | null, options: Options = {}): ConsoleReading<Data> {
-  const { failure = describeStatus, everyMs, alsoHidden } = options
+  const { failure = describeStatus, everyMs, alsoHidden, sinceHours } = options
   let isAsking = false
-  const { data, error, forms } = useReading<{ body: Data; at: number }>(String(path), {
+  const { data, error, forms } = useReading<{ body: Data; at: number }>(`${path} ${sinceHours}`, {
     async read(signal) {
       if (path === null) return {}
-      const answer = await callServer<Data>(path, { signal })
+      const since = sinceHours
+        ? `&start_date=${new Date(Date.now() - sinceHours * 3_600_000).toISOString()}`
+        : ''
+      const answer = await callServer<Data>(path + since, { signal })
       if (answer.ok) return { data: { body: answer.data, at: Date.now() } }
       return { error: typeof failure === 'string' ? describeHttpFailure(answer, failure) : failure(answer) }
     },

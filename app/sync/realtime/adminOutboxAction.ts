@@ -24,10 +24,14 @@ export async function runAdminOutboxAction(message: Message): Promise<void> {
   }
 }
 
-/** Ids are unique within a kind only, so that an id without its kind means nothing. */
+/** Every device numbers its outbox alike, and ids are unique within a kind only: all that is named must fit. */
 function isMeant(entry: OutboxEntry, { outbox_id, local_id, entity, entity_id }: Message): boolean {
-  if (outbox_id) return entry.id === Number(outbox_id)
-  if (local_id) return entry.local_id === String(local_id)
-  const isSameKind = Boolean(entity) && kindNamed(String(entity)) === kindNamed(entry.entity)
-  return isSameKind && Boolean(entity_id) && String(entry.entity_id) === String(entity_id)
+  const fits = (named: unknown, own: unknown) => !named || String(named) === String(own)
+  return (
+    Boolean(outbox_id || local_id || (entity && entity_id)) &&
+    fits(outbox_id, entry.id) &&
+    fits(local_id, entry.local_id) &&
+    fits(entity_id, entry.entity_id) &&
+    (!entity || kindNamed(String(entity)) === kindNamed(entry.entity))
+  )
 }

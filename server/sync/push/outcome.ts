@@ -13,8 +13,8 @@ export interface Outcome {
   /** The plain sentence for staff, when the change was refused. */
   error?: string
   code?: string
-  /** Nothing speaks against the change: the server has failed. */
-  isFault?: true
+  /** Nothing speaks against the change: the server has failed, with this. */
+  fault?: unknown
 }
 
 export function refused(sent: SentChange, error: unknown): Outcome {
@@ -25,7 +25,7 @@ export function refused(sent: SentChange, error: unknown): Outcome {
   return {
     sent,
     error: 'The server could not store this change. Please tell support about it.',
-    isFault: true,
+    fault: error,
   }
 }
 
@@ -51,7 +51,7 @@ export function answerOf(outcomes: Outcome[]) {
       ...(entity_id ? [`${entity}:${entity_id}`] : []),
     ]),
     errors: errors.map(
-      ({ sent: { entity, action, local_id, entity_id, client_timestamp }, error, code, isFault }) => ({
+      ({ sent: { entity, action, local_id, entity_id, client_timestamp }, error, code, fault }) => ({
         entity,
         action,
         local_id,
@@ -59,7 +59,7 @@ export function answerOf(outcomes: Outcome[]) {
         client_timestamp,
         error,
         ...(code && { code }),
-        ...(isFault && { is_fault: true }),
+        ...(fault !== undefined && { is_fault: true }),
       }),
     ),
     conflicts: applied.flatMap(({ sent, conflict, newId }) =>

@@ -3,6 +3,7 @@ import { z } from 'zod'
 import { toEpochMs } from '../../../common/time/time'
 import { bindDevice } from '../../accounts/devices'
 import { requireSession, SESSION_ENDED } from '../../accounts/gate'
+import { logFault } from '../../console/writeLog'
 import type { Ground } from '../../http/ground'
 import { Refusal } from '../../http/refusal'
 import { editProducts } from './bulkEdit'
@@ -30,7 +31,11 @@ export async function pushRoutes(app: FastifyInstance, ground: Ground): Promise<
     if (isNew && (await bindDevice(ground.database, session, deviceId))) throw new Refusal(401, SESSION_ENDED)
     const sentAt = toEpochMs(body.sent_at)
     const clockAheadInMs = sentAt > 0 ? sentAt - Date.now() : 0
-    return answerOf(await applyChanges(ground, session, body.changes, deviceId, clockAheadInMs))
+    const outcomes = await applyChanges(ground, session, body.changes, deviceId, clockAheadInMs)
+    // Staff are told to ask support, who must then find it. The first stands for all of this push.
+    const { fault } = outcomes.find(outcome => outcome.fault) ?? {}
+    if (fault) await logFault(ground.database, request, fault)
+    return answerOf(outcomes)
   })
 
   app.post('/api/v1/sync/push_ack_lookup', async request => {

@@ -1,0 +1,136 @@
+import { expect, inject, test } from 'vitest'
+import { setPassword } from '../../accounts/passwords'
+import { newShop } from '../../accounts/testing'
+import type { Config } from '../../config'
+import { findRecord } from '../../records/read'
+import { writeRecords } from '../../records/write'
+import { testServer, unique } from '../../testing'
+import { newPlatformOwner } from '../testing'
+
+async function browser(settings: Partial<Config> = {}) {
+  const server = await testServer(settings)
+  const admin = await newPlatformOwner(server)
+  const shop = await newShop(server)
+  const secret = unique('s3cret')
+  const name = unique('Nimal "N"')
+  const fields = {
+    name,
+    rate: 5,
+    pos_cashier_pin_hash: secret,
+    more: [{ apiKey: secret }],
+    text: `{"token":"${secret}"}`,
+  }
+  const [record] = await writeRecords(server.database, shop.businessId, records =>
+    records.createAll([
+      { kind: 'employees', business_id: shop.businessId, branch_id: shop.branchId, ...fields },
+    ]),
+  )
+  const id = Number(record?.id)
+  const at = (table: string) => `/api/v1/admin-db/tables/${encodeURIComponent(table)}/rows`
+  return {
+    ...{ server, admin, shop, secret, name, id, at },
+    rows: (table: string, query: Record<string, string>) =>
+      admin.call('GET', `${at(table)}?${new URLSearchParams(query)}`),
+    edit: (values: object, table = 'employees', key: unknown = id) =>
+      admin.call('PATCH', `${at(table)}/${key}`, { values }),
+    stored: () => findRecord(server.database, 'employees', shop.businessId, id),
+  }
+}
+
+test('no secret is shown, searched or written', { timeout: 60_000 }, async () => {
+  const { server, admin, shop, secret, name, rows, edit, stored } = await browser()
+  await setPassword(server.database, shop.owner.person.id, secret)
+  await server.database.query('insert into ai_settings values ($1, $2, $3)', [
+    shop.businessId,
+    shop.branchId,
+    { sealed: secret },
+  ])
+  for (const { name: table } of (await admin.call('GET', '/api/v1/admin-db/tables')).body.tables) {
+    const page = await rows(table, { limit: '50' })
+    expect(page.status, table).toBe(200)
+    expect(JSON.stringify(page.body), table).not.toContain(secret)
+    expect((await rows(table, { search: secret })).body, table).toEqual({ rows: [], total: 0 })
+  }
+  expect((await rows('employees', { search: name, order_by: 'more' })).body.rows).toMatchObject([
+    { name, pos_cashier_pin_hash: '•••', more: [{ apiKey: '•••' }], text: '•••' },
+  ])
+  expect((await rows('sessions', {})).body.rows[0].token_digest).toBe('•••')
+
+  const before = await stored()
+  for (const values of [
+    { pos_cashier_pin_hash: 'mine' },
+    { more: '[]' },
+    { data: '{}' },
+    { name: '{"pin":1}' },
+  ])
+    expect((await edit(values)).status, JSON.stringify(values)).toBe(422)
+  expect(await stored()).toEqual(before)
+  expect((await edit({ hash: 'mine' }, 'passwords', shop.owner.person.id)).status).toBe(422)
+  const refused = await edit({ misses: null }, 'passwords', shop.owner.person.id)
+  expect(refused).toMatchObject({ status: 422, body: { detail: expect.not.stringContaining(secret) } })
+  expect((await edit({ misses: '2' }, 'passwords', shop.owner.person.id)).body.row).toMatchObject({
+    misses: 2,
+    hash: '•••',
+  })
+})
+
+test.each(['x"; drop table logs; --', `' or 1=1 --`, '(select 1)', 'pg_authid', '%%', '\\\\$1'])(
+  'neither as a name nor as a search does %s change the statement',
+  async text => {
+    const { server, shop, rows, edit, id } = await browser()
+    const branch_id = String(shop.branchId)
+    expect((await rows(text, {})).status).toBe(404)
+    expect((await rows('employees', { pg_database: text })).status).toBe(404)
+    expect((await rows('people', { order_by: text })).status).toBe(422)
+    expect((await rows('employees', { search: text, branch_id })).body.total).toBe(0)
+    expect((await edit({ [text]: 'x' }, 'people', shop.owner.person.id)).status).toBe(422)
+    expect((await edit({ name: 'x' }, 'employees', encodeURIComponent(text))).status).toBe(422)
+
+    // A device may call a field whatever it likes.
+    await writeRecords(server.database, shop.businessId, records =>
+      records.update('employees', { business_id: shop.businessId, id }, { [text]: 'odd' }),
+    )
+    expect((await edit({ [text]: text })).body.row[text]).toBe(text)
+    expect((await rows('employees', { order_by: text, branch_id })).body.total).toBe(1)
+  },
+)
+
+test('an edit of a record is a change like any other, of the named fields only, and is logged', async () => {
+  const { server, admin, shop, secret, id, at, edit, stored } = await browser()
+  const changeNo = async () =>
+    (await server.database.query('select change_no from employees where id = $1', [id]))[0]?.change_no
+  const before = Number(await changeNo())
+  for (const values of [{ rate: 'much' }, { business_id: '1' }, { change_no: '1' }])
+    expect((await edit(values)).status).toBe(422)
+  expect((await edit({ rate: '7.5' })).body.row.rate).toBe(7.5)
+  expect(await stored()).toMatchObject({ rate: 7.5, pos_cashier_pin_hash: secret })
+  expect(await changeNo()).toBe(before + 1)
+  expect(
+    (await admin.call('GET', `/api/v1/logs?search=Edited employees.id = ${id}`)).body.logs,
+  ).toMatchObject([{ user_id: admin.person.id, extra_data: { from: { rate: 5 }, to: { rate: 7.5 } } }])
+
+  expect((await admin.call('DELETE', `${at('employees')}/${id}`)).status).toBe(200)
+  expect((await admin.call('DELETE', `${at('employees')}/${id}`)).status).toBe(409)
+  expect((await stored())?.deleted_at).not.toBeNull()
+
+  const personId = shop.owner.person.id
+  await edit({ full_name: 'Asha' }, 'people', personId)
+  expect(await findRecord(server.database, 'users', shop.businessId, personId)).toMatchObject({
+    full_name: 'Asha',
+  })
+})
+
+test('the replica is only read, and the primary never stands in for it', async () => {
+  const path = '/api/v1/replica-admin-db'
+  expect((await (await browser()).admin.call('GET', `${path}/databases`)).status).toBe(503)
+  const given = inject('testDatabase')
+  const { admin, id } = await browser({
+    replicaUrl:
+      'host' in given
+        ? `postgres://${given.user}@localhost/${given.database}?host=${encodeURIComponent(given.host)}`
+        : given.connectionString,
+  })
+  expect((await admin.call('GET', `${path}/databases`)).body.databases).toMatchObject([{ read_only: true }])
+  expect((await admin.call('GET', `${path}/tables/employees/rows`)).body.total).toBeGreaterThan(0)
+  expect((await admin.call('DELETE', `${path}/tables/employees/rows/${id}`)).status).toBe(405)
+})
