@@ -15,7 +15,7 @@ export async function openOnlineShop(office: OtherDevice, products: Record<strin
     packing_charge: 50,
     free_delivery_above: 5000,
     delivery_options: [{ id: 'courier', name: 'Courier', charge: 300, description: '2–4 business days' }],
-    payment_options: [{ id: 'bank', name: 'Bank Transfer', instructions: 'Account 1002003004' }],
+    payment_options: [{ id: 'bank', name: 'Bank Transfer', icon: '🏦', instructions: 'Account 1002003004' }],
   })
   const { category: category_id } = await office.push([
     { entity: 'category', action: 'create', local_id: 'category', data: { category_name: 'Pantry' } },

@@ -31,6 +31,7 @@ export function ShopfrontPage({ userId, businessId }: { userId: unknown; busines
   const summary = useServer<OrderSummary>(managePath('summary', businessId), { everyMs: 60_000 })
   const orders = useServer<OwnerOrderEntry[]>(
     tab === 'orders' ? managePath(`orders?limit=50${filter && `&status=${filter}`}`, businessId) : null,
+    { everyMs: 60_000 },
   )
 
   function navigate(next: ShopfrontTab) {

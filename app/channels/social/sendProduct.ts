@@ -34,6 +34,15 @@ export async function writeDescription(product: Product, current_description: st
   return description
 }
 
+/** Throws the catalog's reason when it refuses, and takes back the mark that the server has set all the same. */
+export async function addToCatalog(product: Product, photo?: string): Promise<void> {
+  const id = serverIdOf(product)
+  const refusal = await setMetaCatalogPublished(id, true, product.business_id, photo)
+  if (!refusal) return
+  if (!isOnChannel(product, 'whatsapp')) await setMetaCatalogPublished(id, false, product.business_id)
+  throw new Refusal(refusal)
+}
+
 interface Sending {
   description: string
   /** Stored addresses of the photos that are new to the product. */
@@ -57,11 +66,8 @@ export async function sendProduct(
   const fallback = 'Could not save the product'
   await askServer(`/api/v1/products/${id}`, { method: 'PUT', body: fieldsFor(product), fallback })
 
-  if (channel === 'whatsapp') {
-    const refusal = await setMetaCatalogPublished(id, true, business_id, photos[0])
-    if (refusal && !isOnChannel(product, channel)) await setMetaCatalogPublished(id, false, business_id)
-    if (refusal) throw new Refusal(refusal)
-  } else {
+  if (channel === 'whatsapp') await addToCatalog(product, photos[0])
+  else {
     const caption = [titleOf(product), formatPostPrice(product.selling_price), description]
       .filter(Boolean)
       .join('\n\n')

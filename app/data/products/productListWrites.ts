@@ -1,6 +1,7 @@
 import { Refusal } from '../../../common/refusal'
 import { callServer } from '../../foundation/api'
 import { embedPicture } from '../../foundation/pictures/shrinkPicture'
+import { writeTogether } from '../../storage/database/writeTogether'
 import { type Product, productIds } from './product'
 import { storedPhotosOf } from './productImageUrls'
 import { findProductRow } from './productLookups'
@@ -23,7 +24,11 @@ export async function setShopfrontPublished(product: Product, published: boolean
     fallback: 'Failed to update shopfront status',
   })
   if (!answer.ok) throw new Refusal(answer.message)
-  await updateLocalProduct(id, { shopfront_published: published })
+  // Not through the outbox: pushed after a second press, it would be in conflict with the device's own choice.
+  await writeTogether(['products'], async tx => {
+    const stored = await findProductRow(id, tx)
+    if (stored) tx.put('products', { ...stored, shopfront_published: published })
+  })
 }
 
 /**

@@ -7,7 +7,7 @@ import { box, forward, pin } from '../../ui/controls/icons'
 import { State } from '../../ui/controls/State'
 import { Message } from '../../ui/form/Message'
 import { Notice } from '../parts/Notice'
-import { Photo } from '../parts/Photo'
+import { OrderedLine } from '../parts/OrderedLine'
 import { PANEL, SubPage } from '../parts/SubPage'
 import { itemsInWords, Sum } from '../parts/Sum'
 import { useShop } from '../state/shop'
@@ -79,20 +79,17 @@ export function OrderDetail({ order, onBack }: { order: ShopOrderSummary; onBack
         {detail && (
           <>
             <h2 className="font-semibold">Items</h2>
-            {detail.items.map(item => (
-              <p key={item.id} className="flex items-center gap-3">
-                <Photo address={item.product_image} className="w-12 rounded-small bg-raised" />
-                <span className="grid flex-1">
-                  {item.product_name}
-                  <span className="text-sm text-muted">
-                    {money(item.unit_price)} × {item.quantity}
-                  </span>
-                </span>
-                <span className="shrink-0 font-semibold text-accent-ink tabular-nums">
-                  {money(item.subtotal)}
-                </span>
-              </p>
-            ))}
+            <ul className="grid gap-3">
+              {detail.items.map(item => (
+                <OrderedLine
+                  key={item.id}
+                  photo={item.product_image}
+                  name={item.product_name}
+                  note={`${money(item.unit_price)} × ${item.quantity}`}
+                  amount={money(item.subtotal)}
+                />
+              ))}
+            </ul>
             <Sum label="Total" isTotal>
               {money(order.total)}
             </Sum>

@@ -1,9 +1,9 @@
 import { sumOf } from '../../../common/money'
 import { lineAmount } from '../../../common/shop/orders'
 import { classes } from '../../ui/classes'
-import { Photo } from '../parts/Photo'
+import { OrderedLine } from '../parts/OrderedLine'
 import { PANEL } from '../parts/SubPage'
-import { Sum } from '../parts/Sum'
+import { itemsInWords, Sum } from '../parts/Sum'
 import { useShop } from '../state/shop'
 import type { Checkout } from './useCheckout'
 
@@ -13,19 +13,18 @@ export function OrderSummary({ checkout: { lines, totals } }: { checkout: Checko
   const missing = shop.free_delivery_above - subtotal
   return (
     <section className={classes(PANEL, 'grid grid-cols-1 gap-3')}>
-      <h2 className="text-lg font-semibold">Order Summary ({sumOf(lines, line => line.qty)} items)</h2>
+      <h2 className="text-lg font-semibold">
+        Order Summary ({itemsInWords(sumOf(lines, line => line.qty))})
+      </h2>
       <ul className="grid gap-3 border-b border-line pb-3">
         {lines.map(line => (
-          <li key={line.id} className="flex items-center gap-3">
-            <Photo address={line.image} className="w-12 rounded-small bg-raised" />
-            <span className="grid flex-1">
-              {line.name}
-              <span className="text-sm text-muted">
-                {line.item_code && `#${line.item_code} · `}Qty: {line.qty}
-              </span>
-            </span>
-            <span className="shrink-0 tabular-nums">{money(lineAmount(line))}</span>
-          </li>
+          <OrderedLine
+            key={line.id}
+            photo={line.image}
+            name={line.name}
+            note={`${line.item_code ? `#${line.item_code} · ` : ''}Qty: ${line.qty}`}
+            amount={money(lineAmount(line))}
+          />
         ))}
       </ul>
       <Sum label="Subtotal">{money(subtotal)}</Sum>

@@ -7,6 +7,7 @@ import { Message } from '../../ui/form/Message'
 import { TextArea } from '../../ui/form/TextArea'
 import { TextField } from '../../ui/form/TextField'
 import { CHAT_GREEN, MessagingAppIcon } from '../parts/chat'
+import { PaymentSign } from '../parts/PaymentSign'
 import { PANEL, SubPage } from '../parts/SubPage'
 import { useShop } from '../state/shop'
 import { OrderSummary } from './OrderSummary'
@@ -75,7 +76,9 @@ export function ShopCheckoutPage() {
               <Options options={shop.payment_options} {...field('paymentId')} />
               {payment?.instructions && (
                 <div className="grid gap-1 rounded-control bg-raised p-3">
-                  <h3 className="font-semibold">{payment.icon} Payment Instructions</h3>
+                  <h3 className="flex items-center gap-2 font-semibold">
+                    <PaymentSign sign={payment.icon} /> Payment Instructions
+                  </h3>
                   <p className="whitespace-pre-line">{payment.instructions}</p>
                 </div>
               )}
@@ -176,7 +179,7 @@ function Options({ options, value, onChange }: OptionsProps) {
         checked={id === value}
         onChange={() => onChange(id)}
       />
-      {icon && <span aria-hidden="true">{icon}</span>}
+      <PaymentSign sign={icon} />
       <span className="grid flex-1">
         <span className="font-medium">{name}</span>
         {description && <span className="text-sm text-muted">{description}</span>}

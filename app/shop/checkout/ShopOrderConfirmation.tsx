@@ -10,7 +10,6 @@ import { PANEL } from '../parts/SubPage'
 import { Sum } from '../parts/Sum'
 import { replaceShopPage, useNavigation } from '../state/navigation'
 import { useShop } from '../state/shop'
-import { emptyCart } from '../state/shopper'
 
 const QUIET_LINK = 'ui-btn--quiet ui-btn--lg'
 
@@ -20,14 +19,10 @@ export function ShopOrderConfirmation({
   unsentLink,
 }: PlacedOrder & { unsentLink: string | null }) {
   const { shop, money, chatLink } = useShop()
-  const { isChatOrder, directLine } = useNavigation()
+  const { isChatOrder } = useNavigation()
   const followUp = isChatOrder && shop.whatsapp ? chatLink(buildFollowUpMessage(order_number)) : null
 
-  function continueShopping() {
-    // An order of one product from its own page has left the cart as it was.
-    if (!directLine) emptyCart()
-    replaceShopPage('catalog', { placed: undefined })
-  }
+  const continueShopping = () => replaceShopPage('catalog', { placed: undefined })
 
   return (
     <main className="m-auto grid w-full max-w-110 gap-4 p-5 text-center">

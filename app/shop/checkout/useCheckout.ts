@@ -1,15 +1,35 @@
 import { useState } from 'react'
 import { newLocalId } from '../../../common/records/ids'
 import { Refusal } from '../../../common/refusal'
+import type { ShopCartLine } from '../../../common/shop/cart'
 import { buildOrderRequestMessage } from '../../../common/shop/messages'
 import { orderTotals, type PlacedOrder, type ShopOrder } from '../../../common/shop/orders'
+import { deviceSetting } from '../../foundation/deviceSetting'
+import { lsColon } from '../../foundation/slot'
 import { useTask } from '../../ui/form/useTask'
 import { replaceShopPage, useNavigation } from '../state/navigation'
 import { useShop } from '../state/shop'
-import { readToken, useCart, useCustomer } from '../state/shopper'
-import { shopRequest } from '../state/shopRequest'
+import { emptyCart, readToken, useCart, useCustomer } from '../state/shopper'
+import { SLUG, shopRequest } from '../state/shopRequest'
 
 export type Checkout = ReturnType<typeof useCheckout>
+
+const SAME_ORDER_WITHIN_MS = 60 * 60_000
+
+/** The last order that was sent and of which no confirmation has been seen. */
+const unanswered = deviceSetting<{ goods?: string; key?: string; sentAt?: number }>(
+  lsColon(`store:${SLUG}:order`),
+  Object,
+)
+
+/** Who hears no answer reloads and orders the same goods again: that is still the one order. */
+function keyForGoods(lines: readonly ShopCartLine[], ownKey: string): string {
+  const goods = lines.map(({ id, qty }) => `${id}x${qty}`).join()
+  const { goods: sent, key, sentAt = 0 } = unanswered.read()
+  if (key && sent === goods && Date.now() - sentAt < SAME_ORDER_WITHIN_MS) return key
+  unanswered.write({ goods, key: ownKey, sentAt: Date.now() })
+  return ownKey
+}
 
 export function useCheckout() {
   const { shop, storeName, waNumber, chatLink } = useShop()
@@ -17,7 +37,7 @@ export function useCheckout() {
   const cart = useCart()
   const customer = useCustomer()
   const task = useTask()
-  const [orderKey] = useState(newLocalId)
+  const [ownKey] = useState(newLocalId)
   const [form, setForm] = useState({
     name: customer?.name ?? '',
     phone: customer?.phone ?? '',
@@ -39,7 +59,7 @@ export function useCheckout() {
   }
 
   const toOrder = (): ShopOrder => ({
-    order_key: orderKey,
+    order_key: keyForGoods(lines, ownKey),
     customer_name: form.name,
     customer_phone: form.phone,
     customer_address: form.address,
@@ -91,6 +111,9 @@ export function useCheckout() {
       directLine,
       placed: { ...placed, unsentLink: isOpen ? null : link },
     })
+    unanswered.remove()
+    // At once: after a reload or Back the same goods would invite a second order.
+    if (!directLine) emptyCart()
   }
 
   return {

@@ -25,6 +25,7 @@ export function StorefrontRenderer<Product extends CardProduct>(page: Storefront
       ref={root}
       className="sf"
       data-viewport={viewport}
+      data-template={design.template}
       data-font={theme.font}
       style={cssVariables({
         page: theme.background,

@@ -293,7 +293,7 @@ export const HELP_GUIDE_CATALOGUE: readonly HelpSection[] = [
       {
         id: 'shopfront',
         title: 'Shopfront & orders',
-        text: 'On the Shopfront page, design the shop in Live editor and choose what it offers under Products. What shoppers buy arrives under Orders.',
+        text: 'An owner or admin opens the shop and names its link under Settings, and publishes its design in Live editor. Press Show under Products for what it offers. Under Orders, Confirm makes the bill and lowers the stock; Cancel takes both back.',
       },
     ],
   },

@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { Refusal } from '../../../../common/refusal'
+import { useMetaStatus } from '../../../channels/social/metaService'
 import type { Product } from '../../../data/products/product'
 import { getProductImageUrls } from '../../../data/products/productImageUrls'
 import { showToast } from '../../../foundation/events'
@@ -10,7 +11,6 @@ import { TextArea } from '../../../ui/form/TextArea'
 import { useTask } from '../../../ui/form/useTask'
 import { Dialog } from '../../../ui/layers/Dialog'
 import { Picture } from '../../../ui/pictures/Picture'
-import { useMetaStatus } from '../useMetaStatus'
 import { buildSocialCaption, POST_TARGETS, type PostTarget, postProductToSocial } from './socialPost'
 
 const ALL_TARGETS: PostTarget[] = ['facebook', 'instagram', 'catalog']

@@ -1,8 +1,11 @@
 import { formatAmount } from '../../../../common/money'
-import { type Product, productIds } from '../../../data/products/product'
+import { Refusal } from '../../../../common/refusal'
+import { publishToFacebookInstagram } from '../../../channels/social/metaService'
+import { addToCatalog } from '../../../channels/social/sendProduct'
+import { serverIdOf } from '../../../channels/social/serverIdOf'
+import type { Product } from '../../../data/products/product'
 import { getProductImageUrls } from '../../../data/products/productImageUrls'
 import { updateLocalProduct } from '../../../data/products/productWrites'
-import { callServer } from '../../../foundation/api'
 
 export const POST_TARGETS = { facebook: 'Facebook Page', instagram: 'Instagram', catalog: 'WhatsApp Catalog' }
 export type PostTarget = keyof typeof POST_TARGETS
@@ -21,45 +24,33 @@ export function buildSocialCaption(product: Product, storeUrl?: string | null): 
     .join('\n')
 }
 
-type Outcomes = Partial<Record<PostTarget, { ok?: boolean; error?: string }>>
-
 /** Gives the targets that the post did not reach, each with its reason: only those may be tried again. */
 export async function postProductToSocial(
   product: Product,
-  businessId: number,
+  business_id: number,
   caption: string,
   targets: readonly PostTarget[],
 ): Promise<Map<PostTarget, string>> {
-  const failed = new Map<PostTarget, string>()
   const feeds = targets.filter(target => target !== 'catalog')
-  const [photo] = getProductImageUrls(product)
-  if (feeds.length > 0 && !photo) {
-    return new Map(
-      targets.map(target => [target, 'Product needs at least one image to post to Facebook/Instagram']),
-    )
-  }
-  if (feeds.length > 0 && photo) {
-    const body = {
-      business_id: businessId,
-      caption,
-      image_url: new URL(photo, location.origin).href,
-      targets: feeds,
-    }
-    const answer = await callServer<Outcomes>('/api/v1/meta/publish', {
-      body,
-      fallback: 'Post failed',
-      timeoutInMs: 120_000,
-    })
+  // An uploaded photo is a path: the server knows under which address the outside reaches it.
+  const image_urls = getProductImageUrls(product).slice(0, 1)
+  if (feeds.length > 0 && image_urls.length === 0)
+    throw new Refusal('Product needs at least one image to post to Facebook/Instagram')
+  const product_id = serverIdOf(product)
+
+  const failed = new Map<PostTarget, string>()
+  if (feeds.length > 0) {
+    const post = { business_id, product_id, caption, image_urls, targets: feeds }
+    const outcomes = await publishToFacebookInstagram(post).catch((error: Error) => error)
     for (const target of feeds) {
-      const outcome = answer.ok ? answer.data[target] : { ok: false, error: answer.message }
+      const outcome = outcomes instanceof Error ? { ok: false, error: outcomes.message } : outcomes[target]
       if (!outcome?.ok) failed.set(target, outcome?.error || 'Post failed')
     }
   }
   if (targets.includes('catalog')) {
-    const path = `/api/v1/meta/products/${product.server_id ?? product.id}/catalog-publish?published=true&business_id=${businessId}`
-    const answer = await callServer(path, { method: 'PATCH', fallback: 'Post failed' })
-    if (answer.ok) await updateLocalProduct(productIds(product)[0], { meta_catalog_published: true })
-    else failed.set('catalog', answer.message)
+    await addToCatalog(product)
+      .then(() => updateLocalProduct(product_id, { meta_catalog_published: true }))
+      .catch((error: Error) => failed.set('catalog', error.message || 'Post failed'))
   }
   return failed
 }

@@ -1,4 +1,5 @@
 import type { PaymentOption } from '../../../../common/shop/settings'
+import { DRAWN_SIGNS, PaymentSign } from '../../../shop/parts/PaymentSign'
 import { TextArea } from '../../../ui/form/TextArea'
 import { TextField } from '../../../ui/form/TextField'
 import { namedOnes, OptionList } from './OptionList'
@@ -53,13 +54,7 @@ export function PaymentSetup(props: SetupProps) {
                 value={name}
                 onChange={name => change({ name })}
               />
-              <TextField
-                label="Icon"
-                maxLength={2}
-                placeholder="Icon"
-                value={icon}
-                onChange={icon => change({ icon })}
-              />
+              <SignField sign={icon} onChange={icon => change({ icon })} />
               <TextField
                 label="Description"
                 className="col-span-3"
@@ -87,5 +82,27 @@ export function PaymentSetup(props: SetupProps) {
         onSave={() => form.save({ payment_options: namedOnes(payment_options) }, 'Payment settings saved!')}
       />
     </>
+  )
+}
+
+/** Shows the sign as shoppers will see it, until it is typed into. */
+function SignField({ sign, onChange }: { sign: string; onChange: (sign: string) => void }) {
+  const isDrawn = DRAWN_SIGNS.has(sign)
+  return (
+    <div className="group relative">
+      <TextField
+        label="Icon"
+        className={isDrawn ? '[&_input:not(:focus)]:text-transparent' : undefined}
+        maxLength={2}
+        placeholder="Icon"
+        value={sign}
+        onChange={onChange}
+      />
+      {isDrawn && (
+        <span className="pointer-events-none absolute bottom-2.5 left-3 group-focus-within:hidden">
+          <PaymentSign sign={sign} />
+        </span>
+      )}
+    </div>
   )
 }

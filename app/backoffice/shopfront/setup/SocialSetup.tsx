@@ -1,23 +1,15 @@
-import { Refusal } from '../../../../common/refusal'
-import { callServer } from '../../../foundation/api'
+import { NOT_SWITCHED_ON } from '../../../../common/social/answers'
+import { startMetaOAuth, useMetaStatus } from '../../../channels/social/metaService'
 import { showToast } from '../../../foundation/events'
 import { Button } from '../../../ui/controls/Button'
 import { State } from '../../../ui/controls/State'
 import { Message } from '../../../ui/form/Message'
 import { useTask } from '../../../ui/form/useTask'
 import { Facts } from '../../../ui/lists/Facts'
-import { useMetaStatus } from '../useMetaStatus'
 import { SetupCard, type SetupProps, STEPS } from './saving'
 
 async function startMetaConnect(businessId: number): Promise<void> {
-  const answer = await callServer<{ authorize_url: string }>(
-    `/api/v1/meta/oauth/start?business_id=${businessId}&full=false`,
-    {
-      fallback: 'Failed to start Meta connect',
-    },
-  )
-  if (!answer.ok) throw new Refusal(answer.message)
-  window.open(answer.data.authorize_url, '_blank', 'noopener')
+  window.open(await startMetaOAuth(businessId), '_blank', 'noopener')
   showToast('Meta authorization opened in new tab. After connecting, tap Refresh Status.', { duration: 8000 })
 }
 
@@ -41,9 +33,7 @@ export function SocialSetup({ settings }: SetupProps) {
             <State>{isLoading ? 'Checking connection…' : 'Not checked yet'}</State>
           )}
         </p>
-        {status?.platform_configured === false && (
-          <p className="text-sm text-warn">Shop linking is not switched on for this server yet.</p>
-        )}
+        {status?.platform_configured === false && <p className="text-sm text-warn">{NOT_SWITCHED_ON}</p>}
         {status?.connected && (
           <Facts
             facts={[
@@ -59,7 +49,9 @@ export function SocialSetup({ settings }: SetupProps) {
         <div className="flex flex-wrap gap-2">
           <Button
             disabled={connecting.isBusy || status?.platform_configured === false}
-            onClick={() => connecting.run(() => startMetaConnect(settings.business_id))}
+            onClick={() =>
+              connecting.run(() => startMetaConnect(settings.business_id), 'Failed to start Meta connect')
+            }
           >
             {connecting.isBusy ? 'Opening…' : status?.connected ? 'Reconnect Meta' : 'Connect to Meta'}
           </Button>
