@@ -112,9 +112,12 @@ function useShopSettings(businessId: number) {
   const [saved, setSaved] = useState<{ settings: ShopSettings; over: typeof data }>()
   // The server counts a product as shown only once the push has brought it there.
   useEffect(() => onAppEvent('outboxChange', change => change.pushFinished && reload()))
+  // Stays while the server is asked again: the screen must not fall back to loading and lose what is typed.
+  const [lastError, setLastError] = useState(error)
+  if (error && error !== lastError) setLastError(error)
   return {
     settings: saved && saved.over === data ? saved.settings : data,
-    error,
+    error: lastError,
     reload,
     hold(settings: ShopSettings) {
       setSaved({ settings, over: data })
