@@ -11,6 +11,7 @@ import { openDatabase } from './database/openDatabase'
 import { DatabaseStartError } from './database/postgresPrograms'
 import { smsSender } from './messages/smsSender'
 import { startDailyTotals } from './push/dailyTotals'
+import { skipUsedIds } from './records/skipUsedIds'
 import { noteRelease } from './releases/release'
 import { createServer } from './server'
 
@@ -19,6 +20,7 @@ async function start(): Promise<() => Promise<void>> {
   const config = readConfig()
   const database = await openDatabase(config)
   try {
+    await skipUsedIds(database)
     await ensurePlatformOwner(database, config)
     await completeBranches(database)
     const applicationDir = join(dirname(fileURLToPath(import.meta.url)), '../app')

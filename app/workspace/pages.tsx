@@ -59,6 +59,7 @@ const EmployeesView = screen(() => import('../backoffice/staff/EmployeesView'), 
 const HelpPage = screen(() => import('./help/HelpPage'), 'HelpPage')
 const MetaShopPage = screen(() => import('../channels/social/MetaShopPage'), 'MetaShopPage')
 const MetaTestPage = screen(() => import('../channels/social/MetaTestPage'), 'MetaTestPage')
+const OfflineDbViewer = screen(() => import('../admin/device/OfflineDbViewer'), 'OfflineDbViewer')
 const OnlinePresencePage = screen(() => import('../auth/presence/OnlinePresencePage'), 'OnlinePresencePage')
 const PosPage = screen(() => import('../till/screen/PosPage'), 'PosPage')
 const PrinterSettings = screen(() => import('../printing/printers/screen/PrinterSettings'), 'PrinterSettings')
@@ -291,6 +292,14 @@ const PAGES: Page[] = [
     width: 'management',
     isOffered: viewer => viewer.isPlatformOwner || viewer.isOwnerOrAdmin,
     draw: ({ user }) => <MetaShopPage key={user.business_id} businessId={Number(user.business_id)} />,
+  },
+  {
+    id: 'offlineDb',
+    title: 'Offline Database',
+    icon: 'offline_db',
+    width: 'management',
+    isOffered: viewer => !viewer.hasUnsentWork,
+    draw: ({ user }) => <OfflineDbViewer key={`${user.id} ${user.branch_id}`} user={user} />,
   },
   {
     id: 'onlinePresence',

@@ -11,9 +11,10 @@ import { recordKey, storeOfTable } from '../../storage/database/records'
 import { getByIds } from '../../storage/reads/queries'
 import { waitUntilSyncChangesApplyIdle } from '../apply/applyIdle'
 import { applyRepairRows } from '../apply/applyRepairRows'
+import { syncV3Client } from '../stream/client'
 import { digestOf, hashesOf } from './localDigest'
 import { lineOf, type Place, readLocalLines } from './localLines'
-import { type Comparison, chooseRoad, type Road } from './roads'
+import { type Comparison, chooseRoad, type Road, requests } from './roads'
 
 export interface IntegrityResult {
   /** False when the check did not come to its end, for the reason given. */
@@ -64,14 +65,17 @@ const nothingYet = (): IntegrityResult => ({
  */
 export async function runIntegrityCheck({
   tables = HOT_INTEGRITY_TABLES,
+  isWhole = false,
 }: {
+  /** As far back as tables are compared at all, not only the last week. */
+  isWhole?: boolean
   tables?: readonly IntegrityTable[]
 } = {}): Promise<IntegrityResult> {
   if (integrityStore.getState().isRunning) return { ...nothingYet(), reason: 'busy' }
   integrityStore.setState({ isRunning: true, log: [], result: null })
   const result = nothingYet()
   try {
-    await check(tables, result)
+    await check(tables, isWhole, result)
   } catch (error) {
     result.reason = 'error'
     result.errors.push({ error: errorMessage(error) })
@@ -82,7 +86,11 @@ export async function runIntegrityCheck({
   return result
 }
 
-async function check(tables: readonly IntegrityTable[], result: IntegrityResult): Promise<void> {
+async function check(
+  tables: readonly IntegrityTable[],
+  isWhole: boolean,
+  result: IntegrityResult,
+): Promise<void> {
   const user = await authService.getUser()
   if (!user?.business_id) {
     result.reason = 'no_user'
@@ -93,9 +101,9 @@ async function check(tables: readonly IntegrityTable[], result: IntegrityResult)
     const now = authService.user
     return now?.id === user.id && now.business_id === user.business_id && now.branch_id === user.branch_id
   }
-  const road = chooseRoad()
+  const road = isWhole ? requests : chooseRoad()
   // While rows are arriving the device differs by what it has not stored yet. Without the stream none arrive.
-  if (road.transport === 'v3' && !(await waitUntilSyncChangesApplyIdle()).idle) {
+  if (syncV3Client.isConnected() && !(await waitUntilSyncChangesApplyIdle()).idle) {
     result.reason = 'sync_changes_busy'
     return
   }

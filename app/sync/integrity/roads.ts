@@ -41,7 +41,7 @@ interface Differences {
   tables: Record<string, { missing_on_client_ids: number[]; changed_conflict_ids: number[] }>
 }
 
-const requests: Road = {
+export const requests: Road = {
   transport: 'http',
   readDigests: tables => ask(`/api/v1/sync/integrity?tables=${tables}`),
   async repair({ digests, local_hashes, tables, applyBatch }) {

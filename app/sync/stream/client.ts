@@ -6,6 +6,7 @@ import { BranchStream } from './branchStream'
 import { type RelayedChange, relayMessage } from './relay'
 import { businessScopeKey, type StreamUser } from './streamKeys'
 import { clearForResync } from './streamState'
+import { spareNextSweep } from './sweep'
 
 const scopeOf = (user: StreamUser) => `${user.id}:${businessScopeKey(user)}`
 const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
@@ -16,13 +17,14 @@ let isHeld = false
 function start(user: StreamUser): void {
   if (isHeld) return
   stream?.stop('sync_v3_reconnecting')
-  stream = new BranchStream(user, () => void startAgain(user))
+  stream = new BranchStream(user, () => void startAgain(user, { isServerRestored: true }))
 }
 
 /** Loads everything anew, unless somebody else has taken over or signed out meanwhile. */
-async function startAgain(user: StreamUser): Promise<void> {
+async function startAgain(user: StreamUser, { isServerRestored = false } = {}): Promise<void> {
   const former = stream
   former?.stop('sync_v3_reconnecting')
+  if (isServerRestored) await spareNextSweep(user)
   await clearForResync(user)
   if (stream === former) start(user)
 }

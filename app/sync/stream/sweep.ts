@@ -1,11 +1,12 @@
 import { toEpochMs } from '../../../common/time/time'
 import { branchScopeId } from '../../auth/scope'
 import { isRowInBranchScope, sameNumericId } from '../../data/received/rowScope'
+import { getMeta, setMeta } from '../../storage/database/meta'
 import { storeOfTable } from '../../storage/database/records'
 import type { TableRow } from '../../storage/database/schema'
 import { bulkDeleteByPk, forEachByIndexRange } from '../../storage/reads/queries'
 import { matchesSnapshotReceipt } from '../../storage/upkeep/receipts'
-import type { StreamUser } from './streamKeys'
+import { type StreamUser, v3Keys } from './streamKeys'
 
 /** Many old rows beside few new ones are no leftovers but a snapshot that came in incomplete. */
 export function isSafeEpochSweep(freshCount: number, staleCount: number): boolean {
@@ -18,15 +19,25 @@ interface Snapshot {
   cut: string
 }
 
+/** Deleted bills arrive as changes. One that a download lacks was lost by the server, and this may be its last copy. */
+const NEVER_SWEPT = ['sales', 'sale_items', 'sale_payments']
+const sparedKey = (user: StreamUser) => `${v3Keys(user).epoch}:spared`
+
+/** The server was put back to a backup: what its next download lacks is no leftover, but waits to be recovered. */
+export async function spareNextSweep(user: StreamUser): Promise<void> {
+  await setMeta(sparedKey(user), true)
+}
+
 /** Removes what an earlier download left behind: rows that the server has deleted since. Never fails. */
 export async function sweepStaleEpoch(
   tables: readonly string[],
   snapshot: Snapshot,
   user: StreamUser,
 ): Promise<void> {
+  if (await getMeta(sparedKey(user), false)) return void (await setMeta(sparedKey(user), false))
   for (const table of tables) {
     // Old movements are not part of a snapshot.
-    if (table === 'stock_movements') continue
+    if (table === 'stock_movements' || NEVER_SWEPT.includes(table)) continue
     try {
       await sweepTable(table, snapshot, user)
     } catch (error) {

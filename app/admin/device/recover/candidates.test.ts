@@ -1,0 +1,74 @@
+import { expect, test } from 'vitest'
+import type { Kind } from '../../../../common/records/kinds'
+import { compareRowWithServer, isBeforeDay, isPreselected, toCandidate } from './candidates'
+import { withoutCompanions } from './companions'
+import { productPayload, salePayload } from './payloads'
+
+const bill = { local_id: 'a', sale_number: 'A1', total_amount: 1.5, status: 'Completed ' }
+const nimal = { local_id: 'n', customer_name: 'Nimal', is_active: 'yes' }
+
+test.each([
+  ['written otherwise', 'sales', bill, { ...bill, total_amount: '1.50', status: 'completed' }, undefined],
+  ['lost', 'sales', bill, undefined, 'missing_on_server'],
+  ['deleted there', 'sales', bill, { ...bill, status: 'deleted' }, undefined],
+  ['another that reads alike', 'sales', bill, { ...bill, local_id: 'b' }, 'wrong_server_id'],
+  [
+    'named in the other field',
+    'customers',
+    nimal,
+    { local_id: 'n', name: 'nimal', is_active: true },
+    undefined,
+  ],
+  ['renamed at another till', 'customers', nimal, { ...nimal, customer_name: 'Nimal P' }, 'data_mismatch'],
+] as const)('a record that is %s', (_, kind, row, server, reason) => {
+  const difference = compareRowWithServer(kind, row, server)
+  expect(difference?.reason).toBe(reason)
+  if (difference)
+    expect(isPreselected(toCandidate(kind, { pk: '', ...row }, difference))).toBe(reason !== 'data_mismatch')
+})
+
+test('the day of the filter begins at midnight here', () => {
+  const madeAt = (time: string) => ({ pk: '', created_at: new Date(time).toISOString() })
+  const rows = [madeAt('2026-07-14T23:59'), madeAt('2026-07-15T00:00'), { pk: '' }]
+  expect(rows.map(row => isBeforeDay({ row, reason: 'missing_on_server' }, '2026-07-15'))).toEqual([
+    true,
+    false,
+    false,
+  ])
+})
+
+test('what a sale or a product brings along is not offered beside it, also once another till has recovered it', () => {
+  const lost = (kind: Kind, pk: string, fields: object) =>
+    toCandidate(kind, { pk, ...fields }, { reason: 'missing_on_server', diffs: [], server_row: null })
+  const moved = (pk: string, notes: string) => lost('stock_movements', pk, { movement_type: 'out', notes })
+  const found = [
+    lost('products', 'tea', { id: 7 }),
+    lost('sales', 'bill', { id: 8 }),
+    lost('sale_items', 'line', { sale_id: 8 }),
+    moved('sold', 'POS Sale #A1'),
+    moved('opening', 'Initial stock entry'),
+    moved('edit of a recovered bill', 'Edited - Bill #B2 - Tea (added to sale)'),
+    moved('edit of an old bill', 'Edited - Bill #C3 - Tea (added to sale)'),
+  ]
+  const standing = [
+    { id: 2, sale_number: 'B2', is_recovered: true },
+    { id: 3, sale_number: 'C3' },
+  ]
+  expect(withoutCompanions(found, standing, () => [{ product_id: 7 }])).toMatchObject([
+    { pk: 'tea' },
+    { pk: 'bill', needs: ['tea'] },
+    { pk: 'edit of an old bill' },
+  ])
+})
+
+test('a product keeps its bar code, and only without one takes its item code', () => {
+  const codes = ['479', ''].map(barcode => productPayload({ barcode, item_code: '12' }, undefined).barcode)
+  expect(codes).toEqual(['479', '12'])
+})
+
+test.each([
+  ['Cash', [{ method: 'cash', amount: 50 }]],
+  ['{"card":50,"cash":0}', [{ method: 'card', amount: 50 }]],
+])('a bill without a list of payments was paid as %s says', (payment_method, payments) => {
+  expect(salePayload({ payment_method, paid_amount: 50 }, []).payments).toEqual(payments)
+})

@@ -1,0 +1,50 @@
+import { KINDS } from '../../../../common/records/kinds'
+import type { Row } from '../browse/viewerCells'
+import type { RecoverCandidate } from './candidates'
+
+// A sale that is booked anew brings its lines and takes its goods once more, and a product brings its opening stock.
+// Sent beside them, those rows would count twice.
+
+export const isSaleOutStockMovement = ({ movement_type, movement_id, notes }: Row) =>
+  /^out$/i.test(String(movement_type)) &&
+  (/^SALE-/i.test(String(movement_id)) || /^POS Sale/i.test(String(notes)))
+
+export const isOpeningMovement = ({ notes }: Row) => String(notes).startsWith('Initial stock')
+
+/** The number of the bill whose edit moved these goods. */
+export const editedBillOf = ({ notes }: Row) => /^Edited - Bill #(.+?) - /.exec(String(notes))?.[1]
+
+/**
+ * Those that can be sent by themselves, each with what has to go before it. `standingSales` are the sales of this
+ * device that the server is known to have.
+ */
+export function withoutCompanions(
+  found: readonly RecoverCandidate[],
+  standingSales: readonly Row[],
+  linesOf: (sale: RecoverCandidate) => readonly Row[],
+): RecoverCandidate[] {
+  const saleIds = new Set(standingSales.map(sale => sale.id))
+  // A recovered bill was booked as its last edit left it.
+  const saleNumbers = new Set(standingSales.flatMap(sale => (sale.is_recovered ? [] : sale.sale_number)))
+  const isCompanion = ({ entityKey, reason, row }: RecoverCandidate) => {
+    if (reason === 'data_mismatch') return false
+    if (entityKey === 'sale_items') return !saleIds.has(row.sale_id)
+    if (entityKey !== 'stock_movements') return false
+    const bill = editedBillOf(row)
+    return isSaleOutStockMovement(row) || isOpeningMovement(row) || (!!bill && !saleNumbers.has(bill))
+  }
+  const kept = found.filter(candidate => !isCompanion(candidate))
+
+  const lacking = kept.filter(({ reason }) => reason === 'missing_on_server')
+  const lost = new Map(lacking.map(({ entityKey, server_id, pk }) => [`${entityKey}:${server_id}`, pk]))
+  const needsOf = (kind: RecoverCandidate['entityKey'], row: Row) =>
+    Object.entries(KINDS[kind].refersTo ?? {}).flatMap(([field, to]) => lost.get(`${to}:${row[field]}`) ?? [])
+  return kept.map(candidate => {
+    const lines = candidate.entityKey === 'sales' ? linesOf(candidate) : []
+    const needs = [
+      ...needsOf(candidate.entityKey, candidate.row),
+      ...lines.flatMap(({ product_id }) => needsOf('sale_items', { product_id })),
+    ]
+    return { ...candidate, needs: [...new Set(needs)] }
+  })
+}

@@ -1,0 +1,160 @@
+import { KINDS, type Kind, localIdField } from '../../../../common/records/kinds'
+import { Refusal } from '../../../../common/refusal'
+import { dedupeMergeSaleItemRows, linesOfSale } from '../../../data/sales/mergeSaleLines'
+import { readLinesToChange } from '../../../data/sales/saleLines'
+import { recordKey, serverIdOf, storeOfTable } from '../../../storage/database/records'
+import type { MetaEntry, OutboxEntry, TableRow } from '../../../storage/database/schema'
+import { type WriteTransaction, writeTogether } from '../../../storage/database/writeTogether'
+import { isRecord } from '../../../storage/outbox/payloadTimes'
+import { queueChange } from '../../../storage/outbox/queueChange'
+import type { Row } from '../browse/viewerCells'
+import type { RecoverCandidate } from './candidates'
+import { editedBillOf, isOpeningMovement } from './companions'
+import { contentOf, productPayload, salePayload, supplierPayload, wasRefunded } from './payloads'
+
+/** Never a new one: by it the server knows what it has already, from whichever till and however often it comes. */
+export const localIdOf = ({ local_id, entityKey, server_id, pk }: RecoverCandidate) =>
+  local_id || `recover_${entityKey}_${server_id ?? pk}`
+
+export const namesOf = (kind: Kind) => [kind, ...(KINDS[kind].pushedAs ?? [])]
+
+/** Where the local id of a recovered record is noted, for the rows that still name it by its dead server id. */
+const movedKey = (kind: Kind, formerId: unknown) => `recovered:${kind}:${formerId}`
+
+/** Queues one candidate, and makes its row in the same transaction one that the server does not know yet. */
+export function requeue(candidate: RecoverCandidate): Promise<void> {
+  const { entityKey, pk, reason } = candidate
+  return writeTogether(
+    ['tables', 'products', 'stock_movements', 'outbox', 'meta'],
+    async tx => {
+      const row = await tx.get(storeOfTable(entityKey), pk)
+      // Another window or till was quicker.
+      if (!row) return
+      if ((row.local_id ?? null) !== candidate.local_id)
+        throw new Refusal('This row has changed since the scan. Please scan again.')
+      if (reason === 'data_mismatch') queueDifferences(tx, candidate, row)
+      else await queueCreate(tx, candidate, row)
+    },
+    { durability: 'strict' },
+  )
+}
+
+function queueDifferences(tx: WriteTransaction, candidate: RecoverCandidate, row: TableRow): void {
+  const { entity, server_id: entity_id, local_id, diffs } = candidate
+  const data = Object.fromEntries(diffs.map(({ field, local }) => [field, local]))
+  if ('name' in data && 'customer_name' in row) data.customer_name = data.name
+  queueChange(tx, row, { entity, action: 'update', entity_id, local_id, data, relay: false }, now())
+}
+
+const now = () => new Date().toISOString()
+
+async function queueCreate(tx: WriteTransaction, candidate: RecoverCandidate, row: TableRow): Promise<void> {
+  const { entityKey: kind, entity, reason, server_id } = candidate
+  const local_id = localIdOf(candidate)
+  if (row._server_sync_hold)
+    throw new Refusal('This bill waits for its new products, and is sent after them.')
+  for (const pk of candidate.needs) {
+    const needed = (await tx.get('products', pk)) ?? (await tx.get('tables', pk))
+    const name = needed && (needed.product_name ?? needed.supplier_name ?? needed.customer_name ?? pk)
+    if (needed) throw new Refusal(`The server lacks "${name}" too. Select it as well.`)
+  }
+  const read = (name: string) =>
+    tx.getAllByIndex<OutboxEntry>('outbox', 'entity_action_local', [name, 'create', local_id])
+  const creates = (await Promise.all(namesOf(kind).map(read))).flat()
+  if (creates.some(({ status }) => status === 'pending' || status === 'syncing')) return
+
+  // What never arrived goes as it was first written: its later edits wait behind it.
+  const first = server_id ? null : (creates.at(-1)?.data ?? row._sale_sync_payload)
+  const payload = isRecord(first) ? first : await takeBack(tx, kind, row, local_id)
+  const data = {
+    ...(await withPresentIds(tx, kind, payload)),
+    local_id,
+    _recover_from_device: true,
+    _recover_reason: reason,
+    _recover_old_server_id: server_id,
+  }
+  for (const { id } of creates) tx.delete('outbox', id)
+  // The other tills may still hold it under its former id: they wait for the server.
+  queueChange(tx, row, { entity, action: 'create', entity_id: null, local_id, data, relay: false }, now())
+  putUnderLocalKey(tx, kind, { ...row, ...(kind === 'sales' && { _local_created: true }) }, local_id)
+  if (server_id) tx.put('meta', { key: movedKey(kind, server_id), value: local_id })
+}
+
+/** From there the server's answer moves it to its new id. */
+function putUnderLocalKey(tx: WriteTransaction, kind: Kind, row: TableRow, local_id: string): void {
+  const { snapshot_epoch, ...fields } = row
+  const store = storeOfTable(kind)
+  tx.delete(store, row.pk)
+  tx.put(store, { ...fields, pk: recordKey(kind, null, local_id), id: null, server_id: null, local_id })
+}
+
+/** Gives what to send, and removes the rows that the server will make anew from it. */
+async function takeBack(tx: WriteTransaction, kind: Kind, row: TableRow, localId: string): Promise<Row> {
+  if (kind === 'sales') return takeBackSale(tx, row, localId)
+  if (kind === 'suppliers') return supplierPayload(row)
+  if (kind !== 'products') return contentOf(row)
+  const opening = (await movementsOf(tx, [serverIdOf(row)])).find(isOpeningMovement)
+  if (opening) tx.delete('stock_movements', opening.pk)
+  return productPayload(row, opening)
+}
+
+async function movementsOf(tx: WriteTransaction, productIds: readonly unknown[]): Promise<TableRow[]> {
+  const ids = [...new Set(productIds.map(Number))].filter(id => id > 0)
+  return (await Promise.all(ids.map(id => tx.getAllByIndex('stock_movements', 'product_id', id)))).flat()
+}
+
+async function takeBackSale(tx: WriteTransaction, sale: TableRow, localId: string): Promise<Row> {
+  const stored = await readLinesToChange(tx, sale)
+  const own = new Set(dedupeMergeSaleItemRows(linesOfSale(sale, stored)).map(line => line.pk))
+  const rows = stored.filter(line => own.has(line.pk)).sort((a, b) => serverIdOf(a) - serverIdOf(b))
+  // Booked without them it would take no goods, and could never be booked again.
+  if (rows.length === 0) throw new Refusal('This device does not have the lines of this bill.')
+
+  const lines: Row[] = []
+  for (const [position, row] of rows.entries()) {
+    const local_id = row.local_id || `${localId}-item-${position}`
+    const line = { ...row, local_id, sale_id: null, local_sale_id: localId }
+    putUnderLocalKey(tx, 'sale_items', line, local_id)
+    const sent = await withPresentIds(tx, 'sale_items', line)
+    if (row.product_id && !sent.product_id)
+      throw new Refusal(`"${row.product_name}" has not reached the server yet. Please try again.`)
+    lines.push(sent)
+    if (!wasRefunded(row)) continue
+    const behind = {
+      entity_id: `temp-${local_id}`,
+      local_id,
+      data: { is_refund: true },
+      relay: false,
+    } as const
+    queueChange(tx, row, { entity: 'sale_items', action: 'update', ...behind }, now())
+  }
+
+  const formerId = serverIdOf(sale)
+  if (formerId) {
+    for (const { pk } of await tx.getAllByIndex('tables', 'table_sale_id', ['sale_payments', formerId]))
+      tx.delete('tables', pk)
+    const productIds = stored.map(line => line.product_id)
+    const isOfSale = (movement: TableRow) =>
+      String(movement.movement_id).startsWith(`SALE-${formerId}-`) ||
+      editedBillOf(movement) === sale.sale_number
+    for (const movement of await movementsOf(tx, productIds))
+      if (serverIdOf(movement) && isOfSale(movement)) tx.delete('stock_movements', movement.pk)
+  }
+  return salePayload(sale, lines)
+}
+
+/** What was recovered before has another server id by now, or is known by its local id alone. */
+async function withPresentIds(tx: WriteTransaction, kind: Kind, given: Row): Promise<Row> {
+  const fields = { ...given }
+  for (const [field, to] of Object.entries(KINDS[kind].refersTo ?? {})) {
+    const moved = fields[field] && (await tx.get<MetaEntry>('meta', movedKey(to, fields[field])))
+    if (!isRecord(moved)) continue
+    const localId = String(moved.value)
+    const copies = await (to === 'products'
+      ? tx.getAllByIndex('products', 'local_id', localId)
+      : tx.getAllByIndex('tables', 'table_local_id', [to, localId]))
+    fields[field] = copies.map(serverIdOf).find(Boolean) ?? null
+    fields[localIdField(field)] = localId
+  }
+  return fields
+}

@@ -1,0 +1,169 @@
+import type { IntegrityTable } from '../../../../common/records/fingerprints'
+import { kindNamed } from '../../../../common/records/kinds'
+import { Refusal } from '../../../../common/refusal'
+import { authService } from '../../../auth/authService'
+import { matchesScope } from '../../../auth/scope'
+import { errorMessage } from '../../../foundation/errors/errorMessage'
+import { serverIdOf, storeOfTable } from '../../../storage/database/records'
+import type { TableRow } from '../../../storage/database/schema'
+import { listOutbox } from '../../../storage/outbox/outbox'
+import { getAll } from '../../../storage/reads/queries'
+import { getAllFromTablesByTable } from '../../../storage/reads/rows'
+import { listUnsyncedGhostRecords } from '../../../storage/upkeep/inspection'
+import type { Place } from '../../../sync/integrity/localLines'
+import { watchScope } from '../../../sync/service/watchScope'
+import type { Row } from '../browse/viewerCells'
+import {
+  compareRowWithServer,
+  isBeforeDay,
+  isDeleted,
+  labelOf,
+  type RecoverCandidate,
+  toCandidate,
+} from './candidates'
+import { withoutCompanions } from './companions'
+import {
+  askIntegrity,
+  COUNT_COMPARE_TABLES,
+  compareTableCounts,
+  type OnProgress,
+  type TableCountRow,
+} from './tableCounts'
+
+const IDS_PER_REQUEST = 80
+/** Of these only the rows are looked at whose ids the server did not list. */
+const ONLY_UNLISTED: readonly IntegrityTable[] = ['sale_items', 'cash_registers']
+
+export interface RecoverScan {
+  before_date: string | null
+  /** Newest first. */
+  candidates: RecoverCandidate[]
+  table_counts: TableCountRow[]
+  count_compare_error: string | null
+  /** Rows about which the server could not be asked. They are no candidates. */
+  unchecked: number
+}
+
+interface ScanOptions {
+  beforeDate: string | null
+  onlyUnsynced: boolean
+  onProgress: OnProgress
+}
+
+/** The rows of this branch that the server lacks or has differently, and that nothing in the outbox will bring. */
+export async function findRecoverCandidates(options: ScanOptions): Promise<RecoverScan> {
+  const { beforeDate, onlyUnsynced, onProgress } = options
+  const user = await authService.getUser()
+  if (!user?.id) throw new Refusal('Not signed in')
+  if (!(await authService.getToken())) throw new Refusal('Missing auth token')
+  const place = { business_id: user.business_id ?? null, branch_id: user.branch_id ?? null }
+  const isCurrent = watchScope()
+  const scan: RecoverScan = {
+    before_date: beforeDate,
+    candidates: [],
+    table_counts: [],
+    count_compare_error: null,
+    unchecked: 0,
+  }
+
+  onProgress('Loading unsynced (no server ID) rows…')
+  const found = (await listUnsyncedGhostRecords()).filter(isLivingIn(place)).flatMap(row => {
+    const kind = kindNamed(row._viewer_entity)
+    return kind ? toCandidate(kind, row, { reason: 'no_server_id', diffs: [], server_row: null }) : []
+  })
+  if (!onlyUnsynced) {
+    scan.table_counts = await compareTableCounts(place, onProgress).catch(error => {
+      scan.count_compare_error = errorMessage(error)
+      console.warn('[Recover] count compare failed:', scan.count_compare_error)
+      return []
+    })
+  }
+  const unlisted = new Set(
+    scan.table_counts.flatMap(row => row.missing_on_server_ids.map(id => `${row.table}:${id}`)),
+  )
+  const compared = onlyUnsynced ? [] : await compareRows(place, unlisted, scan, onProgress)
+
+  onProgress('Filtering rows already queued in outbox…')
+  const isQueued = await readQueued()
+  // The date comes last: what a row needs, or what brings it along, may lie beyond it.
+  const isWanted = (one: RecoverCandidate) =>
+    !beforeDate || isBeforeDay(one, beforeDate) || unlisted.has(`${one.entityKey}:${one.server_id}`)
+  scan.candidates = [...found, ...compared]
+    .filter(one => isWanted(one) && !isQueued(one))
+    .sort((a, b) => (b.created_at ?? '').localeCompare(a.created_at ?? ''))
+  // Asked from another branch, the server would have none of these rows.
+  if (!isCurrent()) throw new Refusal('The branch was changed during the scan. Please scan again.')
+  return scan
+}
+
+const isLivingIn = (place: Place) => (row: TableRow) =>
+  !isDeleted(row) && matchesScope(row, place.business_id, place.branch_id)
+
+async function compareRows(
+  place: Place,
+  unlisted: ReadonlySet<string>,
+  scan: RecoverScan,
+  onProgress: OnProgress,
+): Promise<RecoverCandidate[]> {
+  const found: RecoverCandidate[] = []
+  const standingSales: Row[] = []
+  const lines = new Map<unknown, Row[]>()
+  for (const table of COUNT_COMPARE_TABLES) {
+    const store = storeOfTable(table)
+    const stored = await (store === 'tables' ? getAllFromTablesByTable(table) : getAll(store))
+    const known = stored.filter(isLivingIn(place)).filter(serverIdOf)
+    if (table === 'sale_items')
+      for (const line of known) lines.set(line.sale_id, [...(lines.get(line.sale_id) ?? []), line])
+    const isPartial = ONLY_UNLISTED.includes(table)
+    const rows = isPartial ? known.filter(row => unlisted.has(`${table}:${serverIdOf(row)}`)) : known
+    if (rows.length === 0) continue
+    onProgress(
+      isPartial
+        ? `Loading ${rows.length} local ${table} row(s) missing on server…`
+        : `Comparing ${labelOf(table)} with server data…`,
+    )
+
+    const tally = { match: 0, differ: 0, missing: 0 }
+    for (let start = 0; start < rows.length; start += IDS_PER_REQUEST) {
+      const batch = rows.slice(start, start + IDS_PER_REQUEST)
+      const theirs = await fetchServerRowsById(table, batch.map(serverIdOf))
+      if (!theirs) {
+        scan.unchecked += batch.length
+        continue
+      }
+      for (const row of batch) {
+        const difference = compareRowWithServer(table, row, theirs.get(serverIdOf(row)))
+        tally[!difference ? 'match' : difference.server_row ? 'differ' : 'missing']++
+        if (difference) found.push(toCandidate(table, row, difference))
+        if (table === 'sales' && (!difference || difference.reason === 'data_mismatch'))
+          standingSales.push(row)
+      }
+    }
+    onProgress(
+      `${labelOf(table)}: ${tally.match} match, ${tally.differ} differ, ${tally.missing} missing on server`,
+    )
+  }
+  return withoutCompanions(found, standingSales, sale => lines.get(sale.server_id) ?? [])
+}
+
+/** Deleted rows come too. Null when the server could not be asked, which says nothing about what it has. */
+async function fetchServerRowsById(table: string, ids: number[]): Promise<Map<unknown, Row> | null> {
+  try {
+    const { rows } = await askIntegrity<{ rows: Row[] }>(`/rows?table=${table}&ids=${ids}`)
+    return new Map(rows.map(row => [row.id, row]))
+  } catch (error) {
+    console.warn(`[Recover] fetch rows ${table} failed:`, errorMessage(error))
+    return null
+  }
+}
+
+async function readQueued(): Promise<(candidate: RecoverCandidate) => boolean> {
+  const entries = [...(await listOutbox('pending')), ...(await listOutbox('syncing'))]
+  const keys = new Set(
+    entries.flatMap(({ entity, entity_id, local_id }) =>
+      [entity_id, local_id].flatMap(id => (id ? `${kindNamed(entity)}:${id}` : [])),
+    ),
+  )
+  return ({ entityKey, local_id, server_id }) =>
+    [local_id, server_id].some(id => keys.has(`${entityKey}:${id}`))
+}

@@ -1,0 +1,24 @@
+import { kindNamed } from '../../../common/records/kinds'
+import { listPendingSales } from '../../data/sales/pending/records'
+import { UNSENT } from '../../storage/database/schema'
+import { listOutbox } from '../../storage/outbox/outbox'
+import { listUnsyncedGhostRecords } from '../../storage/upkeep/inspection'
+
+export interface UnsentWork {
+  /** Their numbers. */
+  bills: string[]
+  otherChanges: number
+}
+
+/** What only this device has, of every business. Fails when the outbox cannot be read. */
+export async function listUnsentWork(): Promise<UnsentWork> {
+  const entries = (await Promise.all(UNSENT.map(status => listOutbox(status, [], { strict: true })))).flat()
+  const sales = entries.filter(({ entity, action }) => kindNamed(entity) === 'sales' && action === 'create')
+  const stored = (await listUnsyncedGhostRecords()).filter(row => kindNamed(row._viewer_entity) === 'sales')
+  const numbers = [
+    ...sales.map(({ data, local_id }) => data.sale_number ?? local_id),
+    ...stored.map(sale => sale.sale_number ?? sale.local_id),
+    ...(await listPendingSales()).map(({ saleData, commit_id }) => saleData.sale_number ?? commit_id),
+  ]
+  return { bills: [...new Set(numbers.map(String))], otherChanges: entries.length - sales.length }
+}
