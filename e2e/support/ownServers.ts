@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process'
 import { readFileSync } from 'node:fs'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
@@ -14,6 +15,8 @@ export interface OwnServers {
   crash(index: number, downInMs: number): Promise<void>
   /** Ends the database under the living servers, in order or at once, and waits until it answers again. */
   restartDatabase(how: 'shutdown' | 'crash'): Promise<void>
+  /** Stops the one server, copies all its data, and starts it. Gives the function that puts that copy back. */
+  backUp(): Promise<() => Promise<void>>
   query<Row>(sql: string, values?: unknown[]): Promise<Row[]>
   stop(): Promise<void>
 }
@@ -68,6 +71,18 @@ export async function startOwnServers(
       process.kill(Number.parseInt(readFileSync(pidFile, 'utf8'), 10), how === 'crash' ? 'SIGQUIT' : 'SIGINT')
       // Whoever has started it does so again.
       while ([before, null].includes(await startedAt())) await sleep(50)
+    },
+    async backUp() {
+      const copy = async (from: string, to: string) => {
+        const [server] = servers
+        await server?.stop()
+        await rm(join(folder, to), { recursive: true, force: true })
+        // With their owners: the database may run as another user.
+        execFileSync('cp', ['-a', join(folder, from), join(folder, to)])
+        servers[0] = await startServer(folder, { ...settings, PORT: String(server?.port) })
+      }
+      await copy('data', 'backup')
+      return () => copy('backup', 'data')
     },
     async query(sql, values) {
       servers.forEach(requireAlive)

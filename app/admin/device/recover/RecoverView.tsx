@@ -24,7 +24,7 @@ export function RecoverView({ recovery }: { recovery: Recovery }) {
   const { filter, setFilter, work, progress, scan, lastPush } = recovery
   const isFixed = work === 'scanning' || work === 'pushing'
   const dateButton = (beforeDate: string, label: string) => (
-    <Button variant="ghost" disabled={isFixed} onClick={() => setFilter({ beforeDate, onlyUnsynced: false })}>
+    <Button variant="quiet" disabled={isFixed} onClick={() => setFilter({ beforeDate, onlyUnsynced: false })}>
       {label}
     </Button>
   )

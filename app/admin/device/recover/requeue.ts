@@ -7,6 +7,7 @@ import type { MetaEntry, OutboxEntry, TableRow } from '../../../storage/database
 import { type WriteTransaction, writeTogether } from '../../../storage/database/writeTogether'
 import { isRecord } from '../../../storage/outbox/payloadTimes'
 import { queueChange } from '../../../storage/outbox/queueChange'
+import { noteDoubtfulRecord } from '../../../sync/push/trueRecords'
 import type { Row } from '../browse/viewerCells'
 import type { RecoverCandidate } from './candidates'
 import { editedBillOf, isOpeningMovement } from './companions'
@@ -77,6 +78,10 @@ async function queueCreate(tx: WriteTransaction, candidate: RecoverCandidate, ro
   // The other tills may still hold it under its former id: they wait for the server.
   queueChange(tx, row, { entity, action: 'create', entity_id: null, local_id, data, relay: false }, now())
   putUnderLocalKey(tx, kind, { ...row, ...(kind === 'sales' && { _local_created: true }) }, local_id)
+  // What the lost movement had set on its product, such as the quantity to buy, is not set there a second time.
+  const product =
+    kind === 'stock_movements' && (await tx.get('products', recordKey('products', Number(row.product_id))))
+  if (product) await noteDoubtfulRecord(tx, 'products', product)
   if (server_id) tx.put('meta', { key: movedKey(kind, server_id), value: local_id })
 }
 
