@@ -28,7 +28,7 @@ function buildVersion(): string {
 /** `TAVRO_SHELL=windows npm run dev` (or `android`) shows the application as it is inside that shell. */
 const shells = {
   windows: `import { installWindowsShell } from '/app/outside/shells/windowsShell.ts'
-    installWindowsShell({ capabilities: ['windowControls', 'fullscreen', 'windowState'] })`,
+    installWindowsShell({ capabilities: ['windowControls', 'fullscreen', 'windowState', 'siteSelection', 'windowsStartup'] })`,
   android: `import { installAndroidShell } from '/app/outside/shells/androidShell.ts'
     installAndroidShell()`,
 }
@@ -38,6 +38,7 @@ const version = buildVersion()
 export default defineConfig({
   // The slot of the application follows from this path, see app/foundation/slot.ts.
   base: '/app/',
+  envPrefix: ['VITE_', 'BUILD_PLATFORM'],
   plugins: [
     react(),
     tailwind(),

@@ -6,13 +6,30 @@ import { threadCode } from './scripts/threadCode.js'
 
 const executablePath = process.env.CHROMIUM
 
+const PATIENCE = {
+  silent: 'passed-only', // what a passing test logs on purpose would hide what a failing one says
+  testTimeout: 60_000, // several runs may share a machine
+  expect: { poll: { timeout: 15_000 } },
+} as const
+
+const chromium = () => ({
+  enabled: true,
+  headless: true,
+  screenshotFailures: false,
+  provider: playwright({ launchOptions: executablePath ? { executablePath } : {} }),
+  instances: [{ browser: 'chromium' as const }],
+})
+
+const inTestSlot = (code: string, file: string) =>
+  file.endsWith('/foundation/slot.ts') ? code.replace('import.meta.env.BASE_URL', "'/test/'") : undefined
+
+const ON_BOTH_ENGINES = ['app/storage/**/*.browser.test.{ts,tsx}', 'app/data/reports/reports.browser.test.ts']
+
 export default defineConfig({
   // Files are served from /app/ in the product too; the slot under test is `app`.
   base: '/app/',
   test: {
-    silent: 'passed-only', // what a passing test logs on purpose would hide what a failing one says
-    testTimeout: 60_000, // several runs may share a machine
-    expect: { poll: { timeout: 15_000 } },
+    ...PATIENCE,
     projects: [
       {
         extends: true,
@@ -35,14 +52,25 @@ export default defineConfig({
           // As for the journeys: a real browser on a shared machine, where a fault of the product fails twice.
           retry: process.env.CI ? 1 : 0,
           browser: {
-            enabled: true,
-            headless: true,
-            screenshotFailures: false,
+            ...chromium(),
             // The label printer stands outside the browser: its renderer is too large to be served to every run.
             commands: { scanLabels: (_, zpl: string) => scanLabels(zpl) },
-            provider: playwright({ launchOptions: executablePath ? { executablePath } : {} }),
-            instances: [{ browser: 'chromium' }],
           },
+        },
+      },
+      {
+        // The same storage on its second engine, which takes only the databases of the test slot.
+        plugins: [{ name: 'test-slot', enforce: 'pre', transform: inTestSlot }],
+        define: { 'import.meta.env.BUILD_PLATFORM': '"desktop"' },
+        cacheDir: 'node_modules/.vite-sql',
+        optimizeDeps: { entries: ['outside/shells/sqlEngine.setup.ts', ...ON_BOTH_ENGINES], force: true },
+        test: {
+          ...PATIENCE,
+          name: 'sql',
+          include: ON_BOTH_ENGINES,
+          setupFiles: ['app/testing.setup.ts', 'outside/shells/sqlEngine.setup.ts'],
+          retry: process.env.CI ? 1 : 0,
+          browser: chromium(),
         },
       },
       {

@@ -1,7 +1,9 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Locator, Page } from '@playwright/test'
+import type { Device } from './support/device'
 import { attachPaper, choosePrinter, paperOf, plugInPrinter } from './support/printer'
 import { openShop } from './support/shop'
+import { keepDataInSqlite } from './support/sqlDevice'
 import { expect, test } from './support/test'
 import { serverRecords } from './support/till'
 
@@ -131,7 +133,19 @@ test('the first day of a new shop, with the keyboard alone', async ({ newDevice 
 
 test('the first day on a phone, with a finger, and the network fails', async ({ newDevice }) => {
   test.setTimeout(90_000)
-  const phone = await newDevice('phone')
+  await firstDayByFinger(await newDevice('phone'))
+})
+
+test("the same day with the data in the Windows app's SQLite", async ({ newDevice }) => {
+  test.setTimeout(300_000) // The application is built for it first.
+  const tablet = await newDevice('phone')
+  const countRecords = await keepDataInSqlite(tablet)
+  await firstDayByFinger(tablet)
+  expect(await countRecords()).toBeGreaterThan(10)
+  expect(await tablet.page.evaluate(() => indexedDB.databases())).toEqual([])
+})
+
+async function firstDayByFinger(phone: Device): Promise<void> {
   const { page } = phone
   const tap = async (...names: (string | RegExp)[]) => {
     for (const name of names) await page.getByRole('button', { name, exact: true }).last().tap()
@@ -202,4 +216,4 @@ test('the first day on a phone, with a finger, and the network fails', async ({ 
   await expect
     .poll(() => booksOf(page), { timeout: 40_000 })
     .toEqual({ sales: [216, 450.5, 450.5], status: 'closed', expected: 5416, difference: 0 })
-})
+}

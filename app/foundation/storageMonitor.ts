@@ -1,5 +1,6 @@
 import { errorMessage } from './errors/errorMessage'
 import { showToast } from './events'
+import { getNativeSqliteInfo, isNativeSqliteStorage } from './indexedDb'
 
 const MEGABYTE = 1_048_576
 const WARN_FROM = 0.8
@@ -15,7 +16,7 @@ export interface StorageUsage {
 /** Null where the browser gives no estimate. */
 export async function getStorageUsage(): Promise<StorageUsage | null> {
   try {
-    const { usage = 0, quota = 0 } = await navigator.storage.estimate()
+    const { usage = 0, quota = 0 } = (await getNativeSqliteInfo()) ?? (await navigator.storage.estimate())
     return { usage, quota, ratio: quota ? usage / quota : 0 }
   } catch {
     return null
@@ -25,11 +26,13 @@ export async function getStorageUsage(): Promise<StorageUsage | null> {
 export interface PersistentStorage {
   supported: boolean
   persisted: boolean
+  provider?: 'sqlite'
   error?: string
 }
 
 /** Asks the browser not to throw the shop's data away when the disk gets full. */
 export async function requestPersistentStorage(): Promise<PersistentStorage> {
+  if (isNativeSqliteStorage()) return { supported: true, persisted: true, provider: 'sqlite' }
   try {
     if (!navigator.storage?.persist) return { supported: false, persisted: false }
     const persisted = (await navigator.storage.persisted()) || (await navigator.storage.persist())

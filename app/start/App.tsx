@@ -20,6 +20,8 @@ import { Toasts } from '../ui/layers/Toasts'
 import { AppearancePage } from '../workspace/appearance/AppearancePage'
 import { useAppearance } from '../workspace/appearance/useAppearance'
 import { useTheme } from '../workspace/useTheme'
+import { AppSettingsHost } from './desktop/AppSettingsHost'
+import { DesktopWindowChrome } from './desktop/DesktopWindowChrome'
 import { rootScreen } from './rootScreen'
 import { useBusinessTimeZone } from './useBusinessTimeZone'
 import { useDeviceAccess } from './useDeviceAccess'
@@ -80,6 +82,7 @@ export function App() {
 
   return (
     <>
+      <DesktopWindowChrome />
       <ErrorBoundary>
         <Suspense fallback={<Waiting />}>
           {screen === 'loading' && <Waiting />}
@@ -96,6 +99,7 @@ export function App() {
         {(screen === 'signedOut' || screen === 'setup') && (
           <UpdateBanner className="fixed inset-x-3 top-3 z-20 mx-auto max-w-120" />
         )}
+        <AppSettingsHost />
       </ErrorBoundary>
       <Toasts />
       {isAtWork && <ErrorReportToast />}

@@ -1,10 +1,16 @@
 import { isCustomerDisplayMode } from '../foundation/displayMode'
 import { migrateGeneralSettings } from '../foundation/generalSettings'
+import { installSqlEngine, isNativeSqliteStorage } from '../foundation/indexedDb'
 import { installShellBridge } from '../foundation/shells/install'
+import { acquireDesktopWindowSlot } from './desktop/windowSlot'
 import { showLoadFailure } from './loadFailure'
 import { type Program, programFor } from './program'
 
-const loadCashier = () => import('./cashier')
+const loadCashier = () => acquireDesktopWindowSlot().then(() => import('./cashier'))
+
+async function prepareStorage(): Promise<void> {
+  if (isNativeSqliteStorage()) installSqlEngine((await import('../storage/database/sql/factory')).createSqlFactory)
+}
 
 /** The code of a program is fetched when its address is opened. Addresses without a program of their own open the till. */
 const programs: Partial<Record<Program, () => Promise<unknown>>> = {
@@ -35,4 +41,4 @@ const program = programFor(location, import.meta.env.BASE_URL, isCustomerDisplay
 // A shop wears its owner's colours, which are not those of a till on the same device.
 if (program !== 'shop') rememberTheme()
 const load = programs[program] ?? loadCashier
-load().catch(showLoadFailure)
+prepareStorage().then(load).catch(showLoadFailure)

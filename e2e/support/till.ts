@@ -135,7 +135,8 @@ interface Change {
 /** The records of one kind as the server has them for the person who is signed in at this window. */
 export async function serverRecords(page: Page, table: string): Promise<Record<string, unknown>[]> {
   const changes = await page.evaluate(async (): Promise<Change[]> => {
-    const headers = { Authorization: `Bearer ${localStorage.getItem('tavro_app_token')}` }
+    const token = localStorage.getItem('tavro_app_token') ?? localStorage.getItem('tavro_test_token')
+    const headers = { Authorization: `Bearer ${token}` }
     const answer = await fetch('/api/v1/sync/changes?since=2020-01-01T00:00:00.000&limit=5000', { headers })
     return (await answer.json()).changes
   })

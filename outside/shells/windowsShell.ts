@@ -1,4 +1,17 @@
-import type { DesktopBridge, DesktopCapability, ShellPrinter } from '../../app/foundation/shells/contract'
+import type {
+  DesktopBridge,
+  DesktopCapability,
+  ShellPrinter,
+  SqlCall,
+  SqlRequest,
+} from '../../app/foundation/shells/contract'
+
+declare global {
+  interface Window {
+    /** Answers the call "sql", see sqlite.ts. */
+    shellSqlite?: SqlCall
+  }
+}
 
 type Options = {
   capabilities?: DesktopCapability[]
@@ -19,6 +32,12 @@ export function installWindowsShell({
   nextInterface = '',
 }: Options = {}): void {
   const state = { maximized: false, fullscreen: false }
+  const sites = ['pos.example.lk', 'test.example.lk'].map((address, at) => ({
+    id: `site-${at + 1}`,
+    address,
+  }))
+  const choice = { selected: 'site-1' }
+  const startup = { enabled: false }
   const answers: Record<string, (args: never) => unknown> = {
     getInfo: () => ({ website: location.origin, version: '1.0.0' }),
     listPrinters: () => ({ printers }),
@@ -34,6 +53,10 @@ export function installWindowsShell({
     },
     webUiCheck: () => ({ version: nextInterface, available: nextInterface !== '' }),
     webUiStage: () => ({ version: nextInterface }),
+    getAppSites: () => ({ sites, ...choice }),
+    setAppSite: ({ id }: { id: string }) => Object.assign(choice, { selected: id }),
+    getWindowsStartup: () => startup,
+    setWindowsStartup: (wanted: typeof startup) => Object.assign(startup, wanted),
     windowGetState: () => state,
     windowToggleMaximize: () => Object.assign(state, { maximized: !state.maximized }),
     windowToggleFullscreen: () => Object.assign(state, { fullscreen: !state.fullscreen }),
@@ -43,6 +66,7 @@ export function installWindowsShell({
     protocol,
     capabilities: Object.fromEntries(['printers', ...capabilities].map(name => [name, true])),
     call: async (name, args) => {
+      if (name === 'sql') return window.shellSqlite?.(args as SqlRequest)
       calls.push({ name, args })
       return structuredClone(answers[name]?.(args as never) ?? { ok: true })
     },

@@ -14,7 +14,7 @@ interface FrameProps {
 /** The quiet page around everything that happens before the workspace: one column, in reach of a thumb. */
 export function Frame({ title, subtitle, toolbar, isWide, children }: FrameProps) {
   return (
-    <main className="flex min-h-dvh flex-col px-5 pt-[max(20px,env(safe-area-inset-top))] pb-[max(24px,env(safe-area-inset-bottom))]">
+    <main className="flex min-h-dvh flex-col px-5 pt-[max(20px,var(--top-inset))] pb-[max(24px,env(safe-area-inset-bottom))]">
       {toolbar}
       <div className={classes('m-auto w-full py-6 low:py-0', isWide ? 'max-w-180' : 'max-w-90')}>
         <header className="mb-8 text-center low:mb-5">

@@ -1,7 +1,7 @@
 import { getBusinessTimeZone } from '../../../common/time/time'
 import { isNativeSqliteStorage } from '../../foundation/indexedDb'
+import type { Operations, Question, Reply } from './worker/operations'
 import type { KeyRange } from './worker/readRows'
-import type { Operations, Reply } from './worker/readWorker'
 
 const READ_LIMIT_MS = 30_000
 /** A year of a busy shop on a slow phone. */
@@ -25,6 +25,20 @@ function start(): Worker {
   return worker
 }
 
+/** No worker reaches the desktop shell's SQLite. There the page reads, and lets keys through between the pages. */
+function send(question: Question): void {
+  if (!isNativeSqliteStorage()) {
+    start().postMessage(question)
+    return
+  }
+  import('./worker/operations')
+    .then(({ replyTo }) => replyTo(question))
+    .then(
+      reply => pending.get(reply.id)?.(reply),
+      error => stop(String(error)),
+    )
+}
+
 /** The next request starts a new worker. */
 function stop(error: string): void {
   worker?.terminate()
@@ -40,7 +54,7 @@ export function askWorker<Op extends keyof Operations>(
   type Result = Awaited<ReturnType<Operations[Op]>>
   return new Promise<Result>((resolve, reject) => {
     const id = ++lastId
-    start().postMessage({ id, op, args })
+    send({ id, op, args })
     const timer = setTimeout(() => stop(`Worker op '${op}' timed out after ${limitInMs}ms`), limitInMs)
     pending.set(id, reply => {
       pending.delete(id)

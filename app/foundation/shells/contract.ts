@@ -89,11 +89,22 @@ export type NativeDevice = {
   windowDrag(): Promise<unknown>
   windowResize(resize: { edge: string }): Promise<unknown>
 
-  getAppSites(): Promise<unknown>
-  setAppSite(site: Record<string, unknown>): Promise<unknown>
-  getWindowsStartup(): Promise<unknown>
-  setWindowsStartup(startup: Record<string, unknown>): Promise<unknown>
+  /** `selected` is the site that the shell opens next time. */
+  getAppSites(): Promise<{ sites: { id: string; address: string }[]; selected: string }>
+  setAppSite(site: { id: string }): Promise<{ selected: string }>
+  getWindowsStartup(): Promise<{ enabled: boolean }>
+  setWindowsStartup(startup: { enabled: boolean }): Promise<{ enabled: boolean }>
 }
+
+export type SqlStatement = { sql: string; params: (string | number)[] }
+export type SqlRow = Record<string, string | number>
+export type SqlRequest =
+  | { action: 'begin'; write: boolean }
+  | { action: 'batch'; statements: SqlStatement[] }
+  | { action: 'commit' | 'rollback' | 'info' }
+export type SqlAnswer = { results?: { rows?: SqlRow[] }[]; info?: { usage: number; quota: number } }
+/** The Windows shell's call "sql": one SQLite connection. A failing statement fails the call. */
+export type SqlCall = (request: SqlRequest) => Promise<SqlAnswer>
 
 export type DesktopCapability =
   | 'printers'

@@ -8,7 +8,7 @@ import { ChequeScreen } from './screen/ChequeScreen'
 export function PublicChequePrintingPage({ onBack }: { onBack: () => void }) {
   const [desk] = useState(() => createDesk(null))
   return (
-    <div className="relative mx-auto min-h-dvh max-w-[1120px] pt-[env(safe-area-inset-top)] pr-[max(1rem,env(safe-area-inset-right))] pb-[max(1rem,env(safe-area-inset-bottom))] pl-[max(1rem,env(safe-area-inset-left))]">
+    <div className="relative mx-auto min-h-dvh max-w-[1120px] pt-[var(--top-inset)] pr-[max(1rem,env(safe-area-inset-right))] pb-[max(1rem,env(safe-area-inset-bottom))] pl-[max(1rem,env(safe-area-inset-left))]">
       <header className="mb-4 flex items-center gap-3 border-line border-b py-3">
         <IconButton
           name="Back to sign in"

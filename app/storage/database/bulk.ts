@@ -1,3 +1,4 @@
+import { isNativeSqliteStorage } from '../../foundation/indexedDb'
 import { IDB_NAMES } from '../../foundation/slot'
 import { changesOfRows } from '../live/changes'
 import { announceStored } from '../live/onStored'
@@ -10,6 +11,8 @@ import { importRowsInWorker } from './workers/importRows'
 
 const ROWS_PER_TRANSACTION = 200
 const ROWS_PER_IMPORT_TRANSACTION = 5_000
+/** In the shell's SQLite everything else waits for the running transaction. */
+const ROWS_PER_SQL_IMPORT_TRANSACTION = 256
 
 export interface BulkOptions {
   /** Part of an initial snapshot: large transactions, no pauses. */
@@ -39,7 +42,8 @@ export async function bulkUpsert(
       return
   }
 
-  const size = initialImport ? ROWS_PER_IMPORT_TRANSACTION : ROWS_PER_TRANSACTION
+  const importSize = isNativeSqliteStorage() ? ROWS_PER_SQL_IMPORT_TRANSACTION : ROWS_PER_IMPORT_TRANSACTION
+  const size = initialImport ? importSize : ROWS_PER_TRANSACTION
   const count = Math.ceil(rows.length / size)
   for (let chunk = 1; chunk <= count; chunk++) {
     if (isCurrent && !isCurrent()) throw new Error('Initial import scope changed')

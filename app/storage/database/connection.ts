@@ -1,10 +1,12 @@
-import { DATABASE_BLOCKED_KEY, getIndexedDBFactory } from '../../foundation/indexedDb'
+import { DATABASE_BLOCKED_KEY, getIndexedDBFactory, isNativeSqliteStorage } from '../../foundation/indexedDb'
 import { IDB_NAMES } from '../../foundation/slot'
 import { APP_VERSION } from '../../foundation/version'
 import { loadSnapshotReceipts } from '../upkeep/receiptCache'
 import { freshMarker, OFFLINE_DB_VERSION, type StoreName, upgradeSchema } from './schema'
 
 const OPEN_LIMIT_MS = 15_000
+/** The first opening copies everything from the browser. */
+const SQL_OPEN_LIMIT_MS = 180_000
 
 interface Opening {
   connection: Promise<IDBDatabase>
@@ -38,14 +40,17 @@ function startOpening(): Opening {
   if (!factory) throw new Error('IndexedDB not available')
   const request = factory.open(IDB_NAMES.offline, OFFLINE_DB_VERSION)
 
+  const limitInMs = isNativeSqliteStorage() ? SQL_OPEN_LIMIT_MS : OPEN_LIMIT_MS
   let isAbandoned = false
   let fail: (error: Error) => void = () => {}
   const connection = new Promise<IDBDatabase>((resolve, reject) => {
     const timer = setTimeout(() => {
-      console.error('[offlineDB] Database open timeout after 15s - IndexedDB may be blocked')
+      console.error(
+        `[offlineDB] Database open timeout after ${limitInMs / 1_000}s - IndexedDB may be blocked`,
+      )
       setBlocked(true)
       fail(new Error('IndexedDB open timeout - database may be blocked or browser storage quota exceeded'))
-    }, OPEN_LIMIT_MS)
+    }, limitInMs)
     const end = () => {
       clearTimeout(timer)
       if (opening === mine) opening = null

@@ -1,7 +1,11 @@
+import { isNativeSqliteStorage } from '../../foundation/indexedDb'
 import { openOfflineTransaction } from './connection'
 import { answer, withTimeLimit } from './requests'
 import type { MetaEntry } from './schema'
 import { writeTogether } from './writeTogether'
+
+/** In the shell's SQLite a request waits for every transaction before it. */
+const patience = (limitInMs: number) => (isNativeSqliteStorage() ? 120_000 : limitInMs)
 
 /** An unreadable entry, which must not be taken for an absent one. */
 class OfflineMetadataError extends Error {
@@ -35,7 +39,7 @@ export async function getMeta(
     const transaction = await openOfflineTransaction('meta', 'readonly')
     const entry: MetaEntry | undefined = await withTimeLimit(
       answer(transaction.objectStore('meta').get(key)),
-      5_000,
+      patience(5_000),
       'Offline metadata read timed out',
     )
     return entry ? entry.value : fallback
@@ -69,7 +73,7 @@ async function store(
     for (const [key, value] of entries) tx.put('meta', { key, value, updated_at })
   })
   try {
-    await withTimeLimit(writing, limitInMs, 'timeout')
+    await withTimeLimit(writing, patience(limitInMs), 'timeout')
     return true
   } catch (error) {
     console.warn(`[offlineDB] Error writing meta ${subject}:`, error)

@@ -1,5 +1,5 @@
 import { toEpochMs } from '../../../common/time/time'
-import { allOrNothing, answer } from './requests'
+import { allOrNothing, answer, type BatchStore } from './requests'
 
 /** A stored record that is newer than the incoming one stays, but counts as seen by the incoming snapshot. */
 export function mergePreservingNewer<T extends object>(stored: T | null | undefined, incoming: T): T {
@@ -17,13 +17,13 @@ export function putRows(
   preserveNewer: boolean,
   failure: string,
 ): Promise<void> {
-  const store = transaction.objectStore(storeName)
+  const store: BatchStore = transaction.objectStore(storeName)
   const keyOf = (row: object): IDBValidKey => Reflect.get(row, String(store.keyPath))
 
   const write = async () => {
     const hasStored = preserveNewer && (await answer(store.count())) > 0
     if (!hasStored) {
-      for (const row of rows) store.put(row)
+      if (!store.putMany?.(rows)) for (const row of rows) store.put(row)
       return
     }
     await Promise.all(

@@ -3,6 +3,12 @@
  * it, so while one is open wait only for its own answers.
  */
 
+/** A store in the desktop shell's SQLite takes many records in one request. */
+export interface BatchStore extends IDBObjectStore {
+  getMany?<T>(keys: readonly IDBValidKey[]): IDBRequest<Map<IDBValidKey, T>>
+  putMany?(rows: readonly object[]): IDBRequest | false
+}
+
 /** The answer to a request. `failure` says what failed in the caller's words, with the database's error as cause. */
 export function answer<T>(request: IDBRequest<T>, failure?: string): Promise<T> {
   return new Promise((resolve, reject) => {

@@ -1,5 +1,5 @@
 import { openOfflineTransaction } from '../database/connection'
-import { answer, walk, withTimeLimit } from '../database/requests'
+import { answer, type BatchStore, walk, withTimeLimit } from '../database/requests'
 import type { StoreName, TableRow } from '../database/schema'
 import { type WriteTransaction, writeTogether } from '../database/writeTogether'
 import { clearSnapshotReceiptCache } from '../upkeep/receiptCache'
@@ -41,7 +41,8 @@ export async function getByIds<T = TableRow>(
   const wanted = usable(keys)
   const found = new Map<IDBValidKey, T>()
   if (!wanted.length) return found
-  const source = await read(store)
+  const source: BatchStore = await read(store)
+  if (source.getMany) return answer(source.getMany<T>(wanted), 'Batch record read aborted')
   const texts = wanted.filter(key => typeof key === 'string')
   const isText = texts.length === wanted.length
 

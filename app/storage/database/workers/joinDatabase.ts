@@ -1,3 +1,5 @@
+import { getIndexedDBFactory } from '../../../foundation/indexedDb'
+
 /**
  * A worker's own connection, opened at first need. The page creates and upgrades the database, and no worker may stand
  * in its way. `missing` is said when there is none yet.
@@ -9,7 +11,7 @@ export function joinDatabase(missing: string): (name: string) => Promise<IDBData
   }
   const open = (name: string) =>
     new Promise<IDBDatabase>((resolve, reject) => {
-      const request = indexedDB.open(name)
+      const request = getIndexedDBFactory().open(name)
       let isMissing = false
       request.onupgradeneeded = () => {
         isMissing = true
