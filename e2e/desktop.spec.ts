@@ -4,11 +4,13 @@ import { installWindowsShell } from '../outside/shells/windowsShell'
 import { looksRight } from './support/look'
 import { openShop } from './support/shop'
 import { expect, test } from './support/test'
-import { addProduct } from './support/till'
+import { addProduct, localStock, stockProduct } from './support/till'
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 
-test('a browser on Windows runs one window, and the next takes over when it closes', async ({ newDevice }) => {
+test('a browser on Windows runs one window, and the next takes over when it closes', async ({
+  newDevice,
+}) => {
   const { page: first } = await newDevice()
   await first.context().addInitScript(() => {
     Object.defineProperty(navigator, 'userAgent', { value: 'Mozilla/5.0 (Windows NT 10.0; Win64; x64)' })
@@ -33,7 +35,12 @@ test('a browser on Windows runs one window, and the next takes over when it clos
 test("the Windows app's frame and settings reach the shell", async ({ newDevice }) => {
   const till = await newDevice()
   const { page } = till
-  const capabilities: DesktopCapability[] = ['windowControls', 'fullscreen', 'siteSelection', 'windowsStartup']
+  const capabilities: DesktopCapability[] = [
+    'windowControls',
+    'fullscreen',
+    'siteSelection',
+    'windowsStartup',
+  ]
   await page.addInitScript(installWindowsShell, { capabilities })
   const expectCall = (name: string, args = {}) =>
     expect.poll(() => page.evaluate('window.shellCalls')).toContainEqual({ name, args })
@@ -52,7 +59,10 @@ test("the Windows app's frame and settings reach the shell", async ({ newDevice 
   await page.keyboard.press('Escape')
   await expect(button(page, 'Enter fullscreen')).toBeVisible()
 
-  await page.getByRole('button', { name: /^(Open )?Settings$/ }).first().click()
+  await page
+    .getByRole('button', { name: /^(Open )?Settings$/ })
+    .first()
+    .click()
   await page.getByRole('button', { name: /^App Settings/ }).click()
   const panel = page.getByRole('dialog', { name: 'App Settings' })
   await expect(button(page, 'Save website')).toBeDisabled()
@@ -67,10 +77,19 @@ test("the Windows app's frame and settings reach the shell", async ({ newDevice 
   await panel.getByLabel('Receive remote print jobs').click()
   await expect.poll(() => page.evaluate(() => localStorage['tavro_app:windows_remote_printing'])).toBe('off')
 
+  const tea = await stockProduct(page, 'Tea', 5)
   till.network.cut()
   await addProduct(page, 'Soap', 3)
   await button(page, 'Clear offline data').click()
   await button(page, 'Confirm clear').click()
   await expect(panel).toContainText('Pending changes must finish syncing before offline data can be reset.')
   await looksRight(page, 'app-settings')
+
+  await till.goOffline()
+  await till.goOnline()
+  await expect(async () => {
+    await button(page, 'Confirm clear').click({ timeout: 1_000 }).catch(() => {}) // Gone once it has worked.
+    await expect(panel).toContainText('Offline data cleared.', { timeout: 2_000 })
+  }).toPass()
+  await expect.poll(() => localStock(page, tea).catch(() => null), { timeout: 30_000 }).toBe(5)
 })

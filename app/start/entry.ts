@@ -9,7 +9,8 @@ import { type Program, programFor } from './program'
 const loadCashier = () => acquireDesktopWindowSlot().then(() => import('./cashier'))
 
 async function prepareStorage(): Promise<void> {
-  if (isNativeSqliteStorage()) installSqlEngine((await import('../storage/database/sql/factory')).createSqlFactory)
+  if (isNativeSqliteStorage())
+    installSqlEngine((await import('../storage/database/sql/factory')).createSqlFactory)
 }
 
 /** The code of a program is fetched when its address is opened. Addresses without a program of their own open the till. */

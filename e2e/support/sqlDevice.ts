@@ -36,7 +36,8 @@ export async function keepDataInSqlite({ page }: Device): Promise<() => Promise<
   await context.route(/^http:\/\/[^/]+\/(app|test)\//, route => {
     const name = new URL(route.request().url()).pathname.replace(/^\/\w+\//, '') || 'index.html'
     const file = files.get(name)
-    if (file) return route.fulfill({ body: Buffer.from(file), contentType: TYPES[name.split('.').at(-1) ?? ''] })
+    if (file)
+      return route.fulfill({ body: Buffer.from(file), contentType: TYPES[name.split('.').at(-1) ?? ''] })
     const path = join(ROOT, 'public', name)
     return route.fulfill(existsSync(path) ? { path } : { status: 404 })
   })

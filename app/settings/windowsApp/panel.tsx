@@ -12,7 +12,6 @@ export interface Panel {
 /** Asked once. Undefined until the answer is there, null when there is none. */
 export function useAnswer<T>(ask: () => Promise<T> | false, onFault?: () => void) {
   const [answer, setAnswer] = useState<T | null>()
-  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each opening of the panel
   useEffect(() => {
     const asking = ask()
     if (!asking) return

@@ -5,6 +5,7 @@ import {
   checkNativeWebUiUpdate,
   isNativeWebUiUpdateSupported,
 } from '../../agent/update/nativeWebUi'
+import { authService } from '../../auth/authService'
 import { isNativeSqliteStorage } from '../../foundation/indexedDb'
 import { isSaleInProgress } from '../../foundation/saleInProgress'
 import { hasDesktopCapability, nativeDevice } from '../../foundation/shells/nativeDevice'
@@ -16,6 +17,7 @@ import {
   setWindowsRemotePrintingEnabled,
 } from '../../printing/remote/remoteChoice'
 import { resetOfflineDBForUpdate } from '../../storage/upkeep/clearing'
+import { SYNC_ACTIONS } from '../../sync/status/syncActions'
 import { Button } from '../../ui/controls/Button'
 import { Select } from '../../ui/controls/Select'
 import { ToggleRow } from '../../ui/controls/ToggleRow'
@@ -101,7 +103,12 @@ export function Startup({ panel }: { panel: Panel }) {
           onChange={changeStartup}
         />
       )}
-      <ToggleRow as="switch" label="Receive remote print jobs" checked={isReceiving} onChange={changeReceiving} />
+      <ToggleRow
+        as="switch"
+        label="Receive remote print jobs"
+        checked={isReceiving}
+        onChange={changeReceiving}
+      />
     </Section>
   )
 }
@@ -148,6 +155,8 @@ export function Storage({ panel }: { panel: Panel }) {
     // Each key clears only once.
     await resetOfflineDBForUpdate(`manual-${crypto.randomUUID()}`).finally(() => setStep('asking'))
     setStep(null)
+    // A running sync would go on from where it was, and never bring the cleared records back.
+    if (authService.user) SYNC_ACTIONS.initial.run(authService.user).catch(console.error)
     setStorage(await getStorageUsage())
     return 'Offline data cleared.'
   }

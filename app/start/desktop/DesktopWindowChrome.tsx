@@ -84,8 +84,18 @@ function Frame() {
   return (
     <>
       <fieldset className="window-controls" aria-label="Window controls">
-        <Control name="Minimize window" hint="Minimize" icon={minus} act={() => send(nativeDevice.windowMinimize())} />
-        <Control name={`${size} window`} hint={size} icon={maximized ? TWO_SQUARES : ONE_SQUARE} act={toggleMaximize} />
+        <Control
+          name="Minimize window"
+          hint="Minimize"
+          icon={minus}
+          act={() => send(nativeDevice.windowMinimize())}
+        />
+        <Control
+          name={`${size} window`}
+          hint={size}
+          icon={maximized ? TWO_SQUARES : ONE_SQUARE}
+          act={toggleMaximize}
+        />
         {hasDesktopCapability('fullscreen') && (
           <Control
             name={fullscreen ? 'Exit fullscreen' : 'Enter fullscreen'}
@@ -116,7 +126,13 @@ function Frame() {
 function Control({ name, hint, icon, act }: { name: string; hint: string; icon: string; act: () => void }) {
   return (
     // It takes no focus from a press: the Enter of the next scan would press it again.
-    <button type="button" aria-label={name} title={hint} onMouseDown={event => event.preventDefault()} onClick={act}>
+    <button
+      type="button"
+      aria-label={name}
+      title={hint}
+      onMouseDown={event => event.preventDefault()}
+      onClick={act}
+    >
       <Icon of={icon} size={16} />
     </button>
   )

@@ -20,7 +20,7 @@ export class NativeSqliteObjectStore extends NativeSqliteIndex {
     return nameList(Object.keys(this.source.shape.indexes))
   }
 
-  index(name: string) {
+  index(name: string): NativeSqliteIndex {
     const shape = this.source.shape.indexes[name]
     if (!shape) throw new DOMException(`Index ${name} is unavailable`, 'NotFoundError')
     const reader = new NativeSqliteIndex(this.transaction, { ...this.source, ix: name })
