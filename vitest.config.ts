@@ -20,9 +20,6 @@ const chromium = () => ({
   instances: [{ browser: 'chromium' as const }],
 })
 
-const inTestSlot = (code: string, file: string) =>
-  file.endsWith('/foundation/slot.ts') ? code.replace('import.meta.env.BASE_URL', "'/test/'") : undefined
-
 const ON_BOTH_ENGINES = ['app/storage/**/*.browser.test.{ts,tsx}', 'app/data/reports/reports.browser.test.ts']
 
 export default defineConfig({
@@ -59,8 +56,7 @@ export default defineConfig({
         },
       },
       {
-        // The same storage on its second engine, which takes only the databases of the test slot.
-        plugins: [{ name: 'test-slot', enforce: 'pre', transform: inTestSlot }],
+        // The same storage on its second engine.
         define: { 'import.meta.env.BUILD_PLATFORM': '"desktop"' },
         cacheDir: 'node_modules/.vite-sql',
         optimizeDeps: { entries: ['outside/shells/sqlEngine.setup.ts', ...ON_BOTH_ENGINES], force: true },

@@ -85,10 +85,13 @@ test("the Windows app's frame and settings reach the shell", async ({ newDevice 
   await expect(panel).toContainText('Pending changes must finish syncing before offline data can be reset.')
   await looksRight(page, 'app-settings')
 
+  // The browser's word that it is back spares the wait for the next attempt.
   await till.goOffline()
   await till.goOnline()
   await expect(async () => {
-    await button(page, 'Confirm clear').click({ timeout: 1_000 }).catch(() => {}) // Gone once it has worked.
+    await button(page, 'Confirm clear')
+      .click({ timeout: 1_000 })
+      .catch(() => {}) // Gone once it has worked.
     await expect(panel).toContainText('Offline data cleared.', { timeout: 2_000 })
   }).toPass()
   await expect.poll(() => localStock(page, tea).catch(() => null), { timeout: 30_000 }).toBe(5)

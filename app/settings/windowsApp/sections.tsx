@@ -169,16 +169,18 @@ export function Storage({ panel }: { panel: Panel }) {
           ['Site storage used', Number.isFinite(megabytes) ? `${megabytes.toFixed(1)} MB` : UNAVAILABLE],
         ]}
       />
-      <Button
-        variant="quiet"
-        disabled={panel.isBusy}
-        onClick={() => {
-          panel.say('')
-          setStep('asking')
-        }}
-      >
-        Clear offline data
-      </Button>
+      {!step && (
+        <Button
+          variant="quiet"
+          disabled={panel.isBusy}
+          onClick={() => {
+            panel.say('')
+            setStep('asking')
+          }}
+        >
+          Clear offline data
+        </Button>
+      )}
       {step && (
         <div className="grid gap-3 rounded-control bg-raised p-3">
           <p className="text-sm">

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { isNativeSqliteStorage } from '../../foundation/indexedDb'
 import { IDB_NAMES } from '../../foundation/slot'
 import type { StoredChanges } from '../live/changes'
 import { onStored } from '../live/onStored'
@@ -56,15 +57,18 @@ test.each([
   expect(await getStoreCount('products')).toBe(300)
 })
 
-test('a first download is written by the worker, and told without its keys', async () => {
-  await openOfflineDB()
-  const transactions = vi.spyOn(IDBDatabase.prototype, 'transaction')
-  await bulkUpsert('tables', customers(12_000), { initialImport: true })
-  expect(transactions).not.toHaveBeenCalled()
-  expect(await getStoreCount('tables')).toBe(12_000)
-  expect(announced.slice(0, 2)).toEqual([{ customers: 'all' }, { customers: 'all' }])
-  expect(announced).toHaveLength(3)
-})
+test.skipIf(isNativeSqliteStorage())(
+  'a first download is written by the worker, and told without its keys',
+  async () => {
+    await openOfflineDB()
+    const transactions = vi.spyOn(IDBDatabase.prototype, 'transaction')
+    await bulkUpsert('tables', customers(12_000), { initialImport: true })
+    expect(transactions).not.toHaveBeenCalled()
+    expect(await getStoreCount('tables')).toBe(12_000)
+    expect(announced.slice(0, 2)).toEqual([{ customers: 'all' }, { customers: 'all' }])
+    expect(announced).toHaveLength(3)
+  },
+)
 
 test('rows that the worker cannot take are written by the page', async () => {
   const rows = customers(201).map(row => ({ ...row, at: new Date(0) }))
@@ -81,11 +85,14 @@ test('an import ends when its scope does, and keeps what it wrote', async () => 
   expect(await getStoreCount('tables')).toBe(200)
 })
 
-test('a failed import stops the worker, and the next one starts another', async () => {
-  await openOfflineDB()
-  const broken = customers(1).map(({ name }) => ({ name }))
-  await expect(importRowsInWorker(IDB_NAMES.offline, 'tables', broken)).rejects.toThrow('key path')
-  await expect(importRowsInWorker('MissingDB', 'tables', customers(1))).rejects.toThrow('not initialized')
-  expect((await indexedDB.databases()).map(({ name }) => name)).not.toContain('MissingDB')
-  expect(await importRowsInWorker(IDB_NAMES.offline, 'tables', customers(1))).toBe(true)
-})
+test.skipIf(isNativeSqliteStorage())(
+  'a failed import stops the worker, and the next one starts another',
+  async () => {
+    await openOfflineDB()
+    const broken = customers(1).map(({ name }) => ({ name }))
+    await expect(importRowsInWorker(IDB_NAMES.offline, 'tables', broken)).rejects.toThrow('key path')
+    await expect(importRowsInWorker('MissingDB', 'tables', customers(1))).rejects.toThrow('not initialized')
+    expect((await indexedDB.databases()).map(({ name }) => name)).not.toContain('MissingDB')
+    expect(await importRowsInWorker(IDB_NAMES.offline, 'tables', customers(1))).toBe(true)
+  },
+)

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { isNativeSqliteStorage } from '../../foundation/indexedDb'
 import { IDB_NAMES } from '../../foundation/slot'
 import { APP_VERSION } from '../../foundation/version'
 import { getAll, getAllByIndex, getById, getStoreCount } from '../reads/queries'
@@ -57,28 +58,31 @@ test('everybody who asks during the opening gets the same connection', async () 
   expect(open).toHaveBeenCalledOnce()
 })
 
-test('an opening that another window blocks ends in time, and serves the next operation when it comes late', async () => {
-  const older = await openOlder(9, db => db.createObjectStore('meta', { keyPath: 'key' }))
-  vi.useFakeTimers()
-  const opening = openOfflineDB()
-  const queued = openOfflineDB()
-  const failures = Promise.allSettled([opening, queued])
-  await vi.advanceTimersByTimeAsync(15_000)
-  expect(await failures).toMatchObject([
-    {
-      reason: {
-        message: 'IndexedDB open timeout - database may be blocked or browser storage quota exceeded',
+test.skipIf(isNativeSqliteStorage())(
+  'an opening that another window blocks ends in time, and serves the next operation when it comes late',
+  async () => {
+    const older = await openOlder(9, db => db.createObjectStore('meta', { keyPath: 'key' }))
+    vi.useFakeTimers()
+    const opening = openOfflineDB()
+    const queued = openOfflineDB()
+    const failures = Promise.allSettled([opening, queued])
+    await vi.advanceTimersByTimeAsync(15_000)
+    expect(await failures).toMatchObject([
+      {
+        reason: {
+          message: 'IndexedDB open timeout - database may be blocked or browser storage quota exceeded',
+        },
       },
-    },
-    { status: 'rejected' },
-  ])
-  expect(localStorage.getItem('indexeddb-blocked')).toBe('true')
+      { status: 'rejected' },
+    ])
+    expect(localStorage.getItem('indexeddb-blocked')).toBe('true')
 
-  vi.useRealTimers()
-  older.close()
-  await expect.poll(() => localStorage.getItem('indexeddb-blocked')).toBeNull()
-  expect(await getStoreCount('tables')).toBe(0)
-})
+    vi.useRealTimers()
+    older.close()
+    await expect.poll(() => localStorage.getItem('indexeddb-blocked')).toBeNull()
+    expect(await getStoreCount('tables')).toBe(0)
+  },
+)
 
 test('a transaction over rows covers the receipts, and is still active when it is handed over', async () => {
   const transaction = await openOfflineTransaction('tables', 'readwrite')
@@ -103,7 +107,7 @@ test('what is written together is stored together', async () => {
   expect(await getById('outbox', id)).toMatchObject({ data: { total: 5 } })
 })
 
-test.each<[string, Parameters<typeof writeTogether>[1], string]>([
+test.each<[string, Parameters<typeof writeTogether>[1], string | RegExp]>([
   [
     'a refusal',
     async tx => {
@@ -120,7 +124,7 @@ test.each<[string, Parameters<typeof writeTogether>[1], string]>([
       tx.add('tables', { pk: 'sales:1' })
       await tx.get('tables', 'sales:1')
     },
-    'Key already exists',
+    /Key already exists|UNIQUE constraint/,
   ],
   [
     'a record without key',
@@ -128,7 +132,7 @@ test.each<[string, Parameters<typeof writeTogether>[1], string]>([
       tx.put('tables', { pk: 'sales:1' })
       tx.put('tables', { id: 2 })
     },
-    'key path',
+    /key path|Invalid database key/,
   ],
 ])('%s leaves nothing behind and says why', async (_case, work, reason) => {
   await expect(writeTogether(['tables'], work)).rejects.toThrow(reason)

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { isNativeSqliteStorage } from '../../foundation/indexedDb'
 import { deleteByPk, getById, getStoreCount } from '../reads/queries'
 import { withoutOfflineDB } from '../testing'
 import {
@@ -40,7 +41,7 @@ test('an entry that does not answer is an error only for who must know', async (
     message: 'Cannot read offline metadata for "sync:at"',
   })
   await Promise.resolve()
-  await vi.advanceTimersByTimeAsync(5_000)
+  await vi.advanceTimersByTimeAsync(isNativeSqliteStorage() ? 120_000 : 5_000)
   await strict
   expect(await lenient).toBe('never')
 })

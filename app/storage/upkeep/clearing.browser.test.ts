@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { isNativeSqliteStorage } from '../../foundation/indexedDb'
 import { IDB_NAMES } from '../../foundation/slot'
 import { APP_VERSION } from '../../foundation/version'
 import { openOfflineDB } from '../database/connection'
@@ -67,21 +68,24 @@ test('when another user signs in, the unsent work of the former one stays', asyn
   expect(await getAll('products')).toHaveLength(1)
 })
 
-test('a deletion that another window holds up is reported, and does not happen behind its back', async () => {
-  await store([sentBill])
-  const otherWindow = await new Promise<IDBDatabase>(resolve => {
-    const request = indexedDB.open(IDB_NAMES.offline)
-    request.onsuccess = () => resolve(request.result)
-  })
-  vi.useFakeTimers({ toFake: ['setTimeout'] })
-  const deletion = expect(deleteAndRecreateDB({ acceptLoss: true })).rejects.toThrow(
-    'Close all other windows',
-  )
-  await vi.advanceTimersByTimeAsync(10_000)
-  await deletion
-  vi.useRealTimers()
+test.skipIf(isNativeSqliteStorage())(
+  'a deletion that another window holds up is reported, and does not happen behind its back',
+  async () => {
+    await store([sentBill])
+    const otherWindow = await new Promise<IDBDatabase>(resolve => {
+      const request = indexedDB.open(IDB_NAMES.offline)
+      request.onsuccess = () => resolve(request.result)
+    })
+    vi.useFakeTimers({ toFake: ['setTimeout'] })
+    const deletion = expect(deleteAndRecreateDB({ acceptLoss: true })).rejects.toThrow(
+      'Close all other windows',
+    )
+    await vi.advanceTimersByTimeAsync(10_000)
+    await deletion
+    vi.useRealTimers()
 
-  otherWindow.close()
-  expect((await openOfflineDB()).version).toBe(OFFLINE_DB_VERSION)
-  expect(await getAll('tables')).toHaveLength(1)
-})
+    otherWindow.close()
+    expect((await openOfflineDB()).version).toBe(OFFLINE_DB_VERSION)
+    expect(await getAll('tables')).toHaveLength(1)
+  },
+)

@@ -5,7 +5,7 @@ import { addOutboxChange } from '../outbox/testing'
 import { withoutOfflineDB } from '../testing'
 import { deleteSiteData } from './siteData'
 
-const OTHER_SLOT = 'TavroTestOfflineDB'
+const OTHER_SLOT = 'TavroTestOtherOfflineDB'
 
 beforeEach(withoutOfflineDB)
 
