@@ -169,17 +169,20 @@ function OpenBill(props: SaleBillDetailProps) {
             WhatsApp
           </Button>
           {message.button}
-          {ways.map(way => (
-            <Button
-              key={way}
-              variant="quiet"
-              size="lg"
-              title={`Select items to ${way}`}
-              onClick={() => select({})}
-            >
-              {RETURNS[way].label}
-            </Button>
-          ))}
+          {/* Where the row is full, they go to the next one together. */}
+          <div className="flex gap-2 empty:hidden max-sm:contents">
+            {ways.map(way => (
+              <Button
+                key={way}
+                variant="quiet"
+                size="lg"
+                title={`Select items to ${way}`}
+                onClick={() => select({})}
+              >
+                {RETURNS[way].label}
+              </Button>
+            ))}
+          </div>
         </>
       )}
     </>
