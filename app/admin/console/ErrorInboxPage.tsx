@@ -5,6 +5,7 @@ import { classes } from '../../ui/classes'
 import { LoadingArea } from '../../ui/controls/Spinner'
 import { State } from '../../ui/controls/State'
 import { PageIcon } from '../../ui/page/icons/PageIcon'
+import { afterLeavingImport } from '../tenants/unfinishedImport'
 import { FIRST_LOG_FILTERS } from './logs/logFilters'
 import { OutboxSummaryFeed, useOutboxFeed } from './outboxSummary'
 import { Note } from './parts'
@@ -24,12 +25,13 @@ export function ErrorInboxPage({ user }: { user: SessionUser }) {
 }
 
 function Workspace({ onDenied }: { onDenied: () => void }) {
-  const [id, open] = useState('dashboard')
+  const [id, setId] = useState('dashboard')
   const [logFilters, setLogFilters] = useState(FIRST_LOG_FILTERS)
   const summary = useOutboxFeed()
   const waiting = summary.totalPending + summary.totalError
   const section = ADMIN_SECTIONS.find(one => one.id === id)
   const isOverview = id === 'dashboard'
+  const open = (next: string) => next !== id && afterLeavingImport(() => setId(next))
   const openOutbox = () => open('outbox')
 
   return (
