@@ -32,7 +32,7 @@ export function Tile({ label, value, sub, tone, flag }: TileProps) {
       </dt>
       <dd
         className={classes(
-          'text-xl font-semibold tabular-nums [overflow-wrap:anywhere]',
+          'text-base font-semibold tabular-nums sm:text-xl [overflow-wrap:anywhere]',
           tone && TEXT_TONES[tone],
         )}
       >

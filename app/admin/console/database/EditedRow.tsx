@@ -41,7 +41,7 @@ export function EditedRow({ row, columns, keyColumn, editing }: Props) {
       <tr ref={fields} className="align-top">
         <td />
         {columns.map(column => (
-          <td key={column.name} className="min-w-32">
+          <td key={column.name} className={column.writable ? 'min-w-56' : 'min-w-28'}>
             <CellEditor
               column={column}
               value={Object.hasOwn(drafts, column.name) ? drafts[column.name] : row[column.name]}

@@ -101,7 +101,7 @@ export function ServerLogsPanel({ filters, onFilters, onDenied }: Props) {
             <Select
               label="Log level"
               hideLabel
-              className="w-68 max-sm:w-full"
+              className="w-76 max-sm:w-full"
               options={LEVEL_OPTIONS}
               value={level}
               onChange={level => change({ level })}

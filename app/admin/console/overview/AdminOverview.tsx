@@ -69,7 +69,7 @@ export function AdminOverview({ onOpenOutboxSync }: { onOpenOutboxSync: () => vo
             : UNKNOWN)}
         />
       </Tiles>
-      <div className="grid grid-cols-1 gap-4 xl:grid-cols-2">
+      <div className="grid grid-cols-1 items-start gap-4 xl:grid-cols-2">
         <Panel label="Sales by branch" line="01 / Revenue" about="Compare today's branch performance">
           <SalesByBranchCard reading={sales} />
         </Panel>
