@@ -30,6 +30,8 @@ export async function keepDataInSqlite({ page }: Device): Promise<() => Promise<
   const files = await buildForSql()
   const sqlite = openShellSqlite(await initSqlJs())
   const context = page.context()
+  // A page that did not come from the server counts as foreign to it. Older browsers know no such permission.
+  await context.grantPermissions(['local-network-access']).catch(() => {})
   await context.exposeFunction('shellSqlite', sqlite)
   await context.addInitScript(installWindowsShell, { capabilities: ['sqlite' as const] })
   await context.addInitScript(() => Reflect.deleteProperty(Navigator.prototype, 'serviceWorker'))
