@@ -67,7 +67,7 @@ export function OfflineDbViewer({ user }: { user: SessionUser }) {
   }
 
   const title = isRecovering ? 'Verify & recover' : shown && titleOf(shown.selection)
-  usePage(title ? { title, back: { label: 'Back to list', go: backToList } } : null)
+  const { openPage } = usePage(title ? { title, back: { label: 'Back to list', go: backToList } } : null)
   const isBusy =
     (!overview && !fault) || running.loading || running.updating || running.resyncing || !!recovery.work
 
@@ -127,6 +127,7 @@ export function OfflineDbViewer({ user }: { user: SessionUser }) {
                 disabled: !shown?.rows?.length,
                 onSelect: () => shown && exportRows(shown).catch(showFault),
               },
+              { label: 'DB Updates', onSelect: () => openPage('dbUpdates') },
               {
                 label: 'Copy summary to clipboard',
                 disabled: !overview,
