@@ -109,7 +109,12 @@ for (const database of ['own', 'shared'] as const)
     const servers = await startOwnServers(database)
     const devices = await Promise.all(
       [0, 5 * HOUR, -3 * HOUR, 0].map((clockAheadInMs, index) =>
-        Device.start('till', { port: servers.ports[index % servers.ports.length], clockAheadInMs }),
+        Device.start('till', {
+          port: servers.ports[index % servers.ports.length],
+          clockAheadInMs,
+          // One beside two others in its branch, and the one that changes its branch.
+          hasNoStream: index >= 2,
+        }),
       ),
     )
     try {

@@ -79,6 +79,8 @@ export type AppEvents = {
   /** For whoever watches the sync. Screens follow what is stored, see `onStored`. */
   serverDataArrived: ServerDataDetail
   syncCompleted: SyncCompletedDetail
+  /** A message of the realtime socket with changes, as it came. Only a device without the change stream takes it. */
+  realtimeChangesArrived: object
   /** How far a download is that the person has to wait for. */
   syncV3Progress: SyncProgressDetail
   /** The server has this person in another branch than this device, and a switch did not help. */

@@ -27,3 +27,6 @@ export function normalizeSinceWm(position: unknown): string | null {
   if (!position || isLegacyNumericWm(position)) return null
   return preserveDbTimestamp(position) ?? String(position)
 }
+
+/** Without the change stream a first download brings only the last 30 days of these; the rest follows in pages. */
+export const HISTORY_KINDS = ['sales', 'sale_items', 'stock_movements'] as const

@@ -17,6 +17,8 @@ export interface DeviceOptions {
   camera?: readonly Sight[]
   /** A monitor of 1280 × 720 right of its own 1600 × 900, on which it may place windows. */
   hasSecondScreen?: boolean
+  /** Its change stream is switched off. */
+  hasNoStream?: boolean
 }
 
 /** A till or phone: a browser whose data survive a restart, with a network of its own. */
@@ -33,6 +35,7 @@ export class Device {
     private readonly clockAheadInMs: number,
     private readonly args: string[],
     private readonly timeZone: string,
+    private readonly hasNoStream: boolean,
   ) {}
 
   static async start(
@@ -42,6 +45,7 @@ export class Device {
       clockAheadInMs = 0,
       camera,
       hasSecondScreen,
+      hasNoStream = false,
       timeZone = 'Asia/Colombo',
     }: DeviceOptions = {},
   ): Promise<Device> {
@@ -49,7 +53,16 @@ export class Device {
     const profile = await mkdtemp(join(tmpdir(), 'tavro-device-'))
     const args = camera ? await cameraArguments(camera, profile) : []
     if (hasSecondScreen) args.push(TWO_SCREENS)
-    const device = new Device(network, await network.open(), profile, kind, clockAheadInMs, args, timeZone)
+    const device = new Device(
+      network,
+      await network.open(),
+      profile,
+      kind,
+      clockAheadInMs,
+      args,
+      timeZone,
+      hasNoStream,
+    )
     await device.openBrowser()
     return device
   }
@@ -103,6 +116,8 @@ export class Device {
       reducedMotion: 'reduce',
     })
     await this.context.addInitScript(putOffPushInvitation)
+    if (this.hasNoStream)
+      await this.context.addInitScript(() => Reflect.set(globalThis, '__SYNC_V3__', false))
     if (this.clockAheadInMs) await this.context.addInitScript(setClockAhead, this.clockAheadInMs)
     this.page = this.context.pages()[0] ?? (await this.context.newPage())
     if (!hasSecondScreen) return

@@ -9,6 +9,7 @@ import {
 import type { Database } from '../database/database'
 import { relayCart, tellTillsOfDisplays } from '../display/tills'
 import type { Ground } from '../http/ground'
+import { type ChangeFollowers, changeFollowers } from '../sync/pull/followChanges'
 import { type DeviceReport, heartbeatMessage, printerMessage, storeReport } from './deviceReports'
 import { deliverNotices, sendNotice } from './notices'
 import { deliverOutboxActions, storeOutbox } from './outboxes'
@@ -20,8 +21,9 @@ export async function realtimeSocket(app: FastifyInstance, ground: Ground): Prom
   await deliverNotices(ground.database, visits)
   const tellOfDisplay = await tellTillsOfDisplays(ground.database, () => visits.keys())
   await deliverOutboxActions(ground.database, visits)
+  const followers = await changeFollowers(app, ground.database)
   await acceptDevices(app, ground, '/api/v1/sync/ws', (socket, request) =>
-    converse(ground.database, visits, tellOfDisplay, socket, {
+    converse(ground.database, visits, tellOfDisplay, followers, socket, {
       userAgent: request.headers['user-agent'] ?? '',
       ip: request.ip,
     }),
@@ -32,6 +34,7 @@ function converse(
   database: Database,
   visits: Map<DeviceSocket, number>,
   tellOfDisplay: (socket: DeviceSocket) => Promise<void>,
+  followers: ChangeFollowers,
   socket: DeviceSocket,
   origin: Origin,
 ): Conversation {
@@ -54,6 +57,8 @@ function converse(
       socket.send({ type: 'heartbeat_ack', session_id: String(visitId) })
       await tellOfDisplay(socket)
     },
+
+    request_sync: async message => followers.follow(socket, message),
 
     customer_display_cart: ({ cart }) => relayCart(database, socket, cart),
 
@@ -93,6 +98,7 @@ function converse(
     },
     async closed() {
       visits.delete(socket)
+      followers.leave(socket)
       // Another window of the same device may go on with the visit.
       if (!visitId || [...visits.values()].includes(visitId)) return
       await endVisit(database, visitId)

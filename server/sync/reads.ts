@@ -1,5 +1,6 @@
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import { z } from 'zod'
+import { HISTORY_KINDS } from '../../common/records/positions'
 import { requireSession } from '../accounts/gate'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
@@ -11,7 +12,7 @@ const count = (fallback: number, max: number) => z.coerce.number().int().min(1).
 const idList = z.string().transform(text => text.split(',').map(Number))
 const salesQuery = z.object({ sale_ids: idList.pipe(z.array(z.number().int()).max(1000)) })
 const historyQuery = z.object({
-  table: z.enum(['sales', 'sale_items', 'stock_movements']),
+  table: z.enum(HISTORY_KINDS),
   after_id: z.coerce.number().int().min(0).catch(0),
   limit: count(1500, 5000),
   older_than_days: count(30, 10_000),
@@ -63,7 +64,7 @@ export async function readRoutes(app: FastifyInstance, { database }: Ground): Pr
   app.get('/api/v1/sync/history_page', async (request, reply) => {
     const { table, after_id, limit, older_than_days } = historyQuery.parse(request.query)
     const rows = await readRows(
-      askedPlace(request),
+      followedPlace(request),
       `kind = $3 and id > $4 and created_at < now() - make_interval(days => $5) order by id limit $6`,
       table,
       after_id,
@@ -92,7 +93,7 @@ export async function readRoutes(app: FastifyInstance, { database }: Ground): Pr
   for (const path of ['changes', 'changes_v2'])
     app.get(`/api/v1/sync/${path}`, async (request, reply) => {
       const { since, cursor_id, limit } = changesQuery.parse(request.query)
-      const place = askedPlace(request)
+      const place = followedPlace(request)
       const start = await findPosition(database, place.businessId, since, cursor_id)
       if (!start) throw new Refusal(409, 'This device must load its data again.')
       const { changes, end, hasMore } = await readChanges(database, place, start, limit)
@@ -114,6 +115,18 @@ export function askedPlace(request: FastifyRequest): Place {
   const { businessId, branchId } = requireSession(request)
   if (businessId === null) throw new Refusal(403, 'Please set up your business first.')
   return { businessId, branchId }
+}
+
+const optionalId = z.coerce.number().optional().catch(undefined)
+const placeQuery = z.object({ business_id: optionalId, branch_id: optionalId })
+
+/** The same for a device that keeps a position per branch, and so must not be given the rows of another. */
+export function followedPlace(request: FastifyRequest): Place {
+  const place = askedPlace(request)
+  const { business_id = place.businessId, branch_id = place.branchId } = placeQuery.parse(request.query)
+  if (business_id !== place.businessId || branch_id !== place.branchId)
+    throw new Refusal(412, 'You work in another branch now. Please choose your branch again.')
+  return place
 }
 
 export function askedBranch(request: FastifyRequest) {

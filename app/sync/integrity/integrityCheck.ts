@@ -12,6 +12,7 @@ import { getByIds } from '../../storage/reads/queries'
 import { waitUntilSyncChangesApplyIdle } from '../apply/applyIdle'
 import { applyRepairRows } from '../apply/applyRepairRows'
 import { syncV3Client } from '../stream/client'
+import { isSyncV3Enabled } from '../switches'
 import { digestOf, hashesOf } from './localDigest'
 import { lineOf, type Place, readLocalLines } from './localLines'
 import { type Comparison, chooseRoad, type Road, requests } from './roads'
@@ -102,8 +103,9 @@ async function check(
     return now?.id === user.id && now.business_id === user.business_id && now.branch_id === user.branch_id
   }
   const road = isWhole ? requests : chooseRoad()
-  // While rows are arriving the device differs by what it has not stored yet. Without the stream none arrive.
-  if (syncV3Client.isConnected() && !(await waitUntilSyncChangesApplyIdle()).idle) {
+  // While rows are arriving the device differs by what it has not stored yet. Over a broken stream none arrive.
+  const mayArrive = syncV3Client.isConnected() || !isSyncV3Enabled()
+  if (mayArrive && !(await waitUntilSyncChangesApplyIdle()).idle) {
     result.reason = 'sync_changes_busy'
     return
   }

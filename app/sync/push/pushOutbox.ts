@@ -139,7 +139,7 @@ async function stillPending(entries: readonly OutboxEntry[]): Promise<OutboxEntr
 }
 
 /** A browser says that it is offline also when the server runs on this very machine. */
-async function mayReachServer(): Promise<boolean> {
+export async function mayReachServer(): Promise<boolean> {
   return navigator.onLine || (await callServer('/api/v1/health', { token: null, timeoutInMs: 5_000 })).ok
 }
 

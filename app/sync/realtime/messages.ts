@@ -17,6 +17,8 @@ const HANDLERS: Partial<Record<string, (message: Message, connection: Connection
   connected: rememberSession,
   heartbeat_ack: rememberSession,
   session_revoked: endSession,
+  sync_change: message => emitAppEvent('realtimeChangesArrived', message),
+  sync_changes: message => emitAppEvent('realtimeChangesArrived', message),
   user_online: message => tellPresence(message, { online: true }),
   user_offline: message => tellPresence(message, { online: false }),
   printer_status_changed: message => tellPresence(message, { online: true, printer_status_changed: true }),

@@ -3,6 +3,7 @@ import { onAppEvent } from '../../foundation/events'
 import { usesBundledNativeUi } from '../../foundation/shells/pageBridge'
 import { isUiBusy } from '../../storage/database/busy'
 import { countOutbox } from '../../storage/outbox/outbox'
+import { pullBusiness, pullClient } from '../pull/pullClient'
 import { pushOutbox } from '../push/pushOutbox'
 import { webSocketService } from '../realtime/webSocketService'
 import { followBusiness, syncV3Client } from '../stream/client'
@@ -35,6 +36,7 @@ function follow(user: SessionUser, signal: AbortSignal): void {
   const sync = () => {
     push()
     void syncV3Client.ensureRunning(user)
+    pullClient.wake()
   }
   const pushSoon = gathered(push, signal)
   const syncSoon = gathered(sync, signal)
@@ -48,6 +50,7 @@ function follow(user: SessionUser, signal: AbortSignal): void {
       if (!detail?.sent && !detail?.pushFinished) pushSoon()
     }),
     followBusiness(user),
+    pullBusiness(user),
     followReplacements(),
     // A server that was down comes back without any word from the browser.
     webSocketService.onStatusChange(() => webSocketService.getStatus().connected && syncSoon()),

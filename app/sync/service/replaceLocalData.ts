@@ -1,5 +1,6 @@
 import { authService } from '../../auth/authService'
 import { IDB_NAMES } from '../../foundation/slot'
+import { pullClient } from '../pull/pullClient'
 import { syncV3Client } from '../stream/client'
 
 // The sync knows its position and the numbers of what it is sending. Written over other data, the first would skip
@@ -14,6 +15,11 @@ let channel: BroadcastChannel | undefined
 function otherWindows(): BroadcastChannel {
   channel ??= new BroadcastChannel(NAME)
   return channel
+}
+
+function holdReceiving(isOn: boolean): void {
+  syncV3Client.hold(isOn)
+  pullClient.hold(isOn)
 }
 
 /** Gives the function that frees it. Plain http has no locks. */
@@ -36,7 +42,7 @@ export async function replaceLocalData<T>(work: () => Promise<T>): Promise<T> {
     await takeLock(`outbox:${IDB_NAMES.offline}`),
     await takeLock(NAME),
   ]
-  syncV3Client.hold(true)
+  holdReceiving(true)
   tell('replacing')
   try {
     const result = await work()
@@ -44,7 +50,7 @@ export async function replaceLocalData<T>(work: () => Promise<T>): Promise<T> {
     return result
   } catch (error) {
     tell('unchanged')
-    syncV3Client.hold(false)
+    holdReceiving(false)
     for (const free of locks) free()
     throw error
   }
@@ -56,7 +62,7 @@ export function followReplacements(): () => void {
   otherWindows().onmessage = ({ data }: MessageEvent<News>) => {
     isWaiting = data === 'replacing'
     if (data === 'replaced') return location.reload()
-    syncV3Client.hold(isWaiting)
+    holdReceiving(isWaiting)
     // That window may be closed before it says how it has ended.
     if (isWaiting) void navigator.locks?.request(NAME, () => isWaiting && location.reload())
   }

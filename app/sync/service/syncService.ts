@@ -1,9 +1,12 @@
 import { authService } from '../../auth/authService'
 import { emitAppEvent } from '../../foundation/events'
 import { IDB_NAMES } from '../../foundation/slot'
+import { backfillHistoryAfterInitial } from '../pull/history'
+import { pullClient } from '../pull/pullClient'
 import { pushOutbox } from '../push/pushOutbox'
 import { syncV3Client } from '../stream/client'
 import { readLastPullAt } from '../stream/streamState'
+import { isSyncV3Enabled } from '../switches'
 import { ensureHeldBillsIntegrity } from './heldBills'
 import { hydrateOfflineUsersFromServer } from './offlineUsers'
 import { watchScope } from './watchScope'
@@ -34,8 +37,12 @@ async function runPass(): Promise<void> {
   const steps = [
     pushOutbox,
     async () => {
+      if (!isSyncV3Enabled())
+        return pullClient.catchUp().catch(error => console.warn('[Sync] pull failed:', error))
       const isComing = navigator.onLine && (await syncV3Client.ensureRunning(user))
       if (isComing) await syncV3Client.waitUntilCatchupQuiet({ quietMs: 1_500 })
+      // The stream may have been switched on before a download without it had all its history.
+      if (isComing) await backfillHistoryAfterInitial({ user, isCurrent })
     },
     hydrateOfflineUsersFromServer,
     () =>

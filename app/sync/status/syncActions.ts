@@ -4,9 +4,11 @@ import { showToast } from '../../foundation/events'
 import { listOwnOutbox, resetOutboxForRetry } from '../../storage/outbox/outbox'
 import { confirmDialog } from '../../ui/layers/confirmDialog'
 import { runIntegrityCheck } from '../integrity/integrityCheck'
+import { pullClient } from '../pull/pullClient'
 import { cancelChanges } from '../push/trueRecords'
 import { syncService } from '../service/syncService'
 import { syncV3Client } from '../stream/client'
+import { isSyncV3Enabled } from '../switches'
 import type { SyncFacts } from './useSyncStatus'
 
 type Counts = Pick<SyncFacts, 'pending' | 'failed'>
@@ -32,7 +34,7 @@ export const SYNC_ACTIONS = {
     question: () => 'Run full Initial Sync?',
     text: 'This re-downloads business data from the server.',
     async run(user) {
-      await syncV3Client.restartInitial(user)
+      await (isSyncV3Enabled() ? syncV3Client.restartInitial(user) : pullClient.restartInitial())
       return 'Initial sync started'
     },
     failure: 'Initial sync failed',
@@ -45,7 +47,8 @@ export const SYNC_ACTIONS = {
     async run() {
       await syncService.pushOutboxNow()
       // From then on the changes of the others come by themselves.
-      if (!(await syncV3Client.ensureConnected())) throw new Error('The server cannot be reached.')
+      if (!isSyncV3Enabled()) await pullClient.catchUp()
+      else if (!(await syncV3Client.ensureConnected())) throw new Error('The server cannot be reached.')
       return 'Sync changes started'
     },
     failure: 'Sync changes failed',

@@ -28,13 +28,15 @@ export async function spareNextSweep(user: StreamUser): Promise<void> {
   await setMeta(sparedKey(user), true)
 }
 
+export const isSweepSpared = (user: StreamUser) => getMeta(sparedKey(user), false)
+
 /** Removes what an earlier download left behind: rows that the server has deleted since. Never fails. */
 export async function sweepStaleEpoch(
   tables: readonly string[],
   snapshot: Snapshot,
   user: StreamUser,
 ): Promise<void> {
-  if (await getMeta(sparedKey(user), false)) return void (await setMeta(sparedKey(user), false))
+  if (await isSweepSpared(user)) return void (await setMeta(sparedKey(user), false))
   for (const table of tables) {
     // Old movements are not part of a snapshot.
     if (table === 'stock_movements' || NEVER_SWEPT.includes(table)) continue

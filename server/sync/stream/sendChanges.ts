@@ -1,6 +1,6 @@
 import type { Kind } from '../../../common/records/kinds'
 import type { Batch } from './batch'
-import type { Position } from './changes'
+import type { Portion, Position } from './changes'
 import type { StreamDevice } from './device'
 import type { Feed } from './feed'
 import { turns } from './turns'
@@ -14,6 +14,7 @@ const takeTurn = turns(8)
 
 /** Whoever loses his place in a business must not hear more of it. */
 const PLACES: Kind[] = ['business_users', 'users', 'branches']
+export const changesPlaces = ({ changes }: Portion) => changes.some(change => PLACES.includes(change.kind))
 
 /** Brings the device from `start` to the present and keeps it there, until it goes. */
 export async function sendChanges(
@@ -50,7 +51,7 @@ export async function sendChanges(
     await device.until(() => feed.hasMore(place.businessId, position))
     const portion = await feed.read(place.businessId, position)
     position = portion.end
-    if (portion.changes.some(change => PLACES.includes(change.kind))) {
+    if (changesPlaces(portion)) {
       const session = await socket.currentSession()
       if (!session) return
       if (session.branchId !== place.branchId) return socket.close('You work in another branch now')

@@ -1,0 +1,88 @@
+import type { FastifyInstance } from 'fastify'
+import { z } from 'zod'
+import { type DeviceSocket, isOpenTo, type Message } from '../../accounts/deviceSockets'
+import type { Database } from '../../database/database'
+import { changeRow } from '../stream/batch'
+import { findPosition, isInBranch, type Portion, positionText, readChanges } from '../stream/changes'
+import { StreamDevice } from '../stream/device'
+import { Feed } from '../stream/feed'
+import { changesPlaces } from '../stream/sendChanges'
+
+const MAX_CHANGES = 1000
+const requestMessage = z.object({ since: z.string().catch(''), cursor_id: z.number().int().min(0).catch(0) })
+
+export interface ChangeFollowers {
+  /** The message `request_sync`: from now on this socket hears of every change after the position that it names. */
+  follow(socket: DeviceSocket, message: Message): void
+  leave(socket: DeviceSocket): void
+}
+
+/** Changes over the realtime socket, for devices whose change stream is switched off. The others never ask for them. */
+export async function changeFollowers(app: FastifyInstance, database: Database): Promise<ChangeFollowers> {
+  const feed = new Feed(database)
+  app.addHook('onClose', async () => feed.close())
+  await feed.open()
+  const devices = new Map<DeviceSocket, StreamDevice>()
+
+  function leave(socket: DeviceSocket): void {
+    const device = devices.get(socket)
+    if (!device) return
+    devices.delete(socket)
+    feed.leave(device)
+    device.gone()
+  }
+
+  function follow(socket: DeviceSocket, message: Message): void {
+    leave(socket)
+    const { businessId, branchId } = socket.place
+    if (businessId === null) return
+    const device = new StreamDevice(database, socket, { businessId, branchId })
+    devices.set(socket, device)
+    feed.join(device)
+    device.begin(() => tellChanges(device, feed, requestMessage.parse(message)))
+  }
+
+  return { follow, leave }
+}
+
+/** Each message names the number after which it begins, so that the device notices when it has missed one. */
+async function tellChanges(
+  device: StreamDevice,
+  feed: Feed,
+  { since, cursor_id }: z.infer<typeof requestMessage>,
+): Promise<void> {
+  const { database, socket, place } = device
+  const start = await findPosition(database, place.businessId, since, cursor_id)
+  // Told no position, the device asks over HTTP, and hears there that it must load its data again.
+  if (!start) return device.send({ type: 'sync_changes', changes: [] })
+
+  let toldNo = start.no
+  let portion = await readChanges(database, place, start, MAX_CHANGES)
+  for (let isAnswer = true; ; isAnswer = false) {
+    if (socket.place.businessId !== place.businessId || socket.place.branchId !== place.branchId) return
+    if (changesPlaces(portion)) {
+      const session = await socket.currentSession()
+      if (!session || !(await isOpenTo(database, session, place))) return
+    }
+    const changes = portion.changes.filter(change => isInBranch(change, place.branchId))
+    const { end, hasMore } = portion
+    if (isAnswer || changes.length > 0) {
+      if (!socket.isClogged) socket.sendText(messageOf(device, { ...portion, changes }, toldNo))
+      toldNo = end.no
+    }
+    await device.until(() => hasMore || feed.hasMore(place.businessId, end))
+    portion = await feed.read(place.businessId, end)
+  }
+}
+
+function messageOf({ place }: StreamDevice, { changes, end }: Portion, after: number): string {
+  const rest = {
+    type: 'sync_changes',
+    business_id: place.businessId,
+    branch_id: place.branchId,
+    cursor_id: after,
+    next_since: positionText(end.time),
+    next_cursor_id: end.no,
+  }
+  return `{"changes":[${changes.map(change => changeRow(change, after))}],${JSON.stringify(rest).slice(1)}`
+}

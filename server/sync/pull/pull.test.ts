@@ -1,0 +1,70 @@
+import { expect, test } from 'vitest'
+import { hire, newShop } from '../../accounts/testing'
+import { writeRecords } from '../../records/write'
+import { testServer } from '../../testing'
+import { connect } from '../../testingSockets'
+
+async function shopOfTwoBranches() {
+  const server = await testServer()
+  const { owner, businessId: business_id, branchId: here } = await newShop(server)
+  const second = await owner.call('POST', '/api/v1/branches/branches', { business_id, branch_name: 'Second' })
+  const there: number = second.body.data.id
+  const create = (kind: 'products' | 'sales', branch_id: number, fields: object = {}, count = 1) =>
+    writeRecords(server.database, business_id, async records => {
+      const ids: number[] = []
+      while (ids.length < count)
+        ids.push((await records.create(kind, { business_id, branch_id, ...fields })).record.id)
+      return ids
+    })
+  return { server, owner, business_id, here, there, create }
+}
+
+const idsOf = (rows: unknown, field = 'id') => (rows as Record<string, unknown>[]).map(row => row[field])
+
+test('a branch comes in one answer, its older bills in pages, and what follows as changes', async () => {
+  const { server, owner, here, there, create } = await shopOfTwoBranches()
+  const products = await create('products', here, { product_name: 'Soap' })
+  await create('products', there, { product_name: 'Rice' })
+  const old = await create('sales', here, { created_at: '2020-01-02T03:04:05.678Z' })
+  // More than one frame.
+  const recent = await create('sales', here, {}, 2_001)
+
+  const answer = await fetch(`${await server.listen()}/api/v1/sync/initial_all_v2?branch_id=${here}`, {
+    headers: { authorization: `Bearer ${owner.token}` },
+  })
+  const text = await answer.text()
+  const { timestamp, tables } = JSON.parse(text)
+  expect(text).not.toContain('password')
+  expect([idsOf(tables.products), idsOf(tables.sales)]).toEqual([products, recent])
+
+  const read = (path: string) => owner.call('GET', `/api/v1/sync/${path}`)
+  expect(idsOf((await read('history_page?table=sales')).body.rows)).toEqual(old)
+  const later = await create('sales', here)
+  expect(idsOf((await read(`changes?since=${timestamp}`)).body.changes, 'entity_id')).toEqual(later)
+  for (const path of ['initial_all_v2?', 'history_page?table=sales&', `changes?since=${timestamp}&`])
+    expect((await read(`${path}branch_id=${there}`)).status, path).toBe(412)
+})
+
+test('the realtime socket brings the changes of its branch without a gap, and only to those who ask', async () => {
+  const { server, owner, business_id, here, there, create } = await shopOfTwoBranches()
+  const cashier = await hire(server, business_id, here, 'cashier')
+  const address = await server.listen()
+  const asking = await connect(address, '/api/v1/sync/ws', cashier.token)
+  const silent = await connect(address, '/api/v1/sync/ws', owner.token)
+  const { body: page } = await cashier.call('GET', '/api/v1/sync/changes?since=2020-01-01T00:00:00.000')
+  const missed = await create('sales', here)
+
+  asking.send({ type: 'request_sync', since: page.next_since, cursor_id: page.next_cursor_id })
+  const first = await asking.next('sync_changes')
+  expect(first).toMatchObject({ business_id, branch_id: here, cursor_id: page.next_cursor_id })
+  expect(idsOf(first.changes, 'entity_id')).toEqual(missed)
+
+  await create('sales', there)
+  const live = await create('sales', here)
+  const second = await asking.next('sync_changes')
+  expect([second.cursor_id, idsOf(second.changes, 'entity_id')]).toEqual([first.next_cursor_id, live])
+  expect(idsOf(silent.waiting, 'type')).not.toContain('sync_changes')
+
+  asking.send({ type: 'request_sync', since: page.next_since, cursor_id: 1e12 })
+  expect(await asking.next('sync_changes')).toEqual({ type: 'sync_changes', changes: [] })
+})
