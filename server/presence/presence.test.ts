@@ -32,6 +32,7 @@ async function shopOnTwoServers() {
       const { session_id } = await socket.next('connected')
       socket.send({ type: 'heartbeat', client_device_id: device, ...place, ...beat })
       await socket.next('heartbeat_ack')
+      await socket.next('customer_display_disconnected')
       return { ...socket, session_id }
     },
   }

@@ -81,7 +81,10 @@ test.each([
 ])('a second download %s', async (_name, isRestored, products, kept) => {
   await haveDownloaded()
   await fill({ products: [{ ...shop, pk: 'product:local:new', table: 'products', local_id: 'new' }] })
-  server.routes['sync/changes'] = inOrder({ status: isRestored ? 409 : 200, body: page(4) }, { body: page(4) })
+  server.routes['sync/changes'] = inOrder(
+    { status: isRestored ? 409 : 200, body: page(4) },
+    { body: page(4) },
+  )
   server.routes['sync/initial_all_v2'] = () => ({ body: { timestamp: `${CUT}Z`, tables: { products } } })
   await (isRestored ? pull.catchUp() : pull.restart())
   expect((await contents()).products.map(({ pk }) => pk)).toEqual([...kept, 'product:local:new'])
