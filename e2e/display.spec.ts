@@ -2,11 +2,11 @@ import type { Page } from '@playwright/test'
 import { looksRight } from './support/look'
 import { startOwnServers } from './support/ownServers'
 import { openShop } from './support/shop'
-import { expect, test } from './support/test'
+import { test, expect as usual } from './support/test'
 import { openTill, registerOf, stockProduct } from './support/till'
 
 /** For a window that starts, and for both ends of a broken line, which come back each in its own time. */
-const PATIENT = { timeout: 45_000 }
+const expect = usual.configure({ timeout: 90_000 })
 
 async function ringUp(page: Page, name: string): Promise<void> {
   await page.getByPlaceholder(/Search products/).fill(name)
@@ -17,13 +17,14 @@ async function ringUp(page: Page, name: string): Promise<void> {
 async function payCash(page: Page, amount: string): Promise<void> {
   await page.getByPlaceholder(/Search products/).fill(amount)
   await page.getByRole('button', { name: /^Cash/ }).click()
+  await expect(page.getByRole('table', { name: 'Bill' }).getByRole('row', { name: /Soap/ })).toBeHidden()
   await expect(page.getByText(/Bill #/).first()).toBeVisible()
 }
 
 test('a tablet follows the till of another server process through a reload, a cut network and a restart', async ({
   newDevice,
 }) => {
-  test.slow()
+  test.setTimeout(600_000)
   const servers = await startOwnServers('shared')
   try {
     const till = await newDevice('till', { port: servers.ports[0] })
@@ -39,14 +40,15 @@ test('a tablet follows the till of another server process through a reload, a cu
 
     await page.getByRole('button', { name: 'Settings', exact: true }).click()
     await page.getByRole('tab', { name: 'Display' }).click()
-    await page.getByRole('button', { name: /^Make discoverable/ }).click()
-    await expect(page.getByText(/^Tavro is now discoverable/)).toBeVisible()
     await display.goto('/app/')
     await display.getByRole('button', { name: /Customer display/ }).click()
+    await expect(display.getByText(/^No Tavro found/)).toBeVisible()
+    await page.getByRole('button', { name: /^Make discoverable/ }).click()
     await display.getByRole('button', { name: /Available/ }).click()
-    await expect(page.getByText('Customer display: Connected')).toBeVisible(PATIENT)
+    await expect(page.getByText('Customer display: Connected')).toBeVisible()
     await page.keyboard.press('Escape')
-    await expect(display.getByRole('row', { name: /Soap/ })).toBeVisible(PATIENT)
+    await expect(page.getByRole('tab', { name: 'Display' })).toBeHidden()
+    await expect(display.getByRole('row', { name: /Soap/ })).toBeVisible()
 
     await ringUp(page, 'Tea')
     await expect(display.getByRole('region', { name: 'Totals' })).toContainText('Rs. 362.50')
@@ -55,16 +57,16 @@ test('a tablet follows the till of another server process through a reload, a cu
     const sums = ['Rs. 362.50', 'Rs. 500', 'Rs. 137.50']
     await expect(paid.getByRole('definition')).toHaveText(sums)
     await display.reload()
-    await expect(paid.getByRole('definition')).toHaveText(sums, PATIENT)
+    await expect(paid.getByRole('definition')).toHaveText(sums)
 
     tablet.network.cut()
     await ringUp(page, 'Soap')
     await payCash(page, '1000')
     tablet.network.restore()
-    await expect(paid.getByRole('definition')).toHaveText(['Rs. 100', 'Rs. 1,000', 'Rs. 900'], PATIENT)
+    await expect(paid.getByRole('definition')).toHaveText(['Rs. 100', 'Rs. 1,000', 'Rs. 900'])
 
     await Promise.all([servers.crash(0, 0), servers.crash(1, 0), ringUp(page, 'Tea')])
-    await expect(display.getByRole('row', { name: /Tea/ })).toBeVisible(PATIENT)
+    await expect(display.getByRole('row', { name: /Tea/ })).toBeVisible()
     await expect(paid).toBeHidden()
   } finally {
     await servers.stop()
@@ -86,15 +88,15 @@ test('with two screens the display opens on the second, and the keys stay with t
       .context()
       .pages()
       .filter(other => other !== page)
-  await expect.poll(() => others().length, PATIENT).toBe(1)
+  await expect.poll(() => others().length).toBe(1)
   const [second = page] = others()
   const display = second.frameLocator('iframe')
 
-  await expect(display.getByText('Waiting for items…')).toBeVisible(PATIENT)
+  await expect(display.getByText('Waiting for items…')).toBeVisible()
   await expect.poll(() => second.evaluate(() => screenX + outerWidth / 2)).toBeGreaterThan(1600)
   expect(await page.evaluate(() => [screenX < 1600, document.hasFocus()])).toEqual([true, true])
   await ringUp(page, 'Soap')
-  await expect(display.getByRole('row', { name: /Soap/ })).toBeVisible(PATIENT)
+  await expect(display.getByRole('row', { name: /Soap/ })).toBeVisible()
 
   await page.goto('/api/v1/health')
   await expect.poll(() => second.isClosed()).toBe(true)

@@ -1,5 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { normalizeDisplayPrefs } from '../../common/display/prefs'
+import { storeDisplayToken } from './pairing/token'
 import { createPrefsEditor } from './settings/createPrefsEditor'
 import { createShow } from './stream/createShow'
 
@@ -39,6 +40,15 @@ test('a customer without a name is not thanked by the name of the one before', (
   show.receive(paid)
   show.receive({ ...paid, bill_id: 'second', customer_name: undefined })
   expect(show.celebration()?.bill).toMatchObject({ bill_id: 'second', customer_name: null })
+})
+
+test('a paid bill comes back under its own pairing only', () => {
+  storeDisplayToken('first')
+  newShow().receive(paid)
+  storeDisplayToken('first')
+  expect(newShow().celebration()).not.toBeNull()
+  storeDisplayToken('second')
+  expect(newShow().celebration()).toBeNull()
 })
 
 test('a slider moved before the settings were loaded does not cost the business its greetings', async () => {

@@ -70,6 +70,24 @@ test('a till is listed in its own network only, for two minutes after somebody a
   expect((await tablet('connect-to-pos', found)).status).toBe(404)
 })
 
+test.each([
+  ['a tablet in the network of the server', '::ffff:192.168.1.23', undefined, 1],
+  ['a stranger', '203.0.113.9', undefined, 0],
+  ['a stranger who names an address of the shop', '203.0.113.9', '192.168.1.23', 0],
+  ['the same behind a proxy', '127.0.0.1', '192.168.1.23, 203.0.113.9', 0],
+])('a till on the server’s own computer and %s', async (who, remoteAddress, forwarded, times) => {
+  const server = await testServer()
+  const device_name = unique(who)
+  await at(
+    server,
+    '::1',
+    (await newTill(server, await newShop(server))).token,
+  )('register-looking', { device_name })
+  const headers = forwarded ? { 'x-forwarded-for': forwarded } : {}
+  const { body } = await server.app.inject({ url: `${DISPLAY_PATH}/looking-pos`, remoteAddress, headers })
+  expect(body.split(device_name).length - 1).toBe(times)
+})
+
 test('only the display that waits gets its token, also when the first answer is lost', async () => {
   const server = await testServer()
   const { token } = await newTill(server, await newShop(server))
@@ -109,15 +127,17 @@ test('carts reach the display of their own till in order, through another server
   await socket.next('customer_display_connected')
 
   const items = Array.from({ length: 200 }, (_, index) => ({ name: `A rather long name of item ${index}` }))
-  const carts = [{ items }, { items, completed: true }, { items: [] }]
+  // A till says its cart again whenever its line or its display comes back.
+  const carts = [{ items }, { items, completed: true }, { items: [] }, { items: [] }]
   for (const cart of carts) socket.send({ type: 'customer_display_cart', cart })
-  const heard = [await display.next('cart'), await display.next('cart'), await display.next('cart')]
+  const heard = []
+  for (const _cart of carts) heard.push(await display.next('cart'))
   expect(heard).toMatchObject(carts)
 
   await display.close()
   await socket.next('customer_display_disconnected')
   const again = await connect(address, `${DISPLAY_PATH}/ws`, token)
-  expect([await again.next('cart'), await again.next('cart')]).toEqual(heard.slice(1))
+  expect([await again.next('cart'), await again.next('cart')]).toEqual([heard[1], heard[3]])
 
   await till.call('PUT', `${DISPLAY_PATH}/settings`, { prefs: { gap: 100 } })
   await beside.next('settings')
@@ -149,6 +169,7 @@ test('media are told by their content, sent in ranges and moved within their lis
   const [own, foreign] = [await till.pair(), await (await newTill(server, await newShop(server))).pair()]
   const file = (token: string) => server.app.inject(`${DISPLAY_PATH}/media/${second?.id}/file?token=${token}`)
   expect([(await file(own)).statusCode, (await file(foreign)).statusCode]).toEqual([200, 404])
+  expect((await server.app.inject(`${DISPLAY_PATH}/files/%00`)).statusCode).toBeLessThan(500)
   const display = callerOf(server, till.person, own)
   for (const [method, url] of [
     ['PUT', `${DISPLAY_PATH}/settings`],

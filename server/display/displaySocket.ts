@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import type { FastifyInstance } from 'fastify'
 import type { WebSocket } from 'ws'
+import { readDisplayCart } from '../../common/display/cart'
 import { DISPLAY_PATH } from '../../common/display/media'
 import { prepared, type Queries } from '../database/database'
 import type { Ground } from '../http/ground'
@@ -18,15 +19,19 @@ interface CartRow {
   message: string
 }
 
-/** The last cart, and before it the bill that was paid a moment ago: its customer may still wait for his change. */
+const billOf = ({ message }: CartRow) => readDisplayCart(JSON.parse(message)).bill_id
+
+/** The last cart, and before it its payment of a moment ago: the customer may still wait for his change. */
 async function presentCarts(queries: Queries, { businessId, deviceId }: Till): Promise<CartRow[]> {
-  const [last, before] = await queries.query<CartRow & { is_just_paid: boolean }>(
-    `select id, message, is_paid and sent_at > now() - interval '1 minute' as is_just_paid
-       from display_carts where business_id = $1 and device_id = $2 order by id desc limit 2`,
+  const newest = `select id, message from display_carts where business_id = $1 and device_id = $2`
+  const [last, paid] = await queries.query<CartRow>(
+    `(${newest} order by id desc limit 1)
+     union (${newest} and is_paid and sent_at > now() - interval '1 minute' order by id desc limit 1)
+     order by id desc`,
     [businessId, deviceId],
   )
   if (!last) return []
-  return before?.is_just_paid ? [before, last] : [last]
+  return paid && billOf(paid) === billOf(last) ? [paid, last] : [last]
 }
 
 const cartsAfter = (queries: Queries, { businessId, deviceId }: Till, id: number) =>

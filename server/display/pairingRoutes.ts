@@ -5,9 +5,10 @@ import { DISPLAY_PATH } from '../../common/display/media'
 import { requireSession } from '../accounts/gate'
 import { digestOf } from '../accounts/sessions'
 import type { Queries } from '../database/database'
-import { limitAddresses, networkOf } from '../http/addressLimit'
+import { limitAddresses } from '../http/addressLimit'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
+import { shopNetworkOf } from './shopNetwork'
 import { askingTill, bindToken, type Till } from './tokens'
 
 const OPEN = { config: { public: true } }
@@ -46,7 +47,7 @@ export async function pairingRoutes(app: FastifyInstance, { database }: Ground):
     await database.query(
       `with forgotten as (delete from waiting_displays where seen_at < now() - interval '2 minutes')
        insert into waiting_displays (token_digest, listed_id, network, device_name) values ($1, $2, $3, $4)`,
-      [digestOf(tokenFor(pairingId)), newSecret(), networkOf(request.ip), device_name],
+      [digestOf(tokenFor(pairingId)), newSecret(), shopNetworkOf(request), device_name],
     )
     return { pairing_id: pairingId }
   })
@@ -57,7 +58,7 @@ export async function pairingRoutes(app: FastifyInstance, { database }: Ground):
     const [display] = await database.query<{ is_assigned: boolean }>(
       `update waiting_displays set network = $2, seen_at = case when is_assigned then seen_at else now() end
         where token_digest = $1 and seen_at > now() - interval '2 minutes' returning is_assigned`,
-      [digestOf(token), networkOf(request.ip)],
+      [digestOf(token), shopNetworkOf(request)],
     )
     if (!display) throw new Refusal(404, 'This display is no longer waiting.')
     return display.is_assigned ? { assigned: true, token } : { assigned: false }
@@ -67,7 +68,7 @@ export async function pairingRoutes(app: FastifyInstance, { database }: Ground):
     displays: await database.query(
       `select listed_id as pairing_id, device_name from waiting_displays
         where network = $1 and ${IS_WAITING} order by listed_id limit 50`,
-      [networkOf(request.ip)],
+      [shopNetworkOf(request)],
     ),
   }))
 
@@ -78,7 +79,7 @@ export async function pairingRoutes(app: FastifyInstance, { database }: Ground):
       const [display] = await tx.query<{ token_digest: Buffer }>(
         `update waiting_displays set is_assigned = true, seen_at = now()
           where listed_id = $1 and network = $2 and ${IS_WAITING} returning token_digest`,
-        [pairing_id, networkOf(request.ip)],
+        [pairing_id, shopNetworkOf(request)],
       )
       if (!display) throw new Refusal(404, 'This display is no longer waiting. Tap "Wait to be found" on it.')
       await bindToken(tx, display.token_digest, till)
@@ -90,7 +91,7 @@ export async function pairingRoutes(app: FastifyInstance, { database }: Ground):
     const { businessId, deviceId } = askingTill(request)
     const { device_name, auto } = announcement.parse(request.body)
     const { full_name, username } = requireSession(request).person
-    const values = [businessId, deviceId, networkOf(request.ip), full_name || username, device_name]
+    const values = [businessId, deviceId, shopNetworkOf(request), full_name || username, device_name]
     // Strangers share the addresses of mobile lines, so what a till says by itself only keeps a listing true.
     if (auto)
       await database.query(
@@ -113,7 +114,7 @@ export async function pairingRoutes(app: FastifyInstance, { database }: Ground):
     pos_list: await database.query(
       `select listed_id as looking_id, user_name, device_name from discoverable_tills
         where network = $1 and ${IS_DISCOVERABLE} order by asked_at limit 50`,
-      [networkOf(request.ip)],
+      [shopNetworkOf(request)],
     ),
   }))
 
@@ -124,7 +125,7 @@ export async function pairingRoutes(app: FastifyInstance, { database }: Ground):
       const [till] = await tx.query<Till>(
         `delete from discoverable_tills where listed_id = $1 and network = $2 and ${IS_DISCOVERABLE}
          returning business_id as "businessId", device_id as "deviceId"`,
-        [looking_id, networkOf(request.ip)],
+        [looking_id, shopNetworkOf(request)],
       )
       if (!till)
         throw new Refusal(404, 'This POS is no longer discoverable. Press "Make discoverable" on it.')

@@ -7,7 +7,7 @@ export interface PrinterNetwork {
   ports: [first: number, last: number]
 }
 
-const PRIVATE_NETWORKS = { '10.0.0.0': 8, '172.16.0.0': 12, '192.168.0.0': 16, '127.0.0.0': 8 }
+export const PRIVATE_NETWORKS = { '10.0.0.0': 8, '172.16.0.0': 12, '192.168.0.0': 16, '127.0.0.0': 8 }
 
 /** The whole range lies in a network that does not reach beyond a building. */
 const isPrivate = (address: string, bits: number) =>

@@ -19,7 +19,9 @@ export function DisplayQrScannerModal({ onScanSuccess, onClose }: ScannerProps) 
   return (
     <Dialog title="Scan display QR from POS" size="sm" onClose={onClose} footer={footer}>
       {error ? (
-        <Message isFault>{error}</Message>
+        <Message isFault>
+          {camera.error ? 'No camera found. Allow camera access and try again.' : 'Could not start camera.'}
+        </Message>
       ) : (
         <CameraPicture camera={camera} isStarting={isStarting} className="aspect-square rounded-card" />
       )}

@@ -1,6 +1,7 @@
 import { deviceSetting } from '../../foundation/deviceSetting'
 import { isCustomerDisplayMode } from '../../foundation/displayMode'
 import { lsColon } from '../../foundation/slot'
+import { forgetKeptSale } from '../stream/keptSale'
 
 const WINDOW_FLAG = lsColon('extended_customer_display')
 const WINDOW_TOKEN = lsColon('extended_customer_display_token')
@@ -16,6 +17,8 @@ export function readDisplayToken(): string {
 
 /** An empty one ends the pairing. */
 export function storeDisplayToken(token: string): void {
+  // It may be another till, another day or another business, whose customer must not see the last bill of this one.
+  if (token !== readDisplayToken()) forgetKeptSale()
   if (isCustomerDisplayMode()) {
     sessionStorage.setItem(WINDOW_FLAG, '1')
     sessionStorage.setItem(WINDOW_TOKEN, token)

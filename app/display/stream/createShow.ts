@@ -2,27 +2,15 @@ import { createStore } from 'zustand/vanilla'
 import { type DisplayCart, readDisplayCart } from '../../../common/display/cart'
 import type { DisplayMedia } from '../../../common/display/media'
 import { normalizeDisplayPrefs } from '../../../common/display/prefs'
-import { deviceSetting } from '../../foundation/deviceSetting'
-import { lsColon } from '../../foundation/slot'
 import { displayPrefs } from '../displayPrefs'
 import { cartNews, type DealToast } from './cartNews'
+import { celebrating, isWorthShowing, lastBill, lastCart } from './keptSale'
 
 const KEEP_CART_AFTER_MS = 1_000
 const ADDED_MS = 900
 const DEAL_MS = 3_600
 const TOAST_MS = 3_000
 const REMEMBERED_DELIVERIES = 64
-
-const isWorthShowing = (cart: DisplayCart) => cart.items.length > 0 || cart.total > 0
-
-const keptCart = (key: string, completed: boolean) =>
-  deviceSetting(lsColon(key), stored => {
-    const cart = readDisplayCart(stored)
-    return cart.completed === completed && isWorthShowing(cart) ? cart : null
-  })
-const lastCart = keptCart('customer_display_last_cart', false)
-const lastBill = keptCart('customer_display_last_bill', true)
-const celebrating = deviceSetting(lsColon('customer_display_celebrate'), stored => Number(stored === 1))
 
 export interface Celebration {
   /** Every start has a new one, and with it a new scene. */
@@ -170,7 +158,7 @@ export function createShow({ isLight }: { isLight: boolean }) {
       if (timers.has('keep')) keepCart()
     },
 
-    /** The next pairing may be with another till, whose customers must not see this one's. */
+    /** The pairing ends. */
     forget(): void {
       finishSaleDisplay()
       setState({ cart: null })

@@ -27,6 +27,7 @@ type Opening = { ok: true } | { ok: false; reason: Reason }
 const failed = (reason: Reason): Opening => ({ ok: false, reason })
 
 let secondScreen: Monitor | undefined
+let areScreensRefused = false
 let running: Promise<Opening> | undefined
 let stopWaitingForPress: (() => void) | undefined
 let linkTimer: ReturnType<typeof setTimeout> | undefined
@@ -56,6 +57,7 @@ async function showOnSecondScreen(): Promise<Opening> {
   const details = await askForScreens(window)
   const { second, primary } = details ? chooseScreens(details) : {}
   secondScreen = second
+  areScreensRefused = !details
   if (!details || !second) {
     // It may lie over the till, black.
     closeCustomerWindow()
@@ -84,8 +86,8 @@ export async function openCustomerDisplayOnSecondScreen(): Promise<Opening> {
     return failed('no_second_display')
   }
   if (!window.getScreenDetails) return failed('unsupported')
-  // Before anything is awaited: the press would be over.
-  openCustomerWindow(secondScreen ?? guessSecondScreen())
+  // Before anything is awaited: the press would be over. Not where it would only flash up and take a scan's keys.
+  if (!areScreensRefused) openCustomerWindow(secondScreen ?? guessSecondScreen())
   running ??= showOnSecondScreen().finally(() => {
     running = undefined
   })

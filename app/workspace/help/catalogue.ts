@@ -334,7 +334,7 @@ export const HELP_GUIDE_CATALOGUE: readonly HelpSection[] = [
       {
         id: 'display',
         title: 'Connect customer display',
-        text: 'Open the Display tab of the full settings. A second monitor takes Open on second display. For a tablet, press Make discoverable and choose this till under Customer display on the tablet’s sign-in screen, or open the link from Show QR code there.',
+        text: 'Open the Display tab of the full settings. A second monitor takes Open on second display. For a tablet, press Make discoverable here, then within two minutes Display on the tablet’s sign-in screen, and choose this till. Or press Show QR code and open that link on the tablet, while nobody is signed in there.',
         needsPage: 'customerDisplaySettings',
       },
     ],
