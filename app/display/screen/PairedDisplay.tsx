@@ -99,14 +99,17 @@ export function PairedDisplay({ token, onForget, onBack }: PairedProps) {
   const prefs = displayPrefs.use()
   const isRevealed = useRevealed()
   const { cart, celebration } = state
+  const due = isLight ? null : dueClip(state, prefs)
 
+  // The time runs from the end of the video, or a long one would hide the change for good.
+  const isCovered = Boolean(due)
   const { celebrateHold, celebrateSeconds } = prefs
   useEffect(() => {
-    if (!celebration || (celebration.bill && celebrateHold !== 'timed')) return
+    if (!celebration || isCovered || (celebration.bill && celebrateHold !== 'timed')) return
     const end = celebration.bill ? show.finishSaleDisplay : show.endCelebration
     const timer = setTimeout(end, celebrateSeconds * 1000)
     return () => clearTimeout(timer)
-  }, [celebration, celebrateHold, celebrateSeconds, show])
+  }, [celebration, isCovered, celebrateHold, celebrateSeconds, show])
 
   function forgetPairing() {
     show.forget()
@@ -117,7 +120,6 @@ export function PairedDisplay({ token, onForget, onBack }: PairedProps) {
     onBack()
   }
 
-  const due = isLight ? null : dueClip(state, prefs)
   const side = state.media.filter(
     ({ role, type }) => prefs.idleMediaEnabled && role === 'side' && !(isLight && type === 'video'),
   )
@@ -141,7 +143,7 @@ export function PairedDisplay({ token, onForget, onBack }: PairedProps) {
               key={celebration.number}
               celebration={celebration}
               prefs={prefs}
-              isCalm={isLight || Boolean(due) || side.some(({ type }) => type === 'video')}
+              isCalm={isLight || isCovered || side.some(({ type }) => type === 'video')}
             />
           ) : cart && !cart.completed && cart.items.length > 0 ? (
             <CartPanel {...state} cart={cart} isLight={isLight} />
@@ -155,7 +157,7 @@ export function PairedDisplay({ token, onForget, onBack }: PairedProps) {
             items={side}
             seconds={prefs.slideshowSeconds}
             mute={prefs.muteVideo}
-            paused={Boolean(due)}
+            paused={isCovered}
           />
         )}
       </div>

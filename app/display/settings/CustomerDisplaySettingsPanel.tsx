@@ -141,7 +141,7 @@ function ThemeChips({ prefs, patchPrefs }: DisplayChrome) {
         {CELEBRATION_THEMES.map(theme => (
           <span key={theme} className="flex items-center">
             <Chip on={chosen.has(theme)} onClick={() => choose(theme)}>
-              <Drawing shape={THEMES[theme].shapes[0]} className="size-4" />
+              <Drawing shape={THEMES[theme].shapes[0]} className="size-4 text-accent" />
               {THEMES[theme].label}
             </Chip>
             {chosen.has(theme) && chosen.size > 1 && (

@@ -127,6 +127,7 @@ export function CustomerDisplayTabPanel() {
           <img
             alt="Display QR"
             className="mx-auto size-55"
+            onLoad={event => event.currentTarget.scrollIntoView({ block: 'center' })}
             src={`data:image/svg+xml,${encodeURIComponent(qrSvg(link, '220px', 1))}`}
           />
           <TextField
