@@ -24,6 +24,9 @@ export function markSaleInProgress(): () => void {
   }
 }
 
+/** The same for other work that a reload would cut in half: a refund, a slip, a run of labels. */
+export const holdUpdatesDuring = <Result>(work: Promise<Result>) => work.finally(markSaleInProgress())
+
 export const isSaleInThisWindow = () => marks > 0
 
 /** In any window. */

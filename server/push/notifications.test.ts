@@ -115,6 +115,77 @@ test('what happens in a shop is told in its category, and an edit that comes aga
     ])
 })
 
+test('returns, held bills, expenses and what concerns the staff are told with their figures', async () => {
+  const { push, addProduct, phone } = await shopWithPhone()
+  const soap = await addProduct()
+  const bill = sale(soap, 2, { sale_number: '7' })
+  const employee = create('employee', { full_name: 'Nimal', employee_code: 'E1', position: 'Cashier' })
+  const customer = create('customer', { customer_name: 'Asha' })
+  const his = { employee_local_id: employee.local_id }
+  const goods = [{ product_id: soap, quantity: 1, unit_price: 150, line_total: 150 }]
+  await push([
+    bill,
+    create('refund', {
+      local_sale_id: bill.local_id,
+      refund_number: 'REF-1',
+      amount: 150,
+      reason: 'Broken',
+      payment_method: 'cash',
+      items: goods,
+    }),
+    create('exchange_token', {
+      token_id: unique('EXCH'),
+      token_number: '#AB',
+      amount: 150,
+      products: goods,
+      original_bill_number: '7',
+      status: 'pending',
+    }),
+    create('held_bill', { cart: goods, total: 150, notes: 'Red cap' }),
+    create('expense', { category: 'Tea', amount: 80 }),
+    employee,
+    create('timecard', {
+      ...his,
+      work_date: '2026-01-05',
+      status: 'clocked_in',
+      clock_in: '2026-01-05T02:30:00.000Z',
+    }),
+    create('employee_loan', { ...his, principal_amount: 1000, total_amount: 1100, installment_count: 2 }),
+    create('employee_dayoff', {
+      ...his,
+      dayoff_type: 'leave',
+      start_date: '2026-01-06',
+      end_date: '2026-01-06',
+    }),
+    create('salary_payment', { ...his, advance_payment: 500 }),
+    customer,
+    create('customer_payment', {
+      customer_local_id: customer.local_id,
+      customer_name: 'Asha',
+      amount: 20,
+      payment_method: 'cash',
+    }),
+  ])
+  await expect
+    .poll(
+      () => phone.messages.map(({ notification_type, body }) => `${notification_type}: ${body}`),
+      PATIENCE,
+    )
+    .toEqual([
+      'refunds: REF-1 · Rs. 150 · of bill 7 · Broken · cash',
+      'exchange_tokens: Token #AB · Rs. 150 · 1 item · from bill 7',
+      'held_bills: Rs. 150 · 1 item · Red cap',
+      'expenses: Tea · Rs. 80',
+      'new_employees: Nimal · E1 · Cashier',
+      expect.stringMatching(/^employee_clock: Nimal · in at 8:00.AM$/),
+      'employee_loans: Nimal · Rs. 1,100 · principal Rs. 1,000 · 2 installments',
+      'employee_dayoffs: Nimal · leave · 2026-01-06',
+      expect.stringMatching(/^salary_paid: Nimal · Rs. 500 · \d{4}-/),
+      expect.stringMatching(/^new_customers: Asha/),
+      'credit_payments: Asha · Rs. 20 · cash',
+    ])
+})
+
 test('the totals of the day go out once, from half past nine', async () => {
   const { server, push, addProduct, phone } = await shopWithPhone()
   const soap = await addProduct()

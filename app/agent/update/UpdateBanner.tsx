@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useState } from 'react'
 import { lsColon } from '../../foundation/slot'
 import { classes } from '../../ui/classes'
 import { Button } from '../../ui/controls/Button'
@@ -11,10 +11,19 @@ const DISMISSED = lsColon('sw-update-banner-dismissed')
 /** Offers an ordinary update. On the home page (`dashboard`) it cannot be put off. */
 export function UpdateBanner({ dashboard = false, className }: { dashboard?: boolean; className?: string }) {
   const { pendingUpdate, clearOfflineOnUpdate, latestVersion, isApplying, ...offer } = useUpdate()
-  const [, setDismissed] = useState('')
+  const [dismissed, setDismissed] = useState(() => sessionStorage.getItem(DISMISSED))
+  // What was put off while it was on its way is offered again once it is here.
+  useEffect(() => {
+    const offerAgain = () => {
+      sessionStorage.removeItem(DISMISSED)
+      setDismissed(null)
+    }
+    addEventListener(lsColon('sw-waiting'), offerAgain)
+    return () => removeEventListener(lsColon('sw-waiting'), offerAgain)
+  }, [])
   // What empties the local data is explained by the popup.
   if (!pendingUpdate || clearOfflineOnUpdate) return null
-  if (!dashboard && sessionStorage.getItem(DISMISSED) === String(latestVersion)) return null
+  if (!dashboard && dismissed === String(latestVersion)) return null
 
   function putOff() {
     sessionStorage.setItem(DISMISSED, String(latestVersion))

@@ -1,6 +1,6 @@
 import type { StoredSale, StoredSaleLine } from '../../../common/sale/records'
 import { getLocalSaleById } from '../../data/sales/saleLines'
-import { markSaleInProgress } from '../../foundation/saleInProgress'
+import { holdUpdatesDuring } from '../../foundation/saleInProgress'
 import { getBusinessReceiptSettings } from '../receipts/template/businessReceiptSettings'
 import type { PrintResult } from './printResult'
 
@@ -17,8 +17,7 @@ const loadPrinting = () =>
 
 /** Prints a paid bill, new or stored, on the chosen receipt printer. */
 export function printBillReceipt(bill: PrintableBill, options: PrintBillOptions = {}): Promise<PrintResult> {
-  const endMark = markSaleInProgress()
-  return print(bill, options).finally(endMark)
+  return holdUpdatesDuring(print(bill, options))
 }
 
 async function print(bill: PrintableBill, { isAsked = false }: PrintBillOptions): Promise<PrintResult> {

@@ -1,3 +1,4 @@
+import { holdUpdatesDuring } from '../../foundation/saleInProgress'
 import { chosenLabelPrinter, type LabelPrinter } from '../printers/chosenLabelPrinter'
 import { applyBarcodePrintOverrides, capBarcodePrintSpeed } from '../printers/labelPrinterProfile'
 import { sendRemoteLabelPrint } from '../remote/sendRemoteLabels'
@@ -32,7 +33,7 @@ export async function sendLabel(labels: LabelPrintJob, options: LabelOptions = {
       const job = isEscpos ? labels : { ...labels, zpl: text }
       return await sendRemoteLabelPrint(printer.userId, job, options.onProgress)
     }
-    const result = await send(printer, text, isEscpos, options)
+    const result = await holdUpdatesDuring(send(printer, text, isEscpos, options))
     if (result.success) options.onProgress?.(1, 1)
     return result
   } catch (error) {

@@ -1,5 +1,6 @@
 import type { ReceiptPayload } from '../../../common/receipt/receiptPayload'
 import { normalizeReceiptSettings } from '../../../common/receipt/receiptSettings'
+import { holdUpdatesDuring } from '../../foundation/saleInProgress'
 import { isRecord } from '../../storage/outbox/payloadTimes'
 import type { LabelPrintJob } from '../dispatch/labels/labelJob'
 import type { PrintResult } from '../dispatch/printResult'
@@ -24,7 +25,7 @@ let lastJob: Promise<unknown> = Promise.resolve()
 export function executeRemotePrintJob(job: ReceivedJob): Promise<void> {
   const mine = lastJob.then(() => run(job))
   lastJob = mine.catch(() => {})
-  return mine
+  return holdUpdatesDuring(mine)
 }
 
 async function run(job: ReceivedJob): Promise<void> {

@@ -1,5 +1,6 @@
 import type { PaperWidth } from '../../../common/receipt/paper'
 import { normalizeReceiptSettings, type ReceiptSettings } from '../../../common/receipt/receiptSettings'
+import { holdUpdatesDuring } from '../../foundation/saleInProgress'
 import { NO_PRINTER, type PrintResult } from '../dispatch/printResult'
 import { printPage } from '../dispatch/transports/printDialog'
 import type { PrintOptions } from '../dispatch/transports/transport'
@@ -39,7 +40,9 @@ export function slipBytes(slip: Slip, settings: ReceiptSettings, paper: PaperWid
 type AsRemoteJob = (commands: string, paper: PaperWidth) => [PrintAction, PrintData]
 
 /** Prints on the receipt printer, whatever road leads to it. Never throws. */
-export async function sendSlip(slip: Slip, asRemoteJob?: AsRemoteJob): Promise<PrintResult> {
+export const sendSlip = (slip: Slip, asRemoteJob?: AsRemoteJob) => holdUpdatesDuring(send(slip, asRemoteJob))
+
+async function send(slip: Slip, asRemoteJob?: AsRemoteJob): Promise<PrintResult> {
   try {
     const [printer, template] = await Promise.all([
       chosenReceiptPrinter(),

@@ -1,8 +1,7 @@
-import { lazy, Suspense, useEffect, useState, useSyncExternalStore } from 'react'
+import { lazy, Suspense, useEffect, useState } from 'react'
 import { isInUse } from '../../agent/isInUse'
 import { bannerDismissedAt, wasPushBannerDismissedRecently } from '../../agent/push/pushStatus'
 import { usePermissions } from '../../auth/permissions'
-import { isQuietMode, subscribeQuietMode } from '../../ui/page/quietMode'
 import { offersNotifications } from './offersNotifications'
 
 const PushInvitation = lazy(async () => ({ default: (await import('./PushInvitation')).PushInvitation }))
@@ -12,8 +11,7 @@ const PUSH_BANNER_DELAY_MS = 10_000
 /** Asks those who run the business to turn notifications on, once a week, and never in the middle of their work. */
 export function PushEnableBanner() {
   const rights = usePermissions()
-  const isQuiet = useSyncExternalStore(subscribeQuietMode, isQuietMode)
-  return offersNotifications(rights) && !isQuiet && <WhenDue />
+  return offersNotifications(rights) && <WhenDue />
 }
 
 function WhenDue() {

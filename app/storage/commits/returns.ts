@@ -2,6 +2,8 @@ import { toCents, toRupees } from '../../../common/money'
 import { averageCostAfter, moveStock } from '../../../common/products/stock'
 import { isServerId } from '../../../common/records/ids'
 import { Refusal } from '../../../common/refusal'
+import { holdUpdatesDuring } from '../../foundation/saleInProgress'
+import { acquireUiBusyToken } from '../database/busy'
 import { makePk, type TableRow } from '../database/schema'
 import { type WriteTransaction, writeTogether } from '../database/writeTogether'
 import { type OutboxChange, queueChange } from '../outbox/queueChange'
@@ -37,7 +39,7 @@ export function commitReturnOperation(
   localId: string,
   plan: (tx: WriteTransaction) => ReturnOperation | Promise<ReturnOperation>,
 ): Promise<{ anchor: TableRow; replay: boolean }> {
-  return writeTogether(
+  const commit = writeTogether(
     ['tables', 'products', 'stock_movements', 'stock_layers', 'outbox'],
     async tx => {
       const [stored] = await tx.getAllByIndex('tables', 'table_local_id', [table, localId])
@@ -67,6 +69,8 @@ export function commitReturnOperation(
     },
     { durability: 'strict', failure: 'Return save aborted' },
   )
+  // A customer waits for it: background sync and updates stand back.
+  return holdUpdatesDuring(commit).finally(acquireUiBusyToken())
 }
 
 /** Puts the goods back, line by line: a second line of one product starts from what the first one left. */

@@ -10,7 +10,7 @@ import { schedulePendingSaleFlush } from '../../data/sales/pending/flush'
 import type { PendingSale } from '../../data/sales/pending/records'
 import type { SaleWithItems } from '../../data/sales/saleLines'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
-import { markSaleInProgress } from '../../foundation/saleInProgress'
+import { holdUpdatesDuring, markSaleInProgress } from '../../foundation/saleInProgress'
 import { runPosSessionGate } from '../access/runGate'
 import { type Bill, computeBillTotals } from '../cart/bill'
 import { bringBack, holdDraft } from '../cart/draft'
@@ -55,7 +55,7 @@ export async function completeSale(
   storing = work.catch(() => {})
   try {
     const pending = await work
-    if (pending) void bookSale(till, pending, withReceipt, ports).finally(markSaleInProgress())
+    if (pending) void holdUpdatesDuring(bookSale(till, pending, withReceipt, ports))
     return pending !== null
   } catch (error) {
     logCaughtError('Failed to create sale', error, { level: 'error' })

@@ -11,16 +11,28 @@ const OPEN_AFTER_MS = 120
 /** Finds products for what is typed, and shows them once the typing pauses. */
 export function followSearch(till: Till): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined
+  let searchedVersion = -1
+
+  function findResults() {
+    const { entry } = till.getState()
+    searchedVersion = catalogue.version()
+    till.setState({ entry: { ...entry, results: catalogue.search(entry.searchText) } })
+  }
+
+  function showResults() {
+    // A till that has just opened may get its products between the search and this moment.
+    if (searchedVersion !== catalogue.version()) findResults()
+    openLayer(till, 'searchResults')
+  }
 
   function search() {
+    findResults()
     const { entry, bill } = till.getState()
-    const results = catalogue.search(entry.searchText)
-    till.setState({ entry: { ...entry, results } })
     // Money that the customer hands over is no new item.
     const isTender =
-      (bill.lines.length > 0 || bill.customer) && results.length === 0 && readTender(entry.searchText)
+      (bill.lines.length > 0 || bill.customer) && entry.results.length === 0 && readTender(entry.searchText)
     if (isTender) closeLayer(till, 'searchResults')
-    else timer = setTimeout(openLayer, OPEN_AFTER_MS, till, 'searchResults')
+    else timer = setTimeout(showResults, OPEN_AFTER_MS)
   }
 
   const stopText = till.subscribe(({ entry }, former) => {
@@ -31,9 +43,7 @@ export function followSearch(till: Till): () => void {
   })
   // A product that arrives or sells out while its card is on the screen.
   const stopCatalogue = catalogue.subscribe(() => {
-    const { entry, layers } = till.getState()
-    if (!layers.some(({ name }) => name === 'searchResults')) return
-    till.setState({ entry: { ...entry, results: catalogue.search(entry.searchText) } })
+    if (till.getState().layers.some(({ name }) => name === 'searchResults')) findResults()
   })
   return () => {
     clearTimeout(timer)

@@ -1,5 +1,4 @@
 import { type CSSProperties, useEffect, useRef, useState, useSyncExternalStore } from 'react'
-import { isQuietMode, subscribeQuietMode } from '../../ui/page/quietMode'
 import { animationSpeedFactor } from './animationSpeed'
 import { watchIdle } from './background/idle'
 import type { AppearanceState } from './useAppearance'
@@ -12,8 +11,7 @@ export function AppearanceBackground({ appearance }: { appearance: AppearanceSta
   const { background, texture, animationSpeed, effects } = preferences
   const speed = animationSpeedFactor(animationSpeed)
   const isHidden = useSyncExternalStore(subscribeVisibility, () => document.hidden)
-  const isQuiet = useSyncExternalStore(subscribeQuietMode, isQuietMode)
-  const isAnimated = !reduced && !isHidden && !isQuiet
+  const isAnimated = !reduced && !isHidden
   const isDrawn = isAnimated && DRAWN.includes(background)
   const primary = style['--ui-accent']
   const secondary = style['--ui-accent2']

@@ -2,6 +2,7 @@ import { Refusal } from '../../../../common/refusal'
 import { getCurrentUserContext, type UserContext } from '../../../auth/scope'
 import { createV2BatchBase, formatV2BatchNumber } from '../../../data/stickers/batchNumbers'
 import { applyPrintedStickersLocal } from '../../../data/stickers/stickerWrites'
+import { markSaleInProgress } from '../../../foundation/saleInProgress'
 import { splitIntoStickerBatches } from '../../dispatch/labels/labelJob'
 import { sendLabel } from '../../dispatch/sendLabel'
 import { stampLabelPrintDates, type V2LabelQueueEntry } from '../engine/queue'
@@ -69,6 +70,8 @@ export async function printV2LabelBatches(
   const printed: LabelPrintBatch[] = []
   let isUnrecorded = false
   let next = prepare(0)
+  // An update between a batch and its count would have its labels printed twice.
+  const endMark = markSaleInProgress()
   try {
     for (const [index, entries] of batches.entries()) {
       const place = `${index + 1} of ${batches.length}`
@@ -96,6 +99,8 @@ export async function printV2LabelBatches(
     const remainingLabels = printed.reduce((left, batch) => left - batch.labels, queue.length)
     const failure = new LabelPrintFailure(messageOf(cause, 'Print failed'), { cause })
     throw Object.assign(failure, { printed, remainingLabels, isUnrecorded })
+  } finally {
+    endMark()
   }
 }
 

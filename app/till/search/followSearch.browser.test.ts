@@ -1,0 +1,20 @@
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { productRow, shop } from '../../data/products/testing'
+import { catalogue } from '../catalogue/catalogue'
+import { createTillStore, setSearchText } from '../screen/tillStore'
+import { followSearch } from './followSearch'
+
+test('products that arrive between the search and its results are among them', () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const till = createTillStore({ id: 7, ...shop })
+  onTestFinished(followSearch(till))
+  setSearchText(till, 'Product')
+  vi.advanceTimersToNextTimer()
+
+  vi.spyOn(catalogue, 'version').mockReturnValue(catalogue.version() + 1)
+  vi.spyOn(catalogue, 'search').mockReturnValue([productRow(1)])
+  vi.advanceTimersToNextTimer()
+  expect(till.getState().layers).toMatchObject([{ name: 'searchResults' }])
+  expect(till.getState().entry.results).toHaveLength(1)
+})
