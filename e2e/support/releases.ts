@@ -7,7 +7,12 @@ import { extname, join } from 'node:path'
 import { build, loadConfigFromFile, type Plugin } from 'vite'
 import { offlineAgent } from '../../scripts/offlineAgent'
 
-const TYPES: Record<string, string> = { '.html': 'text/html', '.js': 'text/javascript', '.css': 'text/css' }
+const TYPES: Record<string, string> = {
+  '.html': 'text/html',
+  '.js': 'text/javascript',
+  '.mjs': 'text/javascript',
+  '.css': 'text/css',
+}
 
 /** The application once more, under another version and with other names for all its files. */
 async function buildRelease(version: string, outDir: string): Promise<void> {

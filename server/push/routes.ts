@@ -94,7 +94,11 @@ export async function notificationRoutes(app: FastifyInstance, ground: Ground): 
   app.post(`${PATH}/send`, async request => {
     const notice = z.object({ title: z.string(), body: z.string() }).parse(request.body)
     const devices = await devicesOf(requireSession(request).person.id)
-    if (devices.length === 0) throw new Refusal(409, 'None of your devices has push notifications enabled.')
+    if (devices.length === 0)
+      throw new Refusal(
+        409,
+        'None of your browsers has push notifications enabled. This server sends them to browsers only.',
+      )
     const sent = (await Promise.all(devices.map(device => deliver(ground, device, notice)))).filter(
       Boolean,
     ).length

@@ -42,14 +42,16 @@ export function UpdateBanner({ dashboard = false, className }: { dashboard?: boo
         <p className="grow">
           {latestVersion ? `Version ${latestVersion} is available.` : 'A new app version is available.'}
         </p>
-        {!dashboard && (
-          <Button variant="ghost" disabled={isApplying} onClick={putOff}>
-            Later
+        <div className="flex gap-2">
+          {!dashboard && (
+            <Button variant="ghost" disabled={isApplying} onClick={putOff}>
+              Later
+            </Button>
+          )}
+          <Button variant="accent-soft" busy={isApplying} onClick={() => offer.update()}>
+            {offer.buttonText}
           </Button>
-        )}
-        <Button variant="accent-soft" busy={isApplying} onClick={() => offer.update()}>
-          {offer.buttonText}
-        </Button>
+        </div>
       </div>
       <UpdateDownloadProgress percent={offer.percent} />
       <Message isFault>{offer.fault}</Message>
