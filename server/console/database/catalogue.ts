@@ -23,6 +23,8 @@ export const quoted = pg.escapeIdentifier
 /** Changed by hand, they would break the order of all changes, or part a person from his copies. */
 const KEPT_TABLES = ['change_counters', 'migrations', 'users']
 const PERSON_COLUMNS = ['username', 'email', 'full_name', 'phone', 'is_active']
+/** With another value there, a token would open somebody else's door. */
+const OWNER_COLUMNS = ['business_id', 'person_id', 'client_id']
 
 const isKind = (name: string): name is Kind => Object.hasOwn(KINDS, name)
 
@@ -70,7 +72,7 @@ export async function readTable(queries: Queries, asked: string): Promise<Table>
 function mayWrite(table: string, column: string): boolean {
   if (isKind(table))
     return column === 'deleted_at' || (column === 'branch_id' && KINDS[table].everyBranch === true)
-  return table === 'people' ? PERSON_COLUMNS.includes(column) : column !== 'business_id'
+  return table === 'people' ? PERSON_COLUMNS.includes(column) : !OWNER_COLUMNS.includes(column)
 }
 
 const FIELD_TYPES: Record<string, string> = {

@@ -1,4 +1,5 @@
 import { expect, inject, test } from 'vitest'
+import type { Kind } from '../../../common/records/kinds'
 import { setPassword } from '../../accounts/passwords'
 import { newShop } from '../../accounts/testing'
 import type { Config } from '../../config'
@@ -44,6 +45,10 @@ test('no secret is shown, searched or written', { timeout: 60_000 }, async () =>
     shop.businessId,
     shop.branchId,
     { sealed: secret },
+  ])
+  await server.database.query(`insert into field_edits values ($1, 0, '{}', array[$2])`, [
+    shop.businessId,
+    secret,
   ])
   for (const { name: table } of (await admin.call('GET', '/api/v1/admin-db/tables')).body.tables) {
     const page = await rows(table, { limit: '50' })
@@ -118,6 +123,46 @@ test('an edit of a record is a change like any other, of the named fields only, 
   expect(await findRecord(server.database, 'users', shop.businessId, personId)).toMatchObject({
     full_name: 'Asha',
   })
+})
+
+test('balances and lines follow an edit, and what the server works out cannot be typed in', async () => {
+  const { server, admin, shop, at, edit } = await browser()
+  const place = { business_id: shop.businessId, branch_id: shop.branchId }
+  const add = async (kind: Kind, fields: object) => {
+    const [record] = await writeRecords(server.database, shop.businessId, records =>
+      records.createAll([{ kind, ...place, ...fields }]),
+    )
+    return Number(record?.id)
+  }
+  const stored = (kind: Kind, id: number) => findRecord(server.database, kind, shop.businessId, id)
+
+  const to_account_id = await add('accounts', { current_balance: 100 })
+  const income = { type: 'Income', status: 'Completed', date: '2026-01-01', amount: 100, to_account_id }
+  const id = await add('transactions', income)
+  await edit({ amount: '250' }, 'transactions', id)
+  expect(await stored('accounts', to_account_id)).toMatchObject({ current_balance: 250 })
+  await admin.call('DELETE', `${at('transactions')}/${id}`)
+  expect(await stored('accounts', to_account_id)).toMatchObject({ current_balance: 0 })
+  await edit({ deleted_at: null }, 'transactions', id)
+  expect(await stored('accounts', to_account_id)).toMatchObject({ current_balance: 250 })
+
+  const sale_id = await add('sales', {})
+  const line = await add('sale_items', { sale_id })
+  await admin.call('DELETE', `${at('sales')}/${sale_id}`)
+  expect((await stored('sale_items', line))?.deleted_at).not.toBeNull()
+
+  const [session] = await server.database.query('select id from sessions where person_id = $1', [
+    shop.owner.person.id,
+  ])
+  const refused: [object, string, unknown][] = [
+    [{ deleted_at: null }, 'sales', sale_id],
+    [{ amount: '-1' }, 'transactions', id],
+    [{ current_balance: '1' }, 'accounts', to_account_id],
+    [{ stock: '9' }, 'products', await add('products', { stock: 1 })],
+    [{ person_id: String(admin.person.id) }, 'sessions', session?.id],
+    [{ is_active: false }, 'people', admin.person.id],
+  ]
+  for (const one of refused) expect((await edit(...one)).status, one[1]).toBe(422)
 })
 
 test('the replica is only read, and the primary never stands in for it', async () => {

@@ -14,7 +14,10 @@ export const SECRET_NAME = `(?:(?:^|[^a-zA-Z])(?:${WORDS.join('|')})|${capitalis
 
 /** Secrets that their names do not give away, and copies of whole records. */
 const SECRET_COLUMNS = new Set([
+  'ai_requests.state',
   'ai_settings.settings',
+  // Digests of changes as they were sent, from which a new PIN could be worked out.
+  'field_edits.applied',
   'push_subscriptions.endpoint',
   'relays.relay',
   'snapshot_stages.announcement',

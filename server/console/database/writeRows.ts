@@ -1,11 +1,13 @@
 import type { FastifyRequest } from 'fastify'
 import type { CellInput, TableRow } from '../../../common/console/tables'
+import { requireSession } from '../../accounts/gate'
 import { changePerson } from '../../accounts/people'
 import type { Database, Queries } from '../../database/database'
 import { Refusal } from '../../http/refusal'
 import { writeRecords } from '../../records/write'
 import { logAction } from '../writeLog'
 import { type Column, quoted, type Table } from './catalogue'
+import { changeRecord, keptByServer } from './changeRecord'
 import { readRows } from './readRows'
 import { holdsSecret } from './secrets'
 
@@ -29,8 +31,7 @@ export async function updateRow(
     const value = column.writable ? convert(column, input) : null
     if (column.isSecret || holdsSecret(before[name]) || holdsSecret(value))
       throw new Refusal(422, `"${name}" holds a secret and cannot be changed here.`)
-    if (!column.writable)
-      throw new Refusal(422, `"${name}" is kept by the server and cannot be changed here.`)
+    if (!column.writable) throw keptByServer(name)
     return { column, value }
   })
   if (edits.length === 0) return before
@@ -43,10 +44,12 @@ export async function updateRow(
   if (kind) {
     const record = recordOf(before)
     await writeRecords(database, record.business_id, async records => {
-      await records.update(kind, record, values)
+      await changeRecord(records, kind, record, values)
       await log(records)
     })
   } else if (table.table === 'people') {
+    if (before.id === requireSession(request).person.id && ('email' in values || 'is_active' in values))
+      throw new Refusal(422, 'This would lock you out of the console.')
     await changePerson(database, Number(before.id), values)
     await log(database)
   } else {
@@ -80,7 +83,7 @@ export async function deleteRow(database: Database, target: Target): Promise<voi
     throw new Refusal(409, 'This record is deleted already. Its row stays, so that every device hears of it.')
   const record = recordOf(row)
   await writeRecords(database, record.business_id, async records => {
-    await records.delete(kind, record)
+    await changeRecord(records, kind, record, { deleted_at: records.time.toISOString() })
     await log(records)
   })
 }

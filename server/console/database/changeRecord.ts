@@ -1,0 +1,37 @@
+import { randomUUID } from 'node:crypto'
+import type { Kind, RecordBase } from '../../../common/records/kinds'
+import { Refusal } from '../../http/refusal'
+import { EFFECTS } from '../../records/effects'
+import type { Fields } from '../../records/effects/effects'
+import { findRecord } from '../../records/read'
+import type { RecordWriter } from '../../records/write'
+import { rememberChange } from '../../sync/push/fieldEdits'
+
+/** Their deletion took other records along, which would not come back with them. */
+const GONE_FOR_GOOD: readonly Kind[] = ['sales', 'expenses', 'held_bills']
+
+/** As if a device had sent it: balances and debts follow, and an older edit that arrives later does not undo it. */
+export async function changeRecord(
+  records: RecordWriter,
+  kind: Kind,
+  { business_id, id }: Pick<RecordBase, 'business_id' | 'id'>,
+  typed: Fields,
+): Promise<void> {
+  // Records of every kind have this form.
+  const anyKind = kind as 'sales'
+  const record = await findRecord(records, anyKind, business_id, id)
+  if (!record) throw new Refusal(404, 'This row is not there any more.')
+  if (record.deleted_at && GONE_FOR_GOOD.includes(kind))
+    throw new Refusal(422, 'This record is deleted, and cannot be changed or brought back.')
+
+  const effects = EFFECTS[kind]
+  const changes = (effects?.change ? await effects.change(records, record, typed) : typed) ?? {}
+  const kept = Object.keys(typed).find(name => !Object.hasOwn(changes, name))
+  if (kept) throw keptByServer(kept)
+  const [after = record] = await records.updateAll(anyKind, [{ record, changes }])
+  await effects?.afterChange?.(records, record, after)
+  await rememberChange(records, record, { key: randomUUID(), names: Object.keys(changes), by: 'console' })
+}
+
+export const keptByServer = (name: string) =>
+  new Refusal(422, `"${name}" is kept by the server and cannot be changed here.`)
