@@ -15,7 +15,7 @@ test('everybody but the platform owner gets 403 from every route and socket of t
   await newPlatformOwner(server)
   const { owner } = await newShop(server)
   const closed = routes.filter(
-    ({ url, isPublic }) => !isPublic && /\/logs|admin|platform-subscriptions|ws-health/.test(url),
+    ({ url, isPublic }) => !isPublic && /\/logs|admin|backoffice|platform-subscriptions|ws-health/.test(url),
   )
   expect(closed.length).toBeGreaterThan(25)
   for (const { method, url } of closed)
