@@ -1,6 +1,7 @@
 import { useStore } from 'zustand'
 import { type ImportProduct, PRODUCT_IMPORT_FIELDS } from '../../../../common/console/productImport'
 import { cellText } from '../../../../common/console/sheets'
+import { formatQuantity } from '../../../../common/money'
 import { Button } from '../../../ui/controls/Button'
 import { Select } from '../../../ui/controls/Select'
 import { Message } from '../../../ui/form/Message'
@@ -14,10 +15,17 @@ const NEGATIVE_STOCK = [
   { value: 'zero', label: 'Change negative stock to 0 (e.g. -3 becomes 0)' },
 ] as const
 
+/** Prices and costs are stored with their fractions of a cent, so the preview shows those too. */
+const unitPrice = new Intl.NumberFormat(undefined, { minimumFractionDigits: 2, maximumFractionDigits: 4 })
+
 const PREVIEW_COLUMNS = PRODUCT_IMPORT_FIELDS.map(({ id, label, isNumber }) => ({
   title: label,
   number: isNumber,
-  cell: (product: ImportProduct) => (Number.isNaN(product[id]) ? null : product[id]) ?? '—',
+  cell({ [id]: value }: ImportProduct) {
+    if (typeof value !== 'number') return value ?? '—'
+    if (Number.isNaN(value)) return '—'
+    return id === 'initial_stock' ? formatQuantity(value) : unitPrice.format(value)
+  },
 }))
 
 export function ColumnMappingSection({
