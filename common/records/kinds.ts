@@ -212,6 +212,8 @@ export interface Branch extends RecordBase {
   social_media_links: Record<string, string>
   is_main_branch: boolean
   is_active: boolean
+  /** Deleted with all its rows. One that its owner has only deleted keeps them, and still takes late sales. */
+  is_wiped?: boolean
   created_by: number
 }
 

@@ -9,7 +9,7 @@ import { findRecord } from '../../records/read'
 import { type RecordWriter, writeRecords } from '../../records/write'
 import { createRecords } from '../../sync/push/create'
 import { updateRecord } from '../../sync/push/update'
-import type { Work } from '../../sync/push/work'
+import { findWipedBranchIds, type Work } from '../../sync/push/work'
 import type { Place } from '../grants'
 
 /** A branch that is open to a person, with his rights there. */
@@ -34,8 +34,9 @@ export async function writeAt<Result>(
 ): Promise<Result> {
   const { place, member, personId } = at
   const happened: Work['happened'] = []
-  const result = await writeRecords(at.database, place.business_id, records => {
-    const work = { records, member, personId, deviceId: null, created: [], happened }
+  const result = await writeRecords(at.database, place.business_id, async records => {
+    const wipedBranchIds = await findWipedBranchIds(records, place.business_id)
+    const work = { records, member, personId, deviceId: null, wipedBranchIds, created: [], happened }
     const change = {
       sent: {},
       place,

@@ -8,6 +8,8 @@ export interface Tenant {
   businessId: number
   branchId: number | null
   personIds: number[]
+  /** Of a branch's records only those changed after this number, which an index finds at once. */
+  afterChangeNo?: number
 }
 
 interface Table {
@@ -41,7 +43,7 @@ const SHARED = Object.entries(KINDS).flatMap(([kind, rule]) => (rule.everyBranch
 /** They name a record by its id, without a foreign key. */
 const NOTES_ON_RECORDS = ['field_edits', 'record_aliases', 'waiting_references']
 
-/** SQL for the rows that name the tenant themselves: $1 is the business, $2 the branch, $3 the people. */
+/** SQL for the rows that name the tenant themselves: $1 is the business, $2 the branch, $3 the people, $4 the change. */
 function ownConditions({ name, columns }: Table, isBranch: boolean): string[] {
   const has = (column: string) => columns.includes(column)
   if (!isBranch) {
@@ -53,9 +55,10 @@ function ownConditions({ name, columns }: Table, isBranch: boolean): string[] {
   if (NOTES_ON_RECORDS.includes(name))
     return [
       `business_id = $1 and id in (select id from records where business_id = $1 and branch_id = $2
-                                      and kind not in (${SHARED.map(pg.escapeLiteral)}))`,
+                                      and change_no > $4 and kind not in (${SHARED.map(pg.escapeLiteral)}))`,
     ]
   if (SHARED.includes(name) || !has('branch_id')) return []
+  if (has('change_no')) return ['business_id = $1 and branch_id = $2 and change_no > $4']
   return [has('business_id') ? 'business_id = $1 and branch_id = $2' : 'branch_id = $2']
 }
 
@@ -90,9 +93,9 @@ async function visitRows(
       `rows_${place} as (${visit(`from ${pg.escapeIdentifier(name)} where ${condition}`)})`,
   )
   const [answer] = await queries.query<{ counts: number[] }>(
-    `with given as (select $1::bigint, $2::bigint, $3::bigint[]), ${visits.join(', ')}
+    `with given as (select $1::bigint, $2::bigint, $3::bigint[], $4::bigint), ${visits.join(', ')}
      select array[${tables.map((_, place) => `(select count(*) from rows_${place})`)}] as counts`,
-    [tenant.businessId, tenant.branchId, tenant.personIds],
+    [tenant.businessId, tenant.branchId, tenant.personIds, tenant.afterChangeNo ?? -1],
   )
   return Object.fromEntries(tables.map(([name], place) => [name, answer?.counts[place] ?? 0]))
 }

@@ -130,8 +130,12 @@ test('a branch goes with its own rows; the business keeps what all branches shar
     payment_method: 'credit_sale',
     payments: [{ method: 'credit_sale', amount: 150 }],
   }
-  await push([sale(await addProduct(), 1, onCredit)])
-  expect(await stored('customers')).toMatchObject([{ current_balance: 150 }])
+  const payment = { customer_id: new_ids[local_id], amount: 50, payment_method: 'cash' }
+  await push([
+    sale(await addProduct(), 1, onCredit),
+    { entity: 'customer_payment', action: 'create', local_id: unique('payment'), data: payment },
+  ])
+  expect(await stored('customers')).toMatchObject([{ current_balance: 100 }])
 
   const { body: preview } = await admin.call('GET', `${path}/delete-preview`)
   expect((await wipe()).body).toEqual({ total_deleted: preview.total, deleted: preview.tables })
@@ -141,4 +145,14 @@ test('a branch goes with its own rows; the business keeps what all branches shar
   expect(await stored('branches')).toMatchObject([{ id: galle, is_main_branch: true }])
   expect((await findRecord(server.database, 'branches', businessId, branchId))?.deleted_at).toBeTruthy()
   expect((await owner.call('GET', '/api/v1/auth/me')).status).toBe(401)
+
+  // A till that was away signs in again and sends what it sold in both branches.
+  const by = callerOf(
+    server,
+    owner.person,
+    await openSession(server.database, owner.person.id, { businessId, branchId: galle }),
+  )
+  const { errors } = await push([sale(kept, 1, onCredit), sale(kept, 1, { branch_id: galle })], { by })
+  expect(errors).toMatchObject([{ error: expect.stringContaining('has been deleted') }])
+  expect(await stored('sales')).toMatchObject([{ branch_id: galle }])
 })

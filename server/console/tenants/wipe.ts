@@ -2,12 +2,12 @@ import type { RowCounts } from '../../../common/console/tenants'
 import type { Branch } from '../../../common/records/kinds'
 import { deleteBranch, EMPTY_BRANCH } from '../../accounts/branchRoutes'
 import { recheckSockets } from '../../accounts/deviceSockets'
-import type { Queries } from '../../database/database'
+import type { Database, Queries } from '../../database/database'
 import type { Ground } from '../../http/ground'
 import { Refusal } from '../../http/refusal'
-import { settleAllCustomers } from '../../records/effects/debts'
-import { listRecords } from '../../records/read'
-import { writeRecords } from '../../records/write'
+import { settleCustomers } from '../../records/effects/debts'
+import { findRecords, listRecords } from '../../records/read'
+import { type RecordWriter, writeRecords } from '../../records/write'
 import { countTenantRows, deleteTenantRows, type Tenant } from './tenantRows'
 
 /** An account ends with its business unless another one knows its person, also as a former member. */
@@ -33,7 +33,8 @@ export async function previewBusiness({ database, config }: Ground, businessId: 
 }
 
 export async function previewBranch(queries: Queries, branch: Branch): Promise<RowCounts> {
-  return { branches: 1, ...(await countTenantRows(queries, oneBranch(branch))) }
+  const customer_payments = (await paymentIdsOf(queries, branch)).length
+  return { branches: 1, ...(await countTenantRows(queries, oneBranch(branch))), customer_payments }
 }
 
 export async function otherBranches(queries: Queries, branch: Branch): Promise<Branch[]> {
@@ -76,24 +77,71 @@ export async function wipeBranch({ database, config }: Ground, branch: Branch): 
   ])
 
   let early: RowCounts = {}
-  return writeRecords(
+  let afterChangeNo: number | undefined
+  const deleted = await writeRecords(
     database,
     // The long part comes before the lock, so that the other branches go on selling.
     async tx => {
+      const [counter] = await tx.query<{ last_no: number }>(
+        'select last_no from change_counters where business_id = $1',
+        [branch.business_id],
+      )
+      afterChangeNo = counter?.last_no
       early = await deleteTenantRows(tx, oneBranch(branch))
       return [branch.business_id]
     },
     async records => {
       const heir = await requireHeir(records)
-      const late = await deleteTenantRows(records, oneBranch(branch))
+      const late = await deleteTenantRows(records, { ...oneBranch(branch), afterChangeNo })
       if (branch.is_main_branch) await records.update('branches', heir, { is_main_branch: true })
       // Its name stays behind, marked as deleted: that is how devices learn of it.
-      await records.update('branches', branch, { ...EMPTY_BRANCH, is_main_branch: false })
+      await records.update('branches', branch, { ...EMPTY_BRANCH, is_main_branch: false, is_wiped: true })
       await deleteBranch(records, branch)
-      await settleAllCustomers(records)
       await recheckSockets(records, branch.business_id)
       const counts = Object.entries(late).map(([table, count]) => [table, count + (early[table] ?? 0)])
       return { branches: 1, ...Object.fromEntries(counts) }
     },
   )
+  return { ...deleted, customer_payments: await clearCustomerAccounts(database, branch) }
+}
+
+const idsOf = (rows: { id: number }[]) => rows.map(({ id }) => id)
+
+const paymentIdsOf = (queries: Queries, { business_id, id }: Branch) =>
+  queries
+    .query<{ id: number }>(
+      'select id from customer_payments where business_id = $1 and branch_id = $2 and deleted_at is null',
+      [business_id, id],
+    )
+    .then(idsOf)
+
+/** Tills wait for one portion at most. */
+const PORTION = 100
+
+/**
+ * The branch's payments go with its bills, or whoever had paid his debt would seem to have paid in advance. They are
+ * marked as deleted, since the devices of every branch hold them. Gives their number.
+ */
+async function clearCustomerAccounts(database: Database, branch: Branch): Promise<number> {
+  const businessId = branch.business_id
+  async function inPortions(ids: number[], work: (records: RecordWriter, ids: number[]) => Promise<unknown>) {
+    for (let start = 0; start < ids.length; start += PORTION)
+      await writeRecords(database, businessId, records => work(records, ids.slice(start, start + PORTION)))
+  }
+
+  const paymentIds = await paymentIdsOf(database, branch)
+  await inPortions(paymentIds, async (records, ids) => {
+    const payments = await findRecords(records, 'customer_payments', businessId, ids)
+    const changes = { deleted_at: records.time.toISOString() }
+    await records.updateAll(
+      'customer_payments',
+      payments.map(record => ({ record, changes })),
+    )
+  })
+  const customers = await database.query<{ id: number }>(
+    'select id from customers where business_id = $1 and deleted_at is null',
+    [businessId],
+  )
+  await inPortions(idsOf(customers), settleCustomers)
+  return paymentIds.length
 }

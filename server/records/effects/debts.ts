@@ -58,30 +58,19 @@ export const customers: Effects = {
     const keys = [before, after].map(customerPhoneKey)
     const isNumberMoved = keys[0] !== keys[1] || before.deleted_at !== after.deleted_at
     if (isNumberMoved) await settleCustomersOf(records, await unlinkedSales(records, keys))
-    if (isNumberMoved || before.opening_balance !== after.opening_balance) await settle(records, [after.id])
+    if (isNumberMoved || before.opening_balance !== after.opening_balance)
+      await settleCustomers(records, [after.id])
   },
-}
-
-/** After bills have gone without passing through their effects. */
-export async function settleAllCustomers(records: RecordWriter): Promise<void> {
-  const all = await records.query<{ id: number }>(
-    'select id from customers where business_id = $1 and deleted_at is null',
-    [records.businessIds[0]],
-  )
-  for (let start = 0; start < all.length; start += 500)
-    await settle(
-      records,
-      all.slice(start, start + 500).map(({ id }) => id),
-    )
 }
 
 async function settleCustomersOf(records: RecordWriter, rows: readonly ShopRecord[]): Promise<void> {
   const ids = rows.map(row => row.customer_id).filter(isServerId)
   const holders = await phoneHolders(records, rows.map(unlinkedPhoneKey))
-  await settle(records, [...new Set([...ids.map(Number), ...holders.values()])])
+  await settleCustomers(records, [...new Set([...ids.map(Number), ...holders.values()])])
 }
 
-async function settle(records: RecordWriter, ids: number[]): Promise<void> {
+/** Works out what these customers owe from all their bills and payments. */
+export async function settleCustomers(records: RecordWriter, ids: number[]): Promise<void> {
   if (ids.length === 0) return
   const [businessId = 0] = records.businessIds
   const found = await findRecords(records, 'customers', businessId, ids)

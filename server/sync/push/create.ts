@@ -7,7 +7,7 @@ import { findRecord } from '../../records/read'
 import type { NewRow, RecordWriter } from '../../records/write'
 import { type Change, timeOf } from './changes'
 import { applied, type Outcome } from './outcome'
-import { requireBranch, requireWriter, type Work } from './work'
+import { refuseWipedBranch, requireBranch, requireWriter, type Work } from './work'
 
 /**
  * Creates of one kind and business. One that was applied before gives the same answer as then and does nothing. All
@@ -77,7 +77,9 @@ async function store(records: RecordWriter, kind: Kind, rows: NewRow[]): Promise
   return EFFECTS[kind]?.create?.(records, rows) ?? records.createAll(rows)
 }
 
-function newRow(work: Work, { kind, place, localId, fields }: Change): NewRow {
+function newRow(work: Work, change: Change): NewRow {
+  const { kind, place, localId, fields } = change
+  refuseWipedBranch(work, change)
   requireBranch(work, place)
   const { created_at, deleted_at, created_by, ...data } = fields
   requireWriter(work, { kind, action: 'create', fields: data })

@@ -15,7 +15,7 @@ import { type Outcome, refused } from './outcome'
 import { changePeople, isPersonal } from './people'
 import { hashPins } from './pins'
 import { updateRecord } from './update'
-import { requireWriter, sendAgain, type Work } from './work'
+import { findWipedBranchIds, requireWriter, sendAgain, type Work } from './work'
 
 /**
  * Every till of the business waits while changes are stored, so that many of them are stored in portions. PostgreSQL is
@@ -107,8 +107,12 @@ async function applyPortion(
       const outcomes = await writeRecords(
         database,
         businessId,
-        records => applyGroups({ ...work, records }, businessId, groups),
-        queries => readsOfCreates(queries, groups[0] ?? []),
+        async records => {
+          const wipedBranchIds = await findWipedBranchIds(records, businessId)
+          return applyGroups({ ...work, records, wipedBranchIds }, businessId, groups)
+        },
+        queries =>
+          Promise.all([findWipedBranchIds(queries, businessId), readsOfCreates(queries, groups[0] ?? [])]),
       )
       announce(ground, businessId, work.happened)
       return outcomes

@@ -2,6 +2,7 @@ import { KINDS, type Kind, type RecordBase, type ShopRecord } from '../../../com
 import { hasBranchAccess } from '../../../common/staff/permissions'
 import { mayWrite, type Write } from '../../../common/staff/rights'
 import type { Member } from '../../accounts/rights'
+import { prepared, type Queries } from '../../database/database'
 import { Refusal } from '../../http/refusal'
 import type { Happening } from '../../push/notices'
 import { findRecord } from '../../records/read'
@@ -14,6 +15,7 @@ export interface Work {
   member: Member
   personId: number
   deviceId: string | null
+  wipedBranchIds: number[]
   /** New records, for those that were stored earlier and know them by their local id only. */
   created: { kind: Kind; localId: string; id: number }[]
   /** What was really written, for the owners to hear of after the commit. */
@@ -32,6 +34,26 @@ export function mayReach(member: Member, { branch_id }: Placed, kind?: Kind): bo
 
 export function requireBranch({ member }: Pick<Work, 'member'>, place: Placed, kind?: Kind): void {
   if (!mayReach(member, place, kind)) throw new Refusal(403, 'You do not have access to this branch.')
+}
+
+export async function findWipedBranchIds(queries: Queries, businessId: number): Promise<number[]> {
+  const rows = await queries.query<{ id: number }>(
+    prepared(
+      `select id from branches where business_id = $1 and deleted_at is not null and data ? 'is_wiped'`,
+    ),
+    [businessId],
+  )
+  return rows.map(({ id }) => id)
+}
+
+/** Stored, it would count in sums and debts, where nobody could open or delete it. Refused, it stays on its device. */
+export function refuseWipedBranch({ wipedBranchIds }: Work, { kind, place }: Change): void {
+  const outlivesBranch = KINDS[kind].everyBranch && kind !== 'customer_payments'
+  if (!outlivesBranch && wipedBranchIds.some(id => id === place.branch_id))
+    throw new Refusal(
+      409,
+      'This was made in a branch that has been deleted with all its data. Please tell the shop owner.',
+    )
 }
 
 export function requireWriter({ member }: Pick<Work, 'member'>, write: Write, stored?: ShopRecord): void {
