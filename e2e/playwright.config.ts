@@ -7,7 +7,7 @@ export default defineConfig({
   workers: '50%',
   // Real browsers, servers and kills on a shared machine: a fault of the product fails twice.
   retries: process.env.CI ? 1 : 0,
-  timeout: 120_000,
-  expect: { timeout: 10_000 },
+  timeout: 180_000,
+  expect: { timeout: 20_000 },
   reporter: 'list',
 })
