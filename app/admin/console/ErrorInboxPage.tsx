@@ -37,7 +37,10 @@ function Workspace({ onDenied }: { onDenied: () => void }) {
   return (
     <OutboxSummaryFeed value={summary}>
       <div className="grid grid-cols-1 items-start gap-5 wide:grid-cols-[232px_minmax(0,1fr)]">
-        <nav aria-label="Admin sections" className="flex gap-1 overflow-x-auto wide:flex-col">
+        <nav
+          aria-label="Admin sections"
+          className="flex gap-1 overflow-x-auto wide:sticky wide:top-20 wide:flex-col"
+        >
           {ADMIN_SECTIONS.map(one => (
             <button
               key={one.id}

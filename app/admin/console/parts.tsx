@@ -138,7 +138,7 @@ export function PickButton({
       type="button"
       aria-current={isPicked || undefined}
       className={classes(
-        'block w-full truncate rounded-small px-2 py-1.5 text-left text-sm -outline-offset-2 hover:bg-raised',
+        'block w-full rounded-small px-2 py-1.5 text-left text-sm [overflow-wrap:anywhere] -outline-offset-2 hover:bg-raised',
         isPicked && 'bg-raised font-semibold text-accent-ink',
       )}
       onClick={onClick}

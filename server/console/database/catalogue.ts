@@ -95,7 +95,8 @@ async function withFields(queries: Queries, table: string, own: Column[]): Promi
   )
   const fields = found.map(({ name, type }): Column => {
     const isHidden = isSecret(table, name, '')
-    const writable = !isHidden && name !== 'created_by'
+    // Fields with a leading underscore are the server's notes, by which devices tell the newer of two values.
+    const writable = !isHidden && name !== 'created_by' && !name.startsWith('_')
     const shownType = FIELD_TYPES[type ?? ''] ?? 'character varying'
     return { name, type: shownType, nullable: true, writable, isSecret: isHidden, isField: true }
   })

@@ -25,7 +25,7 @@ export function ProcessSnapshotPanel({ view, onClose }: { view: ProcessView; onC
     {
       title: 'Process',
       cell: ({ name, cmdline }) => (
-        <span title={cmdline || name} className="block max-w-28 truncate">
+        <span title={cmdline || name} className="block max-w-20 truncate">
           {name} {cmdline !== name && <span className="text-muted">{cmdline}</span>}
         </span>
       ),

@@ -58,7 +58,12 @@ export function ServerLogRow({
           {entry.message}
         </span>
         {(['endpoint', 'username', 'status_code'] as const).map(
-          name => !!entry[name] && <State key={name}>{entry[name]}</State>,
+          name =>
+            !!entry[name] && (
+              <State key={name}>
+                <span className="block max-w-56 truncate">{entry[name]}</span>
+              </State>
+            ),
         )}
         <span className="text-xs text-muted tabular-nums">
           {formatApiDateTime(entry.created_at, { hour12: true })}
