@@ -1,12 +1,12 @@
 import { APP_VERSION } from '../foundation/version'
 import { updateState } from './update/updateState'
 
-/** The agent's address names the version that it is to fetch. */
-export function registerAgent(): Promise<ServiceWorkerRegistration> {
+/** The agent's address names the version that it is to fetch. With another `mark` the browser makes a new agent of it. */
+export function registerAgent(mark = ''): Promise<ServiceWorkerRegistration> {
   const { pendingUpdate, latestVersion } = updateState.getState()
   const version = (pendingUpdate && latestVersion) || APP_VERSION
   const base = import.meta.env.BASE_URL
-  return navigator.serviceWorker.register(`${base}agent.js?v=${encodeURIComponent(version)}`, {
+  return navigator.serviceWorker.register(`${base}agent.js?v=${encodeURIComponent(version)}${mark}`, {
     scope: base,
     updateViaCache: 'none',
   })

@@ -4,6 +4,8 @@ import { updateState } from './updateState'
 
 const DOWNLOAD_WITHIN_MS = 90_000
 const TAKE_OVER_WITHIN_MS = 8_000
+const MORE_TRIES = 2
+const DOWNLOAD_ENDS: ServiceWorkerState[] = ['installed', 'activating', 'activated', 'redundant']
 
 const findRegistration = async () => navigator.serviceWorker?.getRegistration(import.meta.env.BASE_URL)
 
@@ -51,10 +53,10 @@ export async function downloadUpdate(): Promise<ServiceWorker | null> {
       throw new Refusal('Could not download the update. Check your connection and try again.', { cause })
   })
   if (registration.installing) {
-    const ends: ServiceWorkerState[] = ['installed', 'activating', 'activated', 'redundant']
-    const state = await reach(registration.installing, ends, DOWNLOAD_WITHIN_MS)
+    const state = await reach(registration.installing, DOWNLOAD_ENDS, DOWNLOAD_WITHIN_MS)
     if (state === 'redundant') throw new Refusal('The update download failed. Try again.')
-    if (!ends.includes(state)) throw new Refusal('The update is still downloading. Try again shortly.')
+    if (!DOWNLOAD_ENDS.includes(state))
+      throw new Refusal('The update is still downloading. Try again shortly.')
   }
   const { waiting, active } = registration
   if (!updateState.getState().pendingUpdate || (await isLatest(waiting ?? active))) return waiting
@@ -65,10 +67,24 @@ export async function downloadUpdate(): Promise<ServiceWorker | null> {
   )
 }
 
-export async function activate(agent: ServiceWorker): Promise<void> {
+async function takesOver(agent: ServiceWorker): Promise<boolean> {
+  await reach(agent, DOWNLOAD_ENDS, DOWNLOAD_WITHIN_MS)
   agent.postMessage({ type: 'SKIP_WAITING' })
   const state = await reach(agent, ['activated', 'redundant'], TAKE_OVER_WITHIN_MS)
   // While it activates, the browser holds pages back for it.
-  if (state !== 'activated' && state !== 'activating')
-    throw new Refusal('The update could not activate. Try again.')
+  return state === 'activated' || state === 'activating'
+}
+
+/**
+ * The browser stops the former agent once for each successor. A request of any window in that very moment wakes it
+ * again, and the successor then waits for minutes. A new one, which finds its files here, gets a new turn.
+ */
+export async function activate(agent: ServiceWorker): Promise<void> {
+  if (await takesOver(agent)) return
+  for (let tries = 0; tries < MORE_TRIES; tries++) {
+    const registration = await registerAgent(`&try=${Date.now()}`).catch(() => null)
+    const another = registration?.installing ?? registration?.waiting
+    if (another && (await takesOver(another))) return
+  }
+  throw new Refusal('The update could not activate. Try again.')
 }

@@ -50,6 +50,9 @@ export class UpdateService {
     window.addEventListener('focus', check('focus'))
     onAppEvent('tavroNativeDeviceResume', check('focus'))
     window.addEventListener(lsColon('sw-waiting'), async () => {
+      await noteDownload()
+      // Another window may be changing over just now, and a request would keep the former agent at work.
+      if (updateState.getState().isDownloaded) return
       await this.checkForUpdate('worker-waiting')
       await noteDownload()
     })
