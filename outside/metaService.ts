@@ -11,7 +11,7 @@ interface Behaviour {
   declines: boolean
   /** Holds every answer back. */
   waits: Promise<unknown> | null
-  /** Refuses what is asked at such a path, quoting the token as the real service does. Without words: no JSON at all. */
+  /** Refuses what is asked at such an address, quoting the token as the real service does. Without words: no JSON at all. */
   fails: { at: RegExp; words?: string } | null
 }
 
@@ -111,11 +111,13 @@ export async function startMetaService() {
     const path = pathname.slice(1)
     const body = await readText(request).catch(() => '')
     const token = request.headers.authorization?.replace('Bearer ', '') ?? ''
+    const quoted = searchParams.get('fb_exchange_token') ?? token
     const refuse = (words: string) =>
-      response.writeHead(400).end(JSON.stringify({ error: { message: `${words} ${token}`.trim() } }))
+      response.writeHead(400).end(JSON.stringify({ error: { message: `${words} ${quoted}`.trim() } }))
     await behaviour.waits
     const { fails } = behaviour
-    if (fails?.at.test(path)) return fails.words ? refuse(fails.words) : response.writeHead(200).end('<html>')
+    if (fails?.at.test(request.url ?? ''))
+      return fails.words ? refuse(fails.words) : response.writeHead(200).end('<html>')
     if (path === 'dialog/oauth') return response.writeHead(302, { location: signIn(searchParams) }).end()
     const isExchange = path === 'oauth/access_token'
     if (!isExchange && token !== tokens.user && token !== tokens.page) return refuse('Malformed access token')

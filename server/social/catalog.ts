@@ -1,6 +1,7 @@
 import { setImmediate } from 'node:timers/promises'
 import { isDeepStrictEqual } from 'node:util'
 import { toCents, toRupees } from '../../common/money'
+import { uploadPath } from '../../common/pictures/pictureKinds'
 import type { ShopRecord } from '../../common/records/kinds'
 import type { CatalogItem, CatalogOutcome } from '../../common/social/answers'
 import { publicImageUrl } from '../../common/social/publicImageUrl'
@@ -28,7 +29,10 @@ export const titleOf = (product: ShopRecord) =>
 export const photosOf = (product: ShopRecord, { publicOrigin }: Link) =>
   [product.product_images, product.image_url]
     .flat()
-    .map(photo => publicImageUrl(textOf(photo), publicOrigin))
+    .map(textOf)
+    // An imported product may name its photo by the file alone.
+    .map(photo => (/^[^/:]+$/.test(photo) ? uploadPath('product', photo) : photo))
+    .map(photo => publicImageUrl(photo, publicOrigin))
     .filter(Boolean)
 
 /** A white list: the record also holds costs, suppliers and notes. */

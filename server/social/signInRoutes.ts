@@ -5,7 +5,7 @@ import { META_PATH } from '../../common/social/answers'
 import { digestOf } from '../accounts/sessions'
 import { Refusal } from '../http/refusal'
 import { assetChoice, linkAssets, type Reach, readReach } from './assets'
-import { metaGraph, reasonOf } from './graph'
+import { metaGraph, reasonOf, withoutSecrets } from './graph'
 import type { Social } from './social'
 
 const CALLBACK = `${META_PATH}/oauth/callback`
@@ -60,7 +60,12 @@ export function signInRoutes(app: FastifyInstance, social: Social): void {
     const settings = social.settings()
     const exchange = async (grant: Record<string, string>) => {
       const query = { client_id: settings.appId, client_secret: settings.appSecret, ...grant }
-      const answer = await metaGraph(settings).get<{ access_token?: string }>('oauth/access_token', query)
+      const answer = await metaGraph(settings)
+        .get<{ access_token?: string }>('oauth/access_token', query)
+        .catch(error => {
+          // The browser is told the reason, which may quote the token that was handed in.
+          throw new Refusal(502, withoutSecrets(reasonOf(error), [grant.fb_exchange_token ?? '']))
+        })
       if (!answer.access_token) throw new Refusal(502, 'Facebook did not finish the sign-in.')
       return answer.access_token
     }
