@@ -43,7 +43,7 @@ export function inboxRoutes(app: FastifyInstance, social: Social): void {
               (select left(body, 200) from social_messages where business_id = $1 and wa_id = chat.wa_id
                 order by created_at desc, id desc limit 1) as last_body
          from (select * from social_chats where business_id = $1 order by unread > 0 desc, last_at desc limit 200) chat
-        order by last_at desc`,
+        order by last_at desc, wa_id`,
       [businessId],
     )
     return { conversations, unread: conversations.reduce((sum, chat) => sum + chat.unread, 0) }

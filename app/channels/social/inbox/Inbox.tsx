@@ -1,6 +1,7 @@
-import { useId, useState } from 'react'
+import { useEffect, useId, useRef, useState } from 'react'
 import { createPortal } from 'react-dom'
 import type { WhatsAppConversation } from '../../../../common/social/answers'
+import { showToast } from '../../../foundation/events'
 import { useServer } from '../../../foundation/reading/useServer'
 import { classes } from '../../../ui/classes'
 import { Button } from '../../../ui/controls/Button'
@@ -12,6 +13,7 @@ import { List, ListRow } from '../../../ui/lists/List'
 import { CHANNEL_ICONS } from '../channelIcons'
 import { metaPath } from '../metaService'
 import { POLL_MS, Thread, timeOfDay } from './Thread'
+import { useReplies } from './useReplies'
 
 const BADGE =
   'inline-block min-w-5 rounded-full bg-accent px-1.5 text-center text-xs leading-5 text-on-accent'
@@ -30,8 +32,14 @@ export function Inbox({ businessId, phone, isAtTill }: InboxProps) {
   const { conversations = [], unread = 0 } = inbox.data ?? {}
   const [isOpen, setOpen] = useState(false)
   const [chosen, setChosen] = useState<WhatsAppConversation | null>(null)
-  // By chat: what was typed for one customer must never go to another.
-  const [drafts, setDrafts] = useState<Record<string, string>>({})
+  const inSight = useRef<string>(undefined)
+  useEffect(() => {
+    inSight.current = isOpen ? chosen?.wa_id : undefined
+  })
+  const replyTo = useReplies(businessId, (waId, fault) => {
+    const name = conversations.find(chat => chat.wa_id === waId)?.name || waId
+    if (waId !== inSight.current) showToast(`Your reply to ${name} failed. ${fault}`, { type: 'error' })
+  })
   const id = useId()
   function onBack() {
     setOpen(false)
@@ -67,8 +75,7 @@ export function Inbox({ businessId, phone, isAtTill }: InboxProps) {
             key={chosen.wa_id}
             businessId={businessId}
             waId={chosen.wa_id}
-            draft={drafts[chosen.wa_id] ?? ''}
-            onDraft={text => setDrafts(all => ({ ...all, [chosen.wa_id]: text }))}
+            reply={replyTo(chosen.wa_id)}
             onRead={inbox.reload}
           />
         ) : (

@@ -1,12 +1,12 @@
 import { type SubmitEvent, useEffect, useRef } from 'react'
-import { META_PATH, type WhatsAppMessage } from '../../../../common/social/answers'
+import type { WhatsAppMessage } from '../../../../common/social/answers'
 import { useServer } from '../../../foundation/reading/useServer'
 import { classes } from '../../../ui/classes'
 import { Button } from '../../../ui/controls/Button'
 import { Message } from '../../../ui/form/Message'
 import { TextField } from '../../../ui/form/TextField'
-import { useTask } from '../../../ui/form/useTask'
-import { askServer, metaPath } from '../metaService'
+import { metaPath } from '../metaService'
+import type { Reply } from './useReplies'
 
 export const POLL_MS = 8000
 
@@ -16,21 +16,17 @@ export const timeOfDay = (time: string) =>
 interface ThreadProps {
   businessId: number
   waId: string
-  draft: string
-  onDraft: (text: string) => void
+  reply: Reply
   /** Reading a chat takes its messages off the count. */
   onRead: () => void
 }
 
-export function Thread({ businessId: business_id, waId: wa_id, draft, onDraft, onRead }: ThreadProps) {
+export function Thread({ businessId: business_id, waId: wa_id, reply, onRead }: ThreadProps) {
   const thread = useServer<{ messages: WhatsAppMessage[] }>(
     metaPath('whatsapp/thread', { business_id, wa_id }),
-    {
-      everyMs: POLL_MS,
-    },
+    { everyMs: POLL_MS, fallback: 'WhatsApp request failed' },
   )
   const messages = thread.data?.messages ?? []
-  const sending = useTask()
   const log = useRef<HTMLDivElement>(null)
 
   // Not at every answer: whoever reads further up would be thrown to the end.
@@ -40,15 +36,13 @@ export function Thread({ businessId: business_id, waId: wa_id, draft, onDraft, o
     onRead()
   }, [messages.length, messages.at(-1)?.id])
 
+  useEffect(() => {
+    if (reply.sentCount > 0) thread.reload()
+  }, [reply.sentCount])
+
   function send(event: SubmitEvent) {
     event.preventDefault()
-    const text = draft.trim()
-    if (!text) return
-    void sending.run(async () => {
-      await askServer(`${META_PATH}/whatsapp/reply`, { body: { business_id, wa_id, text } })
-      onDraft('')
-      thread.reload()
-    }, 'The reply was not sent')
+    void reply.send()
   }
 
   return (
@@ -75,7 +69,7 @@ export function Thread({ businessId: business_id, waId: wa_id, draft, onDraft, o
         ))}
       </div>
       <form className="grid gap-2 border-t border-line p-2" onSubmit={send}>
-        <Message isFault>{sending.fault || (!thread.data && thread.error)}</Message>
+        <Message isFault>{reply.fault || (!thread.data && thread.error)}</Message>
         <div className="flex gap-2">
           <TextField
             label="Reply"
@@ -84,12 +78,12 @@ export function Thread({ businessId: business_id, waId: wa_id, draft, onDraft, o
             autoComplete="off"
             placeholder="Reply to the customer"
             className="min-w-0 flex-1"
-            readOnly={sending.isBusy}
-            value={draft}
-            onChange={onDraft}
+            readOnly={reply.isSending}
+            value={reply.draft}
+            onChange={reply.type}
           />
-          <Button type="submit" disabled={sending.isBusy || !draft.trim()}>
-            {sending.isBusy ? '…' : 'Send'}
+          <Button type="submit" disabled={reply.isSending || !reply.draft.trim()}>
+            {reply.isSending ? '…' : 'Send'}
           </Button>
         </div>
       </form>
