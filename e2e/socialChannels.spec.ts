@@ -101,7 +101,7 @@ test('an owner links his accounts, sends a product, answers a customer and bills
   await button(page, 'Back to dashboard').click()
   await button(page, 'Open Meta shop').click()
   await tab(page, 'Orders')
-  await button(page, 'Confirm order').click()
+  await button(page, 'Confirm order').dblclick()
   await expect(page.getByText(/Order #1 confirmed\. Bill .+ was created/)).toBeVisible()
   await expect(button(page, 'Mark completed')).toBeVisible()
   await looksRight(page, 'meta-orders')

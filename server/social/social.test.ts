@@ -80,6 +80,8 @@ test('a sign-in serves once, for the person who began it, and for accounts that 
   await ask('DELETE disconnect')
   expect((await link(other.owner)).status).toBe(200)
 
+  meta.behaviour.fails = { at: /fb_exchange_token/, words: 'Malformed' }
+  expect((await signIn()).query).toEqual({ meta_oauth: 'error', detail: 'Malformed …' })
   meta.behaviour.declines = true
   expect((await signIn()).query).toEqual({
     meta_oauth: 'error',
@@ -140,7 +142,11 @@ test('a cart becomes one order at our own prices, and confirming it a bill', asy
   ])
   expect(orders[0].notes).toMatch(/saw Soap at 1.*not among your products/s)
 
-  await owner.call('PATCH', `/api/v1/shopfront-manage/orders/${orders[0].id}/status`, { status: 'confirmed' })
+  const move = (status: string) =>
+    owner.call('PATCH', `/api/v1/shopfront-manage/orders/${orders[0].id}/status`, { status, from: 'pending' })
+  await move('confirmed')
+  // Another window still shows it as pending, and knows of no bill.
+  expect([(await move('confirmed')).status, (await move('cancelled')).status]).toEqual([200, 409])
   expect(await stored('sales')).toMatchObject([{ total_amount: 300, payment_method: 'cash' }])
   expect(await stockOf(soap)).toBe(8)
 })
@@ -149,7 +155,7 @@ test('the catalog gets the marked products without costs or notes, and loses tho
   const { meta, ask, link, addProduct, push, product, owner } = await socialShop()
   await link()
   const soap = await addProduct({ product_images: PHOTOS, notes: 'private', cost_price: 98.76 })
-  const free = await addProduct({ product_name: 'Sample', product_images: PHOTOS, selling_price: 0 })
+  const free = await addProduct({ product_name: 'Sample', image_url: 'imported.jpg', selling_price: 0 })
   const mark = (id: number, query = 'true') => ask(`PATCH products/${id}/catalog-publish?published=${query}`)
   expect((await mark(await addProduct())).status).toBe(422)
   expect((await mark(free)).body.sync).toMatchObject({

@@ -42,7 +42,10 @@ export function MetaShopPage({ businessId }: { businessId: number }) {
   const { data: status, error } = useMetaStatus(businessId)
   const isLinked = !!status?.connected
   const { data: hub, ...hubReading } = useMeta<MetaHub>(metaPath('hub', query))
-  const info = useMeta<MetaAccountInfo>(isLinked ? metaPath('test/info', query) : null)
+  const info = useMeta<MetaAccountInfo>(
+    isLinked ? metaPath('test/info', query) : null,
+    'Could not load account details',
+  )
   if (!status && !error) return <LoadingArea />
 
   const shown = { status, hub, info: info.data }
@@ -96,7 +99,9 @@ export function MetaShopPage({ businessId }: { businessId: number }) {
               orders={hubReading.error ? (hub?.orders ?? []) : hub?.orders}
             />
           )}
-          {view === 'whatsapp Templates' && <Templates {...shown} />}
+          {view === 'whatsapp Templates' && (
+            <Templates templates={hubReading.error ? (hub?.templates ?? []) : hub?.templates} />
+          )}
           {view === 'instagram Overview' && <InstagramOverview {...shown} />}
           {view === 'instagram Settings' && <InstagramSteps />}
           {view === 'facebook Overview' && <FacebookOverview {...shown} />}

@@ -39,6 +39,7 @@ export function SocialPostSheet({ channel, product, publicOrigin, onClose }: She
     }),
     failure: 'Nothing was sent',
     save({ description, uploads, leftOut }): Promise<void> {
+      for (const task of [adding, writing]) task.setFault('')
       const chosen = photos.filter(({ url }) => !leftOut.includes(url)).map(({ url }) => url)
       if (!isCatalog && chosen.length === 0) throw new Refusal('Choose at least one photo to post.')
       return sendProduct(product, channel, { description: description.trim(), uploads, photos: chosen })

@@ -37,8 +37,8 @@ const change = <Answer>(path: string, call: ServerCall) =>
   askServer<Answer>(path, call).finally(() => changes.dispatchEvent(new Event('change')))
 
 /** What a route answers, asked again after each change that this window makes to the link, its catalog or its orders. */
-export function useMeta<Answer>(path: string | null) {
-  const reading = useServer<Answer>(path)
+export function useMeta<Answer>(path: string | null, fallback?: string) {
+  const reading = useServer<Answer>(path, { fallback })
   const reload = useEffectEvent(reading.reload)
   useEffect(() => {
     const askAgain = () => reload()
@@ -50,7 +50,7 @@ export function useMeta<Answer>(path: string | null) {
 
 /** Without an id: of the business that the session works in. */
 export const useMetaStatus = (business_id?: number | null) =>
-  useMeta<MetaStatus>(metaPath('status', { business_id }))
+  useMeta<MetaStatus>(metaPath('status', { business_id }), 'Could not load Meta status')
 
 export async function startMetaOAuth(business_id: number): Promise<string> {
   const path = metaPath('oauth/start', { business_id, full: true })
@@ -108,8 +108,12 @@ export function publishToFacebookInstagram(post: Post) {
   return askServer<MetaPublishResult>(`${META_PATH}/publish`, { body })
 }
 
-export const updateShopfrontOrderStatus = (businessId: number, orderId: number, status: OrderStatus) =>
+export const updateShopfrontOrderStatus = (
+  businessId: number,
+  orderId: number,
+  move: Record<'from' | 'status', OrderStatus>,
+) =>
   change<OrderMove>(`/api/v1/shopfront-manage/orders/${orderId}/status?business_id=${businessId}`, {
     method: 'PATCH',
-    body: { status },
+    body: move,
   })

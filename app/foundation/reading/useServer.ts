@@ -1,4 +1,4 @@
-import { callServer } from '../api'
+import { callServer, type ServerCall } from '../api'
 import { onAppEvent } from '../events'
 import { type Reading, useReading } from './useReading'
 
@@ -8,12 +8,12 @@ import { type Reading, useReading } from './useReading'
  */
 export function useServer<Data>(
   path: string | null,
-  { everyMs }: { everyMs?: number } = {},
+  { everyMs, fallback }: { everyMs?: number } & Pick<ServerCall, 'fallback'> = {},
 ): Reading<Data> & { reload: () => void } {
   const reading = useReading<Data>(JSON.stringify([path, everyMs]), {
     async read(signal) {
       if (path === null) return {}
-      const answer = await callServer<Data>(path, { signal })
+      const answer = await callServer<Data>(path, { signal, fallback })
       if (answer.ok) return { data: answer.data }
       return { error: answer.message, isOffline: answer.failure === 'unreachable' }
     },

@@ -19,7 +19,8 @@ const listQuery = z.object({
   status: z.enum(ORDER_STATUSES).optional(),
 })
 const namedOrder = z.object({ id: z.coerce.number().int().positive() })
-const moveForm = z.object({ status: z.enum(ORDER_STATUSES) })
+/** `from` is the status that staff saw: whoever cancels a pending order does not mean to take back a bill. */
+const moveForm = z.object({ status: z.enum(ORDER_STATUSES), from: z.enum(ORDER_STATUSES).optional() })
 
 function entryOf(order: OrderRow): OwnerOrderEntry {
   const { customer_name, customer_phone, currency, notes } = order.agreed
@@ -65,7 +66,7 @@ export async function shopOrderRoutes(app: FastifyInstance, { database }: Ground
   app.patch(`${MANAGE_PATH}/orders/:id/status`, async request => {
     const { businessId, person } = await requireShopStaff(database, request)
     const { id } = namedOrder.parse(request.params)
-    const { status } = moveForm.parse(request.body)
+    const { status, from } = moveForm.parse(request.body)
     await requireOrder(database, businessId, id)
     return writeRecords(database, businessId, async records => {
       const order = await requireOrder(records, businessId, id)
@@ -73,6 +74,8 @@ export async function shopOrderRoutes(app: FastifyInstance, { database }: Ground
       if (order.status === status) return moveOf(order)
       if (!ORDER_STATUS_TRANSITIONS[order.status].includes(status))
         throw new Refusal(409, `This order is ${order.status} and cannot be marked as ${status}.`)
+      if (from && from !== order.status)
+        throw new Refusal(409, `This order was ${order.status} meanwhile. Please look at it again.`)
       const bills = status === 'confirmed' ? await billOrder(records, order, person) : order.bills
       if (status === 'cancelled') await voidOrderBills(records, order, person)
       await records.query(

@@ -60,8 +60,9 @@ export function OrderDetail({ entry, businessId, chatUrl, onMoved, onBack }: Ord
     },
   })
 
-  async function move(status: OrderStatus) {
-    const call = { method: 'PATCH', body: { status }, fallback: 'Could not update the order' } as const
+  async function move(next: OrderStatus) {
+    const body = { status: next, from: status }
+    const call = { method: 'PATCH', body, fallback: 'Could not update the order' } as const
     const isMoved = await task.run(async () =>
       setMoved(await shopfrontManageRequest<OrderMove>(`orders/${entry.id}/status`, businessId, call)),
     )

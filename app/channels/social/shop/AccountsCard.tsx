@@ -17,6 +17,7 @@ export function AccountsCard({
 }: Shown & { businessId: number; fault?: string }) {
   const choices = useMeta<MetaChoices>(
     status?.connected ? metaPath('choices', { business_id: businessId }) : null,
+    'Could not load Facebook Pages',
   )
   if (!status?.connected)
     return (

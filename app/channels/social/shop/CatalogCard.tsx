@@ -16,6 +16,7 @@ export function CatalogCard({
 }) {
   const { data, error } = useMeta<MetaCatalogItems>(
     isLinked ? metaPath('catalog/items', { business_id: businessId }) : null,
+    'Could not read the WhatsApp catalog',
   )
   const note = error || catalogNote(data?.whatsapp_catalog)
   const items = data?.items.length ? data.items : (hub?.catalog.items ?? [])
@@ -25,7 +26,9 @@ export function CatalogCard({
     <Section title="Already in the WhatsApp catalog">
       <Hint>These are the products Meta already has in the catalog linked to this shop.</Hint>
       {note === ALREADY_CONNECTED ? <Message>{note}</Message> : <Warning>{note}</Warning>}
-      {isEmpty && !note && <p>No products are in the WhatsApp catalog yet. Add one below, then send it.</p>}
+      {isEmpty && !note && (data || !isLinked) && (
+        <p>No products are in the WhatsApp catalog yet. Add one below, then send it.</p>
+      )}
       {marked.length + items.length > 0 && (
         // biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls, so that the set-up below stays within reach
         <section aria-label="Catalog" tabIndex={0} className="max-h-72 overflow-y-auto">

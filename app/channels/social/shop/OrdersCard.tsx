@@ -9,7 +9,7 @@ import { Message } from '../../../ui/form/Message'
 import { useTask } from '../../../ui/form/useTask'
 import { confirmDialog } from '../../../ui/layers/confirmDialog'
 import { updateShopfrontOrderStatus } from '../metaService'
-import { Buttons, dotted, Hint, Row, Rows, Section, Warning } from '../parts'
+import { Buttons, dotted, Hint, Rows, Section, Warning } from '../parts'
 
 const TONES = { pending: 'warn', confirmed: 'info', completed: 'good', cancelled: 'bad' } as const
 const MOVES: Partial<Record<OrderStatus, string>> = {
@@ -19,6 +19,11 @@ const MOVES: Partial<Record<OrderStatus, string>> = {
 }
 
 export function OrdersCard({ businessId, orders }: { businessId: number; orders?: MetaHubOrder[] }) {
+  // Those that wait come first. One that is dealt with keeps its place, or the next would slide under the finger.
+  const [waiting] = useState(() => new Set<number>())
+  for (const { id, status } of orders ?? []) if (status === 'pending') waiting.add(id)
+  const rank = ({ id }: MetaHubOrder) => (waiting.has(id) ? 0 : 1)
+  const inOrder = [...(orders ?? [])].sort((one, other) => rank(one) - rank(other) || other.id - one.id)
   return (
     <Section title="WhatsApp orders">
       <Hint>
@@ -27,14 +32,17 @@ export function OrdersCard({ businessId, orders }: { businessId: number; orders?
       </Hint>
       {!orders && <LoadingArea />}
       {orders?.length === 0 && <p>No WhatsApp orders yet.</p>}
-      {orders?.map(order => (
+      {inOrder.map(order => (
         <Order key={order.id} {...{ businessId, order }} />
       ))}
     </Section>
   )
 }
 
-function Order({ businessId, order }: { businessId: number; order: MetaHubOrder }) {
+function Order({ businessId, order: listed }: { businessId: number; order: MetaHubOrder }) {
+  // The list follows late: its answer waits for the outside service.
+  const [moved, setMoved] = useState<{ listedAs: OrderStatus; order: MetaHubOrder }>()
+  const order = moved?.listedAs === listed.status ? moved.order : listed
   const [note, setNote] = useState('')
   const saving = useTask()
   const money = (amount: number) => `${order.currency || 'LKR'} ${formatAmount(amount)}`
@@ -53,7 +61,17 @@ function Order({ businessId, order }: { businessId: number; order: MetaHubOrder 
       return
     setNote('')
     await saving.run(async () => {
-      const bill = (await updateShopfrontOrderStatus(businessId, order.id, status)).fulfillment?.sale_number
+      const { fulfillment } = await updateShopfrontOrderStatus(businessId, order.id, {
+        from: order.status,
+        status,
+      })
+      const bill = fulfillment?.sale_number
+      const fulfilled_sale_id =
+        status === 'cancelled' ? null : (fulfillment?.sale_id ?? order.fulfilled_sale_id)
+      setMoved({
+        listedAs: listed.status,
+        order: { ...order, status, fulfilled_sale_id, sale_number: bill ?? order.sale_number },
+      })
       setNote(
         bill
           ? `${name} confirmed. Bill ${bill} was created and stock was updated.`
@@ -72,11 +90,12 @@ function Order({ businessId, order }: { businessId: number; order: MetaHubOrder 
       <Warning>{order.notes && <span className="whitespace-pre-line">{order.notes}</span>}</Warning>
       <Rows>
         {order.items.map(item => (
-          <Row key={item.id} title={dotted(item.name, item.item_code)}>
-            <span className="tabular-nums">
+          <li key={item.id} className="flex flex-wrap gap-x-3 py-2">
+            <span className="grow basis-48">{dotted(item.name, item.item_code)}</span>
+            <span className="ml-auto tabular-nums">
               {item.quantity} × {money(item.unit_price)}
             </span>
-          </Row>
+          </li>
         ))}
       </Rows>
       <b className="text-right tabular-nums">Total {money(order.total)}</b>
@@ -89,7 +108,8 @@ function Order({ businessId, order }: { businessId: number; order: MetaHubOrder 
             key={status}
             variant={status === 'cancelled' ? 'ghost' : 'accent-soft'}
             disabled={saving.isBusy}
-            onClick={() => move(status)}
+            // The second half of a double click on "Confirm order" must not fall on "Mark completed".
+            onClick={event => event.detail < 2 && move(status)}
           >
             {saving.isBusy ? 'Saving…' : MOVES[status]}
           </Button>

@@ -1,4 +1,5 @@
 import type { MetaAccountInfo, MetaHub, MetaStatus } from '../../../../common/social/answers'
+import { LoadingArea } from '../../../ui/controls/Spinner'
 import { Hint, KnownFacts, Section, TemplateRows } from '../parts'
 
 /** Each is missing until it has arrived. */
@@ -39,16 +40,16 @@ export function WhatsAppOverview({ hub }: Shown) {
   )
 }
 
-export function Templates({ hub }: Shown) {
-  const templates = hub?.templates ?? []
+export function Templates({ templates }: { templates?: MetaHub['templates'] }) {
   return (
     <Section title="Message templates">
       <Hint>
         Outside the 24 hours after a customer writes, WhatsApp only allows an approved template. Start with a
         receipt, a payment reminder, and an order update.
       </Hint>
-      {templates.length === 0 && <p>No templates on this WhatsApp account yet.</p>}
-      <TemplateRows templates={templates} />
+      {!templates && <LoadingArea />}
+      {templates?.length === 0 && <p>No templates on this WhatsApp account yet.</p>}
+      <TemplateRows templates={templates ?? []} />
     </Section>
   )
 }
