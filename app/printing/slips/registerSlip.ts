@@ -49,7 +49,9 @@ function write({ text, value, mode, isRule }: Line, paper: PaperWidth): string[]
     const room = mode === 'large' ? columns / 2 : columns
     return text.length <= room && !text.includes('\n') ? [text] : wrapText(text, line => line.length <= room)
   }
-  const room = Math.max(8, columns - value.length - 1)
+  const room = columns - value.length - 1
+  // Such as the number of a register, which holds the id of its branch.
+  if (room < Math.min(8, text.length)) return [text, ...wrapText(value, line => line.length <= columns)]
   const label = text.length > room ? `${text.slice(0, room - 1)}.` : text
   return [`${label} ${value.padStart(columns - label.length - 1)}`]
 }

@@ -1,17 +1,14 @@
 /** Puts a text on the clipboard; says whether it worked. */
 export async function copyText(text: string): Promise<boolean> {
   try {
-    if (navigator.clipboard?.writeText) {
-      await navigator.clipboard.writeText(text)
-      return true
-    }
-    return copyFromField(text)
+    await navigator.clipboard.writeText(text)
+    return true
   } catch {
-    return false
+    return copyFromField(text)
   }
 }
 
-/** Pages opened by plain http have no clipboard of their own. */
+/** Pages opened by plain http have no clipboard of their own, and some hosts refuse theirs. */
 function copyFromField(text: string): boolean {
   const field = document.createElement('textarea')
   field.value = text
@@ -22,6 +19,8 @@ function copyFromField(text: string): boolean {
   field.select()
   try {
     return document.execCommand('copy')
+  } catch {
+    return false
   } finally {
     field.remove()
     if (focusedBefore instanceof HTMLElement) focusedBefore.focus()
