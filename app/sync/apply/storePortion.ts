@@ -210,7 +210,9 @@ async function storeRow(work: Work, incoming: IncomingRow, copies: TableRow[]): 
     return former && { incoming, row: null, former }
   }
 
-  const kept = road === 'truth' && !waits.isDeleted ? whatStillWaits(former, waits) : former
+  // A product that keeps a field which the server's lacks would differ again at every check.
+  const isWhole = road === 'truth' || (road === 'repair' && table === 'products')
+  const kept = isWhole && !waits.isDeleted ? whatStillWaits(former, waits) : former
   const merged = mergeRecord(table, kept, incomingFields(road, incoming, former, isGone), waits)
   if (!merged) return null
   const named = OF_REGISTERS.has(table) ? applyRegisterNumberToRow(former, merged, work.registers) : merged
