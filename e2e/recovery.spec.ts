@@ -28,7 +28,7 @@ async function recoverAll(page: Page): Promise<void> {
 }
 
 test('a till gives back what a restored server has lost, once, and names its unsent bills before a clear', async () => {
-  test.setTimeout(300_000)
+  test.setTimeout(480_000)
   const servers = await startOwnServers('own')
   const till = await Device.start('till', { port: servers.ports[0] })
   const { page } = till
@@ -56,10 +56,11 @@ test('a till gives back what a restored server has lost, once, and names its uns
     await trade('sell', 'second', { soap: 3, tea: 2 })
     await trade('sell', 'third', { soap: 1 })
     await trade('editBill', 'edit', 'third', { soap: 2 })
+    await trade('editBill', 'edit of an old bill', 'first', { soap: 2, tea: 1 })
     await trade('moveStock', 'delivery', 'soap', 10)
     await trade('takeBack', 'refund', 'refund', 'second', 'tea', 2)
     const before = await books()
-    expect(before.stock).toMatchObject([{ stock: 24 }, { stock: 5 }])
+    expect(before.stock).toMatchObject([{ stock: 23 }, { stock: 4 }])
 
     await putBack()
     expect((await books()).stock).toMatchObject([{ stock: 19 }])

@@ -14,11 +14,17 @@ export interface UnsentWork {
 export async function listUnsentWork(): Promise<UnsentWork> {
   const entries = (await Promise.all(UNSENT.map(status => listOutbox(status, [], { strict: true })))).flat()
   const sales = entries.filter(({ entity, action }) => kindNamed(entity) === 'sales' && action === 'create')
-  const stored = (await listUnsyncedGhostRecords()).filter(row => kindNamed(row._viewer_entity) === 'sales')
+  const ghosts = await listUnsyncedGhostRecords()
+  const stored = ghosts.filter(row => kindNamed(row._viewer_entity) === 'sales')
+  const queued = new Set(entries.map(({ local_id }) => local_id))
+  const unqueued = ghosts.filter(row => !stored.includes(row) && !row.deleted_at && !queued.has(row.local_id))
   const numbers = [
     ...sales.map(({ data, local_id }) => data.sale_number ?? local_id),
     ...stored.map(sale => sale.sale_number ?? sale.local_id),
     ...(await listPendingSales()).map(({ saleData, commit_id }) => saleData.sale_number ?? commit_id),
   ]
-  return { bills: [...new Set(numbers.map(String))], otherChanges: entries.length - sales.length }
+  return {
+    bills: [...new Set(numbers.map(String))],
+    otherChanges: entries.length - sales.length + unqueued.length,
+  }
 }

@@ -56,7 +56,7 @@ export function RowsTable({ columns, rows, onCopy }: RowsTableProps) {
               <th
                 key={column}
                 title={HINTS[viewerColumnKind(column)]}
-                className={classes(cellClass(column), /^(\w+_)?id$/.test(column) ? 'w-28' : 'w-48')}
+                className={classes(cellClass(column), /^(\w+_)?id$/.test(column) ? 'w-36' : 'w-48')}
               >
                 {column}
               </th>

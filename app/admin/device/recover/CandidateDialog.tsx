@@ -44,7 +44,8 @@ export function CandidateDialog({ review: { mode, candidates }, onChange, onConf
       }
     >
       {isConfirming && (
-        <p className="text-sm text-muted">
+        // biome-ignore lint/a11y/noNoninteractiveTabindex: from here the keyboard scrolls the list
+        <p tabIndex={0} className="text-sm text-muted">
           Review device vs server below, then confirm to push. Wrong server IDs are cleared and the device row
           is re-created on the server.
         </p>

@@ -79,9 +79,8 @@ export function toCandidate(kind: Kind, row: TableRow, difference: Difference): 
   }
 }
 
-/** What would change a record that the server has, also a further line on one of its bills, is ticked by hand. */
-export const isPreselected = ({ reason, entityKey }: RecoverCandidate) =>
-  reason !== 'data_mismatch' && entityKey !== 'sale_items'
+/** What would write over the server's values is ticked by hand. */
+export const isPreselected = ({ reason }: RecoverCandidate) => reason !== 'data_mismatch'
 
 const RECOVER_COMPARE_FIELDS: Partial<Record<Kind, readonly string[]>> = {
   products: ['status'],

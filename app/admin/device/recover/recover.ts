@@ -4,7 +4,7 @@ import { findOutboxByEntityActionLocal } from '../../../storage/outbox/outbox'
 import { outboxRowMessage } from '../../../storage/outbox/outboxPreview'
 import { pushOutbox } from '../../../sync/push/pushOutbox'
 import type { RecoverCandidate } from './candidates'
-import { localIdOf, namesOf, requeue } from './requeue'
+import { namesOf, type Queued, requeue } from './requeue'
 import type { OnProgress } from './tableCounts'
 
 /** Others name these by their server ids, which they have to get first. */
@@ -31,37 +31,35 @@ export async function recoverCandidates(
   ]
   let position = 0
   for (const round of rounds) {
-    const queued: RecoverCandidate[] = []
+    const queued = new Map<string, Queued>()
     for (const candidate of round) {
       const { label, sale_number, name, local_id, pk } = candidate
       onProgress(
         `Queuing ${++position}/${candidates.length}: ${label} ${sale_number ?? name ?? local_id ?? pk}`,
       )
       await requeue(candidate).then(
-        () => queued.push(candidate),
+        change => queued.set(pk, change),
         error => result.errors.push({ pk, error: errorMessage(error) }),
       )
     }
-    if (queued.length === 0) continue
+    if (queued.size === 0) continue
     onProgress('Pushing outbox to server…')
     // One run sends a few hundred changes.
     while ((await pushOutbox()).applied > 0);
-    result.queued += queued.length
-    for (const candidate of queued) await noteOutcome(candidate, result)
+    result.queued += queued.size
+    for (const [pk, change] of queued) await noteOutcome(pk, change, result)
   }
   return result
 }
 
 /** Read from the outbox: the push that starts by itself may have been the one that sent it. */
-async function noteOutcome(candidate: RecoverCandidate, result: RecoverPushResult): Promise<void> {
-  const action = candidate.reason === 'data_mismatch' ? 'update' : 'create'
-  const entries = await findOutboxByEntityActionLocal(
-    namesOf(candidate.entityKey),
-    action,
-    localIdOf(candidate),
-  )
+async function noteOutcome(
+  pk: string,
+  { kind, action, local_id }: Queued,
+  result: RecoverPushResult,
+): Promise<void> {
+  const entries = await findOutboxByEntityActionLocal(namesOf(kind), action, local_id)
   const entry = entries.sort((a, b) => a.id - b.id).at(-1)
   if (entry?.status === 'applied') result.applied++
-  if (entry?.status === 'error')
-    result.errors.push({ pk: candidate.pk, error: `Push failed: ${outboxRowMessage(entry)}` })
+  if (entry?.status === 'error') result.errors.push({ pk, error: `Push failed: ${outboxRowMessage(entry)}` })
 }

@@ -14,7 +14,7 @@ import { editedBillOf, isOpeningMovement } from './companions'
 import { contentOf, productPayload, salePayload, supplierPayload, wasRefunded } from './payloads'
 
 /** Never a new one: by it the server knows what it has already, from whichever till and however often it comes. */
-export const localIdOf = ({ local_id, entityKey, server_id, pk }: RecoverCandidate) =>
+const localIdOf = ({ local_id, entityKey, server_id, pk }: RecoverCandidate) =>
   local_id || `recover_${entityKey}_${server_id ?? pk}`
 
 export const namesOf = (kind: Kind) => [kind, ...(KINDS[kind].pushedAs ?? [])]
@@ -22,19 +22,34 @@ export const namesOf = (kind: Kind) => [kind, ...(KINDS[kind].pushedAs ?? [])]
 /** Where the local id of a recovered record is noted, for the rows that still name it by its dead server id. */
 const movedKey = (kind: Kind, formerId: unknown) => `recovered:${kind}:${formerId}`
 
+/** By this its entry is found in the outbox. */
+export interface Queued {
+  kind: Kind
+  action: 'create' | 'update'
+  local_id: unknown
+}
+
 /** Queues one candidate, and makes its row in the same transaction one that the server does not know yet. */
-export function requeue(candidate: RecoverCandidate): Promise<void> {
+export function requeue(candidate: RecoverCandidate): Promise<Queued> {
   const { entityKey, pk, reason } = candidate
+  const action = reason === 'data_mismatch' ? 'update' : 'create'
+  const queued: Queued = { kind: entityKey, action, local_id: localIdOf(candidate) }
   return writeTogether(
     ['tables', 'products', 'stock_movements', 'outbox', 'meta'],
     async tx => {
       const row = await tx.get(storeOfTable(entityKey), pk)
       // Another window or till was quicker.
-      if (!row) return
+      if (!row) return queued
       if ((row.local_id ?? null) !== candidate.local_id)
         throw new Refusal('This row has changed since the scan. Please scan again.')
-      if (reason === 'data_mismatch') queueDifferences(tx, candidate, row)
-      else await queueCreate(tx, candidate, row)
+      if (action === 'update') {
+        queueDifferences(tx, candidate, row)
+        return queued
+      }
+      await requireNeeded(tx, candidate)
+      if (entityKey === 'sale_items') return queueLostEdit(tx, row)
+      await queueCreate(tx, candidate, row)
+      return queued
     },
     { durability: 'strict' },
   )
@@ -49,16 +64,50 @@ function queueDifferences(tx: WriteTransaction, candidate: RecoverCandidate, row
 
 const now = () => new Date().toISOString()
 
-async function queueCreate(tx: WriteTransaction, candidate: RecoverCandidate, row: TableRow): Promise<void> {
-  const { entityKey: kind, entity, reason, server_id } = candidate
-  const local_id = localIdOf(candidate)
-  if (row._server_sync_hold)
-    throw new Refusal('This bill waits for its new products, and is sent after them.')
+async function requireNeeded(tx: WriteTransaction, candidate: RecoverCandidate): Promise<void> {
   for (const pk of candidate.needs) {
     const needed = (await tx.get('products', pk)) ?? (await tx.get('tables', pk))
     const name = needed && (needed.product_name ?? needed.supplier_name ?? needed.customer_name ?? pk)
     if (needed) throw new Refusal(`The server lacks "${name}" too. Select it as well.`)
   }
+}
+
+/**
+ * A line that is lost from a bill that the server has stems from an edit. By itself it would stand beside the lines
+ * that it replaced, under the former total: so the whole edit goes once more, as this device first sent it.
+ */
+async function queueLostEdit(tx: WriteTransaction, line: TableRow): Promise<Queued> {
+  const itemsOf = ({ data }: OutboxEntry) => (Array.isArray(data.items) ? data.items.filter(isRecord) : [])
+  const edit = (await tx.getAllByIndex<OutboxEntry>('outbox', 'entity', 'sales')).findLast(
+    entry => entry.action === 'update' && itemsOf(entry).some(item => item.local_id === line.local_id),
+  )
+  if (!edit)
+    throw new Refusal(
+      `The server has lost an edit of bill ${line.sale_number}. Recover it at the till that made it.`,
+    )
+  const { id, entity, entity_id, local_id, status } = edit
+  if (status !== 'pending' && status !== 'syncing') {
+    // The movements of the edit are recovered by themselves.
+    const { moved_stock, ...fields } = edit.data
+    const items = await Promise.all(itemsOf(edit).map(item => withPresentIds(tx, 'sale_items', item)))
+    const data = { ...(await withPresentIds(tx, 'sales', fields)), items }
+    // The payments that the edit brought were stored after its lines, and are made anew.
+    for (const payment of await tx.getAllByIndex('tables', 'table_sale_id', [
+      'sale_payments',
+      Number(line.sale_id),
+    ]))
+      if (serverIdOf(payment) > serverIdOf(line)) tx.delete('tables', payment.pk)
+    tx.delete('outbox', id)
+    queueChange(tx, line, { entity, action: 'update', entity_id, local_id, data, relay: false }, now())
+  }
+  return { kind: 'sales', action: 'update', local_id }
+}
+
+async function queueCreate(tx: WriteTransaction, candidate: RecoverCandidate, row: TableRow): Promise<void> {
+  const { entityKey: kind, entity, reason, server_id } = candidate
+  const local_id = localIdOf(candidate)
+  if (row._server_sync_hold)
+    throw new Refusal('This bill waits for its new products, and is sent after them.')
   const read = (name: string) =>
     tx.getAllByIndex<OutboxEntry>('outbox', 'entity_action_local', [name, 'create', local_id])
   const creates = (await Promise.all(namesOf(kind).map(read))).flat()

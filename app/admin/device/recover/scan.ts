@@ -22,6 +22,7 @@ import {
   toCandidate,
 } from './candidates'
 import { withoutCompanions } from './companions'
+import { withLaterCopy } from './replacedMovements'
 import {
   askIntegrity,
   COUNT_COMPARE_TABLES,
@@ -115,7 +116,10 @@ async function compareRows(
     if (table === 'sale_items')
       for (const line of known) lines.set(line.sale_id, [...(lines.get(line.sale_id) ?? []), line])
     const isPartial = ONLY_UNLISTED.includes(table)
-    const rows = isPartial ? known.filter(row => unlisted.has(`${table}:${serverIdOf(row)}`)) : known
+    const replaced = withLaterCopy(table === 'stock_movements' ? known : [])
+    const rows = known.filter(row =>
+      isPartial ? unlisted.has(`${table}:${serverIdOf(row)}`) : !replaced.has(row),
+    )
     if (rows.length === 0) continue
     onProgress(
       isPartial
