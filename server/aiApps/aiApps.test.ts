@@ -2,7 +2,9 @@ import { randomUUID } from 'node:crypto'
 import { expect, test } from 'vitest'
 import { APPROVAL_PATH, everyPermission, PHOTO_PATH } from '../../common/aiApps/consent'
 import { CALLBACK, startAiApp } from '../../outside/aiApp'
+import { setPassword } from '../accounts/passwords'
 import { type Caller, hire, newShop } from '../accounts/testing'
+import { type FetchPublic, fetchPublic } from '../http/fetchPublic'
 import { writeRecords } from '../records/write'
 import { pushingShop, sale } from '../sync/push/testing'
 
@@ -10,8 +12,12 @@ const SLOW = { timeout: 60_000 }
 const PNG = Buffer.from('89504e470d0a1a0a0000000d49484452', 'hex')
 const key = () => ({ request_key: randomUUID() })
 
+const WEB_PICTURE = 'https://pictures.example/tea'
+const web: FetchPublic = async (address, asked) =>
+  address === WEB_PICTURE ? { status: 200, body: Buffer.concat([PNG, PNG]) } : fetchPublic(address, asked)
+
 async function shopForApps() {
-  const shop = await pushingShop()
+  const shop = await pushingShop({}, { fetchPublic: web })
   const address = await shop.server.listen()
   async function approve(by: Caller, decision = {}) {
     const app = await startAiApp(address)
@@ -60,6 +66,11 @@ test(
       ['count', 2.5, 2.5],
     ])
       expect(await twice('change_stock', { product_id, action, quantity })).toMatchObject({ stock })
+    const removal = { product_id, action: 'remove', quantity: 2.5, ...key() }
+    await expect(use('change_stock', { ...removal, quantity: 3 })).rejects.toThrow('more than available')
+    await use('change_stock', removal)
+    expect(await use('change_stock', removal)).toMatchObject({ stock: 0 })
+    await expect(use('change_stock', { ...removal, action: 'receive' })).rejects.toThrow('another action')
 
     const { new_ids } = await push([
       { entity: 'supplier', action: 'create', local_id: 's', data: { supplier_name: 'S' } },
@@ -78,7 +89,7 @@ test(
     )
     await twice('add_supplier_bill', bill)
     expect((await use('review_supplier_bills')).bills).toMatchObject([{ bill_number: 'Bill-01', lines }])
-    expect(await stockOf(product_id)).toBe(12.5)
+    expect(await stockOf(product_id)).toBe(10)
 
     const saved = ['https://pictures.example/a.png', 'https://pictures.example/b.png']
     await push([
@@ -88,6 +99,9 @@ test(
     await expect(
       use('replace_product_photo', { product_id, image_url: 'https://127.0.0.1/a' }),
     ).rejects.toThrow('public')
+    expect((await use('replace_product_photo', { product_id, image_url: WEB_PICTURE })).image_url).toContain(
+      '/upload/',
+    )
     const url = `${PHOTO_PATH}/${(await use('create_photo_upload_link', { product_id })).upload_url.split('=')[1]}`
     const upload = async (payload: Buffer, { token } = owner) => {
       const headers = { authorization: `Bearer ${token}`, 'content-type': 'image/png' }
@@ -119,13 +133,13 @@ test(
     const { connect, owner, push, elsewhere, server, businessId, branchId, stored } = await shopForApps()
     const employee = { first_name: 'Asha', pos_cashier_pin: '1234', qr_code: 'opens-the-till' }
     await push([
-      sale(0, 1),
+      sale(0, 1, { notes: 'Sold GV-AAAA-BBBB-CCC1 and GV-AAAA-BBBB-CCC2' }),
       sale(0, 2, elsewhere),
       { entity: 'employee', action: 'create', local_id: 'e', data: employee },
     ])
     const here = await connect(owner, { allow_analysis: true })
     expect(await here.use('read_records', { kind: 'sales', from: '2020-01-01' })).toMatchObject([
-      { total_amount: 150 },
+      { total_amount: 150, notes: 'Sold GV-XXXX and GV-XXXX' },
     ])
     await expect(here.use('read_records', { kind: 'sales', ...elsewhere })).rejects.toThrow('not allowed')
     await expect(here.use('read_records', { kind: 'employees' })).rejects.toThrow()
@@ -165,6 +179,9 @@ test(
     const payment = { customer_id, amount: 199.99, payment_method: 'Cash', ...there, ...key() }
     await platform.use('add_customer_payment', payment)
     expect(await platform.use('add_customer_payment', payment)).toMatchObject({ current_balance: 300.01 })
+
+    await setPassword(server.database, owner.person.id, 'another')
+    await expect(here.tools()).rejects.toThrow()
   },
 )
 

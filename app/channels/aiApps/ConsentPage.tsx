@@ -27,7 +27,9 @@ const ABILITIES = [
 
 /** Who asks for what, to allow or to refuse. Either way the browser returns to the AI application. */
 export function ConsentPage({ requestId, Look }: { requestId: string; Look: Look }) {
-  const path = isWellFormed(requestId) ? `${APPROVAL_PATH}?request_id=${requestId}` : null
+  // The application's own address leads here too, and that one may be framed.
+  const mayAsk = isWellFormed(requestId) && window.top === window
+  const path = mayAsk ? `${APPROVAL_PATH}?request_id=${requestId}` : null
   const visit = useVisit<McpApprovalRequest>(path, INVALID_REQUEST)
   return (
     <VisitPage

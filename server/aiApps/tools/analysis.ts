@@ -34,10 +34,11 @@ const OF_ALL_BRANCHES = {
 }
 
 /** What opens a till or pays a bill, and pictures of people and papers. */
-const WITHHELD = /^_|(^|_)(pin|qr|photo|pictures?|images?|nic)(_|$)|voucher_code$/
+const WITHHELD = /^_|(^|_)(pin|qr|photo|pictures?|images?|nic)(_|$)|(^|voucher_)code$/
+const EVERY_VOUCHER_CODE = new RegExp(VOUCHER_CODE_PATTERN, 'gi')
 
 function withoutSecrets(json: string): unknown {
-  const masked = json.replace(VOUCHER_CODE_PATTERN, 'GV-XXXX')
+  const masked = json.replace(EVERY_VOUCHER_CODE, 'GV-XXXX')
   return JSON.parse(masked, (name, value) => (WITHHELD.test(name) ? undefined : value))
 }
 

@@ -3,7 +3,7 @@ import { requireRight } from '../../accounts/rights'
 import { Refusal } from '../../http/refusal'
 import { type RecordRow, toRecord } from '../../records/read'
 import { id, quantity, request_key, rupees, type Toolbox, words } from './toolbox'
-import { requireProduct, showProduct, writeAt } from './workplace'
+import { findRepeated, requireProduct, showProduct, writeAt } from './workplace'
 
 const details = z.object({
   product_name: words.min(1),
@@ -41,9 +41,10 @@ export function offerCatalogue({ offer, localId }: Toolbox): void {
     },
     run({ request_key, ...fields }, at) {
       requireRight(at.member, 'products', 'add')
-      return writeAt(at, async ({ records, create }) => {
-        const made = await create('products', localId(request_key), { ...fields, is_active: true })
-        return showProduct(await requireProduct(records, at.place, made))
+      return writeAt(at, async writer => {
+        await findRepeated(writer, 'products', localId(request_key), { product_name: fields.product_name })
+        const made = await writer.create('products', localId(request_key), { ...fields, is_active: true })
+        return showProduct(await requireProduct(writer.records, at.place, made))
       })
     },
   })

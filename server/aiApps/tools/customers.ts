@@ -4,7 +4,7 @@ import { requireRight } from '../../accounts/rights'
 import { Refusal } from '../../http/refusal'
 import { findRecord, type RecordRow, toRecord } from '../../records/read'
 import { id, request_key, rupees, type Toolbox, words } from './toolbox'
-import { pick, writeAt } from './workplace'
+import { findRepeated, pick, writeAt } from './workplace'
 
 const SHOWN = ['id', 'customer_name', 'phone', 'current_balance']
 
@@ -39,7 +39,14 @@ export function offerCustomers({ offer, grant, localId }: Toolbox): void {
     },
     run({ request_key, ...payment }, at) {
       requireRight(at.member, 'customers', 'add_payment')
-      return writeAt(at, async ({ records, create }) => {
+      return writeAt(at, async writer => {
+        const { records, create } = writer
+        await findRepeated(
+          writer,
+          'customer_payments',
+          localId(request_key),
+          pick(payment, ['customer_id', 'amount']),
+        )
         async function read() {
           const customer = await findRecord(records, 'customers', at.place.business_id, payment.customer_id)
           if (!customer || customer.deleted_at)

@@ -4,7 +4,7 @@ import { NO_PICTURE, pictureTypeOf } from '../../../common/pictures/pictureType'
 import { readStoredJson } from '../../../common/text/storedJson'
 import { requireRight } from '../../accounts/rights'
 import { digestOf } from '../../accounts/sessions'
-import { fetchPublic } from '../../http/fetchPublic'
+import { type FetchPublic, fetchPublic } from '../../http/fetchPublic'
 import { Refusal } from '../../http/refusal'
 import { storePicture } from '../../pictures/storePicture'
 import { newSecret } from '../grants'
@@ -26,9 +26,12 @@ export async function storePhoto(writer: Writer, productId: number, bytes: unkno
   return { image_url: url }
 }
 
-async function fetchPhoto(address: string): Promise<Buffer> {
+/** Picture hosts turn away a caller without a name, and some choose the type by what he accepts. */
+const ASKING = { 'user-agent': 'Tavro', accept: PHOTO_TYPES.join() }
+
+async function fetchPhoto(address: string, fetch: FetchPublic = fetchPublic): Promise<Buffer> {
   try {
-    const { status, body } = await fetchPublic(address, { mostBytes: MCP_PHOTO_MAX_BYTES })
+    const { status, body } = await fetch(address, { headers: ASKING, mostBytes: MCP_PHOTO_MAX_BYTES })
     if (status === 200) return body
   } catch {
     // Why it failed would tell a stranger what lies in this server's network.
@@ -53,7 +56,7 @@ export function offerPhotos({ offer, origin }: Toolbox): void {
         return writer.update('products', product_id, { product_images: [...new Set([image_url, ...photos])] })
       })
       if (wasSaved) return { image_url }
-      const bytes = await fetchPhoto(image_url)
+      const bytes = await fetchPhoto(image_url, at.fetchPublic)
       return writeAt(at, writer => storePhoto(writer, product_id, bytes))
     },
   })

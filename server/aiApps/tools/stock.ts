@@ -4,10 +4,9 @@ import { hasPermission } from '../../../common/staff/permissions'
 import { readNumber } from '../../../common/text/numbers'
 import { type Member, requireRight } from '../../accounts/rights'
 import { Refusal } from '../../http/refusal'
-import { findByLocalIds } from '../../records/localIds'
 import { findRecord, listRecords, type RecordRow, toRecord } from '../../records/read'
 import { id, quantity, request_key, rupees, type Toolbox, words } from './toolbox'
-import { pick, requireProduct, showProduct, type Writer, writeAt } from './workplace'
+import { findRepeated, pick, requireProduct, showProduct, type Writer, writeAt } from './workplace'
 
 const BILL_FIELDS = ['id', 'supplier_id', 'bill_number', 'bill_date', 'bill_amount', 'description']
 
@@ -15,12 +14,6 @@ function requireStockRight(member: Member): void {
   if (!hasPermission(member.role, member.grants, 'pos', 'adjust_stock'))
     requireRight(member, 'products', 'edit')
 }
-
-const wasBooked = async (
-  { records, place }: Writer,
-  kind: 'stock_movements' | 'supplier_bills',
-  localId: string,
-) => (await findByLocalIds(records, kind, place.business_id, [localId])).get(localId)
 
 async function nextBillNumber({ records, place }: Writer): Promise<string> {
   const [row] = await records.query<{ last: number | null }>(
@@ -47,7 +40,16 @@ export function offerStock({ offer, localId }: Toolbox): void {
       requireStockRight(at.member)
       return writeAt(at, async writer => {
         const read = () => requireProduct(writer.records, at.place, product_id)
-        const stock = readNumber((await read()).stock) ?? 0
+        const product = await read()
+        const same = {
+          product_id,
+          ...(action !== 'count' && { quantity, movement_type: action === 'receive' ? 'in' : 'out' }),
+        }
+        if (await findRepeated(writer, 'stock_movements', localId(request_key), same))
+          return showProduct(product)
+        const stock = readNumber(product.stock) ?? 0
+        if (action === 'remove' && quantity > stock)
+          throw new Refusal(422, 'Cannot remove more than available stock')
         const change = { receive: quantity, remove: -quantity, count: moveStock(quantity, -stock) }[action]
         if (change !== 0)
           await writer.create('stock_movements', localId(request_key), {
@@ -107,9 +109,12 @@ export function offerStock({ offer, localId }: Toolbox): void {
     run({ lines, lines_confirmed, request_key, ...fields }, at) {
       requireRight(at.member, 'suppliers', 'view')
       requireStockRight(at.member)
-      const { supplier_id } = fields
+      const { supplier_id, bill_amount } = fields
       return writeAt(at, async writer => {
-        const earlier = await wasBooked(writer, 'supplier_bills', localId(request_key))
+        const earlier = await findRepeated(writer, 'supplier_bills', localId(request_key), {
+          supplier_id,
+          bill_amount,
+        })
         if (earlier) return pick(earlier, BILL_FIELDS)
         const supplier = await findRecord(writer.records, 'suppliers', at.place.business_id, supplier_id)
         if (!supplier || supplier.deleted_at) throw new Refusal(404, `There is no supplier ${supplier_id}.`)

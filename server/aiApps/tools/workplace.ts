@@ -5,6 +5,7 @@ import type { Ground } from '../../http/ground'
 import { Refusal } from '../../http/refusal'
 import { announce } from '../../push/announce'
 import type { Fields } from '../../records/effects/effects'
+import { findByLocalIds } from '../../records/localIds'
 import { findRecord } from '../../records/read'
 import { type RecordWriter, writeRecords } from '../../records/write'
 import { createRecords } from '../../sync/push/create'
@@ -59,6 +60,17 @@ export async function writeAt<Result>(
   })
   announce(at, place.business_id, happened)
   return result
+}
+
+/** What an earlier call with this key has made. A key that comes with other values must not pass for that call. */
+export async function findRepeated({ records, place }: Writer, kind: Kind, localId: string, same: Fields) {
+  const earlier = (await findByLocalIds(records, kind, place.business_id, [localId])).get(localId)
+  if (earlier && Object.entries(same).some(([name, value]) => earlier[name] !== value))
+    throw new Refusal(
+      409,
+      'Nothing was booked: this request_key has served for another action. Send a new one.',
+    )
+  return earlier
 }
 
 export async function requireProduct(queries: Queries, place: Place, id: number): Promise<ShopRecord> {
