@@ -153,6 +153,7 @@ test('bills go first, and pauses and all three limits hold', SLOW, async () => {
 
   await call('PATCH', device, { enabled: false })
   expect(await shop.statuses()).toEqual(['sent', 'cancelled', 'cancelled', 'sent', 'sent'])
+  expect((await shop.view()).campaigns).toMatchObject([{ status: 'cancelled' }])
   expect(await shop.phone.connect()).toBe(false)
 })
 

@@ -96,11 +96,13 @@ export async function smsGatewayRoutes(app: FastifyInstance, { config, database 
           [phone.id, receipts_enabled, `${request.protocol}://${request.host}`],
         )
       if (enabled) return
-      await cancelUnsent(tx, 'phone_id', phone.id)
+      // A campaign that has gone out whole was not cancelled.
       await tx.query(
-        `update sms_campaigns set status = 'cancelled' where business_id = $1 and branch_id = $2`,
-        [phone.business_id, phone.branch_id],
+        `update sms_campaigns set status = 'cancelled'
+          where id in (select campaign_id from sms_jobs where phone_id = $1 and status in ('queued', 'leased'))`,
+        [phone.id],
       )
+      await cancelUnsent(tx, 'phone_id', phone.id)
     })
     return { success: true }
   })

@@ -1,6 +1,7 @@
-import { type ReactNode, useEffect, useRef } from 'react'
+import { type MouseEvent, type ReactNode, type SyntheticEvent, useEffect, useRef } from 'react'
 import { formatApiDateTime } from '../../../../common/time/dateDisplay'
 import { Card } from '../../../ui/controls/Card'
+import { ignoreHeldEnter } from '../../../ui/controls/ignoreHeldEnter'
 import { Message } from '../../../ui/form/Message'
 import type { Act, PanelActions } from './usePanelActions'
 
@@ -8,6 +9,13 @@ export const showTime = (time: string | Date | null, timeZone: string) =>
   time
     ? formatApiDateTime(time, { timeZone: timeZone || undefined, hour12: false }).replace(' 24:', ' 00:')
     : 'Not connected yet'
+
+const isOnButton = ({ target }: SyntheticEvent) => target instanceof Element && !!target.closest('button')
+
+/** The server may answer between two clicks, and the second would then send again, or resume what the first has paused. */
+function ignoreSecondClick(event: MouseEvent): void {
+  if (event.detail > 1 && isOnButton(event)) event.stopPropagation()
+}
 
 interface SectionProps {
   title: string
@@ -26,7 +34,12 @@ export function Section({ title, label = title, headerExtra, actions, children }
   }, [fault, notice])
   return (
     <Card title={title} headerExtra={headerExtra}>
-      <fieldset aria-label={label} className="grid min-w-0 grid-cols-1 gap-3 [overflow-wrap:anywhere]">
+      <fieldset
+        aria-label={label}
+        onClickCapture={ignoreSecondClick}
+        onKeyDown={event => isOnButton(event) && ignoreHeldEnter(event)}
+        className="grid min-w-0 grid-cols-1 gap-3 [overflow-wrap:anywhere]"
+      >
         {children(act)}
         <div ref={outcome} className="empty:hidden">
           <Message isFault={!!fault}>{fault || notice}</Message>

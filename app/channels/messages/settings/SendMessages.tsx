@@ -61,11 +61,7 @@ export function SendMessages(props: SendProps) {
         onChange={setRecipient}
       />
       <Buttons>
-        <Button
-          variant="quiet"
-          disabled={cannotSend}
-          onClick={event => event.detail < 2 && send('test', TEST_MESSAGE)}
-        >
+        <Button variant="quiet" disabled={cannotSend} onClick={() => send('test', TEST_MESSAGE)}>
           Send test SMS
         </Button>
       </Buttons>
@@ -76,8 +72,7 @@ export function SendMessages(props: SendProps) {
           <Button
             variant="quiet"
             disabled={cannotSend || !message.trim()}
-            // The server may have answered before the second click of a double one.
-            onClick={event => event.detail < 2 && send('messages', message.trim())}
+            onClick={() => send('messages', message.trim())}
           >
             Send SMS
           </Button>
