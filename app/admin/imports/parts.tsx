@@ -19,6 +19,17 @@ export function Step(props: { title: string; name?: string; role?: 'alert'; chil
   )
 }
 
+const bringIntoSight = (element: HTMLElement | null) => void element?.scrollIntoView({ block: 'nearest' })
+
+/** What a button has brought about. It appears below the button, which is often the last thing in sight. */
+export function InSight({ children }: { children: ReactNode }) {
+  return (
+    <div ref={bringIntoSight} className="scroll-my-28">
+      {children}
+    </div>
+  )
+}
+
 export function Fields({ children }: { children: ReactNode }) {
   return <div className="grid grid-cols-1 items-end gap-3 sm:grid-cols-2 xl:grid-cols-3">{children}</div>
 }

@@ -1,4 +1,5 @@
-import { cellText, type ImportRow } from '../../../../common/console/sheets'
+import { cellText, type ImportRow, readSheetNumber } from '../../../../common/console/sheets'
+import { formatAmount } from '../../../../common/money'
 import { pickFiles } from '../../../foundation/pickFiles'
 import { Button } from '../../../ui/controls/Button'
 import { Select } from '../../../ui/controls/Select'
@@ -10,7 +11,7 @@ import {
   selectBusinessById,
   type TenantSelection,
 } from '../../tenants/selection'
-import { DropZone, Fields, Note, SheetTable, Step } from '../parts'
+import { DropZone, Fields, InSight, Note, SheetTable, Step } from '../parts'
 import { SheetOptions } from '../SheetOptions'
 import { CheckCard } from './CheckCard'
 import { grouped, type SheetImport } from './description'
@@ -30,6 +31,7 @@ export function SheetImportPanel({ description, selection }: Props) {
   const { words } = description
   const { businesses, selectedBusiness, selectedBranch } = selection
   const isBusy = flow.busy !== ''
+  const error = flow.error || tool.names.error
 
   return (
     <fieldset aria-label={words.name} disabled={isBusy} className="grid min-w-0 grid-cols-1 gap-4">
@@ -76,14 +78,28 @@ export function SheetImportPanel({ description, selection }: Props) {
         />
       )}
       {flow.rows.length > 0 && <MappingCard {...{ description, selection, tool }} />}
-      {isBusy && <Note role="status">{flow.busy}</Note>}
-      <Message isFault>{flow.error || tool.names.error}</Message>
-      {flow.check && <CheckCard check={flow.check} {...{ description, selection }} />}
+      {isBusy && (
+        <InSight>
+          <Note role="status">{flow.busy}</Note>
+        </InSight>
+      )}
+      {error && (
+        <InSight>
+          <Message isFault>{error}</Message>
+        </InSight>
+      )}
+      {flow.check && (
+        <InSight>
+          <CheckCard check={flow.check} {...{ description, selection }} />
+        </InSight>
+      )}
       <SheetImportIssueList fields={description.fields} flow={flow} dispatch={dispatch} />
       {flow.outcome && (
-        <Step title="Import complete">
-          <Message>{description.outcomeLine(grouped(flow.outcome))}</Message>
-        </Step>
+        <InSight>
+          <Step title="Import complete">
+            <Message>{description.outcomeLine(grouped(flow.outcome))}</Message>
+          </Step>
+        </InSight>
       )}
     </fieldset>
   )
@@ -99,7 +115,15 @@ function MappingCard({ description, selection, tool }: Props & { tool: SheetImpo
   }))
   const previewed = fields
     .filter(({ id }) => mapping[id])
-    .map(({ id, label }) => ({ title: label, cell: (row: ImportRow) => cellText(row, mapping[id]) || '—' }))
+    .map(({ id, label }) => ({
+      title: label,
+      number: id === 'amount',
+      cell(row: ImportRow) {
+        const text = cellText(row, mapping[id])
+        const amount = id === 'amount' ? readSheetNumber(text) : Number.NaN
+        return Number.isNaN(amount) ? text || '—' : formatAmount(amount)
+      },
+    }))
 
   return (
     <Step title={words.mappingHeading}>
