@@ -37,11 +37,11 @@ function tellListeners(): void {
   }
 }
 
-async function connect(): Promise<void> {
+async function connect(newToken?: string): Promise<void> {
   clearTimeout(retryTimer)
   if (!isWanted || isSwitchedOff || socket || !isSyncV1WsEnabled()) return
   // Asked for at each try: the one of the last connection may have ended meanwhile.
-  const token = await authService.getToken().catch(() => null)
+  const token = await (newToken ?? authService.getToken().catch(() => null))
   if (!token) return retryIn(LONGEST_RETRY_MS)
   if (isWanted && !socket) open(token)
 }
@@ -98,7 +98,7 @@ function parse(frame: unknown): Record<string, unknown> | null {
 
 function retryIn(ms: number): void {
   clearTimeout(retryTimer)
-  if (isWanted && !isSwitchedOff) retryTimer = setTimeout(connect, ms)
+  if (isWanted && !isSwitchedOff) retryTimer = setTimeout(() => connect(), ms)
 }
 
 function disconnect(): void {
@@ -126,9 +126,10 @@ export function startRealtime(): () => void {
   const ensure = () => {
     if (document.visibilityState === 'visible') void connect()
   }
-  const stopListening = onAppEvent('sessionTokenChanged', () => {
+  const stopListening = onAppEvent('sessionTokenChanged', ({ token }) => {
     disconnect()
-    void connect()
+    // The switch that announces it is still running, and until its end nobody who asks is given a token.
+    void connect(token)
   })
   window.addEventListener('online', ensure)
   document.addEventListener('visibilitychange', ensure)
