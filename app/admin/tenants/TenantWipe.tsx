@@ -7,6 +7,7 @@ import { State } from '../../ui/controls/State'
 import { Message } from '../../ui/form/Message'
 import { List, ListRow } from '../../ui/lists/List'
 import { dotted, formatWholeNumber } from '../console/format'
+import { InSight } from '../imports/parts'
 import { RowCountTable } from './RowCountTable'
 import { branchesOf, type TenantSelection } from './selection'
 import { WipeBlock } from './WipeBlock'
@@ -100,7 +101,9 @@ function BusinessPane({ selection, business, zeros, reloadLists, onClose, onClea
       </div>
       {result && (
         <div className="grid grid-cols-1 gap-3">
-          <Message>{deletedRows(result)}</Message>
+          <InSight>
+            <Message>{deletedRows(result)}</Message>
+          </InSight>
           <RowCountTable
             title="Deleted"
             counts={Object.entries(result.deleted ?? {})
