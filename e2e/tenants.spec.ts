@@ -91,4 +91,8 @@ test('the platform owner brings in the data of a shop, and deletes a branch afte
   ).toBeVisible()
   await expect(page.getByText('Branches (1)')).toBeVisible()
   expect(await servers.query('select count(*)::int from products')).toEqual([{ count: 0 }])
+
+  await till.page.getByRole('banner').getByRole('button', { name: shop.branch }).click()
+  await expect(till.page.getByRole('menuitem', { name: shop.branch })).toBeVisible()
+  await expect(till.page.getByRole('menuitem', { name: 'Galle Fort' })).toBeHidden()
 })

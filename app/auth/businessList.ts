@@ -103,6 +103,15 @@ export async function forgetBranch(branchId: number): Promise<void> {
   list.branches = list.branches.filter(({ id }) => id !== branchId)
 }
 
+/** True when the list named a branch that the device has since heard is deleted, and was taken anew. */
+export async function refreshIfBranchIsGone(): Promise<boolean> {
+  const list = await listOfUser()
+  const held = new Set((await localBranches()).map(({ id }) => id))
+  if (list.branches.every(({ id }) => held.has(id))) return false
+  list.changes += 1
+  return refreshList()
+}
+
 /** After a write of our own: what is being fetched at this moment may be older. */
 export async function refreshAfterChange(): Promise<void> {
   const list = await listOfUser()

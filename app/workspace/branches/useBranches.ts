@@ -1,7 +1,8 @@
 import { useEffect, useState } from 'react'
-import { freshList, localBranches, localBusinesses } from '../../auth/businessList'
+import { freshList, localBranches, localBusinesses, refreshIfBranchIsGone } from '../../auth/businessList'
 import type { Branch, Business, SessionUser } from '../../auth/types'
 import { onAppEvent } from '../../foundation/events'
+import { followStored } from '../../storage/live/followStored'
 
 interface BranchList {
   businesses: Business[]
@@ -25,6 +26,7 @@ export function useBranches({ id, business_id, branch_id }: SessionUser): Branch
       }
       const [businesses, branches] = await Promise.all([localBusinesses(), localBranches()])
       take({ businesses, branches }, !branches.length)
+      await refreshIfBranchIsGone()
       take(await freshList())
     }
     const reload = () =>
@@ -34,8 +36,12 @@ export function useBranches({ id, business_id, branch_id }: SessionUser): Branch
       })
     reload()
     const stopHearing = onAppEvent('userBranchChanged', reload)
+    const stopFollowing = followStored(['branches'], async () => {
+      if ((await refreshIfBranchIsGone()) && load > 0) reload()
+    })
     return () => {
       load = -1
+      stopFollowing()
       stopHearing()
     }
   }, [id, business_id, branch_id])
