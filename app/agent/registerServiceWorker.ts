@@ -41,7 +41,10 @@ async function register(): Promise<void> {
   isRegistering = true
   try {
     await removeAgentsOfSiteRoot()
-    const registration = await registerAgent()
+    // Under another address the browser would install a next agent once more, and throw away the one that is here.
+    const known = await navigator.serviceWorker.getRegistration(BASE)
+    const registration = known && (known.installing || known.waiting) ? known : await registerAgent()
+    followInstallation(registration)
     registration.onupdatefound = () => followInstallation(registration)
     registration.update().catch(() => undefined)
     welcomeWaiting(registration)
