@@ -51,13 +51,13 @@ function isScrollbarHidden(element: Element, style: CSSStyleDeclaration): boolea
   )
 }
 
-/** The main scroll areas show their scrollbar only while they move. */
+/** The menu shows its scrollbar only while it moves. Pages scroll with the window, whose bar is the browser's. */
 export function installScrollbarActivity(): void {
   if (activityInstalled) return
   activityInstalled = true
   const timers = new WeakMap<Element, number>()
   const show = ({ target }: Event) => {
-    if (!(target instanceof Element) || !target.matches('.dashboard-main, .sidebar-nav')) return
+    if (!(target instanceof Element) || !target.matches('.drawer__entries')) return
     target.classList.add('is-scrollbar-active')
     clearTimeout(timers.get(target))
     timers.set(

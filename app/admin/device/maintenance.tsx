@@ -7,7 +7,6 @@ import { clearOfflineDB, UnsentWorkError } from '../../storage/upkeep/clearing'
 import { replaceLocalData } from '../../sync/service/replaceLocalData'
 import { syncService } from '../../sync/service/syncService'
 import { watchScope } from '../../sync/service/watchScope'
-import { syncV3Client } from '../../sync/stream/client'
 import { readV3State } from '../../sync/stream/streamState'
 import { confirmDialog } from '../../ui/layers/confirmDialog'
 import { listUnsentWork, type UnsentWork } from './unsentWork'
@@ -43,7 +42,7 @@ export async function askForResync(): Promise<boolean> {
 /** What was not sent yet stays. */
 export async function resync(user: SessionUser): Promise<void> {
   const isCurrent = watchScope()
-  await syncV3Client.restartInitial(user)
+  await syncService.forceResync(user)
   const end = Date.now() + LONGEST_DOWNLOAD_MS
   while (!(await readV3State(user)).initialDone) {
     if (!isCurrent()) return

@@ -17,7 +17,7 @@ import {
   setWindowsRemotePrintingEnabled,
 } from '../../printing/remote/remoteChoice'
 import { resetOfflineDBForUpdate } from '../../storage/upkeep/clearing'
-import { SYNC_ACTIONS } from '../../sync/status/syncActions'
+import { syncService } from '../../sync/service/syncService'
 import { Button } from '../../ui/controls/Button'
 import { Select } from '../../ui/controls/Select'
 import { ToggleRow } from '../../ui/controls/ToggleRow'
@@ -156,7 +156,7 @@ export function Storage({ panel }: { panel: Panel }) {
     await resetOfflineDBForUpdate(`manual-${crypto.randomUUID()}`).finally(() => setStep('asking'))
     setStep(null)
     // A running sync would go on from where it was, and never bring the cleared records back.
-    if (authService.user) SYNC_ACTIONS.initial.run(authService.user).catch(console.error)
+    if (authService.user) syncService.forceResync(authService.user).catch(console.error)
     setStorage(await getStorageUsage())
     return 'Offline data cleared.'
   }

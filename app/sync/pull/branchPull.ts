@@ -122,8 +122,9 @@ export class BranchPull implements Puller {
   private async changeBranch(): Promise<void> {
     const branchId = branchScopeId(this.user)
     if (branchId === null || this.hasChangedBranch) return
-    this.hasChangedBranch = true
     await authService.switchBranch(branchId, Number(this.user.business_id))
+    // Only now: a request that got lost has told it nothing, and no pull would ever work again.
+    this.hasChangedBranch = true
   }
 
   private async backfill(): Promise<void> {

@@ -127,3 +127,15 @@ test('a page that arrives after the branch was left is not stored', async () => 
   await expect(pull.catchUp()).rejects.toThrow('scope changed')
   expect([await customerName(), await cursor()]).toEqual([undefined, 10])
 })
+
+test('a server that has the session in another branch is told so, again when that got lost', async () => {
+  await haveDownloaded()
+  const move = vi
+    .spyOn(authService, 'switchBranch')
+    .mockRejectedValueOnce(new Error('No network'))
+    .mockResolvedValue({ token: newToken(), user })
+  server.routes['sync/changes'] = () => ({ status: 412 })
+  for (let tries = 0; tries < 3; tries++) await expect(pull.catchUp()).rejects.toThrow()
+  expect(move).toHaveBeenCalledTimes(2)
+  expect(await cursor()).toBe(10)
+})

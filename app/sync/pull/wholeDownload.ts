@@ -11,6 +11,7 @@ import { endProgress, showProgress } from '../stream/progress'
 import type { StreamUser } from '../stream/streamKeys'
 import { markInitialDone, readV3State, toPosition } from '../stream/streamState'
 import { isSweepSpared, sweepStaleEpoch } from '../stream/sweep'
+import { type Download, tablesOf } from './downloadForms'
 import { oweHistory } from './history'
 import { askFor, inTurn, type Puller } from './puller'
 
@@ -24,12 +25,6 @@ const PATHS = [
 const TRY_AGAIN_MS = 1_200
 const PASSING_STATUS = [0, 502, 503, 504]
 const UNREADABLE = 'Sync data too large or invalid for this device. Try on desktop or contact support.'
-
-interface Download {
-  /** The moment of the snapshot: what has changed since follows as changes. */
-  timestamp?: string
-  tables?: Record<string, SnapshotFrame['rows']>
-}
 
 /**
  * Brings the data of a branch in one answer, unless they are here. With `looksForRows` a device that says so and has
@@ -61,8 +56,9 @@ async function download(puller: Puller): Promise<void> {
   // Before asking: a product that gets its number while the answer is on its way is not missing in it.
   const formerProducts = await readProductKeys(user)
   const hasOldRows = formerProducts.length + (await getStoreCount('tables')) > 0
-  const { timestamp, tables } = await fetchDownload(puller)
-  const position = toPosition(timestamp, 0)
+  const answer = await fetchDownload(puller)
+  const tables = tablesOf(answer)
+  const position = toPosition(answer.timestamp, 0)
   // Beginning at this device's time instead would lose changes.
   if (!position || !tables) throw new Error(UNREADABLE)
   const epoch = toEpochMs(position.since)

@@ -1,4 +1,5 @@
 import { authService } from '../../auth/authService'
+import type { SessionUser } from '../../auth/types'
 import { emitAppEvent } from '../../foundation/events'
 import { IDB_NAMES } from '../../foundation/slot'
 import { backfillHistoryAfterInitial } from '../pull/history'
@@ -61,5 +62,9 @@ async function runPass(): Promise<void> {
   await (navigator.locks ? navigator.locks.request(`pos-sync:${IDB_NAMES.offline}:${user.id}`, run) : run())
 }
 
+/** Loads everything anew, by the road that this device uses. What it has not sent stays. */
+const forceResync = (user: SessionUser) =>
+  isSyncV3Enabled() ? syncV3Client.restartInitial(user) : pullClient.restartInitial()
+
 /** Brings this device and the server to the same state on request. By itself it happens in `startAutoSync`. */
-export const syncService = { syncNow, pushOutboxNow: pushOutbox, ensureHeldBillsIntegrity }
+export const syncService = { syncNow, forceResync, pushOutboxNow: pushOutbox, ensureHeldBillsIntegrity }

@@ -34,7 +34,7 @@ export const SYNC_ACTIONS = {
     question: () => 'Run full Initial Sync?',
     text: 'This re-downloads business data from the server.',
     async run(user) {
-      await (isSyncV3Enabled() ? syncV3Client.restartInitial(user) : pullClient.restartInitial())
+      await syncService.forceResync(user)
       return 'Initial sync started'
     },
     failure: 'Initial sync failed',
