@@ -1,6 +1,7 @@
 import type { GiftVoucher } from '../../../common/vouchers/voucher'
 import { getCurrentUserContext } from '../../auth/scope'
 import { errorMessage } from '../../foundation/errors/errorMessage'
+import { onAppEvent } from '../../foundation/events'
 import { GIFT_VOUCHERS, makePk } from '../../storage/database/schema'
 import { writeTogether } from '../../storage/database/writeTogether'
 import { getById } from '../../storage/reads/queries'
@@ -71,14 +72,17 @@ export function startGiftVoucherOfflineSync(): () => void {
   const refreshNow = () => void refreshVoucherSnapshot()
   let soon = setTimeout(refreshNow, AFTER_START_MS)
   const regular = setInterval(refreshNow, EVERY_MS)
-  const onOnline = () => {
+  const refreshSoon = () => {
     clearTimeout(soon)
     soon = setTimeout(refreshNow, AFTER_RECONNECT_MS)
   }
-  window.addEventListener('online', onOnline)
+  window.addEventListener('online', refreshSoon)
+  // Cleared offline data come back with a download, but vouchers are no part of it.
+  const stopHearing = onAppEvent('initialSyncCompleted', refreshSoon)
   return () => {
+    stopHearing()
     clearTimeout(soon)
     clearInterval(regular)
-    window.removeEventListener('online', onOnline)
+    window.removeEventListener('online', refreshSoon)
   }
 }

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { authService } from '../../auth/authService'
-import { newToken, person } from '../../auth/testing'
+import { fakeServer, newToken, person } from '../../auth/testing'
 import { onAppEvent } from '../../foundation/events'
 import { listOutbox, updateOutboxStatus } from '../../storage/outbox/outbox'
 import { addOutboxChange } from '../../storage/outbox/testing'
@@ -62,6 +62,16 @@ afterEach(() => {
   stop()
   vi.useRealTimers()
   vi.unstubAllGlobals()
+  vi.restoreAllMocks()
+})
+
+test('after a switch of the branch the device is connected there at once', async () => {
+  const former = await nextLine(1)
+  former.accept()
+  const body = { access_token: newToken(), user: person({ branch_id: 11 }) }
+  fakeServer().routes['auth/switch-branch'] = () => ({ body })
+  await authService.switchBranch(11, 1)
+  expect((await nextLine(2)).address).toContain('branch_id=11')
 })
 
 test('the device reports itself, and comes back after a break with the token of that time', async () => {
