@@ -298,7 +298,7 @@ const PAGES: Page[] = [
     title: 'Offline Database',
     icon: 'offline_db',
     width: 'management',
-    isOffered: viewer => !viewer.hasUnsentWork,
+    // Also while work is unsent: a restored server refuses changes to what it has lost, until that is recovered here.
     draw: ({ user }) => <OfflineDbViewer key={`${user.id} ${user.branch_id}`} user={user} />,
   },
   {

@@ -28,7 +28,17 @@ export async function openShop(device: Device, named: Partial<NewShop> = {}): Pr
   await field(device, 'Branch Name *').fill(shop.branch)
   await page.getByRole('button', { name: 'Finish Setup' }).click()
   await expect(page.getByRole('banner').getByRole('button', { name: shop.branch })).toBeVisible()
+  await awaitOfflineCopy(device)
   return shop
+}
+
+/** A shop loses its network hours after its first start, a journey within seconds. The shells keep no such copy. */
+async function awaitOfflineCopy({ page }: Device): Promise<void> {
+  const isCopying = async () => {
+    const registration = await navigator.serviceWorker?.getRegistration('/app/')
+    return registration !== undefined && registration.active?.state !== 'activated'
+  }
+  await expect.poll(() => page.evaluate(isCopying), { timeout: 90_000, intervals: [200] }).toBe(false)
 }
 
 export async function register(device: Device, shop: NewShop, phone = newPhone()): Promise<void> {
@@ -49,6 +59,7 @@ export async function signIn(device: Device, { username, password }: NewShop): P
   await device.page.goto('/app/')
   await field(device, 'Username or Email').fill(username)
   await field(device, 'Password').fill(password)
+  await awaitOfflineCopy(device)
   await device.page.getByRole('button', { name: 'Sign in', exact: true }).click()
 }
 
