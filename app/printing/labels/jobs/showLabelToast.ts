@@ -10,5 +10,3 @@ export function showLabelToast(
 
 export const messageOf = (error: unknown, fallback: string) =>
   (error instanceof Error && error.message) || fallback
-
-export const counted = (count: number, thing: string) => `${count} ${thing}${count === 1 ? '' : 's'}`

@@ -1,8 +1,5 @@
 import type { GiftVoucher, VoucherBatch } from '../../../../../common/vouchers/voucher'
 
-export const counted = (count: number, one: string, many = `${one}s`) =>
-  `${count} ${count === 1 ? one : many}`
-
 export const isFullyPrinted = ({ quantity, printed_count }: VoucherBatch) =>
   quantity > 0 && printed_count >= quantity
 

@@ -1,7 +1,7 @@
 import { Refusal } from '../../../../../common/refusal'
+import { counted } from '../../../../../common/text/counted'
 import type { GiftVoucher } from '../../../../../common/vouchers/voucher'
 import { saveFile } from '../../../../documents/files'
-import { counted } from '../batches/batchRules'
 import { fileStamp, openPrintWindow } from './paper'
 import { renderVoucherPdf } from './voucherPdf'
 import { buildVoucherSheets, type VoucherPrintOptions } from './voucherSheets'

@@ -1,3 +1,4 @@
+import { counted } from '../../../../../common/text/counted'
 import { getCurrentUserContext } from '../../../../auth/scope'
 import type { SessionUser } from '../../../../auth/types'
 import { getTemplatesV2 } from '../../../../data/labels/templateStore'
@@ -14,7 +15,7 @@ import { oneRunAtATime } from '../oneRunAtATime'
 import { isProductReadyForLabel } from '../printableProducts'
 import { describeLabelPrinter } from '../printerStatus'
 import { describePrinted, LabelPrintFailure, printV2LabelBatches } from '../printLabels'
-import { counted, messageOf, showLabelToast } from '../showLabelToast'
+import { messageOf, showLabelToast } from '../showLabelToast'
 import { attemptOf, compareCounts, isDue, newWatch, type Watch } from './dueStickers'
 import { onTypedCount } from './typedCounts'
 

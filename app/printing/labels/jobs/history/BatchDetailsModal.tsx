@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { Refusal } from '../../../../../common/refusal'
+import { counted } from '../../../../../common/text/counted'
 import { formatApiDateTime } from '../../../../../common/time/dateDisplay'
 import {
   type Batch,
@@ -17,7 +18,6 @@ import { useTask } from '../../../../ui/form/useTask'
 import { Dialog } from '../../../../ui/layers/Dialog'
 import { List } from '../../../../ui/lists/List'
 import { MOST_REPRINTED } from '../printRuns'
-import { counted } from '../showLabelToast'
 import { BatchBadge } from './BatchBadge'
 import { BatchItemRow } from './BatchItemRow'
 import type { PrintBatch } from './printBatch'

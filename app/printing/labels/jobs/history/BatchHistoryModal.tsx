@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { counted } from '../../../../../common/text/counted'
 import {
   type Batch,
   getBatchHistoryLocal,
@@ -12,7 +13,6 @@ import { clock } from '../../../../ui/controls/icons'
 import { Dialog } from '../../../../ui/layers/Dialog'
 import { List } from '../../../../ui/lists/List'
 import { useMediaQuery } from '../../../../ui/page/useMediaQuery'
-import { counted } from '../showLabelToast'
 import { BatchBadge } from './BatchBadge'
 import type { PrintBatch } from './printBatch'
 
