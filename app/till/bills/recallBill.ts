@@ -47,7 +47,8 @@ function toRecalledLine(stored: StoredSaleLine): CartLine {
   return toCartLine({ ...line, product_id: `quick-item-recall-${newLocalId()}`, is_charge: false })
 }
 
-function customerOf(sale: StoredSale): BillCustomer | null {
+/** Whoever a stored bill names: a customer, or the employee who owes it. */
+export function customerOf(sale: StoredSale): BillCustomer | null {
   if (sale.employee_id) return { employee_id: sale.employee_id, customer_name: sale.employee_name }
   const local_id = firstText(sale.customer_local_id) || null
   const id = firstText(sale.customer_id) || local_id

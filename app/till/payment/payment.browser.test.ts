@@ -28,8 +28,8 @@ const register: SaleRegisterSession = {
   register_number: 'REG-1',
   employee_name: 'Amal',
 }
-const [cash, card] = FALLBACK_METHODS
-if (!cash || !card) throw new Error('The usual methods are missing.')
+const [cash, card, credit] = FALLBACK_METHODS
+if (!cash || !card || !credit) throw new Error('The usual methods are missing.')
 
 const soap = productRow(1, { product_name: 'Soap', selling_price: 100, stock: 10 })
 const tea = productRow(2, { product_name: 'Tea', selling_price: 33.335, stock: 10 })
@@ -303,25 +303,44 @@ test('without paper nothing is printed, and a broken printer costs no sale', asy
   expect(await sales()).toHaveLength(2)
 })
 
-test('a bill that the device refuses to save waits for somebody, who takes it back to the cart', async () => {
+/** Goods that the device does not know, beside some that it does. */
+function fillCartWithGone() {
   fillCart()
   const gone = productLine({ id: 99, product_name: 'Gone', item_code: 'G', selling_price: 50 }, null)
   changeBill(till, latest => putOnTop({ ...latest, discountCents: 100 }, gone))
-  await pay(cash, '200')
+}
+
+async function takeBackRefused() {
   await expect.poll(() => offer()?.saveError, { timeout: 10_000 }).toMatch('Product G is unavailable locally')
   await flushPendingSales()
   const [waiting] = await listUnsavedSales(till)
   if (!waiting) throw new Error('The bill is nowhere.')
   expect([totalCentsOf(waiting), await sales()]).toEqual([14900, []])
-
   await takeBackUnsavedSale(till, waiting)
   expect(await listUnsavedSales(till)).toEqual([])
+  return waiting
+}
+
+test('a bill that the device refuses to save waits for somebody, who takes it back to the cart', async () => {
+  fillCartWithGone()
+  await pay(cash, '200')
+  const waiting = await takeBackRefused()
   removeFromCart(till, bill().lines[0]?.cart_item_id ?? '')
   await pay()
   await isSaved()
+  // The customer had his change of 51 when he paid.
   expect(await sales()).toMatchObject([
-    { local_id: waiting.commit_id, total_amount: 99, paid_amount: 200, change_amount: 101 },
+    { local_id: waiting.commit_id, total_amount: 99, paid_amount: 149, change_amount: 50 },
   ])
+})
+
+test('a credit sale that is taken back is still to pay, by whoever owes it', async () => {
+  fillCartWithGone()
+  const employee = { employee_id: 4, customer_name: 'Kamal' }
+  changeBill(till, latest => ({ ...latest, customer: employee }))
+  await pay(credit)
+  await takeBackRefused()
+  expect([bill().customer, computeBillTotals(bill()).remainingCents]).toEqual([employee, 14900])
 })
 
 test('a product made at this till is sold at once, and the sale goes out when the product has its number', async () => {

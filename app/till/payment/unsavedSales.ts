@@ -1,8 +1,10 @@
+import { CREDIT_SALE } from '../../../common/customers/credit'
 import { readCents, sumOf } from '../../../common/money'
 import { isServerId } from '../../../common/records/ids'
-import type { StoredSale } from '../../../common/sale/records'
+import type { SalePayment, StoredSale } from '../../../common/sale/records'
 import { forgetPendingSale, listPendingSales, type PendingSale } from '../../data/sales/pending/records'
 import { isSameScope } from '../../data/tillScope'
+import { customerOf } from '../bills/recallBill'
 import { type Bill, emptyBill } from '../cart/bill'
 import { bringBack, holdDraft } from '../cart/draft'
 import { toCartLine } from '../cart/line'
@@ -37,19 +39,25 @@ function editedSaleOf({ kind, sale_id, saleData }: PendingSale): StoredSale | nu
   return { ...original, ...ids, sale_number: saleData.sale_number }
 }
 
+/** What the shop still has: the change is with the customer, and a debt is no money. */
+function keptPayments(payments: readonly SalePayment[]): SalePayment[] {
+  return payments
+    .filter(({ method }) => method !== CREDIT_SALE)
+    .map(payment => ({ ...payment, amount: payment.amount_applied ?? payment.amount }))
+}
+
 function toBill(pending: PendingSale): Bill {
   const { commit_id, saleData } = pending
-  const { items = [], payments, customer_id, customer_local_id, customer_name, customer_phone } = saleData
-  const customer = { id: customer_id, local_id: customer_local_id, customer_name, phone: customer_phone }
+  const { items = [], payments } = saleData
   return {
     ...emptyBill(),
     billId: commit_id,
     editingSale: editedSaleOf(pending),
     lines: items.map(line => toCartLine({ ...line, product_id: line.source_product_id })),
-    customer: customer_id || customer_name ? customer : null,
+    customer: customerOf({ ...saleData }),
     discountCents: readCents(saleData.discount_amount),
     taxCents: readCents(saleData.tax_amount),
     notes: saleData.notes ?? '',
-    partialPayments: payments ?? [],
+    partialPayments: keptPayments(payments ?? []),
   }
 }
