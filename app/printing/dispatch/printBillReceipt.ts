@@ -11,8 +11,8 @@ export interface PrintBillOptions {
   isAsked?: boolean
 }
 
-/** What draws and sends receipts; the till starts without it. */
-const loadPrinting = () =>
+/** What draws and sends receipts. The till starts without it, and loads it before the first customer pays. */
+export const loadPrinting = () =>
   Promise.all([import('../receipts/payload/buildReceiptPayload'), import('./sendReceipt')])
 
 /** Prints a paid bill, new or stored, on the chosen receipt printer. */

@@ -40,6 +40,8 @@ export async function prepareCreditSale(
   if (cashCents > 0) {
     const paid = [...bill.partialPayments, { method: 'cash', amount: toRupees(cashCents) }]
     changeBill(till, latest => ({ ...latest, partialPayments: applyPayments(paid, totalCents) }))
+    // Left there, the next press of the key would take it a second time.
+    clearSearch(till, typed)
   }
   if (!(await findDebtor(till, typed, withReceipt))) return null
   clearSearch(till, typed)

@@ -4,6 +4,7 @@ import { applyPayments, GIFT_VOUCHER, isCashPayment } from '../../../common/sale
 import type { SalePayment } from '../../../common/sale/records'
 import type { FoundVoucher } from '../../../common/vouchers/voucher'
 import type { PaymentMethod } from '../../data/registers/methodRules'
+import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { checkBeforeSale } from '../bills/checkBeforeSale'
 import { computeBillTotals } from '../cart/bill'
 import { ensureCartDiscountsPreApproved } from '../cart/discounts'
@@ -55,6 +56,10 @@ export async function payBill(till: Till, tender: Tender, ports: SalePorts = sal
     takeCustomerWait(till)
     const take = tender.method.method_code === CREDIT_SALE ? sellOnCredit : takePayment
     await (isByVoucher ? takeVoucher : take)(till, tender, ports)
+  } catch (error) {
+    // The bill is as it was, but a key that seems to do nothing is pressed again and again.
+    logCaughtError('Failed to take the payment', error, { level: 'error' })
+    showTillFault('Failed to create bill. Please try again.', 5000)
   } finally {
     till.setState({ isPaying: false })
   }

@@ -5,6 +5,7 @@ import { usePermissions } from '../../auth/permissions'
 import type { SessionUser } from '../../auth/types'
 import { posScopeKey } from '../../data/tillScope'
 import { whenIdle } from '../../foundation/whenIdle'
+import { loadPrinting } from '../../printing/dispatch/printBillReceipt'
 import { AddAccountPaymentButton } from '../customer/AddAccountPaymentButton'
 import { EmptyCart, loadPanel } from '../panel/EmptyCart'
 import { UnsavedSales } from '../payment/UnsavedSales'
@@ -43,10 +44,8 @@ function MountedTill({ scope, onBack }: { scope: TillScope; onBack: () => void }
     const mounted = createTillStore(scope, onBack)
     const stop = followTill(mounted)
     setTill(mounted)
-    const forgetDialogs = whenIdle(() => void Promise.allSettled([loadDialogs(), loadPanel()]), {
-      atLatestMs: 5_000,
-      otherwiseMs: 2_000,
-    })
+    const loadRest = () => void Promise.allSettled([loadDialogs(), loadPanel(), loadPrinting()])
+    const forgetDialogs = whenIdle(loadRest, { atLatestMs: 5_000, otherwiseMs: 2_000 })
     return () => {
       forgetDialogs()
       stop()
