@@ -1,5 +1,4 @@
 import './payment.css'
-import type { CSSProperties } from 'react'
 import { useStore } from 'zustand'
 import type { PaymentMethod } from '../../data/registers/methodRules'
 import { Kbd } from '../../ui/controls/Kbd'
@@ -8,12 +7,12 @@ import { PRECISE_POINTER } from '../keypad/functionKeys'
 import { usePress } from '../keypad/usePress'
 import type { LayerName } from '../screen/layerNames'
 import type { Till } from '../screen/tillStore'
-import { paymentKeyHeight } from './keyHeight'
 import { MethodIcon } from './MethodIcon'
 import { PaymentGuide } from './PaymentGuide'
 import { payBill } from './payBill'
 import { opensDrawer, shortcutKeyLabel } from './paymentKeys'
 import { openCashDrawer } from './printing'
+import { useKeyGrid } from './useKeyGrid'
 
 /** These leave the keys in reach. One pressed beside them would pay past the amount or discount that is typed there. */
 const SHEETS: readonly LayerName[] = ['payment', 'billDiscount', 'charges', 'newItem', 'customValue']
@@ -22,10 +21,8 @@ const SHEETS: readonly LayerName[] = ['payment', 'billDiscount', 'charges', 'new
 export function PaymentKeys({ till }: { till: Till }) {
   const methods = useStore(till, state => state.paymentMethods)
   const isForAccount = useStore(till, ({ bill }) => bill.lines.length === 0 && bill.customer !== null)
-  const height = paymentKeyHeight.use()
   return (
-    // React's type of a style knows no variables.
-    <div className="till-pay" style={{ '--pay-height': height / 100 } as CSSProperties}>
+    <div className="till-pay" style={useKeyGrid(till)}>
       <div className="till-pay__keys">
         {methods.map((method, position) => (
           <MethodKey key={method.method_code} till={till} method={method} isFirst={position === 0} />
@@ -76,7 +73,7 @@ function MethodKey({ till, method, isFirst }: { till: Till; method: PaymentMetho
       <MethodIcon method={method} />
       <span className="till-pay__name">{method.method_name || method.method_code}</span>
       {hasKeyboard && shortcut && (
-        <span title={`Keyboard: optional tender in search, then ${shortcut}`}>
+        <span className="till-pay__shortcut" title={`Keyboard: optional tender in search, then ${shortcut}`}>
           <Kbd>{shortcut}</Kbd>
         </span>
       )}

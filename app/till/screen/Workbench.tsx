@@ -1,8 +1,8 @@
-import { type CSSProperties, Suspense } from 'react'
+import { Suspense } from 'react'
 import { useStore } from 'zustand'
 import { Keypad } from '../keypad/Keypad'
-import { paymentKeyHeight } from '../payment/keyHeight'
 import { PaymentKeys } from '../payment/PaymentKeys'
+import { useKeyGrid } from '../payment/useKeyGrid'
 import { cancelRecheck, recheckHold, resumeRecheck, startRecheck } from '../recheck/checking'
 import { BillRecheckPanel } from './DialogHost'
 import type { Till } from './tillStore'
@@ -26,10 +26,8 @@ export function Workbench({ till }: { till: Till }) {
 
 /** As high as the payment keys, so that the keypad stays where the fingers expect it. */
 function RecheckKeys({ till, isParked }: { till: Till; isParked: boolean }) {
-  const height = paymentKeyHeight.use()
   return (
-    // React's type of a style knows no variables.
-    <div className="till-pay" style={{ '--pay-height': height / 100 } as CSSProperties}>
+    <div className="till-pay" style={useKeyGrid(till)}>
       <div className="till-pay__keys till-pay__keys--words">
         <button
           type="button"
