@@ -14,6 +14,7 @@ test.each([
   ['12 ', '.', 'cash', '12'],
   ['0.5', '.', 'cash', '0.5'],
   ['500b', '.', 'wallet', '500'],
+  ['b', '.', undefined, undefined],
   ['0', '.', undefined, undefined],
   ['abc', '.', undefined, undefined],
   ['-5', '.', undefined, undefined],

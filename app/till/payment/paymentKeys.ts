@@ -29,6 +29,8 @@ export function matchPaymentShortcut(
     const [shortcut, methodCode] = [trimmed(method.shortcut), trimmed(method.method_code)]
     if (!shortcut || !methodCode || !typed.endsWith(shortcut)) continue
     const before = typed.slice(0, -shortcut.length)
+    // A letter may begin the name of what the customer wants next: it pays only after an amount.
+    if (!before.trim() && /^\p{L}/u.test(shortcut)) continue
     const tenderOverride = (methodCode === CREDIT_SALE && tenDigitMobile(before)) || readTender(before)
     if (tenderOverride !== null) return { method, methodCode, tenderOverride }
   }

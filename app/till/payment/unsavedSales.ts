@@ -5,7 +5,7 @@ import type { SalePayment, StoredSale } from '../../../common/sale/records'
 import { forgetPendingSale, listPendingSales, type PendingSale } from '../../data/sales/pending/records'
 import { isSameScope } from '../../data/tillScope'
 import { customerOf } from '../bills/recallBill'
-import { type Bill, emptyBill } from '../cart/bill'
+import { approveDiscounts, type Bill, emptyBill } from '../cart/bill'
 import { bringBack, holdDraft } from '../cart/draft'
 import { toCartLine } from '../cart/line'
 import { showTillToast } from '../screen/feedback'
@@ -49,7 +49,8 @@ function keptPayments(payments: readonly SalePayment[]): SalePayment[] {
 function toBill(pending: PendingSale): Bill {
   const { commit_id, saleData } = pending
   const { items = [], payments } = saleData
-  return {
+  // Its discounts were approved before it was paid.
+  return approveDiscounts({
     ...emptyBill(),
     billId: commit_id,
     editingSale: editedSaleOf(pending),
@@ -59,5 +60,5 @@ function toBill(pending: PendingSale): Bill {
     taxCents: readCents(saleData.tax_amount),
     notes: saleData.notes ?? '',
     partialPayments: keptPayments(payments ?? []),
-  }
+  })
 }
