@@ -129,7 +129,7 @@ async function bookSale(
     committed = await ports.commit(pending)
   } catch (error) {
     logCaughtError('Failed to create sale', error, { level: 'error' })
-    // Somebody else works here now. The sale is finished when this person is back.
+    // Somebody else works here now, and is told nothing of it. The sale is finished from its record.
     if (!(await ports.isStillHere(till.scope))) return
     const isRefused = error instanceof Refusal
     if (!isRefused) schedulePendingSaleFlush()

@@ -3,7 +3,7 @@ import { readCents, sumOf } from '../../../common/money'
 import { isServerId } from '../../../common/records/ids'
 import type { SalePayment, StoredSale } from '../../../common/sale/records'
 import { forgetPendingSale, listPendingSales, type PendingSale } from '../../data/sales/pending/records'
-import { isSameScope } from '../../data/tillScope'
+import { belongsToScope } from '../../data/tillScope'
 import { customerOf } from '../bills/recallBill'
 import { approveDiscounts, type Bill, emptyBill } from '../cart/bill'
 import { bringBack, holdDraft } from '../cart/draft'
@@ -11,10 +11,10 @@ import { toCartLine } from '../cart/line'
 import { showTillToast } from '../screen/feedback'
 import type { Till } from '../screen/tillStore'
 
-/** The paid bills of this till that can't be saved as they are. */
+/** The paid bills of this device and branch that can't be saved as they are, whoever took the money. */
 export async function listUnsavedSales(till: Till): Promise<PendingSale[]> {
   const pending = await listPendingSales()
-  return pending.filter(({ refusal, saleData }) => refusal && isSameScope(saleData._scope, till.scope))
+  return pending.filter(({ refusal, saleData }) => refusal && belongsToScope(saleData._scope, till.scope))
 }
 
 export function totalCentsOf({ saleData }: PendingSale): number {

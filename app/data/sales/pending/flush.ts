@@ -1,7 +1,7 @@
 import { Refusal } from '../../../../common/refusal'
 import { getCurrentUserContext } from '../../../auth/scope'
 import { onAppEvent } from '../../../foundation/events'
-import { isSameScope } from '../../tillScope'
+import { belongsToScope, type PosScope } from '../../tillScope'
 import { commitPendingSale, whileAlone } from './commitPendingSale'
 import { changePendingSale, listPendingSales, type PendingSale, takeFormerRecords } from './records'
 
@@ -37,12 +37,13 @@ export function flushPendingSales(): Promise<void> {
 /** True when nothing is left that would go through by itself. */
 async function flush(): Promise<boolean> {
   try {
-    const { user_id: id, ...shop } = await getCurrentUserContext()
+    const { user_id: id, business_id, branch_id } = await getCurrentUserContext()
+    const scope = { id, business_id, branch_id }
     const due = (await listPendingSales()).filter(
-      ({ refusal, saleData }) => !refusal && isSameScope({ id, ...shop }, saleData._scope),
+      ({ refusal, saleData }) => !refusal && belongsToScope(saleData._scope, scope),
     )
     let isDone = true
-    for (const pending of due) if (!(await attempt(pending))) isDone = false
+    for (const pending of due) if (!(await attempt(pending, scope))) isDone = false
     return isDone
   } catch (error) {
     console.warn('[pending sale] flush failed:', error)
@@ -50,9 +51,11 @@ async function flush(): Promise<boolean> {
   }
 }
 
-async function attempt(pending: PendingSale): Promise<boolean> {
+/** Whoever took the money may never sign in here again. The record knows who sold, where and when. */
+async function attempt(pending: PendingSale, _scope: PosScope): Promise<boolean> {
+  const saleData = { ...pending.saleData, _scope }
   try {
-    const sale = await whileAlone(pending.commit_id, () => commitPendingSale(pending), false)
+    const sale = await whileAlone(pending.commit_id, () => commitPendingSale({ ...pending, saleData }), false)
     return sale !== null && !sale._server_sync_held
   } catch (error) {
     console.warn('[pending sale] retry failed:', pending.saleData.sale_number, error)

@@ -72,14 +72,14 @@ test('an edit that a slow window has read before it was booked does not undo a l
   expect(await sales()).toMatchObject([{ total_amount: 300 }])
 })
 
-test('what was paid in another branch waits until its person is back there', async () => {
+test('what was paid in another branch waits until somebody works there again, whoever that is', async () => {
   await rememberPendingSale(pending('a'))
   signIn({ branch_id: 3 })
   await flushPendingSales()
   expect([await sales(), (await listPendingSales()).length]).toEqual([[], 1])
-  signIn()
+  signIn({ id: 8 })
   await flushPendingSales()
-  expect(await sales()).toHaveLength(1)
+  expect(await sales()).toMatchObject([{ cashier_id: 9, created_by: 9 }])
 })
 
 test('no payment is dropped: not of many, and not of those that an earlier version kept elsewhere', async () => {
