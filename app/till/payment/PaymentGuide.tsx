@@ -27,6 +27,13 @@ export function PaymentGuide({ till }: { till: Till }) {
     const timer = setTimeout(setIsOpen, SHOWN_MS, false)
     return () => clearTimeout(timer)
   }, [isShown])
+  useEffect(
+    () =>
+      till.subscribe(({ bill }, former) => {
+        if (former.bill.lines.length > 0 && bill.lines.length === 0) setIsOpen(false)
+      }),
+    [till],
+  )
   if (!isShown) return null
   return (
     <div className="till-pay__guide" role="note">
@@ -36,8 +43,8 @@ export function PaymentGuide({ till }: { till: Till }) {
         name="Close guide"
         icon={close}
         onClick={() => {
-          localStorage.setItem(DISMISSED, 'true')
           setIsOpen(false)
+          localStorage.setItem(DISMISSED, 'true')
         }}
       />
     </div>
