@@ -115,15 +115,18 @@ test('a sale held for a new product takes its stock once, and goes out when it i
     { product_id: 7, quantity: 3 },
     { product_id: 'new', item_code: 'N1', quantity: 1 },
   ]
-  const held: LocalSale = { ...saleOf(lines, { _server_sync_hold: true }), change: null }
+  const held: LocalSale = {
+    ...saleOf(lines, { _server_sync_hold: true, customer_due_before: 50 }),
+    change: null,
+  }
   await commitLocalSale(held)
   expect((await contents()).outbox).toEqual([])
   await expect(commitLocalSale(saleOf(lines))).rejects.toThrow('Product N1 is unavailable locally')
 
   // Meanwhile the product has moved to its server key, and the cart's line knows only its local id.
   await fill({ products: [row('product', 9, { local_id: 'new', stock: 5 })] })
-  const released = await commitLocalSale(saleOf(lines))
-  expect(released.replay).toBe(false)
+  const released = await commitLocalSale(saleOf(lines, { customer_due_before: 650 }))
+  expect(released).toMatchObject({ replay: false, sale: { customer_due_before: 50 } })
   expect([await stockOf(7), await stockOf(9)]).toEqual([7, 4])
   expect((await contents()).outbox).toHaveLength(1)
   expect((await commitLocalSale(saleOf(lines))).replay).toBe(true)

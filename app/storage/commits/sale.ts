@@ -101,7 +101,12 @@ async function bookSale(tx: WriteTransaction, booking: Booking, now: string) {
   for (const line of booked.items) tx.put('tables', line)
   for (const product of booked.products) tx.put('products', product)
   await redeemExchangeTokens(tx, sale, items, now)
-  const kept = stored && { pk: stored.pk, created_at: stored.created_at }
+  // What the customer owed before is worked out anew each time, and by now holds this very bill.
+  const kept = stored && {
+    pk: stored.pk,
+    created_at: stored.created_at,
+    customer_due_before: stored.customer_due_before,
+  }
   return { ...booked, sale: { ...sale, ...kept, _local_stock_applied: true } }
 }
 
