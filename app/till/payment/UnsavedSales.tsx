@@ -27,7 +27,8 @@ export function UnsavedSales({ till }: { till: Till }) {
       <button type="button" className="till-unsaved" onClick={() => setIsOpen(true)}>
         <Icon of={warning} />
         <span>
-          {count} not saved yet: {money(sumOf(sales, totalCentsOf))}
+          {count} not saved yet:{' '}
+          <span className="whitespace-nowrap">{money(sumOf(sales, totalCentsOf))}</span>
         </span>
         <strong>Show</strong>
       </button>
