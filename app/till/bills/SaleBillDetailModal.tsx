@@ -10,7 +10,7 @@ import { canRecall, handleRecallToCart } from './recall'
 
 /** A bill that was paid, opened at the till. */
 export function SaleBillDetailModal({ till, data }: { till: Till; data: LayerData['billDetails'] }) {
-  const { bill, startInSelectMode } = data
+  const { bill, startInSelectMode, selection } = data
   const { isBusy, run } = useTask()
   const recall = canRecall(bill) && (
     <Button
@@ -27,6 +27,7 @@ export function SaleBillDetailModal({ till, data }: { till: Till; data: LayerDat
     <BillDetails
       bill={bill}
       startInSelectMode={startInSelectMode}
+      selection={selection}
       extraActions={recall}
       checkPosActionAllowed={action => checkPosActionAllowed(till, action)}
       onExchange={generateAndPrintExchangeToken}
