@@ -1,6 +1,8 @@
+import { useStore } from 'zustand'
 import { SaleBillDetailModal as BillDetails } from '../../backoffice/sales/SaleBillDetailModal'
 import { Button } from '../../ui/controls/Button'
 import { useTask } from '../../ui/form/useTask'
+import { isGateOpen } from '../access/runGate'
 import { checkPosActionAllowed } from '../approvals/approval'
 import type { LayerData } from '../screen/layerNames'
 import { closeLayer } from '../screen/openLayers'
@@ -12,7 +14,9 @@ import { canRecall, handleRecallToCart } from './recall'
 export function SaleBillDetailModal({ till, data }: { till: Till; data: LayerData['billDetails'] }) {
   const { bill, startInSelectMode, selection } = data
   const { isBusy, run } = useTask()
-  const recall = canRecall(bill) && (
+  // Over the gate's dialog it is only looked at.
+  const mayChange = useStore(till, () => isGateOpen(till))
+  const recall = mayChange && canRecall(bill) && (
     <Button
       variant="quiet"
       size="lg"
@@ -29,6 +33,7 @@ export function SaleBillDetailModal({ till, data }: { till: Till; data: LayerDat
       startInSelectMode={startInSelectMode}
       selection={selection}
       extraActions={recall}
+      showRefundExchange={mayChange}
       checkPosActionAllowed={action => checkPosActionAllowed(till, action)}
       onExchange={generateAndPrintExchangeToken}
       onClose={() => closeLayer(till, 'billDetails')}

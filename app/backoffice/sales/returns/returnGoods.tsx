@@ -1,8 +1,10 @@
+import { isCreditMethod } from '../../../../common/customers/credit'
 import { toRupees } from '../../../../common/money'
 import { formatCurrency } from '../../../../common/receipt/amounts'
 import { methodName } from '../../../../common/receipt/payments'
 import { newLocalId } from '../../../../common/records/ids'
 import { splitPaymentAmount } from '../../../../common/sale/classification'
+import { GIFT_VOUCHER } from '../../../../common/sale/payments'
 import type { SalePayment, StoredSale } from '../../../../common/sale/records'
 import {
   type ReturnChoice,
@@ -40,11 +42,12 @@ function sharesOf(bill: StoredSale, amount: number): string[] {
   const codes = readStoredList<SalePayment>(bill.payments).flatMap(payment => payment.voucher_code ?? [])
   const shares = Object.entries(splitPaymentAmount(bill.payment_method, amount))
   if (shares.every(([method]) => method === 'cash')) return []
-  return shares.map(([method, share]) =>
-    method === 'gift_voucher'
-      ? `${['Gift voucher', codes.join(', ')].join(' ').trim()}: ${formatCurrency(share)} (not paid out: put it back with "Adjust")`
-      : `${methodName(method)}: ${formatCurrency(share)}`,
-  )
+  return shares.map(([method, share]) => {
+    const amount = formatCurrency(share)
+    if (method === GIFT_VOUCHER)
+      return `${['Gift voucher', codes.join(', ')].join(' ').trim()}: ${amount} (not paid out: put it back with "Adjust")`
+    return `${methodName(method)}: ${amount}${isCreditMethod(method) ? ' (not paid out: it comes off what is owed)' : ''}`
+  })
 }
 
 /** The till approves it, and knows the drawer that pays. True when the bill has gone there, with what was chosen of it. */
