@@ -78,7 +78,8 @@ export async function refundSelectedLines(
 ): Promise<boolean> {
   if (!(await checkPosActionAllowed('refund'))) return false
   const amountCents = refundAmountCents(detail, choices)
-  const amount = formatCurrency(toRupees(amountCents))
+  // On one line, also where the question needs two.
+  const amount = formatCurrency(toRupees(amountCents)).replace(' ', '\u00a0')
   const shares = sharesOf(detail.bill, toRupees(amountCents))
   const isAgreed = await confirmDialog({
     title: `Refund ${unitsOf(choices)} unit(s) across ${choices.length} line(s) for ${amount}?`,
