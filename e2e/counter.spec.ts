@@ -2,7 +2,7 @@ import type { Page } from '@playwright/test'
 import { looksRight } from './support/look'
 import { openShop, signIn } from './support/shop'
 import { expect, test } from './support/test'
-import { localStock, registerOf, serverRecords, stockProduct } from './support/till'
+import { localStock, registerOf, sell, serverRecords, stockProduct } from './support/till'
 
 const patience = { timeout: 40_000 }
 
@@ -155,3 +155,32 @@ for (const way of ['keyboard', 'touch', 'keyboard, offline'] as const)
       .poll(() => Promise.all([soap, tea].map(id => localStock(first.page, id))), patience)
       .toEqual([9, 9])
   })
+
+test('a refund that begins in the reports goes on at the till, with what was chosen', async ({
+  newDevice,
+}) => {
+  const device = await newDevice()
+  const { page } = device
+  await openShop(device)
+  const soap = await stockProduct(page, 'Soap', 10)
+  await registerOf(page).open(1000)
+  await sell(page, soap, 3)
+  const office = new Cashier(page, true)
+  const press = (name: string | RegExp) => page.getByRole('button', { name }).first().press('Enter')
+
+  await press('Open Reports')
+  await press(/^Total sales/)
+  await press(/^Open bill/)
+  await office.choose('Refund')
+  await office.choose(/Rs. 300/, 'checkbox')
+  await office.choose('Decrease quantity')
+  await office.choose('Refund')
+  await expect(office.dialog).toContainText('Refund requires approval')
+  await office.choose('Go on at the till')
+  await expect(office.dialog).toContainText('Token / refund valueRs. 200.00', patience)
+  await office.choose('Refund')
+  await office.choose('Refund')
+  await expect(page.getByText('Refund processed.')).toBeVisible()
+  expect(await registerOf(page).expected()).toBe(1000 + 300 - 200)
+  expect(await localStock(page, soap)).toBe(9)
+})

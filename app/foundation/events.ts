@@ -1,4 +1,5 @@
 import type { StoredSale, StoredSaleLine } from '../../common/sale/records'
+import type { ReturnSelection } from '../../common/sale/returnValue'
 import type { PushStatus, WindowState } from './shells/contract'
 
 export type OutboxChangeDetail = {
@@ -116,8 +117,12 @@ export type AppEvents = {
   // The till
   saleInProgressChanged: { active: boolean }
   posPageActivated: None
-  /** Somebody in the back office wants to see this bill at the till. */
-  posOpenBill: { bill: StoredSale & { items: StoredSaleLine[] }; saleNumber: string }
+  /** Somebody in the back office wants this bill at the till, perhaps to take back what he has chosen of it. */
+  posOpenBill: {
+    bill: StoredSale & { items: StoredSaleLine[] }
+    saleNumber: string
+    selection?: ReturnSelection
+  }
   /** The shell of the device has read a code for the till. */
   'tavro-pos-barcode': string | None
   /** Somebody signed in at the till with a PIN, locked it, or left. */

@@ -8,7 +8,8 @@ type Part = readonly [method: unknown, cents: number]
 
 export const CREDIT_SALE = 'credit_sale'
 
-const isCreditMethod = (method: unknown) => /credit/i.test(String(method)) && /sale/i.test(String(method))
+export const isCreditMethod = (method: unknown) =>
+  /credit/i.test(String(method)) && /sale/i.test(String(method))
 
 const creditIn = (parts: readonly Part[]) =>
   sumOf(parts, ([method, cents]) => (isCreditMethod(method) ? cents : 0))

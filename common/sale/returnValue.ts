@@ -93,6 +93,17 @@ export interface ReturnChoice extends ReturnableLine {
   discount?: number | null
 }
 
+/** What the cashier has set for a chosen line. */
+export interface ReturnLineEntry {
+  /** Null while its field is empty. */
+  quantity: number | null
+  /** Absent: the discount that the units were sold with. Null is the same, with the field left empty. */
+  discount?: number | null
+}
+
+/** The chosen lines of a bill by their keys. */
+export type ReturnSelection = Readonly<Record<string, ReturnLineEntry | undefined>>
+
 /** Counted from the start of the whole, so that parts taken one after the other add up to it to the cent. */
 function partOf(cents: number, whole: number, before: number, part: number): number {
   const upTo = (share: number) => toCents((cents * share) / whole / 100)

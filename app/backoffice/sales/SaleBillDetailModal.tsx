@@ -3,7 +3,7 @@ import { Refusal } from '../../../common/refusal'
 import { type BillKind, getBillKind } from '../../../common/sale/billKind'
 import { billHasPaymentMethod } from '../../../common/sale/paymentParts'
 import type { StoredSale } from '../../../common/sale/records'
-import { refundAmountCents } from '../../../common/sale/returnValue'
+import { type ReturnSelection, refundAmountCents } from '../../../common/sale/returnValue'
 import { formatApiDateTime } from '../../../common/time/dateDisplay'
 import { usePermissions } from '../../auth/permissions'
 import { shareBillOnWhatsApp } from '../../channels/messages/billMessaging'
@@ -21,8 +21,13 @@ import { BillView } from './detail/BillView'
 import { isRefunded } from './detail/billTotals'
 import { useBillDetail } from './detail/useBillDetail'
 import { ReturnLines, SelectionTotals } from './returns/ReturnLines'
-import { exchangeSelectedLines, type ReturnCallbacks, refundSelectedLines } from './returns/returnGoods'
-import { chosenOf, type Selection } from './returns/selection'
+import {
+  exchangeSelectedLines,
+  goOnAtTill,
+  type ReturnCallbacks,
+  refundSelectedLines,
+} from './returns/returnGoods'
+import { chosenOf } from './returns/selection'
 
 export interface SaleBillDetailProps extends ReturnCallbacks {
   /** Shown at once, with whatever lines it has, until the stored one is read. */
@@ -32,6 +37,8 @@ export interface SaleBillDetailProps extends ReturnCallbacks {
   showRefundExchange?: boolean
   /** Opens with the choice of lines that come back. */
   startInSelectMode?: boolean
+  /** The same, with these lines chosen. */
+  selection?: ReturnSelection
   /** The caller's own buttons, after "Close". */
   extraActions?: ReactNode
   /** Also called after a refund or an exchange. */
@@ -39,8 +46,18 @@ export interface SaleBillDetailProps extends ReturnCallbacks {
 }
 
 const RETURNS = {
-  refund: { label: 'Refund', run: refundSelectedLines, failure: 'Failed to process refund' },
-  exchange: { label: 'Exchange', run: exchangeSelectedLines, failure: 'Failed to generate exchange token' },
+  refund: {
+    label: 'Refund',
+    run: refundSelectedLines,
+    unapproved: 'Refund requires approval',
+    failure: 'Failed to process refund',
+  },
+  exchange: {
+    label: 'Exchange',
+    run: exchangeSelectedLines,
+    unapproved: 'Exchange requires approval',
+    failure: 'Failed to generate exchange token',
+  },
 }
 
 type Way = keyof typeof RETURNS
@@ -65,7 +82,7 @@ function OpenBill(props: SaleBillDetailProps) {
   // Lists hand over a bill without its lines: until those are read, it would seem to have none.
   const detail = isLoading && !known?.lines.length ? null : known
   const { hasPermission } = usePermissions()
-  const [selection, setSelection] = useState<Selection | null>(startInSelectMode ? {} : null)
+  const [selection, setSelection] = useState(props.selection ?? (startInSelectMode ? {} : null))
   const [running, setRunning] = useState<Way>()
   const [isSharing, setSharing] = useState(false)
   const printing = useTask()
@@ -79,7 +96,7 @@ function OpenBill(props: SaleBillDetailProps) {
   )
   const choices = detail && selection && ways.length > 0 ? chosenOf(detail.lines, selection) : null
 
-  function select(next: Selection | null) {
+  function select(next: ReturnSelection | null) {
     setSelection(next)
     returning.setFault('')
     printing.setFault('')
@@ -88,7 +105,12 @@ function OpenBill(props: SaleBillDetailProps) {
   const takeBack = (way: Way) =>
     returning.run(async () => {
       setRunning(way)
-      if (detail && choices && (await RETURNS[way].run(detail, choices, props))) onClose()
+      if (!detail || !choices || !selection) return
+      const { run, unapproved } = RETURNS[way]
+      const isDone = checkPosActionAllowed
+        ? await run(detail, choices, { ...props, checkPosActionAllowed })
+        : await goOnAtTill(unapproved, detail.bill, selection)
+      if (isDone) onClose()
     }, RETURNS[way].failure)
 
   const print = () =>

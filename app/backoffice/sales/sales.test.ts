@@ -1,12 +1,12 @@
 import { expect, test } from 'vitest'
-import { returnedLineValue } from '../../../common/sale/returnValue'
+import { type ReturnLineEntry, returnedLineValue } from '../../../common/sale/returnValue'
 import {
   computeBillDisplayTotals,
   formatBillPaymentText,
   parseOriginalBillSnapshot,
   type ShownBill,
 } from './detail/billTotals'
-import { canChoose, type ReturnLineEntry, toChoice, withQuantity } from './returns/selection'
+import { canChoose, toChoice, withQuantity } from './returns/selection'
 
 const soap = { product_id: 7, quantity: 2, unit_price: 100, discount_amount: 20, line_total: 180 }
 

@@ -51,6 +51,8 @@ export interface Refund {
 
 /** Pays goods of a bill back by the methods that paid for it. Throws what the cashier should read. */
 export async function processRefund(request: RefundRequest): Promise<Refund> {
+  const { id, server_id, local_id, sale_number } = request.sale
+  if (!id && !server_id && !local_id && !sale_number) throw new Refusal('Sale ID is required')
   if (request.choices.length === 0) throw new Refusal('No items specified for refund')
   const [context, register] = await Promise.all([getCurrentUserContext(), getCurrentSession()])
   const { business_id, branch_id, user_id } = context

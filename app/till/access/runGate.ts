@@ -100,6 +100,12 @@ const DAILY_NEWS: Partial<Record<string, string>> = {
 
 const DIALOGS = ['cashierSignIn', 'drawerSelection', 'cashRegister']
 
+/** It has decided, and asks nothing now. */
+export const isGateOpen = (till: Till) => {
+  const { register, layers } = till.getState()
+  return register.isOpen !== null && !layers.some(({ name }) => DIALOGS.includes(name))
+}
+
 /** Shows one dialog at most. One that is open already stays as it is, with what was typed into it. */
 function applyPosGateStep(till: Till, decision: GateDecision): void {
   const session = decision.step === 'ready' ? decision.register : null

@@ -1,6 +1,8 @@
+import { useStore } from 'zustand'
 import { SaleBillDetailModal as BillDetails } from '../../backoffice/sales/SaleBillDetailModal'
 import { Button } from '../../ui/controls/Button'
 import { useTask } from '../../ui/form/useTask'
+import { isGateOpen } from '../access/runGate'
 import { checkPosActionAllowed } from '../approvals/approval'
 import type { LayerData } from '../screen/layerNames'
 import { closeLayer } from '../screen/openLayers'
@@ -10,9 +12,11 @@ import { canRecall, handleRecallToCart } from './recall'
 
 /** A bill that was paid, opened at the till. */
 export function SaleBillDetailModal({ till, data }: { till: Till; data: LayerData['billDetails'] }) {
-  const { bill, startInSelectMode } = data
+  const { bill, startInSelectMode, selection } = data
   const { isBusy, run } = useTask()
-  const recall = canRecall(bill) && (
+  // Over the gate's dialog it is only looked at.
+  const mayChange = useStore(till, () => isGateOpen(till))
+  const recall = mayChange && canRecall(bill) && (
     <Button
       variant="quiet"
       size="lg"
@@ -27,7 +31,9 @@ export function SaleBillDetailModal({ till, data }: { till: Till; data: LayerDat
     <BillDetails
       bill={bill}
       startInSelectMode={startInSelectMode}
+      selection={selection}
       extraActions={recall}
+      showRefundExchange={mayChange}
       checkPosActionAllowed={action => checkPosActionAllowed(till, action)}
       onExchange={generateAndPrintExchangeToken}
       onClose={() => closeLayer(till, 'billDetails')}

@@ -5,6 +5,7 @@ import { FALLBACK_METHODS } from '../../data/registers/methodRules'
 import { generateExchangeToken } from '../../data/returns/generateExchangeToken'
 import { isPaidBill, listPendingSales } from '../../data/sales/pending/records'
 import { getLocalSaleById } from '../../data/sales/saleLines'
+import { emitAppEvent } from '../../foundation/events'
 import { contents } from '../../storage/commits/testing'
 import { bulkUpsert } from '../../storage/database/bulk'
 import { withoutOfflineDB } from '../../storage/testing'
@@ -15,8 +16,10 @@ import { removeFromCart, updateCartQuantity } from '../cart/operations'
 import { confirmHoldBill, retrieveHeldBill } from '../held/holding'
 import { payBill } from '../payment/payBill'
 import { salePorts } from '../payment/salePorts'
+import { closeLayer, openLayer } from '../screen/openLayers'
 import { changeBill, createTillStore, type Till } from '../screen/tillStore'
 import { applyExchangeToken, listPendingTokens } from '../tokens/applyToken'
+import { followBillHandOver } from './followBillHandOver'
 import { handleRecallToCart } from './recall'
 import { savedBillMatchesQuery } from './savedBills'
 
@@ -149,4 +152,23 @@ test.each([
   const till = tillWith(soaps(1))
   await applyExchangeToken(till, token)
   expect(await pay(till, payment_method)).toMatchObject({ total_amount: -100, payment_method, change_amount })
+})
+
+test('a bill from the office lies over the dialog that opens the till, but goods of it come back only after that', () => {
+  const till = tillWith()
+  const shown = () => till.getState().layers.map(({ name }) => name)
+  const stop = followBillHandOver(till)
+  const handOver = { bill: { items: [] }, saleNumber: 'ABC123' }
+  openLayer(till, 'cashRegister', { mode: 'open' })
+  till.setState({ register: { isOpen: false, session: null } })
+  emitAppEvent('posOpenBill', { ...handOver, selection: { line: { quantity: 1 } } })
+  expect(shown()).toEqual(['cashRegister'])
+  closeLayer(till, 'cashRegister')
+  expect(shown()).toEqual(['billDetails'])
+
+  closeLayer(till, 'billDetails')
+  openLayer(till, 'cashRegister', { mode: 'open' })
+  emitAppEvent('posOpenBill', handOver)
+  expect(shown()).toEqual(['cashRegister', 'billDetails'])
+  stop()
 })

@@ -23,7 +23,9 @@ export function HeldBillsModal({ till }: { till: Till }) {
   const { data: tokens = [] } = useLive(['exchange_tokens'], () => listPendingTokens(till))
   const { run } = useTask()
   const [search, setSearch] = useState('')
-  const [chosen, setChosen] = useState<HeldBill | null>(null)
+  const [chosenKey, setChosenKey] = useState('')
+  // From the list: once it is taken or deleted, at whichever till, nothing of it is left to open.
+  const chosen = bills.find(bill => keyOf(bill) === chosenKey)
   const shown = bills.filter(bill => savedBillMatchesQuery(bill, search))
   const close = () => closeLayer(till, 'heldBills')
   const empty =
@@ -48,7 +50,7 @@ export function HeldBillsModal({ till }: { till: Till }) {
             onKeyDown={event => {
               if (event.key !== 'Enter') return
               event.preventDefault()
-              setChosen(shown[0] ?? null)
+              if (shown[0]) setChosenKey(keyOf(shown[0]))
             }}
           />
         )}
@@ -63,27 +65,28 @@ export function HeldBillsModal({ till }: { till: Till }) {
             getKey={keyOf}
             resetKey={search}
             empty={empty}
-            renderItem={bill => <HeldBillRow bill={bill} onOpen={() => setChosen(bill)} />}
+            renderItem={bill => <HeldBillRow bill={bill} onOpen={() => setChosenKey(keyOf(bill))} />}
           />
         </div>
       </Dialog>
-      {chosen && <OpenHeldBill till={till} bill={chosen} onBack={() => setChosen(null)} />}
+      {chosen && <OpenHeldBill till={till} bill={chosen} onBack={() => setChosenKey('')} />}
     </>
   )
 }
 
 function OpenHeldBill({ till, bill, onBack }: { till: Till; bill: HeldBill; onBack: () => void }) {
   const { isBusy, run } = useTask()
-  const act = (action: typeof deleteHeldBill) => () => void run(() => action(till, bill).then(onBack))
+  const act = (action: typeof deleteHeldBill) => () => void run(() => action(till, bill))
   const footer = (
     <>
       <Button variant="quiet" size="lg" disabled={isBusy} onClick={onBack}>
         Back
       </Button>
-      <Button variant="quiet" size="lg" disabled={isBusy} onClick={act(deleteHeldBill)}>
+      {/* These two are not disabled: the focus returns to them when their question is declined. */}
+      <Button variant="quiet" size="lg" aria-busy={isBusy} onClick={act(deleteHeldBill)}>
         Delete
       </Button>
-      <Button autoFocus size="lg" disabled={isBusy} onClick={act(retrieveHeldBill)}>
+      <Button autoFocus size="lg" aria-busy={isBusy} onClick={act(retrieveHeldBill)}>
         Retrieve
       </Button>
     </>

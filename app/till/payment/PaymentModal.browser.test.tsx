@@ -2,7 +2,8 @@ import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { shop } from '../../data/products/testing'
 import { show } from '../../ui/testing'
-import { putOnTop } from '../cart/bill'
+import { putAtEnd, putOnTop } from '../cart/bill'
+import { toCartLine } from '../cart/line'
 import { buildQuickItemLine } from '../cart/newLines'
 import { openLayer } from '../screen/openLayers'
 import { changeBill, createTillStore } from '../screen/tillStore'
@@ -22,4 +23,13 @@ test('the cash key takes nothing while too little is typed', async () => {
   }
   await expect.poll(() => payBill).toHaveBeenCalledOnce()
   expect(payBill).toHaveBeenCalledWith(till, expect.objectContaining({ tenderCents: 50_000 }))
+})
+
+test('goods that came back for more than the new ones cost name the money that the customer gets', async () => {
+  const till = createTillStore({ id: 7, ...shop })
+  const returned = toCartLine({ quantity: 1, line_total: -150, is_exchange_return: true })
+  changeBill(till, bill => putAtEnd(bill, returned))
+  show(<PaymentModal till={till} />)
+  await expect.element(page.getByText('Total Amount Rs. -150')).toBeVisible()
+  await expect.element(page.getByText('Change: Rs. 150')).toBeVisible()
 })

@@ -41,9 +41,11 @@ export function PaymentModal({ till }: { till: Till }) {
   const bill = useStore(till, state => state.bill)
   const [paid, setPaid] = useState<number | null>(null)
   const [isAskingWhoOwes, setAskingWhoOwes] = useState(false)
-  const dueCents = computeBillTotals(bill).remainingCents
+  const { totalCents, remainingCents: dueCents } = computeBillTotals(bill)
   const paidCents = paid === null ? dueCents : toCents(paid)
   const isShort = paidCents < dueCents
+  // Goods that came back can be worth more than the new ones.
+  const changeCents = totalCents < 0 ? -totalCents : paidCents - dueCents
   const close = () => closeLayer(till, 'payment')
 
   // The keys beside it can hold the bill or clear it.
@@ -93,7 +95,7 @@ export function PaymentModal({ till }: { till: Till }) {
       }
     >
       <div className="till-paid__change">
-        Total Amount <strong>{money(dueCents)}</strong>
+        Total Amount <strong>{money(Math.min(totalCents, dueCents))}</strong>
       </div>
       <FigureField
         till={till}
@@ -103,7 +105,7 @@ export function PaymentModal({ till }: { till: Till }) {
         value={paid}
         onChange={setPaid}
         fault={isShort && TOO_LITTLE}
-        help={paidCents > dueCents ? `Change: ${money(paidCents - dueCents)}` : undefined}
+        help={changeCents > 0 ? `Change: ${money(changeCents)}` : undefined}
       />
       <fieldset className="ui-field">
         <legend className="ui-field__label mb-1.25">Payment method</legend>

@@ -68,21 +68,23 @@ function OfferOfBill({ till, data }: SaleCompleteOfferProps) {
       title={saveError ? 'Bill status' : sale ? '✓ Payment Complete' : 'Saving bill…'}
       onClose={close}
       footer={
-        <>
+        // Two columns; a last button without a neighbour fills its row.
+        <fieldset
+          aria-label="Bill actions"
+          className="grid w-full min-w-0 grid-cols-2 gap-2 [&>:last-child:nth-child(odd)]:col-span-2"
+        >
           {sale && (
-            <fieldset aria-label="Bill actions" className="flex w-full min-w-0 flex-wrap gap-2 *:grow">
-              <Button
-                variant="quiet"
-                size="lg"
-                busy={isPrinting}
-                onClick={() => void follow(printReceipt(sale, { isAsked: true }))}
-              >
-                {isPrinting ? 'Printing…' : 'Print'}
-              </Button>
-              {canSend && sendButton('message', 'Message')}
-              {sendButton('whatsapp', 'WhatsApp')}
-            </fieldset>
+            <Button
+              variant="quiet"
+              size="lg"
+              busy={isPrinting}
+              onClick={() => void follow(printReceipt(sale, { isAsked: true }))}
+            >
+              {isPrinting ? 'Printing…' : 'Print'}
+            </Button>
           )}
+          {sale && canSend && sendButton('message', 'Message')}
+          {sale && sendButton('whatsapp', 'WhatsApp')}
           {/* What an employee owes must not land on a customer's account. */}
           {sale && !mobile && !sale.employee_id && (
             <Button
@@ -96,7 +98,7 @@ function OfferOfBill({ till, data }: SaleCompleteOfferProps) {
           <Button size="lg" autoFocus onClick={close}>
             Close
           </Button>
-        </>
+        </fieldset>
       }
     >
       <div className="till-paid">

@@ -1,4 +1,5 @@
 import type { RegisterDateMismatch } from '../../../common/register/registerAge'
+import type { ReturnSelection } from '../../../common/sale/returnValue'
 import type { Expense } from '../../data/expenses/expenses'
 import type { RegisterSession } from '../../data/registers/session'
 import type { SaleWithItems } from '../../data/sales/saleLines'
@@ -21,7 +22,7 @@ export interface LayerData {
   /** A code that several products have. */
   sharedCode: ExactMatches & { code: string; openedAt: number }
   stockAdjustment: { productId: string }
-  billDetails: { bill: SaleWithItems; startInSelectMode?: boolean }
+  billDetails: { bill: SaleWithItems; startInSelectMode?: boolean; selection?: ReturnSelection }
   billHistory: { view: 'bills' | 'tokens' }
   holdBillNotes: undefined
   heldBills: undefined

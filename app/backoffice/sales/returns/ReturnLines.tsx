@@ -5,6 +5,8 @@ import {
   quantityLeft,
   type ReturnableLine,
   type ReturnChoice,
+  type ReturnLineEntry,
+  type ReturnSelection,
   returnedLineValue,
   soldQuantityOf,
 } from '../../../../common/sale/returnValue'
@@ -14,21 +16,14 @@ import { minus, plus } from '../../../ui/controls/icons'
 import { NumberField } from '../../../ui/form/NumberField'
 import { Facts } from '../../../ui/lists/Facts'
 import { SaleBillLine } from '../detail/BillLines'
-import {
-  billLineKey,
-  canChoose,
-  type ReturnLineEntry,
-  type Selection,
-  toChoice,
-  withQuantity,
-} from './selection'
+import { billLineKey, canChoose, toChoice, withQuantity } from './selection'
 
 interface ReturnLinesProps {
   lines: readonly ReturnableLine[]
-  selection: Selection
+  selection: ReturnSelection
   /** What is done with the goods: "refund", "exchange" or "use". */
   verb: string
-  onChange: (selection: Selection) => void
+  onChange: (selection: ReturnSelection) => void
 }
 
 /** The lines of a bill, to choose those that come back. */

@@ -1,25 +1,34 @@
+import { isCreditMethod } from '../../../../common/customers/credit'
 import { toRupees } from '../../../../common/money'
 import { formatCurrency } from '../../../../common/receipt/amounts'
 import { methodName } from '../../../../common/receipt/payments'
 import { newLocalId } from '../../../../common/records/ids'
-import { Refusal } from '../../../../common/refusal'
 import { splitPaymentAmount } from '../../../../common/sale/classification'
+import { GIFT_VOUCHER } from '../../../../common/sale/payments'
 import type { SalePayment, StoredSale } from '../../../../common/sale/records'
-import { type ReturnChoice, refundAmountCents } from '../../../../common/sale/returnValue'
+import {
+  type ReturnChoice,
+  type ReturnSelection,
+  refundAmountCents,
+} from '../../../../common/sale/returnValue'
 import { readStoredList } from '../../../../common/text/storedJson'
 import { type ExchangeTokenRequest, generateExchangeToken } from '../../../data/returns/generateExchangeToken'
 import { processRefund, type Refund } from '../../../data/returns/processRefund'
+import { openBillAtTill } from '../../../data/sales/pendingBill'
 import { confirmDialog } from '../../../ui/layers/confirmDialog'
+import type { ShownBill } from '../detail/billTotals'
 import type { BillDetail } from '../detail/useBillDetail'
 import { unitsOf } from './ReturnLines'
 
 export interface ReturnCallbacks {
-  /** The till's approval. It says itself why it refuses. Without it nothing can be taken back. */
+  /** The till's approval. It says itself why it refuses. Without it goods are taken back at the till only. */
   checkPosActionAllowed?: (action: 'refund' | 'exchange') => Promise<boolean>
   /** Makes the token in place of the dialog, and tells of it. What it throws is shown, and the choice stays. */
   onExchange?: (request: ExchangeTokenRequest) => Promise<unknown>
   onRefundDone?: (refund: Refund) => void
 }
+
+type Approved = ReturnCallbacks & Required<Pick<ReturnCallbacks, 'checkPosActionAllowed'>>
 
 const inLines = (lines: readonly (string | false)[]) => (
   <p className="whitespace-pre-line tabular-nums">{lines.filter(line => line !== false).join('\n')}</p>
@@ -33,23 +42,44 @@ function sharesOf(bill: StoredSale, amount: number): string[] {
   const codes = readStoredList<SalePayment>(bill.payments).flatMap(payment => payment.voucher_code ?? [])
   const shares = Object.entries(splitPaymentAmount(bill.payment_method, amount))
   if (shares.every(([method]) => method === 'cash')) return []
-  return shares.map(([method, share]) =>
-    method === 'gift_voucher'
-      ? `${['Gift voucher', codes.join(', ')].join(' ').trim()}: ${formatCurrency(share)} (not paid out: put it back with "Adjust")`
-      : `${methodName(method)}: ${formatCurrency(share)}`,
-  )
+  return shares.map(([method, share]) => {
+    const amount = formatCurrency(share)
+    if (method === GIFT_VOUCHER)
+      return `${['Gift voucher', codes.join(', ')].join(' ').trim()}: ${amount} (not paid out: put it back with "Adjust")`
+    return `${methodName(method)}: ${amount}${isCreditMethod(method) ? ' (not paid out: it comes off what is owed)' : ''}`
+  })
+}
+
+/** The till approves it, and knows the drawer that pays. True when the bill has gone there, with what was chosen of it. */
+export async function goOnAtTill(
+  title: string,
+  bill: ShownBill,
+  selection: ReturnSelection,
+): Promise<boolean> {
+  const isAgreed = await confirmDialog({
+    title,
+    text: 'Goods are taken back at the till. The bill opens there with the items that you have selected.',
+    confirm: 'Go on at the till',
+  })
+  if (isAgreed)
+    openBillAtTill({
+      bill: { ...bill, items: [...bill.items] },
+      saleNumber: String(bill.sale_number),
+      selection,
+    })
+  return isAgreed
 }
 
 /** True when the money has gone back. */
 export async function refundSelectedLines(
   detail: BillDetail,
   choices: readonly ReturnChoice[],
-  { checkPosActionAllowed, onRefundDone }: ReturnCallbacks,
+  { checkPosActionAllowed, onRefundDone }: Approved,
 ): Promise<boolean> {
-  if (!checkPosActionAllowed) throw new Refusal('Refund requires approval')
   if (!(await checkPosActionAllowed('refund'))) return false
   const amountCents = refundAmountCents(detail, choices)
-  const amount = formatCurrency(toRupees(amountCents))
+  // On one line, also where the question needs two.
+  const amount = formatCurrency(toRupees(amountCents)).replace(' ', '\u00a0')
   const shares = sharesOf(detail.bill, toRupees(amountCents))
   const isAgreed = await confirmDialog({
     title: `Refund ${unitsOf(choices)} unit(s) across ${choices.length} line(s) for ${amount}?`,
@@ -75,9 +105,8 @@ export async function refundSelectedLines(
 export async function exchangeSelectedLines(
   { bill }: BillDetail,
   choices: readonly ReturnChoice[],
-  { checkPosActionAllowed, onExchange }: ReturnCallbacks,
+  { checkPosActionAllowed, onExchange }: Approved,
 ): Promise<boolean> {
-  if (!checkPosActionAllowed) throw new Refusal('Exchange requires approval')
   if (!(await checkPosActionAllowed('exchange'))) return false
   const request = { local_id: newLocalId(), sale: bill, choices }
   if (onExchange) {

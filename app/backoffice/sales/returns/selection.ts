@@ -5,18 +5,10 @@ import {
   quantityLeft,
   type ReturnableLine,
   type ReturnChoice,
+  type ReturnLineEntry,
+  type ReturnSelection,
   returnedLineValue,
 } from '../../../../common/sale/returnValue'
-
-/** What the cashier has set for a chosen line. */
-export interface ReturnLineEntry {
-  /** Null while its field is empty. */
-  quantity: number | null
-  /** Absent: the discount that the units were sold with. Null is the same, with the field left empty. */
-  discount?: number | null
-}
-
-export type Selection = Readonly<Record<string, ReturnLineEntry | undefined>>
 
 /** Stays when the server's id arrives while the cashier is choosing. */
 export const billLineKey = (line: StoredSaleLine, position: number) =>
@@ -28,7 +20,7 @@ export function toChoice(one: ReturnableLine, { quantity, discount }: ReturnLine
   return { ...one, quantity: Math.min(quantity ?? 0, quantityLeft(one)), discount }
 }
 
-export function chosenOf(lines: readonly ReturnableLine[], selection: Selection): ReturnChoice[] {
+export function chosenOf(lines: readonly ReturnableLine[], selection: ReturnSelection): ReturnChoice[] {
   return lines.flatMap((one, position) => {
     const entry = selection[billLineKey(one.line, position)]
     return entry?.quantity && canChoose(one) ? toChoice(one, entry) : []
