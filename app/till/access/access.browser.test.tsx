@@ -12,7 +12,9 @@ import { bulkUpsert } from '../../storage/database/bulk'
 import { withoutOfflineDB } from '../../storage/testing'
 import { show } from '../../ui/testing'
 import { PosPage } from '../screen/PosPage'
+import { createTillStore } from '../screen/tillStore'
 import { readPosCashierSession } from './cashierSession'
+import { runPosSessionGate } from './runGate'
 
 const user = person({ id: 7, ...shop })
 const waiting = { timeout: 10_000 }
@@ -182,4 +184,16 @@ test('a cash out whose slip does not print is booked once, and only its dialog i
   await page.getByRole('button', { name: 'Close', exact: true }).click()
   await gone()
   expect(await getCurrentSession()).toMatchObject({ cash_outs: [{ amount: 250, method: 'card' }] })
+})
+
+test('whoever has left for another page meanwhile is asked for a register when he comes back', async () => {
+  const till = createTillStore({ id: 7, ...shop })
+  const host = (active: '0' | '1') => <div data-pos-host data-pos-active={active} />
+  const draw = show(host('0'))
+  await runPosSessionGate(till, 'enter')
+  expect(till.getState().layers).toEqual([])
+  draw(host('1'))
+  await runPosSessionGate(till, 'enter')
+  expect(till.getState().layers).toMatchObject([{ name: 'cashRegister' }])
+  till.end()
 })

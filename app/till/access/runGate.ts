@@ -2,6 +2,7 @@ import { stampRegisterOpenedDeviceIfMissing } from '../../data/registers/openReg
 import type { RegisterSession } from '../../data/registers/session'
 import { clearSelectedCashier, setSelectedCashierFromSession } from '../../data/selectedCashier'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
+import { isPosInBackground } from '../../foundation/performance'
 import { describeRegisterError } from '../register/describeRegisterError'
 import { isRegisterPromptHeld } from '../register/promptHold'
 import { showTillFault, showTillToast } from '../screen/feedback'
@@ -31,8 +32,10 @@ export async function runPosSessionGate(till: Till, intent: GateIntent, isAutoma
   const decide = () => settle(till, intent, isNewest)
   try {
     const decision = await decide().catch(decide)
-    // Whoever counts his drawer is not interrupted by what happens elsewhere.
-    if (isNewest() && !(isAutomatic && isClosingRegister(till))) {
+    // Whoever counts his drawer is not interrupted by what happens elsewhere, and whoever left for another page meanwhile
+    // is asked when he comes back.
+    const isUnwanted = (isAutomatic && isClosingRegister(till)) || (dialogOf(decision) && isPosInBackground())
+    if (isNewest() && !isUnwanted) {
       applyPosGateStep(till, decision)
       foundNone.set(till, intent === 'enter' || intent === 'noSession' ? openingDialog(till) : undefined)
     }

@@ -37,9 +37,8 @@ export function MetricCard({ title, aside, onOpen, staysHere, children }: Metric
 }
 
 export const Cells = ({ children }: { children: ReactNode }) => (
-  <div className="-mx-2 -mb-2 grid grid-cols-[repeat(auto-fit,minmax(min(7rem,100%),1fr))] items-start sm:grid-cols-3">
-    {children}
-  </div>
+  // On a phone a long sum takes the room that it needs, so that no figure breaks in two.
+  <div className="-mx-2 -mb-2 flex flex-wrap items-start sm:grid sm:grid-cols-3">{children}</div>
 )
 
 interface CellProps {
@@ -52,7 +51,8 @@ interface CellProps {
 }
 
 export function Cell({ label, note, name, onOpen, children }: CellProps) {
-  const look = 'grid min-w-0 rounded-control p-2 text-left [overflow-wrap:anywhere]'
+  const look =
+    'grid max-w-full flex-1 basis-28 rounded-control p-2 text-left wrap-break-word sm:min-w-0 sm:wrap-anywhere'
   const content = (
     <>
       <span className="text-sm text-muted">{label}</span>{' '}
