@@ -59,7 +59,9 @@ export function CashRegistryView() {
 
   return (
     <div className="grid grid-cols-1 gap-space">
-      <Message isFault>{printer.fault}</Message>
+      <Message isFault comesIntoSight>
+        {printer.fault}
+      </Message>
       {shown ? (
         <RegisterDetails register={shown} reprint={reprint} onBack={() => show(null)} />
       ) : (

@@ -1,7 +1,12 @@
 import { CashRegisterModal } from '../register/CashRegisterModal'
 import type { LayerData } from '../screen/layerNames'
 import type { Till } from '../screen/tillStore'
-import { cancelRegisterDialog, completeRegisterOpen, handleAfterRegisterClosed } from './registerFlows'
+import {
+  cancelRegisterDialog,
+  completeRegisterOpen,
+  forgetClosedRegister,
+  handleAfterRegisterClosed,
+} from './registerFlows'
 
 /** The dialog that opens and closes registers, joined to this till. */
 export function CashRegisterLayer({ till, data }: { till: Till; data: LayerData['cashRegister'] }) {
@@ -14,6 +19,7 @@ export function CashRegisterLayer({ till, data }: { till: Till; data: LayerData[
       // The till asks only when somebody needs a register of his own, whatever else is open.
       forceShowOpenForm
       onComplete={register => (mode === 'close' ? afterClose() : completeRegisterOpen(till, register))}
+      onClosed={() => forgetClosedRegister(till)}
       onDone={afterClose}
       onCancel={() => cancelRegisterDialog(till, mode)}
     />

@@ -79,13 +79,17 @@ export function cancelRegisterDialog(till: Till, mode: 'open' | 'close'): void {
   if (mode === 'open' && !till.getState().register.isOpen) leaveTill(till)
 }
 
-/** The next one at this till starts clean. */
-export async function handleAfterRegisterClosed(till: Till): Promise<void> {
+/** The next one at this till starts clean, also when the window is left or loaded anew over the report of the close. */
+export function forgetClosedRegister(till: Till): void {
   markSkipRegistryManuallyClosed(till.scope.branch_id)
   clearRegisterDateMismatchDismiss()
-  closeLayer(till, 'cashRegister')
   clearSelectedCashier()
   clearPosCashier()
+}
+
+export async function handleAfterRegisterClosed(till: Till): Promise<void> {
+  forgetClosedRegister(till)
+  closeLayer(till, 'cashRegister')
   await runPosSessionGate(till, 'afterClose')
 }
 

@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import { formatRupees } from '../../../common/money'
 import { Refusal } from '../../../common/refusal'
@@ -35,6 +35,8 @@ const METHODS = [
   { value: 'card', label: 'Card' },
 ] as const
 
+const SLOW_SLIP_MS = 2_000
+
 const amountOf = ({ method, count, cardAmount }: Values) =>
   method === 'cash' ? totalOf(count) : (cardAmount ?? 0)
 
@@ -52,13 +54,20 @@ function toMovement(values: Values): NewCashMovement {
 export function CashOutModal({ till }: { till: Till }) {
   const session = useStore(till, state => state.register.session)
   const summary = useRunningSummary(session && { ...session })
-  const [printFault, setPrintFault] = useState('')
-  const close = () => closeLayer(till, 'cashOut')
+  /** The money is out, but not its slip. */
+  const [saved, setSaved] = useState<{ news: string; isFault: boolean } | null>(null)
+  const isShown = useIsShown()
+  const close = () => isShown.current && closeLayer(till, 'cashOut')
   const form = useForm<Values>({
     initial: { method: 'cash', count: {}, cardAmount: null, reason: '', notes: '' },
     failure: 'Failed to add cash out',
     async save(values) {
       const { movement, register, earlier } = await cashOutOfTakings(toMovement(values))
+      // Another device's printer may take a minute, and the next customer is waiting.
+      const timer = setTimeout(
+        () => setSaved({ news: 'Cash out saved. The slip is still printing.', isFault: false }),
+        SLOW_SLIP_MS,
+      )
       const { success, message } = await sendCashOut({
         ...movement,
         createdAt: formatRegisterTime(movement.created_at),
@@ -67,14 +76,16 @@ export function CashOutModal({ till }: { till: Till }) {
         cashBreakdown: movement.cash_breakdown,
         previousCashOuts: earlier,
       })
+      clearTimeout(timer)
       if (success) return
-      setPrintFault(`Cash out saved. Slip did not print: ${message || 'printer not ready'}`)
+      const news = `Cash out saved. Slip did not print: ${message || 'printer not ready'}`
+      setSaved({ news, isFault: true })
       // The form must not close over this news.
       throw new Refusal(message)
     },
   })
 
-  if (printFault) {
+  if (saved) {
     const button = (
       <Button size="lg" autoFocus onClick={close}>
         Close
@@ -82,7 +93,7 @@ export function CashOutModal({ till }: { till: Till }) {
     )
     return (
       <Dialog key="saved" title="Cash Out" size="sm" closeName="Dismiss" footer={button} onClose={close}>
-        <Message isFault>{printFault}</Message>
+        <Message isFault={saved.isFault}>{saved.news}</Message>
       </Dialog>
     )
   }
@@ -115,6 +126,18 @@ export function CashOutModal({ till }: { till: Till }) {
       </div>
     </FormDialog>
   )
+}
+
+/** A slip that prints late must not close the next cash out. */
+function useIsShown() {
+  const isShown = useRef(true)
+  useEffect(() => {
+    isShown.current = true
+    return () => {
+      isShown.current = false
+    }
+  }, [])
+  return isShown
 }
 
 function NoteTiles({ count, onChange }: { count: Count; onChange: (count: Count) => void }) {

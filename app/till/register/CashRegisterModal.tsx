@@ -14,7 +14,9 @@ export interface CashRegisterModalProps {
   mode: 'open' | 'close'
   /** Without a register when one was open already. */
   onComplete(register?: RegisterSession): unknown
-  /** The register is closed and the result was read. */
+  /** The register is closed, and its result is shown. */
+  onClosed?(): void
+  /** The result was read. */
   onDone?(): void
   onCancel?(): void
   /** Also when a register is open: somebody opens another one. */
@@ -23,7 +25,7 @@ export interface CashRegisterModalProps {
 
 /** Opens a register with a counted float, or closes the current one with what is in the drawer. */
 export function CashRegisterModal(props: CashRegisterModalProps) {
-  const { mode, onComplete, onDone, onCancel, forceShowOpenForm = false } = props
+  const { mode, onComplete, onClosed, onDone, onCancel, forceShowOpenForm = false } = props
   const { loading, isOwnerOrAdmin } = usePermissions()
   const seesSummary = useSeesSummary()
   const [closed, setClosed] = useState<ClosedRegister | null>(null)
@@ -40,7 +42,11 @@ export function CashRegisterModal(props: CashRegisterModalProps) {
   }
   if (loading || !isNeeded) return null
   if (mode === 'open') return <OpenRegisterDialog {...{ isOwnerOrAdmin, onCancel }} onOpened={onComplete} />
-  return <CloseRegisterDialog {...{ seesSummary, onCancel }} onClosed={setClosed} />
+  const showResult = (result: ClosedRegister) => {
+    setClosed(result)
+    onClosed?.()
+  }
+  return <CloseRegisterDialog {...{ seesSummary, onCancel }} onClosed={showResult} />
 }
 
 /** Somebody whose register is open already is not asked to count it again. */

@@ -115,7 +115,9 @@ export function CloseRegisterDialog({ seesSummary, onClosed, onCancel }: CloseRe
         </>
       }
     >
-      <Message isFault>{fault}</Message>
+      <Message isFault comesIntoSight>
+        {fault}
+      </Message>
       {summary === undefined && !fault && <LoadingArea />}
       {summary && (
         <div className={classes('grid gap-x-8 gap-y-4', seesSummary && 'sm:grid-cols-2')}>

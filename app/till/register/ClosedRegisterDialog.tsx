@@ -47,7 +47,9 @@ export function ClosedRegisterDialog({ closed, onDone }: { closed: ClosedRegiste
         </>
       }
     >
-      <Message isFault>{printer.fault}</Message>
+      <Message isFault comesIntoSight>
+        {printer.fault}
+      </Message>
       <XReport report={report} />
     </Dialog>
   )

@@ -43,7 +43,7 @@ export function CountForm({ count, onChange, disabled, isNarrow }: CountFormProp
         onKeyDown={moveOn}
       >
         {DENOMINATIONS.map((value, index) => (
-          <div key={value} className="grid grid-cols-[4.5rem_5.5rem_minmax(0,7.5rem)] items-center gap-3">
+          <div key={value} className="grid grid-cols-[4.5rem_5.5rem_minmax(0,9rem)] items-center gap-3">
             <span className="text-right tabular-nums" aria-hidden="true">
               Rs. {value.toLocaleString()}
             </span>

@@ -74,7 +74,9 @@ export function OpenRegisterDialog({ isOwnerOrAdmin, onOpened, onCancel }: OpenR
       }
     >
       <p className="text-muted">{cashier ? `${cashier}, count` : 'Count'} the starting cash in your drawer</p>
-      <Message isFault>{fault}</Message>
+      <Message isFault comesIntoSight>
+        {fault}
+      </Message>
       {drawers.options.length > 1 && (
         <Select
           label="Select Cashier Drawer"

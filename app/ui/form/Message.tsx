@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react'
+import { type ReactNode, useEffect, useRef } from 'react'
 import { classes } from '../classes'
 import { IconButton } from '../controls/IconButton'
 import { close } from '../controls/icons'
@@ -8,14 +8,27 @@ interface MessageProps {
   /** Adds the button that takes the message away. */
   onClose?: () => void
   closeName?: string
+  /** It answers a button that may stand far below: the page scrolls to it. */
+  comesIntoSight?: boolean
   children: ReactNode
 }
 
 /** What went wrong, or what has just happened, above the fields it concerns. */
-export function Message({ isFault, onClose, closeName = 'Close', children }: MessageProps) {
+export function Message({
+  isFault,
+  onClose,
+  closeName = 'Close',
+  comesIntoSight = false,
+  children,
+}: MessageProps) {
+  const element = useRef<HTMLDivElement>(null)
+  useEffect(() => {
+    if (comesIntoSight && children) element.current?.scrollIntoView({ block: 'center' })
+  }, [comesIntoSight, children])
   if (!children) return null
   return (
     <div
+      ref={element}
       role={isFault ? 'alert' : 'status'}
       className={classes(
         'flex items-center justify-between gap-2 rounded-control px-3 py-2.5 text-sm [overflow-wrap:anywhere]',
