@@ -8,8 +8,11 @@ import { sendReceipt } from '../../app/printing/dispatch/sendReceipt'
 import { transportTo } from '../../app/printing/dispatch/transports/transportTo'
 import { findAllowedDevice } from '../../app/printing/dispatch/transports/usbChooser'
 import type { ReceiptPrinter } from '../../app/printing/printers/receiptPrinter'
+import { toBytes } from '../../app/printing/receipts/escpos/commands'
 import { buildReceiptPayloadFromSale } from '../../app/printing/receipts/payload/buildReceiptPayload'
+import { xReportSlip } from '../../app/printing/slips/xReportSlip'
 import { sampleItem, sampleReceipt } from '../../common/receipt/samples'
+import { buildXReportPayload } from '../../common/register/registerReport'
 import { readEscPos } from './readEscPos'
 import { installUsbPrinter } from './usbPrinter'
 
@@ -33,6 +36,13 @@ test('a long receipt arrives whole, in pictures that small printers can hold', a
   expect(narrow).toMatchObject({ unknown: [], slips: [{ isCut: true, text: '', dots: { width: 384 } }] })
   expect(wide).toMatchObject({ unknown: [], slips: [{ isCut: true, text: '', dots: { width: 576 } }] })
   expect(wide?.slips[0]?.dots.rows.length).toBeGreaterThan(4_000)
+})
+
+test('a slip draws the names for which a printer has no letters, and writes the rest', () => {
+  const report = buildXReportPayload({ employee_name: 'නිමල් පෙරේරා', register_number: 'REG-1' })
+  const { slips, unknown } = readEscPos(toBytes(xReportSlip(report).text(58)))
+  expect({ slips, unknown }).toMatchObject({ slips: [{ dots: { width: 384 } }], unknown: [] })
+  expect(slips[0]?.text).toMatch(/SESSION\nRegister: +REG-1\n-+\nSUMMARY/)
 })
 
 test('a printer without paper, or one that is taken or gone, is one sentence and holds up nothing', async () => {

@@ -6,6 +6,7 @@ import type { ExchangeToken } from '../../data/returns/exchangeTokens'
 import { qrSvg } from '../receipts/billQr'
 import { BOLD, COLUMNS, NORMAL, plain } from '../receipts/escpos/columns'
 import { CENTRE, FEED_AND_CUT, LEFT, qrCommand } from '../receipts/escpos/commands'
+import { slipLine } from './drawnLine'
 import { feed, type Slip, sendSlip, slipPage } from './slip'
 
 type Token = Pick<ExchangeToken, 'token_id' | 'token_number' | 'original_bill_number' | 'products' | 'amount'>
@@ -34,7 +35,7 @@ export function exchangeTokenSlip(token: Token): Slip {
     isSlow: true,
     text(paper) {
       const rule = `${'-'.repeat(COLUMNS[paper])}\n`
-      const goods = productLines(token, paper).map(line => `${plain(line)}\n`)
+      const goods = productLines(token, paper).map(line => slipLine(line, paper))
       return [
         ...['EXCHANGE TOKEN', token.token_id].map(line => `${CENTRE}${BOLD}${plain(line)}\n${NORMAL}`),
         `${LEFT}${plain(numbers)}\n${rule}`,

@@ -5,7 +5,8 @@ import { countLinesOf } from '../../../common/register/registerReport'
 import { escapeHtml } from '../../../common/text/escapeHtml'
 import { COLUMNS, NORMAL, plain } from '../receipts/escpos/columns'
 import { CENTRE, LEFT } from '../receipts/escpos/commands'
-import { wrapText } from '../receipts/layout/elements'
+import { type TextSize, wrapText } from '../receipts/layout/elements'
+import { drawnLine } from './drawnLine'
 import { feed, type Slip, slipPage } from './slip'
 
 // What the slips of a register are made of.
@@ -56,10 +57,25 @@ function write({ text, value, mode, isRule }: Line, paper: PaperWidth): string[]
   return [`${label} ${value.padStart(columns - label.length - 1)}`]
 }
 
+const SIZES: Partial<Record<NonNullable<Line['mode']>, TextSize>> = {
+  tall: 'total',
+  total: 'total',
+  large: 'title',
+}
+
+function draw({ text, value, mode, isCentred }: Line, paper: PaperWidth): string | null {
+  const look = { size: mode && SIZES[mode], isBold: mode !== undefined }
+  return value === undefined
+    ? drawnLine({ kind: 'text', text, isCentred, ...look }, paper)
+    : drawnLine({ kind: 'pair', left: text, right: value, ...look }, paper)
+}
+
 export function registerSlip(title: string, linesOf: (settings: ReceiptSettings) => Line[]): Slip {
   return {
     text(paper, settings = normalizeReceiptSettings(null)) {
       const lines = linesOf(settings).flatMap(line => {
+        const drawn = draw(line, paper)
+        if (drawn) return drawn
         const start = (line.isCentred ? CENTRE : LEFT) + (line.mode ? `\x1b!${MODES[line.mode]}` : '')
         return write(line, paper).map(text => `${start}${plain(text)}\n${line.mode ? NORMAL : ''}`)
       })

@@ -2,8 +2,9 @@ import { formatReceiptAmount } from '../../../common/receipt/amounts'
 import type { PaperWidth } from '../../../common/receipt/paper'
 import type { ReceiptSettings } from '../../../common/receipt/receiptSettings'
 import { escapeHtml } from '../../../common/text/escapeHtml'
-import { BOLD, COLUMNS, NORMAL, plain } from '../receipts/escpos/columns'
+import { BOLD, COLUMNS, NORMAL } from '../receipts/escpos/columns'
 import { CENTRE, FEED_AND_CUT, LEFT } from '../receipts/escpos/commands'
+import { slipLine } from './drawnLine'
 import { type Slip, sendSlip, slipPage } from './slip'
 
 type Texts = Record<
@@ -129,7 +130,7 @@ export function salarySlip(pay: SalarySlipData): Slip {
       linesOn(paper, settings)
         .map(
           ({ text, isBold, isCentred }) =>
-            `${isCentred ? CENTRE : LEFT}${isBold ? BOLD : NORMAL}${plain(text)}\n`,
+            `${isCentred ? CENTRE : LEFT}${isBold ? BOLD : NORMAL}${slipLine(text, paper, { isBold, isCentred })}`,
         )
         .join('') + FEED_AND_CUT,
     page(paper, settings) {
