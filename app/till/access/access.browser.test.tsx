@@ -69,11 +69,13 @@ test('two cashiers share a till with the keyboard alone and without a network', 
   await expect.element(page.getByPlaceholder(/search/i)).toHaveValue('')
   expect(await getCurrentSession()).toMatchObject({ register_number: register?.register_number })
 
-  // The next one starts clean.
+  // The next one starts clean, also when the window is loaded anew over the report.
   await page.getByRole('button', { name: 'Close register' }).click()
   await countsCash()
   await page.getByRole('button', { name: 'Close Register', exact: true }).last().click()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Close Register' }).click()
+  await expect.element(page.getByRole('button', { name: 'Done' }), waiting).toBeVisible()
+  expect(readPosCashierSession()).toBeNull()
   await page.getByRole('button', { name: 'Done' }).click()
   await expect.element(page.getByText('Enter PIN'), waiting).toBeVisible()
   await userEvent.keyboard('{ArrowDown}5678')

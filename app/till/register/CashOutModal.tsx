@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react'
 import { useStore } from 'zustand'
-import { formatRupees } from '../../../common/money'
+import { formatRupees, TOO_LARGE_RUPEES } from '../../../common/money'
 import { Refusal } from '../../../common/refusal'
 import { formatRegisterTime } from '../../../common/register/registerReport'
 import { cashAvailableToTakeOut } from '../../../common/register/registerSummary'
@@ -43,7 +43,7 @@ const amountOf = ({ method, count, cardAmount }: Values) =>
 function toMovement(values: Values): NewCashMovement {
   const { method, count, reason, notes } = values
   const amount = amountOf(values)
-  if (amount <= 0) {
+  if (amount <= 0 || amount >= TOO_LARGE_RUPEES) {
     throw new Refusal(method === 'cash' ? 'Count the notes to take out' : 'Please enter a valid amount')
   }
   if (!reason) throw new Refusal('Please select a reason')

@@ -1,4 +1,4 @@
-import { formatRupees, readCents, toRupees } from '../../../../common/money'
+import { formatRupees, readCents, TOO_LARGE_RUPEES, toRupees } from '../../../../common/money'
 import type { RegisterFigures } from '../../../../common/register/registerSummary'
 import { type ClosedRegister, closeRegister } from '../../../data/registers/closeRegister'
 import type { RegisterSession } from '../../../data/registers/session'
@@ -24,7 +24,9 @@ export function CloseForm({ register, isShown, onClosed, onClose }: CloseFormPro
   const summary = useRegisterSummary(isShown ? register : null)
   const form: Form<Values> = useForm<Values>({
     initial: { cash: null, notes: '' },
-    check: ({ cash }) => ({ cash: cash === null && 'Please count and enter the actual cash amount' }),
+    check: ({ cash }) => ({
+      cash: (cash === null || cash >= TOO_LARGE_RUPEES) && 'Please count and enter the actual cash amount',
+    }),
     async save({ cash, notes }) {
       const closed = await closeRegister({ register, countedCash: Number(cash), notes })
       form.reset()

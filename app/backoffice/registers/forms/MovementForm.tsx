@@ -1,3 +1,4 @@
+import { TOO_LARGE_RUPEES } from '../../../../common/money'
 import { cashIn, cashOut } from '../../../data/registers/cashMovements'
 import type { RegisterSession } from '../../../data/registers/session'
 import { showToast } from '../../../foundation/events'
@@ -37,7 +38,7 @@ export function MovementForm({ register, direction, onTurn, onClose }: MovementF
   const form: Form<Values> = useForm<Values>({
     initial: { amount: null, reason: '', notes: '' },
     check: ({ amount, reason }) => ({
-      amount: !amount && 'Please enter a valid amount',
+      amount: (!amount || amount >= TOO_LARGE_RUPEES) && 'Please enter a valid amount',
       reason: !reason.trim() && 'Please enter a reason',
     }),
     async save({ amount, reason, notes }) {

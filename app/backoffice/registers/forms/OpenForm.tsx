@@ -1,3 +1,4 @@
+import { TOO_LARGE_RUPEES } from '../../../../common/money'
 import { openRegister } from '../../../data/registers/openRegister'
 import { showToast } from '../../../foundation/events'
 import { FormDialog } from '../../../ui/form/FormDialog'
@@ -10,7 +11,9 @@ type Values = { cash: number | null; notes: string }
 export function OpenForm({ isShown, onClose }: { isShown: boolean; onClose: () => void }) {
   const form: Form<Values> = useForm<Values>({
     initial: { cash: null, notes: '' },
-    check: ({ cash }) => ({ cash: cash === null && 'Please enter a valid opening balance' }),
+    check: ({ cash }) => ({
+      cash: (cash === null || cash >= TOO_LARGE_RUPEES) && 'Please enter a valid opening balance',
+    }),
     async save({ cash, notes }) {
       await openRegister({ openingCash: Number(cash), notes })
       form.reset()

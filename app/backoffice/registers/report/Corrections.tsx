@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { TOO_LARGE_RUPEES } from '../../../../common/money'
 import { Refusal } from '../../../../common/refusal'
 import { storedCashOf } from '../../../../common/register/registerReport'
 import { firstText } from '../../../../common/text/cleanText'
@@ -88,7 +89,7 @@ function CountDialog({ register, mode, onClose }: CountDialogProps) {
   const before = mode === 'adjust' ? readNumber(register.recall_counted_cash) : (counted ?? expected)
   const form = useForm<{ count: number | null; note: string }>({
     initial: { count: before ?? 0, note: mode === 'edit' ? firstText(register.closing_notes) : '' },
-    check: ({ count }) => ({ count: count === null && INVALID_COUNT }),
+    check: ({ count }) => ({ count: (count === null || count >= TOO_LARGE_RUPEES) && INVALID_COUNT }),
     failure: 'Could not save register',
     async save({ count, note }) {
       if (!hasPermission('cash_registry', texts.right)) {
