@@ -7,7 +7,7 @@ import { closeLayer, openLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
 import { clearPosCashier, readPosCashierLock, temporaryLogoffPosCashier } from './cashierSession'
 import { clearRegisterDateMismatchDismiss } from './followRegisterAge'
-import { runPosSessionGate } from './runGate'
+import { lookAgain, runPosSessionGate } from './runGate'
 
 // What the till does with the outcome of its dialogs about cashier and register.
 
@@ -76,7 +76,10 @@ function sellInto(till: Till, register: RegisterSession, news: string): void {
 
 export function cancelRegisterDialog(till: Till, mode: 'open' | 'close'): void {
   closeLayer(till, 'cashRegister')
-  if (mode === 'open' && !till.getState().register.isOpen) leaveTill(till)
+  if (till.getState().register.isOpen) return
+  if (mode === 'open') leaveTill(till)
+  // Somebody else has closed it while it was counted.
+  else void lookAgain(till)
 }
 
 /** The next one at this till starts clean, also when the window is left or loaded anew over the report of the close. */

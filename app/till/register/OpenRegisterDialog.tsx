@@ -80,6 +80,7 @@ export function OpenRegisterDialog({ isOwnerOrAdmin, onOpened, onCancel }: OpenR
       {drawers.options.length > 1 && (
         <Select
           label="Select Cashier Drawer"
+          help="Select the drawer first, then count notes and coins below."
           options={drawers.options}
           value={cashierId}
           disabled={isBusy}
