@@ -93,7 +93,7 @@ test('a drawer is opened and closed in the office, corrected, recalled to the ti
   await expect
     .poll(async () => (await papers()).slice(1))
     .toEqual([
-      expect.stringContaining('Amount Rs.500.00'),
+      expect.stringMatching(/^PERERA STORES.*Amount Rs.500.00/s),
       expect.stringContaining('Expected Balance Rs.1,200.00'),
     ])
   await expect

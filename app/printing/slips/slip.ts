@@ -1,5 +1,8 @@
 import type { PaperWidth } from '../../../common/receipt/paper'
 import { normalizeReceiptSettings, type ReceiptSettings } from '../../../common/receipt/receiptSettings'
+import { firstText } from '../../../common/text/cleanText'
+import { authService } from '../../auth/authService'
+import { localBusinesses } from '../../auth/businessList'
 import { holdUpdatesDuring } from '../../foundation/saleInProgress'
 import { NO_PRINTER, type PrintResult } from '../dispatch/printResult'
 import { printPage } from '../dispatch/transports/printDialog'
@@ -42,14 +45,22 @@ type AsRemoteJob = (commands: string, paper: PaperWidth) => [PrintAction, PrintD
 /** Prints on the receipt printer, whatever road leads to it. Never throws. */
 export const sendSlip = (slip: Slip, asRemoteJob?: AsRemoteJob) => holdUpdatesDuring(send(slip, asRemoteJob))
 
+/** As on receipts, a shop that never changed them has its name all the same. */
+async function readSettings(): Promise<ReceiptSettings> {
+  const [template, user, businesses] = await Promise.all([
+    getBusinessReceiptSettings({ preferCache: true }),
+    authService.getUser(),
+    localBusinesses().catch(() => []),
+  ])
+  const settings = normalizeReceiptSettings(template)
+  const business = businesses.find(({ id }) => id === user?.business_id)
+  return { ...settings, business_name: settings.business_name || firstText(business?.business_name) }
+}
+
 async function send(slip: Slip, asRemoteJob?: AsRemoteJob): Promise<PrintResult> {
   try {
-    const [printer, template] = await Promise.all([
-      chosenReceiptPrinter(),
-      getBusinessReceiptSettings({ preferCache: true }),
-    ])
+    const [printer, settings] = await Promise.all([chosenReceiptPrinter(), readSettings()])
     if (!printer) return { success: false, message: NO_PRINTER }
-    const settings = normalizeReceiptSettings(template)
     const paper = settings.paper_width ?? printer.paperWidth ?? 80
     if (printer.transport === 'remote' && asRemoteJob) {
       const commands = encodeRelayCommands(slipBytes(slip, settings, paper))

@@ -8,7 +8,7 @@ interface MessageProps {
   /** Adds the button that takes the message away. */
   onClose?: () => void
   closeName?: string
-  /** It answers a button that may stand far below: the page scrolls to it. */
+  /** Plain text that answers a button, which may stand far below: the page scrolls to it. */
   comesIntoSight?: boolean
   children: ReactNode
 }
