@@ -1,8 +1,12 @@
 import { useEffect, useState } from 'react'
+import { registerKeyOf } from '../../../common/register/registers'
 import { useRegisterSummary } from '../../backoffice/registers/useRegisterSummary'
 import { type ClosedRegister, closeRegister } from '../../data/registers/closeRegister'
+import { getAllOpenRegisters } from '../../data/registers/currentSession'
+import type { RegisterSession } from '../../data/registers/session'
 import { getSessionSummary, type RegisterSessionSummary } from '../../data/registers/summary'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
+import { useLive } from '../../storage/live/useLive'
 import { classes } from '../../ui/classes'
 import { Button } from '../../ui/controls/Button'
 import { LoadingArea } from '../../ui/controls/Spinner'
@@ -37,6 +41,16 @@ const QUESTION = {
   confirm: 'Close Register',
 }
 
+const CLOSED_ELSEWHERE =
+  'This register was closed at another till or in the office. There is nothing left to count here.'
+
+/** Nobody counts a drawer to its end that somebody else has closed. */
+function useIsStillOpen(register: RegisterSession | undefined): boolean {
+  const key = register && registerKeyOf(register)
+  const read = async () => !key || (await getAllOpenRegisters()).some(open => registerKeyOf(open) === key)
+  return useLive(['cash_registers'], read, key).data ?? true
+}
+
 export function CloseRegisterDialog({ seesSummary, onClosed, onCancel }: CloseRegisterDialogProps) {
   /** Undefined while it is being read, null without an open register. */
   const [opened, setOpened] = useState<RegisterSessionSummary | null>()
@@ -46,6 +60,7 @@ export function CloseRegisterDialog({ seesSummary, onClosed, onCancel }: CloseRe
   const [isFull, setFull] = useState(false)
   const switchView = () => setFull(!isFull)
   const register = opened?.session
+  const isGone = !useIsStillOpen(register) && !isBusy
   // Another till may sell into the drawer while it is counted.
   const summary = useRegisterSummary(register ?? null) ?? opened
 
@@ -109,14 +124,14 @@ export function CloseRegisterDialog({ seesSummary, onClosed, onCancel }: CloseRe
           <Button variant="quiet" size="lg" disabled={isBusy} onClick={onCancel}>
             Cancel
           </Button>
-          <Button size="lg" busy={isBusy} disabled={!register} onClick={close}>
+          <Button size="lg" busy={isBusy} disabled={!register || isGone} onClick={close}>
             {isBusy ? 'Saving…' : 'Close Register'}
           </Button>
         </>
       }
     >
       <Message isFault comesIntoSight>
-        {fault}
+        {isGone ? CLOSED_ELSEWHERE : fault}
       </Message>
       {summary === undefined && !fault && <LoadingArea />}
       {summary && (

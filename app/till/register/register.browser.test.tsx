@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { shop, signIn } from '../../data/products/testing'
 import { cashOut } from '../../data/registers/cashMovements'
+import { closeRegister } from '../../data/registers/closeRegister'
 import { getAllOpenRegisters } from '../../data/registers/currentSession'
 import { openRegister } from '../../data/registers/openRegister'
 import { fill, row } from '../../storage/commits/testing'
@@ -85,6 +86,15 @@ test('a count survives a cancelled close, and the result stands until it was rea
   expect(calls.onDone).toHaveBeenCalledOnce()
   expect(isRegisterPromptHeld()).toBe(false)
   expect(localStorage.getItem('tavro_test_last_cash_count')).toBeNull()
+})
+
+test('whoever counts a drawer hears that somebody else has closed it', async () => {
+  const register = await openRegister({ openingCash: 1000 })
+  show(<CashRegisterModal mode="close" {...calls} />)
+  await page.getByLabelText('Rs. 1,000').fill('1')
+  await closeRegister({ register, countedCash: 1000 })
+  await expect.element(page.getByRole('alert')).toHaveTextContent('closed at another till or in the office')
+  await expect.element(page.getByRole('button', { name: 'Close Register' })).toBeDisabled()
 })
 
 test('whoever may not see the sales counts blind, and reads the report when the count stands', async () => {
