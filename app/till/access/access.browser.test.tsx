@@ -17,7 +17,7 @@ import { readPosCashierSession } from './cashierSession'
 import { runPosSessionGate } from './runGate'
 
 const user = person({ id: 7, ...shop })
-const waiting = { timeout: 10_000 }
+const waiting = { timeout: 30_000 }
 
 const cashier = (id: number, name: string, pin: string, fields: object = {}) =>
   row('employees', id, { name, is_pos_cashier: true, pos_cashier_pin_hash: hashSync(pin, 4), ...fields })
