@@ -7,11 +7,13 @@ import type { RegisterSession } from '../../data/registers/session'
 import { getSessionSummary } from '../../data/registers/summary'
 import { setSelectedCashierFromSession } from '../../data/selectedCashier'
 import { isSameScope, type PosScope } from '../../data/tillScope'
-import { canUseRegisterOnThisDevice } from '../../foundation/device'
+import { canUseRegisterOnThisDevice, wasOpenedOnThisDevice } from '../../foundation/device'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { getGeneralSettings } from '../../foundation/generalSettings'
 import { readSetting } from '../../foundation/settingsStore'
 import { lsColon } from '../../foundation/slot'
+import { awaitArrival } from '../../sync/service/arrival'
+import { confirmCashRegisterWithServer } from '../../sync/service/confirmRegisters'
 import { describeRegisterError } from './describeRegisterError'
 
 export interface DailyRegister {
@@ -26,6 +28,9 @@ export interface DailyRegister {
   /** The sentence to show when the till is blocked. */
   message?: string
 }
+
+/** Once a day, and only while there is a network, the till waits so long for the server. */
+const LONGEST_WAIT_MS = 3_000
 
 /** By this the registers are known that nobody opened by hand. */
 const MARK = 'skip cash registry'
@@ -76,22 +81,33 @@ async function keepTodayOpen(): Promise<DailyRegister> {
     return { ok: false, skipped: true, manuallyClosed: true }
   }
 
+  const isOfToday = (register: RegisterSession) => isOfDay(register, today)
+  const hasToday = (await getAllOpenRegisters()).some(isOfToday)
+  // Another till may have opened it already, and may have sold into yesterday's until late.
+  const arrival = await awaitArrival(hasToday ? { withinMs: 0 } : { connectWithinMs: LONGEST_WAIT_MS })
+  if (!hasToday && arrival === 'arriving') await confirmCashRegisterWithServer()
+  await stay()
   const open = oldestFirst(await getAllOpenRegisters())
-  const [kept, ...extras] = open.filter(register => isOfDay(register, today))
+  const kept = open.find(isOfToday)
+  /** The others wait until their bills are here. */
+  const closable = open.filter(
+    register =>
+      register !== kept &&
+      (arrival === 'complete' || (arrival !== 'arriving' && wasOpenedOnThisDevice(register))),
+  )
   if (kept) {
-    for (const extra of extras) {
+    for (const extra of closable) {
       await stay()
-      await closeIfUnused(extra)
+      await (isOfToday(extra) ? closeIfUnused(extra) : closeLeftOver(extra))
     }
     await stay()
     return adopt(kept)
   }
 
-  for (const register of open) {
+  for (const register of closable) {
     await stay()
-    const day = sessionLocalDayKey(register) ?? 'previous day'
     try {
-      await closeRegisterAtExpectedBalance(register, `Auto-closed at end of local day ${day} (${MARK})`)
+      await closeAtEndOfDay(register)
     } catch (error) {
       logCaughtError('[SkipCashRegistry] Could not auto-close previous day register', error)
       return { ...blocked(error, 'close the previous day’s automatic cash register'), session: register }
@@ -103,7 +119,7 @@ async function keepTodayOpen(): Promise<DailyRegister> {
     openingCash: 0,
     notes: `Auto-opened for local day ${today} (${MARK})`,
   })
-  return { ok: true, action: open.length > 0 ? 'rolled' : 'opened', session }
+  return { ok: true, action: closable.length > 0 ? 'rolled' : 'opened', session }
 }
 
 async function adopt(register: RegisterSession): Promise<DailyRegister> {
@@ -114,11 +130,27 @@ async function adopt(register: RegisterSession): Promise<DailyRegister> {
   return { ok: true, action: 'reuse', session }
 }
 
+function closeAtEndOfDay(register: RegisterSession) {
+  const day = sessionLocalDayKey(register) ?? 'previous day'
+  return closeRegisterAtExpectedBalance(register, `Auto-closed at end of local day ${day} (${MARK})`)
+}
+
+const isAutomatic = ({ notes, opening_notes }: RegisterSession) =>
+  `${notes} ${opening_notes}`.toLowerCase().includes(MARK)
+
+/** When today's was opened, bills of this one were still on their way. */
+async function closeLeftOver(register: RegisterSession): Promise<void> {
+  try {
+    if (isAutomatic(register)) await closeAtEndOfDay(register)
+  } catch (error) {
+    logCaughtError('[SkipCashRegistry] Could not auto-close previous day register', error)
+  }
+}
+
 /** Two tills may have opened one each before they heard of each other. The one that holds nothing goes. */
 async function closeIfUnused(register: RegisterSession): Promise<void> {
   try {
-    const isAutomatic = `${register.notes} ${register.opening_notes}`.toLowerCase().includes(MARK)
-    if (!isAutomatic || (await isUsed(register))) return
+    if (!isAutomatic(register) || (await isUsed(register))) return
     await closeRegisterAtExpectedBalance(
       register,
       'Auto-closed unused extra register (this branch already had an open till)',
