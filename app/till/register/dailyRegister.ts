@@ -30,7 +30,7 @@ export interface DailyRegister {
 }
 
 /** Once a day, and only while there is a network, the till waits so long for the server. */
-const LONGEST_WAIT_MS = 3_000
+const LONGEST_WAIT_MS = 2_000
 
 /** By this the registers are known that nobody opened by hand. */
 const MARK = 'skip cash registry'
