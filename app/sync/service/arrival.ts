@@ -6,6 +6,7 @@ import { readV3State } from '../stream/streamState'
 import { isSyncV3Enabled } from '../switches'
 
 const LONGEST_WAIT_MS = 5_000
+const LONGEST_SILENCE_MS = 1_500
 
 const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
 
@@ -21,12 +22,14 @@ export async function awaitArrival({
 }
 
 async function awaitStream(withinMs: number, connectWithinMs: number): Promise<Arrival | null> {
-  if (connectWithinMs > 0 && navigator.onLine) await syncV3Client.ensureConnected(connectWithinMs)
-  const isArriving = () => syncV3Client.isConnected() && !syncV3Client.isCatchupComplete()
+  const mayConnect = connectWithinMs > 0 && navigator.onLine
+  const isThere =
+    (await syncV3Client.answers(LONGEST_SILENCE_MS)) ||
+    (mayConnect && (await syncV3Client.ensureConnected(connectWithinMs)))
+  if (!isThere) return null
   const end = performance.now() + withinMs
-  while (isArriving() && performance.now() < end) await pause(100)
-  if (!syncV3Client.isConnected()) return null
-  return isArriving() ? 'arriving' : 'complete'
+  while (syncV3Client.isChangesApplyBusy() && performance.now() < end) await pause(100)
+  return syncV3Client.isChangesApplyBusy() ? 'arriving' : 'complete'
 }
 
 async function awaitPull(withinMs: number): Promise<Arrival | null> {

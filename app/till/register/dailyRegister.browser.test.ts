@@ -50,8 +50,7 @@ test('yesterday’s register of another till stays open until its bills are here
   expect(await openOnes()).toHaveLength(2)
 
   onTestFinished(() => void vi.restoreAllMocks())
-  vi.spyOn(syncV3Client, 'isConnected').mockReturnValue(true)
-  vi.spyOn(syncV3Client, 'isCatchupComplete').mockReturnValue(true)
+  vi.spyOn(syncV3Client, 'answers').mockResolvedValue(true)
   expect(await ensureSkipCashRegistryDay()).toMatchObject({ ok: true, action: 'reuse' })
   expect(await openOnes()).toHaveLength(1)
 })

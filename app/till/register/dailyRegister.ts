@@ -1,8 +1,10 @@
 import { getCurrentUserContext } from '../../auth/scope'
+import type { Arrival } from '../../data/registers/arrival'
 import { closeRegisterAtExpectedBalance } from '../../data/registers/closeRegister'
 import { getAllOpenRegisters, isOwnerOrAdmin, oldestFirst } from '../../data/registers/currentSession'
 import { isOfDay, localDayKey, sessionLocalDayKey } from '../../data/registers/days'
 import { openRegister, stampRegisterOpenedDeviceIfMissing } from '../../data/registers/openRegister'
+import { getSalesForRegister } from '../../data/registers/registry'
 import type { RegisterSession } from '../../data/registers/session'
 import { getSessionSummary } from '../../data/registers/summary'
 import { setSelectedCashierFromSession } from '../../data/selectedCashier'
@@ -38,6 +40,10 @@ const MARK = 'skip cash registry'
 export const isSkipCashRegistryEnabled = () => getGeneralSettings().skipCashRegistry === true
 
 let run: Promise<DailyRegister> | null = null
+let hasWaiting = false
+
+/** Whether a register of an earlier day is to be closed as soon as all its bills are here. */
+export const hasWaitingRegisters = () => hasWaiting
 
 /**
  * Keeps one register per branch and day open where the branch wishes no counting: today's, opened here if there is
@@ -82,19 +88,21 @@ async function keepTodayOpen(): Promise<DailyRegister> {
   }
 
   const isOfToday = (register: RegisterSession) => isOfDay(register, today)
-  const hasToday = (await getAllOpenRegisters()).some(isOfToday)
+  const known = await getAllOpenRegisters()
+  const hasToday = known.some(isOfToday)
+  const patience = hasToday ? { withinMs: 500 } : { connectWithinMs: LONGEST_WAIT_MS }
   // Another till may have opened it already, and may have sold into yesterday's until late.
-  const arrival = await awaitArrival(hasToday ? { withinMs: 0 } : { connectWithinMs: LONGEST_WAIT_MS })
+  const arrival = hasToday && known.length === 1 ? 'complete' : await awaitArrival(patience)
   if (!hasToday && arrival === 'arriving') await confirmCashRegisterWithServer()
   await stay()
   const open = oldestFirst(await getAllOpenRegisters())
   const kept = open.find(isOfToday)
-  /** The others wait until their bills are here. */
-  const closable = open.filter(
-    register =>
-      register !== kept &&
-      (arrival === 'complete' || (arrival !== 'arriving' && wasOpenedOnThisDevice(register))),
-  )
+  /** The others wait until all their bills are here. */
+  const closable: RegisterSession[] = []
+  for (const register of open) {
+    if (register !== kept && (await hasItsBills(register, arrival))) closable.push(register)
+  }
+  hasWaiting = open.length > closable.length + (kept ? 1 : 0)
   if (kept) {
     for (const extra of closable) {
       await stay()
@@ -120,6 +128,13 @@ async function keepTodayOpen(): Promise<DailyRegister> {
     notes: `Auto-opened for local day ${today} (${MARK})`,
   })
   return { ok: true, action: closable.length > 0 ? 'rolled' : 'opened', session }
+}
+
+/** Without the server only of one that was opened here, and into which no other till has sold. */
+async function hasItsBills(register: RegisterSession, arrival: Arrival): Promise<boolean> {
+  if (arrival === 'complete' || arrival === 'arriving') return arrival === 'complete'
+  if (!wasOpenedOnThisDevice(register)) return false
+  return (await getSalesForRegister(register)).every(sale => sale._local_stock_applied)
 }
 
 async function adopt(register: RegisterSession): Promise<DailyRegister> {
