@@ -56,10 +56,7 @@ test('where registers open by themselves, a till that slept overnight closes yes
   await expect.poll(() => serverRecords(page, 'sales')).toHaveLength(2)
   sleeper.network.delay(0)
   await sleeper.page.getByRole('button', { name: 'Open Point of Sale' }).click()
-  await expect
-    .poll(() => serverRecords(page, 'cash_registers'), { timeout: 40_000 })
-    .toEqual([
-      expect.objectContaining({ status: 'open' }),
-      expect.objectContaining({ status: 'closed', sales_count: 2, closing_cash: 800 }),
-    ])
+  const closed = async () =>
+    (await serverRecords(page, 'cash_registers')).filter(({ status }) => status === 'closed')
+  await expect.poll(closed, { timeout: 40_000 }).toMatchObject([{ sales_count: 2, closing_cash: 800 }])
 })

@@ -87,7 +87,9 @@ async function keepTodayOpen(): Promise<DailyRegister> {
     return { ok: false, skipped: true, manuallyClosed: true }
   }
 
-  const isOfToday = (register: RegisterSession) => isOfDay(register, today)
+  // Around midnight the clock of another till may be in the next day already.
+  const isOfToday = (register: RegisterSession) =>
+    isOfDay(register, today) || (sessionLocalDayKey(register) ?? '') > (today ?? '')
   const known = await getAllOpenRegisters()
   const hasToday = known.some(isOfToday)
   const patience = hasToday ? { withinMs: 500 } : { connectWithinMs: LONGEST_WAIT_MS }
