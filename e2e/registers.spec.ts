@@ -1,6 +1,6 @@
 import { openShop, signIn } from './support/shop'
 import { expect, test } from './support/test'
-import { registerOf, sell, serverRecords, stockProduct } from './support/till'
+import { localStock, openTill, registerOf, sell, serverRecords, stockProduct } from './support/till'
 
 test('two tills sell into one drawer without a network, and agree to the cent afterwards', async ({
   newDevice,
@@ -31,4 +31,32 @@ test('two tills sell into one drawer without a network, and agree to the cent af
   await expect
     .poll(() => serverRecords(other.page, 'cash_registers'))
     .toMatchObject([{ register_number: number, ...figures, cash_outs: [{}, {}] }])
+})
+
+test('where registers open by themselves, a till that slept overnight closes yesterday’s with the other one’s bills', async ({
+  newDevice,
+}) => {
+  const [till, sleeper] = [await newDevice(), await newDevice('till', { clockAheadInMs: 24 * 3_600_000 })]
+  const { page } = till
+  const shop = await openShop(till)
+  const soap = await stockProduct(page, 'Soap', 50)
+  await page.getByRole('button', { name: 'Open Settings' }).click()
+  await page.getByRole('button', { name: 'POS Page Settings' }).click()
+  await page.getByRole('switch', { name: 'Skip cash registry' }).check()
+  await openTill(page)
+  await expect.poll(() => registerOf(page).expected()).toBe(0)
+  await sell(page, soap, 3)
+  await signIn(sleeper, shop)
+  await expect(sleeper.page.getByText(shop.branch)).toBeVisible()
+  await expect.poll(() => localStock(sleeper.page, soap), { timeout: 40_000 }).toBe(47)
+
+  // Its connection still looks open.
+  sleeper.network.delay(600_000)
+  await sell(page, soap, 5)
+  await expect.poll(() => serverRecords(page, 'sales')).toHaveLength(2)
+  sleeper.network.delay(0)
+  await sleeper.page.getByRole('button', { name: 'Open Point of Sale' }).click()
+  const closed = async () =>
+    (await serverRecords(page, 'cash_registers')).filter(({ status }) => status === 'closed')
+  await expect.poll(closed, { timeout: 40_000 }).toMatchObject([{ sales_count: 2, closing_cash: 800 }])
 })

@@ -55,8 +55,11 @@ export type RegisterDevice = {
 
 export function isRegisterOpenOnThisDevice(register: RegisterDevice | null | undefined): boolean {
   if (!register) return false
-  if (getGeneralSettings().skipCashRegistry === true) return true
-  const openedOn = String(register.opened_device_id ?? '')
+  return getGeneralSettings().skipCashRegistry === true || wasOpenedOnThisDevice(register)
+}
+
+export function wasOpenedOnThisDevice({ opened_device_id }: RegisterDevice): boolean {
+  const openedOn = String(opened_device_id ?? '')
   return openedOn.trim() === '' || openedOn === getOrCreatePosDeviceId()
 }
 

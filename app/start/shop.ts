@@ -1,11 +1,13 @@
 import { setRealtimeStatusSource } from '../auth/presence/onlinePresence'
 import { setProductRepair } from '../data/products/productRepairs'
+import { setArrivalSource } from '../data/registers/arrival'
 import { getCurrentSession } from '../data/registers/currentSession'
 import { readTillCashier, setTillCashierSource } from '../data/registers/session'
 import { setTillSession } from '../data/sales/tillSession'
 import { onAppEvent } from '../foundation/events'
 import { repairRowsByIds } from '../sync/integrity/repairRows'
 import { webSocketService } from '../sync/realtime/webSocketService'
+import { awaitArrival } from '../sync/service/arrival'
 import { clearPosCashier, readPosCashierSession } from '../till/access/cashierSession'
 import { clearApprovalLog } from '../till/approvals/approvalLog'
 import { createServiceRunner } from './serviceRunner'
@@ -18,6 +20,7 @@ export { Dashboard } from '../workspace/Dashboard'
 setRealtimeStatusSource(() => webSocketService.getStatus().connected)
 setProductRepair(ids => repairRowsByIds('products', ids, { source: 'product_stream_guard' }))
 setTillCashierSource(readPosCashierSession)
+setArrivalSource(awaitArrival)
 onAppEvent('sessionEnded', clearPosCashier)
 onAppEvent('sessionEnded', clearApprovalLog)
 setTillSession({

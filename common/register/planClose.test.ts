@@ -105,6 +105,15 @@ test.each<[string, Partial<CloseFacts>, string[]]>([
     { methods: banks.slice(1), takings: { bank: 1, bank_transfer: 2 } },
     ['Income 3'],
   ],
+  [
+    'a method whose code was corrected, also between two closes',
+    {
+      methods: [method('qr', 'QR', BANK, { former_codes: ['rq', 'bank'] }), method('bank', 'Bank', null)],
+      takings: { rq: 300, qr: 50, bank: 7 },
+      register: { close_postings: { 'income:rq': 300 } },
+    },
+    ['Income 50'],
+  ],
   ['more refunded than taken', { methods: banks, takings: { bank: -5 } }, []],
 ])('%s', (_name, facts, rows) => {
   expect(rowsOf(facts, 1000).map(row => row.split(' ', 2).join(' '))).toEqual(rows)

@@ -62,6 +62,12 @@ const commissionKey = (key: string) => `${key}:commission`
 const bookedOf = (register: Fields) => (register.close_postings ?? {}) as Booked
 const bookedCents = ({ register }: CloseFacts, key: string) => readCents(bookedOf(register)[key])
 
+/** Bills of this morning may name a method by the code that it had before somebody corrected it. */
+function formerCodesOf({ former_codes }: Method, { methods }: CloseFacts): string[] {
+  const codes = Array.isArray(former_codes) ? former_codes.map(String) : []
+  return [...new Set(codes)].filter(code => !methods.some(other => other.method_code === code))
+}
+
 const ALIASES: Partial<Record<string, string>> = {
   mobile: 'mobile_payment',
   mobile_payment: 'mobile',
@@ -73,18 +79,19 @@ function incomeOf(method: Method, linked: readonly Method[], facts: CloseFacts):
   const code = method.method_code
   const alias = ALIASES[code]
   // Takings are booked once: under their own code where that is linked too.
-  const codes = alias && !linked.some(other => other.method_code === alias) ? [code, alias] : [code]
-  const grossCents = sumOf(codes, one => readCents(facts.takings[one]))
+  const aliases = alias && !linked.some(other => other.method_code === alias) ? [alias] : []
+  const ownCodes = [code, ...formerCodesOf(method, facts)]
+  const keys = ownCodes.map(one => `income:${one}`)
+  const grossCents = sumOf([...new Set([...ownCodes, ...aliases])], one => readCents(facts.takings[one]))
   const percent = normalizeCommissionPercent(method.commission_percent)
   const keptCents = commissionCentsOf(grossCents, percent)
-  const key = `income:${code}`
-  const commissionCents = Math.max(0, keptCents - bookedCents(facts, commissionKey(key)))
+  const commissionCents = Math.max(0, keptCents - sumOf(keys, key => bookedCents(facts, commissionKey(key))))
   const commission =
     commissionCents > 0 ? ` · Commission ${percent}% (Rs ${plainRupees(commissionCents)})` : ''
   return {
-    key,
+    key: `income:${code}`,
     type: 'Income',
-    cents: grossCents - keptCents - bookedCents(facts, key),
+    cents: grossCents - keptCents - sumOf(keys, key => bookedCents(facts, key)),
     commissionCents,
     toAccountId: linkedAccountId(method),
     method: toLedgerPaymentMethod(code),

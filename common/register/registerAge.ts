@@ -26,13 +26,14 @@ export function analyzeCashRegisterDateMismatch(
   nowMs = Date.now(),
 ): RegisterDateMismatch | null {
   // One that was taken up again was not open in between.
-  const since = parseApiDateTime(local.recalled_at ?? local.opened_at)
+  const localOpenedAt = local.recalled_at ?? local.opened_at
+  const since = parseApiDateTime(localOpenedAt)
   const openAgeMs = since ? nowMs - since.getTime() : 0
   if (openAgeMs < REGISTER_OPEN_MISMATCH_AFTER_MS) return null
   const [here, there] = [local, server].map(getRegisterOpenDateKey)
   return {
     reason: here && there && here !== there ? 'local_vs_server' : 'open_over_24h',
-    localOpenedAt: local.opened_at,
+    localOpenedAt,
     serverOpenedAt: server?.opened_at,
     openAgeMs,
   }

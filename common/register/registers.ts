@@ -27,12 +27,6 @@ export function firstRegisterNumber(...sources: readonly unknown[]): string | nu
   return sources.map(extractRegisterNumber).find(number => number !== null) ?? null
 }
 
-/** For new records: the number of their register, or no field at all. */
-export function cashRegisterIdField(from: unknown): { cash_register_id?: string } {
-  const number = extractRegisterNumber(from)
-  return number ? { cash_register_id: number } : {}
-}
-
 export function registerRowMatchesRef(reference: Fields | null, row: Fields | null): boolean {
   if (!reference || !row) return false
   if (reference.local_id && reference.local_id === row.local_id) return true
@@ -45,10 +39,6 @@ export function registerIdentitySet(row: Fields | null | undefined): Set<string>
   if (!row) return new Set()
   const { server_id, id, local_id, cash_register_id } = row
   return new Set(textsOf([extractRegisterNumber(row), server_id, id, local_id, cash_register_id]))
-}
-
-export function hasRegisterIdentity(row: Fields | null | undefined): boolean {
-  return registerIdentitySet(row).size > 0
 }
 
 /** The one text by which screens tell registers apart. */

@@ -42,8 +42,8 @@ test('two tills at one drawer: the server expects what both of them left in it',
   expect(summarizeRegister({ ...drawer }, { sales }).expectedBalance).toBe(524.7)
 })
 
-test('what was moved before the close and arrives after it is kept, and the count stands', async () => {
-  const { update, register } = await openDrawer()
+test('what was moved before the close and arrives after it is kept, and the counts of close and recall stand', async () => {
+  const { owner, id, update, register } = await openDrawer()
   const closed_at = '2026-03-01T12:00:00.000Z'
   await update('a', { status: 'closed', closed_at, closing_cash: 90, expected_balance: 100 })
   const late = await update('b', {
@@ -57,6 +57,8 @@ test('what was moved before the close and arrives after it is kept, and the coun
     expected_balance: 100,
     cash_outs: [out('b', 10)],
   })
+  await owner.call('POST', `/api/v1/cash-registry/${id}/recall`, { cash_count: 85, expected_balance: 90 })
+  expect(summarizeRegister({ ...(await register()) }, { sales: [] }).expectedBalance).toBe(85)
 })
 
 test('a closed register is taken up again, corrected and closed', async () => {

@@ -25,6 +25,8 @@ const countForm = z.object({
 const recallForm = countForm.extend({
   opened_device_id: z.string().max(200).nullish(),
   opened_device_name: z.string().max(300).nullish(),
+  /** What the drawer should hold by the records of today; without it what it should have held at the close. */
+  expected_balance: z.number().nullish(),
 })
 type Recall = z.infer<typeof recallForm>
 
@@ -87,7 +89,8 @@ const difference = (a: unknown, b: unknown) => toRupees(readCents(a) - readCents
 const sum = (a: unknown, b: unknown) => toRupees(readCents(a) + readCents(b))
 
 /** Takes a closed register up again with what is in its drawer now. Asked for twice, it happens once. */
-const recall: Change = (register, { cash_count, opened_device_id, opened_device_name }, now) => {
+const recall: Change = (register, form, now) => {
+  const { cash_count, opened_device_id, opened_device_name } = form
   const isSame =
     register.recalled_at &&
     register.recall_counted_cash === cash_count &&
@@ -102,7 +105,7 @@ const recall: Change = (register, { cash_count, opened_device_id, opened_device_
     // From now on the drawer is expected to hold what was counted, whatever was missing at the close.
     recall_cash_adjustment: sum(
       register.recall_cash_adjustment,
-      difference(cash_count, register.expected_balance),
+      difference(cash_count, form.expected_balance ?? register.expected_balance),
     ),
     expected_balance: cash_count,
     opened_device_id,

@@ -4,7 +4,10 @@ import type { RegisterFigures } from '../../../common/register/registerSummary'
 import { registerKeyOf } from '../../../common/register/registers'
 import { nowIsoUtc } from '../../../common/time/time'
 import { getCurrentUserContext } from '../../auth/scope'
+import { wasOpenedOnThisDevice } from '../../foundation/device'
 import { writeTogether } from '../../storage/database/writeTogether'
+import { flushPendingSales } from '../sales/pending/flush'
+import { awaitServerRecords } from './arrival'
 import { prepareCloseBooking } from './closePostings'
 import { changeRegister, readOpenRegister } from './saveRegister'
 import type { CashCount, RegisterSession } from './session'
@@ -53,6 +56,7 @@ async function close(
   countedCash: number | null,
   remarks: Remarks,
 ): Promise<ClosedRegister> {
+  await refuseWithoutItsBills(session)
   const context = await getCurrentUserContext()
   // What was sold, what is closed and what is booked belong to one moment.
   return writeTogether(
@@ -83,6 +87,19 @@ async function close(
     },
     { durability: 'strict', failure: 'Register close aborted' },
   )
+}
+
+/** The figures of a close stand for good, and the ledger goes by them. */
+async function refuseWithoutItsBills(register: RegisterSession): Promise<void> {
+  // What was paid here a moment ago may still have to become a sale.
+  await flushPendingSales()
+  const arrival = await awaitServerRecords()
+  if (arrival === 'arriving') {
+    throw new Refusal('Bills of this register are still on their way to this device. Please wait a moment.')
+  }
+  if (arrival === 'cutOff' && !wasOpenedOnThisDevice(register)) {
+    throw new Refusal('The bills of this register are not on this device yet. Close it where it was opened.')
+  }
 }
 
 /** Screens and reports of all ages read these figures, under the name that each of them knows. */

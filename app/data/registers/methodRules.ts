@@ -17,6 +17,7 @@ export interface PaymentMethod {
   is_active: boolean
   /** The key that chooses it at the till. */
   shortcut?: string | null
+  former_codes?: string[]
   [field: string]: unknown
 }
 

@@ -50,8 +50,10 @@ test('the first change of a built-in method makes its record', async () => {
 
 test('a method that the server knows is named by its id, and clearing a field is sent', async () => {
   await fill({ tables: [row('pos_v3_payment_methods', 9, { method_code: 'wallet', shortcut: 'w' })] })
-  await updatePaymentMethod(9, { shortcut: '' })
-  expect((await contents()).outbox).toMatchObject([{ entity_id: 9, data: { shortcut: null } }])
+  await updatePaymentMethod(9, { shortcut: '', method_code: 'purse' })
+  expect((await contents()).outbox).toMatchObject([
+    { entity_id: 9, data: { shortcut: null, method_code: 'purse', former_codes: ['wallet'] } },
+  ])
 })
 
 test('without a branch the till still knows how people pay', async () => {

@@ -76,6 +76,9 @@ export async function updatePaymentMethod(
       // Two methods of one code would be one in every list, and the money of one of them would be lost to the ledger.
       if (isRequiredPosPaymentMethod(code)) throw new Refusal(BUILT_IN_CODE)
       if (await findByCode(tx, code, context)) throw alreadyExists(fields.method_code)
+      // What it has taken since the register was opened lies under the code that it had.
+      const former_codes = [...(method.former_codes ?? []), method.method_code]
+      return change(tx, method, { ...fields, former_codes }, context)
     }
     return change(tx, method, fields, context)
   })

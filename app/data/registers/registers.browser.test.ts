@@ -1,10 +1,12 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { onAppEvent } from '../../foundation/events'
 import { setGeneralSettings } from '../../foundation/generalSettings'
 import { contents, expectAllOrNothing, fill, row, shop } from '../../storage/commits/testing'
 import { withoutOfflineDB } from '../../storage/testing'
 import { signIn } from '../products/testing'
+import { rememberPendingSale } from '../sales/pending/records'
 import { clearSelectedCashier } from '../selectedCashier'
+import { setArrivalSource } from './arrival'
 import { cashIn, cashOut } from './cashMovements'
 import { closeRegister, closeRegisterAtExpectedBalance } from './closeRegister'
 import { getAllOpenRegisters, getCurrentSession, getRegisterHistory } from './currentSession'
@@ -91,6 +93,30 @@ test('a drawer that the server knows is closed by its id, at what it should hold
 test('a close is stored whole or not at all', async () => {
   const register = await openRegister({ openingCash: 10 })
   await expectAllOrNothing(() => closeRegister({ register, countedCash: 10 }), 5)
+})
+
+test('a drawer is closed with all that was paid into it, or not yet', async () => {
+  const register = await openRegister({ openingCash: 10 })
+  const { register_number } = register
+  await rememberPendingSale({
+    commit_id: 'paid',
+    kind: 'create',
+    savedAt: new Date().toISOString(),
+    saleData: {
+      _scope: { id: 7, business_id: 1, branch_id: 2 },
+      _local_id: 'paid',
+      _registerSession: { ...shop, cashier_id: 7, register_number },
+      items: [{ product_name: 'Soap', quantity: 1, unit_price: 5, is_quick_item: true }],
+    },
+  })
+  onTestFinished(() => setArrivalSource(async () => 'unreachable'))
+  setArrivalSource(async () => 'arriving')
+  await expect(closeRegister({ register, countedCash: 15 })).rejects.toThrow('still on their way')
+  setArrivalSource(async () => 'cutOff')
+  const elsewhere = { ...register, opened_device_id: 'another' }
+  await expect(closeRegister({ register: elsewhere, countedCash: 15 })).rejects.toThrow('not on this device')
+  const closed = await closeRegister({ register, countedCash: 15 })
+  expect(closed.register).toMatchObject({ sales_count: 1, difference: 0 })
 })
 
 test('opening twice opens one drawer, and a third of one’s own is refused', async () => {

@@ -5,12 +5,14 @@ import { getRegisterHistory } from '../../data/registers/currentSession'
 import { isOpenRegister } from '../../data/registers/openRegisters'
 import { readUnsentRegisterChanges } from '../../data/registers/saveRegister'
 import { type RegisterSession, readTillCashier } from '../../data/registers/session'
+import { getSessionSummary } from '../../data/registers/summary'
 import { setSelectedCashierFromSession } from '../../data/selectedCashier'
 import { belongsToScope } from '../../data/tillScope'
 import { callServer } from '../../foundation/api'
 import { getPosDeviceInfo } from '../../foundation/device'
 import { serverIdOf } from '../../storage/database/records'
 import { pushOutbox } from '../push/pushOutbox'
+import { awaitArrival } from './arrival'
 import { storeServerRegisters } from './confirmRegisters'
 
 const CALLS = {
@@ -38,13 +40,15 @@ export async function saveHistoricalRegisterCount(
 ): Promise<void> {
   const { mode, cashCount, note } = change
   await refuseImpossible(register, change)
-  const id = await sentIdOf(register)
+  const sent = await findSent(register)
+  const id = serverIdOf(sent)
+  const drawer = mode === 'recall' && { ...getPosDeviceInfo(), expected_balance: await expectedNow(sent) }
   const askedAt = performance.now()
   const answer = await callServer<{ register?: RegisterSession } | null>(
     `/api/v1/cash-registry/${id}${CALLS[mode].path}`,
     {
       method: CALLS[mode].method,
-      body: { cash_count: cashCount, note: note.trim(), ...(mode === 'recall' && getPosDeviceInfo()) },
+      body: { cash_count: cashCount, note: note.trim(), ...drawer },
       fallback: 'Register update failed',
     },
   )
@@ -72,15 +76,21 @@ async function refuseImpossible(register: RegisterSession, { mode, cashCount }: 
   }
 }
 
+/** Bills and expenses may have been corrected since the close, and some may have arrived after it. */
+async function expectedNow(register: RegisterSession): Promise<number | undefined> {
+  const isComplete = (await awaitArrival()) === 'complete'
+  return isComplete ? (await getSessionSummary(register))?.expectedBalance : undefined
+}
+
 /** The server must have the close before it can change it. */
-async function sentIdOf(given: RegisterSession): Promise<number> {
+async function findSent(given: RegisterSession): Promise<RegisterSession> {
   await pushOutbox()
   const registers = await getRegisterHistory(Number.POSITIVE_INFINITY)
   const register = registers.find(({ register_number }) => register_number === given.register_number) ?? given
-  const id = serverIdOf(register)
-  if (!id) throw new Refusal('This register has not synced yet. Sync it before recall or editing.')
+  if (!serverIdOf(register))
+    throw new Refusal('This register has not synced yet. Sync it before recall or editing.')
   if ((await readUnsentRegisterChanges(register)).length > 0) {
     throw new Refusal('This register still has unsynced changes. Finish sync before changing its history.')
   }
-  return id
+  return register
 }

@@ -98,6 +98,10 @@ export class BranchStream {
     return this.socket?.send(message) ?? false
   }
 
+  async answers(withinMs: number): Promise<boolean> {
+    return (await this.socket?.answers(withinMs)) ?? false
+  }
+
   /** Tries at once instead of after a pause, and looks whether an open connection still lives. */
   connectNow(): void {
     this.endPause()

@@ -62,6 +62,8 @@ export const syncV3Client = {
 
   isActive: (): boolean => stream !== null && !stream.isStopped,
   isConnected: (): boolean => stream?.isConnected ?? false,
+  /** Whether the server is there right now, and not only seems to be. */
+  answers: async (withinMs: number): Promise<boolean> => (await stream?.answers(withinMs)) ?? false,
   isInitialInProgress: (): boolean => syncV3Client.isActive() && !!stream?.isLoadingFirst,
   isCatchupComplete: (): boolean => stream?.isCaughtUp ?? false,
   /** Rows from the server are being stored, or are on their way. */

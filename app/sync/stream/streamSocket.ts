@@ -80,6 +80,18 @@ export class StreamSocket {
     this.socket.close()
   }
 
+  /** Whether the server is there right now. After a night's sleep a dead connection still looks open: it is given up. */
+  async answers(withinMs: number): Promise<boolean> {
+    const askedAt = Date.now()
+    this.send({ type: 'ping' })
+    while (this.isOpen && this.heardAt < askedAt) {
+      if (Date.now() - askedAt >= withinMs) this.close()
+      // Also after that: whoever connects anew must have heard of it.
+      await new Promise(resolve => setTimeout(resolve, 20))
+    }
+    return this.isOpen
+  }
+
   /** After a change of the network: a connection that is dead is given up at once. */
   check(): void {
     const askedAt = Date.now()

@@ -43,11 +43,12 @@ export function RegisterDateMismatchModal({ till, data }: { till: Till; data: La
       footer={
         <>
           {/* It comes first, so that the Enter of a scanner closes no register. */}
-          <Button variant="quiet" size="lg" disabled={isBusy} onClick={leave}>
+          <Button variant="quiet" size="lg" className="flex-1!" disabled={isBusy} onClick={leave}>
             Continue
           </Button>
           <Button
             size="lg"
+            className="flex-1!"
             busy={isBusy}
             onClick={() => run(close, 'Failed to close register. Please try again.')}
           >

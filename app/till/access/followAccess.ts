@@ -5,7 +5,7 @@ import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { onAppEvent } from '../../foundation/events'
 import { isPosInBackground, watchPosActivity } from '../../foundation/performance'
 import { followStored } from '../../storage/live/followStored'
-import { isSkipCashRegistryEnabled } from '../register/dailyRegister'
+import { hasWaitingRegisters, isSkipCashRegistryEnabled } from '../register/dailyRegister'
 import { showTillToast } from '../screen/feedback'
 import { changeBill, type Till } from '../screen/tillStore'
 import { readPosCashierSession } from './cashierSession'
@@ -25,6 +25,9 @@ export function followAccess(till: Till): () => void {
   const stops = [
     watchPosActivity(look),
     onAppEvent('generalSettingsChanged', look),
+    onAppEvent('syncCompleted', () => {
+      if (hasWaitingRegisters() && isSkipCashRegistryEnabled()) look()
+    }),
     atMidnight(() => {
       if (isSkipCashRegistryEnabled()) look()
     }),

@@ -1,9 +1,10 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { shop, signIn } from '../../data/products/testing'
 import { getAllOpenRegisters, getRegisterHistory } from '../../data/registers/currentSession'
 import { setGeneralSettings } from '../../foundation/generalSettings'
 import { fill, row } from '../../storage/commits/testing'
 import { withoutOfflineDB } from '../../storage/testing'
+import { syncV3Client } from '../../sync/stream/client'
 import { ensureSkipCashRegistryDay, markSkipRegistryManuallyClosed } from './dailyRegister'
 
 const notes = 'Auto-opened for local day X (skip cash registry)'
@@ -41,6 +42,17 @@ test('yesterday’s register is closed at what it should hold', async () => {
   const closed = (await getRegisterHistory()).find(({ id }) => id === 1)
   expect(closed).toMatchObject({ status: 'closed', closing_cash: 70, difference: 0 })
   expect(closed?.closing_notes).toMatch(/^Auto-closed at end of local day \d{4}-\d\d-\d\d /)
+})
+
+test('yesterday’s register of another till stays open until its bills are here', async () => {
+  await fill({ tables: [register(1, 30, { opened_device_id: 'another' })] })
+  expect(await ensureSkipCashRegistryDay()).toMatchObject({ ok: true, action: 'opened' })
+  expect(await openOnes()).toHaveLength(2)
+
+  onTestFinished(() => void vi.restoreAllMocks())
+  vi.spyOn(syncV3Client, 'answers').mockResolvedValue(true)
+  expect(await ensureSkipCashRegistryDay()).toMatchObject({ ok: true, action: 'reuse' })
+  expect(await openOnes()).toHaveLength(1)
 })
 
 test('an extra register of today is closed only while nothing was done at it', async () => {

@@ -1,17 +1,21 @@
 import { getCurrentUserContext } from '../../auth/scope'
+import type { Arrival } from '../../data/registers/arrival'
 import { closeRegisterAtExpectedBalance } from '../../data/registers/closeRegister'
 import { getAllOpenRegisters, isOwnerOrAdmin, oldestFirst } from '../../data/registers/currentSession'
 import { isOfDay, localDayKey, sessionLocalDayKey } from '../../data/registers/days'
 import { openRegister, stampRegisterOpenedDeviceIfMissing } from '../../data/registers/openRegister'
+import { getSalesForRegister } from '../../data/registers/registry'
 import type { RegisterSession } from '../../data/registers/session'
 import { getSessionSummary } from '../../data/registers/summary'
 import { setSelectedCashierFromSession } from '../../data/selectedCashier'
 import { isSameScope, type PosScope } from '../../data/tillScope'
-import { canUseRegisterOnThisDevice } from '../../foundation/device'
+import { canUseRegisterOnThisDevice, wasOpenedOnThisDevice } from '../../foundation/device'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { getGeneralSettings } from '../../foundation/generalSettings'
 import { readSetting } from '../../foundation/settingsStore'
 import { lsColon } from '../../foundation/slot'
+import { awaitArrival } from '../../sync/service/arrival'
+import { confirmCashRegisterWithServer } from '../../sync/service/confirmRegisters'
 import { describeRegisterError } from './describeRegisterError'
 
 export interface DailyRegister {
@@ -27,12 +31,19 @@ export interface DailyRegister {
   message?: string
 }
 
+/** Once a day, and only while there is a network, the till waits so long for the server. */
+const LONGEST_WAIT_MS = 2_000
+
 /** By this the registers are known that nobody opened by hand. */
 const MARK = 'skip cash registry'
 
 export const isSkipCashRegistryEnabled = () => getGeneralSettings().skipCashRegistry === true
 
 let run: Promise<DailyRegister> | null = null
+let hasWaiting = false
+
+/** Whether a register of an earlier day is to be closed as soon as all its bills are here. */
+export const hasWaitingRegisters = () => hasWaiting
 
 /**
  * Keeps one register per branch and day open where the branch wishes no counting: today's, opened here if there is
@@ -76,22 +87,37 @@ async function keepTodayOpen(): Promise<DailyRegister> {
     return { ok: false, skipped: true, manuallyClosed: true }
   }
 
+  // Around midnight the clock of another till may be in the next day already.
+  const isOfToday = (register: RegisterSession) =>
+    isOfDay(register, today) || (sessionLocalDayKey(register) ?? '') > (today ?? '')
+  const known = await getAllOpenRegisters()
+  const hasToday = known.some(isOfToday)
+  const patience = hasToday ? { withinMs: 500 } : { connectWithinMs: LONGEST_WAIT_MS }
+  // Another till may have opened it already, and may have sold into yesterday's until late.
+  const arrival = hasToday && known.length === 1 ? 'complete' : await awaitArrival(patience)
+  if (!hasToday && arrival === 'arriving') await confirmCashRegisterWithServer()
+  await stay()
   const open = oldestFirst(await getAllOpenRegisters())
-  const [kept, ...extras] = open.filter(register => isOfDay(register, today))
+  const kept = open.find(isOfToday)
+  /** The others wait until all their bills are here. */
+  const closable: RegisterSession[] = []
+  for (const register of open) {
+    if (register !== kept && (await hasItsBills(register, arrival))) closable.push(register)
+  }
+  hasWaiting = open.length > closable.length + (kept ? 1 : 0)
   if (kept) {
-    for (const extra of extras) {
+    for (const extra of closable) {
       await stay()
-      await closeIfUnused(extra)
+      await (isOfToday(extra) ? closeIfUnused(extra) : closeLeftOver(extra))
     }
     await stay()
     return adopt(kept)
   }
 
-  for (const register of open) {
+  for (const register of closable) {
     await stay()
-    const day = sessionLocalDayKey(register) ?? 'previous day'
     try {
-      await closeRegisterAtExpectedBalance(register, `Auto-closed at end of local day ${day} (${MARK})`)
+      await closeAtEndOfDay(register)
     } catch (error) {
       logCaughtError('[SkipCashRegistry] Could not auto-close previous day register', error)
       return { ...blocked(error, 'close the previous day’s automatic cash register'), session: register }
@@ -103,7 +129,14 @@ async function keepTodayOpen(): Promise<DailyRegister> {
     openingCash: 0,
     notes: `Auto-opened for local day ${today} (${MARK})`,
   })
-  return { ok: true, action: open.length > 0 ? 'rolled' : 'opened', session }
+  return { ok: true, action: closable.length > 0 ? 'rolled' : 'opened', session }
+}
+
+/** Without the server only of one that was opened here, and into which no other till has sold. */
+async function hasItsBills(register: RegisterSession, arrival: Arrival): Promise<boolean> {
+  if (arrival === 'complete' || arrival === 'arriving') return arrival === 'complete'
+  if (!wasOpenedOnThisDevice(register)) return false
+  return (await getSalesForRegister(register)).every(sale => sale._local_stock_applied)
 }
 
 async function adopt(register: RegisterSession): Promise<DailyRegister> {
@@ -114,11 +147,27 @@ async function adopt(register: RegisterSession): Promise<DailyRegister> {
   return { ok: true, action: 'reuse', session }
 }
 
+function closeAtEndOfDay(register: RegisterSession) {
+  const day = sessionLocalDayKey(register) ?? 'previous day'
+  return closeRegisterAtExpectedBalance(register, `Auto-closed at end of local day ${day} (${MARK})`)
+}
+
+const isAutomatic = ({ notes, opening_notes }: RegisterSession) =>
+  `${notes} ${opening_notes}`.toLowerCase().includes(MARK)
+
+/** When today's was opened, bills of this one were still on their way. */
+async function closeLeftOver(register: RegisterSession): Promise<void> {
+  try {
+    if (isAutomatic(register)) await closeAtEndOfDay(register)
+  } catch (error) {
+    logCaughtError('[SkipCashRegistry] Could not auto-close previous day register', error)
+  }
+}
+
 /** Two tills may have opened one each before they heard of each other. The one that holds nothing goes. */
 async function closeIfUnused(register: RegisterSession): Promise<void> {
   try {
-    const isAutomatic = `${register.notes} ${register.opening_notes}`.toLowerCase().includes(MARK)
-    if (!isAutomatic || (await isUsed(register))) return
+    if (!isAutomatic(register) || (await isUsed(register))) return
     await closeRegisterAtExpectedBalance(
       register,
       'Auto-closed unused extra register (this branch already had an open till)',

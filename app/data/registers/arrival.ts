@@ -1,0 +1,14 @@
+/**
+ * What this device has of the records that went to the server: all of them, all but some that are still on their way,
+ * those of some time ago because the server is out of reach, or only the beginning of a download that was cut off.
+ */
+export type Arrival = 'complete' | 'arriving' | 'unreachable' | 'cutOff'
+
+let awaitRecords: () => Promise<Arrival> = async () => 'unreachable'
+
+/** Sync lies above; the start-up hands over the function that waits a while for what is on its way. */
+export function setArrivalSource(source: () => Promise<Arrival>): void {
+  awaitRecords = source
+}
+
+export const awaitServerRecords = () => awaitRecords()

@@ -1,0 +1,42 @@
+import { authService } from '../../auth/authService'
+import type { Arrival } from '../../data/registers/arrival'
+import { pullClient } from '../pull/pullClient'
+import { syncV3Client } from '../stream/client'
+import { readV3State } from '../stream/streamState'
+import { isSyncV3Enabled } from '../switches'
+
+const LONGEST_WAIT_MS = 5_000
+const LONGEST_SILENCE_MS = 1_500
+
+const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
+
+/** Waits a while for what is on its way, but for a connection only as long as asked: a till works without one. */
+export async function awaitArrival({
+  withinMs = LONGEST_WAIT_MS,
+  connectWithinMs = 0,
+} = {}): Promise<Arrival> {
+  const reached = await (isSyncV3Enabled() ? awaitStream(withinMs, connectWithinMs) : awaitPull(withinMs))
+  if (reached) return reached
+  const user = await authService.getUser()
+  return !user || (await readV3State(user)).initialDone ? 'unreachable' : 'cutOff'
+}
+
+async function awaitStream(withinMs: number, connectWithinMs: number): Promise<Arrival | null> {
+  const mayConnect = connectWithinMs > 0 && navigator.onLine
+  const isThere =
+    (await syncV3Client.answers(LONGEST_SILENCE_MS)) ||
+    (mayConnect && (await syncV3Client.ensureConnected(connectWithinMs)))
+  if (!isThere) return null
+  const end = performance.now() + withinMs
+  while (syncV3Client.isChangesApplyBusy() && performance.now() < end) await pause(100)
+  return syncV3Client.isChangesApplyBusy() ? 'arriving' : 'complete'
+}
+
+async function awaitPull(withinMs: number): Promise<Arrival | null> {
+  if (!navigator.onLine) return null
+  const pull = pullClient.catchUp().then(
+    () => 'complete' as const,
+    () => null,
+  )
+  return Promise.race([pull, pause(withinMs).then(() => null)])
+}
