@@ -57,6 +57,7 @@ test('one account, the list of all and the due before a bill agree, whatever way
       amount: 50,
       customer_id: 1,
       date: '2026-03-06',
+      branch_id: 99, // he pays in any
     }),
   )
   expect(await Promise.all([1, 2, 3].map(getCustomerDue))).toEqual([871, 9, 70])

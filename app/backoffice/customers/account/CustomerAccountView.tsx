@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { matchesScope } from '../../../auth/scope'
 import type { ChequeScanIntent } from '../../../data/banks/scanCheques'
 import { BALANCE_KINDS } from '../../../data/customers/balances'
 import type { Customer } from '../../../data/customers/findCustomers'
@@ -99,6 +100,11 @@ export function CustomerAccountView({
       <Message isFault>{fault || (data && error)}</Message>
       {data ? (
         <>
+          {!matchesScope(customer, null, shop.branchId ?? null) && (
+            <p className="text-sm text-muted">
+              This customer belongs to another branch, and the bills made there may be missing here.
+            </p>
+          )}
           <AccountSummary summary={data.summary} />
           <ActivityList activity={data.activity} count={count} onCount={setCount} actions={actions} />
         </>
