@@ -30,7 +30,7 @@ interface CustomerAccountViewProps {
   shop: Omit<ChequeScanIntent, 'files'>
   onBack: () => void
   onEdit?: (customer: Customer) => void
-  onDelete?: (customer: Customer) => void
+  onDelete?: (customer: Customer, due: number) => void
 }
 
 /** What one customer owes, and the bills and payments that it comes from. */
@@ -83,7 +83,7 @@ export function CustomerAccountView({
               name="Delete customer"
               icon={trash}
               variant="quiet"
-              onClick={() => onDelete(customer)}
+              onClick={() => onDelete(customer, data.summary.currentBalance)}
             />
           )}
         </PageHeaderActions>
