@@ -64,6 +64,10 @@ test('one account, the list of all and the due before a bill agree, whatever way
   expect(await listedDues()).toEqual({ Nimal: 871, Twin: 9, Far: 70 })
   expect(await readDueBefore(last)).toBe(920)
 
+  // The server adds up what another branch's customer owes: until it has heard of his payment, this device does.
+  await createCustomerPayment({ customer_id: 3, amount: 20 })
+  expect(await getCustomerDue(3)).toBe(50)
+
   await store(onCredit(2, 300, { customer_id: 2 }))
   await updateCustomer(1, { opening_balance: 150 })
   await deleteCustomer(3)
