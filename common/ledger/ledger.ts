@@ -1,3 +1,4 @@
+import { accountEntryOf } from '../customers/balance'
 import { readCents } from '../money'
 import { type AccountPayment, type AccountSide, sideOfPayment, sidesOfTransaction } from './accountBalance'
 
@@ -54,14 +55,28 @@ export function balanceMoves(before: LedgerEntry | null, after: LedgerEntry | nu
 }
 
 type Shop = Pick<LedgerEntry, 'business_id' | 'branch_id'>
+type CustomerPayment = AccountPayment & Shop & Pick<LedgerEntry, 'customer_id' | 'customer_local_id'>
 
-/** The same of a customer's payment and the account that it went into. */
-export function paymentMoves(before: (AccountPayment & Shop) | null, after: (AccountPayment & Shop) | null) {
-  return [
-    ...(before ? accountMoves([sideOfPayment(before)], before, -1) : []),
-    ...(after ? accountMoves([sideOfPayment(after)], after, 1) : []),
-  ]
+/** The same of a customer's payment: it lowers what he owes, and may have gone into an account. */
+export function paymentMoves(before: CustomerPayment | null, after: CustomerPayment | null): BalanceMove[] {
+  return [...movesOfPayment(before, -1), ...movesOfPayment(after, 1)]
 }
+
+function movesOfPayment(payment: CustomerPayment | null, sign: 1 | -1): BalanceMove[] {
+  if (!payment) return []
+  const dueCents = accountEntryOf('customer_payments', payment)?.dueCents ?? 0
+  return [...accountMoves([sideOfPayment(payment)], payment, sign), debtMove(payment, sign * dueCents)]
+}
+
+const debtMove = (paid: Shop & Pick<LedgerEntry, 'customer_id' | 'customer_local_id'>, cents: number) =>
+  ({
+    table: 'customers',
+    id: paid.customer_id,
+    localId: paid.customer_local_id,
+    businessId: paid.business_id,
+    branchId: paid.branch_id,
+    cents,
+  }) satisfies BalanceMove
 
 function accountMoves(sides: AccountSide[], shop: Shop, sign: 1 | -1): BalanceMove[] {
   const place = { table: 'accounts', businessId: shop.business_id, branchId: shop.branch_id } as const
@@ -74,12 +89,7 @@ function movesOf(entry: LedgerEntry | null, sign: 1 | -1): BalanceMove[] {
   if (!entry) return []
   const ofAccounts = accountMoves(sidesOfTransaction(entry), entry, sign)
   if (!isReceivedFromCustomer(entry)) return ofAccounts
-  const cents = sign * readCents(entry.amount)
-  const shop = { businessId: entry.business_id, branchId: entry.branch_id }
-  return [
-    ...ofAccounts,
-    { table: 'customers', id: entry.customer_id, localId: entry.customer_local_id, ...shop, cents: -cents },
-  ]
+  return [...ofAccounts, debtMove(entry, -sign * readCents(entry.amount))]
 }
 
 function isReceivedFromCustomer(entry: LedgerEntry): boolean {

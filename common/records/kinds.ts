@@ -45,6 +45,7 @@ export const KINDS: Readonly<Record<Kind, KindRule>> = {
   },
   accounts: { pushedAs: ['account'] },
   transactions: {
+    everyBranchWith: 'customer_id',
     pushedAs: ['transaction'],
     refersTo: {
       from_account_id: 'accounts',
@@ -93,6 +94,11 @@ export interface KindRule {
    * other kinds go to their own branch, or to all when they name none.
    */
   everyBranch?: true
+  /**
+   * Those of its rows that name such a record go to every branch as well: a customer pays in any, and his own one adds
+   * up what he owes.
+   */
+  everyBranchWith?: string
   /** Devices send its changes, under the table's name or one of these. Without names only the server writes it. */
   pushedAs?: readonly string[]
   /** Fields with the id of another record. What a device knows by its local id only: see `localIdField`. */

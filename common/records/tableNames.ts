@@ -24,6 +24,13 @@ export function isBusinessWideTable(name: string): boolean {
   return plurals.some(plural => BUSINESS_WIDE_TABLES.has(plural))
 }
 
+/** Whatever branch the row names. */
+export function goesToEveryBranch(name: string, row: object): boolean {
+  const kind = kindNamed(name)
+  const field = kind && KINDS[kind].everyBranchWith
+  return isBusinessWideTable(name) || (field !== undefined && Boolean(Reflect.get(row, field)))
+}
+
 export function isSalesEntity(...names: unknown[]): boolean {
   return names.some(name => /^sales?$/i.test(String(name)))
 }

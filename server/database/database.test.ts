@@ -9,19 +9,19 @@ test('numbers and days arrive as such, and a transaction is stored whole or not 
                                  date '2026-01-02' as day, count(*) from generate_series(1, 3)`),
   ).toEqual([{ id: 12345678901, price: 1.25, ids: [1, null], day: '2026-01-02', count: 3 }])
 
-  await database.query('create table once (id int primary key)')
+  await database.query('create schema trial; create table trial.once (id int primary key)')
   const twice = database.transaction(async tx => {
-    await tx.query('insert into once values (1)')
-    await tx.query('insert into once values (1)')
+    await tx.query('insert into trial.once values (1)')
+    await tx.query('insert into trial.once values (1)')
   })
   await expect(twice).rejects.toSatisfy(error => isTaken(error, 'once_pkey'))
   // A caller that swallows the refusal must not believe that the rest was stored.
   const swallowed = database.transaction(async tx => {
-    await tx.query('insert into once values (2)')
-    await tx.query('insert into once values (2)').catch(() => {})
+    await tx.query('insert into trial.once values (2)')
+    await tx.query('insert into trial.once values (2)').catch(() => {})
   })
   await expect(swallowed).rejects.toThrow('rolled back')
-  expect(await database.query('select * from once')).toEqual([])
+  expect(await database.query('select * from trial.once')).toEqual([])
   await database.close()
 })
 

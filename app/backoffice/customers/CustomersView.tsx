@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { formatRupeesCompact } from '../../../common/money'
 import { usePermissions } from '../../auth/permissions'
 import { useCustomerTypes } from '../../data/customers/customerTypes'
 import { deleteCustomer } from '../../data/customers/customerWrites'
@@ -60,9 +61,10 @@ export function CustomersView({
     setForm({ customer })
   }
 
-  async function askAndDelete(customer: Customer) {
+  async function askAndDelete(customer: Customer, due: number) {
     const title = `Delete customer "${customer.customer_name || 'this customer'}"?`
-    if (!(await confirmDialog({ title, confirm: 'Delete', danger: true }))) return
+    const text = due > 0 ? `${formatRupeesCompact(due)} is still owed, and will leave the totals.` : undefined
+    if (!(await confirmDialog({ title, text, confirm: 'Delete', danger: true }))) return
     setOpened(null)
     await deletion.run(() => deleteCustomer(customer), 'Failed to delete customer')
   }

@@ -57,11 +57,16 @@ test('one account, the list of all and the due before a bill agree, whatever way
       amount: 50,
       customer_id: 1,
       date: '2026-03-06',
+      branch_id: 99, // he pays in any
     }),
   )
   expect(await Promise.all([1, 2, 3].map(getCustomerDue))).toEqual([871, 9, 70])
   expect(await listedDues()).toEqual({ Nimal: 871, Twin: 9, Far: 70 })
   expect(await readDueBefore(last)).toBe(920)
+
+  // The server adds up what another branch's customer owes: until it has heard of his payment, this device does.
+  await createCustomerPayment({ customer_id: 3, amount: 20 })
+  expect(await getCustomerDue(3)).toBe(50)
 
   await store(onCredit(2, 300, { customer_id: 2 }))
   await updateCustomer(1, { opening_balance: 150 })

@@ -13,6 +13,8 @@ import type { WriteTransaction } from '../../storage/database/writeTogether'
 import type { RecordOf } from '../records/listRecords'
 import { readShopRowsByIds } from '../records/shopRows'
 
+const OF_ANOTHER_BRANCH = 'Transaction belongs to another branch'
+
 /** Money that moved between accounts, suppliers and customers. */
 export type LedgerTransaction = RecordOf<'transactions'>
 export type TransactionFields = Partial<LedgerTransaction>
@@ -122,7 +124,7 @@ export async function editLocalTransaction(
   action: 'update' | 'delete' = 'update',
 ): Promise<LedgerTransaction> {
   const context = await getCurrentUserContext()
-  if (!isOfShop(row, context)) throw new Refusal('Transaction belongs to another branch')
+  if (!isOfShop(row, context)) throw new Refusal(OF_ANOTHER_BRANCH)
   const patch: TransactionFields = {
     ...withoutMissing(changes),
     ...((row.customer_id || row.customer_local_id) && {
@@ -194,10 +196,13 @@ export async function findLocalTransaction(reference: Reference): Promise<Ledger
   const context = await getCurrentUserContext()
   const id = serverIdOf(reference)
   const ids = [reference.local_id, id || null]
-  const rows = await readShopRowsByIds<LedgerTransaction>('transactions', ids, context)
+  // What a customer paid in another branch is listed here too.
+  const anywhere = { ...context, branch_id: null }
+  const rows = await readShopRowsByIds<LedgerTransaction>('transactions', ids, anywhere)
   const row =
     rows.find(({ local_id }) => local_id && local_id === reference.local_id) ??
     rows.find(row => id > 0 && serverIdOf(row) === id)
   if (!row) throw new Refusal('Payment not found')
+  if (!isOfShop(row, context)) throw new Refusal(OF_ANOTHER_BRANCH)
   return row
 }

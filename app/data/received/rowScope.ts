@@ -1,4 +1,4 @@
-import { isBusinessWideTable } from '../../../common/records/tableNames'
+import { goesToEveryBranch } from '../../../common/records/tableNames'
 import { readNumber } from '../../../common/text/numbers'
 import { branchScopeId, type UserContext } from '../../auth/scope'
 
@@ -26,12 +26,12 @@ export function rowInContextScope(
 /** Whether clearing a branch's old rows may touch this one: only if it names the branch or belongs to all. */
 export function isRowInBranchScope(table: string, row: ShopRow, branchId: unknown): boolean {
   const branch = readNumber(branchId)
-  return branch === null || isBusinessWideTable(table) || readNumber(row.branch_id) === branch
+  return branch === null || goesToEveryBranch(table, row) || readNumber(row.branch_id) === branch
 }
 
 /** Whether a row that another till sent concerns this user: a row without branch concerns everybody. */
 export function isRelayRowInUserBranch(table: string, row: ShopRow, user: ShopRow | null): boolean {
   const own = branchScopeId(user)
   const branch = readNumber(row.branch_id)
-  return own === null || branch === null || branch === own || isBusinessWideTable(table)
+  return own === null || branch === null || branch === own || goesToEveryBranch(table, row)
 }

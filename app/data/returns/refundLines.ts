@@ -68,6 +68,8 @@ export function refundReceipt(
       customer_id: firstText(bill.customer_id) ? Number(bill.customer_id) || String(bill.customer_id) : null,
       customer_local_id: firstText(bill.customer_local_id),
       customer_name: firstText(bill.customer_name),
+      // A bill without a customer's id stands on the account of whoever has the number.
+      customer_phone: firstText(bill.customer_phone),
       employee_id: bill.employee_id,
       employee_name: bill.employee_name,
       notes: `Refund for sale ${bill.sale_number}: ${refund.reason}`,

@@ -135,6 +135,16 @@ test('a bill that comes back piece by piece pays exactly its total, and then not
   await expect(processRefund(await choose(sale, 1))).rejects.toThrow('Item "Soap" has already been refunded')
 })
 
+test.each([{ customer_phone: '0771234567' }, { employee_id: 4, employee_name: 'Kamala' }])(
+  'what comes back is taken off the debt of whoever the bill names: %o',
+  async debtor => {
+    const sale = await sell({ items: [soap(1)], payment_method: 'credit_sale', ...debtor })
+    const { id } = await processRefund(await choose(sale, 1))
+    const { tables } = await contents()
+    expect(tables.find(({ local_id }) => local_id === `${id}-receipt`)).toMatchObject(debtor)
+  },
+)
+
 test('of two lines of one product, each comes back by itself', async () => {
   const sale = await sell({ items: [soap(1), soap(1, { unit_price: 80 })] })
   expect(await processRefund(await choose(sale, 1, 1))).toMatchObject({ amount: 80 })

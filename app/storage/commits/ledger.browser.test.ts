@@ -21,7 +21,8 @@ const mapping = { localId: 't1', serverId: 70, businessId: 1, branchId: 2 }
 beforeEach(async () => {
   await withoutOfflineDB()
   const account = row('accounts', 4, { opening_balance: 1000, branch_id: null })
-  const customer = row('customers', 9, { local_id: 'c1', current_balance: 400 })
+  // Of another branch: he pays in any.
+  const customer = row('customers', 9, { local_id: 'c1', current_balance: 400, branch_id: 3 })
   await fill({ tables: [account, customer] })
 })
 

@@ -1,6 +1,7 @@
 import { type BalanceMove, balanceMoves, ledgerEntryOf } from '../../../common/ledger/ledger'
 import { toCents, toRupees } from '../../../common/money'
 import { isServerId } from '../../../common/records/ids'
+import { KINDS } from '../../../common/records/kinds'
 import { Refusal } from '../../../common/refusal'
 import { nowIsoUtc } from '../../../common/time/time'
 import { serverIdOf } from '../database/records'
@@ -136,6 +137,8 @@ async function readHolders(tx: WriteTransaction, move: BalanceMove): Promise<Tab
     holder =>
       !holder.deleted_at &&
       String(holder.business_id) === String(move.businessId) &&
-      (holder.branch_id == null || String(holder.branch_id) === String(move.branchId)),
+      (KINDS[move.table].everyBranch ||
+        holder.branch_id == null ||
+        String(holder.branch_id) === String(move.branchId)),
   )
 }

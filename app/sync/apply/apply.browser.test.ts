@@ -87,6 +87,8 @@ test('an edit that waits for its product stands against news of the bill, until 
     const items = [{ quantity: 1, unit_price: 50, ...item }]
     const saleData = { _scope: { id: 6, ...shop }, _commit_id: commit_id, _paid_at, items }
     await rememberPendingSale({ commit_id, kind: 'update', sale_id: 50, savedAt: _paid_at, saleData })
+    // One that is under way may have read the list before.
+    await flushPendingSales()
     await flushPendingSales()
   }
   const lines = async () => (await stored('sale_items')).filter(line => !line.deleted_at)

@@ -1,6 +1,6 @@
 import pg from 'pg'
 import type { RowCounts } from '../../../common/console/tenants'
-import { KINDS } from '../../../common/records/kinds'
+import { KINDS, type Kind } from '../../../common/records/kinds'
 import type { Queries } from '../../database/database'
 
 /** A whole business with the accounts that end with it, or one of its branches. */
@@ -58,7 +58,12 @@ function ownConditions({ name, columns }: Table, isBranch: boolean): string[] {
                                       and change_no > $4 and kind not in (${SHARED.map(pg.escapeLiteral)}))`,
     ]
   if (SHARED.includes(name) || !has('branch_id')) return []
-  if (has('change_no')) return ['business_id = $1 and branch_id = $2 and change_no > $4']
+  if (has('change_no')) {
+    // Those that the devices of every branch hold are marked as deleted afterwards.
+    const field = KINDS[name as Kind]?.everyBranchWith // the partitions have the names of their kinds
+    const isOwn = field ? ` and data->>'${field}' is null` : ''
+    return [`business_id = $1 and branch_id = $2 and change_no > $4${isOwn}`]
+  }
   return [has('business_id') ? 'business_id = $1 and branch_id = $2' : 'branch_id = $2']
 }
 

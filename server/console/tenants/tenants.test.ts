@@ -131,17 +131,24 @@ test('a branch goes with its own rows; the business keeps what all branches shar
     payments: [{ method: 'credit_sale', amount: 150 }],
   }
   const payment = { customer_id: new_ids[local_id], amount: 50, payment_method: 'cash' }
+  const income = { type: 'Income', status: 'Completed', date: '2026-03-01', to_account_local_id: 'cash' }
   await push([
     sale(await addProduct(), 1, onCredit),
     { entity: 'customer_payment', action: 'create', local_id: unique('payment'), data: payment },
+    { entity: 'transaction', action: 'create', local_id: unique('income'), data: { ...payment, ...income } },
   ])
-  expect(await stored('customers')).toMatchObject([{ current_balance: 100 }])
+  expect(await stored('customers')).toMatchObject([{ current_balance: 50 }])
 
   const { body: preview } = await admin.call('GET', `${path}/delete-preview`)
   expect((await wipe()).body).toEqual({ total_deleted: preview.total, deleted: preview.tables })
   expect(await stored('products')).toMatchObject([{ id: kept }])
   expect(await stored('sales')).toEqual([])
   expect(await stored('customers')).toMatchObject([{ current_balance: 0 }])
+  // Only so do the devices of other branches hear that it has gone.
+  const left = await server.database.query('select deleted_at from transactions where business_id = $1', [
+    businessId,
+  ])
+  expect(left).toMatchObject([{ deleted_at: expect.any(Date) }])
   expect(await stored('branches')).toMatchObject([{ id: galle, is_main_branch: true }])
   expect((await findRecord(server.database, 'branches', businessId, branchId))?.deleted_at).toBeTruthy()
   expect((await owner.call('GET', '/api/v1/auth/me')).status).toBe(401)

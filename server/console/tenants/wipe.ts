@@ -33,8 +33,8 @@ export async function previewBusiness({ database, config }: Ground, businessId: 
 }
 
 export async function previewBranch(queries: Queries, branch: Branch): Promise<RowCounts> {
-  const customer_payments = (await paymentIdsOf(queries, branch)).length
-  return { branches: 1, ...(await countTenantRows(queries, oneBranch(branch))), customer_payments }
+  const paid = await Promise.all(PAYMENT_KINDS.map(kind => paymentIdsOf(queries, branch, kind)))
+  return withPayments({ branches: 1, ...(await countTenantRows(queries, oneBranch(branch))) }, paid)
 }
 
 export async function otherBranches(queries: Queries, branch: Branch): Promise<Branch[]> {
@@ -102,46 +102,62 @@ export async function wipeBranch({ database, config }: Ground, branch: Branch): 
       return { branches: 1, ...Object.fromEntries(counts) }
     },
   )
-  return { ...deleted, customer_payments: await clearCustomerAccounts(database, branch) }
+  return withPayments(deleted, await clearCustomerAccounts(database, branch))
 }
 
 const idsOf = (rows: { id: number }[]) => rows.map(({ id }) => id)
 
-const paymentIdsOf = (queries: Queries, { business_id, id }: Branch) =>
+/** What customers paid, at a till or into an account. */
+const PAYMENT_KINDS = ['customer_payments', 'transactions'] as const
+
+const paymentIdsOf = (queries: Queries, { business_id, id }: Branch, kind: (typeof PAYMENT_KINDS)[number]) =>
   queries
     .query<{ id: number }>(
-      'select id from customer_payments where business_id = $1 and branch_id = $2 and deleted_at is null',
+      `select id from ${kind} where business_id = $1 and branch_id = $2 and deleted_at is null
+          and (kind = 'customer_payments' or data->>'customer_id' is not null)`,
       [business_id, id],
     )
     .then(idsOf)
+
+/** Adds the payments, in the order of their kinds. */
+const withPayments = (counts: RowCounts, paid: number[][]): RowCounts => ({
+  ...counts,
+  ...Object.fromEntries(
+    PAYMENT_KINDS.map((kind, place) => [kind, (counts[kind] ?? 0) + (paid[place]?.length ?? 0)]),
+  ),
+})
 
 /** Tills wait for one portion at most. */
 const PORTION = 100
 
 /**
  * The branch's payments go with its bills, or whoever had paid his debt would seem to have paid in advance. They are
- * marked as deleted, since the devices of every branch hold them. Gives their number.
+ * marked as deleted, since the devices of every branch hold them. Gives their ids.
  */
-async function clearCustomerAccounts(database: Database, branch: Branch): Promise<number> {
+async function clearCustomerAccounts(database: Database, branch: Branch): Promise<number[][]> {
   const businessId = branch.business_id
   async function inPortions(ids: number[], work: (records: RecordWriter, ids: number[]) => Promise<unknown>) {
     for (let start = 0; start < ids.length; start += PORTION)
       await writeRecords(database, businessId, records => work(records, ids.slice(start, start + PORTION)))
   }
 
-  const paymentIds = await paymentIdsOf(database, branch)
-  await inPortions(paymentIds, async (records, ids) => {
-    const payments = await findRecords(records, 'customer_payments', businessId, ids)
-    const changes = { deleted_at: records.time.toISOString() }
-    await records.updateAll(
-      'customer_payments',
-      payments.map(record => ({ record, changes })),
-    )
-  })
+  const paid: number[][] = []
+  for (const kind of PAYMENT_KINDS) {
+    const paymentIds = await paymentIdsOf(database, branch, kind)
+    paid.push(paymentIds)
+    await inPortions(paymentIds, async (records, ids) => {
+      const payments = await findRecords(records, kind, businessId, ids)
+      const changes = { deleted_at: records.time.toISOString() }
+      await records.updateAll(
+        kind,
+        payments.map(record => ({ record, changes })),
+      )
+    })
+  }
   const customers = await database.query<{ id: number }>(
     'select id from customers where business_id = $1 and deleted_at is null',
     [businessId],
   )
   await inPortions(idsOf(customers), settleCustomers)
-  return paymentIds.length
+  return paid
 }

@@ -103,11 +103,15 @@ test('a device hears of its own branch and of what the whole business shares', a
 
   await addProduct('here', branch.body.data.id)
   await addProduct('elsewhere')
-  await writeRecords(database, business_id, records =>
-    records.create('customers', { business_id, branch_id: null, product_name: 'shared' }),
-  )
+  await writeRecords(database, business_id, async records => {
+    const elsewhere = { business_id, branch_id: 1, type: 'Income' }
+    await records.create('transactions', { ...elsewhere, product_name: 'rent' })
+    // It lowers what the customer owes in his own branch.
+    await records.create('transactions', { ...elsewhere, product_name: 'paid', customer_id: 1 })
+    await records.create('customers', { business_id, branch_id: null, product_name: 'shared' })
+  })
   while (!productsOf(copy).includes('shared')) await storeBatch(socket, copy)
-  expect(productsOf(copy)).toEqual(['here', 'shared'])
+  expect(productsOf(copy)).toEqual(['here', 'paid', 'shared'])
 
   const wrongBranch = await greet(address, cashier, { initial_done: true, branch_id: 1 })
   expect(await wrongBranch.next('session_ready')).toMatchObject({

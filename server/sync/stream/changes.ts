@@ -21,6 +21,7 @@ export interface Change {
   time: Date
   kind: Kind
   id: number
+  /** Null when every branch hears of it. */
   branch_id: number | null
   created_no: number
   is_deleted: boolean
@@ -36,17 +37,21 @@ export interface Portion {
   hasMore: boolean
 }
 
-const everyBranchKinds = Object.entries(KINDS).flatMap(([kind, rule]) => (rule.everyBranch ? [kind] : []))
+/** SQL: the row goes to every branch, whichever it names. */
+const FOR_EVERY_BRANCH = Object.entries(KINDS)
+  .flatMap(([kind, { everyBranch, everyBranchWith }]) => {
+    if (everyBranch) return [`kind = '${kind}'`]
+    return everyBranchWith ? [`(kind = '${kind}' and data->>'${everyBranchWith}' is not null)`] : []
+  })
+  .join(' or ')
 
 /** SQL: the row belongs to the branch of this parameter, or the parameter is null. */
 export const inBranch = (parameter: string) =>
-  `(${parameter}::bigint is null or branch_id is null or branch_id = ${parameter}
-    or kind in (${everyBranchKinds.map(kind => `'${kind}'`).join(', ')}))`
+  `(${parameter}::bigint is null or branch_id is null or branch_id = ${parameter} or ${FOR_EVERY_BRANCH})`
 
 /** The same for a change that has been read. */
-export function isInBranch({ kind, branch_id }: Change, branchId: number | null): boolean {
-  return branchId === null || branch_id === null || branch_id === branchId || !!KINDS[kind].everyBranch
-}
+export const isInBranch = ({ branch_id }: Change, branchId: number | null) =>
+  branchId === null || branch_id === null || branch_id === branchId
 
 /**
  * The changes after a number, in their order. Numbers follow commits, so none can turn up later below those read.
@@ -60,7 +65,8 @@ export async function readChanges(
 ): Promise<Portion> {
   const newest = await newestPosition(queries, place.businessId)
   const changes = await queries.query<Change>(
-    `select change_no as no, changed_at as time, kind, id, branch_id, created_no,
+    `select change_no as no, changed_at as time, kind, id, created_no,
+            case when ${FOR_EVERY_BRANCH} then null else branch_id end as branch_id,
             deleted_at is not null as is_deleted, ${RECORD_JSON} as json
        from records where business_id = $1 and change_no > $2 and ${inBranch('$3')}
       order by change_no limit $4`,

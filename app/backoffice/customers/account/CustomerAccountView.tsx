@@ -1,4 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
+import { matchesScope } from '../../../auth/scope'
 import type { ChequeScanIntent } from '../../../data/banks/scanCheques'
 import { BALANCE_KINDS } from '../../../data/customers/balances'
 import type { Customer } from '../../../data/customers/findCustomers'
@@ -29,7 +30,7 @@ interface CustomerAccountViewProps {
   shop: Omit<ChequeScanIntent, 'files'>
   onBack: () => void
   onEdit?: (customer: Customer) => void
-  onDelete?: (customer: Customer) => void
+  onDelete?: (customer: Customer, due: number) => void
 }
 
 /** What one customer owes, and the bills and payments that it comes from. */
@@ -82,7 +83,7 @@ export function CustomerAccountView({
               name="Delete customer"
               icon={trash}
               variant="quiet"
-              onClick={() => onDelete(customer)}
+              onClick={() => onDelete(customer, data.summary.currentBalance)}
             />
           )}
         </PageHeaderActions>
@@ -99,6 +100,11 @@ export function CustomerAccountView({
       <Message isFault>{fault || (data && error)}</Message>
       {data ? (
         <>
+          {!matchesScope(customer, null, shop.branchId ?? null) && (
+            <p className="text-sm text-muted">
+              This customer belongs to another branch, and the bills made there may be missing here.
+            </p>
+          )}
           <AccountSummary summary={data.summary} />
           <ActivityList activity={data.activity} count={count} onCount={setCount} actions={actions} />
         </>
