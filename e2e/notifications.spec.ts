@@ -139,6 +139,7 @@ test('the Android app shows a sale of the shop once, also while its page is clos
   await page.goto('about:blank')
   const till = await newDevice()
   await signIn(till, shop)
+  await expect(till.page.getByText(shop.branch)).toBeVisible(patience)
   await sell(till.page, await stockProduct(till.page, 'Soap', 10), 2)
   const inBackground = () => app.operations.refreshBusinessAlerts().then(alerts)
   await expect.poll(inBackground, patience).toHaveLength(2)
