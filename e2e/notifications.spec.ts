@@ -1,8 +1,10 @@
 import { createPushService } from '../outside/pushService'
+import { createAlertApp } from '../outside/shells/alertApp'
+import { installAndroidShell } from '../outside/shells/androidShell'
 import { looksRight } from './support/look'
-import { openShop } from './support/shop'
+import { openShop, signIn } from './support/shop'
 import { expect, test } from './support/test'
-import { openTill, registerOf, scan, stockProduct } from './support/till'
+import { openTill, registerOf, scan, sell, stockProduct } from './support/till'
 
 const patience = { timeout: 60_000 }
 
@@ -107,4 +109,42 @@ test('an owner turns notifications on, and a press on one leaves the bill on his
   await button('Logout').click()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Logout' }).click()
   await expect.poll(() => ask('subscription-status'), patience).toMatchObject({ endpoints: [] })
+})
+
+test('the Android app shows a sale of the shop once, also while its page is closed', async ({
+  newDevice,
+}) => {
+  const phone = await newDevice('phone')
+  const { page } = phone
+  const app = createAlertApp(`http://localhost:${process.env.E2E_SERVER_PORT}`)
+  for (const [name, operation] of Object.entries(app.operations))
+    await page.context().exposeFunction(name, operation)
+  await page.context().addInitScript(installAndroidShell, {
+    methods: [...Object.keys(app.operations), 'openNotificationSettings'],
+    showsWebsite: true,
+  })
+  const shop = await openShop(phone)
+  const button = (name: string) => page.getByRole('button', { name, exact: true })
+  await button('Open menu').click()
+  await button('Settings').click()
+  await button('Notification types').click()
+  await button('Enable').click()
+  await expect(button('Enabled')).toBeDisabled()
+  await page.getByRole('switch', { name: 'New sales' }).click()
+  await looksRight(page, 'push-android')
+  const alerts = () => [...app.shown.values()].map(({ title, body }) => `${title}: ${body}`)
+  await button('Test push').click()
+  await expect.poll(alerts, patience).toEqual(['Test: Push notification test'])
+
+  await page.goto('about:blank')
+  const till = await newDevice()
+  await signIn(till, shop)
+  await expect(till.page.getByText(shop.branch)).toBeVisible(patience)
+  await sell(till.page, await stockProduct(till.page, 'Soap', 10), 2)
+  const inBackground = () => app.operations.refreshBusinessAlerts().then(alerts)
+  await expect.poll(inBackground, patience).toHaveLength(2)
+  expect(await inBackground()).toEqual([
+    'Test: Push notification test',
+    expect.stringMatching(/^New sale · Kandy: .*Rs\. 200 · 1 item/),
+  ])
 })

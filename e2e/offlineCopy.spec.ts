@@ -122,10 +122,11 @@ test('a device runs one version whole, until the next one is complete', async ()
     await page.reload()
     await expectWhole(page, '1.0.1')
 
-    // A sale is being typed in another window while the update comes.
+    // A sale is being typed in another window while the update comes, and that window never stops asking the server.
     const busyWindow = await context.newPage()
     await busyWindow.goto(server.address)
     await busyWindow.locator('input').fill('half a name')
+    await busyWindow.evaluate(() => setInterval(() => fetch('/api/v1/sync').catch(() => {}), 50))
 
     // The new release arrives without one of its files.
     Object.assign(server, { isDown: false, release: '1.0.2', missing: 'screen' })

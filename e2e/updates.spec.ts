@@ -10,6 +10,30 @@ const patience = { timeout: 60_000 }
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true })
 const version = (page: Page) => page.locator('meta[name="build-version"]')
 
+/** As if the disk were slow: what this device stores waits until the returned function is called. */
+async function holdStorage(page: Page): Promise<() => Promise<void>> {
+  await page.evaluate(
+    () =>
+      new Promise<void>(isHeld => {
+        const opening = indexedDB.open('TavroAppOfflineDB')
+        opening.onsuccess = () => {
+          const database = opening.result
+          const names = [...database.objectStoreNames]
+          const store = database.transaction(names, 'readwrite').objectStore(String(names[0]))
+          let isWanted = true
+          const goOn = () => {
+            if (isWanted) store.count().onsuccess = goOn
+            else database.close()
+            isHeld()
+          }
+          goOn()
+          Object.assign(window, { releaseStorage: () => (isWanted = false) })
+        }
+      }),
+  )
+  return () => page.evaluate(() => Reflect.get(window, 'releaseStorage')())
+}
+
 test('a new version waits for the customer, and no kind of update loses his sale', async ({ newDevice }) => {
   test.slow()
   const releases = await startReleases(NEXT)
@@ -44,10 +68,16 @@ test('a new version waits for the customer, and no kind of update loses his sale
     await expect(office.getByText('Finish the current sale before updating.')).toBeVisible()
     await looksRight(office, 'update-banner')
 
+    // The bill is off the screen, and its payment is still being stored.
+    const release = await holdStorage(office)
     await till.keyboard.press('.')
-    await expect.poll(() => localStock(office, soap), patience).toBe(9)
     await expect(till.getByRole('dialog')).toBeVisible()
     await till.keyboard.press('Escape')
+    await expect(till.getByRole('dialog')).toBeHidden()
+    await button(office, 'Update Now').click()
+    await expect(office.getByText('Finish the current sale before updating.')).toBeVisible()
+    await release()
+    await expect.poll(() => localStock(office, soap), patience).toBe(9)
     await expect
       .poll(() => office.evaluate(async () => JSON.stringify(await navigator.locks.query())))
       .not.toContain('sale-in-progress')

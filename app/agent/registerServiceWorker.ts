@@ -41,20 +41,27 @@ async function register(): Promise<void> {
   isRegistering = true
   try {
     await removeAgentsOfSiteRoot()
-    // Under another address the browser would install a next agent once more, and throw away the one that is here.
     const known = await navigator.serviceWorker.getRegistration(BASE)
-    const registration = known && (known.installing || known.waiting) ? known : await registerAgent()
+    const registration = known && (await isCurrent(known)) ? known : await registerAgent()
     followInstallation(registration)
     registration.onupdatefound = () => followInstallation(registration)
     registration.update().catch(() => undefined)
     welcomeWaiting(registration)
-    requestPrecacheFill(registration)
+    // An agent at work keeps its successor waiting, which brings a whole copy.
+    if (!registration.waiting) requestPrecacheFill(registration)
   } catch (error) {
     console.error('[PWA] Service worker registration failed:', error)
   } finally {
     isRegistering = false
   }
 }
+
+/**
+ * Under another address the browser would install the same agent once more, right after each update, and throw away a
+ * next one that is here.
+ */
+const isCurrent = async ({ installing, waiting, active }: ServiceWorkerRegistration) =>
+  Boolean(installing || waiting || (active && (await askVersion(active)) === APP_VERSION))
 
 /** An agent of the whole site would also answer for this folder, with files of its own. */
 async function removeAgentsOfSiteRoot(): Promise<void> {

@@ -9,6 +9,7 @@ import { ErrorDebugPanel } from '../foundation/errors/ErrorDebugPanel'
 import { ErrorReportToast } from '../foundation/errors/ErrorReportToast'
 import { IndexedDbBlockedWarning } from '../foundation/errors/IndexedDbBlockedWarning'
 import { readSetting } from '../foundation/settingsStore'
+import { renewNativeBusinessAlerts } from '../foundation/shells/businessAlerts'
 import {
   isWindowsDeviceApp,
   openNativeAppSettings,
@@ -132,6 +133,10 @@ function SignedOut() {
   const [isPrintingAddresses, setPrintingAddresses] = useState(false)
   const [isDisplay, setDisplay] = useState(isPairedDisplay)
   const startAgain = () => location.reload()
+  // Without a session they end, also when its data were deleted rather than signed out of.
+  useEffect(() => {
+    void renewNativeBusinessAlerts().catch(() => {})
+  }, [])
   if (isDisplay)
     return <CustomerDisplayPage canSearch canScan startsSearching onBack={() => setDisplay(false)} />
   if (isPrintingAddresses) {

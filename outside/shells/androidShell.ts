@@ -13,7 +13,7 @@ type Options = {
 /**
  * Gives the page an Android shell. It uses nothing outside itself, so that a browser test can send it ahead:
  * `page.addInitScript(installAndroidShell, { methods: ['printRaw'] })`. `shellCalls` lists what the page asked, and
- * `tellFromShell(event)` speaks as the shell.
+ * `tellFromShell(event)` speaks as the shell. A function that the test has exposed under an operation's name answers it.
  */
 export function installAndroidShell({
   methods = [],
@@ -46,6 +46,8 @@ export function installAndroidShell({
   for (const name of methods) {
     plugin[name] = async (args?: unknown) => {
       calls.push({ name, args })
+      const exposed = Reflect.get(window, name)
+      if (exposed) return exposed(args)
       return answers[name] ?? keptPrinters[name]?.(args as ShellPrinter) ?? { ok: true } // each of these is asked about a printer
     }
   }

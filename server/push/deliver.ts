@@ -7,6 +7,7 @@ import {
 import { prepared, type Queries } from '../database/database'
 import { fetchPublic } from '../http/fetchPublic'
 import type { Ground } from '../http/ground'
+import { keepForApp } from './appAlerts'
 import { readPushKeys } from './keys'
 
 export interface Notice {
@@ -18,10 +19,11 @@ export interface Notice {
   timestamp?: number
 }
 
+/** Of a browser, or without keys of the Android app. */
 export interface Subscription {
   endpoint: string
-  p256dh: string
-  auth: string
+  p256dh: string | null
+  auth: string | null
 }
 
 export type Recipient = Subscription & { preferences: Partial<NotificationPreferences> | null }
@@ -71,7 +73,7 @@ const cut = (text: string, most: number) => {
   return characters.length > most ? `${characters.slice(0, most - 1).join('')}…` : characters.join('')
 }
 
-/** True when the push service took it. */
+/** True when the push service took it, or the Android app will find it. */
 export async function deliver(ground: Ground, to: Subscription, notice: Notice): Promise<boolean> {
   const { endpoint, p256dh, auth } = to
   const { platformOwnerEmail } = ground.config
@@ -81,6 +83,7 @@ export async function deliver(ground: Ground, to: Subscription, notice: Notice):
     title: cut(notice.title, 120),
     body: cut(notice.body, 500),
   }
+  if (!p256dh || !auth) return keepForApp(ground.database, endpoint, payload)
   try {
     const { headers, body } = generateRequestDetails(
       { endpoint, keys: { p256dh, auth } },

@@ -186,6 +186,31 @@ test('returns, held bills, expenses and what concerns the staff are told with th
     ])
 })
 
+test('the Android app fetches each alert once, also after a lost answer, and only its own', async () => {
+  const { owner, server, businessId, branchId, push, phone } = await shopWithPhone()
+  const admin = await hire(server, businessId, branchId, 'admin')
+  const fetchAs = async (person: Caller, shown: number[] = []) =>
+    (await person.call('POST', `${PATH}/app-alerts`, { device_id: 'phone-1', shown })).body.alerts
+  expect(await fetchAs(owner)).toEqual([])
+  await owner.call('PUT', `${PATH}/preferences`, { expenses: false })
+  const customer = create('customer', { customer_name: 'Asha' })
+  await push([create('expense', { category: 'Tea', amount: 80 }), customer, customer])
+  await expect.poll(() => phone.messages, PATIENCE).toHaveLength(1)
+
+  const [alert, ...others] = await fetchAs(owner)
+  expect(alert).toMatchObject({ body: 'Asha', notification_type: 'new_customers', url: '?page=customers' })
+  expect(others).toEqual([])
+  expect(await fetchAs(owner)).toEqual([alert])
+  // The next person at a shared phone.
+  expect(await fetchAs(admin, [alert.id])).toEqual([])
+  expect(await fetchAs(owner, [alert.id])).toEqual([])
+
+  await owner.call('DELETE', `${PATH}/app-alerts?device_id=phone-1`)
+  await push([create('customer', { customer_name: 'Nimal' })])
+  await expect.poll(() => fetchAs(admin), PATIENCE).toHaveLength(1)
+  expect(await fetchAs(owner)).toEqual([])
+})
+
 test('the totals of the day go out once, from half past nine', async () => {
   const { server, push, addProduct, phone } = await shopWithPhone()
   const soap = await addProduct()

@@ -8,10 +8,12 @@ import {
 } from '../../common/notifications/preferences'
 import { requireSession } from '../accounts/gate'
 import { requireMember } from '../accounts/rights'
+import type { Session } from '../accounts/sessions'
 import { isPublicAddress } from '../http/fetchPublic'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
 import { findRecord } from '../records/read'
+import { readAppAlerts } from './appAlerts'
 import { deliver, LIVE_SUBSCRIPTIONS, listRecipients, type Subscription, tellRecipients } from './deliver'
 import { readPushKeys } from './keys'
 import { toNotice } from './notices'
@@ -26,6 +28,10 @@ const subscriptionForm = z.object({
   endpoint: z.string({ error }).max(2000, error).refine(isPublicAddress, error),
   keys: z.object({ p256dh: key(65), auth: key(16) }, { error }),
   oldEndpoint: z.string().max(2000).nullish(),
+})
+const appForm = z.object({
+  device_id: z.string().min(1).max(200),
+  shown: z.array(z.number().int()).max(1000).default([]),
 })
 const preferencesForm = z.object(
   Object.fromEntries(NOTIFICATION_CATEGORIES.map(name => [name, z.boolean().optional()])),
@@ -61,15 +67,13 @@ export async function notificationRoutes(app: FastifyInstance, ground: Ground): 
     publicKey: (await readPushKeys(ground)).publicKey,
   }))
 
-  app.post(`${PATH}/subscribe`, async request => {
-    const { id, person } = requireSession(request)
-    const { endpoint, keys, oldEndpoint } = subscriptionForm.parse(request.body)
-    if (oldEndpoint) await forget(person.id, oldEndpoint)
-    // The browser belongs to whoever signed in there last.
+  /** The device belongs to whoever signed in there last. */
+  async function keep({ id, person }: Session, { endpoint, p256dh, auth }: Subscription): Promise<void> {
     await database.query(
       `insert into push_subscriptions (endpoint, person_id, session_id, p256dh, auth) values ($1, $2, $3, $4, $5)
-       on conflict (endpoint) do update set person_id = $2, session_id = $3, p256dh = $4, auth = $5`,
-      [endpoint, person.id, id, keys.p256dh, keys.auth],
+       on conflict (endpoint) do update set person_id = $2, session_id = $3, p256dh = $4, auth = $5
+        where push_subscriptions.session_id <> $3 or push_subscriptions.p256dh <> $4`,
+      [endpoint, person.id, id, p256dh, auth],
     )
     await database.query(
       `delete from push_subscriptions where endpoint in (
@@ -77,7 +81,31 @@ export async function notificationRoutes(app: FastifyInstance, ground: Ground): 
           order by session_id desc offset $3)`,
       [person.id, endpoint, MOST_DEVICES - 1],
     )
+  }
+
+  app.post(`${PATH}/subscribe`, async request => {
+    const session = requireSession(request)
+    const { endpoint, keys, oldEndpoint } = subscriptionForm.parse(request.body)
+    if (oldEndpoint) await forget(session.person.id, oldEndpoint)
+    await keep(session, { endpoint, ...keys })
     return { success: true }
+  })
+
+  /** The Android app on a phone that several people use has a subscription for each of them. */
+  const appEndpoint = (personId: number, deviceId: string) => `app:${personId}:${deviceId}`
+
+  app.post(`${PATH}/app-alerts`, async request => {
+    const session = requireSession(request)
+    const { device_id, shown } = appForm.parse(request.body)
+    const endpoint = appEndpoint(session.person.id, device_id)
+    await keep(session, { endpoint, p256dh: null, auth: null })
+    return { alerts: await readAppAlerts(database, endpoint, shown) }
+  })
+
+  app.delete(`${PATH}/app-alerts`, async request => {
+    const { person } = requireSession(request)
+    await forget(person.id, appEndpoint(person.id, appForm.parse(request.query).device_id))
+    return { ok: true }
   })
 
   app.post(`${PATH}/unsubscribe`, async request => {
@@ -94,11 +122,7 @@ export async function notificationRoutes(app: FastifyInstance, ground: Ground): 
   app.post(`${PATH}/send`, async request => {
     const notice = z.object({ title: z.string(), body: z.string() }).parse(request.body)
     const devices = await devicesOf(requireSession(request).person.id)
-    if (devices.length === 0)
-      throw new Refusal(
-        409,
-        'None of your browsers has push notifications enabled. This server sends them to browsers only.',
-      )
+    if (devices.length === 0) throw new Refusal(409, 'None of your devices has push notifications enabled.')
     const sent = (await Promise.all(devices.map(device => deliver(ground, device, notice)))).filter(
       Boolean,
     ).length

@@ -21,12 +21,13 @@ export async function isFullUpdateDownloaded(): Promise<boolean> {
 /** Starts the download of the newest version, unless it is here or on its way. */
 export async function requestUpdateWorker(): Promise<void> {
   const registration = await findRegistration()
+  const { pendingUpdate } = updateState.getState()
   if (!registration || !navigator.onLine || registration.installing) return
-  if (updateState.getState().pendingUpdate) {
-    if (await isFullUpdateDownloaded()) return
-    await registerAgent()
-  }
-  if (!registration.installing) await registration.update()
+  if (pendingUpdate && (await isFullUpdateDownloaded())) return
+  // Whoever asks for it, the browser joins these into one download. A new address would begin a second one behind it,
+  // which takes the place of the first in the moment when that takes over.
+  await registration.update()
+  if (pendingUpdate && !registration.installing && !(await isFullUpdateDownloaded())) await registerAgent()
 }
 
 /** Resolves with the first of these states that the agent reaches, or with the one that it has when time is up. */

@@ -6,8 +6,22 @@ import { addressOf, agent, BASE, files, tellWindows } from './scope'
 
 const addresses = new Set(files.map(addressOf))
 
-agent.addEventListener('install', event => event.waitUntil(install()))
+agent.addEventListener('install', event => {
+  leaveOutOtherRequests(event)
+  event.waitUntil(install())
+})
 agent.addEventListener('activate', event => event.waitUntil(activate()))
+
+/**
+ * An agent makes way for its successor only in a moment without any request, and a till at work asks the server all the
+ * time. What the copy does not hold therefore passes by. The library types lack this, and so do older browsers.
+ */
+function leaveOutOtherRequests(event: ExtendableEvent): void {
+  const isElsewhere = { not: { urlPattern: `${BASE}*` } }
+  const condition = { or: [isElsewhere, { urlPattern: `${BASE}version.json` }] }
+  const { addRoutes } = event as { addRoutes?: (rule: object) => Promise<void> }
+  addRoutes?.call(event, { condition, source: 'network' }).catch(() => undefined)
+}
 
 async function install(): Promise<void> {
   // An earlier kind of agent kept this file too and would never notice an update: it is replaced at once.

@@ -90,8 +90,18 @@ export async function makeCopy(): Promise<void> {
   })
 }
 
+let repairing: ReturnType<typeof repair> | null = null
+
 /** Loads again what is missing or damaged in the copy in use, also after the user has cleared all of it. */
-export async function repairCopy(): Promise<{ total: number; missing: number; filled: number }> {
+export function repairCopy(): ReturnType<typeof repair> {
+  // Every window asks for it when it opens.
+  repairing ??= repair().finally(() => {
+    repairing = null
+  })
+  return repairing
+}
+
+async function repair(): Promise<{ total: number; missing: number; filled: number }> {
   const cache = await caches.open(await ownCopyName())
   const count = { total: files.length, missing: 0, filled: 0 }
   if (!(await cache.match(IN_USE))) await cache.put(IN_USE, new Response(String(Date.now())))

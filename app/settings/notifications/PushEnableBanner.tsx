@@ -15,19 +15,23 @@ export function PushEnableBanner() {
 }
 
 function WhenDue() {
-  const [isDue, setDue] = useState(false)
+  const [step, setStep] = useState<'waiting' | 'due' | 'over'>('waiting')
   useEffect(() => {
-    if (isDue) return
+    if (step !== 'waiting') return
     const timer = setInterval(() => {
       const isOccupied = document.hidden || isInUse() || document.querySelector('[aria-modal="true"]')
-      if (!isOccupied && !wasPushBannerDismissedRecently()) setDue(true)
+      if (!isOccupied && !wasPushBannerDismissedRecently()) setStep('due')
     }, PUSH_BANNER_DELAY_MS)
     return () => clearInterval(timer)
-  }, [isDue])
+  }, [step])
 
   function dismiss() {
     bannerDismissedAt.write(Date.now())
-    setDue(false)
+    setStep('over')
   }
-  return <Suspense>{isDue && <PushInvitation onDismiss={dismiss} onDone={() => setDue(false)} />}</Suspense>
+  return (
+    <Suspense>
+      {step === 'due' && <PushInvitation onDismiss={dismiss} onDone={() => setStep('over')} />}
+    </Suspense>
+  )
 }

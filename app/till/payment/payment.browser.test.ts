@@ -7,6 +7,7 @@ import { flushPendingSales } from '../../data/sales/pending/flush'
 import { listPendingSales } from '../../data/sales/pending/records'
 import { getSavedErrors } from '../../foundation/errors/debugLog'
 import { setGeneralSettings } from '../../foundation/generalSettings'
+import { isSaleInProgress, isSaleInThisWindow } from '../../foundation/saleInProgress'
 import { contents } from '../../storage/commits/testing'
 import { bulkUpsert } from '../../storage/database/bulk'
 import { deleteByPk } from '../../storage/reads/queries'
@@ -116,6 +117,24 @@ test('what the customer pays is to the cent what the sale, its lines and the ser
   const lines = tables.filter(row => row.table === 'sale_items')
   const cents = lines.reduce((sum, line) => sum + Math.round(Number(line.line_total) * 100), 0)
   expect(cents - 333).toBe(totalCents)
+})
+
+test('no update changes over at any step of a payment', async () => {
+  const steps: [string, boolean][] = []
+  const watched = Object.entries(salePorts).map(([name, port]: [string, (...given: never[]) => unknown]) => [
+    name,
+    (...given: never[]) => {
+      steps.push([name, isSaleInThisWindow()])
+      return port(...given)
+    },
+  ])
+  ports = { ...Object.fromEntries(watched), readRegister: ports.readRegister }
+  fillCart()
+  await pay()
+  await isSaved()
+  const expected = ['isStillHere', 'now', 'remember', 'commit', 'isStillHere', 'print']
+  expect(steps).toEqual(expected.map(name => [name, true]))
+  await expect.poll(isSaleInProgress).toBe(false)
 })
 
 /** Every call that a payment makes, with the page gone before it or after it. */

@@ -4,6 +4,7 @@ import type { GiftVoucher } from '../../../../common/vouchers/voucher'
 import { markVouchersPrinted } from '../../../data/vouchers/printMarks'
 import { errorMessage } from '../../../foundation/errors/errorMessage'
 import { showToast } from '../../../foundation/events'
+import { markSaleInProgress } from '../../../foundation/saleInProgress'
 import { useVoucherDesign } from './design/useVoucherDesign'
 import { printVouchers, voucherPrintBlockReason } from './sheets/printVouchers'
 
@@ -28,6 +29,8 @@ export function usePrintVouchers(canReprint: boolean): (wanted: Wanted) => Promi
       if (skipped === vouchers.length) throw new Refusal(reasons[0] ?? 'Nothing to print')
       return vouchers.filter((_, index) => !reasons[index])
     }
+    // An update between paper and mark would let every code be printed again.
+    const endMark = markSaleInProgress()
     try {
       // No window flashes up for what is known to be refused.
       if (typeof wanted !== 'function') printable(wanted)
@@ -44,6 +47,8 @@ export function usePrintVouchers(canReprint: boolean): (wanted: Wanted) => Promi
         })
     } catch (error) {
       showToast(errorMessage(error), { type: 'error' })
+    } finally {
+      endMark()
     }
   }
 }

@@ -1,0 +1,44 @@
+import type { Queries } from '../database/database'
+
+/** A phone that was off for long shows the newest of them. */
+const MOST_ALERTS = 100
+
+export interface AppAlert {
+  id: number
+  title: string
+  body: string
+  notification_type?: string
+  /** Under the application's folder. */
+  url?: string
+  timestamp: number
+}
+
+/** False when the phone has signed out meanwhile. */
+export async function keepForApp(queries: Queries, endpoint: string, notice: object): Promise<boolean> {
+  const kept = await queries.query(
+    `with surplus as (
+       delete from app_alerts where endpoint = $1 and id <= (
+         select id from app_alerts where endpoint = $1 order by id desc offset $3 limit 1))
+     insert into app_alerts (endpoint, notice)
+     select endpoint, $2 from push_subscriptions where endpoint = $1 returning id`,
+    [endpoint, JSON.stringify(notice), MOST_ALERTS - 1],
+  )
+  return kept.length > 0
+}
+
+/** What the phone has not shown yet, oldest first. Numbers may appear out of order, so it names each that it has shown. */
+export async function readAppAlerts(
+  queries: Queries,
+  endpoint: string,
+  shown: number[],
+): Promise<AppAlert[]> {
+  await queries.query(
+    `delete from app_alerts where endpoint = $1 and (id = any($2) or created_at < now() - interval '1 day')`,
+    [endpoint, shown],
+  )
+  const waiting = await queries.query<{ id: number; notice: Omit<AppAlert, 'id'> }>(
+    'select id, notice from app_alerts where endpoint = $1 order by id',
+    [endpoint],
+  )
+  return waiting.map(({ id, notice }) => ({ ...notice, id }))
+}
