@@ -1,4 +1,4 @@
-import { lazy, Suspense, useState } from 'react'
+import { lazy, Suspense, useEffect, useState } from 'react'
 import { useAuth } from '../../auth/session'
 import { LoadingArea } from '../../ui/controls/Spinner'
 import { Message } from '../../ui/form/Message'
@@ -31,6 +31,9 @@ function ImportPage({ user }: { user: Importer }) {
   const list = useCatalogRows(user, catalog, Boolean(request))
   const files = useCatalogFiles()
   const cancel = () => setRequest(null)
+  useEffect(() => {
+    import('./shared/workbookJobs').then(jobs => jobs.prepareReading(), console.warn)
+  }, [])
   usePage(request && { title: 'Import Products', back: { label: 'Back to load lists', go: finish } })
 
   function finish() {

@@ -13,6 +13,7 @@ import { Notice } from '../../../ui/lists/ListNotice'
 import { Figures } from '../../../ui/page/Figures'
 import { asNumber } from '../card/figures'
 import { DeleteFileQuestion } from '../card/Question'
+import { prepareReading } from '../shared/workbookJobs'
 import type { SourceFile } from '../viewer/ExcelWorksheetViewer'
 import { addWorkbookFiles, canConnectOriginal, connectOriginalWorkbook } from './addFiles'
 import { ColumnMappingPanel } from './ColumnMappingPanel'
@@ -60,7 +61,10 @@ export function FileScreen({ workspace, file, onBack }: FileScreenProps) {
         <Button
           variant={open ? 'quiet' : 'primary'}
           disabled={source_business_id !== business_id}
-          onClick={() => chooser.current?.click()}
+          onClick={() => {
+            prepareReading()
+            chooser.current?.click()
+          }}
         >
           <Icon of={plus} />
           Add file
