@@ -30,7 +30,10 @@ export async function importRoutes(app: FastifyInstance, { database }: Ground): 
   async function requirePlace(request: FastifyRequest, place = placeForm.parse(request.query)) {
     const session = requireSession(request)
     const member = await requireMember(database, session, place.business_id, place.branch_id)
-    if (!mayReadLists(session, place.business_id, member)) requireRight(member, 'products', 'add')
+    // What he imported while he had the right is still taken, or others would import it again.
+    const isReading = request.method === 'GET'
+    if (isReading && !mayReadLists(session, place.business_id, member))
+      requireRight(member, 'products', 'add')
     const branch = await findRecord(database, 'branches', place.business_id, place.branch_id)
     if (!branch || branch.deleted_at) throw new Refusal(403, 'You do not have access to this branch.')
     return { member, branch }

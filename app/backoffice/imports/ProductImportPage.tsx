@@ -4,12 +4,16 @@ import { LoadingArea } from '../../ui/controls/Spinner'
 import { Message } from '../../ui/form/Message'
 import { usePage } from '../../ui/page/usePage'
 import { ImportItemFrame } from './card/ImportItemFrame'
-import type { Importer, WorkspaceRequest } from './editor/request'
+import type { Importer, PageRequest } from './editor/request'
 import { CatalogList } from './page/CatalogList'
 import { FileLibrary } from './page/FileLibrary'
 import { destinationLabelOf, useCatalog } from './page/useCatalog'
 import { useCatalogFiles } from './page/useCatalogFiles'
 import { useCatalogRows } from './page/useCatalogRows'
+
+const AllLoadLists = lazy(async () => ({
+  default: (await import('./editor/AllLoadLists')).AllLoadLists,
+}))
 
 const Workspace = lazy(async () => ({
   default: (await import('./editor/ProductLoadListWorkspace')).ProductLoadListWorkspace,
@@ -26,7 +30,7 @@ export function ProductImportPage() {
 }
 
 function ImportPage({ user }: { user: Importer }) {
-  const [request, setRequest] = useState<WorkspaceRequest | null>(null)
+  const [request, setRequest] = useState<PageRequest | null>(null)
   const catalog = useCatalog(user)
   const list = useCatalogRows(user, catalog, Boolean(request))
   const files = useCatalogFiles()
@@ -41,6 +45,14 @@ function ImportPage({ user }: { user: Importer }) {
     list.refresh()
   }
 
+  const destinationLabel = destinationLabelOf(user, catalog)
+  if (request?.kind === 'all') {
+    return (
+      <Suspense fallback={<LoadingArea />}>
+        <AllLoadLists {...{ user, catalog, destinationLabel }} onDone={finish} />
+      </Suspense>
+    )
+  }
   if (request) {
     const waiting =
       request.kind === 'import' ? (
@@ -50,12 +62,7 @@ function ImportPage({ user }: { user: Importer }) {
       )
     return (
       <Suspense fallback={waiting}>
-        <Workspace
-          {...{ user, request }}
-          destinationLabel={destinationLabelOf(user, catalog)}
-          onDone={finish}
-          onCancel={cancel}
-        />
+        <Workspace {...{ user, request, destinationLabel }} onDone={finish} onCancel={cancel} />
       </Suspense>
     )
   }
