@@ -4,6 +4,7 @@ import { LoadingArea } from '../../ui/controls/Spinner'
 import { Message } from '../../ui/form/Message'
 import { usePage } from '../../ui/page/usePage'
 import { ImportItemFrame } from './card/ImportItemFrame'
+import { useKeptPlace } from './card/useKeptPlace'
 import type { Importer, PageRequest } from './editor/request'
 import { CatalogList } from './page/CatalogList'
 import { FileLibrary } from './page/FileLibrary'
@@ -38,6 +39,7 @@ function ImportPage({ user }: { user: Importer }) {
   useEffect(() => {
     import('./shared/workbookJobs').then(jobs => jobs.prepareReading(), console.warn)
   }, [])
+  useKeptPlace(!request)
   usePage(request && { title: 'Import Products', back: { label: 'Back to load lists', go: finish } })
 
   function finish() {

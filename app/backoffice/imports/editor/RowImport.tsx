@@ -1,8 +1,9 @@
-import { type ReactNode, useLayoutEffect, useRef } from 'react'
+import type { ReactNode } from 'react'
 import { useStore } from 'zustand'
 import { remainingUnits } from '../../../../common/imports/receipts'
 import { ImportItemFrame } from '../card/ImportItemFrame'
 import type { CardFacts } from '../card/LoadListCard'
+import { useKeptPlace } from '../card/useKeptPlace'
 import { ImportForm, ImportStockDialog } from './ImportForms'
 import { productCodesOf } from './rowsOf'
 import type { Workspace } from './workspace'
@@ -60,18 +61,4 @@ export function RowImport({
       )}
     </>
   )
-}
-
-/** Whoever comes back from a form goes on where he was in the list. */
-function useKeptPlace(isListShown: boolean): void {
-  const place = useRef(0)
-  useLayoutEffect(() => {
-    scrollTo({ top: isListShown ? place.current : 0 })
-    if (!isListShown) return
-    const keep = () => {
-      place.current = scrollY
-    }
-    window.addEventListener('scroll', keep, { passive: true })
-    return () => window.removeEventListener('scroll', keep)
-  }, [isListShown])
 }

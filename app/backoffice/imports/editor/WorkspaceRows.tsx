@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react'
 import { resolveRowRateSettings } from '../../../../common/imports/landedCosts'
 import { findLinkedProduct } from '../../../../common/imports/receipts'
+import { showToast } from '../../../foundation/events'
 import { Notice } from '../../../ui/lists/ListNotice'
 import { RenderWindow } from '../../../ui/lists/RenderWindow'
 import { LoadListCard } from '../card/LoadListCard'
@@ -51,9 +52,12 @@ export function WorkspaceRows({ userId, sorted, isLocked, onUse }: WorkspaceRows
     const { row, entry, remaining } = listed
     const { workspace, open, settings, products } = listed.list
     const key = keyOf(listed)
-    function use<Result>(action: () => Result): Result {
+    async function use(action: () => Promise<void>) {
       onUse?.(workspace)
-      return action()
+      await action()
+      // The screen says it at its top, which may be far from this card.
+      const { error } = workspace.get()
+      if (error) showToast(error, { type: 'error' })
     }
     async function beginImport() {
       await startRowImport(workspace, row.id)

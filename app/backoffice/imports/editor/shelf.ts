@@ -72,7 +72,7 @@ export function createShelf(user: Importer) {
     choose: (chosen: Workspace) => set({ chosen }),
     /** Those that could not be read get another chance. */
     retry(): void {
-      for (const list of get().lists) if (!list.get().open) read.delete(list)
+      for (const list of get().lists) if (!list.get().open && !list.get().busy) read.delete(list)
       void readLists()
     },
     /** For a file that was just added or connected: shows it as soon as it is listed. */

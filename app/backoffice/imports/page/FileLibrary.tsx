@@ -70,12 +70,12 @@ export function FileLibrary(props: PaneProps) {
         {selection ? `${count} ${count === 1 ? 'file' : 'files'} selected` : 'All files'}
         <Icon of={down} size={16} className={isOpen ? 'rotate-180' : undefined} />
       </Button>
-      <Button variant="ghost" disabled={deletion.isBusy} onClick={() => onOpen({ kind: 'all' })}>
-        Work through all files
-      </Button>
       {isOpen && (
         <FilePicker key={sourceBusiness} {...props} listed={listed} onClose={close} onGone={focusToggle} />
       )}
+      <Button variant="ghost" disabled={deletion.isBusy} onClick={() => onOpen({ kind: 'all' })}>
+        Work through all files
+      </Button>
     </div>
   )
 }
