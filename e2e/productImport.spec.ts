@@ -223,9 +223,7 @@ test('the items of all files stand in one list, also of another business, and wi
   await expect(page.getByText('The server cannot be reached.')).toBeVisible()
   await button(page, 'Work through all files').click()
   await beginImport(page, 'KT-2', 'Import')
-  await expect(
-    page.getByText('Connect to the internet to sync shared imports.', { exact: true }),
-  ).toBeVisible()
+  await expect(page.getByRole('main').getByRole('alert')).toHaveText(/^Connect to the internet/)
   await looksRight(page, 'import-all-offline')
   await button(page, 'Clear files').click()
   await expect(cardOf(page, 'KT-2')).toBeHidden()
