@@ -13,10 +13,12 @@ interface ShelfState {
   isReading: boolean
 }
 
-export const isListOf = (
-  { request, destination }: Workspace,
-  file: Pick<CatalogFile, 'fileId' | 'businessId'>,
-) => request.file?.fileId === file.fileId && isSameId(destination.source_business_id, file.businessId)
+const isListOf = ({ request, destination }: Workspace, file: Pick<CatalogFile, 'fileId' | 'businessId'>) =>
+  request.file?.fileId === file.fileId && isSameId(destination.source_business_id, file.businessId)
+
+/** A file that was found on the device alone says neither whose it is nor when it came. */
+const isSameKind = ({ request }: Workspace, file: CatalogFile) =>
+  Boolean(request.file?.revision) === Boolean(file.revision)
 
 /** All load lists within reach, each at work by itself, so that their items can stand in one list. */
 export function createShelf(user: Importer) {
@@ -47,7 +49,7 @@ export function createShelf(user: Importer) {
   function take(files: readonly CatalogFile[]): void {
     const before = get().lists
     const listed = files.map(file => {
-      const known = before.find(list => isListOf(list, file))
+      const known = before.find(list => isListOf(list, file) && (!isIdle(list) || isSameKind(list, file)))
       const revision = known?.client.files().find(({ fileId }) => fileId === file.fileId)?.revision
       if (known && revision !== file.revision && read.has(known) && isIdle(known))
         void checkSharedFiles(known)
@@ -60,7 +62,11 @@ export function createShelf(user: Importer) {
     for (const list of before) if (!lists.includes(list)) list.close()
     const added = lists.find(list => list.request.file?.fileId === wanted)
     if (added) wanted = undefined
-    const chosen = added ?? (lists.includes(get().chosen) ? get().chosen : (lists[0] ?? desk))
+    const { file } = get().chosen.request
+    const same = lists.includes(get().chosen)
+      ? get().chosen
+      : file && lists.find(list => isListOf(list, file))
+    const chosen = added ?? same ?? lists[0] ?? desk
     set({ lists, chosen })
     void readLists()
   }
@@ -83,11 +89,11 @@ export function createShelf(user: Importer) {
       set({ chosen: known })
       await openWorkbook(known, file)
     },
-    open(): void {
-      for (const list of [desk, ...get().lists]) list.client.open()
-    },
+    open: () => desk.client.open(),
     close(): void {
       for (const list of [desk, ...get().lists]) list.close()
+      // What was not read yet is no longer wanted.
+      set({ lists: [], chosen: desk })
     },
   }
 }
