@@ -167,3 +167,67 @@ test('wherever an import breaks off, and whoever presses at the same time, its s
   await expect(late.getByText('This item was imported in the meantime.')).toBeVisible()
   await expectStock(first, 28)
 })
+
+/** A load list of a second business of his, without a visit there. */
+const addOtherBusiness = (page: Page, workbook: Buffer) =>
+  page.evaluate(
+    async bytes => {
+      const authorization = { Authorization: `Bearer ${localStorage.getItem('tavro_app_token')}` }
+      async function make(what: string, fields: object): Promise<number> {
+        const headers = { ...authorization, 'content-type': 'application/json' }
+        const body = JSON.stringify(fields)
+        const answer = await fetch(`/api/v1/branches/${what}`, { method: 'POST', headers, body })
+        return (await answer.json()).data.id
+      }
+      const place = { email: 'galle@example.lk', phone: '+94771234567', country: 'Sri Lanka' }
+      const business_id = await make('businesses', {
+        ...place,
+        business_name: 'Galle Stores',
+        timezone: 'Asia/Colombo',
+      })
+      const branch_id = await make('branches', { business_id, branch_name: 'Fort' })
+      const body = new FormData()
+      body.set('file', new File([new Uint8Array(bytes)], 'Galle.xlsx'))
+      const address = `/api/v1/product-imports/galle?business_id=${business_id}&branch_id=${branch_id}`
+      await fetch(address, { method: 'POST', headers: authorization, body })
+    },
+    [...workbook],
+  )
+
+test('the items of all files stand in one list, also of another business, and without a connection', async ({
+  newDevice,
+}) => {
+  test.setTimeout(240_000)
+  const office = await newDevice()
+  const { page } = office
+  await openShop(office)
+  await addOtherBusiness(page, await supplierWorkbook('GL-5'))
+  await addLoadList(page, await supplierWorkbook())
+  await button(page, 'Back to all files').click()
+  await button(page, 'Work through all files').click()
+  await expect(cardOf(page, 'KT-2')).toBeVisible()
+
+  await page.getByRole('button', { name: /^Galle.xlsx · Galle Stores/ }).click()
+  await page.getByLabel('Exchange rate after all costs').fill('150')
+  await page.getByRole('combobox', { name: 'Price (RMB)' }).click()
+  await page.getByRole('option', { name: 'J · RMB · 12.5' }).click()
+  await beginImport(page, 'GL-5', 'Import')
+  await (await fillProduct(page, 10)).click()
+  await expect(cardOf(page, 'GL-5').getByText('30 units remaining')).toBeVisible()
+  await expectStock(page, 10)
+  await looksRight(page, 'import-all')
+
+  await office.goOffline()
+  await page.reload()
+  await button(page, 'Open Import Products').click()
+  await expect(page.getByText('The server cannot be reached.')).toBeVisible()
+  await button(page, 'Work through all files').click()
+  await beginImport(page, 'KT-2', 'Import')
+  await expect(page.getByRole('main').getByRole('alert')).toHaveText(/^Connect to the internet/)
+  await looksRight(page, 'import-all-offline')
+  await button(page, 'Clear files').click()
+  await expect(cardOf(page, 'KT-2')).toBeHidden()
+  await office.goOnline()
+  await expect(cardOf(page, 'GL-5').getByText('30 units remaining')).toBeVisible()
+  await expect(cardOf(page, 'KT-2')).toBeVisible()
+})

@@ -16,14 +16,14 @@ function photo(shade: number): string {
  * A supplier's list, written by a program that is not ours. The kettles fill two packing rows under merged cells, and
  * the price is not in its usual column.
  */
-export async function supplierWorkbook(): Promise<Buffer> {
+export async function supplierWorkbook(code = 'KT-2'): Promise<Buffer> {
   const book = new ExcelJS.Workbook()
   const sheet = book.addWorksheet('Container 7')
   const kettle = 'Stainless steel electric kettle with a whistling lid, 1.8 litres'
   const lines = [
     'Harbour Trading load list',
     'ORDER|ITEM NO.|PHOTO|DESCRIPTION|CTN|QTY|T.QTY|UNIT|MARK|RMB|CBM|T.CBM|GW|T.GW|||TOTAL|CLEARING CHARGES|BASIS',
-    `PO-19|KT-2||${kettle}|2|12|24|PCS|HT|12.5|0.125|0.5|9|18|||45000|90000|P/CBM`,
+    `PO-19|${code}||${kettle}|2|12|24|PCS|HT|12.5|0.125|0.5|9|18|||45000|90000|P/CBM`,
     '||||2|8|16|PCS|HT|12.5|0.125||6|12||||90000|P/CBM',
     '|MG-10||Mug|1|12|12|PCS|HT|1.1|0.02|0.02|4|4|||1800|90000|P/CBM',
   ]

@@ -2,7 +2,8 @@ import type { z } from 'zod'
 import type { Catalog, CatalogFile, CatalogRow, CatalogRows } from '../../common/imports/catalog'
 import { raiseRow, type SharedState } from '../../common/imports/fileSettings'
 import { type ImportProgressEntry, QUANTITY_TOLERANCE } from '../../common/imports/receipts'
-import { hasBranchAccess } from '../../common/staff/permissions'
+import { hasBranchAccess, hasPermission } from '../../common/staff/permissions'
+import { findMember, type Member } from '../accounts/rights'
 import { listMemberships } from '../accounts/scope'
 import type { Session } from '../accounts/sessions'
 import type { Queries } from '../database/database'
@@ -15,9 +16,24 @@ const HAS_HISTORY = '(imported > 0 or imported_before > 0)'
 
 type Reach = Omit<Catalog, 'files'>
 
+/**
+ * A load list tells what its business pays. Everybody who works there may look at it; from another business only
+ * somebody who may import there too.
+ */
+export const mayReadLists = (session: Session, businessId: number, member: Member) =>
+  session.businessId === businessId || hasPermission(member.role, member.grants, 'products', 'add')
+
+async function readPlaces(queries: Queries, session: Session) {
+  const places = (await listMemberships(queries, session.person)).map(async ({ business_id }) => {
+    const member = await findMember(queries, session, business_id)
+    return member && mayReadLists(session, business_id, member) ? [{ ...member, business_id }] : []
+  })
+  return (await Promise.all(places)).flat()
+}
+
 /** The branches that he may enter, and their businesses. */
 export async function readReach(queries: Queries, session: Session): Promise<Reach> {
-  const memberships = session.isPlatformOwner ? null : await listMemberships(queries, session.person)
+  const places = session.isPlatformOwner ? null : await readPlaces(queries, session)
   const all = await queries.query<Reach['branches'][number] & { business_name: string }>(
     `select branch.id, branch.business_id, branch.data->>'branch_name' as branch_name,
             business.data->>'business_name' as business_name
@@ -25,11 +41,11 @@ export async function readReach(queries: Queries, session: Session): Promise<Rea
       where ($1::bigint[] is null or business_id = any($1)) and branch.deleted_at is null and business.deleted_at is null
         and branch.data->'is_active' = 'true' and business.data->'is_active' is distinct from 'false'
       order by business_id, branch.id`,
-    [memberships?.map(member => member.business_id)],
+    [places?.map(place => place.business_id)],
   )
   const open = all.filter(
     ({ id, business_id }) =>
-      memberships?.some(one => one.business_id === business_id && hasBranchAccess(one, id)) ?? true,
+      places?.some(one => one.business_id === business_id && hasBranchAccess(one, id)) ?? true,
   )
   const names = new Map(open.map(branch => [branch.business_id, branch.business_name]))
   return {

@@ -2,7 +2,7 @@ import { strToU8, unzipSync, zipSync } from 'fflate'
 import { expect, test } from 'vitest'
 import { IMPORTS_PATH } from '../../common/imports/catalog'
 import { addPhoto, openSheet, PHOTO, supplierWorkbook } from '../../common/imports/workbook/testing'
-import { findMembership } from '../accounts/people'
+import { findMembership, joinBusiness } from '../accounts/people'
 import { hire, newShop } from '../accounts/testing'
 import { writeRecords } from '../records/write'
 import { testServer } from '../testing'
@@ -142,6 +142,26 @@ test('who may not add products sees the lists, but neither imports, adds nor del
   expect((await upload(LIST, 'other', {}, staff)).status).toBe(403)
   expect((await staff.call('DELETE', at('/list', `&revision=${revision}`))).status).toBe(403)
   expect((await rows('', staff)).rows).toHaveLength(2)
+})
+
+test('the lists of another business are open only to somebody who may import there', async () => {
+  const { server, businessId, branchId, at, upload } = await importingShop()
+  await upload(LIST)
+  const { owner } = await newShop(server)
+  const join = (role: 'cashier' | 'admin') =>
+    writeRecords(server.database, businessId, records =>
+      joinBusiness(records, owner.person, { business_id: businessId, branch_id: branchId, role, grants: [] }),
+    )
+  const seen = async () => [
+    (await owner.call('GET', at('/catalog'))).body.files.length,
+    (await owner.call('GET', at('/rows'))).body.rows.length,
+    (await owner.call('GET', at(''))).status,
+    (await owner.call('GET', at('/list/worksheet', '&sheet=Load'))).status,
+  ]
+  await join('cashier')
+  expect(await seen()).toEqual([0, 0, 403, 403])
+  await join('admin')
+  expect(await seen()).toEqual([1, 2, 200, 200])
 })
 
 test('hostile files and ids are refused in one sentence, and the server goes on', async () => {

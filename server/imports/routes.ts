@@ -13,7 +13,7 @@ import { UNREADABLE } from '../http/readRequests'
 import { Refusal } from '../http/refusal'
 import { streamedUpload, uploadedFile } from '../http/streamedUpload'
 import { findRecord } from '../records/read'
-import { listFiles, listRows, readReach } from './catalog'
+import { listFiles, listRows, mayReadLists, readReach } from './catalog'
 import { claimRow, releaseRow } from './claims'
 import { deleteFile, readContent, storeFile, writeWorkbook } from './files'
 import { changeForm, claimForm, fileParams, placeForm, releaseForm, rowsForm } from './forms'
@@ -28,7 +28,12 @@ export async function importRoutes(app: FastifyInstance, { database }: Ground): 
 
   /** Any of his branches, not only the one that his session works in: businesses import from each other's lists. */
   async function requirePlace(request: FastifyRequest, place = placeForm.parse(request.query)) {
-    const member = await requireMember(database, requireSession(request), place.business_id, place.branch_id)
+    const session = requireSession(request)
+    const member = await requireMember(database, session, place.business_id, place.branch_id)
+    // What he imported while he had the right is still taken, or others would import it again.
+    const isReading = request.method === 'GET'
+    if (isReading && !mayReadLists(session, place.business_id, member))
+      requireRight(member, 'products', 'add')
     const branch = await findRecord(database, 'branches', place.business_id, place.branch_id)
     if (!branch || branch.deleted_at) throw new Refusal(403, 'You do not have access to this branch.')
     return { member, branch }

@@ -1,15 +1,20 @@
-import { lazy, Suspense, useState } from 'react'
+import { lazy, Suspense, useEffect, useState } from 'react'
 import { useAuth } from '../../auth/session'
 import { LoadingArea } from '../../ui/controls/Spinner'
 import { Message } from '../../ui/form/Message'
 import { usePage } from '../../ui/page/usePage'
 import { ImportItemFrame } from './card/ImportItemFrame'
-import type { Importer, WorkspaceRequest } from './editor/request'
+import { useKeptPlace } from './card/useKeptPlace'
+import type { Importer, PageRequest } from './editor/request'
 import { CatalogList } from './page/CatalogList'
 import { FileLibrary } from './page/FileLibrary'
 import { destinationLabelOf, useCatalog } from './page/useCatalog'
 import { useCatalogFiles } from './page/useCatalogFiles'
 import { useCatalogRows } from './page/useCatalogRows'
+
+const AllLoadLists = lazy(async () => ({
+  default: (await import('./editor/AllLoadLists')).AllLoadLists,
+}))
 
 const Workspace = lazy(async () => ({
   default: (await import('./editor/ProductLoadListWorkspace')).ProductLoadListWorkspace,
@@ -26,11 +31,15 @@ export function ProductImportPage() {
 }
 
 function ImportPage({ user }: { user: Importer }) {
-  const [request, setRequest] = useState<WorkspaceRequest | null>(null)
+  const [request, setRequest] = useState<PageRequest | null>(null)
   const catalog = useCatalog(user)
   const list = useCatalogRows(user, catalog, Boolean(request))
   const files = useCatalogFiles()
   const cancel = () => setRequest(null)
+  useEffect(() => {
+    import('./shared/workbookJobs').then(jobs => jobs.prepareReading(), console.warn)
+  }, [])
+  useKeptPlace(!request)
   usePage(request && { title: 'Import Products', back: { label: 'Back to load lists', go: finish } })
 
   function finish() {
@@ -38,6 +47,14 @@ function ImportPage({ user }: { user: Importer }) {
     list.refresh()
   }
 
+  const destinationLabel = destinationLabelOf(user, catalog)
+  if (request?.kind === 'all') {
+    return (
+      <Suspense fallback={<LoadingArea />}>
+        <AllLoadLists {...{ user, catalog, destinationLabel }} onDone={finish} />
+      </Suspense>
+    )
+  }
   if (request) {
     const waiting =
       request.kind === 'import' ? (
@@ -47,12 +64,7 @@ function ImportPage({ user }: { user: Importer }) {
       )
     return (
       <Suspense fallback={waiting}>
-        <Workspace
-          {...{ user, request }}
-          destinationLabel={destinationLabelOf(user, catalog)}
-          onDone={finish}
-          onCancel={cancel}
-        />
+        <Workspace {...{ user, request, destinationLabel }} onDone={finish} onCancel={cancel} />
       </Suspense>
     )
   }

@@ -8,6 +8,9 @@ const MOST_MERGED_ROWS = 2000
 /** One number for a cell, as the key of a map. */
 export const cellKey = (row: number, column: number) => row * LAST_COLUMN + column - 1
 
+/** A number or a shared string, as nearly every cell is written. */
+const PLAIN_CELL = /<c r="([A-Z]{1,3})\d+"(?: s="(\d+)")?(?: t="([ns])")?(?:\/>|><v>([\d.E+-]*)<\/v><\/c>)/g
+
 export interface Cells {
   /** By row and column number, without the empty ones. */
   texts: Map<number, string[]>
@@ -64,7 +67,27 @@ export function readCells(
     for (let down = 1; down <= bottom - top; down++) cells.mergedUnder.set(cellKey(top + down, merged), top)
   }
 
+  function addCell(): void {
+    if (content === '' || column > LAST_COLUMN) return
+    if (type === '' || type === 'n') content = numberText(content, style)
+    const text = type === 's' ? sharedStrings[Number(content)] : content
+    if (!text) return
+    rowTexts[column] = text
+    cells.usedColumns.add(column)
+    if (type === 'e') cells.errors.add(cellKey(row, column))
+  }
+
   readXml(part, {
+    plain: {
+      form: PLAIN_CELL,
+      take([, letters = '', styled = '0', typed = '', value = '']) {
+        column = columnLettersToNumber(letters)
+        style = Number(styled)
+        type = typed
+        content = value
+        addCell()
+      },
+    },
     open(name, attributes) {
       // Rows and cells may leave out their place: it is then the next one.
       if (name === 'c') {
@@ -86,13 +109,7 @@ export function readCells(
     },
     close(name) {
       isContent = false
-      if (name !== 'c' || content === '' || column > LAST_COLUMN) return
-      if (type === '' || type === 'n') content = numberText(content, style)
-      const text = type === 's' ? sharedStrings[Number(content)] : content
-      if (!text) return
-      rowTexts[column] = text
-      cells.usedColumns.add(column)
-      if (type === 'e') cells.errors.add(cellKey(row, column))
+      if (name === 'c') addCell()
     },
   })
   return cells

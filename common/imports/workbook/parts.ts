@@ -47,12 +47,14 @@ interface XmlReader {
   open(name: string, attributes: Attributes): void
   close?(name: string): void
   text?(text: string): void
+  /** Elements of this form, each whole in itself, go past the parser: a sheet is made of little else. */
+  plain?: { form: RegExp; take(element: RegExpExecArray): void }
 }
 
 /** Elements are named without their prefix, which every program chooses for itself. A missing part is empty. */
 export function readXml(
   part: Uint8Array | undefined,
-  { open, close, text }: XmlReader,
+  { open, close, text, plain }: XmlReader,
   invalid = 'The workbook contains invalid XML.',
 ): void {
   if (!part) return
@@ -67,7 +69,16 @@ export function readXml(
     parser.on('text', text)
     parser.on('cdata', text)
   }
-  parser.write(strFromU8(part)).close()
+  const xml = strFromU8(part)
+  let done = 0
+  // What stands in a comment is no element.
+  if (plain && !xml.includes('<!'))
+    for (const element of xml.matchAll(plain.form)) {
+      if (element.index > done) parser.write(xml.slice(done, element.index))
+      plain.take(element)
+      done = element.index + element[0].length
+    }
+  parser.write(xml.slice(done)).close()
 }
 
 /** Such as `r:id`, under any prefix. */

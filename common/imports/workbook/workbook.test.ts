@@ -75,6 +75,11 @@ test('packing rows fold into their item, components join theirs, and photos foll
   expect(workbook.imageFile('xl/media/../workbook.xml')).toBeNull()
 })
 
+test('cells read the same where a comment sends each of them through the parser', () => {
+  const comment = '<!-- <c r="B2"><v>7</v></c> --><sheetData>'
+  expect(rowsOf(editSheet(LIST, xml => xml.replace('<sheetData>', comment)))).toEqual(rowsOf(LIST))
+})
+
 test.each([
   ['No load list found.', (xml: string) => xml.replace('r="B1"', 'r="Z1"')],
   ['invalid XML', (xml: string) => xml.slice(0, -5)],

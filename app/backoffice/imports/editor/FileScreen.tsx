@@ -1,4 +1,4 @@
-import { useMemo, useRef, useState } from 'react'
+import { type ReactNode, useMemo, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import { normalizeCalculatorSettings } from '../../../../common/imports/landedCosts'
 import { formatApiDateTime } from '../../../../common/time/dateDisplay'
@@ -13,34 +13,56 @@ import { Notice } from '../../../ui/lists/ListNotice'
 import { Figures } from '../../../ui/page/Figures'
 import { asNumber } from '../card/figures'
 import { DeleteFileQuestion } from '../card/Question'
-import type { SourceFile } from '../viewer/ExcelWorksheetViewer'
-import { addWorkbookFiles, canConnectOriginal, connectOriginalWorkbook } from './addFiles'
+import { prepareReading } from '../shared/workbookJobs'
+import { addWorkbookFiles, canConnectOriginal, connectOriginalWorkbook, type ShowAdded } from './addFiles'
 import { ColumnMappingPanel } from './ColumnMappingPanel'
 import { deleteUploadedFile, refreshSharedFiles } from './files'
 import { downloadUpdatedWorkbook, saveProgressToOriginal } from './progress'
 import { setColumnMapping, setExchangeRate, setOriginalRate } from './rowActions'
-import { rowsOf, sortOut } from './rowsOf'
+import { sortOut } from './rowsOf'
 import { useBackgroundChecks } from './useBackgroundChecks'
+import { type Listing, useListings } from './useListings'
 import { WorkspaceRows } from './WorkspaceRows'
-import type { OpenFile, Workspace } from './workspace'
+import type { Workspace } from './workspace'
 
 interface FileScreenProps {
   workspace: Workspace
-  file: SourceFile | null
   onBack: () => void
+  /** Left out: the one file alone. */
+  shelf?: {
+    lists: readonly Workspace[]
+    /** Where another file is chosen, and what is said of them all. */
+    chooser: ReactNode
+    caption: string
+    isReading: boolean
+    show: ShowAdded
+    onRefresh: () => void
+    onDeleted: () => void
+    onUse: (list: Workspace) => void
+    /** Given while only this device's copies can be had. */
+    onClear?: () => void
+  }
 }
 
-/** One shared workbook with its mapping, its rates and its rows, and the way to add more. */
-export function FileScreen({ workspace, file, onBack }: FileScreenProps) {
+/** A shared workbook with its mapping and its rates, the rows of all open ones, and the way to add more. */
+export function FileScreen({ workspace, onBack, shelf }: FileScreenProps) {
   const { open, listed, busy, draft, error, notice, status } = useStore(workspace.store)
   const [isDeleting, setDeleting] = useState(false)
   const chooser = useRef<HTMLInputElement>(null)
+  const own = useMemo(() => [workspace], [workspace])
+  const listings = useListings(shelf?.lists ?? own)
+  const sorted = useMemo(() => sortOut(listings), [listings])
+  const listing = listings.find(one => one.workspace === workspace)
   const { business_id, source_business_id } = workspace.destination
+  const isLocked = busy || Boolean(draft)
   useBackgroundChecks(workspace, Boolean(open) && !busy)
   if (isDeleting && !open) setDeleting(false)
-  const uploadedAt = listed?.uploaded_at
-    ? formatApiDateTime(listed.uploaded_at)
-    : 'Time unavailable for this earlier upload'
+
+  async function deleteFile() {
+    await deleteUploadedFile(workspace)
+    setDeleting(false)
+    if (!workspace.get().open) shelf?.onDeleted()
+  }
 
   return (
     <section aria-label="Import products" className="grid grid-cols-1 gap-space">
@@ -49,18 +71,28 @@ export function FileScreen({ workspace, file, onBack }: FileScreenProps) {
           <Icon of={back} />
           Back to all files
         </Button>
-        <Button variant="quiet" onClick={() => refreshSharedFiles(workspace)}>
+        <Button variant="quiet" onClick={shelf?.onRefresh ?? (() => refreshSharedFiles(workspace))}>
           <Icon of={refresh} />
           Refresh shared files
         </Button>
-        <Button variant="quiet" disabled={!open} onClick={() => setDeleting(true)}>
-          <Icon of={trash} />
-          Delete uploaded file
-        </Button>
+        {shelf?.onClear ? (
+          <Button variant="quiet" disabled={shelf.lists.length === 0} onClick={shelf.onClear}>
+            <Icon of={trash} />
+            Clear files
+          </Button>
+        ) : (
+          <Button variant="quiet" disabled={!open} onClick={() => setDeleting(true)}>
+            <Icon of={trash} />
+            Delete uploaded file
+          </Button>
+        )}
         <Button
           variant={open ? 'quiet' : 'primary'}
           disabled={source_business_id !== business_id}
-          onClick={() => chooser.current?.click()}
+          onClick={() => {
+            prepareReading()
+            chooser.current?.click()
+          }}
         >
           <Icon of={plus} />
           Add file
@@ -76,17 +108,19 @@ export function FileScreen({ workspace, file, onBack }: FileScreenProps) {
             void addWorkbookFiles(
               workspace,
               [...(target.files ?? [])].map(file => ({ file })),
+              shelf?.show,
             )
             target.value = ''
           }}
         />
       </fieldset>
+      {shelf?.chooser}
       {isDeleting && open && (
         <DeleteFileQuestion
           name={open.file.name}
           busy={busy}
           onCancel={() => setDeleting(false)}
-          onConfirm={() => deleteUploadedFile(workspace).then(() => setDeleting(false))}
+          onConfirm={deleteFile}
         />
       )}
       <p role="status" className="flex min-h-5 items-center gap-2 text-sm text-muted">
@@ -96,41 +130,59 @@ export function FileScreen({ workspace, file, onBack }: FileScreenProps) {
       <Message isFault>{error}</Message>
       <Message>{notice}</Message>
       {!open && busy && <LoadingArea />}
-      {!open && !busy && !error && (
+      {!open && !busy && !error && !shelf?.lists.length && (
         <Notice icon={table} title="No uploaded import sheets were found. Add an Excel file to begin." />
       )}
-      {open && file && (
+      {listing && (
         <OpenWorkbook
-          key={open.file.fileId}
-          {...{ workspace, open, file, uploadedAt }}
-          isLocked={busy || Boolean(draft)}
+          key={listing.open.file.fileId}
+          {...{ listing, isLocked }}
+          caption={shelf?.caption}
+          show={shelf?.show}
+          uploadedAt={
+            listed?.uploaded_at
+              ? formatApiDateTime(listed.uploaded_at)
+              : 'Time unavailable for this earlier upload'
+          }
         />
+      )}
+      {listings.length > 0 && (
+        <>
+          <Figures
+            label="Load list totals"
+            figures={[
+              { label: 'Items left', value: asNumber(sorted.items.length) },
+              { label: 'Imported units', value: asNumber(sorted.importedUnits) },
+              { label: 'Remaining units', value: asNumber(sorted.remainingUnits), isMain: true },
+            ]}
+          >
+            {sorted.removed > 0 && (
+              <p className="text-sm text-muted">{sorted.removed} removed from this load list</p>
+            )}
+          </Figures>
+          {shelf?.isReading && (
+            <p role="status" className="text-sm text-muted">
+              Reading items from Excel files…
+            </p>
+          )}
+          <WorkspaceRows userId={workspace.user.id} {...{ sorted, isLocked }} onUse={shelf?.onUse} />
+        </>
       )}
     </section>
   )
 }
 
 interface OpenWorkbookProps {
-  workspace: Workspace
-  open: OpenFile
-  file: SourceFile
+  listing: Listing
   uploadedAt: string
+  caption?: string
   isLocked: boolean
+  show?: ShowAdded
 }
 
-function OpenWorkbook({ workspace, open, file, uploadedAt, isLocked }: OpenWorkbookProps) {
-  const {
-    columnMapping,
-    sourceQuantities,
-    progress,
-    exchangeRate = '',
-    calculator,
-  } = useStore(workspace.store, state => state.settings)
-  const { read, mapping, rows } = useMemo(
-    () => rowsOf(open.workbook, { columnMapping, sourceQuantities }),
-    [open, columnMapping, sourceQuantities],
-  )
-  const sorted = useMemo(() => sortOut(rows, progress ?? {}), [rows, progress])
+function OpenWorkbook({ listing, uploadedAt, caption, isLocked, show }: OpenWorkbookProps) {
+  const { workspace, open, settings, read, mapping } = listing
+  const { exchangeRate = '', calculator } = settings
   const { originalRate, clearanceRate } = normalizeCalculatorSettings(calculator)
 
   return (
@@ -140,9 +192,10 @@ function OpenWorkbook({ workspace, open, file, uploadedAt, isLocked }: OpenWorkb
           <fieldset disabled={isLocked} className="grid min-w-0 grid-cols-1 gap-3 sm:grid-cols-2">
             <div className="col-span-full">
               <output aria-label="Selected file" className="font-semibold [overflow-wrap:anywhere]">
-                {file.name}
+                {open.source.name}
               </output>
               <p className="text-sm text-muted">Uploaded: {uploadedAt}</p>
+              {caption && <p className="text-sm text-muted">{caption}</p>}
             </div>
             <RateField
               label="Exchange rate after all costs"
@@ -164,7 +217,7 @@ function OpenWorkbook({ workspace, open, file, uploadedAt, isLocked }: OpenWorkb
           </p>
           <fieldset disabled={isLocked} className="flex min-w-0 flex-wrap gap-2">
             {canConnectOriginal() && (
-              <Button variant="quiet" onClick={() => connectOriginalWorkbook(workspace)}>
+              <Button variant="quiet" onClick={() => connectOriginalWorkbook(workspace, show)}>
                 Connect original Excel for updates
               </Button>
             )}
@@ -188,19 +241,6 @@ function OpenWorkbook({ workspace, open, file, uploadedAt, isLocked }: OpenWorkb
         disabled={isLocked}
         onChange={next => setColumnMapping(workspace, next)}
       />
-      <Figures
-        label="Load list totals"
-        figures={[
-          { label: 'Items left', value: asNumber(sorted.items.length) },
-          { label: 'Imported units', value: asNumber(sorted.importedUnits) },
-          { label: 'Remaining units', value: asNumber(sorted.remainingUnits), isMain: true },
-        ]}
-      >
-        {sorted.removed > 0 && (
-          <p className="text-sm text-muted">{sorted.removed} removed from this load list</p>
-        )}
-      </Figures>
-      <WorkspaceRows {...{ workspace, file, sorted, isLocked }} fileName={open.file.name} />
     </>
   )
 }

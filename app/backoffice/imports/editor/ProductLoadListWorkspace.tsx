@@ -1,22 +1,15 @@
 import { useEffect, useRef, useState } from 'react'
-import { useStore } from 'zustand'
-import { remainingUnits } from '../../../../common/imports/receipts'
 import { showToast } from '../../../foundation/events'
-import { ImportItemFrame } from '../card/ImportItemFrame'
-import type { CardFacts } from '../card/LoadListCard'
 import { FileScreen } from './FileScreen'
 import { restoreWorkbook } from './files'
-import { ImportForm, ImportStockDialog } from './ImportForms'
+import { RowImport } from './RowImport'
 import type { Importer, WorkspaceRequest } from './request'
 import { startRowImport } from './rowActions'
-import { productCodesOf } from './rowsOf'
-import { useOpenSource } from './useOpenSource'
 import { createWorkspace } from './workspace'
 
 interface WorkspaceProps {
   user: Importer
   request: WorkspaceRequest
-  /** "Business · Branch", for the button that saves a product. */
   destinationLabel: string
   onDone: () => void
   onCancel: () => void
@@ -31,8 +24,6 @@ export function ProductLoadListWorkspace({
   onCancel,
 }: WorkspaceProps) {
   const [workspace] = useState(() => createWorkspace(user, request))
-  const { open, listed, draft, busy, error } = useStore(workspace.store)
-  const file = useOpenSource(open, listed?.businessName ?? '')
   const isOneRow = request.kind === 'import'
   const isStarted = useRef(false)
 
@@ -46,13 +37,8 @@ export function ProductLoadListWorkspace({
     client.open()
     if (!isStarted.current) void start()
     isStarted.current = true
-    return () => client.close()
+    return workspace.close
   }, [workspace])
-
-  function cancel() {
-    if (isOneRow) onCancel()
-    else workspace.set({ draft: null })
-  }
 
   /** The workspace goes, and what it has to say must outlive it. */
   function finish() {
@@ -62,36 +48,14 @@ export function ProductLoadListWorkspace({
     onDone()
   }
 
-  const drafted: CardFacts | null = draft &&
-    file && {
-      ...draft,
-      file,
-      remaining: remainingUnits(draft.row, draft.entry),
-      linkedCode: productCodesOf(draft.row, { [draft.row.id]: draft.entry ?? {} }),
-    }
-  const stockDialog = draft?.product && (
-    <ImportStockDialog {...{ workspace, draft }} product={draft.product} onSaved={finish} onCancel={cancel} />
-  )
-  if (!isOneRow && (!draft || stockDialog)) {
-    return (
-      <>
-        <FileScreen workspace={workspace} file={file} onBack={onDone} />
-        {stockDialog}
-      </>
-    )
-  }
   return (
-    <ImportItemFrame
-      source={drafted ?? (request.kind === 'import' ? request.card : undefined)}
-      error={draft ? '' : error}
-      busy={busy && Boolean(draft)}
-      cancelLabel={isOneRow ? undefined : 'Back to load list'}
-      onCancel={cancel}
+    <RowImport
+      {...{ workspace, destinationLabel }}
+      card={request.kind === 'import' ? request.card : undefined}
+      onSaved={finish}
+      onCancel={isOneRow ? onCancel : () => workspace.set({ draft: null })}
     >
-      {stockDialog ||
-        (draft && (
-          <ImportForm {...{ workspace, draft, destinationLabel }} onSaved={finish} onCancel={cancel} />
-        ))}
-    </ImportItemFrame>
+      {!isOneRow && <FileScreen workspace={workspace} onBack={onDone} />}
+    </RowImport>
   )
 }

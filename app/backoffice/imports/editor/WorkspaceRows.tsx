@@ -1,27 +1,29 @@
 import { useRef, useState } from 'react'
-import { useStore } from 'zustand'
 import { resolveRowRateSettings } from '../../../../common/imports/landedCosts'
-import type { LoadListRow } from '../../../../common/imports/loadList'
-import { findLinkedProduct, rowRemaining } from '../../../../common/imports/receipts'
+import { findLinkedProduct } from '../../../../common/imports/receipts'
+import { showToast } from '../../../foundation/events'
 import { Notice } from '../../../ui/lists/ListNotice'
 import { RenderWindow } from '../../../ui/lists/RenderWindow'
 import { LoadListCard } from '../card/LoadListCard'
 import { type View, ViewSwitch } from '../card/ViewSwitch'
 import { useSearchText } from '../store/choices'
-import type { SourceFile } from '../viewer/ExcelWorksheetViewer'
 import { removeRowFromLoadList, setRowOriginalCost, setRowRates, startRowImport } from './rowActions'
-import { productCodesOf, type sortOut } from './rowsOf'
+import { type ListedRow, productCodesOf, type sortOut } from './rowsOf'
+import type { Listing } from './useListings'
 import type { Workspace } from './workspace'
 
-type Sorted = ReturnType<typeof sortOut>
+type Sorted = ReturnType<typeof sortOut<Listing>>
+type Row = ListedRow<Listing>
 
 interface WorkspaceRowsProps {
-  workspace: Workspace
-  file: SourceFile
-  fileName: string
+  userId: number
   sorted: Sorted
   isLocked: boolean
+  /** Somebody is at work in this list now. */
+  onUse?: (list: Workspace) => void
 }
+
+const keyOf = ({ list, row }: Row) => `${list.workspace.userKey}:${list.open.file.fileId}:${row.id}`
 
 function whyEmpty(view: View, { items, history, removed, isIncomplete }: Sorted): string {
   if (view === 'history')
@@ -32,47 +34,56 @@ function whyEmpty(view: View, { items, history, removed, isIncomplete }: Sorted)
   return 'All items are fully imported.'
 }
 
-/** The rows of the open workbook, as cards. */
-export function WorkspaceRows({ workspace, file, fileName, sorted, isLocked }: WorkspaceRowsProps) {
-  const { settings, products } = useStore(workspace.store)
+/** The rows of the open workbooks, as cards. */
+export function WorkspaceRows({ userId, sorted, isLocked, onUse }: WorkspaceRowsProps) {
   const [view, setView] = useState<View>('items')
-  const [search, setSearch] = useSearchText(workspace.user.id)
+  const [search, setSearch] = useSearchText(userId)
   const [expanded, setExpanded] = useState<string | null>(null)
   const list = useRef<HTMLDivElement>(null)
-  const { progress = {} } = settings
   const wanted = search.trim().toLocaleLowerCase()
-  const shown = sorted[view].filter(row =>
-    [row.product_name, row.code, fileName, productCodesOf(row, progress)]
+  const shown = sorted[view].filter(({ row, entry, list }) =>
+    [row.product_name, row.code, list.open.file.name, productCodesOf(row, entry)]
       .join(' ')
       .toLocaleLowerCase()
       .includes(wanted),
   )
 
-  async function remove(row: LoadListRow) {
-    await removeRowFromLoadList(workspace, row)
-    setExpanded(null)
-    list.current?.querySelector<HTMLElement>('[type="search"]')?.focus()
-  }
-
-  function drawRow(row: LoadListRow) {
-    const entry = progress[row.id]
-    const remaining = rowRemaining(row, entry)
+  function drawRow(listed: Row) {
+    const { row, entry, remaining } = listed
+    const { workspace, open, settings, products } = listed.list
+    const key = keyOf(listed)
+    async function use(action: () => Promise<void>) {
+      onUse?.(workspace)
+      await action()
+      // The screen says it at its top, which may be far from this card.
+      const { error } = workspace.get()
+      if (error) showToast(error, { type: 'error' })
+    }
+    async function beginImport() {
+      await startRowImport(workspace, row.id)
+      if (workspace.get().draft) setExpanded(null)
+    }
+    async function remove() {
+      await removeRowFromLoadList(workspace, row)
+      setExpanded(null)
+      list.current?.querySelector<HTMLElement>('[type="search"]')?.focus()
+    }
     return (
       <LoadListCard
-        {...{ row, file, remaining }}
+        {...{ row, remaining }}
+        file={open.source}
         rates={resolveRowRateSettings(settings, settings.rowRates?.[row.id])}
         linkedCode={
-          findLinkedProduct(entry, products, workspace.destination)?.item_code ||
-          productCodesOf(row, progress)
+          findLinkedProduct(entry, products, workspace.destination)?.item_code || productCodesOf(row, entry)
         }
         useOriginalCost={entry?.useOriginalCost}
         busy={isLocked}
         actions={{
-          expanded: expanded === row.id,
+          expanded: expanded === key,
           importDisabled: remaining <= 0,
-          onToggle: () => setExpanded(expanded === row.id ? null : row.id),
-          onImport: () => startRowImport(workspace, row.id),
-          onRemove: () => remove(row),
+          onToggle: () => setExpanded(expanded === key ? null : key),
+          onImport: () => use(beginImport),
+          onRemove: () => use(remove),
           onOriginalCostChange: isChosen => setRowOriginalCost(workspace, row.id, isChosen),
           onSaveRowRates: values => setRowRates(workspace, row.id, values),
         }}
@@ -103,7 +114,7 @@ export function WorkspaceRows({ workspace, file, fileName, sorted, isLocked }: W
         step={30}
         rootMargin="200px"
         resetKey={`${view}:${search}`}
-        getKey={row => row.id}
+        getKey={keyOf}
         renderItem={drawRow}
       />
     </div>

@@ -65,9 +65,18 @@ async function addWorkbookFile(workspace: Workspace, { file, handle }: Chosen): 
   return record
 }
 
-/** Shares them all, and opens the first. One that is refused does not keep the others back. */
-export async function addWorkbookFiles(workspace: Workspace, chosen: readonly Chosen[]): Promise<void> {
+/** Opens a file that was added, where the screen wants it. */
+export type ShowAdded = (workspace: Workspace, file: ImportFileRecord) => Promise<void>
+
+/** Shares them all, and shows the first. One that is refused does not keep the others back. */
+export async function addWorkbookFiles(
+  workspace: Workspace,
+  chosen: readonly Chosen[],
+  show: ShowAdded = openWorkbook,
+): Promise<void> {
   if (chosen.length === 0) return
+  // Looking for a file takes a while, and what was chosen must not be lost on a check in the background.
+  await workspace.idle()
   await workspace.run(async () => {
     const failures: string[] = []
     let first: ImportFileRecord | undefined
@@ -82,7 +91,7 @@ export async function addWorkbookFiles(workspace: Workspace, chosen: readonly Ch
     workspace.set({ status: '', error: failures.join(' · ') })
     if (!first) return
     await workspace.client.list()
-    await openWorkbook(workspace, first)
+    await show(workspace, first)
   })
 }
 
@@ -95,7 +104,7 @@ const picking = window as { showOpenFilePicker?(options: object): Promise<Writab
 
 export const canConnectOriginal = () => Boolean(picking.showOpenFilePicker)
 
-export async function connectOriginalWorkbook(workspace: Workspace): Promise<void> {
+export async function connectOriginalWorkbook(workspace: Workspace, show?: ShowAdded): Promise<void> {
   try {
     const types = [{ description: 'Excel workbook', accept: { [WORKBOOK_TYPE]: ['.xlsx'] } }]
     const chosen: Chosen[] = []
@@ -103,7 +112,7 @@ export async function connectOriginalWorkbook(workspace: Workspace): Promise<voi
       await handle.requestPermission?.({ mode: 'readwrite' })
       chosen.push({ file: await handle.getFile(), handle })
     }
-    await addWorkbookFiles(workspace, chosen)
+    await addWorkbookFiles(workspace, chosen, show)
   } catch (error) {
     const isCancelled = error instanceof DOMException && error.name === 'AbortError'
     if (!isCancelled) workspace.set({ error: errorMessage(error) })

@@ -18,6 +18,7 @@ import {
   type ImportFileRecord,
   saveImportFile,
 } from '../store/fileStore'
+import { createSource } from './createSource'
 import { storeProgress } from './progress'
 import type { Workspace } from './workspace'
 
@@ -31,19 +32,34 @@ export async function openWorkbook(workspace: Workspace, file: ImportFileRecord)
   const listed = client.files().find(one => one.fileId === fileId)
   if (!listed) throw new Refusal('This file is no longer on the shared server. Refresh the file list.')
 
-  const [workbook, products, stored = {}] = await Promise.all([
-    parseLoadListWorkbook(file.bytes),
+  const { bytes, ...head } = file
+  const [{ sheets }, products, stored = {}] = await Promise.all([
+    parseLoadListWorkbook(bytes),
     getLocalProducts(),
     getImportProgress(userKey, fileId),
   ])
-  set({ status: 'Shared Excel ready. Imports, balances and product codes are shared with this business.' })
+  set({
+    status: navigator.onLine
+      ? 'Shared Excel ready. Imports, balances and product codes are shared with this business.'
+      : 'Online copy not ready: Connect to the internet to sync shared imports.',
+  })
   const settings = await sync.syncFileSettings(fileId).catch(error => {
+    if (statusOf(error) === 404) throw error
     set({ status: `Online copy not ready: ${errorMessage(error)}` })
     return stored
   })
-  const progress = await gatherProgress(workspace, file, workbook, settings, products)
+  const workbook = { sheets }
+  const progress = await gatherProgress(workspace, head, workbook, settings, products)
   set({
-    open: { file, workbook },
+    open: {
+      file: head,
+      workbook,
+      source: createSource(
+        [file.name, listed.businessName].filter(Boolean).join(' · '),
+        sheets,
+        workspace.readFile,
+      ),
+    },
     listed,
     products,
     settings: { ...settings, progress },
@@ -63,8 +79,8 @@ const countReceipts = (progress: ImportProgress = {}) =>
 /** Also what only the notes of products and of their stock still tell. */
 async function gatherProgress(
   { destination, request }: Workspace,
-  file: ImportFileRecord,
-  workbook: LoadListWorkbook,
+  file: Pick<ImportFileRecord, 'fileId' | 'name'>,
+  workbook: Pick<LoadListWorkbook, 'sheets'>,
   settings: FileImportSettings,
   products: readonly Product[],
 ): Promise<ImportProgress> {
@@ -105,13 +121,18 @@ export const restoreWorkbook = (workspace: Workspace) =>
   workspace.run(
     async () => {
       const { client, request, set, get } = workspace
+      if (request.kind === 'settings') {
+        // Without a connection this device's copy serves.
+        client.expect(request.file)
+        return openRequested(workspace, [request.file])
+      }
+      if (request.kind === 'upload') return
       const files = await client.list().catch(error => {
         set({ status: `Online sync unavailable: ${errorMessage(error)}` })
-        if (request.file) throw error
-        return []
+        throw error
       })
       await openRequested(workspace, files)
-      if (request.kind === 'import' && !get().open)
+      if (!get().open)
         throw new Refusal('The selected Excel file is unavailable. Refresh the file list and try again.')
     },
     message => `Could not restore the selected file: ${message.replace(/\.$/, '')}. It has not been cleared.`,

@@ -6,7 +6,11 @@ import {
 import { WORKBOOK_TYPE } from '../../../../common/imports/loadList'
 import { rebuildFileProgress } from '../../../../common/imports/rebuildProgress'
 import type { ImportProgress } from '../../../../common/imports/receipts'
-import { balanceCopyName } from '../../../../common/imports/workbook/writeBalance'
+import {
+  balanceCopyName,
+  mapSheets,
+  writeImportColumns,
+} from '../../../../common/imports/workbook/writeBalance'
 import { getLocalProducts } from '../../../data/products/catalogue'
 import { saveFile } from '../../../documents/files'
 import { errorMessage } from '../../../foundation/errors/errorMessage'
@@ -83,10 +87,17 @@ export const saveProgressToOriginal = (workspace: Workspace) =>
 
 export const downloadUpdatedWorkbook = (workspace: Workspace) =>
   workspace.run(async () => {
-    const { fileId, name } = workspace.requireOpen().file
-    await readProgress(workspace)
-    const workbook = new Blob([await workspace.client.download(fileId)], { type: WORKBOOK_TYPE })
-    await saveFile(workbook, balanceCopyName(name))
+    const { file, workbook } = workspace.requireOpen()
+    const { progress, settings } = await readProgress(workspace)
+    const { sheets } = applySourceQuantities(workbook, settings.sourceQuantities)
+    const bytes = navigator.onLine
+      ? await workspace.client.download(file.fileId)
+      : writeImportColumns(
+          (await workspace.readFile()).bytes,
+          mapSheets(sheets, rowsOf(workbook, settings).mapping),
+          progress,
+        )
+    await saveFile(new Blob([bytes], { type: WORKBOOK_TYPE }), balanceCopyName(file.name))
     workspace.set({ notice: 'Updated Excel downloaded. The original file on disk was not changed.' })
   })
 

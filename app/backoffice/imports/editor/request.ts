@@ -5,7 +5,10 @@ import type { CardFacts } from '../card/LoadListCard'
 /** Somebody whose business and branch receive what is imported. */
 export type Importer = SessionUser & { business_id: number; branch_id: number }
 
-/** The one task for which the page opens the workspace. */
+/** What takes the place of the import page: a workspace with one task, or all files at once. */
+export type PageRequest = WorkspaceRequest | { kind: 'all' }
+
+/** What one workspace is for. */
 export type WorkspaceRequest =
   | { kind: 'upload'; file?: undefined }
   | { kind: 'settings'; file: CatalogFile }

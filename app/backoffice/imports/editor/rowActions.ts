@@ -3,7 +3,13 @@ import { type FileImportSettings, mergeProgress } from '../../../../common/impor
 import { type RatePatch, resolveRowRateSettings } from '../../../../common/imports/landedCosts'
 import type { LoadListRow } from '../../../../common/imports/loadList'
 import type { ColumnMapping } from '../../../../common/imports/mappingFields'
-import { type ImportReceipt, receiptInScope } from '../../../../common/imports/receipts'
+import {
+  type ImportReceipt,
+  QUANTITY_TOLERANCE,
+  receiptInScope,
+  rowRemaining,
+} from '../../../../common/imports/receipts'
+import { readPhoto } from '../../../../common/imports/workbook/photos'
 import { Refusal } from '../../../../common/refusal'
 import { getCurrentUserContext } from '../../../auth/scope'
 import { errorMessage } from '../../../foundation/errors/errorMessage'
@@ -26,11 +32,17 @@ async function assertImportScope({ destination }: Workspace): Promise<void> {
 export const startRowImport = (workspace: Workspace, rowId: string) =>
   workspace.run(async () => {
     const { file, workbook } = workspace.requireOpen()
+    // Nothing would keep another device from importing the same units.
+    if (!navigator.onLine) throw new Refusal('Connect to the internet to sync shared imports.')
     await assertImportScope(workspace)
     const { progress, products, settings } = await readProgress(workspace)
     const { read, rows } = rowsOf(workbook, settings)
     const row = rows.find(({ id }) => id === rowId)
     if (!row) throw new Refusal('This item is no longer in the selected Excel file.')
+    // The one row that somebody chose on the import page may bring more than its list says.
+    const isDone = rowRemaining(row, progress[rowId]) <= QUANTITY_TOLERANCE
+    if (workspace.request.kind !== 'import' && isDone)
+      throw new Refusal('This item is already fully imported.')
     const draft = draftRowImport({
       row,
       entry: progress[rowId],
@@ -41,14 +53,19 @@ export const startRowImport = (workspace: Workspace, rowId: string) =>
       destination: workspace.destination,
       resetHistory: settings.resetHistory,
     })
-    const image = draft.product ? undefined : await prepareImage(workbook.imageFile(row.imagePath))
+    const image = draft.product ? undefined : await prepareImage(workspace, row.imagePath)
     workspace.set({ draft: { ...draft, image } })
   })
 
-async function prepareImage(photo: File | null): Promise<string> {
-  const image = photo && (await embedPicture(photo, { quality: 0.75 }).catch(() => null))
-  if (!image) throw new Refusal('Product image could not be prepared.')
-  return image
+async function prepareImage({ readFile }: Workspace, path: string): Promise<string> {
+  const { bytes } = await readFile()
+  try {
+    const photo = readPhoto(bytes, path)
+    if (photo) return await embedPicture(photo, { quality: 0.75 })
+  } catch (error) {
+    console.warn(error)
+  }
+  throw new Refusal('Product image could not be prepared.')
 }
 
 /** Runs the save of a form: alone in this window, and among the windows of the device. */

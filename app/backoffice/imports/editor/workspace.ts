@@ -8,16 +8,25 @@ import { errorMessage } from '../../../foundation/errors/errorMessage'
 import type { RowDraft } from '../rows/rowDraft'
 import { createSettingsSync } from '../shared/settingsSync'
 import { SharedImportClient } from '../shared/sharedImportClient'
-import { getImportProgress, type ImportFileRecord, updateImportProgress, userKeyOf } from '../store/fileStore'
+import {
+  getImportFile,
+  getImportProgress,
+  type ImportFileRecord,
+  updateImportProgress,
+  userKeyOf,
+} from '../store/fileStore'
+import type { createSource } from './createSource'
 import type { Importer, WorkspaceRequest } from './request'
 
 export interface OpenFile {
-  file: ImportFileRecord
+  file: Omit<ImportFileRecord, 'bytes'>
   /** As it was read: neither mapped nor raised. */
-  workbook: LoadListWorkbook
+  workbook: Pick<LoadListWorkbook, 'sheets'>
+  /** What its cards show of it. */
+  source: ReturnType<typeof createSource>
 }
 
-interface WorkspaceState {
+export interface WorkspaceState {
   open: OpenFile | null
   /** What the server says of the open file. */
   listed?: CatalogFile
@@ -86,10 +95,40 @@ export function createWorkspace(user: Importer, request: WorkspaceRequest) {
     if (!get().busy) await alone(work).catch(error => set({ error: describe(errorMessage(error)) }))
   }
 
+  const idle = () =>
+    new Promise<void>(resolve => {
+      if (!get().busy) return resolve()
+      const stop = store.subscribe(({ busy }) => {
+        if (busy) return
+        stop()
+        resolve()
+      })
+    })
+
   function requireOpen(): OpenFile {
     const { open } = get()
     if (!open) throw new Refusal('Open the workbook before changing its import progress.')
     return open
+  }
+
+  let held: WeakRef<ImportFileRecord> | undefined
+  /** The open workbook. It lies in the store, since the photos of many open lists would fill a phone's memory. */
+  async function readFile(): Promise<ImportFileRecord> {
+    const { fileId } = requireOpen().file
+    const known = held?.deref()
+    if (known?.fileId === fileId) return known
+    const file = await getImportFile(userKey, fileId)
+    if (!file) throw new Refusal('The selected workbook is no longer saved on this device.')
+    held = new WeakRef(file)
+    return file
+  }
+
+  store.subscribe((now, before) => {
+    if (now.open !== before.open) before.open?.source.clear()
+  })
+  function close(): void {
+    client.close()
+    get().open?.source.clear()
   }
 
   /** Keeps the other windows from the open file's progress, and from the file on disk. */
@@ -100,6 +139,6 @@ export function createWorkspace(user: Importer, request: WorkspaceRequest) {
 
   return {
     ...{ user, request, userKey, client, sync, destination },
-    ...{ store, get, set, touch, alone, run, requireOpen, locked },
+    ...{ store, get, set, touch, alone, run, idle, requireOpen, readFile, locked, close },
   }
 }

@@ -14,7 +14,7 @@ import { Notice } from '../../../ui/lists/ListNotice'
 import { asNumber } from '../card/figures'
 import { type CardFacts, LoadListCard } from '../card/LoadListCard'
 import { ViewSwitch } from '../card/ViewSwitch'
-import type { Importer, WorkspaceRequest } from '../editor/request'
+import type { Importer, PageRequest } from '../editor/request'
 import { getRowRates, saveRowRates, userKeyOf } from '../store/fileStore'
 import { withClient } from '../store/withClient'
 import { useIsNear } from '../viewer/useIsNear'
@@ -27,7 +27,7 @@ export interface PaneProps {
   catalog: CatalogState
   list: RowList
   files: CatalogFiles
-  onOpen: (request: WorkspaceRequest) => void
+  onOpen: (request: PageRequest) => void
 }
 
 /** The rows of all chosen files, as cards. */

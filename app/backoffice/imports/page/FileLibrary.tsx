@@ -73,6 +73,9 @@ export function FileLibrary(props: PaneProps) {
       {isOpen && (
         <FilePicker key={sourceBusiness} {...props} listed={listed} onClose={close} onGone={focusToggle} />
       )}
+      <Button variant="ghost" disabled={deletion.isBusy} onClick={() => onOpen({ kind: 'all' })}>
+        Work through all files
+      </Button>
     </div>
   )
 }

@@ -42,6 +42,7 @@ export function useCatalog(user: Importer) {
   return {
     ...lists,
     fault: fault || recoveryFault,
+    isUnreachable: fault !== '',
     reloads,
     reload,
     replace: (file: CatalogFile) =>

@@ -49,14 +49,17 @@ export class SharedImportClient {
   /** What this device claimed for the row and has neither shared nor given back. */
   pendingClaim = (fileId: string, rowId: string) => this.claims.read(fileId, rowId)
 
+  /** A file that the server has named elsewhere, or had when this device was last in touch with it. */
+  expect(file: CatalogFile): void {
+    this.revisions.set(file.fileId, file.revision)
+    this.entries.set(file.fileId, file)
+  }
+
   async list(): Promise<CatalogFile[]> {
     const { files } = await this.request<{ files: CatalogFile[] }>('', '')
     this.revisions.clear()
     this.entries.clear()
-    for (const file of files) {
-      this.revisions.set(file.fileId, file.revision)
-      this.entries.set(file.fileId, file)
-    }
+    for (const file of files) this.expect(file)
     return files
   }
 

@@ -7,7 +7,7 @@ import { copyWithoutPhotos } from '../../../../common/imports/workbook/copyWitho
 import { readPhoto } from '../../../../common/imports/workbook/photos'
 import { toLoadListSheet } from '../../../../common/imports/workbook/readLoadList'
 import { Refusal } from '../../../../common/refusal'
-import type { Results } from './loadList.worker'
+import type { Job, Results } from './loadList.worker'
 
 /** Every import of a row reads its workbook again, and a new worker needs three times as long as one that has read before. */
 const RESTING_MS = 120_000
@@ -27,12 +27,23 @@ function letRest(worker: Worker): void {
   resting = { worker, ending: setTimeout(end, RESTING_MS) }
 }
 
+const startWorker = () => new Worker(new URL('./loadList.worker.ts', import.meta.url), { type: 'module' })
+
+/** Most lists are read once: the worker gets ready while somebody is still looking for his file. */
+export function prepareReading(): void {
+  let worker = takeWorker()
+  if (!worker) {
+    worker = startWorker()
+    worker.postMessage({ action: 'practise' } satisfies Job)
+  }
+  letRest(worker)
+}
+
 async function runLoadListWorker<Action extends keyof Results>(
   action: Action,
   given: Uint8Array,
 ): Promise<Results[Action]> {
-  const worker =
-    takeWorker() ?? new Worker(new URL('./loadList.worker.ts', import.meta.url), { type: 'module' })
+  const worker = takeWorker() ?? startWorker()
   let timer: ReturnType<typeof setTimeout> | undefined
   let isKept = false
   try {
@@ -42,7 +53,7 @@ async function runLoadListWorker<Action extends keyof Results>(
         'error' in data ? reject(new Refusal(data.error)) : resolve(data.result)
       worker.onerror = ({ message }) => reject(new Error(message || 'Excel worker failed.'))
       const bytes = action === 'parse' ? copyWithoutPhotos(given) : new Uint8Array(given)
-      worker.postMessage({ action, bytes }, [bytes.buffer])
+      worker.postMessage({ action, bytes } satisfies Job, [bytes.buffer])
     })
     // After hundreds of unpacked photos it goes, and all their memory with it.
     isKept = action === 'parse'

@@ -14,7 +14,7 @@ type Handle = FileSystemFileHandle & { queryPermission?: Ask; requestPermission?
 /** Writes the balance into the file on disk, and gives the progress with the receipts that were found there. */
 export async function writeProgressToOriginalFile(
   { handle }: { handle?: Handle | null },
-  workbook: LoadListWorkbook,
+  workbook: Pick<LoadListWorkbook, 'sheets'>,
   progress: ImportProgress,
   options: { requestPermission?: boolean; columnMapping?: ColumnMapping } = {},
 ): Promise<ImportProgress> {

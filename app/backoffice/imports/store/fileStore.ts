@@ -23,6 +23,8 @@ type Store = (typeof STORES)[number]
 export const userKeyOf = (userId: number | string, sourceBusinessId: number | string) =>
   `${userId}:source:${sourceBusinessId}`
 
+const allOf = (userKey: string) => IDBKeyRange.bound(`${userKey}:`, `${userKey}:\uffff`)
+
 async function transact<Result>(
   userKey: string,
   names: Store[],
@@ -69,6 +71,22 @@ export function saveImportFile(userKey: string, file: ImportFileRecord): Promise
     store('workbooks').put(file, key)
     store('workbookIndex').put({ userId: userKey, fileId, name, business_id }, key)
     store('files').put(file, userKey)
+  })
+}
+
+/** The workbooks that lie on this device. */
+export function listImportWorkbooks(userKey: string): Promise<Pick<ImportFileRecord, 'fileId' | 'name'>[]> {
+  return transact(userKey, ['workbookIndex'], 'readonly', store =>
+    answer(store('workbookIndex').getAll(allOf(userKey))),
+  )
+}
+
+/** What was imported, and the rates, stay. */
+export function clearImportFiles(userKey: string): Promise<void> {
+  return transact(userKey, ['files', 'workbooks', 'workbookIndex'], 'readwrite', store => {
+    store('workbooks').delete(allOf(userKey))
+    store('workbookIndex').delete(allOf(userKey))
+    store('files').delete(userKey)
   })
 }
 

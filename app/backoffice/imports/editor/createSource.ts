@@ -1,21 +1,26 @@
-import { useEffect, useMemo } from 'react'
-import { WORKBOOK_TYPE } from '../../../../common/imports/loadList'
+import { type LoadListSheet, WORKBOOK_TYPE } from '../../../../common/imports/loadList'
+import { readPhoto } from '../../../../common/imports/workbook/photos'
 import { Refusal } from '../../../../common/refusal'
 import { shrinkPicture } from '../../../foundation/pictures/shrinkPicture'
 import { createPhotoCache } from '../card/photoCache'
+import type { ImportFileRecord } from '../store/fileStore'
 import type { SourceFile } from '../viewer/ExcelWorksheetViewer'
-import type { OpenFile } from './workspace'
 
 const MOST_PHOTOS = 80
 
-function createSource({ file, workbook }: OpenFile, businessName: string) {
+/** What cards show of an open workbook comes from this device's copy. */
+export function createSource(
+  name: string,
+  sheets: readonly LoadListSheet[],
+  readFile: () => Promise<ImportFileRecord>,
+) {
   const photos = createPhotoCache(MOST_PHOTOS)
   let queue: Promise<unknown> = Promise.resolve()
 
   /** One at a time: a supplier's photos can be huge. */
   function makePhoto(path: string, longestSide: number, signal: AbortSignal) {
-    const making = queue.then(() => {
-      const photo = signal.aborted ? null : workbook.imageFile(path)
+    const making = queue.then(async () => {
+      const photo = signal.aborted ? null : readPhoto((await readFile()).bytes, path)
       return photo && shrinkPicture(photo, { longestSide, quality: 0.75 })
     })
     queue = making.catch(() => {})
@@ -23,22 +28,18 @@ function createSource({ file, workbook }: OpenFile, businessName: string) {
   }
 
   const source: SourceFile = {
-    name: `${file.name} · ${businessName}`,
+    name,
     loadPhoto: (path, full) =>
       photos.get(`${full}:${path}`, signal => makePhoto(path, full ? 1280 : 240, signal)),
-    getWorkbook: async () => new File([file.bytes], file.name, { type: WORKBOOK_TYPE }),
+    async getWorkbook() {
+      const file = await readFile()
+      return new File([file.bytes], file.name, { type: WORKBOOK_TYPE })
+    },
     async getWorksheet(sheetName) {
-      const sheet = workbook.sheets.find(({ name }) => name === sheetName)
+      const sheet = sheets.find(one => one.name === sheetName)
       if (!sheet) throw new Refusal('The original worksheet could not be found.')
       return { rows: sheet.originalRows() }
     },
   }
   return { ...source, clear: photos.clear }
-}
-
-/** What cards show of the open workbook comes from this device's copy. */
-export function useOpenSource(open: OpenFile | null, businessName: string): SourceFile | null {
-  const source = useMemo(() => open && createSource(open, businessName), [open, businessName])
-  useEffect(() => source?.clear, [source])
-  return source
 }
