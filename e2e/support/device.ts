@@ -32,7 +32,7 @@ export class Device {
     private readonly port: number,
     private readonly profile: string,
     private readonly kind: keyof typeof SCREENS,
-    private readonly clockAheadInMs: number,
+    private clockAheadInMs: number,
     private readonly args: string[],
     private readonly timeZone: string,
     private readonly hasNoStream: boolean,
@@ -94,6 +94,13 @@ export class Device {
     await this.context.setOffline(false)
   }
 
+  /** Time passes, also for what is open on its screen. */
+  async setClockAhead(ms: number): Promise<void> {
+    this.clockAheadInMs = ms
+    await this.context.addInitScript(setClockAhead, ms)
+    await Promise.all(this.context.pages().map(page => page.evaluate(setClockAhead, ms)))
+  }
+
   async end(): Promise<void> {
     await this.context.close()
     await this.network.close()
@@ -132,12 +139,17 @@ function putOffPushInvitation(): void {
     localStorage.setItem('tavro_app:push_banner_dismissed_at', String(Date.now() + 365 * 24 * 3_600_000))
 }
 
-function setClockAhead(ms: number): void {
+/** Makes the clock of a window, or of a server, differ from the machine's by this much. It can be set anew at any time. */
+export function setClockAhead(ms: number): void {
+  const isMoved = Reflect.has(globalThis, 'clockAheadInMs')
+  Reflect.set(globalThis, 'clockAheadInMs', ms)
+  if (isMoved) return
   const RightDate = Date
+  const now = () => RightDate.now() + Reflect.get(globalThis, 'clockAheadInMs')
   globalThis.Date = class extends RightDate {
     constructor(...given: [] | [number]) {
-      super(...((given.length > 0 ? given : [RightDate.now() + ms]) as [number]))
+      super(...((given.length > 0 ? given : [now()]) as [number]))
     }
-    static now = () => RightDate.now() + ms
+    static now = now
   } as DateConstructor // Nobody calls it without `new`.
 }

@@ -3,10 +3,15 @@ import { newLocalId } from '../../../common/records/ids'
 import { Refusal } from '../../../common/refusal'
 import { mergeCashEntries, movedCents, readCashEntries } from '../../../common/register/registerCash'
 import { cashAvailableToTakeOut } from '../../../common/register/registerSummary'
+import { recordReferencesRegister } from '../../../common/register/registers'
+import { splitPaymentAmount } from '../../../common/sale/classification'
+import type { StoredSale } from '../../../common/sale/records'
 import { nowIsoUtc } from '../../../common/time/time'
-import { getCurrentUserContext } from '../../auth/scope'
+import { getCurrentUserContext, type UserContext } from '../../auth/scope'
+import type { TableRow } from '../../storage/database/schema'
 import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
 import { getCurrentSession } from './currentSession'
+import { isOpenRegister } from './openRegisters'
 import { changeRegister, readOpenRegister } from './saveRegister'
 import type { CashCount, RegisterSession } from './session'
 import { readFigures } from './summary'
@@ -63,29 +68,74 @@ async function moveCash(list: 'cash_ins' | 'cash_outs', given: NewCashMovement, 
   const session = drawer.register ?? (await getCurrentSession())
   if (!session) throw new Refusal(NOT_OPEN)
   const { user_id } = await getCurrentUserContext()
-  const method = given.method ?? 'cash'
-  const movement: CashMovement = {
-    local_id: newLocalId(),
-    amount: toRupees(readCents(given.amount)),
-    reason: given.reason,
-    notes: given.notes ?? '',
-    method,
-    cash_breakdown: method === 'cash' ? (given.cash_breakdown ?? null) : null,
-    created_by: user_id,
-    created_at: nowIsoUtc(),
-  }
+  const movement = newMovement(given, user_id)
   return writeTogether(
     ['tables', 'outbox'],
     async tx => {
       const stored = await readOpenRegister(tx, session)
       if (!stored) throw new Refusal(NOT_OPEN)
       await drawer.check?.(stored, tx)
-      const entries = { [list]: mergeCashEntries(stored[list], [movement]) }
-      const moved = movedCents({ ...stored, ...entries }) - movedCents(stored)
-      const expected_balance = toRupees(readCents(stored.expected_balance) + moved)
-      const register = await changeRegister(tx, stored, { ...entries, expected_balance })
+      const register = await addMovement(tx, stored, list, movement)
       return { movement, register, earlier: readCashEntries(stored[list]) }
     },
     { durability: 'strict', failure: 'Cash movement save aborted' },
   )
 }
+
+function newMovement(given: NewCashMovement, created_by: number | null): CashMovement {
+  const method = given.method ?? 'cash'
+  return {
+    local_id: newLocalId(),
+    amount: toRupees(readCents(given.amount)),
+    reason: given.reason,
+    notes: given.notes ?? '',
+    method,
+    cash_breakdown: method === 'cash' ? (given.cash_breakdown ?? null) : null,
+    created_by,
+    created_at: nowIsoUtc(),
+  }
+}
+
+function addMovement(
+  tx: WriteTransaction,
+  register: TableRow & RegisterSession,
+  list: 'cash_ins' | 'cash_outs',
+  movement: CashMovement,
+) {
+  const entries = { [list]: mergeCashEntries(register[list], [movement]) }
+  const moved = movedCents({ ...register, ...entries }) - movedCents(register)
+  const expected_balance = toRupees(readCents(register.expected_balance) + moved)
+  return changeRegister(tx, register, { ...entries, expected_balance })
+}
+
+/**
+ * A bill stays in the drawer that sold it. Where another one takes or gives back the difference of an edit, that money
+ * has moved between the two, and neither may be found short of it. One that is closed keeps the figures of its close.
+ */
+export async function moveCashOfEdit(
+  tx: WriteTransaction,
+  [before, after]: readonly [StoredSale, StoredSale],
+  paidAt: Pick<RegisterSession, 'register_number'>,
+  { branch_id, user_id }: UserContext,
+): Promise<void> {
+  const cents = cashOf(after) - cashOf(before)
+  if (cents === 0 || !paidAt.register_number) return
+  const key = ['cash_registers', Number(branch_id)]
+  const registers = await tx.getAllByIndex<TableRow & RegisterSession>('tables', 'table_branch', key)
+  const [payer, seller] = [{ cash_register_id: paidAt.register_number }, { ...before }].map(record =>
+    registers.find(register => recordReferencesRegister(record, register)),
+  )
+  if (payer === seller) return
+  const reason = `Edited bill #${before.sale_number}`
+  for (const [register, change] of [
+    [payer, cents],
+    [seller, -cents],
+  ] as const) {
+    if (!register || !isOpenRegister(register)) continue
+    const movement = newMovement({ amount: toRupees(Math.abs(change)), reason }, user_id)
+    await addMovement(tx, register, change > 0 ? 'cash_ins' : 'cash_outs', movement)
+  }
+}
+
+const cashOf = ({ payment_method, total_amount }: StoredSale) =>
+  readCents(splitPaymentAmount(payment_method, total_amount).cash)

@@ -1,4 +1,4 @@
-import { formatQuantity, sumOf, toRupees } from '../../../common/money'
+import { formatQuantity, readCents, sumOf, toCents, toRupees } from '../../../common/money'
 import { Refusal } from '../../../common/refusal'
 import { splitPaymentAmount } from '../../../common/sale/classification'
 import type { Seller } from '../../../common/sale/newSale'
@@ -120,7 +120,8 @@ async function planRefund(
       now,
     ),
   )
-  const receipt = refundReceipt(sale, lines, { ...facts, id: request.local_id }, seller)
+  const taxCents = toCents((readCents(sale.tax_amount) * cents) / (bill.worth.paidCents || 1) / 100)
+  const receipt = refundReceipt(sale, lines, { ...facts, taxCents, id: request.local_id }, seller)
   const marks = markBill(bill, choices, noteOf(lines, facts.reason, now), now)
   const cash = splitPaymentAmount(facts.payment_method, facts.amount).cash ?? 0
   const drawer = register && cash > 0 ? await findShopRow('cash_registers', register, seller, tx) : undefined

@@ -35,11 +35,20 @@ export function toRefundLine(choice: ReturnChoice, product: TableRow | null | un
   }
 }
 
+interface PaidBack {
+  id: string
+  amount: number
+  /** The part of the amount that was tax. */
+  taxCents: number
+  reason: string
+  payment_method: string
+}
+
 /** The refund as a sale of its own with a negative total: what registers and reports add up. */
 export function refundReceipt(
   bill: StoredSale,
   lines: readonly RefundLine[],
-  refund: { id: string; amount: number; reason: string; payment_method: string },
+  refund: PaidBack,
   seller: Seller,
 ): { rows: TableRow[]; change: OutboxChange } {
   const origin = {
@@ -77,14 +86,11 @@ export function refundReceipt(
     costed,
     seller,
   )
+  // The bill's discount and tax come back as one figure, but the shop never earned the tax.
+  const gross_profit = toRupees(readCents(sale.gross_profit) + refund.taxCents)
+  const data = { ...payload, gross_profit }
   return {
-    rows: [{ ...sale, _local_stock_applied: true, _sale_sync_payload: payload }, ...items],
-    change: {
-      entity: 'sales',
-      action: 'create',
-      entity_id: null,
-      local_id: sale.local_id,
-      data: { ...payload },
-    },
+    rows: [{ ...sale, gross_profit, _local_stock_applied: true, _sale_sync_payload: data }, ...items],
+    change: { entity: 'sales', action: 'create', entity_id: null, local_id: sale.local_id, data },
   }
 }

@@ -145,6 +145,13 @@ test.each([{ customer_phone: '0771234567' }, { employee_id: 4, employee_name: 'K
   },
 )
 
+test('a taxed bill that comes back leaves neither profit nor loss', async () => {
+  const sale = await sell({ items: [soap(4, { cost_price: 60 })], discount_amount: 40, tax_amount: 90 })
+  for (const quantity of [1, 3]) await processRefund(await choose(sale, quantity))
+  const sales = (await contents()).tables.filter(({ table }) => table === 'sales')
+  expect(sales.map(({ gross_profit }) => gross_profit).sort()).toEqual([-30, -90, 120])
+})
+
 test('of two lines of one product, each comes back by itself', async () => {
   const sale = await sell({ items: [soap(1), soap(1, { unit_price: 80 })] })
   expect(await processRefund(await choose(sale, 1, 1))).toMatchObject({ amount: 80 })

@@ -2,6 +2,9 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { onAppEvent } from '../../foundation/events'
 import { contents, expectAllOrNothing, fill, row } from '../../storage/commits/testing'
 import { deleteByPk, getById } from '../../storage/reads/queries'
+import { getAllOpenRegisters } from '../registers/currentSession'
+import { openRegister } from '../registers/openRegister'
+import { getSessionSummary } from '../registers/summary'
 import { createSale } from './createSale'
 import { getLocalSaleById } from './saleLines'
 import { openShop, syncedLine, syncedSale } from './testing'
@@ -130,6 +133,20 @@ test('an edited bill has its new lines and sums, whole or not at all, and moves 
   expect(create?.data).toMatchObject({ total_amount: 300 })
   expect(update).toMatchObject({ action: 'update', entity_id: null, local_id: 'bill-1' })
   expect(update?.data).toMatchObject({ ...expected, sale_number: 'AB12CD', items: [{}, {}] })
+})
+
+test.each([
+  ['more', 5, 700],
+  ['less', 2, 400],
+])('a bill that comes to %s at another drawer leaves neither of them short', async (_, quantity, inOther) => {
+  const own = await openRegister({ openingCash: 1000 })
+  const other = await openRegister({ openingCash: 500, cashierId: 99 })
+  await createSale({ ...bill, _registerSession: own })
+  const edit = { items: [{ ...soap, quantity }], payments: [{ method: 'cash', amount: 100 * quantity }] }
+  await updateSale('bill-1', { ...edit, _commit_id: 'edit', _registerSession: other })
+  const drawers = await Promise.all((await getAllOpenRegisters()).map(getSessionSummary))
+  const inHand = drawers.map(drawer => [drawer?.openingBalance, drawer?.expectedBalance])
+  expect(Object.fromEntries(inHand)).toEqual({ 1000: 1300, 500: inOther })
 })
 
 test('an edit of the lines alone keeps discount and payment of the bill', async () => {

@@ -14,6 +14,7 @@ import { serverIdOf } from '../../storage/database/records'
 import { makePk, type TableRow } from '../../storage/database/schema'
 import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
 import { queueChange } from '../../storage/outbox/queueChange'
+import { moveCashOfEdit } from '../registers/cashMovements'
 import { belongsToScope, requirePosWriteScope } from '../tillScope'
 import { findSaleRowByAnyId } from './findSale'
 import { linesOfSale } from './mergeSaleLines'
@@ -79,6 +80,8 @@ export async function updateSale(
       const unspent = edit.current.filter(line => !spent.has(line.exchange_token_id))
       await redeemExchangeTokens(tx, sale, unspent, now)
       if (commitId) await dropEarlierEdits(tx, stored, update)
+      const { _registerSession } = update
+      if (commitId && _registerSession) await moveCashOfEdit(tx, [stored, sale], _registerSession, context)
 
       // A sale that waits for its products is not known to the server, so its edits wait too.
       const isWaiting = isDeferred || isUnknownToServer(sale)

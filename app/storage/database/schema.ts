@@ -83,7 +83,10 @@ export interface OutboxEntry {
   push_unack_count?: number
   /** The created record has come back from the server, although the answer to its create has not. */
   is_on_server?: boolean
-  /** The server's record came with other values while this edit was on its way: which of the two is newer is unknown. */
+  /**
+   * The server's record came while this change was on its way. Whether an edit is newer than its values, or a new record
+   * in its figures, is unknown.
+   */
   is_overtaken?: boolean
   /** The server has said no to this edit or deletion. It stays to be seen and retried, but its values stand no more. */
   is_refused?: boolean

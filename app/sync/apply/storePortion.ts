@@ -2,6 +2,7 @@ import { ledgerEntryOf } from '../../../common/ledger/ledger'
 import { isLocalOnlyProduct } from '../../../common/products/productTwins'
 import { kindNamed } from '../../../common/records/kinds'
 import { resolveChangeTable } from '../../../common/records/tableNames'
+import { figureHoldersOf } from '../../../common/records/trueRecords'
 import { applyRegisterNumberToRow } from '../../../common/register/registers'
 import { nowIsoUtc } from '../../../common/time/time'
 import { mergeRecord } from '../../data/merge/merge'
@@ -67,6 +68,7 @@ export async function storePortion(
   const entries =
     portion.road === 'server' || portion.road === 'repair' ? noteEditedFrom(tx, known, rows) : known
   if (portion.road === 'server') noteOvertaken(tx, entries, rows)
+  if (portion.road === 'repair' || portion.road === 'truth') noteUncertainFigures(tx, entries, rows)
   const work = {
     tx,
     locals,
@@ -166,6 +168,24 @@ function noteOvertaken(
     const differs = (field: string) =>
       field in entry.data && JSON.stringify(fields?.[field]) !== JSON.stringify(entry.data[field])
     if (fields && Object.keys(fields).some(field => isEdited(field) && differs(field)))
+      tx.put('outbox', { ...entry, is_overtaken: true })
+  }
+}
+
+/**
+ * These rows come without the records that their stock and balances count. Of a record that is under way nobody can say
+ * whether it is in there yet: the answer to the push has the figures fetched once more.
+ */
+function noteUncertainFigures(
+  tx: WriteTransaction,
+  entries: readonly OutboxEntry[],
+  rows: readonly IncomingRow[],
+): void {
+  const arrived = new Set(rows.map(row => `${row.table}:${row.id}`))
+  for (const entry of entries) {
+    const kind = kindNamed(entry.entity)
+    if (entry.action !== 'create' || !entry.last_sent_at || entry.is_on_server || !kind) continue
+    if (figureHoldersOf(kind, entry.data).some(holder => arrived.has(`${holder.kind}:${holder.id}`)))
       tx.put('outbox', { ...entry, is_overtaken: true })
   }
 }

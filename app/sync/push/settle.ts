@@ -7,7 +7,7 @@ import { releaseWaitingEdits } from '../../storage/outbox/unsyncedEdits'
 import type { Verdict } from './answer'
 import { kindOf } from './batches'
 import { announceItemCode, type KnownRecord, storeServerIds } from './serverIds'
-import { noteDoubts } from './trueRecords'
+import { noteDoubtfulFigures, noteDoubts } from './trueRecords'
 
 export interface Settled {
   entry: OutboxEntry
@@ -32,6 +32,7 @@ export async function settle(
   const note = { httpStatus, timestamp: timestamp ?? now }
   const created: KnownRecord[] = []
   const doubtful: OutboxEntry[] = []
+  const counted: OutboxEntry[] = []
   let [waiting, exhausted] = [0, 0]
   await writeTogether(['outbox', 'meta'], async tx => {
     for (const { entry, verdict } of settled) {
@@ -39,7 +40,9 @@ export async function settle(
       if (!stored) continue // Cancelled meanwhile.
       // A refused create stays as it is: there is no other record to show, and it may be the only trace of a sale.
       const isRefused = verdict.status === 'error' && verdict.isRefusal && stored.action !== 'create'
-      if (isRefused || (stored.is_overtaken && verdict.status === 'applied')) doubtful.push(stored)
+      const isOvertaken = stored.is_overtaken && verdict.status === 'applied'
+      if (isOvertaken && stored.action === 'create') counted.push(stored)
+      else if (isRefused || isOvertaken) doubtful.push(stored)
       const changed = {
         ...stored,
         ...outcomeOf(stored, verdict, note),
@@ -54,6 +57,7 @@ export async function settle(
       if (known) await releaseEditsOf(tx, known, now)
     }
     await noteDoubts(tx, doubtful)
+    await noteDoubtfulFigures(tx, counted)
   })
   if (waiting) reportSyncHealthIssue('pushOutboxWait', `${waiting} row(s) waiting for server_id`)
   if (exhausted) reportSyncHealthIssue('pushOutbox', `${exhausted} row(s) exhausted unack retries`)

@@ -6,10 +6,12 @@ import { saveRecords } from '../../data/records/saveRecords'
 import { createSale } from '../../data/sales/createSale'
 import { openShop } from '../../data/sales/testing'
 import { updateSale } from '../../data/sales/updateSale'
+import { createStockAdjustment } from '../../data/stock/recordMovement'
 import { lsUnderscore } from '../../foundation/slot'
 import { contents, shop } from '../../storage/commits/testing'
 import { setScopeSource } from '../../storage/database/scope'
 import { listOutbox } from '../../storage/outbox/outbox'
+import { applyRepairRows } from '../apply/applyRepairRows'
 import { applyServerRows, type ServerRow } from '../apply/applyServerRows'
 import { runAdminOutboxAction } from '../realtime/adminOutboxAction'
 import { pushOutbox } from './pushOutbox'
@@ -167,4 +169,16 @@ test("another person's value that met an own edit under way is fetched, and a ne
   }
   await sync()
   expect(await rowsOf('suppliers')).toMatchObject([{ supplier_name: 'Newest' }])
+})
+
+test('a repair that comes between a movement and its answer does not take the goods off twice', async () => {
+  await createStockAdjustment(7, 'remove', 4)
+  server.routes['sync/push'] = async ({ body }) => {
+    truth = [soap({ stock: 6 })]
+    await applyRepairRows('products', [{ ...truth[0]?.data }])
+    const [movement] = body.changes as PushChange[] // as this device has sent it
+    return { body: { success: true, new_ids: { [String(movement?.local_id)]: 55 } } }
+  }
+  await sync()
+  expect((await contents()).products.find(({ id }) => id === 7)).toMatchObject({ stock: 6 })
 })

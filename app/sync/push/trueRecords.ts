@@ -44,6 +44,15 @@ export async function noteDoubts(
   if (noted.length > 0) await rewrite(tx, doubts => [...doubts, ...noted])
 }
 
+/** For new records that the server has taken: only the stock and the balances that count them may be wrong here. */
+export async function noteDoubtfulFigures(
+  tx: WriteTransaction,
+  entries: readonly OutboxEntry[],
+): Promise<void> {
+  const noted = entries.flatMap(entry => doubtsOf(entry).slice(1))
+  if (noted.length > 0) await rewrite(tx, doubts => [...doubts, ...noted])
+}
+
 /** For a record that the server is known to have otherwise. */
 export function noteDoubtfulRecord(tx: WriteTransaction, kind: Kind, record: TableRow): Promise<void> {
   const asked = { kind, id: serverIdOf(record), local_id: record.local_id ?? null }
