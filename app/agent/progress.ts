@@ -10,7 +10,7 @@ const MOST_VERSIONS = 4
 const isCount = (value: unknown): value is number => Number.isInteger(value) && Number(value) >= 0
 
 /** In the order of the last report. */
-export const updateProgressCache = new Map<string, UpdateProgress>()
+const updateProgressCache = new Map<string, UpdateProgress>()
 
 export const getUpdateDownloadProgress = (version: string) => updateProgressCache.get(version) ?? null
 

@@ -44,10 +44,6 @@ export function matchesScope(
 const finiteOrNull = (value: unknown) =>
   present(value) && Number.isFinite(Number(value)) ? Number(value) : null
 
-export function businessScopeId(record: ScopedRecord | null | undefined): number | null {
-  return finiteOrNull(record?.business_id)
-}
-
 export function branchScopeId(record: ScopedRecord | null | undefined): number | null {
   const id = finiteOrNull(record?.branch_id)
   return id !== null && id > 0 ? id : null

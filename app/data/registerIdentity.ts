@@ -1,7 +1,5 @@
 import { firstRegisterNumber, registerRowMatchesRef } from '../../common/register/registers'
 import type { SaleRegisterSession } from '../../common/sale/records'
-import type { TableRow } from '../storage/database/schema'
-import { onStored } from '../storage/live/onStored'
 import { getAllFromTablesByTable } from '../storage/reads/rows'
 
 export interface CashRegisterIdentity {
@@ -21,20 +19,4 @@ export async function resolveCashRegisterIdentity(
 async function readStoredNumber(session: SaleRegisterSession): Promise<string | null> {
   const registers = await getAllFromTablesByTable('cash_registers').catch(() => [])
   return firstRegisterNumber(registers.find(row => registerRowMatchesRef({ ...session }, row)))
-}
-
-let cached: Promise<TableRow[]> | null = null
-
-onStored(['cash_registers'], () => {
-  cached = null
-})
-
-/** All register sessions of this device, read once until one changes: reports ask for them with every bill. */
-export function getCachedCashRegisterRows(): Promise<readonly TableRow[]> {
-  cached ??= getAllFromTablesByTable('cash_registers').catch(error => {
-    console.warn('Cash registers could not be read:', error)
-    cached = null
-    return []
-  })
-  return cached
 }

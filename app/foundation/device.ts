@@ -25,7 +25,7 @@ export function findPosDeviceId(): string | undefined {
   }
 }
 
-export function getPosDeviceName(): string {
+function getPosDeviceName(): string {
   const stored = readSetting(NAME_KEY)
   if (stored?.trim()) return stored
   const name = deviceNameOf(navigator.userAgent, navigator.platform)

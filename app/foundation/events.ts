@@ -88,7 +88,6 @@ export type AppEvents = {
   syncV3ScopeMismatch: { client_branch_id: Id; server_branch_id: Id }
   initialSyncReady: { epoch?: string | number; background?: boolean } | None
   initialSyncCompleted: SyncCompletedDetail & { userId?: Id; timestamp?: string }
-  businessSyncScopeLoaded: unknown
   syncHealthIssue: { source: string; message: string; total: number }
   /** Somebody wants to see what has not been sent yet. */
   openOutboxRequested: None
@@ -133,8 +132,6 @@ export type AppEvents = {
   customerDisplayStatusChanged: { connected: boolean }
   /** The customer has said at the display who he is. */
   customerDisplaySelectCustomer: { customer_id: unknown; customer_name: unknown }
-  /** In percent. */
-  paymentMethodsUpdated: unknown
   /** Somebody arranged the till's keypad. */
   keyboardLayoutUpdated: None
 
@@ -142,10 +139,8 @@ export type AppEvents = {
   printerConnectionStatusChanged: { source: string; [field: string]: unknown } | None
   printerSettingsUpdated: None
   printersDetected: { total?: number; connected?: number; printers: unknown[] }
-  printDataChanged: None
   /** Another device sends something to print, or says what became of it. */
   printCommandReceived: Record<string, unknown>
-  printSetupChanged: None
   barcodeAutoPrintChanged: { enabled: boolean }
 
   // The shell around the page
@@ -162,13 +157,9 @@ export type AppEvents = {
   generalSettingsChanged: { settings: Record<string, unknown> }
   /** Somebody changed the look; `key` says whose. */
   'tavro-appearance-changed': { key: string; preferences: unknown }
-  reportPreferencesChanged: { preferences: unknown }
-  serverSettingsChanged: None
 }
 
 export type AppEventName = keyof AppEvents
-
-export const EVT_REPORT_PREFERENCES_CHANGED = 'reportPreferencesChanged' satisfies AppEventName
 
 type DetailArguments<Name extends AppEventName> = undefined extends AppEvents[Name]
   ? [detail?: AppEvents[Name]]

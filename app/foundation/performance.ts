@@ -92,14 +92,6 @@ export function watchPosActivity(callback: () => void): () => void {
   }
 }
 
-export function getSearchPageSizes() {
-  return isLowEndDevice()
-    ? { searchInitial: 48, searchStep: 48, allItemsInitial: 60, allItemsStep: 60 }
-    : { searchInitial: 120, searchStep: 120, allItemsInitial: 180, allItemsStep: 180 }
-}
-
 export const getProductsPageSize = () => (isLowEndDevice() ? 30 : 50)
 export const getRecentBillsLimit = () => (isLowEndDevice() ? 12 : 20)
-export const getPollIntervalMs = () => (isLowEndDevice() ? 120_000 : 60_000)
 export const getClockTickMs = () => (isLowEndDevice() ? 30_000 : 15_000)
-export const getSyncIntervalMs = () => (isLowEndDevice() ? 45_000 : 30_000)

@@ -8,8 +8,8 @@ export function slotOfBasePath(basePath: string): AppSlot {
 }
 
 export const APP_SLOT = slotOfBasePath(import.meta.env.BASE_URL)
-export const LS_COLON_PREFIX = `tavro_${APP_SLOT}:`
-export const LS_UNDERSCORE_PREFIX = `tavro_${APP_SLOT}_`
+const LS_COLON_PREFIX = `tavro_${APP_SLOT}:`
+const LS_UNDERSCORE_PREFIX = `tavro_${APP_SLOT}_`
 
 const slotWord = { test: 'Test', app: 'App', main: '' }[APP_SLOT]
 

@@ -31,7 +31,7 @@ export interface PersistentStorage {
 }
 
 /** Asks the browser not to throw the shop's data away when the disk gets full. */
-export async function requestPersistentStorage(): Promise<PersistentStorage> {
+async function requestPersistentStorage(): Promise<PersistentStorage> {
   if (isNativeSqliteStorage()) return { supported: true, persisted: true, provider: 'sqlite' }
   try {
     if (!navigator.storage?.persist) return { supported: false, persisted: false }
@@ -48,7 +48,7 @@ export async function requestPersistentStorage(): Promise<PersistentStorage> {
 
 let lastWarningAt = Number.NEGATIVE_INFINITY
 
-export async function checkStorageQuota(): Promise<void> {
+async function checkStorageQuota(): Promise<void> {
   const storage = await getStorageUsage()
   if (!storage || storage.ratio < WARN_FROM || Date.now() - lastWarningAt < WARN_AT_MOST_EVERY_MS) return
   lastWarningAt = Date.now()

@@ -22,7 +22,7 @@ async function answers(address: string): Promise<boolean> {
   }
 }
 
-export async function probeApiHealth(): Promise<void> {
+async function probeApiHealth(): Promise<void> {
   if (document.hidden) return
   const { baseURL } = getAPIConfig()
   const isReachable = (await answers(`${baseURL}/api/v1/health`)) || (await answers(`${baseURL}/api/health`))

@@ -1,7 +1,7 @@
 export const DISPLAY_PATH = '/api/v1/customer-display'
 
 export const MAX_DISPLAY_MEDIA = 24
-export const MOST_MEGABYTES = { image: 12, video: 80 }
+const MOST_MEGABYTES = { image: 12, video: 80 }
 export const LONGEST_CLIP_SECONDS = 3600
 
 /** Beside the cart all day, once at the first item of a bill, or once when it is paid. */

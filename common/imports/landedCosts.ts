@@ -4,7 +4,7 @@ import type { MappingField } from './mappingFields'
 import type { ImportProgressEntry } from './receipts'
 
 /** Rupees per cubic metre. */
-export const DEFAULT_CLEARANCE_RATE = 90000
+const DEFAULT_CLEARANCE_RATE = 90000
 
 /** As they were typed. */
 export interface CalculatorSettings {

@@ -23,7 +23,7 @@ interface FontFields extends ProtocolFields {
   zpl_font_letter?: string | null
 }
 
-export function getTextMode(template: FontFields) {
+function getTextMode(template: FontFields) {
   const wanted = getPrintProtocol(template).zplTextMode ?? template.zpl_text_mode
   return ZPL_TEXT_MODES.find(({ id }) => id === wanted) ?? ZPL_TEXT_MODES[0]
 }

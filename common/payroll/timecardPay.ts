@@ -29,7 +29,7 @@ export const productEarningsOf = (items: Pieces) =>
   roundToCents(items.reduce((sum, item) => sum + (Number(item.quantity) || 0) * (Number(item.rate) || 0), 0))
 
 /** Hours are stored with four decimals and paid unrounded. Without both times everything is 0. */
-export function calculateTimecardPay(input: PayInput) {
+function calculateTimecardPay(input: PayInput) {
   const { rate = 0, otRate = 0, regularHours = 8, breakEnabled = true, otEnabled = true } = input
   const { advance = 0, productItems = [] } = input.clockIn && input.clockOut ? input : {}
   const span = clockHoursBetween(input.clockIn, input.clockOut, input.zone)
@@ -58,7 +58,7 @@ export function calculateTimecardPay(input: PayInput) {
   }
 }
 
-export function calculateEpfEtf(pay: number, isEnabled: boolean) {
+function calculateEpfEtf(pay: number, isEnabled: boolean) {
   const share = (part: number) => (isEnabled && pay > 0 ? roundToCents(pay * part) : 0)
   return { epf_employee: share(0.08), epf_company: share(0.12), etf_company: share(0.03) }
 }

@@ -53,7 +53,7 @@ export function productIdentity(product: ProductIdentity): string {
 }
 
 /** Of two records of one product the fuller one is better, then the newer one. */
-export function productRowRank(product: ProductIdentity): [score: number, time: number] {
+function productRowRank(product: ProductIdentity): [score: number, time: number] {
   const score =
     (productServerIdText(product) ? 100 : 0) +
     (product.pk && !product.pk.startsWith('product:local:') ? 20 : 0) +

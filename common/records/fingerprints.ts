@@ -152,7 +152,7 @@ const NUMBERS = new Set([
 const isEmpty = (value: unknown) => value === null || value === undefined || value === ''
 
 /** To the second and without its zone: all times that are compared are in UTC. */
-export function normTs(value: unknown): string {
+function normTs(value: unknown): string {
   return isEmpty(value) ? '' : String(value).trim().replace(' ', 'T').slice(0, 19)
 }
 
@@ -200,7 +200,7 @@ function sortKeysDeep(value: unknown): unknown {
   return Object.fromEntries(entries.map(([key, item]) => [key, sortKeysDeep(item)]))
 }
 
-export function normCell(column: string, value: unknown): string {
+function normCell(column: string, value: unknown): string {
   if (isEmpty(value)) return ''
   if (TIMES.has(column)) return normTs(value)
   if (FLAGS.has(column)) return normBool(value)

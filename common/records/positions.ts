@@ -2,7 +2,7 @@
  * The time of a position in the change feed: UTC without zone. Positions are compared as text, so that what the server
  * wrote stays as it is, down to the last digit.
  */
-export function preserveDbTimestamp(time: unknown): string | null {
+function preserveDbTimestamp(time: unknown): string | null {
   if (typeof time !== 'string') return time === null || time === undefined ? null : utcText(time)
   const text = time.trim()
   if (!text) return null

@@ -1,7 +1,7 @@
 import { KINDS, kindNamed } from './kinds'
 
 /** The tables whose rows belong to the whole business, whichever branch wrote them. */
-export const BUSINESS_WIDE_TABLES: ReadonlySet<string> = new Set(
+const BUSINESS_WIDE_TABLES: ReadonlySet<string> = new Set(
   Object.entries(KINDS).flatMap(([table, { everyBranch }]) => (everyBranch ? [table] : [])),
 )
 
@@ -29,8 +29,4 @@ export function goesToEveryBranch(name: string, row: object): boolean {
   const kind = kindNamed(name)
   const field = kind && KINDS[kind].everyBranchWith
   return isBusinessWideTable(name) || (field !== undefined && Boolean(Reflect.get(row, field)))
-}
-
-export function isSalesEntity(...names: unknown[]): boolean {
-  return names.some(name => /^sales?$/i.test(String(name)))
 }

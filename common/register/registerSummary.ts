@@ -232,7 +232,7 @@ export function cashAvailableToTakeOut(summary: RegisterFigures | null | undefin
 }
 
 /** From this many rupees of cash sales on, the cashier is reminded to take cash out. */
-export const CASH_OUT_REMIND_THRESHOLD = 50_000
+const CASH_OUT_REMIND_THRESHOLD = 50_000
 
 export function salesAfterCashOut(totalSales: number, cashSales: number, cashOut: number) {
   const taken = Math.max(0, cashOut)

@@ -6,7 +6,7 @@ const textsOf = (values: readonly unknown[]) =>
   values.filter(value => value !== null && value !== undefined && value !== '').map(String)
 
 /** Registers are known by their number, which is the same on every device: "REG-0007". */
-export function isRegisterNumber(value: unknown): boolean {
+function isRegisterNumber(value: unknown): boolean {
   return String(value ?? '')
     .trim()
     .toUpperCase()
@@ -70,7 +70,7 @@ export function recordBelongsToRegister(
 }
 
 /** The number of the register whose server id a record names. */
-export function registerNumberForId(id: unknown, registers: readonly Fields[]): string | null {
+function registerNumberForId(id: unknown, registers: readonly Fields[]): string | null {
   if (id === null || id === undefined || id === '' || isRegisterNumber(id)) return null
   const register = registers.find(row =>
     [row.server_id, row.id].some(own => String(own ?? '') === String(id)),
@@ -78,7 +78,7 @@ export function registerNumberForId(id: unknown, registers: readonly Fields[]): 
   return extractRegisterNumber(register)
 }
 
-export function setRegisterNumberFields<T extends Fields>(record: T, number: string | null): T {
+function setRegisterNumberFields<T extends Fields>(record: T, number: string | null): T {
   if (!number) return record
   const { register_id, session_id } = record
   return {

@@ -6,7 +6,7 @@ export const SALE_RECEIPT_METHODS = [
   { value: 'whatsapp', label: 'WhatsApp' },
 ] as const
 export type SaleReceiptMethod = (typeof SALE_RECEIPT_METHODS)[number]['value']
-export const DEFAULT_SALE_RECEIPT_METHOD: SaleReceiptMethod = 'print'
+const DEFAULT_SALE_RECEIPT_METHOD: SaleReceiptMethod = 'print'
 
 export const DEFAULT_POS_PAGE = {
   skipCashRegistry: false,
@@ -22,7 +22,7 @@ export interface PosPageSettings extends Record<keyof typeof DEFAULT_POS_PAGE, b
 }
 export type PosPageSettingKey = keyof PosPageSettings
 
-export const POS_PAGE_SETTING_KEYS = [
+const POS_PAGE_SETTING_KEYS = [
   'skipCashRegistry',
   'saveDiscountLocally',
   'openclawBillServerRelay',

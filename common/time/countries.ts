@@ -34,13 +34,13 @@ const ZONES_BY_COUNTRY: [country: string, zones: string[]][] = [
 export const SUPPORTED_COUNTRIES = ZONES_BY_COUNTRY.map(([country]) => country)
 export const SUPPORTED_TIME_ZONES = [...ZONES_BY_COUNTRY.flatMap(([, zones]) => zones), 'UTC']
 
-export const TIME_ZONE_COUNTRIES: Record<string, string> = {
+const TIME_ZONE_COUNTRIES: Record<string, string> = {
   ...Object.fromEntries(ZONES_BY_COUNTRY.flatMap(([country, zones]) => zones.map(zone => [zone, country]))),
   // The older name, which some devices still report.
   'Asia/Calcutta': 'India',
 }
 
-export const COUNTRY_TIME_ZONES: Record<string, string> = {
+const COUNTRY_TIME_ZONES: Record<string, string> = {
   ...Object.fromEntries(ZONES_BY_COUNTRY.map(([country, [zone]]) => [country, zone])),
   UAE: 'Asia/Dubai',
   UK: 'Europe/London',
@@ -57,7 +57,7 @@ export function timeZoneForCountry(country: string): string {
   return COUNTRY_TIME_ZONES[country.trim()] ?? DEFAULT_BUSINESS_TZ
 }
 
-export function countryForTimeZone(zone: string): string {
+function countryForTimeZone(zone: string): string {
   return TIME_ZONE_COUNTRIES[zone.trim()] ?? DEFAULT_BUSINESS_COUNTRY
 }
 

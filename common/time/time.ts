@@ -249,7 +249,7 @@ export function getSlTodayBoundsMs(zone?: ZoneArgument): DayBounds {
   return getSlDayBoundsMs(new Date(), zone)
 }
 
-export function slDayAfterEndKeyForIndex(date?: TimeValue, zone?: ZoneArgument): string {
+function slDayAfterEndKeyForIndex(date?: TimeValue, zone?: ZoneArgument): string {
   return `${nextBusinessYmd(date, zone)}T00:00:00.000`
 }
 

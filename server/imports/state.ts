@@ -15,7 +15,7 @@ import { MAPPED_COLUMNS, mappedFields } from './mappedFields'
 /** The first two parameters of every statement about one file. */
 export type FileKey = [businessId: number, fileId: string]
 export const OF_FILE = 'business_id = $1 and file_id = $2'
-export const FILE_GONE = 'This file is no longer on the shared server. Refresh the file list.'
+const FILE_GONE = 'This file is no longer on the shared server. Refresh the file list.'
 
 /** SQL: the units imported, where they are more than the sheet lists. */
 export const RAISED = `case when imported > greatest(0, quantity) + ${QUANTITY_TOLERANCE} then imported end`

@@ -29,7 +29,7 @@ async function sha256(content: BufferSource): Promise<string> {
 }
 
 /** An error page in place of a script must neither be kept nor be handed out. */
-export function isUsable(address: string, response: Response | undefined): response is Response {
+function isUsable(address: string, response: Response | undefined): response is Response {
   if (response?.status !== 200) return false
   const type = response.headers.get('content-type')?.split(';')[0]?.trim().toLowerCase() ?? ''
   const { pathname } = new URL(address)

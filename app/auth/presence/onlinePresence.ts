@@ -97,7 +97,7 @@ async function look(path: 'online-sessions' | 'online-presence'): Promise<void> 
   if (others.length) for (const hear of arrivalListeners) hear(others)
 }
 
-export const pollOnlinePresence = () => look('online-sessions')
+const pollOnlinePresence = () => look('online-sessions')
 export const loadPresenceHistory = () => look('online-presence')
 
 type ArrivalListener = (arrivals: OnlineSession[]) => void

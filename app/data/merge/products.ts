@@ -22,7 +22,7 @@ const OTHER_NAMES: Record<string, readonly string[]> = {
 const REQUIRED = ['product_name', 'item_code', 'selling_price', 'average_cost', 'stock'] as const
 
 /** Fills the fields that a sender writes under another name. */
-export function normalizeProductStreamFields<T extends Row>(product: T): T {
+function normalizeProductStreamFields<T extends Row>(product: T): T {
   const filled = Object.entries(OTHER_NAMES).flatMap(([field, names]) => {
     const other = names.find(name => !isBlank(product[name]))
     return isBlank(product[field]) && other ? [[field, product[other]]] : []
@@ -30,7 +30,7 @@ export function normalizeProductStreamFields<T extends Row>(product: T): T {
   return { ...product, ...Object.fromEntries(filled) }
 }
 
-export function missingProductRequiredFields(product: Row): string[] {
+function missingProductRequiredFields(product: Row): string[] {
   return REQUIRED.filter(field => isBlank(product[field]))
 }
 

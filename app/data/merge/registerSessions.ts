@@ -21,7 +21,7 @@ export function normalizeRegisterSessionStatus<T extends RegisterSession>(
 }
 
 /** A register closed on this device stays closed until the server knows of it, or somebody takes it up again. */
-export function preferLocallyClosedRegister(stored: Row | null, incoming: Row): Row {
+function preferLocallyClosedRegister(stored: Row | null, incoming: Row): Row {
   const isClosedHere = stored?.status === 'closed' && stored.closed_at && stored._local_updated
   const isRecalled = incoming.recalled_at && incoming.recalled_at !== stored?.recalled_at
   if (!isClosedHere || isRecalled) return incoming

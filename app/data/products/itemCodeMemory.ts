@@ -10,7 +10,7 @@ type Id = number | string | null | undefined
 
 const scopeKey = (businessId: Id, branchId: Id) => `${businessId ?? ''}:${branchId ?? ''}`
 
-export function parseNumericItemCode(value: unknown): number | null {
+function parseNumericItemCode(value: unknown): number | null {
   const text = String(value ?? '').trim()
   return /^\d+$/.test(text) ? Number(text) : null
 }

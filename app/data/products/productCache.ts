@@ -47,7 +47,7 @@ export function onProductsChange(listener: (change: ProductsChange) => void): ()
 
 type Shop = Partial<Pick<UserContext, 'business_id' | 'branch_id'>>
 
-export function productScopeKey({ business_id, branch_id }: Shop): string {
+function productScopeKey({ business_id, branch_id }: Shop): string {
   return `${business_id ?? ''}:${branch_id ?? ''}`
 }
 

@@ -73,10 +73,6 @@ async function findByCode(field: 'barcode' | 'item_code', typed: unknown): Promi
 export const findAllProductsByBarcode = (barcode: unknown) => findByCode('barcode', barcode)
 export const findAllProductsByItemCode = (itemCode: unknown) => findByCode('item_code', itemCode)
 
-export async function findProductByBarcode(barcode: unknown): Promise<Product | null> {
-  return (await findAllProductsByBarcode(barcode))[0] ?? null
-}
-
 /** Item codes are meant to be unique: of several products with one code none is taken by chance. */
 export async function findProductByItemCode(itemCode: unknown): Promise<Product | null> {
   const found = await findAllProductsByItemCode(itemCode)

@@ -36,7 +36,7 @@ export function queueIncompleteProductRepair(ids: readonly number[]): boolean {
 }
 
 /** Failed requests are repeated at growing intervals. */
-export async function flushIncompleteProductRepairs(): Promise<void> {
+async function flushIncompleteProductRepairs(): Promise<void> {
   const ids = [...queued].slice(0, IDS_PER_REQUEST)
   try {
     const result = await repair?.(ids)

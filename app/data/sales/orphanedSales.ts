@@ -30,17 +30,17 @@ export interface SaleUploads {
 
 const isLocalKey = (row: StoredSale) => Boolean(row.pk?.includes(':local:'))
 
-export function isLocalOnlySaleRow(row: StoredSale): boolean {
+function isLocalOnlySaleRow(row: StoredSale): boolean {
   return Boolean(row.local_id) && !isServerId(row.server_id) && isLocalKey(row)
 }
 
 /** Another till sold it and told this one: only that till sends it. */
-export function isPeerReceivedSaleRow(row: StoredSale): boolean {
+function isPeerReceivedSaleRow(row: StoredSale): boolean {
   return row._peer_received === true || (isLocalOnlySaleRow(row) && row._local_created !== true)
 }
 
 /** A held sale is sent by the till once its products are known. */
-export function isSaleOutboxUploadCandidate(row: StoredSale): boolean {
+function isSaleOutboxUploadCandidate(row: StoredSale): boolean {
   return isLocalOnlySaleRow(row) && !isPeerReceivedSaleRow(row) && !row._server_sync_hold
 }
 
@@ -52,7 +52,7 @@ async function listLocalOnlySaleRows(): Promise<TableRow[]> {
 }
 
 /** The server's copy of a sale. Two tills can draw the same number, so it tells only where no local id does. */
-export function findServerTwinForLocalSale(
+function findServerTwinForLocalSale(
   sale: StoredSale,
   candidates: readonly StoredSale[],
 ): StoredSale | undefined {
@@ -117,7 +117,7 @@ async function tie(sale: TableRow, serverId: number, uploads: SaleUploads): Prom
 }
 
 /** The server has the sale: what still waits to create it must not be sent. */
-export async function markLocalSaleCreatesApplied(localId: string, serverId: number): Promise<number> {
+async function markLocalSaleCreatesApplied(localId: string, serverId: number): Promise<number> {
   const creates = await findOutboxByEntityActionLocal(ENTITIES, 'create', localId)
   const waiting = creates.filter(entry => entry.status !== 'applied').map(entry => entry.id)
   if (waiting.length === 0) return 0

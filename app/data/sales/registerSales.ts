@@ -38,7 +38,7 @@ async function forEachSale(range: IDBKeyRange | null, visit: (sale: StoredSale) 
 }
 
 /** Calls `visit` for every stored sale of a register session. False when the session's days can't be told. */
-export async function scanRegisterSales(
+async function scanRegisterSales(
   { cashRegisterId, session, openedAt, endDate }: RegisterSession,
   visit: (sale: StoredSale, at: number) => void,
 ): Promise<boolean> {

@@ -103,7 +103,7 @@ export function extractSaleNumberFromText(notes: unknown): string {
 }
 
 /** The sale that a row of the history belongs to; empty for goods that were moved by hand. */
-export function saleReferenceOfMovement(movement: StockMovement): string {
+function saleReferenceOfMovement(movement: StockMovement): string {
   const number = normalizeSaleNumberKey(movement.sale_number || movement.bill_number)
   return number || extractSaleNumberFromText(movement.notes)
 }

@@ -81,7 +81,7 @@ export function cartNews(previous: DisplayCart | null, cart: DisplayCart, hadDea
   return { added, deals, toast, isFirstItem: added.length > 0 && !before?.items.length }
 }
 
-export function ordinalLabel(count: number): string {
+function ordinalLabel(count: number): string {
   const whole = Math.max(1, Math.floor(count))
   const isTeen = whole % 100 >= 11 && whole % 100 <= 13
   return `${whole}${(!isTeen && ['', 'st', 'nd', 'rd'][whole % 10]) || 'th'}`

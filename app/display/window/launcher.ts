@@ -32,7 +32,7 @@ let running: Promise<Opening> | undefined
 let stopWaitingForPress: (() => void) | undefined
 let linkTimer: ReturnType<typeof setTimeout> | undefined
 
-export const isScreenExtended = () => screen.isExtended ?? secondScreen !== undefined
+const isScreenExtended = () => screen.isExtended ?? secondScreen !== undefined
 
 const isTillWindow = () => window.top === window && !isCustomerDisplayMode()
 

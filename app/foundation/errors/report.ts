@@ -28,7 +28,7 @@ const listeners = new Set<(error: CapturedError) => void>()
 
 export const getLastCapturedError = () => lastError
 
-export function setLastCapturedError(error: CapturedError): void {
+function setLastCapturedError(error: CapturedError): void {
   lastError = error
   for (const listener of listeners) {
     try {
@@ -45,7 +45,7 @@ export function subscribeLastCapturedError(listener: (error: CapturedError) => v
 }
 
 /** Where and for whom it happened. The logger takes secrets out of the address. */
-export function buildErrorContext(): Record<string, unknown> {
+function buildErrorContext(): Record<string, unknown> {
   const user = readSessionUser()
   return {
     url: location.href,

@@ -121,10 +121,6 @@ export async function getLogsByFilter(filter: LogFilter = {}): Promise<LogEntry[
     .sort((a, b) => b.created_at.localeCompare(a.created_at))
 }
 
-export async function getLogCount(filter: LogFilter = {}): Promise<number> {
-  return (await getLogsByFilter(filter)).length
-}
-
 export async function deleteLogs(ids: IDBValidKey[]): Promise<void> {
   if (ids.length === 0) return
   await inStore('readwrite', 'deleteLogs', 'Failed to delete logs', store =>

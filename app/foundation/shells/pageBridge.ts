@@ -34,11 +34,6 @@ export function canNativeShareFile(): boolean {
   return !!(bridge?.supportsFileShare || bridge?.shareFile)
 }
 
-export function canNativeOpenWhatsApp(): boolean {
-  const bridge = window.TavroNativeBridge
-  return !!(bridge?.supportsWhatsApp || bridge?.openWhatsApp)
-}
-
 function refuseUnlessOk(answer: ShellAnswer, fallback: string): void {
   if (answer?.ok === false) throw new Error(answer.error || fallback)
 }

@@ -7,7 +7,7 @@ import type { PrintResult } from './printResult'
 import { postToLocalhostPrintServer } from './transports/localPrintService'
 import { transportTo } from './transports/transportTo'
 
-export const NO_LABEL_PRINTER = 'Please select a barcode printer in Printer Settings.'
+const NO_LABEL_PRINTER = 'Please select a barcode printer in Printer Settings.'
 
 export interface LabelOptions {
   /** In place of the chosen one. */

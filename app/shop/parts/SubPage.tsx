@@ -9,7 +9,7 @@ import { useCart } from '../state/shopper'
 export const WIDTH = 'mx-auto w-full max-w-300 px-3 sm:px-5'
 export const PANEL = 'rounded-card border border-line bg-surface p-4'
 
-export function TopBar({ children }: { children: ReactNode }) {
+function TopBar({ children }: { children: ReactNode }) {
   return (
     <header className="sticky top-0 z-10 border-b border-line bg-bg">
       <div className={classes(WIDTH, 'flex h-15 items-center gap-1 sm:gap-2')}>{children}</div>

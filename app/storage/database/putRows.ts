@@ -2,7 +2,7 @@ import { toEpochMs } from '../../../common/time/time'
 import { allOrNothing, answer, type BatchStore } from './requests'
 
 /** A stored record that is newer than the incoming one stays, but counts as seen by the incoming snapshot. */
-export function mergePreservingNewer<T extends object>(stored: T | null | undefined, incoming: T): T {
+function mergePreservingNewer<T extends object>(stored: T | null | undefined, incoming: T): T {
   if (!stored || updatedAt(stored) <= updatedAt(incoming)) return incoming
   return { ...stored, snapshot_epoch: 'snapshot_epoch' in incoming ? incoming.snapshot_epoch : undefined }
 }

@@ -168,17 +168,6 @@ export async function deleteOutboxEntriesByIds(
   return { deleted: distinct.size }
 }
 
-export async function deleteOutboxChangeById(id: number): Promise<boolean> {
-  try {
-    await writeTogether(['outbox'], tx => tx.delete('outbox', id))
-  } catch (error) {
-    console.warn('[offlineDB] deleteOutboxChangeById failed:', error)
-    return false
-  }
-  emitAppEvent('outboxChange', { deleted: true })
-  return true
-}
-
 export async function putOutboxRecord(entry: OutboxEntry): Promise<true> {
   await writeTogether(['outbox'], tx =>
     tx.put('outbox', { ...entry, updated_at: entry.updated_at || new Date().toISOString() }),

@@ -46,7 +46,7 @@ export async function getOutboxHeartbeatPreview(limit = 10): Promise<OutboxPrevi
   }
 }
 
-export function outboxRowNeedsServerId(entry: OutboxEntry): boolean {
+function outboxRowNeedsServerId(entry: OutboxEntry): boolean {
   return entry.action === 'create' && !isServerId(entry.entity_id)
 }
 

@@ -4,7 +4,6 @@ import { isRecord } from './payloadTimes'
 export const MAX_PUSH_UNACK_ATTEMPTS = 5
 
 export const DUPLICATE_KEY_ERROR_RE = /duplicate key|UniqueViolation/i
-export const NOT_FOUND_ERROR_RE = /not found|does not exist|404|no rows|record not found/i
 export const INVALID_ENTITY_ID_ERROR_RE =
   /invalid_entity_id|InvalidTextRepresentation|invalid input syntax for type integer/i
 
@@ -27,7 +26,7 @@ export interface PushRowKeys {
 
 type ServerError = Record<string, unknown>
 
-export function findRowError(errors: unknown, keys: PushRowKeys = {}): ServerError | null {
+function findRowError(errors: unknown, keys: PushRowKeys = {}): ServerError | null {
   if (!Array.isArray(errors)) return null
   const records = errors.filter(isRecord)
   const sameText = (key: keyof PushRowKeys) => (error: ServerError) =>

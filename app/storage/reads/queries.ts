@@ -76,21 +76,6 @@ function commonPrefix(keys: string[]): string | null {
   return prefix && keys.every(key => key.startsWith(prefix)) ? prefix : null
 }
 
-export async function getByServerId<T = TableRow>(
-  store: StoreName,
-  serverId: IDBValidKey,
-): Promise<T | null> {
-  const index = (await read(store)).index('server_id')
-  return (await answer(index.get(serverId), `Failed to read ${store} by server_id`)) ?? null
-}
-
-export async function getAllByServerId<T = TableRow>(
-  store: StoreName,
-  serverId: IDBValidKey | null | undefined,
-): Promise<T[]> {
-  return serverId == null ? [] : getAllByIndex(store, 'server_id', serverId)
-}
-
 export async function getRowsByPkPrefix<T = TableRow>(store: StoreName, prefix: string): Promise<T[]> {
   if (!prefix) return []
   return answer((await read(store)).getAll(startingWith(prefix)), `pk prefix read failed: ${store}`)

@@ -18,7 +18,7 @@ import {
  * seen, so that it is not taken for a leftover of an older snapshot.
  */
 
-export function snapshotReceiptKey(table: string, businessId: unknown, branchId: unknown): string {
+function snapshotReceiptKey(table: string, businessId: unknown, branchId: unknown): string {
   return `${RECEIPT_PREFIX}${table}:${businessId}:${branchId ?? 'all'}`
 }
 

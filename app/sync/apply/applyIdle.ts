@@ -6,7 +6,7 @@ export function addApplyWork(isBusy: () => boolean): void {
 }
 
 /** Whether rows from the server are being written: comparing with the server makes no sense then. */
-export function isSyncChangesApplyBusy(): boolean {
+function isSyncChangesApplyBusy(): boolean {
   return [...works].some(isBusy => isBusy())
 }
 

@@ -29,7 +29,7 @@ type InformedNavigator = { connection?: Connection; deviceMemory?: number; hardw
 
 const isNumber = (value: unknown): value is number => typeof value === 'number' && Number.isFinite(value)
 
-export function readNetworkInfo(): NetworkFacts {
+function readNetworkInfo(): NetworkFacts {
   const { effectiveType, downlink, rtt, saveData } = (navigator as InformedNavigator).connection ?? {}
   return {
     effectiveType: effectiveType?.toLowerCase() || null,
@@ -39,7 +39,7 @@ export function readNetworkInfo(): NetworkFacts {
   }
 }
 
-export function readDeviceInfo(): DeviceFacts {
+function readDeviceInfo(): DeviceFacts {
   const { deviceMemory, hardwareConcurrency } = navigator as InformedNavigator
   return { deviceMemoryGb: deviceMemory || null, cpuCores: hardwareConcurrency || null }
 }

@@ -33,7 +33,7 @@ function tell(next: SyncProgressDetail): void {
 }
 
 /** Without a known total the end is never in sight. */
-export function syncProgressPercent(rows: number, total: number): number {
+function syncProgressPercent(rows: number, total: number): number {
   if (total <= 0) return rows > 0 ? 99 : 0
   return Math.min(100, Math.floor((rows * 100) / total))
 }

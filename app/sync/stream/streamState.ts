@@ -6,7 +6,7 @@ import { isRecord } from '../../storage/outbox/payloadTimes'
 import { startingWith } from '../../storage/reads/queries'
 import { queueKey, type StreamUser, stageCacheKey, v3Keys } from './streamKeys'
 
-export const SYNC_V3_STREAM_VERSION = 10
+const SYNC_V3_STREAM_VERSION = 10
 
 /** A place in the change feed: everything up to it is here. */
 export interface ChangesPosition {

@@ -31,12 +31,12 @@ function storeRecentNames(names: readonly string[]): void {
   }
 }
 
-export function rememberChargeName(name: string): void {
+function rememberChargeName(name: string): void {
   storeRecentNames([name, ...readRecentChargeNames().filter(known => !isSameName(known, name))])
 }
 
 /** The distinct names of the charges among stored sale lines, the newest first. */
-export function chargeNamesFromSaleItems(newestFirst: readonly TableRow[]): string[] {
+function chargeNamesFromSaleItems(newestFirst: readonly TableRow[]): string[] {
   return [...new Set(newestFirst.map(row => chargeNameOf(row.product_name)).filter(Boolean))]
 }
 

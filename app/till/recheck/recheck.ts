@@ -29,7 +29,7 @@ export function checkedOf({ checked }: Recheck, line: CartLine): number {
   return quantity === 'whole' ? absLineQuantity(line) : Math.min(quantity, absLineQuantity(line))
 }
 
-export const remainingOf = (recheck: Recheck, line: CartLine) =>
+const remainingOf = (recheck: Recheck, line: CartLine) =>
   roundQuantity(absLineQuantity(line) - checkedOf(recheck, line))
 
 export const uncheckedLines = (recheck: Recheck, lines: readonly CartLine[]) =>

@@ -208,7 +208,7 @@ export function markSkipRegistryManuallyClosed(branchId: BranchId, day = localDa
   }
 }
 
-export function wasSkipRegistryManuallyClosedToday(branchId: BranchId, day = localDayKey()): boolean {
+function wasSkipRegistryManuallyClosedToday(branchId: BranchId, day = localDayKey()): boolean {
   return Boolean(branchId && day) && readSetting(closedByHandKey(branchId)) === day
 }
 

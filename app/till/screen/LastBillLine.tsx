@@ -4,7 +4,7 @@ import type { StoredSale } from '../../../common/sale/records'
 import type { Till } from './tillStore'
 
 /** What the last bill came to and what the customer got back, for whoever still has the money in his hand. */
-export function billChangeInfo(bill: StoredSale) {
+function billChangeInfo(bill: StoredSale) {
   const paid = readCents(bill.paid_amount)
   const total = readCents(bill.total) || readCents(bill.total_amount) || paid
   const isRefund = total < 0 || Boolean(bill.is_refund || bill.refund_id)

@@ -8,7 +8,7 @@ import { moveInRecheck } from '../recheck/recheckKeys'
 import type { Till } from './tillStore'
 
 /** The next card of a grid for an arrow key. The first press lands on the first card, which is what Enter then takes. */
-export function moveGridFocus(index: number, key: string, count: number, columns: number): number {
+function moveGridFocus(index: number, key: string, count: number, columns: number): number {
   if (!(count > 0)) return -1
   if (index < 0) return 0
   const steps: Record<string, number> = {

@@ -24,7 +24,7 @@ export interface AppearancePreferences {
 
 export type Effects = Record<'ripple' | 'glow' | 'glass' | 'shimmer' | 'parallax', boolean>
 
-export const DEFAULT_EFFECTS: Effects = {
+const DEFAULT_EFFECTS: Effects = {
   ripple: true,
   glow: true,
   glass: true,

@@ -5,7 +5,7 @@ import { serverIdOf } from '../../../storage/database/records'
 import type { TableRow } from '../../../storage/database/schema'
 import type { Row } from '../browse/viewerCells'
 
-export const REASON_LABELS = {
+const REASON_LABELS = {
   no_server_id: 'no server ID',
   missing_on_server: 'server ID not found on server',
   wrong_server_id: 'server ID points to different data',

@@ -5,7 +5,7 @@ import type { RecoverCandidate } from './candidates'
 // A sale that is booked anew brings its lines and takes its goods once more, and a product brings its opening stock.
 // Sent beside them, those rows would count twice.
 
-export const isSaleOutStockMovement = ({ movement_type, movement_id, notes }: Row) =>
+const isSaleOutStockMovement = ({ movement_type, movement_id, notes }: Row) =>
   /^out$/i.test(String(movement_type)) &&
   (/^SALE-/i.test(String(movement_id)) || /^POS Sale/i.test(String(notes)))
 

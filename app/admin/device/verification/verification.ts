@@ -42,7 +42,7 @@ async function countSales(): Promise<number> {
 }
 
 /** Whether this device's database is fit to sell from. Never fails: the result says what went wrong. */
-export async function runOfflineDbVerification(): Promise<OfflineDbVerification> {
+async function runOfflineDbVerification(): Promise<OfflineDbVerification> {
   const result: OfflineDbVerification = { success: true, errors: [], warnings: [], stats: {}, details: {} }
   try {
     const fault = await findOpeningFault()

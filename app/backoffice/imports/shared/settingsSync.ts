@@ -12,7 +12,7 @@ import type { SharedImportClient } from './sharedImportClient'
 type Change = (record: FileImportSettings) => FileImportSettings
 
 /** The change is stored, and the next sync shares it. The sync status has said so. */
-export class NotSharedYet extends Error {
+class NotSharedYet extends Error {
   constructor(
     readonly stored: FileImportSettings,
     cause: unknown,

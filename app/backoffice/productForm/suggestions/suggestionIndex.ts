@@ -3,7 +3,7 @@ import type { Product } from '../../../data/products/product'
 import type { Keyed } from './ranking'
 
 /** How many products have each text, whatever its case. */
-export class Tally {
+class Tally {
   private readonly byKey = new Map<string, Keyed & { count: number }>()
   private listed: (Keyed & { count: number })[] | null = null
 

@@ -13,7 +13,7 @@ import {
 import { firstText } from '../../../../common/text/cleanText'
 import { State } from '../../../ui/controls/State'
 
-export const lineName = (line: StoredSaleLine) =>
+const lineName = (line: StoredSaleLine) =>
   [
     firstText(line.product_name, line.name, 'Unknown'),
     firstText(line.variant_name, line.variantName, line.variant),

@@ -29,7 +29,7 @@ export const NEW_REMOVAL = { category: DEFAULT_STOCK_REMOVE_CATEGORY, needsRetur
 /** No shop counts ten million pieces; codes of goods have eight digits and more. */
 const LIKE_A_CODE = /^\s*\d{8,}/
 
-export const goesBack = ({ action, category, needsReturn }: Values) =>
+const goesBack = ({ action, category, needsReturn }: Values) =>
   action === 'remove' && needsReturn && isDamageCategory(category)
 
 /** What is to be booked. Throws a `Refusal` for the first thing that is wrong. */

@@ -85,7 +85,7 @@ function readDelay(stored: unknown, otherwise: number): number {
 }
 
 /** Fields that the user's order does not name follow in their usual order. */
-export function normalizeEnterFieldOrder(order: unknown): EnterField[] {
+function normalizeEnterFieldOrder(order: unknown): EnterField[] {
   const chosen = Array.isArray(order) ? order.filter(name => ENTER_FIELDS.includes(name)) : []
   return [...new Set<EnterField>([...chosen, ...ENTER_FIELDS])]
 }

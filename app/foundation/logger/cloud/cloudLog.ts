@@ -104,7 +104,7 @@ export class CloudLog {
 
 export const firebaseLoggingService = new CloudLog(cloudProject && cloudDocuments(cloudProject.projectId))
 
-export function isQuotaError(error: unknown): boolean {
+function isQuotaError(error: unknown): boolean {
   const code = error instanceof CloudError ? error.code : ''
   const message = error instanceof Error ? error.message : ''
   return (

@@ -25,7 +25,7 @@ export const escposBytes = (text: string) =>
     [...text].flatMap(letter => (letter <= '\xff' ? letter.charCodeAt(0) : [...utf8.encode(letter)])),
   )
 
-export const STICKER_BATCH_SIZE = 150
+const STICKER_BATCH_SIZE = 150
 
 export function splitIntoStickerBatches<T>(list: readonly T[], size = STICKER_BATCH_SIZE): T[][] {
   const each = Math.max(1, Math.floor(size || STICKER_BATCH_SIZE))

@@ -21,7 +21,7 @@ export function readLogoBitmap(stored: unknown): LogoBitmap | null {
 }
 
 /** Keeps the proportions; a dot is black when one that it stands for was. */
-export function downscaleLogoData(logo: LogoBitmap, maxWidth: number): LogoBitmap {
+function downscaleLogoData(logo: LogoBitmap, maxWidth: number): LogoBitmap {
   if (logo.width <= maxWidth) return logo
   const scale = maxWidth / logo.width
   const height = Math.max(1, Math.round(logo.height * scale))

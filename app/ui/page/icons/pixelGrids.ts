@@ -1,7 +1,7 @@
 import type { PageIconName } from './glyphs'
 
 /** Five rows of five squares, the top row first. */
-export const PIXEL_ICON_GRIDS: Record<PageIconName, string> = {
+const PIXEL_ICON_GRIDS: Record<PageIconName, string> = {
   pos: '01110 01010 11111 10101 11111',
   products: '11111 10101 11111 10001 11111',
   customers: '01010 01010 00000 11111 11111',

@@ -111,7 +111,7 @@ export const NO_BANK_DETAILS = {
   cheque_branch: '',
 }
 
-export const isEditing = ({ mode }: Entry) => mode === 'edit' || mode === 'customerEdit'
+const isEditing = ({ mode }: Entry) => mode === 'edit' || mode === 'customerEdit'
 export const isFromCustomer = ({ mode }: Entry) => mode === 'customer' || mode === 'customerEdit'
 export const isScanning = ({ scan }: Entry) => scan !== null && !scan.message
 export const isReviewing = ({ scan }: Entry) =>

@@ -22,7 +22,7 @@ export function snapTo(mm: number, isSnapping: boolean): number {
   return Math.round(mm * steps) / steps
 }
 
-export const boundsOf = (element: Element, cell: Cell) =>
+const boundsOf = (element: Element, cell: Cell) =>
   getElementPositionBounds(element, cell.cell_width, cell.cell_height)
 
 export function keepInside(element: Element, cell: Cell): Element {
