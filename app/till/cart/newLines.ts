@@ -29,6 +29,17 @@ function newLine(fields: Partial<CartLine> & Pick<CartLine, 'product_name' | 'un
 const firstNumber = (...values: unknown[]) =>
   values.map(readNumber).find(value => value !== null && value !== 0) ?? 0
 
+const LONGEST_PICTURE_ADDRESS = 2000
+
+/**
+ * For the customer's display. A photo that is not uploaded yet stands in its product whole: it would travel with every
+ * scan, and a few of them fill the storage that keeps the bill.
+ */
+export function linePictureOf(product: Product): string | null {
+  const address = getProductThumbnailUrl(product)
+  return address && address.length <= LONGEST_PICTURE_ADDRESS ? address : null
+}
+
 /** The price of the product now. A later change of the product leaves the line as it is. */
 export function productLine(product: Product, rememberedWarranty: string | null): CartLine {
   const text = (field: string) => String(product[field] ?? '')
@@ -41,7 +52,7 @@ export function productLine(product: Product, rememberedWarranty: string | null)
     product_name: text('product_name'),
     variant_name: text('variant_name'),
     barcode: text('barcode'),
-    image: getProductThumbnailUrl(product),
+    image: linePictureOf(product),
     unit_price,
     display_price: firstNumber(product.display_price, unit_price),
     cost_price: firstNumber(product.average_cost, product.cost_price),

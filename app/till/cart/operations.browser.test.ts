@@ -5,6 +5,7 @@ import { getSavedItemDiscount } from '../../foundation/savedItemSettings'
 import { bulkUpsert } from '../../storage/database/bulk'
 import { withoutOfflineDB } from '../../storage/testing'
 import { catalogue } from '../catalogue/catalogue'
+import { startRecheck } from '../recheck/checking'
 import { moveFocus } from '../screen/moveFocus'
 import { closeLayer } from '../screen/openLayers'
 import { changeBill, createTillStore, type Till } from '../screen/tillStore'
@@ -216,4 +217,28 @@ test('"-" takes off the selected line and selects the next', () => {
   expect(till.getState().bill.selectedLine).toBe(keyOf('Soap'))
   removeFromCart(till, keyOf('Soap'))
   expect(lines()).toEqual([])
+})
+
+test('"-" never takes off a line that nobody sees or means', () => {
+  changeBill(till, bill =>
+    putOnTop(bill, { ...buildQuickItemLine('Voucher', 500), gift_voucher_code: 'GV-1' }),
+  )
+  addToCart(till, product('Soap'))
+  changeBill(till, bill => ({ ...bill, editingSale: { items: [{ gift_voucher_code: 'GV-1' }] } }))
+  selectLine(till, keyOf('Voucher'))
+  for (const key of '--') handleKeyboardInput(till, key)
+  expect([lines().length, toast]).toEqual([2, 'A gift voucher that was sold cannot be taken off its bill.'])
+
+  startRecheck(till)
+  handleKeyboardInput(till, '-')
+  expect(lines()).toHaveLength(2)
+})
+
+test('a photo that waits for its upload stays out of the bill, which would outgrow its storage', async () => {
+  await bulkUpsert('products', [
+    productRow(4, { product_name: 'Cake', image_url: `data:${'a'.repeat(9000)}` }),
+  ])
+  await vi.waitFor(() => product('Cake'))
+  addToCart(till, product('Cake'), { force: true })
+  expect(till.getState().bill.lines[0]?.image).toBeNull()
 })

@@ -2,14 +2,14 @@ import { toCents } from '../../../common/money'
 import { isCharge, isExchangeReturn, isQuickItem } from '../../../common/sale/lineKinds'
 import { DEFAULT_POS_MAX_DISCOUNT_PERCENT } from '../../../common/staff/employees'
 import { type Product, productIds } from '../../data/products/product'
-import { getProductThumbnailUrl } from '../../data/products/productImageUrls'
 import { getGeneralSettings } from '../../foundation/generalSettings'
 import { getSavedItemDiscount, getSavedItemWarranty } from '../../foundation/savedItemSettings'
 import { catalogue } from '../catalogue/catalogue'
 import { checkProduct } from '../recheck/checking'
+import { shownLines } from '../recheck/recheck'
 import { hideScanFault, playAddBeep, playErrorBeep, playRemoveBeep, showTillFault } from '../screen/feedback'
 import { clearSearch } from '../screen/openLayers'
-import { changeBill, type Till } from '../screen/tillStore'
+import { changeBill, type Till, type TillState } from '../screen/tillStore'
 import { changeLine, emptyBill, findLine, findProductLine, putOnTop, removeLine } from './bill'
 import { tellWhatToHandBack } from './handBack'
 import {
@@ -20,7 +20,7 @@ import {
   lineAtDiscount,
   lineAtQuantity,
 } from './line'
-import { productLine } from './newLines'
+import { linePictureOf, productLine } from './newLines'
 import { offerOutOfStockSale, wouldExceedStock } from './outOfStock'
 import { roundQuantity } from './quantityParts'
 import { whyNotUndo } from './settled'
@@ -61,7 +61,7 @@ export function addToCart(till: Till, product: Product, options: AddOptions = {}
 
 const oneMore = (line: CartLine, product: Product): CartLine => ({
   ...lineAtQuantity(line, line.quantity + 1, true),
-  image: line.image || getProductThumbnailUrl(product),
+  image: line.image || linePictureOf(product),
 })
 
 /** With the discount that this device remembers for the product, where the cashier may give it. */
@@ -142,15 +142,21 @@ export function selectLine(till: Till, lineKey: string | null): void {
   changeBill(till, bill => ({ ...bill, selectedLine: lineKey }))
 }
 
+const firstShownLine = ({ bill }: TillState) => shownLines(bill.recheck, bill.lines)[0]?.cart_item_id ?? null
+
 /** "+" and "-" without a number: one more or one less of the selected line, or else of the first. */
 export function stepSelectedLine(till: Till, step: 1 | -1): void {
-  const { bill } = till.getState()
-  const line = findLine(bill, bill.selectedLine) ?? bill.lines[0]
-  if (!line) return
+  const state = till.getState()
+  const line = findLine(state.bill, state.bill.selectedLine ?? firstShownLine(state))
+  if (!line) {
+    playErrorBeep()
+    return
+  }
   const key = line.cart_item_id
   if (step < 0 && line.quantity <= 1) {
     removeFromCart(till, key)
-    selectLine(till, till.getState().bill.lines[0]?.cart_item_id ?? null)
+    // One that may not be taken off stays selected: the next "-" is not meant for another.
+    if (!findLine(till.getState().bill, key)) selectLine(till, firstShownLine(till.getState()))
     return
   }
   const isChanged = updateCartQuantity(till, key, line.quantity + step)

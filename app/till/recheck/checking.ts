@@ -10,7 +10,6 @@ import {
   goodsOf,
   hasSeveralParts,
   NEW_RECHECK,
-  parkRecheck,
   type Recheck,
   settleRecheck,
   uncheckedLines,
@@ -73,7 +72,7 @@ export function editCheckedBill(till: Till): void {
   if (!running) return
   changeBill(till, bill => ({
     ...bill,
-    recheck: parkRecheck(running, bill.lines),
+    recheck: { ...running, stage: 'parked' },
     selectedLine: checkedLinesForRecheck(running, bill.lines)[0]?.cart_item_id ?? null,
   }))
 }

@@ -5,7 +5,6 @@ import {
   checkedOf,
   checkLine,
   NEW_RECHECK,
-  parkRecheck,
   settleRecheck,
   splitLineQuantity,
 } from './recheck'
@@ -46,7 +45,7 @@ test('the check follows the bill, and ends when its goods have left', () => {
   const shown = (...given: Parameters<typeof checkedLinesForRecheck>) =>
     checkedLinesForRecheck(...given).map(one => `${one.quantity} ${one.product_id}`)
   expect(shown(recheck, [tea, rice, line('soap', [4])])).toEqual(['4 soap', '2 rice'])
-  expect(shown(parkRecheck(partly, [rice, soap]), [rice, soap, tea])).toEqual(['1 tea', '5 rice'])
+  expect(shown({ ...partly, stage: 'parked' }, [rice, soap, tea])).toEqual(['1 soap', '1 tea', '5 rice'])
   expect(settleRecheck(recheck, [rice, soap])).toBe(recheck)
 
   const done = settleRecheck(recheck, [line('rice', [1]), soap]) ?? recheck

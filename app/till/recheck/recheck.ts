@@ -96,25 +96,19 @@ export function settleRecheck(recheck: Recheck, lines: readonly CartLine[]): Rec
 }
 
 /**
- * What the cart shows during a check, the latest first: the checked pieces. While the bill is being changed they are
- * whole lines, and what was added meanwhile stands on top: nobody should sell what he cannot see.
+ * What the cart shows during a check, the latest first: the checked pieces. While the bill is being changed it shows all
+ * lines whole, those to be checked on top: what is missing from the goods has to come off, and is not checked.
  */
 export function checkedLinesForRecheck(recheck: Recheck, lines: readonly CartLine[]): CartLine[] {
-  const isParked = recheck.stage === 'parked'
-  const shown = lines.filter(
-    line => checkedOf(recheck, line) > 0 || (isParked && !(line.cart_item_id in recheck.checked)),
-  )
   const placeOf = (line: CartLine) => recheck.order.indexOf(goodsOf(line))
-  return shown
-    .map(line => (isParked ? line : splitLineQuantity(line, 0, checkedOf(recheck, line))))
-    .sort((a, b) => placeOf(a) - placeOf(b))
+  const shown =
+    recheck.stage === 'parked'
+      ? [...lines]
+      : lines
+          .filter(line => checkedOf(recheck, line) > 0)
+          .map(line => splitLineQuantity(line, 0, checkedOf(recheck, line)))
+  return shown.sort((a, b) => placeOf(a) - placeOf(b))
 }
 
 export const shownLines = (recheck: Recheck | null, lines: readonly CartLine[]) =>
   recheck && recheck.stage !== 'done' ? checkedLinesForRecheck(recheck, lines) : lines
-
-/** Notes the lines that wait unchecked, which tells them from those that are added from now on. */
-export function parkRecheck(recheck: Recheck, lines: readonly CartLine[]): Recheck {
-  const waiting = Object.fromEntries(lines.map(line => [line.cart_item_id, 0]))
-  return { ...recheck, stage: 'parked', checked: { ...waiting, ...recheck.checked } }
-}

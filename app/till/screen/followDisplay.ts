@@ -9,9 +9,6 @@ import { webSocketService } from '../../sync/realtime/webSocketService'
 import { type Bill, computeBillTotals, emptyBill } from '../cart/bill'
 import type { Till, TillState } from './tillStore'
 
-/** A photo that is not uploaded yet stands in its line whole, and would travel with every scan. */
-const LONGEST_PICTURE_ADDRESS = 2_000
-
 /** Only what a customer may read: a line also knows what its goods have cost. */
 function buildCustomerDisplayCart(bill: Bill): CustomerDisplayCart {
   const { subtotalCents, lineDiscountsCents, totalCents } = computeBillTotals(bill)
@@ -25,7 +22,7 @@ function buildCustomerDisplayCart(bill: Bill): CustomerDisplayCart {
       unit_price: line.unit_price,
       line_total: line.line_total,
       discount_amount: line.discount_amount,
-      image: line.image && line.image.length <= LONGEST_PICTURE_ADDRESS ? line.image : null,
+      image: line.image ?? null,
     })),
     subtotal: toRupees(subtotalCents),
     total: toRupees(totalCents),

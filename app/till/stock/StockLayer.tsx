@@ -35,7 +35,11 @@ export function StockLayer({ till, data }: { till: Till; data: LayerData['stockA
         productId={data.productId}
         isInside={isSideBySide}
         keypadBridgeRef={keypad}
-        onClose={() => closeLayer(till, 'stockAdjustment')}
+        onClose={reason => {
+          closeLayer(till, 'stockAdjustment')
+          // Who opens a bill goes on with that: the next scan is to sell.
+          if (reason === 'viewBill') till.setState({ isAddingStock: false })
+        }}
         onSuccess={({ result }) => showSaved(result)}
         onBackgroundError={message => showTillFault(message || 'Stock update failed', 6000)}
       />
