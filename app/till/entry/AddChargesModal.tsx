@@ -81,14 +81,12 @@ export function AddChargesModal({ till, data }: { till: Till; data: LayerData['c
       )}
       <FigureField
         ref={amountField}
-        till={till}
         label="Amount (Rs.)"
         placeholder="0.00"
         value={amount}
         onChange={setAmount}
       />
       <FigureField
-        till={till}
         autoFocus={data.field === 'tax'}
         label="Tax (Rs.)"
         placeholder="0.00"

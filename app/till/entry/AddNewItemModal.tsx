@@ -100,7 +100,6 @@ export function AddNewItemModal({ till, data }: { till: Till; data: LayerData['n
       />
       <FigureField
         ref={priceField}
-        till={till}
         autoFocus
         label="Sale Price *"
         placeholder="0.00"
@@ -122,7 +121,6 @@ export function AddNewItemModal({ till, data }: { till: Till; data: LayerData['n
         <div className="grid grid-cols-2 gap-3">
           <FigureField
             ref={costField}
-            till={till}
             label="Cost Price"
             placeholder="0.00"
             value={form.cost}

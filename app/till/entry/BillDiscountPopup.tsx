@@ -82,7 +82,6 @@ export function BillDiscountPopup({ till }: { till: Till }) {
       </div>
       <FigureField
         key={mode}
-        till={till}
         autoFocus
         label="Amount"
         kind={mode === 'percent' ? 'quantity' : 'money'}

@@ -35,6 +35,8 @@ export function CustomInputModal({ till }: { till: Till }) {
         label="Value"
         hideLabel
         autoFocus
+        // The keypad types here, and scans are kept out.
+        inputClass="ui-input--number"
         placeholder="Enter value (number or text)..."
         help={`Enter a number to apply ${
           hasSelectedLine ? 'discount to selected item' : 'total discount'

@@ -3,6 +3,7 @@ import { IconButton } from '../../ui/controls/IconButton'
 import { close } from '../../ui/controls/icons'
 import { useManagementDialog } from '../../ui/layers/useManagementDialog'
 import type { Till } from '../screen/tillStore'
+import { aimKeypad } from './fieldTarget'
 
 interface TillSheetProps {
   till: Till
@@ -42,6 +43,7 @@ export function TillSheet({ till, title, onClose, onSubmit, children, footer }: 
           ref={formElement}
           className="contents"
           autoComplete="off"
+          onFocus={event => aimKeypad(till, event)}
           onSubmit={event => {
             event.preventDefault()
             onSubmit()

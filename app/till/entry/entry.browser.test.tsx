@@ -87,3 +87,11 @@ test('a charge goes to the end of the bill; the tax counts as it is typed', asyn
   expect(bill().taxCents).toBe(105)
   expect(till.getState().entry.keypadTarget).toBeNull()
 })
+
+test('the keypad types into the open form also while a name is being entered, and never behind it', async () => {
+  openLayer(till, 'charges', { field: 'name' })
+  await expect.element(page.getByLabelText('Charge Name')).toHaveFocus()
+  keypad('-5')
+  await expect.element(page.getByLabelText('Amount (Rs.)')).toHaveValue('5')
+  expect([lines(), till.getState().entry.searchText]).toEqual([[['Soap', 1234]], ''])
+})

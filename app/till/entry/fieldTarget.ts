@@ -1,7 +1,20 @@
-import type { KeypadTarget } from '../screen/tillStore'
+import type { FocusEvent } from 'react'
+import type { KeypadTarget, Till } from '../screen/tillStore'
+
+const FIGURE = '.ui-input--number input'
+
+/**
+ * A field of a form has got the focus. The keypad types into it when it is a figure, and otherwise into the first one:
+ * never into the search bar behind the form, where digits become money and "-" takes goods off the bill.
+ */
+export function aimKeypad(till: Till, { target, currentTarget: form }: FocusEvent<HTMLFormElement>): void {
+  const field = target.matches(FIGURE) ? target : form.querySelector(FIGURE)
+  if (!target.matches('input') || !(field instanceof HTMLInputElement)) return
+  till.setState(({ entry }) => ({ entry: { ...entry, keypadTarget: fieldTarget(field) } }))
+}
 
 /** Lets the keypad type into a field just as a keyboard does, with the field's own rules and keys. */
-export function fieldTarget(field: HTMLInputElement): KeypadTarget {
+function fieldTarget(field: HTMLInputElement): KeypadTarget {
   const press = (key: string) =>
     field.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))
 

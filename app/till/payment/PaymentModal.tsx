@@ -98,7 +98,6 @@ export function PaymentModal({ till }: { till: Till }) {
         Total Amount <strong>{money(Math.min(totalCents, dueCents))}</strong>
       </div>
       <FigureField
-        till={till}
         autoFocus
         label="Paid Amount"
         placeholder={toRupees(dueCents).toLocaleString('en-US', { minimumFractionDigits: 2 })}
