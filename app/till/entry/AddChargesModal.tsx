@@ -27,9 +27,15 @@ export function AddChargesModal({ till, data }: { till: Till; data: LayerData['c
   }, [till])
 
   const typed = name.trim().toLowerCase()
+  const isTyped = (known: string) => known.toLowerCase() === typed
+  const recent = readRecentChargeNames()
   const suggestions = typed
-    ? knownNames.filter(known => known.toLowerCase().includes(typed)).slice(0, MOST_SUGGESTED)
-    : readRecentChargeNames()
+    ? [...new Set([...recent, ...knownNames])]
+        .filter(known => known.toLowerCase().includes(typed))
+        // Enter takes the first one.
+        .sort((a, b) => Number(isTyped(b)) - Number(isTyped(a)))
+        .slice(0, MOST_SUGGESTED)
+    : recent
   const isComplete = typed !== '' && amount !== null
 
   function takeName(chosen: string) {

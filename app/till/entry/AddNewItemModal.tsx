@@ -101,7 +101,7 @@ export function AddNewItemModal({ till, data }: { till: Till; data: LayerData['n
       <FigureField
         ref={priceField}
         autoFocus
-        label="Sale Price *"
+        label="Sale Price * (use keypad)"
         placeholder="0.00"
         value={form.price}
         onChange={price => change({ price })}

@@ -1,7 +1,7 @@
 import { formatRupeesCompact, toCents, toRupees } from '../../../common/money'
 import { findLineToDiscount } from '../cart/bill'
 import { leadingAmount } from '../cart/commands'
-import { applyBillDiscountGated, updateCartItemDiscount } from '../cart/discounts'
+import { applyBillDiscountGated, discountBill, discountLine, updateCartItemDiscount } from '../cart/discounts'
 import { grossCents } from '../cart/line'
 import { showTillFault, showTillToast } from '../screen/feedback'
 import type { Till } from '../screen/tillStore'
@@ -9,12 +9,12 @@ import type { Till } from '../screen/tillStore'
 /** A value from a key that the shop has defined, or typed for it: a number is a discount. */
 export async function applyCustomValue(till: Till, typed: string): Promise<boolean> {
   const value = typed.trim()
-  const rupees = leadingAmount(value)
+  const figure = leadingAmount(value)
   if (!value) {
     showTillFault('Please enter a value')
     return false
   }
-  if (rupees === null) {
+  if (figure === null) {
     showTillToast(`Custom value entered: ${value}`, 4000)
     return true
   }
@@ -24,7 +24,15 @@ export async function applyCustomValue(till: Till, typed: string): Promise<boole
     showTillFault('Add items to the cart before applying a bill discount')
     return false
   }
-  const cents = toCents(rupees)
+  // A key named "10%" is not meant to take off ten rupees.
+  if (/^[\d.,]+\s*%$/.test(value)) {
+    const entered = { percent: figure }
+    // The bill's own rule refuses what is more than all.
+    return line && figure <= 100
+      ? discountLine(till, line.cart_item_id, entered)
+      : discountBill(till, entered)
+  }
+  const cents = toCents(figure)
   const isApplied = line
     ? await updateCartItemDiscount(till, line.cart_item_id, cents)
     : await applyBillDiscountGated(till, cents)

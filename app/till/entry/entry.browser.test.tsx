@@ -5,7 +5,7 @@ import { shop, signIn } from '../../data/products/testing'
 import { getLocalProducts } from '../../data/products/tillProducts'
 import { withoutOfflineDB } from '../../storage/testing'
 import { show } from '../../ui/testing'
-import { putOnTop } from '../cart/bill'
+import { emptyBill, putOnTop } from '../cart/bill'
 import { buildQuickItemLine } from '../cart/newLines'
 import { handleKeyboardInput } from '../cart/typing'
 import { openLayer } from '../screen/openLayers'
@@ -13,6 +13,7 @@ import { changeBill, createTillStore, type Till } from '../screen/tillStore'
 import { AddChargesModal } from './AddChargesModal'
 import { AddNewItemModal } from './AddNewItemModal'
 import { BillDiscountPopup } from './BillDiscountPopup'
+import { applyCustomValue } from './customValue'
 
 let till: Till
 
@@ -94,4 +95,17 @@ test('the keypad types into the open form also while a name is being entered, an
   keypad('-5')
   await expect.element(page.getByLabelText('Amount (Rs.)')).toHaveValue('5')
   expect([lines(), till.getState().entry.searchText]).toEqual([[['Soap', 1234]], ''])
+})
+
+test.each([
+  ['10%', 10_000],
+  ['10', 1000],
+  ['150%', 0],
+])('a key of the shop with the value %s takes %d cents off a thousand rupees', async (value, cents) => {
+  changeBill(till, () => ({
+    ...putOnTop(emptyBill(), buildQuickItemLine('Radio', 1000)),
+    selectedLine: null,
+  }))
+  await applyCustomValue(till, value)
+  expect(bill().discountCents).toBe(cents)
 })

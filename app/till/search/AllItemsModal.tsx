@@ -11,13 +11,30 @@ import { Picture } from '../../ui/pictures/Picture'
 import { wouldExceedStock } from '../cart/outOfStock'
 import { catalogue } from '../catalogue/catalogue'
 import { hasFunctionKeys } from '../keypad/functionKeys'
-import { closeLayer, openLayer } from '../screen/openLayers'
+import { closeLayer, openLayer, takeKeypad } from '../screen/openLayers'
 import { setSearchText, type Till } from '../screen/tillStore'
 import { isAddingStock } from '../stock/addStock'
 import { handleBarcodeScan, takeProduct } from './enter'
 import { LOW_STOCK } from './ResultCard'
 
 const MOST_SHOWN = 50
+
+function sellTyped(till: Till): void {
+  const { searchText } = till.getState().entry
+  if (catalogue.byCode(searchText).matches.length > 0) handleBarcodeScan(till, searchText)
+}
+
+/** The bill lies under the pictures: "-" must not take goods off it, nor Enter pay it. */
+function searchByKeypad(till: Till): () => void {
+  const change = (next: (typed: string) => string) =>
+    setSearchText(till, next(till.getState().entry.searchText))
+  return takeKeypad(till, {
+    type: key => change(typed => typed + key),
+    backspace: () => change(typed => typed.slice(0, -1)),
+    clear: () => change(() => ''),
+    submit: () => sellTyped(till),
+  })
+}
 
 /** The products as pictures, for goods that are found by sight. What is typed here stands in the search bar too. */
 export function AllItemsModal({ till }: { till: Till }) {
@@ -40,6 +57,8 @@ export function AllItemsModal({ till }: { till: Till }) {
     [till],
   )
 
+  useEffect(() => searchByKeypad(till), [till])
+
   function pressPicture(product: Product) {
     const images = getProductImageUrls(product)
     if (images.length > 0) openLayer(till, 'pictures', { images, currentIndex: 0 })
@@ -53,9 +72,7 @@ export function AllItemsModal({ till }: { till: Till }) {
         placeholder="Search items..."
         value={typed}
         onChange={text => setSearchText(till, text)}
-        onKeyDown={({ key }) => {
-          if (key === 'Enter' && catalogue.byCode(typed).matches.length > 0) handleBarcodeScan(till, typed)
-        }}
+        onKeyDown={({ key }) => key === 'Enter' && sellTyped(till)}
       />
       {!wanted && products.length >= MOST_SHOWN && (
         <p role="status" className="-my-1.5 text-sm text-muted">
