@@ -20,3 +20,14 @@ export function getProductThumbnailUrl(product: Pictured): string | null {
     addressesOf(THUMBNAIL_FIELDS.map(field => product[field]))[0] ?? getProductImageUrls(product)[0] ?? null
   )
 }
+
+const LONGEST_SHORT_URL = 2000
+
+/**
+ * For copies such as the lines of a bill. A photo that waits for its upload stands in its product whole: a few of those
+ * would fill the storage that keeps the bill.
+ */
+export function getShortPictureUrl(product: Pictured): string | null {
+  const address = getProductThumbnailUrl(product)
+  return address && address.length <= LONGEST_SHORT_URL ? address : null
+}

@@ -1,7 +1,7 @@
 import { newLocalId } from '../../../common/records/ids'
 import { readNumber } from '../../../common/text/numbers'
 import { type Product, productIds } from '../../data/products/product'
-import { getProductThumbnailUrl } from '../../data/products/productImageUrls'
+import { getShortPictureUrl } from '../../data/products/productImageUrls'
 import { type CartLine, lineAtDiscount } from './line'
 
 const MOST_WARRANTY_CHARACTERS = 60
@@ -29,17 +29,6 @@ function newLine(fields: Partial<CartLine> & Pick<CartLine, 'product_name' | 'un
 const firstNumber = (...values: unknown[]) =>
   values.map(readNumber).find(value => value !== null && value !== 0) ?? 0
 
-const LONGEST_PICTURE_ADDRESS = 2000
-
-/**
- * For the customer's display. A photo that is not uploaded yet stands in its product whole: it would travel with every
- * scan, and a few of them fill the storage that keeps the bill.
- */
-export function linePictureOf(product: Product): string | null {
-  const address = getProductThumbnailUrl(product)
-  return address && address.length <= LONGEST_PICTURE_ADDRESS ? address : null
-}
-
 /** The price of the product now. A later change of the product leaves the line as it is. */
 export function productLine(product: Product, rememberedWarranty: string | null): CartLine {
   const text = (field: string) => String(product[field] ?? '')
@@ -52,7 +41,7 @@ export function productLine(product: Product, rememberedWarranty: string | null)
     product_name: text('product_name'),
     variant_name: text('variant_name'),
     barcode: text('barcode'),
-    image: linePictureOf(product),
+    image: getShortPictureUrl(product),
     unit_price,
     display_price: firstNumber(product.display_price, unit_price),
     cost_price: firstNumber(product.average_cost, product.cost_price),

@@ -2,6 +2,7 @@ import { toCents } from '../../../common/money'
 import { isCharge, isExchangeReturn, isQuickItem } from '../../../common/sale/lineKinds'
 import { DEFAULT_POS_MAX_DISCOUNT_PERCENT } from '../../../common/staff/employees'
 import { type Product, productIds } from '../../data/products/product'
+import { getShortPictureUrl } from '../../data/products/productImageUrls'
 import { getGeneralSettings } from '../../foundation/generalSettings'
 import { getSavedItemDiscount, getSavedItemWarranty } from '../../foundation/savedItemSettings'
 import { catalogue } from '../catalogue/catalogue'
@@ -20,7 +21,7 @@ import {
   lineAtDiscount,
   lineAtQuantity,
 } from './line'
-import { linePictureOf, productLine } from './newLines'
+import { productLine } from './newLines'
 import { offerOutOfStockSale, wouldExceedStock } from './outOfStock'
 import { roundQuantity } from './quantityParts'
 import { whyNotUndo } from './settled'
@@ -61,7 +62,7 @@ export function addToCart(till: Till, product: Product, options: AddOptions = {}
 
 const oneMore = (line: CartLine, product: Product): CartLine => ({
   ...lineAtQuantity(line, line.quantity + 1, true),
-  image: line.image || linePictureOf(product),
+  image: line.image || getShortPictureUrl(product),
 })
 
 /** With the discount that this device remembers for the product, where the cashier may give it. */

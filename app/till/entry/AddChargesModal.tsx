@@ -49,7 +49,8 @@ export function AddChargesModal({ till, data }: { till: Till; data: LayerData['c
       title="Tax & Charges"
       onClose={close}
       onSubmit={() => {
-        if (!isComplete || addCharge(till, name, amount)) close()
+        // An amount alone is refused: closing would lose it without a word.
+        if (amount === null || addCharge(till, name, amount)) close()
       }}
       footer={
         <>

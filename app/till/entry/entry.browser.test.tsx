@@ -94,6 +94,9 @@ test('the keypad types into the open form also while a name is being entered, an
   await expect.element(page.getByLabelText('Charge Name')).toHaveFocus()
   keypad('-5')
   await expect.element(page.getByLabelText('Amount (Rs.)')).toHaveValue('5')
+  await userEvent.keyboard('{Enter}')
+  // Refused: a charge has a name.
+  await expect.element(page.getByLabelText('Amount (Rs.)')).toBeVisible()
   expect([lines(), till.getState().entry.searchText]).toEqual([[['Soap', 1234]], ''])
 })
 
