@@ -88,7 +88,9 @@ function CustomerCard({ customer, isMarked, onPick }: CustomerCardProps) {
     <li className="till-card" data-focused={isMarked || undefined}>
       <button type="button" className="till-card__main" aria-current={isMarked || undefined} onClick={onPick}>
         <span className="till-card__name wrap-anywhere">{customer.customer_name || 'Unnamed Customer'}</span>
-        <span className="till-card__code">{customer.phone || 'No mobile'}</span>
+        <span className="till-card__code">
+          {customer.phone === customer.customer_name ? 'No name' : customer.phone || 'No mobile'}
+        </span>
         {/* Keeps its line while the due is being read: nothing jumps under a finger. */}
         <span className="min-h-lh font-semibold text-warn tabular-nums">
           {due != null && due > 0 && `Due ${formatRupeesCompact(due)}`}

@@ -44,7 +44,8 @@ export function PosCustomerCard({ till, customer }: { till: Till; customer: Bill
       <Icon of={user} size={20} />
       <div>
         <b>{customer.customer_name || 'Unnamed Customer'}</b>
-        <small>{contact.filter(Boolean).join(' · ')}</small>
+        {/* Without a name the number stands in its place. */}
+        <small>{contact.filter(text => text && text !== customer.customer_name).join(' · ')}</small>
       </div>
       <strong className={due && due > 0 ? 'text-warn' : 'text-muted'}>
         {error ? 'Due: not known' : describeDue(due)}

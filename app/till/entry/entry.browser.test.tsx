@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { useStore } from 'zustand'
 import { shop, signIn } from '../../data/products/testing'
@@ -8,6 +8,7 @@ import { show } from '../../ui/testing'
 import { emptyBill, putOnTop } from '../cart/bill'
 import { buildQuickItemLine } from '../cart/newLines'
 import { handleKeyboardInput } from '../cart/typing'
+import { catalogue } from '../catalogue/catalogue'
 import { openLayer } from '../screen/openLayers'
 import { changeBill, createTillStore, type Till } from '../screen/tillStore'
 import { AddChargesModal } from './AddChargesModal'
@@ -36,6 +37,7 @@ beforeEach(async () => {
   localStorage.clear()
   await withoutOfflineDB()
   signIn()
+  onTestFinished(catalogue.start(shop))
   till = createTillStore({ id: 7, ...shop })
   till.setState({ rights: { isOwnerOrAdmin: true, hasPermission: () => true } })
   changeBill(till, latest => putOnTop(latest, buildQuickItemLine('Soap', 1234)))
@@ -57,6 +59,14 @@ test('a new product is made with keypad and Enter alone, once, and sold at once'
   openLayer(till, 'newItem', {})
   await page.getByRole('button', { name: 'Tea Rs. 50.50' }).click()
   await expect.element(page.getByLabelText('Barcode')).toHaveValue('479')
+  // It is a product by now, and no second one is made.
+  await page.getByRole('button', { name: 'Create & Add' }).click()
+  await closes()
+  expect(lines()).toEqual([
+    ['Tea', 101],
+    ['Soap', 1234],
+  ])
+  expect(await getLocalProducts()).toHaveLength(1)
 })
 
 test('a discount is the same in percent and in rupees', async () => {

@@ -1,9 +1,12 @@
+import { readCents, toCents } from '../../../common/money'
+import { plainText } from '../../../common/text/cleanText'
 import type { Product } from '../../data/products/product'
 import { createLocalProduct } from '../../data/products/tillProducts'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { putOnTop } from '../cart/bill'
 import { buildQuickItemLine } from '../cart/newLines'
 import { addToCart } from '../cart/operations'
+import { catalogue } from '../catalogue/catalogue'
 import { playAddBeep, showTillFault, showTillToast } from '../screen/feedback'
 import { clearSearch } from '../screen/openLayers'
 import { changeBill, followBill, type Till } from '../screen/tillStore'
@@ -20,6 +23,8 @@ export interface NewItemForm {
   barcode: string
 }
 
+type PricedItem = NewItemForm & { price: number }
+
 /** Sells something that the catalogue doesn't know. False when it was refused. */
 export async function handleCreateNewProduct(till: Till, form: NewItemForm): Promise<boolean> {
   const [name, price] = [form.name.trim(), form.price ?? 0]
@@ -33,12 +38,10 @@ export async function handleCreateNewProduct(till: Till, form: NewItemForm): Pro
     return false
   }
   if (form.isForInventory) {
-    const isSameBill = followBill(till)
-    const product = await createProduct(till, { ...form, name, price })
-    if (!product) return false
-    // The next customer does not pay for it.
-    const isAdded = isSameBill() && addToCart(till, product, { force: true })
-    showTillToast(`Product "${name}" created${isAdded ? ' and added to cart' : ''}`)
+    const item = { ...form, name, price }
+    const known = findProduct(item)
+    if (!known && !(await sellNewProduct(till, item))) return false
+    if (known && addToCart(till, known)) showTillToast(`Item "${name}" added to cart`)
   } else {
     const line = { ...buildQuickItemLine(name, price), branch_id: till.scope.branch_id }
     changeBill(till, bill => putOnTop(bill, line), { row: line.cart_item_id, added: true })
@@ -54,6 +57,30 @@ export async function handleCreateNewProduct(till: Till, form: NewItemForm): Pro
     barcode: form.isForInventory ? form.barcode.trim() : '',
     add_to_inventory: form.isForInventory,
   })
+  return true
+}
+
+/** Its shortcut, pressed once more, means the product that it has become: a second one would share its barcode. */
+function findProduct({ name, price, barcode }: PricedItem): Product | undefined {
+  const isSame = (a: unknown, b: unknown) => plainText(a) === plainText(b)
+  return catalogue
+    .all()
+    .find(
+      product =>
+        isSame(product.product_name, name) &&
+        isSame(product.barcode, barcode) &&
+        isSame(product.variant_name, '') &&
+        readCents(product.selling_price) === toCents(price),
+    )
+}
+
+async function sellNewProduct(till: Till, item: PricedItem): Promise<boolean> {
+  const isSameBill = followBill(till)
+  const product = await createProduct(till, item)
+  if (!product) return false
+  // The next customer does not pay for it.
+  const isAdded = isSameBill() && addToCart(till, product, { force: true })
+  showTillToast(`Product "${item.name}" created${isAdded ? ' and added to cart' : ''}`)
   return true
 }
 
