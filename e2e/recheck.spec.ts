@@ -76,6 +76,7 @@ test('a bill gets a warranty, is checked across a reload, paid, and given its cu
 
   // One more of what was checked whole needs no second look.
   await button('Edit bill with keypad').click()
+  await expect(bill.getByRole('row', { name: 'Fridge' })).toBeVisible()
   await scan('4790003')
   await button('Resume recheck').click()
   await expect(panel.getByRole('row', { selected: true })).toContainText('Fridge')

@@ -81,7 +81,7 @@ export function AddChargesModal({ till, data }: { till: Till; data: LayerData['c
           <legend className="sr-only">{typed ? 'Charges used before' : 'Recently used charge names'}</legend>
           {suggestions.map((suggestion, position) => (
             <Chip key={suggestion} on={typed !== '' && position === 0} onClick={() => takeName(suggestion)}>
-              {suggestion}
+              <span className="max-w-64 truncate">{suggestion}</span>
             </Chip>
           ))}
         </fieldset>

@@ -14,8 +14,19 @@ import { opensDrawer, shortcutKeyLabel } from './paymentKeys'
 import { openCashDrawer } from './printing'
 import { useKeyGrid } from './useKeyGrid'
 
-/** These leave the keys in reach. One pressed beside them would pay past the amount or discount that is typed there. */
-const SHEETS: readonly LayerName[] = ['payment', 'billDiscount', 'charges', 'newItem', 'customValue']
+/**
+ * These leave the keys in reach. One pressed beside them would pay past the amount or discount that is typed there, or
+ * without the goods that are being chosen.
+ */
+const SHEETS: readonly LayerName[] = [
+  'payment',
+  'billDiscount',
+  'charges',
+  'newItem',
+  'customValue',
+  'sharedCode',
+  'allItems',
+]
 
 /** One key for each way to pay. Tapped it pays and prints, held it pays without paper. */
 export function PaymentKeys({ till }: { till: Till }) {

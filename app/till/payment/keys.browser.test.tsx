@@ -5,6 +5,7 @@ import { FALLBACK_METHODS } from '../../data/registers/methodRules'
 import { show } from '../../ui/testing'
 import { putOnTop } from '../cart/bill'
 import { buildQuickItemLine } from '../cart/newLines'
+import { openLayer } from '../screen/openLayers'
 import { changeBill, createTillStore, setSearchText, type Till } from '../screen/tillStore'
 import { PaymentKeys } from './PaymentKeys'
 import * as payBill from './payBill'
@@ -84,4 +85,9 @@ test('without goods there is nothing to pay', async () => {
   changeBill(till, latest => ({ ...latest, lines: [] }))
   await expect.element(cash()).toBeDisabled()
   expect(pressPaymentShortcut(till, '500', '.')).toBe(false)
+})
+
+test('nothing is paid while goods for the bill are being chosen', async () => {
+  openLayer(till, 'allItems')
+  await expect.element(cash()).toBeDisabled()
 })
