@@ -2,7 +2,7 @@ import { readCents, sumOf } from '../../../common/money'
 import { newLocalId } from '../../../common/records/ids'
 import { isCharge } from '../../../common/sale/lineKinds'
 import type { Id, SalePayment, StoredSale } from '../../../common/sale/records'
-import type { Recheck } from '../recheck/recheck'
+import { type Recheck, shownLines } from '../recheck/recheck'
 import {
   type CartLine,
   discountPercent,
@@ -231,3 +231,7 @@ export function approveDiscounts(bill: Bill): Bill {
     ),
   }
 }
+
+/** The key of the line on top. While the goods are checked, the cart does not show all. */
+export const firstShownLine = ({ recheck, lines }: Bill) =>
+  shownLines(recheck, lines)[0]?.cart_item_id ?? null

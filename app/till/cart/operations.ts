@@ -7,11 +7,18 @@ import { getGeneralSettings } from '../../foundation/generalSettings'
 import { getSavedItemDiscount, getSavedItemWarranty } from '../../foundation/savedItemSettings'
 import { catalogue } from '../catalogue/catalogue'
 import { checkProduct } from '../recheck/checking'
-import { shownLines } from '../recheck/recheck'
 import { hideScanFault, playAddBeep, playErrorBeep, playRemoveBeep, showTillFault } from '../screen/feedback'
 import { clearSearch } from '../screen/openLayers'
-import { changeBill, type Till, type TillState } from '../screen/tillStore'
-import { changeLine, emptyBill, findLine, findProductLine, putOnTop, removeLine } from './bill'
+import { changeBill, type Till } from '../screen/tillStore'
+import {
+  changeLine,
+  emptyBill,
+  findLine,
+  findProductLine,
+  firstShownLine,
+  putOnTop,
+  removeLine,
+} from './bill'
 import { tellWhatToHandBack } from './handBack'
 import {
   type CartLine,
@@ -143,12 +150,10 @@ export function selectLine(till: Till, lineKey: string | null): void {
   changeBill(till, bill => ({ ...bill, selectedLine: lineKey }))
 }
 
-const firstShownLine = ({ bill }: TillState) => shownLines(bill.recheck, bill.lines)[0]?.cart_item_id ?? null
-
 /** "+" and "-" without a number: one more or one less of the selected line, or else of the first. */
 export function stepSelectedLine(till: Till, step: 1 | -1): void {
-  const state = till.getState()
-  const line = findLine(state.bill, state.bill.selectedLine ?? firstShownLine(state))
+  const { bill } = till.getState()
+  const line = findLine(bill, bill.selectedLine ?? firstShownLine(bill))
   if (!line) {
     playErrorBeep()
     return
@@ -157,7 +162,7 @@ export function stepSelectedLine(till: Till, step: 1 | -1): void {
   if (step < 0 && line.quantity <= 1) {
     removeFromCart(till, key)
     // One that may not be taken off stays selected: the next "-" is not meant for another.
-    if (!findLine(till.getState().bill, key)) selectLine(till, firstShownLine(till.getState()))
+    if (!findLine(till.getState().bill, key)) selectLine(till, firstShownLine(till.getState().bill))
     return
   }
   const isChanged = updateCartQuantity(till, key, line.quantity + step)
