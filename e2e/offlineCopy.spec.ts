@@ -152,7 +152,13 @@ test('a device runs one version whole, until the next one is complete', async ()
     const agents = () =>
       page.evaluate(async () => {
         const { waiting, active } = await navigator.serviceWorker.ready
-        return [active?.scriptURL.split('=')[1], active?.state, waiting]
+        // Its address says only who registered it.
+        const { port1, port2 } = new MessageChannel()
+        active?.postMessage({ type: 'GET_PRECACHE_PROGRESS' }, [port2])
+        const { data } = await new Promise<MessageEvent>(resolve => {
+          port1.onmessage = resolve
+        })
+        return [data.version, active?.state, waiting]
       })
     await expect.poll(agents).toEqual(['1.0.2', 'activated', null])
     server.isDown = true
