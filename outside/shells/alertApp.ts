@@ -13,11 +13,11 @@ export function createAlertApp(server: string) {
   let chosenBy = ''
   let user: AlertUser | null = null
 
-  async function ask(method: string, query: string, body?: object) {
+  async function ask(by: AlertUser, method: string, query: string, body?: object) {
     const answer = await fetch(`${server}/api/v1/notifications/app-alerts${query}`, {
       method,
       headers: {
-        authorization: `Bearer ${user?.token}`,
+        authorization: `Bearer ${by.token}`,
         ...(body && { 'content-type': 'application/json' }),
       },
       body: body && JSON.stringify(body),
@@ -29,7 +29,7 @@ export function createAlertApp(server: string) {
 
   async function refreshBusinessAlerts(): Promise<void> {
     if (!user) return
-    const alerts = await ask('POST', '', { device_id: user.deviceId, shown: lately })
+    const alerts = await ask(user, 'POST', '', { device_id: user.deviceId, shown: lately })
     for (const alert of alerts) shown.set(alert.id, alert)
     lately = alerts.map(({ id }) => id)
   }
@@ -45,13 +45,15 @@ export function createAlertApp(server: string) {
         chosenBy = given.userId
         return { enabled: true }
       },
-      /** After each sign-in, with its new token. */
+      /** After each sign-in, with its new token. Somebody else's ends those of the person before. */
       async renewBusinessAlerts(given: AlertUser) {
-        if (chosenBy === given.userId) user = given
+        user = chosenBy === given.userId ? given : null
       },
       async disableBusinessAlerts() {
-        if (user) await ask('DELETE', `?device_id=${encodeURIComponent(user.deviceId)}`)
+        const former = user
+        // First: without a network nobody else ends them.
         user = null
+        if (former) await ask(former, 'DELETE', `?device_id=${encodeURIComponent(former.deviceId)}`)
       },
     },
   }
