@@ -147,4 +147,15 @@ test('the Android app shows a sale of the shop once, also while its page is clos
     'Test: Push notification test',
     expect.stringMatching(/^New sale · Kandy: .*Rs\. 200 · 1 item/),
   ])
+
+  // The next person at this phone must not read them.
+  await page.goto('/app/')
+  await button('Open menu').click()
+  await button('Logout').click()
+  await expect(page.getByLabel('Username or Email')).toBeVisible(patience)
+  const left = await till.page.evaluate(async () => {
+    const authorization = `Bearer ${localStorage.getItem('tavro_app_token')}`
+    return (await fetch('/api/v1/notifications/subscription-status', { headers: { authorization } })).json()
+  })
+  expect(left).toMatchObject({ endpoints: [] })
 })
