@@ -7,7 +7,14 @@ import { getGeneralSettings } from '../../foundation/generalSettings'
 import { getSavedItemDiscount, getSavedItemWarranty } from '../../foundation/savedItemSettings'
 import { catalogue } from '../catalogue/catalogue'
 import { checkProduct } from '../recheck/checking'
-import { hideScanFault, playAddBeep, playErrorBeep, playRemoveBeep, showTillFault } from '../screen/feedback'
+import {
+  hideScanFault,
+  playAddBeep,
+  playErrorBeep,
+  playRemoveBeep,
+  showTillFault,
+  showTillToast,
+} from '../screen/feedback'
 import { clearSearch } from '../screen/openLayers'
 import { changeBill, type Till } from '../screen/tillStore'
 import {
@@ -142,6 +149,7 @@ export function removeFromCart(till: Till, lineKey: string): void {
   }
   playRemoveBeep()
   changeBill(till, bill => removeLine(bill, lineKey))
+  if (findLine(before, lineKey)?.exchange_token_id) showTillToast('Exchange return removed')
   const { lines, waitingBill, editingSale } = till.getState().bill
   if (lines.length > 0) return
   tellWhatToHandBack(till, before.partialPayments)

@@ -1,10 +1,12 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { productRow, shop } from '../../data/products/testing'
 import { show } from '../../ui/testing'
 import { openLayer } from '../screen/openLayers'
 import { createTillStore } from '../screen/tillStore'
 import { SearchOverlay } from './SearchOverlay'
+
+vi.mock('../stock/StockLayer', async load => ({ ...(await load<object>()), loadStockDialog: async () => {} }))
 
 test('while stock is added, no part of a card sells', async () => {
   const till = createTillStore({ id: 7, ...shop })

@@ -1,8 +1,17 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { productRow, shop } from '../../data/products/testing'
 import { catalogue } from '../catalogue/catalogue'
+import type { SaleOffer } from '../payment/saleOffer'
 import { createTillStore, setSearchText } from '../screen/tillStore'
 import { followSearch } from './followSearch'
+
+test('what is typed for the next customer puts the finished sale away', () => {
+  const till = createTillStore({ id: 7, ...shop })
+  onTestFinished(followSearch(till))
+  till.setState({ layers: [{ name: 'saleComplete', data: {} as SaleOffer }] })
+  setSearchText(till, 's')
+  expect(till.getState().layers).toEqual([])
+})
 
 test('products that arrive between the search and its results are among them', () => {
   vi.useFakeTimers()

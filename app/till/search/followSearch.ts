@@ -35,9 +35,12 @@ export function followSearch(till: Till): () => void {
     else timer = setTimeout(showResults, OPEN_AFTER_MS)
   }
 
-  const stopText = till.subscribe(({ entry }, former) => {
+  const stopText = till.subscribe(({ entry, isPaying }, former) => {
     if (entry.searchText === former.entry.searchText) return
     clearTimeout(timer)
+    // The next customer is served. Left over the results, that dialog would take the keys and lose a scan.
+    // An amount that a failed payment gives back is not typed.
+    if (entry.searchText && !isPaying) closeLayer(till, 'saleComplete')
     if (/^\s*([@&]|$)/.test(entry.searchText)) closeLayer(till, 'searchResults')
     else timer = setTimeout(search, searchAfterMs())
   })
