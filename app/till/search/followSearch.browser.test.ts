@@ -27,3 +27,18 @@ test('products that arrive between the search and its results are among them', (
   expect(till.getState().layers).toMatchObject([{ name: 'searchResults' }])
   expect(till.getState().entry.results).toHaveLength(1)
 })
+
+test('a product that arrives does not take the place of the card that Enter would take', () => {
+  const subscribe = vi.spyOn(catalogue, 'subscribe')
+  const search = vi.spyOn(catalogue, 'search').mockReturnValue([productRow(1), productRow(2)])
+  onTestFinished(() => void vi.restoreAllMocks())
+  const till = createTillStore({ id: 7, ...shop })
+  onTestFinished(followSearch(till))
+  const [change] = subscribe.mock.lastCall ?? []
+  till.setState({ layers: [{ name: 'searchResults', data: undefined }] })
+  change?.()
+  till.setState(({ entry }) => ({ entry: { ...entry, resultFocus: 1 } }))
+  search.mockReturnValue([productRow(3), productRow(1), productRow(2)])
+  change?.()
+  expect(till.getState().entry.resultFocus).toBe(2)
+})
