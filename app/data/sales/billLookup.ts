@@ -10,6 +10,8 @@ import { findSaleRowByNumber } from './findSale'
 import { attachSaleLines, type SaleWithItems } from './saleLines'
 
 const MOST_CACHED = 100
+/** The cashier waits for it, and so does whatever else the code may be. */
+const ANSWER_WITHIN_MS = 4_000
 
 const cache = new Map<string, SaleWithItems>()
 /** Counts the invalidations: a bill that was being read during one is not kept. */
@@ -64,7 +66,7 @@ export async function getSaleByNumberWithServerFallback(input: unknown): Promise
   const query = new URLSearchParams({ business_id: String(business_id) })
   if (branch_id) query.set('branch_id', String(branch_id))
   const path = `/api/v1/public/bills/${encodeURIComponent(number)}?${query}`
-  const answer = await callServer<PublicBill>(path, { token: null })
+  const answer = await callServer<PublicBill>(path, { token: null, timeoutInMs: ANSWER_WITHIN_MS })
   const sale = answer.ok ? answer.data?.sale : null
   if (!sale || Number(sale.business_id) !== business_id) return null
   return {

@@ -1,6 +1,6 @@
 import { readCents, sumOf } from '../../../common/money'
 import { newLocalId } from '../../../common/records/ids'
-import { isCharge } from '../../../common/sale/lineKinds'
+import { isCharge, isExchangeReturn } from '../../../common/sale/lineKinds'
 import type { Id, SalePayment, StoredSale } from '../../../common/sale/records'
 import { type Recheck, shownLines } from '../recheck/recheck'
 import {
@@ -104,10 +104,10 @@ export function computeBillTotals(bill: Bill): BillTotals {
 
 export const findLine = (bill: Bill, key: string | null) => bill.lines.find(line => line.cart_item_id === key)
 
-/** The line that a discount is meant for. A charge is selected only to be taken off. */
+/** The line that a discount is meant for. Charges and returned goods are selected only to be taken off. */
 export function findLineToDiscount(bill: Bill): CartLine | undefined {
   const line = findLine(bill, bill.selectedLine)
-  return line && !isCharge(line) ? line : undefined
+  return line && !isCharge(line) && !isExchangeReturn(line) ? line : undefined
 }
 
 export function withoutDiscount(bill: Bill): Bill {
@@ -168,10 +168,14 @@ export function findProductLine(bill: Bill, ids: readonly string[]): CartLine | 
   return bill.lines.find(line => isProductLine(line) && ids.includes(line.product_id ?? ''))
 }
 
+/** An exchange token gives back all its goods or none: its lines go together. */
 export function removeLine(bill: Bill, key: string): Bill {
+  const token = findLine(bill, key)?.exchange_token_id
+  const isRemoved = (line: CartLine) =>
+    line.cart_item_id === key || (Boolean(token) && line.exchange_token_id === token)
   return withLines(
     bill,
-    bill.lines.filter(line => line.cart_item_id !== key),
+    bill.lines.filter(line => !isRemoved(line)),
   )
 }
 

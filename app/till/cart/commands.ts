@@ -7,10 +7,9 @@ import { findLineToDiscount } from './bill'
 import { discountBill, discountLine, type EnteredDiscount } from './discounts'
 import { addQuantityToSelectedItem, stepSelectedLine } from './operations'
 
-/** The count at the start of a text. Its comma is always the decimal point: scales show 1,250 for a kilo and a quarter. */
-function leadingQuantity(text: string): number | null {
-  const digits = /^\s*(\d+(?:[.,]\d*)?|[.,]\d+)/.exec(text)?.[1]
-  return digits === undefined ? null : Number(digits.replace(',', '.'))
+/** A count. Its comma is always the decimal point: scales show 1,250 for a kilo and a quarter. */
+function readTypedQuantity(text: string): number | null {
+  return /^(\d+([.,]\d*)?|[.,]\d+)$/.test(text) ? Number(text.replace(',', '.')) : null
 }
 
 /** The money or percent at the start of a text. */
@@ -36,7 +35,8 @@ export function runCommand(till: Till, text: string, from: 'search' | 'keypad' =
     return true
   }
 
-  const number = sign === '+' ? leadingQuantity(typed) : leadingAmount(typed)
+  // The whole text: "12A-" begins an item code, and must not take Rs 12 off.
+  const number = sign === '+' ? readTypedQuantity(typed) : readTypedAmount(typed)
   if (number === null || (sign === '%' && number > 100)) return false
   if (sign === '+' && (!bill.selectedLine || number === 0)) return false
   // Also when it is refused: a figure left in the bar would be taken for money by the next payment key.

@@ -18,6 +18,7 @@ import {
   ensureCartDiscountsPreApproved,
   updateCartItemDiscount,
 } from './discounts'
+import { toCartLine } from './line'
 import { buildChargeLine, buildQuickItemLine } from './newLines'
 import { addToCart, removeFromCart, resetBill, selectLine, stepSelectedLine } from './operations'
 import { handleKeyboardInput } from './typing'
@@ -176,7 +177,27 @@ test('text stays text where a command makes no sense', () => {
   // Nothing to take off, and no code begins with it.
   expect(runCommand(till, '12-')).toBe(true)
   addToCart(till, product('Rice'))
-  expect(runCommand(till, 'GV-')).toBe(false)
+  // Item codes, typed by hand.
+  for (const text of ['GV-', '12A-', '7up+']) expect(runCommand(till, text)).toBe(false)
+})
+
+test('a bill that is edited has its goods already, and all its lines of a product count', () => {
+  const sold = toCartLine({ product_id: 1, product_name: 'Soap', quantity: 8, unit_price: 100 })
+  changeBill(till, bill => putOnTop({ ...bill, editingSale: { items: [{ ...sold }] } }, sold))
+  changeBill(till, bill => putAtEnd(bill, toCartLine({ ...sold, cart_item_id: 'other', quantity: 1 })))
+  // Eight were sold and two are left.
+  expect(addToCart(till, product('Soap'))).toBe(true)
+  expect(addToCart(till, product('Soap'))).toBe(false)
+  expect(lines().map(([, quantity]) => quantity)).toEqual([9, 1])
+})
+
+test('a wrong exchange token goes off the bill whole, and takes no goods with it', () => {
+  const returned = { item_code: 'EXCH-RETURN', exchange_token_id: 'EXCH-1', quantity: 2, line_total: -50 }
+  addToCart(till, product('Soap'))
+  changeBill(till, bill => putAtEnd(bill, toCartLine(returned), toCartLine(returned)))
+  moveFocus(till, 'ArrowDown')
+  handleKeyboardInput(till, '-')
+  expect(lines()).toEqual([['Soap', 1, 100]])
 })
 
 test('a cashier gives discounts up to his limit, also before payment', async () => {

@@ -7,7 +7,14 @@ import { getGeneralSettings } from '../../foundation/generalSettings'
 import { getSavedItemDiscount, getSavedItemWarranty } from '../../foundation/savedItemSettings'
 import { catalogue } from '../catalogue/catalogue'
 import { checkProduct } from '../recheck/checking'
-import { hideScanFault, playAddBeep, playErrorBeep, playRemoveBeep, showTillFault } from '../screen/feedback'
+import {
+  hideScanFault,
+  playAddBeep,
+  playErrorBeep,
+  playRemoveBeep,
+  showTillFault,
+  showTillToast,
+} from '../screen/feedback'
 import { clearSearch } from '../screen/openLayers'
 import { changeBill, type Till } from '../screen/tillStore'
 import {
@@ -29,7 +36,7 @@ import {
   lineAtQuantity,
 } from './line'
 import { productLine } from './newLines'
-import { offerOutOfStockSale, wouldExceedStock } from './outOfStock'
+import { lacksStock, offerOutOfStockSale } from './outOfStock'
 import { roundQuantity } from './quantityParts'
 import { whyNotUndo } from './settled'
 
@@ -49,8 +56,9 @@ export function addToCart(till: Till, product: Product, options: AddOptions = {}
   }
   if (!options.keepSearch) clearSearch(till)
   if (checkProduct(till, ids)) return false
-  const existing = findProductLine(till.getState().bill, ids)
-  if (!options.force && wouldExceedStock(product, (existing?.quantity ?? 0) + 1)) {
+  const { bill: before } = till.getState()
+  const existing = findProductLine(before, ids)
+  if (!options.force && lacksStock(before, product, 1)) {
     playErrorBeep()
     offerOutOfStockSale(till, product, () => addToCart(till, product, { force: true, keepSearch: true }))
     return false
@@ -88,7 +96,8 @@ function newProductLine(till: Till, product: Product): CartLine {
 /** 0 and less removes the line. False when the quantity stays: one piece only, or not enough in stock. */
 export function updateCartQuantity(till: Till, lineKey: string, wanted: number): boolean {
   const quantity = roundQuantity(wanted)
-  const line = findLine(till.getState().bill, lineKey)
+  const { bill: before } = till.getState()
+  const line = findLine(before, lineKey)
   if (!line || !Number.isFinite(quantity)) return false
   if (quantity <= 0) {
     removeFromCart(till, lineKey)
@@ -101,7 +110,7 @@ export function updateCartQuantity(till: Till, lineKey: string, wanted: number):
       quantity: quantity > line.quantity ? 'more' : 'less',
     })
   const product = isProductLine(line) ? catalogue.byId(line.product_id) : undefined
-  if (product && quantity > line.quantity && wouldExceedStock(product, quantity)) {
+  if (product && quantity > line.quantity && lacksStock(before, product, quantity - line.quantity)) {
     offerOutOfStockSale(till, product, change)
     return false
   }
@@ -140,6 +149,7 @@ export function removeFromCart(till: Till, lineKey: string): void {
   }
   playRemoveBeep()
   changeBill(till, bill => removeLine(bill, lineKey))
+  if (findLine(before, lineKey)?.exchange_token_id) showTillToast('Exchange return removed')
   const { lines, waitingBill, editingSale } = till.getState().bill
   if (lines.length > 0) return
   tellWhatToHandBack(till, before.partialPayments)
@@ -159,7 +169,7 @@ export function stepSelectedLine(till: Till, step: 1 | -1): void {
     return
   }
   const key = line.cart_item_id
-  if (step < 0 && line.quantity <= 1) {
+  if (step < 0 && (line.quantity <= 1 || isExchangeReturn(line))) {
     removeFromCart(till, key)
     // One that may not be taken off stays selected: the next "-" is not meant for another.
     if (!findLine(till.getState().bill, key)) selectLine(till, firstShownLine(till.getState().bill))

@@ -2,6 +2,7 @@ import { useState } from 'react'
 import { useStore } from 'zustand'
 import { Button } from '../../ui/controls/Button'
 import { TextField } from '../../ui/form/TextField'
+import { findLineToDiscount } from '../cart/bill'
 import { closeLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
 import { applyCustomValue } from './customValue'
@@ -9,7 +10,7 @@ import { TillSheet } from './TillSheet'
 
 /** Takes a figure off the selected line, or else off the bill. */
 export function CustomInputModal({ till }: { till: Till }) {
-  const hasSelectedLine = useStore(till, state => state.bill.selectedLine !== null)
+  const hasSelectedLine = useStore(till, state => findLineToDiscount(state.bill) !== undefined)
   const [value, setValue] = useState('')
   const close = () => closeLayer(till, 'customValue')
   return (

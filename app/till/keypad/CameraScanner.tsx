@@ -2,7 +2,7 @@ import { lazy, Suspense, useEffect, useEffectEvent } from 'react'
 import { useStore } from 'zustand'
 import type { LayerName } from '../screen/layerNames'
 import type { Till } from '../screen/tillStore'
-import { handleBarcodeScan } from '../search/enter'
+import { lookupScannedCode } from '../search/enter'
 
 const ScanDialog = lazy(async () => ({ default: (await import('../../ui/pictures/ScanDialog')).ScanDialog }))
 
@@ -25,7 +25,7 @@ export function CameraScanner({ till, onClose }: { till: Till; onClose: () => vo
       <ScanDialog
         layout="float"
         paused={isCovered}
-        onDetected={code => handleBarcodeScan(till, code)}
+        onDetected={code => lookupScannedCode(till, code)}
         onClose={onClose}
       />
     </Suspense>

@@ -11,7 +11,7 @@ import { useMediaQuery } from '../../ui/page/useMediaQuery'
 import { handleKeyboardBackspace, handleKeyboardInput } from '../cart/typing'
 import { clearSearch, closeLayer, openLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
-import { handleKeyboardEnter, isLookedFor } from '../search/enter'
+import { handleKeyboardEnter } from '../search/enter'
 import { CameraScanner } from './CameraScanner'
 import { pressCustomButton } from './customButton'
 import { type FunctionKey, functionKeys, PRECISE_POINTER } from './functionKeys'
@@ -122,7 +122,7 @@ function Key({ className, name, hint, children, ...press }: KeyProps) {
 
 function CharacterKey({ till, character }: { till: Till; character: string }) {
   const isCommand = /[+%-]/.test(character)
-  const holdsAt = character === '%' && isLookedFor('customer')
+  const holdsAt = character === '%'
   return (
     <Key
       className={isCommand ? 'till-key--command' : undefined}

@@ -143,6 +143,7 @@ function Fact({ name, value, isMinor, hint, onPress }: FactProps) {
 function BillActions({ till }: { till: Till }) {
   const hasKeyboard = useMediaQuery(PRECISE_POINTER)
   const isRegisterOpen = useStore(till, state => state.register.isOpen)
+  const remindsCashOut = useStore(till, state => state.remindCashOut)
   const hold = useStore(till, recheckHold)
   return (
     <div className="till-acts">
@@ -187,6 +188,20 @@ function BillActions({ till }: { till: Till }) {
       <button type="button" title="Add a new customer" onClick={() => openCustomerForm(till)}>
         New customer
       </button>
+      {isRegisterOpen && (
+        <button
+          type="button"
+          data-reminder={remindsCashOut}
+          title={
+            remindsCashOut
+              ? 'Cash sales are above Rs. 50,000 — take a cash out, then close (F5)'
+              : 'Close cash register (F5)'
+          }
+          onClick={() => openLayer(till, 'cashRegister', { mode: 'close' })}
+        >
+          Close {hasKeyboard && <Kbd>F5</Kbd>}
+        </button>
+      )}
       <AddStockKey till={till} />
     </div>
   )

@@ -45,7 +45,7 @@ export const CartRow = memo(function CartRow(props: CartRowProps) {
           mark?.added && 'till-row--added',
         )}
         aria-selected={isSelected}
-        onClick={() => !isExchangeReturn(line) && selectLine(till, key)}
+        onClick={() => selectLine(till, key)}
         {...(isPlain && unitCost ? revealProps(key) : null)}
       >
         <td className="till-row__number" />

@@ -3,6 +3,7 @@ import { useMemo, useSyncExternalStore } from 'react'
 import { useStore } from 'zustand'
 import { readNumber } from '../../../common/text/numbers'
 import { useGrowingWindow } from '../../ui/lists/useGrowingWindow'
+import { stockFor } from '../cart/outOfStock'
 import { catalogue } from '../catalogue/catalogue'
 import { shownLines } from '../recheck/recheck'
 import { CartRow } from './CartRow'
@@ -17,6 +18,7 @@ export function CartTable({ till }: { till: Till }) {
   const allLines = useStore(till, state => state.bill.lines)
   const recheck = useStore(till, state => state.bill.recheck)
   const lines = useMemo(() => shownLines(recheck, allLines), [recheck, allLines])
+  const editingSale = useStore(till, state => state.bill.editingSale)
   const billId = useStore(till, state => state.bill.billId)
   const selectedLine = useStore(till, state => state.bill.selectedLine)
   const marks = useStore(till, state => state.marks)
@@ -63,7 +65,7 @@ export function CartTable({ till }: { till: Till }) {
                 isSelected={line.cart_item_id === selectedLine}
                 hasDiscounts={hasDiscounts}
                 // During a check a row is a piece of its line, which says nothing about what stays in stock.
-                stock={product && recheck?.stage !== 'running' ? (readNumber(product.stock) ?? 0) : null}
+                stock={product && recheck?.stage !== 'running' ? stockFor(editingSale, product) : null}
                 isSoldBeyondStock={Boolean(product?.allow_sale_out_of_stock)}
                 unitCost={line.cost_price || readNumber(product?.average_cost ?? product?.cost_price)}
               />

@@ -15,7 +15,7 @@ import { followHeldBills } from '../held/followHeldBills'
 import { followPaymentMethods } from '../payment/followPaymentMethods'
 import { openDraft } from '../payment/openDraft'
 import { followRecheck } from '../recheck/checking'
-import { handleBarcodeScan } from '../search/enter'
+import { lookupScannedCode } from '../search/enter'
 import { followSearch } from '../search/followSearch'
 import { getAudioContext } from './feedback'
 import { followDisplay } from './followDisplay'
@@ -38,7 +38,7 @@ export function followTill(till: Till): () => void {
     followCustomerWait(till),
     listenToKeys(till),
     guardForms(till),
-    onAppEvent('tavro-pos-barcode', code => code?.trim() && handleBarcodeScan(till, code)),
+    onAppEvent('tavro-pos-barcode', code => code?.trim() && lookupScannedCode(till, code)),
     followBillHandOver(till),
     followHeldBills(),
     followRegister(till),

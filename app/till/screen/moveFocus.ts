@@ -1,4 +1,3 @@
-import { isExchangeReturn } from '../../../common/sale/lineKinds'
 import { selectLine } from '../cart/operations'
 import { markedCustomer } from '../customer/selectCustomer'
 import { isCustomerSearch } from '../customer/waiting'
@@ -48,12 +47,9 @@ export function moveFocus(till: Till, key: string): boolean {
   return /Up|Down/.test(key) && moveCartSelection(till, key === 'ArrowDown')
 }
 
-/** Returned goods are passed over: no key changes them. */
 function moveCartSelection(till: Till, down: boolean): boolean {
   const { lines, selectedLine, recheck } = till.getState().bill
-  const keys = shownLines(recheck, lines)
-    .filter(line => !isExchangeReturn(line))
-    .map(line => line.cart_item_id)
+  const keys = shownLines(recheck, lines).map(line => line.cart_item_id)
   if (keys.length === 0) return false
   const at = keys.indexOf(selectedLine ?? '')
   const next =

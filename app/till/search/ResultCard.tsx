@@ -1,5 +1,5 @@
 import { memo, useState } from 'react'
-import { formatRupeesCompact } from '../../../common/money'
+import { formatQuantity, formatRupeesCompact } from '../../../common/money'
 import { readNumber } from '../../../common/text/numbers'
 import type { Product } from '../../data/products/product'
 import { getProductThumbnailUrl } from '../../data/products/productImageUrls'
@@ -40,10 +40,10 @@ export const ResultCard = memo(function ResultCard({
           {product.barcode && ` · ${product.barcode}`}
         </span>
         <b>{formatRupeesCompact(product.selling_price || product.unit_price)}</b>
-        <span data-tone={stock <= LOW_STOCK ? 'warn' : undefined}>Stock: {stock}</span>
+        <span data-tone={stock <= LOW_STOCK ? 'warn' : undefined}>Stock: {formatQuantity(stock)}</span>
       </button>
       {picture && <Picture address={picture} name={name} onPress={() => onAction(product, 'pictures')} />}
-      {quantity > 0 && <span className="till-card__quantity">{quantity}</span>}
+      {quantity > 0 && <span className="till-card__quantity">{formatQuantity(quantity)}</span>}
       {!isOut && <QuickButton quantity={quantity} onAction={action => onAction(product, action)} />}
     </li>
   )

@@ -10,15 +10,6 @@ import { SEARCH_FIELD_ID } from '../screen/keys'
 import { clearSearch, closeLayer, openLayer } from '../screen/openLayers'
 import { SettingsDialogContext } from '../screen/SettingsLayer'
 import { setSearchText, type Till } from '../screen/tillStore'
-import { isLookedFor } from './enter'
-
-const KINDS = [
-  'Search products',
-  '@customer',
-  isLookedFor('bill') && '#bill',
-  isLookedFor('exchangeTokenId') && 'EXCH-token',
-]
-const HINT = `${KINDS.filter(Boolean).join(', ')}...`
 
 /** The one field of the till: codes, names, amounts and commands. */
 export function SearchBar({
@@ -60,7 +51,7 @@ export function SearchBar({
         ref={field}
         id={SEARCH_FIELD_ID}
         aria-label="Search"
-        placeholder={HINT}
+        placeholder="Search products, @customer, &employee, #bill, or EXCH-token..."
         autoComplete="off"
         autoCapitalize="off"
         spellCheck={false}

@@ -12,6 +12,7 @@ import { CustomerPicker, EmployeeResults } from '../screen/DialogHost'
 import { playRemoveBeep } from '../screen/feedback'
 import { openLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
+import { isAddingStock } from '../stock/addStock'
 import { isEmployeeSearch } from './clockEmployee'
 import { takeProduct, takeResult } from './enter'
 import { type CardAction, ResultCard } from './ResultCard'
@@ -80,14 +81,15 @@ function Results({ till, typed }: { till: Till; typed: string }) {
 
 function act(till: Till, product: Product, action: CardAction): void {
   const images = getProductImageUrls(product)
-  if (action === 'pictures' && images.length > 0) {
-    openLayer(till, 'pictures', { images, currentIndex: 0 })
-  } else if (action === 'quickRemove') {
+  if (action === 'quickRemove') {
     const line = findProductLine(till.getState().bill, productIds(product))
     if (line && line.quantity > 1) {
       playRemoveBeep()
       updateCartQuantity(till, line.cart_item_id, line.quantity - 1)
     } else if (line) removeFromCart(till, line.cart_item_id)
-  } else if (action === 'quickAdd') addToCart(till, product, { keepSearch: true })
+  } else if (isAddingStock(till.getState())) takeProduct(till, product)
+  else if (action === 'pictures' && images.length > 0)
+    openLayer(till, 'pictures', { images, currentIndex: 0 })
+  else if (action === 'quickAdd') addToCart(till, product, { keepSearch: true })
   else takeProduct(till, product)
 }

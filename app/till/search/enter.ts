@@ -30,12 +30,17 @@ export function handleKeyboardEnter(till: Till): void {
   else enterText(till, searchText)
 }
 
-/** A code that arrived whole, from a scanner or a camera. */
+/** A code that a scanner typed. */
 export function handleBarcodeScan(till: Till, code: string): void {
   enterText(till, code, true)
 }
 
-function enterText(till: Till, typed: string, isScanned = false): void {
+/** A code that a camera has read. It stands nowhere on the screen, so a miss names it. */
+export function lookupScannedCode(till: Till, code: string): void {
+  enterText(till, code, true, `No product found: ${code}`)
+}
+
+function enterText(till: Till, typed: string, isScanned = false, miss = 'Item not found'): void {
   const { bill, entry, layers } = till.getState()
   // These wait for an answer about the item before, also while they are not drawn yet.
   if (
@@ -90,7 +95,7 @@ function enterText(till: Till, typed: string, isScanned = false): void {
       }
       // The next code may be on its way: the bar is free from now on.
       clearSearch(till)
-      void lookUpCode(till, meaning.code, meaning.lookUps)
+      void lookUpCode(till, meaning.code, meaning.lookUps, miss)
   }
 }
 
@@ -116,7 +121,7 @@ export function takeProduct(till: Till, product: Product): void {
   else addToCart(till, product)
 }
 
-/** Where codes are looked for. Each says whether the code was its own, or why it cannot tell; those that are missing here know none yet. */
+/** Where codes are looked for. Each says whether the code was its own, or why it cannot tell. Customers have a list. */
 const PLACES: { [Place in LookUp]?: (till: Till, code: string) => Promise<boolean | { fault: string }> } = {
   bill: openBillByCode,
   voucher: handleGiftVoucherScan,
@@ -125,9 +130,7 @@ const PLACES: { [Place in LookUp]?: (till: Till, code: string) => Promise<boolea
   exchangeTokenNumber: applyTokenByCode,
 }
 
-export const isLookedFor = (place: LookUp) => PLACES[place] !== undefined
-
-async function lookUpCode(till: Till, code: string, places: readonly LookUp[]): Promise<void> {
+async function lookUpCode(till: Till, code: string, places: readonly LookUp[], miss: string): Promise<void> {
   let fault = ''
   try {
     for (const place of places) {
@@ -142,7 +145,7 @@ async function lookUpCode(till: Till, code: string, places: readonly LookUp[]): 
   }
   if (fault) showScanFault(fault, 5000)
   else if (runningRecheck(till.getState())) tellRecheckMiss(till)
-  else showScanFault('Item not found', NOT_FOUND_MS, mayAddItems(till.getState()) ? code : null)
+  else showScanFault(miss, NOT_FOUND_MS, mayAddItems(till.getState()) ? code : null)
 }
 
 async function sellByCode(till: Till, code: string): Promise<boolean> {

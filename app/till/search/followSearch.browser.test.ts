@@ -1,8 +1,17 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { productRow, shop } from '../../data/products/testing'
 import { catalogue } from '../catalogue/catalogue'
+import type { SaleOffer } from '../payment/saleOffer'
 import { createTillStore, setSearchText } from '../screen/tillStore'
 import { followSearch } from './followSearch'
+
+test('what is typed for the next customer puts the finished sale away', () => {
+  const till = createTillStore({ id: 7, ...shop })
+  onTestFinished(followSearch(till))
+  till.setState({ layers: [{ name: 'saleComplete', data: {} as SaleOffer }] })
+  setSearchText(till, 's')
+  expect(till.getState().layers).toEqual([])
+})
 
 test('products that arrive between the search and its results are among them', () => {
   vi.useFakeTimers()
@@ -17,4 +26,19 @@ test('products that arrive between the search and its results are among them', (
   vi.advanceTimersToNextTimer()
   expect(till.getState().layers).toMatchObject([{ name: 'searchResults' }])
   expect(till.getState().entry.results).toHaveLength(1)
+})
+
+test('a product that arrives does not take the place of the card that Enter would take', () => {
+  const subscribe = vi.spyOn(catalogue, 'subscribe')
+  const search = vi.spyOn(catalogue, 'search').mockReturnValue([productRow(1), productRow(2)])
+  onTestFinished(() => void vi.restoreAllMocks())
+  const till = createTillStore({ id: 7, ...shop })
+  onTestFinished(followSearch(till))
+  const [change] = subscribe.mock.lastCall ?? []
+  till.setState({ layers: [{ name: 'searchResults', data: undefined }] })
+  change?.()
+  till.setState(({ entry }) => ({ entry: { ...entry, resultFocus: 1 } }))
+  search.mockReturnValue([productRow(3), productRow(1), productRow(2)])
+  change?.()
+  expect(till.getState().entry.resultFocus).toBe(2)
 })

@@ -1,12 +1,22 @@
+import { type Product, productIds } from '../../data/products/product'
 import { isLowEndDevice } from '../../foundation/performance'
 import { catalogue } from '../catalogue/catalogue'
 import { readTender } from '../payment/paymentKeys'
 import { closeLayer, openLayer } from '../screen/openLayers'
-import type { Till } from '../screen/tillStore'
+import type { Till, TillState } from '../screen/tillStore'
 
 /** Longer than a scanner waits between two characters, so that nothing is searched for half a code. */
 const searchAfterMs = () => (isLowEndDevice() ? 100 : 60)
 const OPEN_AFTER_MS = 120
+
+/** Enter takes the card that the arrow keys have reached, also when a new product has moved it. */
+function placeIn(results: readonly Product[], { results: former, resultFocus }: TillState['entry']): number {
+  if (resultFocus < 0) return resultFocus
+  const reached = former[resultFocus]
+  if (!reached) return results.length
+  const [id] = productIds(reached)
+  return results.findIndex(product => productIds(product)[0] === id)
+}
 
 /** Finds products for what is typed, and shows them once the typing pauses. */
 export function followSearch(till: Till): () => void {
@@ -16,7 +26,8 @@ export function followSearch(till: Till): () => void {
   function findResults() {
     const { entry } = till.getState()
     searchedVersion = catalogue.version()
-    till.setState({ entry: { ...entry, results: catalogue.search(entry.searchText) } })
+    const results = catalogue.search(entry.searchText)
+    till.setState({ entry: { ...entry, results, resultFocus: placeIn(results, entry) } })
   }
 
   function showResults() {
@@ -35,9 +46,12 @@ export function followSearch(till: Till): () => void {
     else timer = setTimeout(showResults, OPEN_AFTER_MS)
   }
 
-  const stopText = till.subscribe(({ entry }, former) => {
+  const stopText = till.subscribe(({ entry, isPaying }, former) => {
     if (entry.searchText === former.entry.searchText) return
     clearTimeout(timer)
+    // The next customer is served. Left over the results, that dialog would take the keys and lose a scan.
+    // An amount that a failed payment gives back is not typed.
+    if (entry.searchText && !isPaying) closeLayer(till, 'saleComplete')
     if (/^\s*([@&]|$)/.test(entry.searchText)) closeLayer(till, 'searchResults')
     else timer = setTimeout(search, searchAfterMs())
   })

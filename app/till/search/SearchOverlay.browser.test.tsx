@@ -1,0 +1,23 @@
+import { expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { productRow, shop } from '../../data/products/testing'
+import { show } from '../../ui/testing'
+import { openLayer } from '../screen/openLayers'
+import { createTillStore } from '../screen/tillStore'
+import { SearchOverlay } from './SearchOverlay'
+
+vi.mock('../stock/StockLayer', async load => ({ ...(await load<object>()), loadStockDialog: async () => {} }))
+
+test('while stock is added, no part of a card sells', async () => {
+  const till = createTillStore({ id: 7, ...shop })
+  till.setState(({ entry }) => ({
+    rights: { isOwnerOrAdmin: true, hasPermission: () => true },
+    isAddingStock: true,
+    entry: { ...entry, searchText: 'prod', results: [productRow(1)] },
+  }))
+  openLayer(till, 'searchResults')
+  show(<SearchOverlay till={till} />)
+  await page.getByRole('button', { name: 'Add to cart' }).click()
+  await expect.poll(() => till.getState().layers.at(-1)?.name).toBe('stockAdjustment')
+  expect(till.getState().bill.lines).toEqual([])
+})
