@@ -265,6 +265,7 @@ test('a month of trade comes to the same figures on every device, on the server 
       await till.press('Call Token')
       await till.press(/^Cash/)
       books.sell(await till.isPaid('Rs. 140'), 'drawer 2', { Tea: 1, Rice: -1.5 }, { Cash: 140 })
+      books.add({ 'exchanges of 2 December': 360, 'exchanges of December': 360 })
 
       await till.ringUp('Soap', 'Soap')
       await till.scan(numbers.voucher)

@@ -21,7 +21,7 @@ import {
 import { openRegister } from '../../app/data/registers/openRegister'
 import { getLocalPaymentMethods } from '../../app/data/registers/paymentMethods'
 import type { RegisterSession } from '../../app/data/registers/session'
-import { readPeriod } from '../../app/data/reports/worker/readPeriod'
+import { readItems, readPeriod } from '../../app/data/reports/worker/readPeriod'
 import { processRefund } from '../../app/data/returns/processRefund'
 import { readReturnableBill } from '../../app/data/returns/returnableBill'
 import { setTillSession } from '../../app/data/sales/tillSession'
@@ -188,14 +188,24 @@ const services = {
     const person = byName(await getLocalEmployees(), 'name', employee)
     for (const [name, days] of Object.entries(periods)) {
       // The reports ask the same of a worker.
-      const { figures: report } = await readPeriod({ days, ...place })
-      const sums = {
+      const { figures: report, period } = await readPeriod({ days, ...place })
+      const { categories } = await readItems({ days, ...place }, period)
+      const sums: Record<string, number> = {
         sales: report.totalSales,
         refunds: report.refundAmount,
         expenses: report.totalExpenses,
         'gross profit': report.grossProfit,
         'net profit': report.netProfit,
+        cost: report.totalCost,
+        tax: report.totalTax,
+        discounts: report.discountTotal,
+        exchanges: report.exchangeTotal,
+        'sold by cashiers': sumOf(report.soldBy, ({ cents }) => cents),
         ...Object.fromEntries(report.paymentModes.map(({ label, cents }) => [label, cents])),
+      }
+      for (const { label, cents } of categories.flatMap(({ items }) => items)) {
+        const sum = `${label.replace(/ \(.*/, '')} sold`
+        sums[sum] = (sums[sum] ?? 0) + cents
       }
       for (const [sum, cents] of Object.entries(sums)) figures[`${sum} of ${name}`] = toRupees(cents)
       figures[`bills of ${name}`] = report.totalReceipts

@@ -14,6 +14,7 @@ interface Bill extends Trade {
   prices: Amounts
   linesTotal: number
   total: number
+  off: number
   tax: number
   /** Goods that are still with the customer. */
   left: Amounts
@@ -49,8 +50,8 @@ export class Ledger {
       this.figures[name] = Math.round((this.read(name) + amount) * 100) / 100
   }
 
-  private addToPeriods(amounts: Amounts): void {
-    for (const period of this.periods)
+  private addToPeriods(amounts: Amounts, periods = this.periods): void {
+    for (const period of periods)
       this.add(
         Object.fromEntries(Object.entries(amounts).map(([name, amount]) => [`${name} of ${period}`, amount])),
       )
@@ -76,10 +77,19 @@ export class Ledger {
     if (Math.abs(sum(paid) - total) > 0.001) throw new Error(`${sum(paid)} were paid for ${total}`)
     const trade = { goods, costs: this.costsOf(goods), paid, tax, customer }
     const { periods } = this
-    this.bills.set(number, { ...trade, prices, linesTotal, total, left: { ...goods, charge }, periods })
+    this.bills.set(number, { ...trade, prices, linesTotal, total, off, left: { ...goods, charge }, periods })
     this.trade(1, drawer, trade)
-    this.addToPeriods({ bills: 1 })
+    this.addToPeriods({ bills: 1, tax, discounts: off, 'sold by cashiers': total, ...this.worthOf(goods) })
   }
+
+  /** What customers took along of each product. */
+  private worthOf = (goods: Amounts): Amounts =>
+    Object.fromEntries(
+      Object.entries(goods).map(([product, count]) => [
+        `${product} sold`,
+        Math.max(0, count) * (this.prices[product] ?? 0),
+      ]),
+    )
 
   private costsOf = (goods: Amounts) => map(goods, (_, product) => this.read(`cost of ${product}`))
 
@@ -88,6 +98,7 @@ export class Ledger {
     const today = this.periods
     this.periods = day
     this.trade(1, drawer, { goods, costs: this.costsOf(goods), paid })
+    this.addToPeriods({ 'sold by cashiers': sum(paid), ...this.worthOf(goods) })
     this.periods = today
   }
 
@@ -100,18 +111,25 @@ export class Ledger {
     this.trade(-1, drawer, { ...bill, goods, paid, tax: bill.tax * share })
     this.addToPeriods({ refunds: bill.total * share })
     bill.left = map(bill.left, (count, product) => count - (goods[product] ?? 0))
+    const isBack = (product: string) => product in goods && bill.left[product] === 0
+    const back = Object.fromEntries(Object.entries(bill.goods).filter(([product]) => isBack(product)))
+    this.addToPeriods(
+      map(this.worthOf(back), worth => -worth),
+      bill.periods,
+    )
     if (sum(bill.left) === 0)
-      this.add(Object.fromEntries(bill.periods.map(period => [`bills of ${period}`, -1])))
+      this.addToPeriods({ bills: -1, tax: -bill.tax, discounts: -bill.off }, bill.periods)
   }
 
   private trade(sign: 1 | -1, drawer: string, { goods, costs, paid, tax = 0, customer }: Trade): void {
     const sales = sum(paid)
-    const profit = sales - tax - sum(map(goods, (count, product) => count * (costs[product] ?? 0)))
+    const cost = sum(map(goods, (count, product) => count * (costs[product] ?? 0)))
+    const profit = sales - tax - cost
     for (const [product, count] of Object.entries(goods))
       if (sign * count > 0) this.add({ [`stock of ${product}`]: -count })
       else this.receive(product, Math.abs(count), costs[product] ?? 0)
     this.addToPeriods(
-      map({ sales, 'gross profit': profit, 'net profit': profit, ...paid }, amount => sign * amount),
+      map({ sales, cost, 'gross profit': profit, 'net profit': profit, ...paid }, amount => sign * amount),
     )
     const { Cash = 0, Card = 0, Credit = 0 } = paid
     this.add({ [drawer]: sign * Cash })
@@ -122,7 +140,7 @@ export class Ledger {
   /** It is earned when it is spent. */
   sellVoucher(code: string, drawer: string, value: number): void {
     this.add({ [`voucher ${code}`]: value, [drawer]: value })
-    this.addToPeriods({ sales: value, Cash: value, bills: 1 })
+    this.addToPeriods({ sales: value, 'sold by cashiers': value, cost: value, Cash: value, bills: 1 })
   }
 
   spend(drawer: string, amount: number): void {

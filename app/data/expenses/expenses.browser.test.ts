@@ -41,6 +41,15 @@ test('a salary and its payment are made, changed and deleted together or not at 
   expect((await contents()).outbox).toEqual([])
 })
 
+test('an expense that turns out to be a salary comes off the pay of the month in which it was paid', async () => {
+  const expense_date = hoursAgo(900)
+  await fill({ tables: [row('expenses', 5, { category: 'Others', amount: 500, expense_date })] })
+  await updateExpense({ id: 5 }, { category: 'Salary', payee: salary.payee })
+  expect(await listRecords('salary_payments')).toMatchObject([{ created_at: expense_date }])
+  const [payment] = (await contents()).outbox.filter(({ entity }) => entity === 'salary_payment')
+  expect(payment?.data).toMatchObject({ created_at: expense_date })
+})
+
 test('an older salary finds its payment, but never one that a loan or another expense owns', async () => {
   const paid = { category: 'Salary', employee_id: 7, amount: 500 }
   const payment = (id: number) =>

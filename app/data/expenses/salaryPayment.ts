@@ -12,7 +12,10 @@ import type { Expense } from './expenses'
 // A salary paid from the drawer is also an advance on the employee's next pay. All of this runs in the expense's transaction.
 
 type Payment = RecordOf<'salary_payments'>
-type Paid = Pick<Expense, 'category' | 'amount' | 'employee_id' | 'employee_local_id' | 'employee_name'>
+type Paid = Pick<
+  Expense,
+  'category' | 'amount' | 'employee_id' | 'employee_local_id' | 'employee_name' | 'expense_date'
+>
 
 const paysEmployee = (expense: Paid) =>
   plainText(expense.category) === 'salary' && Boolean(expense.employee_id || expense.employee_local_id)
@@ -30,7 +33,10 @@ const idIn = (reference: unknown) => String(reference).replace(/^temp-/, '')
 /** Gives the reference for the expense; null where it pays no employee. */
 export async function createPayment(records: Records, expense: Paid) {
   if (!paysEmployee(expense)) return null
-  return referenceTo(await records.create('salary_payments', paymentFields(expense)))
+  const { expense_date: created_at } = expense
+  return referenceTo(
+    await records.create('salary_payments', { ...paymentFields(expense), ...(created_at && { created_at }) }),
+  )
 }
 
 /** Makes, changes or removes the payment as the edit asks, and gives what the expense must store of it. */

@@ -30,14 +30,16 @@ export function createRecord<Fields extends object>(
 ) {
   const now = nowIsoUtc()
   const local_id = newLocalId()
-  const record = { business_id, branch_id, ...fields, created_by, created_at: now, updated_at: now }
+  // An advance belongs to the month in which it was paid, however late this device or the server hears of it.
+  const isDated = kind === 'salary_payments'
+  const created_at = (isDated && 'created_at' in fields && String(fields.created_at)) || now
+  const record = { business_id, branch_id, ...fields, created_by, created_at, updated_at: now }
   const ids = { pk: recordKey(kind, null, local_id), server_id: null, id: null, local_id }
   const row = { ...ids, table: kind, entity: kind, ...record, _local_updated_at: now }
   tx.put('tables', row)
   const [entity] = entitiesOf(kind)
   const change = { entity, action: 'create', entity_id: null, local_id } as const
-  // An advance belongs to the month in which it was paid, however late the server hears of it.
-  const ownTime = kind === 'salary_payments' && { created_at: now }
+  const ownTime = isDated && { created_at }
   queueChange(tx, row, { ...change, data: { ...fields, ...ownTime, ...sendOnly }, relay: record }, now)
   return row
 }

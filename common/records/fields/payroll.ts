@@ -71,6 +71,8 @@ interface SalaryPaymentFields extends OfEmployee, Link<'loan_id'> {
   repayment_id?: string
   advance_payment: number
   notes?: string | null
+  /** When it was paid: it comes off the pay of that month. Now, unless a new one says otherwise. */
+  created_at?: string
 }
 
 export interface LoanFields extends OfEmployee {

@@ -60,3 +60,26 @@ test.each<[string, Sent[], string[]]>([
   const named = (await stored('expenses')).flatMap(({ salary_payment_ref }) => salary_payment_ref ?? [])
   expect(named).toEqual(payments.map(({ id }) => id))
 })
+
+test.each<[string, Sent['data'], Sent[]]>([
+  ['it becomes a salary', { category: 'Shop Expense', amount: 500 }, toSalary('late')],
+  [
+    'somebody else turns out to have got it',
+    expense.data,
+    [
+      { ...payment, action: 'update', data: { employee_id: 2, advance_payment: 500 } },
+      edit({ employee_id: 2 }),
+    ],
+  ],
+])(
+  'the advance is what was paid out, when one till corrects the amount and on another %s',
+  async (_, data, changes) => {
+    const { push, stored } = await pushingShop()
+    await push([payment, create('expense', data)])
+    await push([edit({ amount: 400 })])
+    await push(changes, { device: 'till-2' })
+    const [salary] = await stored('expenses')
+    const advances = (await stored('salary_payments')).filter(({ id }) => id === salary?.salary_payment_ref)
+    expect(advances).toMatchObject([{ advance_payment: 400 }])
+  },
+)

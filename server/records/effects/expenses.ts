@@ -24,6 +24,19 @@ async function deleteUnheld(records: RecordWriter, expense: ShopRecord, ids: unk
   }
 }
 
+/** Two devices may each have corrected a part of it: who was paid, and how much. */
+async function matchPayment(records: RecordWriter, expense: ShopRecord): Promise<void> {
+  const payment = !expense.deleted_at && (await findPayment(records, expense, expense.salary_payment_ref))
+  if (!payment) return
+  const { amount, employee_id, employee_name } = expense
+  const isOther = isServerId(employee_id) && Number(employee_id) !== Number(payment.employee_id)
+  const changes = {
+    ...(Number(amount) !== Number(payment.advance_payment) && { advance_payment: amount }),
+    ...(isOther && { employee_id, employee_name }),
+  }
+  if (Object.keys(changes).length > 0) await records.update('salary_payments', payment, changes)
+}
+
 export const expenses: Effects = {
   async create(records, rows) {
     const whole = []
@@ -43,12 +56,14 @@ export const expenses: Effects = {
     await deleteUnheld(records, { ...record, salary_payment_ref: null }, [changes.salary_payment_ref])
     return { ...changes, salary_payment_ref: null }
   },
-  afterChange: (records, before, after) =>
-    deleteUnheld(records, after, [
+  async afterChange(records, before, after) {
+    await deleteUnheld(records, after, [
       before.salary_payment_ref,
       after.salary_payment_ref,
       after.salary_payment_server_id,
-    ]),
+    ])
+    await matchPayment(records, after)
+  },
   /** Two devices have made a salary of one expense, each with a payment of its own. */
   async afterRefusal(records, record, fields) {
     await resolveReferences(records, record.business_id, [{ kind: 'expenses', fields }])
