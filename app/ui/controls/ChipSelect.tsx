@@ -37,7 +37,7 @@ export function ChipSelect<Value extends string>(props: ChipSelectProps<Value>) 
 
   return (
     <fieldset
-      className={classes('ui-field', className)}
+      className={classes('ui-field grid-cols-1', className)}
       aria-describedby={fault || help ? noteId : undefined}
     >
       <legend className="ui-field__label mb-1.25">{label}</legend>

@@ -63,11 +63,15 @@ export function bankChoiceOf(entry: Entry, around: Surroundings) {
     accountNumber: values.cheque_account_number.trim(),
     branchName: values.cheque_branch.trim(),
   }
+  const { edited } = around
+  const hadNone = edited && !edited.bank_name && edited.payment_method === values.payment_method
   return {
     options,
     isNew,
     saved,
     details,
+    /** The takings that a close booked name no bank, and need none when they are corrected. */
+    isLeftOut: Boolean(hadNone) && !isNew && !saved,
     /** Undefined with a new account, and when the part's own account is gone. */
     savedOfPart: (part: number) => saved && find(entry.division.banks[part] ?? saved.value),
   }
