@@ -1,3 +1,4 @@
+import { toLedgerPaymentMethod } from '../../../../../common/ledger/vocabulary'
 import {
   findSupplierBankProfile,
   isSuppliersAccount,
@@ -64,7 +65,8 @@ export function bankChoiceOf(entry: Entry, around: Surroundings) {
     branchName: values.cheque_branch.trim(),
   }
   const { edited } = around
-  const hadNone = edited && !edited.bank_name && edited.payment_method === values.payment_method
+  const hadNone =
+    edited && !edited.bank_name && toLedgerPaymentMethod(edited.payment_method) === values.payment_method
   return {
     options,
     isNew,
