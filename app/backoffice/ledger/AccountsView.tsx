@@ -3,6 +3,8 @@ import type { SessionUser } from '../../auth/types'
 import { deleteAccount, type LedgerAccount, listLocalAccounts } from '../../data/ledger/accounts'
 import type { LedgerTransaction } from '../../data/ledger/transactions'
 import { keyOf } from '../../data/records/links'
+import { listMethodsBookedInto } from '../../data/registers/methodAccounts'
+import type { PaymentMethod } from '../../data/registers/methodRules'
 import { lsColon } from '../../foundation/slot'
 import { useLive } from '../../storage/live/useLive'
 import { Card } from '../../ui/controls/Card'
@@ -42,6 +44,12 @@ export function AccountsView({ user }: { user: SessionUser }) {
       storageKey={lsColon(`accounts:last-selected:${whose}`)}
     />
   )
+}
+
+function warnOfTakings(methods: readonly PaymentMethod[]): string | undefined {
+  if (methods.length === 0) return undefined
+  const names = methods.map(method => method.method_name).join(', ')
+  return `Takings go into it when a register closes (${names}). Without it they are booked nowhere until you choose another account in Settings → Payment Methods.`
 }
 
 /** A form without its record makes a new one. */
@@ -85,7 +93,8 @@ function AccountsWorkspace({ accounts, fault, storageKey }: AccountsWorkspacePro
 
   async function askAndDelete(account: LedgerAccount) {
     const title = `Delete account "${account.account_name}"?`
-    if (!(await confirmDialog({ title, confirm: 'Delete', danger: true }))) return
+    const text = warnOfTakings(await listMethodsBookedInto(account))
+    if (!(await confirmDialog({ title, text, confirm: 'Delete', danger: true }))) return
     const isDeleted = await deletion.run(() => deleteAccount(account), 'Failed to delete account')
     if (isDeleted && account === opened) setView(FIRST_VIEW)
   }

@@ -7,6 +7,7 @@ import { closeRegister } from './closeRegister'
 import { getAllOpenRegisters } from './currentSession'
 import {
   linkPaymentMethodToAccount,
+  listMethodsBookedInto,
   migrateLegacyPaymentMethodAccounts,
   saveCashExtraLedgerAccounts,
   setCashPrimaryDeductionFlags,
@@ -117,7 +118,12 @@ test('a link that cannot hold is refused, and an old one of this device waits un
   await expect(setPaymentMethodCommission(card, 100.5)).rejects.toThrow('between 0 and 100')
   await expect(saveCashExtraLedgerAccounts(cash, [extra])).rejects.toThrow('must be a positive number')
 
+  const bookedInto = async (id: number) =>
+    (await listMethodsBookedInto({ id, local_id: null })).map(method => method.method_code)
+  await saveCashExtraLedgerAccounts(cash, [{ ...extra, fixed_amount: 50 }])
+  expect(await bookedInto(2)).toEqual(['cash', 'card'])
   await linkPaymentMethodToAccount(card, '')
+  expect([await bookedInto(1), await bookedInto(2)]).toEqual([['cash'], ['cash']])
   const setting = lsColon('paymentMethodAccounts:1_2')
   localStorage.setItem(setting, JSON.stringify({ card: 'Main', credit_sale: 'New' }))
   await migrateLegacyPaymentMethodAccounts()

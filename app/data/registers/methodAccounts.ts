@@ -5,6 +5,7 @@ import {
   type ExtraAccount,
   linkedAccountId,
   normalizeCommissionPercent,
+  parseExtraLedgerAccounts,
 } from '../../../common/register/methodAccounts'
 import { getCurrentUserContext } from '../../auth/scope'
 import { readRecordSetting } from '../../foundation/settingsStore'
@@ -37,6 +38,18 @@ export function linkPaymentMethodToAccount(method: PaymentMethod, accountKey: st
   return change(method, async () => ({
     ledger_account_id: accountKey ? accountIdOf(await listLocalAccounts(), accountKey) : null,
   }))
+}
+
+/** The methods whose takings, or a part of them, go into this account when a register closes. */
+export async function listMethodsBookedInto(account: Identified): Promise<PaymentMethod[]> {
+  const id = serverIdOf(account)
+  const methods = id ? await getAllLocalPaymentMethods() : []
+  return methods.filter(
+    method =>
+      method.is_active &&
+      (linkedAccountId(method) === id ||
+        parseExtraLedgerAccounts(method).some(extra => extra.ledger_account_id === id)),
+  )
 }
 
 /** Null and 0 clear it. */

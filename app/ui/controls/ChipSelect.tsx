@@ -37,7 +37,7 @@ export function ChipSelect<Value extends string>(props: ChipSelectProps<Value>) 
 
   return (
     <fieldset
-      className={classes('ui-field', className)}
+      className={classes('ui-field grid-cols-1', className)}
       aria-describedby={fault || help ? noteId : undefined}
     >
       <legend className="ui-field__label mb-1.25">{label}</legend>
@@ -100,7 +100,8 @@ function LargeChip({ option, isChosen, isFaulty, changes, onTap }: LargeChipProp
     >
       {icon && <Icon of={icon} className="text-muted" />}
       <span className="min-w-0 flex-1">
-        <span className="block truncate text-sm font-medium">{label}</span>
+        {/* Two accounts of one bank may differ only at the end of their names. */}
+        <span className="line-clamp-2 text-sm font-medium [overflow-wrap:anywhere]">{label}</span>
         {sub && <span className="block truncate text-xs text-muted">{sub}</span>}
       </span>
       {changes && (

@@ -6,7 +6,7 @@ import { Message } from './Message'
 import type { Form } from './useForm'
 
 interface FormDialogProps
-  extends Pick<DialogProps, 'title' | 'size' | 'place' | 'historyMark' | 'closeName'> {
+  extends Pick<DialogProps, 'title' | 'size' | 'place' | 'historyMark' | 'closeName' | 'keepsOnBack'> {
   form: Pick<Form<object>, 'submit' | 'fault' | 'isBusy' | 'isChanged'>
   /** One quiet line under the title. */
   about?: ReactNode

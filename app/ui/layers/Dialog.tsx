@@ -26,6 +26,8 @@ export interface DialogProps {
   busy?: boolean
   /** A press beside the dialog does not close it: for long forms. */
   keepOpen?: boolean
+  /** Back does not close it either: for forms in which somebody has typed. */
+  keepsOnBack?: boolean
   /** A question that must be answered; spoken at once by screen readers. */
   alert?: boolean
   /** Marks the dialog's history entry, where a page asks for it ("shopfront-ovl-"). */
@@ -63,6 +65,7 @@ function OpenDialog(props: Omit<DialogProps, 'open'>) {
     place = 'center',
     busy = false,
     keepOpen,
+    keepsOnBack,
     alert,
     historyMark,
   } = props
@@ -76,7 +79,7 @@ function OpenDialog(props: Omit<DialogProps, 'open'>) {
     return true
   }
   useDialogViewport(true, overlay, '.ui-dialog__body')
-  useManagementDialog(id, onClose, { onBack: onClose, mark: historyMark })
+  useManagementDialog(id, onClose, { onBack: () => (keepsOnBack ? 'blocked' : onClose()), mark: historyMark })
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard has Escape for it

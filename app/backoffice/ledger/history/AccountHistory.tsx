@@ -110,6 +110,11 @@ function arrange(rows: readonly AccountTransactionRow[], view: HistoryView) {
 
 type ViewProps = Pick<AccountHistoryProps, 'view' | 'onView'>
 
+/** The rows may come while somebody is typing elsewhere, and on a phone the keyboard would cover them. */
+const mayTakeFocus = () =>
+  matchMedia('(pointer: fine)').matches &&
+  !document.activeElement?.closest('input, [role="dialog"], [role="menu"]')
+
 function Search({ view, onView, found, all }: ViewProps & { found: number; all: number }) {
   const grouping = view.groupBy === 'none' ? 'No grouping' : `Grouped by ${view.groupBy}`
   return (
@@ -119,8 +124,7 @@ function Search({ view, onView, found, all }: ViewProps & { found: number; all: 
         placeholder="Search note, ref, method, supplier, amount..."
         clearName="Clear transaction search"
         className="min-w-0 grow basis-72"
-        // The rows may come while somebody is typing elsewhere.
-        autoFocus={!document.activeElement?.closest('input, [role="dialog"], [role="menu"]')}
+        autoFocus={mayTakeFocus()}
         value={view.search}
         onChange={search => onView({ search })}
       />

@@ -22,7 +22,7 @@ interface AccountTransactionCardProps {
 }
 
 export function AccountTransactionCard({ row, isOpen, onToggle, onEdit }: AccountTransactionCardProps) {
-  const actions = useRowActions(row)
+  const actions = useRowActions(row, onEdit)
   const [isViewing, setViewing] = useState(false)
   const { payee, bank, details, when } = describeRow(row)
   const images = collectAttachmentUrls(row.raw)
@@ -55,7 +55,6 @@ export function AccountTransactionCard({ row, isOpen, onToggle, onEdit }: Accoun
           <TransactionCardActions
             {...actions}
             onViewImages={images.length > 0 ? () => setViewing(true) : undefined}
-            onEdit={row.source === 'transfer' ? () => onEdit(row.raw) : undefined}
           />
         </div>
       )}

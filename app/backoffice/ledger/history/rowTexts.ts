@@ -18,7 +18,9 @@ export function describeRow(row: AccountTransactionRow) {
     DIRECTIONS[direction],
     raw.payment_method && formatPaymentMethodLabel(raw.payment_method),
     // Without notes or a name the description is the method once more.
-    plainText(description) !== plainText(payee) && description !== raw.payment_method && description,
+    ![payee, reference].some(name => plainText(name) === plainText(description)) &&
+      description !== raw.payment_method &&
+      description,
   )
   return { payee, bank: chequeBankAndHolder(row), details, when: formatDateTime(row) }
 }

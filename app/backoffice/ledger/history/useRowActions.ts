@@ -1,6 +1,8 @@
 import { useEffect } from 'react'
+import { isCustomerIncome } from '../../../../common/ledger/customerIncome'
 import { usePermissions } from '../../../auth/permissions'
 import { addPaymentPicture, completePayment, removePayment } from '../../../data/customers/accountPayments'
+import type { LedgerTransaction } from '../../../data/ledger/transactions'
 import { showToast } from '../../../foundation/events'
 import { pickFiles } from '../../../foundation/pickFiles'
 import { useTask } from '../../../ui/form/useTask'
@@ -8,10 +10,12 @@ import { confirmDialog } from '../../../ui/layers/confirmDialog'
 import type { AccountTransactionRow } from './accountRows'
 
 /** What can be done with one row, one thing at a time. */
-export function useRowActions({ source, raw, isPending }: AccountTransactionRow) {
+export function useRowActions(row: AccountTransactionRow, edit: (transaction: LedgerTransaction) => void) {
+  const { source, raw, isPending } = row
   const task = useTask()
   const { may } = usePermissions()
-  const kind = source === 'transfer' ? 'transactions' : 'customer_payments'
+  // Whoever may not touch a customer's payments in his account may not do it here either.
+  const kind = source === 'transfer' && !isCustomerIncome(raw) ? 'transactions' : 'customer_payments'
   // The row may be far down the list, out of sight of a line at its top.
   useEffect(() => {
     if (task.fault) showToast(task.fault, { type: 'error' })
@@ -40,6 +44,7 @@ export function useRowActions({ source, raw, isPending }: AccountTransactionRow)
     busy: task.isBusy,
     onComplete: mayEdit && isPending ? () => task.run(complete, 'Failed to update status') : undefined,
     onAddImage: mayEdit ? addImage : undefined,
+    onEdit: mayEdit && row.source === 'transfer' ? () => edit(row.raw) : undefined,
     onDelete: may(kind, 'delete') ? askAndDelete : undefined,
   }
 }

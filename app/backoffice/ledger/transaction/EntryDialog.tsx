@@ -55,6 +55,7 @@ export function EntryDialog({ around, initialAmount, scanIntent, onClose }: Entr
       saveLabel={saveLabelOf(entry)}
       busyLabel="Saving..."
       isWaiting={isAttaching}
+      keepsOnBack={form.isChanged && (entry.mode === 'general' || entry.mode === 'edit')}
       cannotSave={isScanning(entry) || entry.scan?.rows?.length === 0}
       form={{ ...form, isChanged: form.isChanged || entry.mode === 'edit' }}
       onClose={onClose}

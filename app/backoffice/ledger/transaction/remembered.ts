@@ -45,22 +45,13 @@ export function rememberedFor({ business_id, branch_id }: UserContext) {
       customDays: days.read(),
     }),
 
-    /** A new transaction that was left unsaved comes back, without its photos. */
-    withDraft(fresh: Entry): Entry {
-      const { values, division, isTypePicked = false, showsMore = false, savedBank = '' } = draft.read() ?? {}
-      if (!values) return fresh
-      return {
-        ...fresh,
-        ...{ isTypePicked, showsMore, savedBank, isMethodChosen: true },
-        values: { ...fresh.values, ...values },
-        division: { ...fresh.division, ...division },
-      }
-    },
-
+    /** A new transaction that was left unsaved, without its photos. */
+    draft: draft.read,
     dropDraft: () => draft.write(null),
 
-    note(before: Entry, { mode, values, division, isTypePicked, showsMore, savedBank }: Entry) {
-      if (mode === 'general') draft.write({ values, division, isTypePicked, showsMore, savedBank })
+    note(before: Entry, { mode, photos, scan, ...entry }: Entry) {
+      const { values, division } = entry
+      if (mode === 'general') draft.write(entry)
       if (values.from_account_id !== before.values.from_account_id) from.write(values.from_account_id)
       if (values.to_account_id !== before.values.to_account_id) to.write(values.to_account_id)
       const isNew = (name: keyof DivisionChoices) => division[name] !== before.division[name]

@@ -3,7 +3,7 @@ import { formatBusinessDateYmd } from '../../../../common/time/time'
 import { useTask } from '../../../ui/form/useTask'
 import type { Values } from './entry/entry'
 import { type Fault, type FaultPlace, findFault } from './entry/findFault'
-import { type Opening, openEntry } from './entry/openEntry'
+import { type Opening, openEntry, withDraft } from './entry/openEntry'
 import { type Action, reduceEntry } from './entry/reduceEntry'
 import { rememberedFor } from './remembered'
 import { photosToStore, saveEntry, type Workplace } from './saveEntry'
@@ -19,7 +19,9 @@ export function useEntry(around: Workplace, given: Pick<Opening, 'initialAmount'
   const [opened] = useState(() => {
     const usual = { division: remembered.division(), lastAccounts: remembered.lastAccounts() }
     const fresh = openEntry(around, { today: formatBusinessDateYmd(), ...usual, ...given })
-    return fresh.mode === 'general' && !given.initialAmount ? remembered.withDraft(fresh) : fresh
+    return fresh.mode === 'general' && !given.initialAmount
+      ? withDraft(fresh, remembered.draft(), around)
+      : fresh
   })
   const [entry, dispatch] = useReducer(reduceEntry, opened)
   const [fault, setFault] = useState<Fault | null>(null)

@@ -4,7 +4,7 @@ import type { PhotoReading } from '../../../../data/banks/scanCheques'
 import { type DivisionAction, listParts, weekBalancesAfter } from './division'
 import type { Entry, Surroundings, Values } from './entry'
 import { findFault } from './findFault'
-import { type Opening, openEntry } from './openEntry'
+import { type Opening, openEntry, withDraft } from './openEntry'
 import { type Action, reduceEntry } from './reduceEntry'
 import { bankChoiceOf } from './savedBanks'
 import { changesTo, toTransactions } from './toTransactions'
@@ -68,7 +68,7 @@ describe('by itself', () => {
     const large = after(expense, enter({ amount: 100_000 }))
     expect(large.values).toMatchObject({ payment_method: 'Check', status: 'Pending' })
     const inCash = after(large, by('Cash'), enter({ amount: 200_000 }))
-    expect(inCash.values.payment_method).toBe('Cash')
+    expect(inCash.values).toMatchObject({ payment_method: 'Cash', status: 'Completed' })
     expect(after(inCash, enter({ amount: 5 }), enter({ amount: 100_000 })).values.payment_method).toBe(
       'Check',
     )
@@ -85,6 +85,16 @@ describe('by itself', () => {
     const { values } = open(SUPPLIER, { initialAmount: 1250.5 })
     expect(values).toMatchObject({ date: '2024-04-03', status: 'Pending', amount: 1250.5 })
     expect(open(SUPPLIER, { initialAmount: -5 }).values.amount).toBeNull()
+  })
+
+  test.each([
+    ['2024-03-04', '2024-03-07', 'today'],
+    ['2024-04-03', '2024-04-06', "the day when the supplier's bills fall due"],
+    ['2024-03-05', '2024-03-05', 'a day chosen by hand'],
+  ])('a draft of %s comes back three days later with %s: %s', (date, expected) => {
+    const draft = after(open(SHOP), kind('Payment'), enter({ supplier_pick: 'soap', date }))
+    const { values } = withDraft(open(SHOP, { today: '2024-03-07' }), draft, SHOP)
+    expect(values).toMatchObject({ date: expected, supplier_pick: 'soap' })
   })
 
   test("a transfer goes to the supplier's account, on which no cheque can be written", () => {
@@ -267,6 +277,16 @@ describe('an edit', () => {
     [[bank('second')], { bank_name: 'NDB Bank', cheque_account_number: 'second-1' }],
     [[by('Cash')], { payment_method: 'Cash', status: 'Pending', bank_name: null }],
   ])('stores only what was changed: %j', (actions, stored) => expect(changes(...actions)).toEqual(stored))
+
+  test('takings that were booked without a bank are corrected without one', () => {
+    const accounts = { from_account_local_id: null, to_account_local_id: 'bank' }
+    const takings = { ...edited, ...accounts, type: 'Income', bank_name: null }
+    const at = { ...SHOP, edited: takings }
+    const entry = after(open(at), enter({ amount: 12_340 }))
+    expect(findFault(entry, at)).toBeNull()
+    expect(changesTo(takings, toTransactions(entry, at, '')[0] ?? {})).toEqual({ amount: 12_340 })
+    expect(findFault(after(entry, by('Check')), at)?.at).toBe('savedBank')
+  })
 
   test('a small payment that is raised becomes a pending cheque', () => {
     const small = open({ ...SHOP, edited: { ...edited, amount: 50_000, status: 'Completed' } })

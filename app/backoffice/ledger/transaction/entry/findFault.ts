@@ -91,7 +91,8 @@ function checkPayment(entry: Entry, around: Surroundings): Check[] {
     )
   }
   if (needsBankAccount(entry)) {
-    const { isNew, saved, details } = bankChoiceOf(entry, around)
+    const { isNew, saved, details, isLeftOut } = bankChoiceOf(entry, around)
+    if (isLeftOut) return checks
     checks.push(
       [!isNew && !saved, 'savedBank', 'Select a saved bank account or choose New account'],
       [isNew && !picked, 'cheque_bank_dropdown', 'Select a bank'],
@@ -129,7 +130,8 @@ function checkParties(entry: Entry, around: Surroundings): Check[] {
 }
 
 function checkHolder(entry: Entry, around: Surroundings): Check[] {
-  const { saved, details } = bankChoiceOf(entry, around)
+  const { saved, details, isLeftOut } = bankChoiceOf(entry, around)
+  if (isLeftOut) return []
   return [
     [!details.accountHolderName, saved ? 'savedBank' : 'paying_account_holder', 'Account holder is required'],
     [!details.accountNumber && entry.mode !== 'edit', 'cheque_account_number', 'Account number is required'],

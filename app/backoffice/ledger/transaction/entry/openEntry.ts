@@ -1,5 +1,6 @@
 import { CHEQUE_AMOUNT_THRESHOLD, toLedgerPaymentMethod } from '../../../../../common/ledger/vocabulary'
 import { readNumber } from '../../../../../common/text/numbers'
+import { addDays } from '../../../../../common/time/time'
 import type { LedgerTransaction } from '../../../../data/ledger/transactions'
 import { type Identified, isLinked, keyOf } from '../../../../data/records/links'
 import { getDueDays } from '../../../../data/suppliers/supplierAccount'
@@ -70,6 +71,22 @@ export function openEntry(around: Surroundings, opening: Opening): Entry {
   if (initialAmount && initialAmount > 0)
     entry = reduceEntry(entry, { do: 'enter', values: { amount: initialAmount } })
   return entry
+}
+
+/** A draft comes back. A day that it had by itself is counted from today again, or it would be booked on an old one. */
+export function withDraft(fresh: Entry, draft: Partial<Entry> | null, { suppliers }: Surroundings): Entry {
+  const { values, division, today: leftOn = '', ...left } = draft ?? {}
+  if (!values) return fresh
+  const { isTypePicked = false, isMethodChosen = true, showsMore = false, savedBank = '' } = left
+  const dueDays = getDueDays(suppliers.find(supplier => keyOf(supplier) === values.supplier_pick))
+  const own = [0, dueDays].find(days => leftOn && values.date === addDays(leftOn, days))
+  const date = own === undefined ? values.date : addDays(fresh.today, own)
+  return {
+    ...fresh,
+    ...{ isTypePicked, isMethodChosen, showsMore, savedBank },
+    values: { ...fresh.values, ...values, date },
+    division: { ...fresh.division, ...division },
+  }
 }
 
 function withScan(entry: Entry, photoCount: number): Entry {

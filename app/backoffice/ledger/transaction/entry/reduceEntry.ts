@@ -117,9 +117,21 @@ function chooseType(entry: Entry, type: string): Entry {
   )
 }
 
+/** A large amount made a pending cheque of it by itself. Paid in another way it is as done as its day says. */
+function statusWith(method: LedgerMethod, entry: Entry): string {
+  const { amount, date, status } = entry.values
+  const isByItself = followsRules(entry) && !entry.isMethodChosen && (amount ?? 0) >= CHEQUE_AMOUNT_THRESHOLD
+  return isByItself && method !== 'Check' && status === 'Pending' && date
+    ? statusForDate(date, entry.today)
+    : status
+}
+
 function chooseMethod(before: Entry, payment_method: LedgerMethod): Entry {
   const touched = touch(before, payment_method === 'Check' ? [] : ['payment_method'])
-  const entry = withValues({ ...touched, isMethodChosen: true }, { payment_method })
+  const entry = withValues(
+    { ...touched, isMethodChosen: true },
+    { payment_method, status: statusWith(payment_method, before) },
+  )
   if (payment_method !== 'Cash') return entry
   return {
     ...withValues(entry, { ...NO_BANK_DETAILS, cheque_print_status: 'ready_to_print' }),

@@ -1,3 +1,4 @@
+import { toLedgerPaymentMethod } from '../../../../../common/ledger/vocabulary'
 import {
   findSupplierBankProfile,
   isSuppliersAccount,
@@ -63,11 +64,16 @@ export function bankChoiceOf(entry: Entry, around: Surroundings) {
     accountNumber: values.cheque_account_number.trim(),
     branchName: values.cheque_branch.trim(),
   }
+  const { edited } = around
+  const hadNone =
+    edited && !edited.bank_name && toLedgerPaymentMethod(edited.payment_method) === values.payment_method
   return {
     options,
     isNew,
     saved,
     details,
+    /** The takings that a close booked name no bank, and need none when they are corrected. */
+    isLeftOut: Boolean(hadNone) && !isNew && !saved,
     /** Undefined with a new account, and when the part's own account is gone. */
     savedOfPart: (part: number) => saved && find(entry.division.banks[part] ?? saved.value),
   }

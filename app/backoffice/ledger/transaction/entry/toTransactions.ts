@@ -58,13 +58,13 @@ function listPayments(entry: Entry, around: Surroundings): Payment[] {
       photos: [scan.photos[photoIndex] ?? ''].filter(Boolean),
     }))
 
-  const { details, savedOfPart } = bankChoiceOf(entry, around)
+  const { details, savedOfPart, isLeftOut } = bankChoiceOf(entry, around)
   function paperOf(account: BankDetails, chequeNumber: string): TransactionFields {
     if (isCustomerCheque(entry)) {
       const bank_name = nameOfBank(values.cheque_bank_dropdown, values.cheque_bank_other)
       return { bank_name, check_number: chequeNumber.trim() }
     }
-    if (!needsBankAccount(entry)) return {}
+    if (!needsBankAccount(entry) || isLeftOut) return {}
     return {
       bank_name: account.bankName,
       paying_account_holder: account.accountHolderName,
