@@ -9,7 +9,7 @@ import { testServer } from '../testing'
 
 const LIST = await supplierWorkbook(
   [
-    { B: 'A10', D: 'Kettle', G: 100, J: 9999, Q: 45000, R: 90000, S: 'P/CBM' },
+    { B: 'A10', D: 'Kettle', G: 100, H: 30, J: 9999, Q: 45000, R: 90000, S: 'P/CBM' },
     { B: 'A2', D: 'Lamp', G: 10, J: 500 },
   ],
   sheet => addPhoto(sheet, 2),
@@ -88,6 +88,11 @@ test('a shared list shows its rows, photos and balance, with the code that the p
     sourceQuantities: { 'Load:3': 500 },
   })
   expect((await rows()).rows[0].remaining).toBe(500)
+  // More came than the chosen column lists, though less than the usual one.
+  await call('PUT', at('/list/state'), { columnMapping: { quantity: 'H' } })
+  expect((await rows('&view=history')).rows).toMatchObject([{ quantity: 40, remaining: 0 }])
+  const raised = await openSheet(await bytesOf(at('/list/workbook')))
+  expect(['T2', 'U2'].map(ref => raised.getCell(ref).value)).toEqual([40, 0])
   await call('PUT', at('/list/state'), { columnMapping: { quantity: 'G' } })
   expect((await receive('second', 80)).body.state.sourceQuantities).toEqual({ 'Load:2': 120 })
   expect((await rows()).rows).toMatchObject([{ code: 'A2', remaining: 10 }])
