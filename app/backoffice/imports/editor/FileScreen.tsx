@@ -117,7 +117,7 @@ export function FileScreen({ workspace, onBack, shelf }: FileScreenProps) {
       {shelf?.chooser}
       {isDeleting && open && (
         <DeleteFileQuestion
-          name={open.file.name}
+          name={open.source.name}
           busy={busy}
           onCancel={() => setDeleting(false)}
           onConfirm={deleteFile}

@@ -23,6 +23,7 @@ export function FileLibrary(props: PaneProps) {
   const [isOpen, setOpen] = useState(false)
   const toggle = useRef<HTMLButtonElement>(null)
   const focusToggle = () => toggle.current?.focus()
+  const isEmpty = catalog.files.length === 0 && !catalog.isAwaited && !catalog.isUnreachable
   const listed = catalog.files.filter(file => !sourceBusiness || String(file.businessId) === sourceBusiness)
   const count = listed.filter(file => selection?.includes(fileKeyOf(file))).length
   const businesses = catalog.businesses.map(({ id, business_name }) => ({
@@ -41,10 +42,7 @@ export function FileLibrary(props: PaneProps) {
     <div className="ui-card grid grid-cols-1 gap-3">
       <fieldset disabled={deletion.isBusy} className="grid min-w-0 grid-cols-2 gap-x-2 gap-y-3">
         {!isReader && (
-          <Button
-            variant={catalog.files.length > 0 ? 'quiet' : 'primary'}
-            onClick={() => onOpen({ kind: 'upload' })}
-          >
+          <Button variant={isEmpty ? 'primary' : 'quiet'} onClick={() => onOpen({ kind: 'upload' })}>
             <Icon of={plus} />
             Add file
           </Button>
@@ -76,7 +74,12 @@ export function FileLibrary(props: PaneProps) {
         <FilePicker key={sourceBusiness} {...props} listed={listed} onClose={close} onGone={focusToggle} />
       )}
       {!isReader && (
-        <Button variant="ghost" disabled={deletion.isBusy} onClick={() => onOpen({ kind: 'all' })}>
+        <Button
+          // Without a connection only that screen has anything to show: the copies on this device.
+          variant={catalog.isUnreachable && catalog.files.length === 0 ? 'primary' : 'ghost'}
+          disabled={deletion.isBusy}
+          onClick={() => onOpen({ kind: 'all' })}
+        >
           Work through all files
         </Button>
       )}
