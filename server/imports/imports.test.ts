@@ -162,7 +162,9 @@ test('who may not add products sees the lists, but neither imports, adds nor del
 test('the lists of another business are open only to somebody who may import there', async () => {
   const { server, businessId, branchId, at, upload } = await importingShop()
   await upload(LIST)
-  const { owner } = await newShop(server)
+  const { owner, ...own } = await newShop(server)
+  const destination = { business_id: own.businessId, branch_id: own.branchId }
+  const claim = { row_id: 'Load:2', quantity: 1, token: 'his', destination, mode: 'create' }
   const join = (role: 'cashier' | 'admin') =>
     writeRecords(server.database, businessId, records =>
       joinBusiness(records, owner.person, { business_id: businessId, branch_id: branchId, role, grants: [] }),
@@ -172,12 +174,13 @@ test('the lists of another business are open only to somebody who may import the
     (await owner.call('GET', at('/rows'))).body.rows.length,
     (await owner.call('GET', at(''))).status,
     (await owner.call('GET', at('/list/worksheet', '&sheet=Load'))).status,
+    (await owner.call('POST', at('/list/claim'), claim)).status,
     (await owner.call('PUT', at('/list/state'), {})).body.file?.name,
   ]
   await join('cashier')
-  expect(await seen()).toEqual([0, 0, 403, 403, undefined])
+  expect(await seen()).toEqual([0, 0, 403, 403, 403, undefined])
   await join('admin')
-  expect(await seen()).toEqual([1, 2, 200, 200, 'March.xlsx'])
+  expect(await seen()).toEqual([1, 2, 200, 200, 200, 'March.xlsx'])
 })
 
 test('hostile files and ids are refused in one sentence, and the server goes on', async () => {
