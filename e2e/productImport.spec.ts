@@ -201,12 +201,18 @@ test('the items of all files stand in one list, also of another business, and wi
   const office = await newDevice()
   const { page } = office
   await openShop(office)
-  await addOtherBusiness(page, await supplierWorkbook('GL-5'))
-  await addLoadList(page, await supplierWorkbook())
-  await button(page, 'Back to all files').click()
+  await button(page, 'Open Import Products').click()
   await button(page, 'Work through all files').click()
+  const files = [
+    { name: 'Old.xls', mimeType: '', buffer: Buffer.from('') },
+    { name: 'Harbour.xlsx', mimeType: '', buffer: await supplierWorkbook() },
+  ]
+  await page.getByLabel('Choose Excel files').setInputFiles(files)
+  await expect(page.getByText('Old.xls: Choose an .xlsx file smaller than 80 MB.')).toBeVisible()
   await expect(cardOf(page, 'KT-2')).toBeVisible()
 
+  await addOtherBusiness(page, await supplierWorkbook('GL-5'))
+  await button(page, 'Refresh shared files').click()
   await page.getByRole('button', { name: /^Galle.xlsx · Galle Stores/ }).click()
   await page.getByLabel('Exchange rate after all costs').fill('150')
   await page.getByRole('combobox', { name: 'Price (RMB)' }).click()

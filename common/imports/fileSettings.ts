@@ -92,13 +92,3 @@ export function raiseRow<Row extends LoadListRow>(row: Row, raisedTo: unknown): 
   const originalSheetQuantity = row.originalSheetQuantity ?? row.quantity
   return { ...row, originalSheetQuantity, quantity, sourceQuantityOverride: quantity }
 }
-
-/** A copy with its rows raised, or the workbook itself when no row would change. */
-export function applySourceQuantities<Workbook extends { sheets: { rows: LoadListRow[] }[] }>(
-  workbook: Workbook,
-  quantities: Record<string, number> = {},
-): Workbook {
-  const raise = (row: LoadListRow) => raiseRow(row, quantities[row.id])
-  if (workbook.sheets.every(({ rows }) => rows.every(row => raise(row) === row))) return workbook
-  return { ...workbook, sheets: workbook.sheets.map(sheet => ({ ...sheet, rows: sheet.rows.map(raise) })) }
-}

@@ -21,9 +21,18 @@ export function buildSourceNote(row: LoadListRow, fileName: string, rateText: st
   ].join('\n')
 }
 
-/** For notes that leave the back office: what an import wrote holds the supplier's prices and a staff address. */
+const linesOf = (notes: unknown) => String(notes ?? '').split('\n')
+
+/** The line that names the load list, or the empty text. */
+export const importSourceOf = (notes: unknown) =>
+  linesOf(notes).find(line => line.startsWith(SOURCE_LINE)) ?? ''
+
+/**
+ * What people wrote themselves. An import adds the supplier's cells, with his prices and whatever words they hold, and a
+ * receipt with a staff address: nothing to be shown outside the back office, or to tell a refund by.
+ */
 export function withoutImportNotes(notes: unknown): string {
-  const lines = String(notes ?? '').split('\n')
+  const lines = linesOf(notes)
   const start = lines.findIndex(line => line.startsWith(SOURCE_LINE) || line.startsWith(RECEIPT_LINE))
   return (start < 0 ? lines : lines.slice(0, start)).join('\n').trim()
 }

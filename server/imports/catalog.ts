@@ -1,6 +1,6 @@
 import type { z } from 'zod'
 import type { Catalog, CatalogFile, CatalogRow, CatalogRows } from '../../common/imports/catalog'
-import { raiseRow, type SharedState } from '../../common/imports/fileSettings'
+import type { SharedState } from '../../common/imports/fileSettings'
 import { type ImportProgressEntry, QUANTITY_TOLERANCE } from '../../common/imports/receipts'
 import { hasBranchAccess, hasPermission } from '../../common/staff/permissions'
 import { findMember, type Member } from '../accounts/rights'
@@ -94,6 +94,12 @@ interface FoundRow extends Pick<CatalogRow, 'sourceBusinessId' | 'fileId' | 'rem
   settings: SharedState
 }
 
+/** Even below the quantity that was read: another column may be the one that counts. */
+const raise = (row: CatalogRow, raised: number | null): CatalogRow =>
+  raised === null
+    ? row
+    : { ...row, originalSheetQuantity: row.quantity, quantity: raised, sourceQuantityOverride: raised }
+
 export async function listRows(
   queries: Queries,
   session: Session,
@@ -117,7 +123,7 @@ export async function listRows(
     ),
   ])
   const rows = found.map(({ item, raised, progress, settings: { resetHistory, ...settings }, ...rest }) => ({
-    ...raiseRow<CatalogRow>(JSON.parse(item), raised),
+    ...raise(JSON.parse(item), raised),
     ...rest,
     settings,
     progress: progress ?? { receipts: [] },

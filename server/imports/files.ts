@@ -43,7 +43,10 @@ export async function storeFile(
     const [made] = await tx.query(
       `insert into import_files (business_id, file_id, origin_id, branch_id, name, rows_digest, settings)
        values ($1, $2, $3, $4, $5, $6, $7) on conflict do nothing returning 1`,
-      [...key, originId, upload.branchId, upload.name, read.digest, { ...settings, resetHistory: isReset }],
+      [
+        ...[...key, originId, upload.branchId, upload.name, read.digest],
+        { ...settings, columnMapping: read.mapping, resetHistory: isReset },
+      ],
     )
     // Another device was quicker.
     if (!made) return (await findShared(tx)) ?? sentId

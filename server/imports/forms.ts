@@ -47,6 +47,11 @@ export const changeForm = z.object({
 })
 export type StateChange = z.infer<typeof changeForm>
 
+export const hasOnlyReceipts = ({ progress = {}, ...settings }: StateChange) =>
+  [settings, ...Object.values(progress).map(({ receipts, ...rest }) => rest)].every(
+    one => Object.keys(one).length === 0,
+  )
+
 export const releaseForm = z.object({ row_id: text, token: text.min(1) })
 
 export const claimForm = releaseForm.extend({

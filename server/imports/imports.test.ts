@@ -9,7 +9,7 @@ import { testServer } from '../testing'
 
 const LIST = await supplierWorkbook(
   [
-    { B: 'A10', D: 'Kettle', G: 100, J: 9999 },
+    { B: 'A10', D: 'Kettle', G: 100, H: 30, J: 9999, Q: 45000, R: 90000, S: 'P/CBM' },
     { B: 'A2', D: 'Lamp', G: 10, J: 500 },
   ],
   sheet => addPhoto(sheet, 2),
@@ -59,7 +59,10 @@ async function importingShop() {
 test('a shared list shows its rows, photos and balance, with the code that the product got later', async () => {
   const { at, call, upload, receive, bytesOf, rows } = await importingShop()
   const { body } = await upload(LIST, 'list', { exchangeRate: '60', rowRates: {}, __sharedDirty: true })
-  expect(body.state).toEqual({ exchangeRate: '60', resetHistory: false, progress: {}, sourceQuantities: {} })
+  // Only the first item says by which column the clearance goes, and the second must show the same cost everywhere.
+  const columnMapping = expect.objectContaining({ clearanceTotal: 'Q', clearanceBasis: 'S' })
+  const nothingYet = { progress: {}, sourceQuantities: {} }
+  expect(body.state).toEqual({ exchangeRate: '60', columnMapping, resetHistory: false, ...nothingYet })
   expect((await call('GET', at('/catalog'))).body.files).toMatchObject([{ name: 'March.xlsx', items: 2 }])
   expect((await bytesOf(at('/list/image', '&path=xl/media/image1.png'))).toString('base64')).toBe(PHOTO)
   expect((await call('GET', at('/list/worksheet', '&sheet=Load'))).body.rows[2].values[3]).toBe('Lamp')
@@ -85,6 +88,11 @@ test('a shared list shows its rows, photos and balance, with the code that the p
     sourceQuantities: { 'Load:3': 500 },
   })
   expect((await rows()).rows[0].remaining).toBe(500)
+  // More came than the chosen column lists, though less than the usual one.
+  await call('PUT', at('/list/state'), { columnMapping: { quantity: 'H' } })
+  expect((await rows('&view=history')).rows).toMatchObject([{ quantity: 40, remaining: 0 }])
+  const raised = await openSheet(await bytesOf(at('/list/workbook')))
+  expect(['T2', 'U2'].map(ref => raised.getCell(ref).value)).toEqual([40, 0])
   await call('PUT', at('/list/state'), { columnMapping: { quantity: 'G' } })
   expect((await receive('second', 80)).body.state.sourceQuantities).toEqual({ 'Load:2': 120 })
   expect((await rows()).rows).toMatchObject([{ code: 'A2', remaining: 10 }])
@@ -126,7 +134,7 @@ test('a deleted list comes back without its history, as one file for all devices
   const [one, other] = await Promise.all([upload(withBalance, 'list', state), upload(withBalance)])
   expect(one.body.file.fileId).not.toBe('list')
   expect(other.body.file.fileId).toBe(one.body.file.fileId)
-  expect(one.body.state).toEqual({ resetHistory: true, progress: {}, sourceQuantities: {} })
+  expect(one.body.state).toMatchObject({ resetHistory: true, progress: {}, sourceQuantities: {} })
   expect((await rows()).rows[1]).toMatchObject({ remaining: 100, importProgress: null })
 })
 
@@ -142,12 +150,21 @@ test('who may not add products sees the lists, but neither imports, adds nor del
   expect((await upload(LIST, 'other', {}, staff)).status).toBe(403)
   expect((await staff.call('DELETE', at('/list', `&revision=${revision}`))).status).toBe(403)
   expect((await rows('', staff)).rows).toHaveLength(2)
+
+  const put = (entry: object) =>
+    staff.call('PUT', at('/list/state'), { progress: { 'Load:2': entry } }).then(({ status }) => status)
+  expect(await put({ removed: true })).toBe(403)
+  // Booked while he still had the right.
+  expect(await put({ receipts: [{ id: 'his', quantity: 40 }] })).toBe(200)
+  expect((await rows()).rows[1].remaining).toBe(60)
 })
 
 test('the lists of another business are open only to somebody who may import there', async () => {
   const { server, businessId, branchId, at, upload } = await importingShop()
   await upload(LIST)
-  const { owner } = await newShop(server)
+  const { owner, ...own } = await newShop(server)
+  const destination = { business_id: own.businessId, branch_id: own.branchId }
+  const claim = { row_id: 'Load:2', quantity: 1, token: 'his', destination, mode: 'create' }
   const join = (role: 'cashier' | 'admin') =>
     writeRecords(server.database, businessId, records =>
       joinBusiness(records, owner.person, { business_id: businessId, branch_id: branchId, role, grants: [] }),
@@ -157,11 +174,13 @@ test('the lists of another business are open only to somebody who may import the
     (await owner.call('GET', at('/rows'))).body.rows.length,
     (await owner.call('GET', at(''))).status,
     (await owner.call('GET', at('/list/worksheet', '&sheet=Load'))).status,
+    (await owner.call('POST', at('/list/claim'), claim)).status,
+    (await owner.call('PUT', at('/list/state'), {})).body.file?.name,
   ]
   await join('cashier')
-  expect(await seen()).toEqual([0, 0, 403, 403])
+  expect(await seen()).toEqual([0, 0, 403, 403, 403, undefined])
   await join('admin')
-  expect(await seen()).toEqual([1, 2, 200, 200])
+  expect(await seen()).toEqual([1, 2, 200, 200, 200, 'March.xlsx'])
 })
 
 test('hostile files and ids are refused in one sentence, and the server goes on', async () => {

@@ -16,7 +16,7 @@ import { findRecord } from '../records/read'
 import { listFiles, listRows, mayReadLists, readReach } from './catalog'
 import { claimRow, releaseRow } from './claims'
 import { deleteFile, readContent, storeFile, writeWorkbook } from './files'
-import { changeForm, claimForm, fileParams, placeForm, releaseForm, rowsForm } from './forms'
+import { changeForm, claimForm, fileParams, hasOnlyReceipts, placeForm, releaseForm, rowsForm } from './forms'
 import { changeState, type FileKey, readState } from './state'
 
 const FILE = `${IMPORTS_PATH}/:fileId`
@@ -30,24 +30,26 @@ export async function importRoutes(app: FastifyInstance, { database }: Ground): 
   async function requirePlace(request: FastifyRequest, place = placeForm.parse(request.query)) {
     const session = requireSession(request)
     const member = await requireMember(database, session, place.business_id, place.branch_id)
-    // What he imported while he had the right is still taken, or others would import it again.
-    const isReading = request.method === 'GET'
-    if (isReading && !mayReadLists(session, place.business_id, member))
-      requireRight(member, 'products', 'add')
     const branch = await findRecord(database, 'branches', place.business_id, place.branch_id)
     if (!branch || branch.deleted_at) throw new Refusal(403, 'You do not have access to this branch.')
-    return { member, branch }
+    return { member, branch, mayRead: mayReadLists(session, place.business_id, member) }
   }
 
+  const fileKey = (request: FastifyRequest): FileKey => [
+    placeForm.parse(request.query).business_id,
+    fileParams.parse(request.params).fileId,
+  ]
+
   async function askedFile(request: FastifyRequest): Promise<FileKey> {
-    const { branch } = await requirePlace(request)
-    return [branch.business_id, fileParams.parse(request.params).fileId]
+    const { member, mayRead } = await requirePlace(request)
+    if (!mayRead) requireRight(member, 'products', 'add')
+    return fileKey(request)
   }
 
   /** Lists are added and deleted by those who may import: with a list goes the history that keeps a row from coming twice. */
   async function managedFile(request: FastifyRequest): Promise<FileKey> {
     requireRight((await requirePlace(request)).member, 'products', 'add')
-    return askedFile(request)
+    return fileKey(request)
   }
 
   async function answerState(request: FastifyRequest, key: FileKey): Promise<StateAnswer> {
@@ -59,9 +61,11 @@ export async function importRoutes(app: FastifyInstance, { database }: Ground): 
     return { ...state, file }
   }
 
-  app.get(IMPORTS_PATH, async request => ({
-    files: await listFiles(database, [(await requirePlace(request)).branch]),
-  }))
+  app.get(IMPORTS_PATH, async request => {
+    const { member, branch, mayRead } = await requirePlace(request)
+    if (!mayRead) requireRight(member, 'products', 'add')
+    return { files: await listFiles(database, [branch]) }
+  })
 
   app.get(`${IMPORTS_PATH}/catalog`, async (request): Promise<Catalog> => {
     const reach = await readReach(database, requireSession(request))
@@ -75,10 +79,13 @@ export async function importRoutes(app: FastifyInstance, { database }: Ground): 
   app.get(`${FILE}/state`, async request => answerState(request, await askedFile(request)))
 
   app.put(`${FILE}/state`, async request => {
-    const key = await askedFile(request)
+    const { member, mayRead } = await requirePlace(request)
+    const key = fileKey(request)
     const change = changeForm.parse(request.body)
+    // What he imported while he had the right is still taken, or others would import it again.
+    if (!hasOnlyReceipts(change)) requireRight(member, 'products', 'add')
     await database.transaction(tx => changeState(tx, key, change))
-    return answerState(request, key)
+    return mayRead ? answerState(request, key) : { state: change, revision: 0 }
   })
 
   const upload = streamedUpload({
@@ -146,9 +153,9 @@ export async function importRoutes(app: FastifyInstance, { database }: Ground): 
   })
 
   app.post(`${FILE}/release`, async request => {
-    const key = await askedFile(request)
+    await requirePlace(request)
     const { row_id, token } = releaseForm.parse(request.body)
-    await releaseRow(database, key, row_id, token)
+    await releaseRow(database, fileKey(request), row_id, token)
     return { success: true }
   })
 }

@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { parentPort, workerData } from 'node:worker_threads'
 import { digestRows } from '../../common/imports/catalog'
+import { detectColumnMapping } from '../../common/imports/columnMapping'
 import type { SharedState } from '../../common/imports/fileSettings'
 import type { ColumnMapping } from '../../common/imports/mappingFields'
 import { unpack } from '../../common/imports/workbook/parts'
@@ -58,6 +59,8 @@ function read({ path, isReset, mapping }: { path: string; isReset: boolean; mapp
   })
   return {
     digest: digestRows(sheets),
+    // Of all items: one alone may lack what gives the columns away, and would show another cost on the import page.
+    mapping: { ...detectColumnMapping(sheets.flatMap(sheet => sheet.rows)), ...mapping },
     rowLists: portions(rows, ROWS_AT_ONCE).map(list => JSON.stringify(list)),
     contents: [
       ...portions(bytes, PIECE_BYTES).map((bytes, place) => ({

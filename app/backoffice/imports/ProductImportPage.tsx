@@ -3,6 +3,7 @@ import { useAuth } from '../../auth/session'
 import { LoadingArea } from '../../ui/controls/Spinner'
 import { Message } from '../../ui/form/Message'
 import { usePage } from '../../ui/page/usePage'
+import { useProductRights } from '../catalogue/useProductRights'
 import { ImportItemFrame } from './card/ImportItemFrame'
 import { useKeptPlace } from './card/useKeptPlace'
 import type { Importer, PageRequest } from './editor/request'
@@ -35,6 +36,9 @@ function ImportPage({ user }: { user: Importer }) {
   const catalog = useCatalog(user)
   const list = useCatalogRows(user, catalog, Boolean(request))
   const files = useCatalogFiles()
+  const { areKnown, canAddProducts } = useProductRights()
+  // He looks things up here, and is offered nothing that the server would refuse him.
+  const isReader = areKnown && !canAddProducts
   const cancel = () => setRequest(null)
   useEffect(() => {
     import('./shared/workbookJobs').then(jobs => jobs.prepareReading(), console.warn)
@@ -73,8 +77,8 @@ function ImportPage({ user }: { user: Importer }) {
       aria-label="Import products"
       className="grid grid-cols-1 items-start gap-space wide:grid-cols-[20rem_minmax(0,1fr)]"
     >
-      <FileLibrary {...{ user, catalog, list, files }} onOpen={setRequest} />
-      <CatalogList {...{ user, catalog, list, files }} onOpen={setRequest} />
+      <FileLibrary {...{ user, catalog, list, files, isReader }} onOpen={setRequest} />
+      <CatalogList {...{ user, catalog, list, files, isReader }} onOpen={setRequest} />
     </section>
   )
 }

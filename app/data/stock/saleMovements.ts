@@ -1,3 +1,4 @@
+import { withoutImportNotes } from '../../../common/imports/sourceNote'
 import { takesStock } from '../../../common/products/stock'
 import type { StoredSale, StoredSaleLine } from '../../../common/sale/records'
 import { normalizeSaleNumberKey } from '../../../common/sale/saleNumber'
@@ -91,9 +92,9 @@ function toSaleHistoryRow(
   }
 }
 
-/** Without the mark by which the server recognises a movement that is sent twice. */
+/** Without what an import adds, and the mark by which the server recognises a movement that is sent twice. */
 export const plainNotes = (notes: unknown) =>
-  String(notes ?? '')
+  withoutImportNotes(notes)
     .replace(/\s*\[pos-ref:[^\]]*]/g, '')
     .trim()
 

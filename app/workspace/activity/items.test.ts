@@ -26,6 +26,17 @@ test.each<[Entity, object, string | RegExp, string]>([
     'Exchange return · Soap · 2 · For exchange',
     'update',
   ],
+  [
+    'stock_movements',
+    {
+      movement_type: 'in',
+      name: 'Soap',
+      quantity: 5,
+      notes: 'Late\nSource file: May.xlsx\nExchange rate: 60',
+    },
+    'Stock in · Soap · 5 · Late',
+    'update',
+  ],
   ['expenses', { amount: 90, category: 'Tea', notes: 'tea' }, 'Expense Rs. 90 · Tea', 'update'],
   ['expenses', { amount: 'much', notes: 'x'.repeat(100) }, `Expense · ${'x'.repeat(69)}…`, 'update'],
   ['held_bills', { total: 5, deleted_at: at(1) }, 'Held bill history Rs. 5', 'delete'],

@@ -1,3 +1,4 @@
+import { withoutImportNotes } from '../../../common/imports/sourceNote'
 import { firstText, plainText } from '../../../common/text/cleanText'
 import { readNumber } from '../../../common/text/numbers'
 import type { TableRow } from '../../storage/database/schema'
@@ -29,9 +30,9 @@ const isTrue = (flag: unknown) => ['true', '1'].includes(plainText(flag))
 
 export const totalOf = (sale: TableRow) => sale.total ?? sale.total_amount ?? sale.grand_total
 
-/** Without the tags by which devices recognise a record. */
+/** Without the tags by which devices recognise a record, and without the "Exchange rate" of an imported delivery. */
 export const noteOf = ({ notes }: TableRow) =>
-  String(notes ?? '')
+  withoutImportNotes(notes)
     .replace(/\[pos-ref:[^\]]*]/gi, ' ')
     .replace(/\s+/g, ' ')
     .trim()

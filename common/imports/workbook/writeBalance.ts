@@ -1,7 +1,7 @@
 import { strFromU8, strToU8 } from 'fflate'
 import { Refusal } from '../../refusal'
 import { applyColumnMapping } from '../columnMapping'
-import { applySourceQuantities, type SharedState } from '../fileSettings'
+import { raiseRow, type SharedState } from '../fileSettings'
 import { BALANCE_HEADERS, type LoadListRow, type LoadListSheet } from '../loadList'
 import type { ColumnMapping } from '../mappingFields'
 import {
@@ -50,12 +50,20 @@ export function writeFileState(
   bytes: Uint8Array,
   { progress = {}, columnMapping, sourceQuantities }: SharedState,
 ) {
-  const { sheets } = applySourceQuantities(readLoadListWorkbook(bytes), sourceQuantities)
-  return writeImportColumns(bytes, mapSheets(sheets, columnMapping), progress)
+  const { sheets } = readLoadListWorkbook(bytes)
+  return writeImportColumns(bytes, mapSheets(sheets, columnMapping, sourceQuantities), progress)
 }
 
-export const mapSheets = (sheets: readonly LoadListSheet[], mapping: ColumnMapping | undefined) =>
-  sheets.map(sheet => ({ ...sheet, rows: sheet.rows.map(row => applyColumnMapping(row, mapping)) }))
+/** The rows by today's mapping, raised to what was imported of them where that is more. */
+export const mapSheets = (
+  sheets: readonly LoadListSheet[],
+  mapping: ColumnMapping | undefined,
+  raisedTo: SharedState['sourceQuantities'] = {},
+) =>
+  sheets.map(sheet => ({
+    ...sheet,
+    rows: sheet.rows.map(row => raiseRow(applyColumnMapping(row, mapping), raisedTo[row.id])),
+  }))
 
 function writeBalance(
   bytes: Uint8Array,

@@ -3,7 +3,6 @@ import { useStore } from 'zustand'
 import type { CatalogFile } from '../../../../common/imports/catalog'
 import { formatApiDateTime } from '../../../../common/time/dateDisplay'
 import { errorMessage } from '../../../foundation/errors/errorMessage'
-import { showToast } from '../../../foundation/events'
 import { Chip } from '../../../ui/controls/Chip'
 import { Select } from '../../../ui/controls/Select'
 import type { CatalogState } from '../page/useCatalog'
@@ -13,6 +12,7 @@ import { refreshSharedFiles } from './files'
 import { RowImport } from './RowImport'
 import type { Importer } from './request'
 import { createShelf } from './shelf'
+import { tellOutcome } from './tellOutcome'
 import type { Workspace } from './workspace'
 
 const LOOK_EVERY_MS = 20_000
@@ -66,6 +66,11 @@ export function AllLoadLists({ user, catalog, destinationLabel, onDone }: AllLoa
   }
 
   const closeForm = () => chosen.set({ draft: null })
+  function finishImport() {
+    // The screen says it at its top, which may be far from the item.
+    tellOutcome(chosen)
+    closeForm()
+  }
   const isIncomplete = !isReading && lists.some(list => !list.get().open)
   const labelOf = ({ request }: Workspace) =>
     [request.file?.name, request.file?.businessName, request.file?.uploaded_at]
@@ -74,13 +79,13 @@ export function AllLoadLists({ user, catalog, destinationLabel, onDone }: AllLoa
       .join(' · ')
 
   return (
-    <RowImport workspace={chosen} {...{ destinationLabel }} onSaved={closeForm} onCancel={closeForm}>
+    <RowImport workspace={chosen} {...{ destinationLabel }} onSaved={finishImport} onCancel={closeForm}>
       <FileScreen
         workspace={chosen}
         onBack={onDone}
         shelf={{
           lists,
-          isReading,
+          isReading: isReading || catalog.isAwaited,
           caption: `${lists.length} ${isCutOff ? 'selected' : 'server files'} · Products from every file appear below.`,
           chooser: lists.length > 0 && (
             <div className="grid grid-cols-1 gap-2">
@@ -117,7 +122,9 @@ export function AllLoadLists({ user, catalog, destinationLabel, onDone }: AllLoa
               )}
             </div>
           ),
-          async show(_, file) {
+          async show(list, file) {
+            // Another list takes its place, and some of the files may have been refused.
+            tellOutcome(list)
             await shelf.show(file)
             reload()
           },
@@ -127,8 +134,7 @@ export function AllLoadLists({ user, catalog, destinationLabel, onDone }: AllLoa
             if (chosen.get().open) void refreshSharedFiles(chosen)
           },
           onDeleted() {
-            const { notice } = chosen.get()
-            if (notice) showToast(notice, { type: 'success' })
+            tellOutcome(chosen)
             reload()
           },
           onUse: shelf.choose,

@@ -117,7 +117,7 @@ export function FileScreen({ workspace, onBack, shelf }: FileScreenProps) {
       {shelf?.chooser}
       {isDeleting && open && (
         <DeleteFileQuestion
-          name={open.file.name}
+          name={open.source.name}
           busy={busy}
           onCancel={() => setDeleting(false)}
           onConfirm={deleteFile}
@@ -129,8 +129,8 @@ export function FileScreen({ workspace, onBack, shelf }: FileScreenProps) {
       </p>
       <Message isFault>{error}</Message>
       <Message>{notice}</Message>
-      {!open && busy && <LoadingArea />}
-      {!open && !busy && !error && !shelf?.lists.length && (
+      {!open && (busy || shelf?.isReading) && <LoadingArea />}
+      {!open && !busy && !error && !shelf?.isReading && !shelf?.lists.length && (
         <Notice icon={table} title="No uploaded import sheets were found. Add an Excel file to begin." />
       )}
       {listing && (

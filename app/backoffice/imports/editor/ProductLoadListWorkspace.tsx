@@ -1,10 +1,10 @@
 import { useEffect, useRef, useState } from 'react'
-import { showToast } from '../../../foundation/events'
 import { FileScreen } from './FileScreen'
 import { restoreWorkbook } from './files'
 import { RowImport } from './RowImport'
 import type { Importer, WorkspaceRequest } from './request'
 import { startRowImport } from './rowActions'
+import { tellOutcome } from './tellOutcome'
 import { createWorkspace } from './workspace'
 
 interface WorkspaceProps {
@@ -40,11 +40,8 @@ export function ProductLoadListWorkspace({
     return workspace.close
   }, [workspace])
 
-  /** The workspace goes, and what it has to say must outlive it. */
   function finish() {
-    const { notice, error } = workspace.get()
-    if (notice) showToast(notice, { type: 'success' })
-    if (error) showToast(error, { type: 'error', duration: 12_000 })
+    tellOutcome(workspace)
     onDone()
   }
 

@@ -47,7 +47,8 @@ async function addWorkbookFile(workspace: Workspace, { file, handle }: Chosen): 
     name: file.name,
     bytes,
     handle: handle ?? (await getImportFile(userKey, ownId))?.handle,
-    shared_business_id: destination.source_business_id,
+    // Its own list may have vanished while he looked for the file, and another business's taken its place.
+    shared_business_id: destination.business_id,
   }
   workspace.set({ status: 'Compressing photos and uploading the shared Excel copy…' })
   const { fileId, state } = await client.ensure(

@@ -1,8 +1,4 @@
-import {
-  applySourceQuantities,
-  type FileImportSettings,
-  mergeProgress,
-} from '../../../../common/imports/fileSettings'
+import { type FileImportSettings, mergeProgress } from '../../../../common/imports/fileSettings'
 import { WORKBOOK_TYPE } from '../../../../common/imports/loadList'
 import { rebuildFileProgress } from '../../../../common/imports/rebuildProgress'
 import type { ImportProgress } from '../../../../common/imports/receipts'
@@ -52,9 +48,9 @@ export async function storeProgress(workspace: Workspace, progress: ImportProgre
 async function writeProgressToOriginal(workspace: Workspace, requestPermission = false): Promise<void> {
   const { file, workbook } = workspace.requireOpen()
   const { settings } = workspace.get()
-  const options = { requestPermission, columnMapping: rowsOf(workbook, settings).mapping }
-  const raised = applySourceQuantities(workbook, settings.sourceQuantities)
-  const written = await writeProgressToOriginalFile(file, raised, settings.progress ?? {}, options)
+  const { sourceQuantities, progress = {} } = settings
+  const options = { requestPermission, columnMapping: rowsOf(workbook, settings).mapping, sourceQuantities }
+  const written = await writeProgressToOriginalFile(file, workbook, progress, options)
   await updateImportProgress(workspace.userKey, file.fileId, now => ({
     ...now,
     __writtenCodes: codesIn(written),
@@ -89,12 +85,11 @@ export const downloadUpdatedWorkbook = (workspace: Workspace) =>
   workspace.run(async () => {
     const { file, workbook } = workspace.requireOpen()
     const { progress, settings } = await readProgress(workspace)
-    const { sheets } = applySourceQuantities(workbook, settings.sourceQuantities)
     const bytes = navigator.onLine
       ? await workspace.client.download(file.fileId)
       : writeImportColumns(
           (await workspace.readFile()).bytes,
-          mapSheets(sheets, rowsOf(workbook, settings).mapping),
+          mapSheets(workbook.sheets, rowsOf(workbook, settings).mapping, settings.sourceQuantities),
           progress,
         )
     await saveFile(new Blob([bytes], { type: WORKBOOK_TYPE }), balanceCopyName(file.name))

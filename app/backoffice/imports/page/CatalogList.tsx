@@ -27,11 +27,13 @@ export interface PaneProps {
   catalog: CatalogState
   list: RowList
   files: CatalogFiles
+  /** He may not import, and only looks at the lists. */
+  isReader: boolean
   onOpen: (request: PageRequest) => void
 }
 
 /** The rows of all chosen files, as cards. */
-export function CatalogList({ user, catalog, list, files, onOpen }: PaneProps) {
+export function CatalogList({ user, catalog, list, files, isReader, onOpen }: PaneProps) {
   const ownRates = useOwnRates(user.id, catalog.files)
   const fault = list.update.fault || catalog.fault || ownRates.fault
 
@@ -68,16 +70,20 @@ export function CatalogList({ user, catalog, list, files, onOpen }: PaneProps) {
         key={cardKeyOf(listed)}
         {...card}
         busy={list.update.isBusy}
-        actions={{
-          expanded: list.expanded === cardKeyOf(listed),
-          actionLabel: pending ? 'Import pending sync' : label,
-          importDisabled: pending,
-          onToggle: () => list.toggle(listed),
-          onImport: () => onOpen({ kind: 'import', file, card }),
-          onRemove: () => change({ removed: true }),
-          onOriginalCostChange: useOriginalCost => change({ useOriginalCost }),
-          onSaveRowRates: values => ownRates.save(file, listed.id, values),
-        }}
+        actions={
+          isReader
+            ? undefined
+            : {
+                expanded: list.expanded === cardKeyOf(listed),
+                actionLabel: pending ? 'Import pending sync' : label,
+                importDisabled: pending,
+                onToggle: () => list.toggle(listed),
+                onImport: () => onOpen({ kind: 'import', file, card }),
+                onRemove: () => change({ removed: true }),
+                onOriginalCostChange: useOriginalCost => change({ useOriginalCost }),
+                onSaveRowRates: values => ownRates.save(file, listed.id, values),
+              }
+        }
       >
         {list.view === 'history' && <ReceiptLines receipts={receipts} catalog={catalog} />}
       </LoadListCard>

@@ -18,11 +18,12 @@ import { fileKeyOf } from './useCatalog'
 
 /** Which files the page lists, and the way to add one. */
 export function FileLibrary(props: PaneProps) {
-  const { catalog, list, onOpen } = props
+  const { catalog, list, isReader, onOpen } = props
   const { selection, sourceBusiness, deletion } = list
   const [isOpen, setOpen] = useState(false)
   const toggle = useRef<HTMLButtonElement>(null)
   const focusToggle = () => toggle.current?.focus()
+  const isEmpty = catalog.files.length === 0 && !catalog.isAwaited && !catalog.isUnreachable
   const listed = catalog.files.filter(file => !sourceBusiness || String(file.businessId) === sourceBusiness)
   const count = listed.filter(file => selection?.includes(fileKeyOf(file))).length
   const businesses = catalog.businesses.map(({ id, business_name }) => ({
@@ -40,14 +41,13 @@ export function FileLibrary(props: PaneProps) {
   return (
     <div className="ui-card grid grid-cols-1 gap-3">
       <fieldset disabled={deletion.isBusy} className="grid min-w-0 grid-cols-2 gap-x-2 gap-y-3">
-        <Button
-          variant={catalog.files.length > 0 ? 'quiet' : 'primary'}
-          onClick={() => onOpen({ kind: 'upload' })}
-        >
-          <Icon of={plus} />
-          Add file
-        </Button>
-        <Button variant="quiet" onClick={list.refresh}>
+        {!isReader && (
+          <Button variant={isEmpty ? 'primary' : 'quiet'} onClick={() => onOpen({ kind: 'upload' })}>
+            <Icon of={plus} />
+            Add file
+          </Button>
+        )}
+        <Button variant="quiet" className={isReader ? 'col-span-full' : undefined} onClick={list.refresh}>
           <Icon of={refresh} />
           Refresh
         </Button>
@@ -73,9 +73,16 @@ export function FileLibrary(props: PaneProps) {
       {isOpen && (
         <FilePicker key={sourceBusiness} {...props} listed={listed} onClose={close} onGone={focusToggle} />
       )}
-      <Button variant="ghost" disabled={deletion.isBusy} onClick={() => onOpen({ kind: 'all' })}>
-        Work through all files
-      </Button>
+      {!isReader && (
+        <Button
+          // Without a connection only that screen has anything to show: the copies on this device.
+          variant={catalog.isUnreachable && catalog.files.length === 0 ? 'primary' : 'ghost'}
+          disabled={deletion.isBusy}
+          onClick={() => onOpen({ kind: 'all' })}
+        >
+          Work through all files
+        </Button>
+      )}
     </div>
   )
 }
@@ -87,7 +94,8 @@ interface FilePickerProps extends PaneProps {
   onGone: () => void
 }
 
-function FilePicker({ user, catalog, list, files, listed, onOpen, onClose, onGone }: FilePickerProps) {
+function FilePicker(props: FilePickerProps) {
+  const { user, catalog, list, files, listed, isReader, onOpen, onClose, onGone } = props
   const { selection, deletion } = list
   const [asked, setAsked] = useState<{ key: string; button: HTMLElement } | null>(null)
 
@@ -161,24 +169,26 @@ function FilePicker({ user, catalog, list, files, listed, onOpen, onClose, onGon
               {file.uploaded_at ? formatApiDateTime(file.uploaded_at) : 'Upload time unavailable'}
             </span>
           </label>
-          <div className="flex items-center justify-between">
-            <Button
-              variant="quiet"
-              size="sm"
-              aria-label={`File settings & mapping for ${file.name}`}
-              onClick={() => onOpen({ kind: 'settings', file })}
-            >
-              Settings &amp; mapping
-            </Button>
-            <span title="Delete uploaded file">
-              <IconButton
-                name={`Delete ${file.name} from ${file.businessName}`}
-                icon={trash}
-                iconSize={20}
-                onClick={event => ask({ key: fileKeyOf(file), button: event.currentTarget })}
-              />
-            </span>
-          </div>
+          {!isReader && (
+            <div className="flex items-center justify-between">
+              <Button
+                variant="quiet"
+                size="sm"
+                aria-label={`File settings & mapping for ${file.name}`}
+                onClick={() => onOpen({ kind: 'settings', file })}
+              >
+                Settings &amp; mapping
+              </Button>
+              <span title="Delete uploaded file">
+                <IconButton
+                  name={`Delete ${file.name} from ${file.businessName}`}
+                  icon={trash}
+                  iconSize={20}
+                  onClick={event => ask({ key: fileKeyOf(file), button: event.currentTarget })}
+                />
+              </span>
+            </div>
+          )}
           {asked?.key === fileKeyOf(file) && (
             <DeleteFileQuestion
               name={`${file.name} · ${file.businessName}`}

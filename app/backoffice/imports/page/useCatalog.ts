@@ -9,9 +9,11 @@ export type CatalogState = ReturnType<typeof useCatalog>
 
 export const fileKeyOf = (file: CatalogFile) => `${file.businessId}:${file.fileId}`
 
+const UNKNOWN: Catalog = { files: [], businesses: [], branches: [] }
+
 /** The shared files within reach. Each reading also shares the receipts that were left behind on this device. */
 export function useCatalog(user: Importer) {
-  const [lists, setLists] = useState<Catalog>({ files: [], businesses: [], branches: [] })
+  const [lists, setLists] = useState(UNKNOWN)
   const [fault, setFault] = useState('')
   const [recoveryFault, setRecoveryFault] = useState('')
   const [reloads, setReloads] = useState(0)
@@ -43,6 +45,7 @@ export function useCatalog(user: Importer) {
     ...lists,
     fault: fault || recoveryFault,
     isUnreachable: fault !== '',
+    isAwaited: lists === UNKNOWN && !fault,
     reloads,
     reload,
     replace: (file: CatalogFile) =>

@@ -53,7 +53,9 @@ export function createSettingsSync({ client, read, update, destination, setStatu
   const takeIn = (fileId: string, before: FileImportSettings, shared: SharedState, wasPushed: boolean) =>
     update(fileId, now => {
       const isPushed = wasPushed && now.__changeCount === before.__changeCount
-      const typed = RATES.filter(name => !isSame(now[name], before[name])).map(name => [name, now[name]])
+      // A record begins with an empty rate, which nobody has typed.
+      const isTyped = (name: (typeof RATES)[number]) => !isSame(now[name] || '', before[name] || '')
+      const typed = RATES.filter(isTyped).map(name => [name, now[name]])
       const merged = mergeSharedSettings(
         { ...now, __sharedDirty: Boolean(now.__sharedDirty) && !isPushed },
         shared,

@@ -26,7 +26,7 @@ async function device() {
   setTokenSource(() => 'token')
   const line = {
     state: {} as SharedState,
-    record: {} as FileImportSettings,
+    record: undefined as FileImportSettings | undefined,
     before: async (_: ImportRequest) => {},
   }
   vi.mocked(sendImportRequest).mockImplementation(async (path, _token, _failure, request) => {
@@ -39,7 +39,7 @@ async function device() {
   const client = new SharedImportClient(7, 1, 2)
   await client.pull('list')
   const update = async (_: string, change: (record: FileImportSettings) => FileImportSettings) => {
-    line.record = change(line.record)
+    line.record = change(line.record ?? { progress: {}, exchangeRate: '' })
     return line.record
   }
   const sync = createSettingsSync({
@@ -79,6 +79,12 @@ test('an answer that comes after the account changed is dropped', async () => {
   await expect(client.pull('list')).rejects.toThrow('Import account changed.')
 })
 
+test('a device that opens a list for the first time takes over its rate', async () => {
+  const { line, sync } = await device()
+  line.state = { exchangeRate: '150' }
+  expect(await sync.syncFileSettings('list')).toMatchObject({ exchangeRate: '150' })
+})
+
 test('what is changed while a sync is on its way, and cannot be sent, goes with the next one', async () => {
   const { line, sync } = await device()
   const cut = () => Promise.reject(new Error('The line broke.'))
@@ -99,6 +105,6 @@ test('what is changed while a sync is on its way, and cannot be sent, goes with 
   await meanwhile
   line.before = async () => {}
   expect(await sync.syncFileSettings('list')).toMatchObject({ __sharedDirty: false })
-  expect(line.record.__pendingRateSettings).toEqual({})
+  expect(line.record?.__pendingRateSettings).toEqual({})
   expect(line.state).toMatchObject({ columnMapping: { price: 'K' }, exchangeRate: '58' })
 })

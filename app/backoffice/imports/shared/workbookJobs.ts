@@ -23,7 +23,9 @@ function takeWorker(): Worker | undefined {
 function letRest(worker: Worker): void {
   const end = () => takeWorker()?.terminate()
   end()
-  worker.onmessage = worker.onerror = null
+  worker.onmessage = null
+  // One whose code could not be fetched would keep the next workbook waiting for ever.
+  worker.onerror = end
   resting = { worker, ending: setTimeout(end, RESTING_MS) }
 }
 

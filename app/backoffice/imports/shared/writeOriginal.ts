@@ -1,6 +1,5 @@
-import { applySourceQuantities } from '../../../../common/imports/fileSettings'
+import type { SharedState } from '../../../../common/imports/fileSettings'
 import type { LoadListWorkbook } from '../../../../common/imports/loadList'
-import type { ColumnMapping } from '../../../../common/imports/mappingFields'
 import { addReceipt, type ImportProgress } from '../../../../common/imports/receipts'
 import { mapSheets, writeImportColumns } from '../../../../common/imports/workbook/writeBalance'
 import { Refusal } from '../../../../common/refusal'
@@ -16,7 +15,7 @@ export async function writeProgressToOriginalFile(
   { handle }: { handle?: Handle | null },
   workbook: Pick<LoadListWorkbook, 'sheets'>,
   progress: ImportProgress,
-  options: { requestPermission?: boolean; columnMapping?: ColumnMapping } = {},
+  options: { requestPermission?: boolean } & Pick<SharedState, 'columnMapping' | 'sourceQuantities'> = {},
 ): Promise<ImportProgress> {
   if (!handle)
     throw new Refusal(
@@ -34,20 +33,17 @@ export async function writeProgressToOriginalFile(
   const onDisk = await parseLoadListWorkbook(bytes)
   const rowsOnDisk = new Map(onDisk.sheets.flatMap(sheet => sheet.rows).map(row => [row.id, row]))
   const merged = { ...progress }
-  const raised: Record<string, number> = {}
   for (const row of workbook.sheets.flatMap(sheet => sheet.rows)) {
     const now = rowsOnDisk.get(row.id)
-    const listed = row.originalSheetQuantity ?? row.quantity
-    if (now?.code !== row.code || now.product_name !== row.product_name || now.quantity !== listed)
+    if (now?.code !== row.code || now.product_name !== row.product_name || now.quantity !== row.quantity)
       throw new Refusal(
         'The original worksheet items changed. Local progress is saved; reopen the latest file before writing to it.',
       )
-    raised[row.id] = row.quantity
     const written = now.importProgress
     if (written) merged[row.id] = (written.receipts ?? []).reduce(addReceipt, merged[row.id] ?? written)
   }
 
-  const sheets = mapSheets(applySourceQuantities(onDisk, raised).sheets, options.columnMapping)
+  const sheets = mapSheets(onDisk.sheets, options.columnMapping, options.sourceQuantities)
   const updated = writeImportColumns(bytes, sheets, merged)
   const stream = await handle.createWritable()
   try {

@@ -1,3 +1,4 @@
+import { importSourceOf } from '../../../../common/imports/sourceNote'
 import { formatRupeesCompact } from '../../../../common/money'
 import { readNumber } from '../../../../common/text/numbers'
 import { formatApiDateTime } from '../../../../common/time/dateDisplay'
@@ -37,6 +38,7 @@ export function HistoryRow({ row, by, isBusy, onViewBill }: HistoryRowProps) {
     row.source === 'sale_item' && 'Type: Sale',
     row.bill_number && `Bill: ${row.bill_number}`,
     notes && `Note: ${notes}`,
+    importSourceOf(row.notes),
     by && `By: ${by}`,
   ].filter(line => typeof line === 'string' && line !== '')
 
