@@ -46,7 +46,7 @@ export function SuppliersView() {
   }
 
   const editor = (supplier: ListedSupplier) =>
-    may('suppliers', 'update') ? () => setForm({ supplier }) : undefined
+    may('suppliers', 'update') && !supplier.isOfOtherBranch ? () => setForm({ supplier }) : undefined
 
   function renderRow(supplier: ListedSupplier) {
     const openForm = editor(supplier)
@@ -62,12 +62,13 @@ export function SuppliersView() {
         }}
         actions={[
           openForm && { label: 'Edit', icon: <Icon of={edit} />, onSelect: openForm },
-          may('suppliers', 'delete') && {
-            label: 'Delete',
-            icon: <Icon of={trash} />,
-            danger: true,
-            onSelect: () => askAndDelete(supplier),
-          },
+          may('suppliers', 'delete') &&
+            !supplier.isOfOtherBranch && {
+              label: 'Delete',
+              icon: <Icon of={trash} />,
+              danger: true,
+              onSelect: () => askAndDelete(supplier),
+            },
         ]}
       />
     )

@@ -10,6 +10,8 @@ export type ListedSupplier = RecordOf<'suppliers'> & {
   bills: RecordOf<'supplier_bills'>[]
   payments: LedgerTransaction[]
   needToPay: number
+  /** He is edited where he was entered. */
+  isOfOtherBranch: boolean
 }
 
 export type Order = 'name' | 'needToPay'
@@ -17,7 +19,10 @@ export type Order = 'name' | 'needToPay'
 /** What `readDirectory` reads. */
 export const DIRECTORY_KINDS = ['suppliers', 'supplier_bills', 'transactions'] as const
 
-/** The active suppliers of this branch by name, each with what the branch owes him. */
+/**
+ * The active suppliers of this branch by name, each with what the branch owes him. Those of other branches are among
+ * them once it has a bill or a payment of theirs, or nobody would see what it owes them.
+ */
 export async function readDirectory(): Promise<ListedSupplier[]> {
   const [shop, suppliers, bills, payments] = await Promise.all([
     getCurrentUserContext(),
@@ -28,10 +33,14 @@ export async function readDirectory(): Promise<ListedSupplier[]> {
   const billsOf = groupByLink(bills, 'supplier_id')
   const paymentsTo = groupByLink(payments, 'supplier_id')
   return suppliers
-    .filter(
-      supplier => supplier.is_active !== false && matchesScope(supplier, shop.business_id, shop.branch_id),
-    )
-    .map(supplier => ({ ...supplier, bills: billsOf(supplier), payments: paymentsTo(supplier) }))
+    .filter(supplier => supplier.is_active !== false)
+    .map(supplier => ({
+      ...supplier,
+      bills: billsOf(supplier),
+      payments: paymentsTo(supplier),
+      isOfOtherBranch: !matchesScope(supplier, shop.business_id, shop.branch_id),
+    }))
+    .filter(({ isOfOtherBranch, bills, payments }) => !isOfOtherBranch || bills.length + payments.length > 0)
     .map(supplier => ({ ...supplier, needToPay: needToPay(supplier.bills, supplier.payments) }))
     .sort((a, b) => plainText(a.supplier_name).localeCompare(plainText(b.supplier_name)))
 }
