@@ -140,7 +140,10 @@ export function planMovement(
 
 function linkToSupplier(id: MovementRequest['supplier_id']) {
   if (!id) return null
-  return isServerId(id) ? { supplier_id: Number(id) } : { supplier_id: null, supplier_local_id: String(id) }
+  // Both, or the product would go on naming its former supplier beside the new one.
+  return isServerId(id)
+    ? { supplier_id: Number(id), supplier_local_id: null }
+    : { supplier_id: null, supplier_local_id: String(id) }
 }
 
 interface Split {
