@@ -31,9 +31,10 @@ beforeEach(async () => {
   const account_details = { supplier_id: 1, bank_name: 'Village Bank', account_number: '77' }
   await fill({
     tables: [
+      row('branches', 99, { branch_name: 'Harbour' }),
       row('suppliers', 1, { supplier_name: 'Acme', local_id: 'acme', payment_terms: '30 days' }),
       row('suppliers', 2, { supplier_name: 'Tea House', email: 'tea@example.lk' }),
-      row('suppliers', 3, { supplier_name: 'bakery' }),
+      row('suppliers', 3, { supplier_name: 'bakery', branch_id: 98 }), // a branch that is no more
       row('suppliers', 4, { supplier_name: 'Closed', is_active: false }),
       row('suppliers', 5, { supplier_name: 'Of another branch', branch_id: 99 }),
       row('suppliers', 6, { supplier_name: 'Harbour Mills', branch_id: 99 }),
