@@ -56,6 +56,8 @@ export function averageCostAfter(
   quantityIn: number,
   unitCost: number,
 ): number {
+  // Free goods that don't even cover what was sold short: the next delivery will be paid for again.
+  if (unitCost === 0 && stock + quantityIn <= 0) return averageCost
   if (stock <= 0) return unitCost
   return (stock * averageCost + quantityIn * unitCost) / (stock + quantityIn)
 }

@@ -3,6 +3,7 @@ import { usePermissions } from '../../auth/permissions'
 import type { Identified } from '../../data/records/links'
 import type { SupplierBillLedger } from '../../data/suppliers/billLedger'
 import { deleteLocalSupplierBill } from '../../data/suppliers/bills'
+import { showToast } from '../../foundation/events'
 import { Button } from '../../ui/controls/Button'
 import { Icon } from '../../ui/controls/Icon'
 import { edit, trash } from '../../ui/controls/icons'
@@ -34,9 +35,13 @@ export function SupplierBillDetails({ bill, onOpenProduct, onClose }: SupplierBi
   const { may } = usePermissions()
   const [isEditing, setEditing] = useState(false)
   const deletion = useTask()
-  const close = useEffectEvent(onClose)
+  const closeGone = useEffectEvent(() => {
+    // Somebody may have been typing in it.
+    if (!deletion.isBusy) showToast('This bill was deleted in the meantime.')
+    onClose()
+  })
   useEffect(() => {
-    if (ledger === null) close()
+    if (ledger === null) closeGone()
   }, [ledger])
 
   async function askAndDelete({ bill, items }: SupplierBillLedger) {

@@ -31,14 +31,17 @@ beforeEach(async () => {
   const account_details = { supplier_id: 1, bank_name: 'Village Bank', account_number: '77' }
   await fill({
     tables: [
+      row('branches', 99, { branch_name: 'Harbour' }),
       row('suppliers', 1, { supplier_name: 'Acme', local_id: 'acme', payment_terms: '30 days' }),
       row('suppliers', 2, { supplier_name: 'Tea House', email: 'tea@example.lk' }),
-      row('suppliers', 3, { supplier_name: 'bakery' }),
+      row('suppliers', 3, { supplier_name: 'bakery', branch_id: 98 }), // a branch that is no more
       row('suppliers', 4, { supplier_name: 'Closed', is_active: false }),
       row('suppliers', 5, { supplier_name: 'Of another branch', branch_id: 99 }),
+      row('suppliers', 6, { supplier_name: 'Harbour Mills', branch_id: 99 }),
       row('supplier_bills', 1, { supplier_id: 1, supplier_local_id: 'acme', bill_amount: 500 }),
       row('supplier_bills', 2, { supplier_local_id: 'acme', bill_amount: 200 }),
       row('supplier_bills', 3, { supplier_id: 2, bill_amount: 900 }),
+      row('supplier_bills', 4, { supplier_id: 6, bill_amount: 40 }),
       row('transactions', 1, { supplier_id: 1, amount: 100, status: 'Pending' }),
       row('transactions', 2, { supplier_id: 1, amount: 300, status: 'Cancelled' }),
       row('transactions', 3, { supplier_id: 3, amount: 50, status: 'Completed' }),
@@ -47,16 +50,16 @@ beforeEach(async () => {
   })
 })
 
-test('every bill counts once, pending payments do, cancelled ones and credit with others do not', async () => {
+test('every bill counts once, also of a supplier of another branch; cancelled payments and credit with others do not', async () => {
   open()
-  await expect.element(page.getByText('3 of 3 suppliers')).toBeVisible()
-  expect(rowsOf('Need to Pay')).toEqual(['AcmeRs. 600', 'Tea HouseRs. 900'])
+  await expect.element(page.getByText('4 of 4 suppliers')).toBeVisible()
+  expect(rowsOf('Need to Pay')).toEqual(['AcmeRs. 600', 'Harbour MillsRs. 40', 'Tea HouseRs. 900'])
   expect(rowsOf('Zero / Credit Balance')).toEqual(['bakeryRs. -50'])
   await button('Need to Pay').click()
-  expect(rowsOf('Need to Pay')).toEqual(['Tea HouseRs. 900', 'AcmeRs. 600'])
+  expect(rowsOf('Need to Pay')).toEqual(['Tea HouseRs. 900', 'AcmeRs. 600', 'Harbour MillsRs. 40'])
   await page.getByRole('searchbox').fill(' TEA@ ')
-  await expect.element(page.getByText('1 of 3 suppliers')).toBeVisible()
-  await expect.element(page.getByRole('region', { name: 'Supplier summary' })).toHaveTextContent('Rs. 1,500')
+  await expect.element(page.getByText('1 of 4 suppliers')).toBeVisible()
+  await expect.element(page.getByRole('region', { name: 'Supplier summary' })).toHaveTextContent('Rs. 1,540')
 })
 
 test('the form shows what is stored, offers each bank once, and sends only what was changed', async () => {

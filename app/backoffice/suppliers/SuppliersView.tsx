@@ -22,7 +22,7 @@ import { SupplierFormDialog } from './form/SupplierFormDialog'
 
 /** Who delivers to this branch, and what it owes each of them. */
 export function SuppliersView() {
-  const { loading, hasPermission, may } = usePermissions()
+  const { loading, hasPermission, may, isOwnerOrAdmin } = usePermissions()
   const reading = useLive(DIRECTORY_KINDS, readDirectory)
   const banks = useBanks()
   const deletion = useTask()
@@ -45,8 +45,11 @@ export function SuppliersView() {
     await deletion.run(() => deleteSupplier(supplier), 'Failed to delete supplier')
   }
 
+  const mayChange = (supplier: ListedSupplier, action: 'update' | 'delete') =>
+    may('suppliers', action) && (isOwnerOrAdmin || !supplier.isOfOtherBranch)
+
   const editor = (supplier: ListedSupplier) =>
-    may('suppliers', 'update') ? () => setForm({ supplier }) : undefined
+    mayChange(supplier, 'update') ? () => setForm({ supplier }) : undefined
 
   function renderRow(supplier: ListedSupplier) {
     const openForm = editor(supplier)
@@ -62,7 +65,7 @@ export function SuppliersView() {
         }}
         actions={[
           openForm && { label: 'Edit', icon: <Icon of={edit} />, onSelect: openForm },
-          may('suppliers', 'delete') && {
+          mayChange(supplier, 'delete') && {
             label: 'Delete',
             icon: <Icon of={trash} />,
             danger: true,

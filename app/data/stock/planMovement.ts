@@ -107,10 +107,11 @@ export function planMovement(
     ...stickers?.fields,
     ...(isIn && supplier),
   }
-  // From quantity and cost alone the server would take the free pieces for paid ones.
-  const pricing = split && {
-    ...(split.paid > 0 && split.free > 0 && { paid_quantity: split.paid }),
-    ...(request.preserve_product_average && { preserve_product_average: true }),
+  // From quantity and cost alone the server would take the free pieces for paid ones, and goods of unknown cost for free.
+  const keepsAverage = split ? request.preserve_product_average : isIn && cost === 0
+  const pricing = {
+    ...(split && split.paid > 0 && split.free > 0 && { paid_quantity: split.paid }),
+    ...(keepsAverage && { preserve_product_average: true }),
   }
   // Another device may print meanwhile, so the server adds to its own count. Nobody else knows a new product.
   const counting = stickers && isServerId(idOf(product)) && { stickers_added: stickers.added }
@@ -139,7 +140,10 @@ export function planMovement(
 
 function linkToSupplier(id: MovementRequest['supplier_id']) {
   if (!id) return null
-  return isServerId(id) ? { supplier_id: Number(id) } : { supplier_id: null, supplier_local_id: String(id) }
+  // Both, or the product would go on naming its former supplier beside the new one.
+  return isServerId(id)
+    ? { supplier_id: Number(id), supplier_local_id: null }
+    : { supplier_id: null, supplier_local_id: String(id) }
 }
 
 interface Split {

@@ -52,6 +52,15 @@ test('goods of which some came free tell the server how many were paid and leave
   expect(layers.map(({ unit_cost }) => unit_cost).sort()).toEqual([0, 60])
 })
 
+test('goods of which this device knows no cost do not pass for free ones', async () => {
+  await fill({ products: [{ ...rice, average_cost: 0 }] })
+  await createStockAdjustment(5, 'add', 1)
+  await createStockAdjustment(5, 'add_free', 1)
+  const { outbox } = await stored()
+  expect(outbox).toMatchObject([{ data: { cost: 0, preserve_product_average: true } }, { data: { cost: 0 } }])
+  expect(outbox[1]?.data).not.toHaveProperty('preserve_product_average')
+})
+
 test('stickers for new goods are added to those that wait', async () => {
   await createStockAdjustment(5, 'add', 3)
   await createStockAdjustment(5, 'add', 2.5)

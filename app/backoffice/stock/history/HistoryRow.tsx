@@ -26,7 +26,9 @@ export function HistoryRow({ row, by, isBusy, onViewBill }: HistoryRowProps) {
   const { canViewCost } = useProductRights()
   const cost = canViewCost ? (readNumber(row.cost) ?? 0) : 0
   const notes = plainNotes(row.notes)
-  const saleNumber = isIn ? '' : extractSaleNumberFromText(notes)
+  // "Broken by the wholesale customer" names no bill.
+  const isByHand = isIn || Boolean(row.stock_remove_category)
+  const saleNumber = isByHand ? '' : extractSaleNumberFromText(notes)
   const details = [
     ...(isFree && canViewCost ? freeIssueLines(row) : []),
     isIn &&

@@ -38,7 +38,11 @@ export function AccountLists({ items, search, renderRow }: AccountListsProps) {
   if (items.length === 0) {
     return (
       <Card>
-        <Notice icon={receipt} title="No bills or transactions" text="Add a bill with the button above." />
+        <Notice
+          icon={receipt}
+          title="No bills or transactions"
+          text="Add a bill or transaction with the buttons above."
+        />
       </Card>
     )
   }
