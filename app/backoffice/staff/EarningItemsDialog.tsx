@@ -84,7 +84,7 @@ function EarningItemForm({ item, onClose }: { item?: EarningItem; onClose: () =>
       product_name: !product_name.trim() && 'Enter the product name.',
       rate: rate === null && 'Enter the rate.',
     }),
-    save: values => (item ? updateEarningsItem(item, values) : createEarningsItem(values)),
+    save: (values, changes) => (item ? updateEarningsItem(item, changes) : createEarningsItem(values)),
     failure: 'Save failed',
   })
   return (

@@ -11,21 +11,25 @@ interface EarningItemInput {
 
 const KIND = 'employee_earnings_items'
 
-const cleaned = ({ product_name, rate }: EarningItemInput) => ({
-  product_name: product_name.trim() || null,
-  rate: roundToCents(rate),
-})
+const cleanName = (name: string) => name.trim() || null
 
 /** The piece work of the branch, by name. */
 export async function getLocalEarningsItems(): Promise<EarningItem[]> {
   return (await listRecords(KIND)).sort((a, b) => (a.product_name ?? '').localeCompare(b.product_name ?? ''))
 }
 
-export const createEarningsItem = (input: EarningItemInput) =>
-  saveRecords(records => records.create(KIND, cleaned(input)))
+export const createEarningsItem = ({ product_name, rate }: EarningItemInput) =>
+  saveRecords(records =>
+    records.create(KIND, { product_name: cleanName(product_name), rate: roundToCents(rate) }),
+  )
 
 /** Timecards keep the rate that they were written with. */
-export const updateEarningsItem = (item: RecordRef, input: EarningItemInput) =>
-  saveRecords(records => records.update(KIND, item, cleaned(input)))
+export const updateEarningsItem = (item: RecordRef, { product_name, rate }: Partial<EarningItemInput>) =>
+  saveRecords(records =>
+    records.update(KIND, item, {
+      ...(product_name !== undefined && { product_name: cleanName(product_name) }),
+      ...(rate !== undefined && { rate: roundToCents(rate) }),
+    }),
+  )
 
 export const deleteEarningsItem = (item: RecordRef) => saveRecords(records => records.remove(KIND, item))

@@ -1,4 +1,8 @@
-import { getEmployeePaySettings, prorateAllowances } from '../../../common/payroll/payRates'
+import {
+  getEmployeePaySettings,
+  prorateAllowances,
+  resolveTimecardWorkDaySettings,
+} from '../../../common/payroll/payRates'
 import { parseTimecardProductItems } from '../../../common/payroll/productItems'
 import { clockHoursBetween, computeTimecardFigures } from '../../../common/payroll/timecardPay'
 import {
@@ -117,7 +121,8 @@ export async function updateTimecard(ref: RecordRef, input: TimecardInput, items
     const stored = await requireCard(records, ref)
     const employee = await requireEmployee(records, ownerOf(stored))
     const merged = { ...stored, ...changes }
-    const { clock_in = null, clock_out = null, advance = 0, payroll_settings = null } = merged
+    const { clock_in = null, clock_out = null, advance = 0 } = merged
+    const payroll_settings = resolveTimecardWorkDaySettings(merged, employee)
     return records.update('timecards', stored, {
       ...changes,
       // What the figures follow from travels with them: of two edits the later one then stands whole. The settings

@@ -67,12 +67,14 @@ export function EditAttendanceDialog({ card, employee, onClose }: Props) {
         : card.clock_out && 'Clock out is required for a completed attendance record',
       day: validateWorkDaySettings(edit.day),
     }),
-    save: edit =>
+    save: (_, { from, to, notes, day, pieces }) =>
       updateTimecard(
         card,
-        { ...shiftOf(edit), notes: edit.notes, payroll_settings: normalizeWorkDaySettings(edit.day) },
-        // It had none and got none: those of a clock-out that came while this was open stay.
-        edit.pieces.length > 0 ? edit.pieces : undefined,
+        {
+          ...{ clock_in: from, clock_out: to || undefined, notes },
+          payroll_settings: day && normalizeWorkDaySettings(day),
+        },
+        pieces,
       ),
     failure: 'Failed to update',
   })
