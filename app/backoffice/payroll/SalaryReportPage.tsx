@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import type { SalaryReport } from '../../../common/payroll/salaryReport'
-import { addDays, businessMonthRangeYmd } from '../../../common/time/time'
+import { addDays, businessMonthRangeYmd, formatBusinessDateYmd } from '../../../common/time/time'
 import type { Employee } from '../../data/employees/employees'
 import { useEmployees } from '../../data/employees/useEmployees'
 import { buildSalaryReport } from '../../data/payroll/salaryReport'
@@ -29,16 +29,8 @@ function yearOptions() {
   return Array.from({ length: 8 }, (_, back) => ({ value: String(next - back), label: String(next - back) }))
 }
 
-const wholeMonth = (year: string, month: string) => ({
-  year,
-  month,
-  ...businessMonthRangeYmd(`${year}-${month}-01`),
-})
-
-function previousMonth() {
-  const day = addDays(businessMonthRangeYmd().start, -1)
-  return wholeMonth(day.slice(0, 4), day.slice(5, 7))
-}
+const wholeMonth = (year: string, month: string) => businessMonthRangeYmd(`${year}-${month}-01`)
+const previousMonth = () => businessMonthRangeYmd(addDays(businessMonthRangeYmd().start, -1))
 
 /** The report stays as it was when it was asked for: what is printed is what was read. */
 export function SalaryReportPage() {
@@ -48,6 +40,10 @@ export function SalaryReportPage() {
   const [period, setPeriod] = useState(previousMonth)
   const [report, setReport] = useState<SalaryReport | null>(null)
   const [building, printing] = [useTask(), useTask()]
+  const [year = '', month = ''] = (period.start || formatBusinessDateYmd()).split('-')
+  const { start, end } = wholeMonth(year, month)
+  // Of typed days none is marked, so that any month can be pressed.
+  const chosenMonth = period.start === start && period.end === end ? month : null
 
   function view() {
     setReport(null)
@@ -94,14 +90,14 @@ export function SalaryReportPage() {
           <Select
             label="Year"
             options={yearOptions()}
-            value={period.year}
-            onChange={year => setPeriod(wholeMonth(year, period.month))}
+            value={year}
+            onChange={other => setPeriod(wholeMonth(other, month))}
           />
           <Select
             label="Month"
             options={MONTH_OPTIONS}
-            value={period.month}
-            onChange={month => setPeriod(wholeMonth(period.year, month))}
+            value={chosenMonth}
+            onChange={other => setPeriod(wholeMonth(year, other))}
           />
           <DateField label="Start date" value={period.start} onChange={setDay('start')} />
           <DateField label="End date" value={period.end} onChange={setDay('end')} />

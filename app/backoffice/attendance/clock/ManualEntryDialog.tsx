@@ -13,6 +13,7 @@ import { NumberField } from '../../../ui/form/NumberField'
 import { TextField } from '../../../ui/form/TextField'
 import { useForm } from '../../../ui/form/useForm'
 import { EmployeePicker } from '../../staff/EmployeePicker'
+import { OUT_BEFORE_IN } from '../entry/payPreview'
 import { LONGEST_PLACE, PlaceCards, useRecentPlaces } from './PlaceCards'
 import { ProductCounts } from './ProductCounts'
 
@@ -69,7 +70,8 @@ export function ManualEntryDialog({ employees, items, onClose }: ManualEntryDial
       employee: !entry.employee && 'Select an employee',
       day: !entry.day && 'Enter the date',
       from: !entry.from && 'Enter the time',
-      to: !entry.to && 'Enter the time',
+      // It would be stored as no hours and no pay. Piece work alone has two equal times.
+      to: entry.to ? entry.to < entry.from && OUT_BEFORE_IN : 'Enter the time',
       place: asksPlace(entry) && !placeOf(entry) && 'Please select or enter a working place',
     }),
     save,
