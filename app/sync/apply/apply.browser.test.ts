@@ -152,6 +152,14 @@ test('what another till relays is there at once, and once only when the server s
   expect(names.sort()).toEqual(['categories:3', 'customers:4', 'sale_items:60', 'sales:50'])
 })
 
+test('what two tills made at once does not stay twice at a third one', async () => {
+  const paid = (id: string) => ({ ...shop, local_id: id, advance_payment: 300, created_at: at })
+  for (const id of ['first', 'second'])
+    await relayed({ entity: 'salary_payment', entity_id: id, action: 'create', data: paid(id) })
+  await fromServer(sent('salary_payments', 8, { ...paid('first'), double_local_ids: ['second'] }))
+  expect(await stored('salary_payments')).toMatchObject([{ pk: 'salary_payments:8' }])
+})
+
 test('a sale that waits for its new product is not sent because another window tells of it', async () => {
   const line = { product_id: null, source_product_id: 'new', _local_product_unresolved: true }
   await createSale({ _local_id: 'bill', items: [{ ...line, quantity: 1, unit_price: 100 }] })

@@ -81,8 +81,24 @@ export async function storePortion(
   for (const [index, row] of rows.entries()) {
     const result = await storeRow(work, row, copies[index] ?? [])
     if (result) stored.push(result)
+    if (portion.road !== 'relay') await removeDoubles(tx, row, entries)
   }
   return stored
+}
+
+/**
+ * Two tills made the same record, and the server kept one. The other came here by relay and would count beside it. One
+ * that was made here gets the kept one's id with the answer to its push.
+ */
+async function removeDoubles(
+  tx: WriteTransaction,
+  { table, fields }: IncomingRow,
+  unsent: readonly OutboxEntry[],
+): Promise<void> {
+  const doubles = Array.isArray(fields.double_local_ids) ? fields.double_local_ids.map(String) : []
+  for (const localId of doubles.filter(id => !unsent.some(entry => entry.local_id === id)))
+    for (const copy of await readByLocalId(tx, table, localId))
+      if (!serverIdOf(copy)) tx.delete(storeOfTable(table), copy.pk)
 }
 
 interface Work extends Portion {

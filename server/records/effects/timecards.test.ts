@@ -42,6 +42,14 @@ test.each<[string, ['create' | 'update', object][], object[]]>([
   ],
   ['a till that knew a later clock-in costs him no hours', [['update', out(11, 12)]], [stay(8, 12)]],
   ['a whole stay from another till ends the open one', [['create', stay(11, 12)]], [stay(8, 12)]],
+  [
+    'but not if he had left before it began, though that is heard later',
+    [
+      ['create', stay(13, 17)],
+      ['update', out(8, 12)],
+    ],
+    [stay(8, 12), stay(13, 17)],
+  ],
   ['an earlier stay is one of its own', [['create', stay(5, 7)]], [OPEN, stay(5, 7)]],
   ['and so is a day entered by hand', [['create', { ...stay(11, 12), advance: 0 }]], [OPEN, stay(11, 12)]],
 ])('clocked in at eight: %s', async (_, changes, cards) => {

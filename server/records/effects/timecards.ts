@@ -2,12 +2,13 @@ import { parseTimecardProductItems } from '../../../common/payroll/productItems'
 import { clockHoursBetween, computeTimecardFigures } from '../../../common/payroll/timecardPay'
 import { validateWorkDaySettings } from '../../../common/payroll/workDay'
 import type { EmployeeFields } from '../../../common/records/fields/employees'
+import { newLocalId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { toEpochMs } from '../../../common/time/time'
 import { findRecord } from '../read'
 import type { RecordWriter } from '../write'
 import type { Effects, Fields, Place } from './effects'
-import { findAlike } from './find'
+import { findAlike, standFor } from './find'
 
 function cardsOfDay(records: RecordWriter, { employee_id, work_date }: Fields, place: Place) {
   return findAlike(records, 'timecards', place, { employee_id, work_date })
@@ -35,6 +36,14 @@ async function withTruePay(records: RecordWriter, card: ShopRecord, clockOut: Fi
   }
 }
 
+/** He had left before the stay began that seemed to end this one. It gets a card of its own. */
+async function addSecondStay(records: RecordWriter, card: ShopRecord): Promise<void> {
+  const { id, double_local_ids, clocked_in_again, ...stay } = card
+  const times = { clock_in: clocked_in_again, clock_out: card.clock_out, total_hours: card.total_hours }
+  const pay = await withTruePay(records, card, times)
+  await records.createAll([{ ...stay, ...pay, kind: 'timecards', local_id: newLocalId() }])
+}
+
 /** Several a day are normal, but only one of them is open: two tills may have clocked the same person in. */
 export const timecards: Effects = {
   async find(records, data, place) {
@@ -43,7 +52,8 @@ export const timecards: Effects = {
   },
   async findTwin(records, data, place) {
     const open = (await cardsOfDay(records, data, place)).find(isOpen)
-    if (!open || isOpen(data)) return open
+    if (!open) return undefined
+    if (isOpen(data)) return standFor(records, open, data, 'timecards')
     // A till without a network sends clock-in and clock-out as one. That ends the stay which another till has begun.
     if (!isClockOut(data) || !isLater(data.clock_out, open.clock_in)) return undefined
     const { kind, local_id, created_at, created_by, business_id, branch_id, employee_local_id, ...stay } =
@@ -53,15 +63,19 @@ export const timecards: Effects = {
       clock_in: isLater(data.clock_in, open.clock_in) ? open.clock_in : data.clock_in,
       working_place: open.working_place ?? data.working_place,
     })
-    return (await records.updateAll('timecards', [{ record: open, changes }]))[0]
+    return standFor(records, open, data, 'timecards', { ...changes, clocked_in_again: data.clock_in })
   },
-  change(records, card, changes) {
+  async change(records, card, changes) {
     if (card.clock_out && changes.clock_out === null) {
       // Edited on a device where it was still open. The clock-out that was made meanwhile stands, with its pieces.
       const { clock_out, status, allowances, ...edit } = changes
       return withTruePay(records, card, { ...edit, product_items: card.product_items ?? edit.product_items })
     }
     if (!isClockOut(changes)) return changes
+    if (card.clocked_in_again && !isLater(changes.clock_out, card.clocked_in_again)) {
+      await addSecondStay(records, card)
+      return withTruePay(records, card, { ...changes, clocked_in_again: null })
+    }
     // Clocked out on two devices: the earlier time stands.
     return card.clock_out && isLater(changes.clock_out, card.clock_out)
       ? null
