@@ -154,9 +154,14 @@ test('what another till relays is there at once, and once only when the server s
 
 test('what two tills made at once does not stay twice at a third one', async () => {
   const paid = (id: string) => ({ ...shop, local_id: id, advance_payment: 300, created_at: at })
-  for (const id of ['first', 'second'])
-    await relayed({ entity: 'salary_payment', entity_id: id, action: 'create', data: paid(id) })
-  await fromServer(sent('salary_payments', 8, { ...paid('first'), double_local_ids: ['second'] }))
+  const news = (id: string) => ({
+    ...{ entity: 'salary_payment', entity_id: id, action: 'create', data: paid(id) },
+    received_at: performance.now(),
+  })
+  const [first, second, late] = [news('first'), news('second'), news('late')]
+  await relayed(first, second)
+  await fromServer(sent('salary_payments', 8, { ...paid('first'), double_local_ids: ['second', 'late'] }))
+  await relayed(late)
   expect(await stored('salary_payments')).toMatchObject([{ pk: 'salary_payments:8' }])
 })
 

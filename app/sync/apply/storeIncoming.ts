@@ -6,7 +6,7 @@ import { yieldToMain } from '../../storage/database/pacing'
 import { recordKey } from '../../storage/database/records'
 import { writeTogether } from '../../storage/database/writeTogether'
 import type { IncomingRow, Road } from './readIncoming'
-import { PORTION_STORES, type StoredRow, storePortion } from './storePortion'
+import { doublesOf, PORTION_STORES, type StoredRow, storePortion } from './storePortion'
 
 /** A cashier who pays a bill meanwhile waits for one portion at most. */
 const ROWS_PER_PORTION = 250
@@ -60,8 +60,11 @@ const MOST_REMEMBERED = 5_000
 const lastWord = new Map<string, number>()
 
 function rememberWord(rows: readonly IncomingRow[]): void {
-  for (const { table, id } of rows) {
-    const key = recordKey(table, id)
+  const keys = rows.flatMap(row => [
+    recordKey(row.table, row.id),
+    ...doublesOf(row).map(localId => recordKey(row.table, null, localId)),
+  ])
+  for (const key of keys) {
     lastWord.delete(key)
     lastWord.set(key, performance.now())
   }
@@ -74,9 +77,11 @@ function rememberWord(rows: readonly IncomingRow[]): void {
 export function isOvertaken({
   table,
   id,
+  localId,
   receivedAt,
-}: Pick<IncomingRow, 'table' | 'id' | 'receivedAt'>): boolean {
-  return id !== null && receivedAt !== undefined && (lastWord.get(recordKey(table, id)) ?? 0) > receivedAt
+}: Pick<IncomingRow, 'table' | 'id' | 'receivedAt'> & { localId?: string | null }): boolean {
+  if (receivedAt === undefined || (id === null && !localId)) return false
+  return (lastWord.get(recordKey(table, id, localId)) ?? 0) > receivedAt
 }
 
 /** The server sends products with their new stock. A relay is ahead of it and brings only what was sold or received. */

@@ -86,19 +86,19 @@ export async function storePortion(
   return stored
 }
 
-/**
- * Two tills made the same record, and the server kept one. The other came here by relay and would count beside it. One
- * that was made here gets the kept one's id with the answer to its push.
- */
+/** Two tills made the same record, and the server kept this one: the local ids of the others. */
+export const doublesOf = ({ fields }: IncomingRow): string[] =>
+  Array.isArray(fields.double_local_ids) ? fields.double_local_ids.map(String) : []
+
+/** They came here by relay and would count beside it. One that was made here gets its id with the answer to the push. */
 async function removeDoubles(
   tx: WriteTransaction,
-  { table, fields }: IncomingRow,
+  row: IncomingRow,
   unsent: readonly OutboxEntry[],
 ): Promise<void> {
-  const doubles = Array.isArray(fields.double_local_ids) ? fields.double_local_ids.map(String) : []
-  for (const localId of doubles.filter(id => !unsent.some(entry => entry.local_id === id)))
-    for (const copy of await readByLocalId(tx, table, localId))
-      if (!serverIdOf(copy)) tx.delete(storeOfTable(table), copy.pk)
+  for (const localId of doublesOf(row).filter(id => !unsent.some(entry => entry.local_id === id)))
+    for (const copy of await readByLocalId(tx, row.table, localId))
+      if (!serverIdOf(copy)) tx.delete(storeOfTable(row.table), copy.pk)
 }
 
 interface Work extends Portion {
