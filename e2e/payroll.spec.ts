@@ -108,7 +108,11 @@ test('a day off is taken back, and an advance and a loan that two devices pay an
   // Up to a day that is still to come, since the advances were paid today.
   await switchTo('Salary Report')
   await chooseHer()
-  await enter('Start date', '01.03.2025')
+  // Its month is not chosen any more once a day of it was typed, and gives the whole month again.
+  await enter('Start date', '05.03.2025')
+  await page.getByRole('combobox', { name: 'Month' }).click()
+  await page.getByRole('option', { name: 'March' }).click()
+  await expect(field('Start date')).toHaveValue('01.03.2025')
   await enter('End date', `31.12.${new Date().getFullYear() + 1}`)
   await button('View report').click()
   // 1,600 regular, 150 overtime, 50 for candles and 200 for meals; less 140 EPF and 100 + 250 + 280 in advances.
