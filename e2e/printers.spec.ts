@@ -21,7 +21,11 @@ test('a USB printer and the print helper are set up, and a test slip comes out o
   const helper = await startPrintService()
   await page.route('http://localhost:9753/**', async route => {
     const { pathname } = new URL(route.request().url())
-    await route.fulfill({ response: await route.fetch({ url: `http://${helper.address}${pathname}` }) })
+    // Whoever asked may be gone: the page is loaded anew meanwhile.
+    await route
+      .fetch({ url: `http://${helper.address}${pathname}` })
+      .then(response => route.fulfill({ response }))
+      .catch(() => route.abort().catch(() => {}))
   })
   await openShop(till)
 

@@ -122,6 +122,7 @@ export function fieldsAbout(shop: Awaited<ReturnType<typeof newShop>>, asker: Ca
     branch_id_param: String(shop.branchId),
     endpoint: 'https://push.invalid/other',
     client_device_id: 'the-strangers-device',
+    device_id: 'the-strangers-device',
     sale_ids: String(person.id),
     table: 'sales',
     ids: String(person.id),
