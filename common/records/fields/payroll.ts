@@ -16,14 +16,8 @@ export interface OfEmployee extends Link<'employee_id'> {
   employee_name?: string
 }
 
-/** Two tills may make the same one at the same moment. */
-interface MadeTwice {
-  /** Of those that the server took for this one. Other devices may have heard of them, and drop them. */
-  double_local_ids?: string[]
-}
-
 /** One stay at work. There may be several on a day; the figures come with the clock-out. */
-export interface TimecardFields extends OfEmployee, MadeTwice, Partial<TimecardFigures> {
+export interface TimecardFields extends OfEmployee, Partial<TimecardFigures> {
   work_date: string
   status: 'clocked_in' | 'clocked_out'
   clock_in?: string | null
@@ -74,7 +68,7 @@ export interface ProductItem {
 }
 
 /** What is taken off the next pay: an advance, a Salary expense or a paid installment. Its day is that of `created_at`. */
-interface SalaryPaymentFields extends OfEmployee, MadeTwice, Link<'loan_id'> {
+interface SalaryPaymentFields extends OfEmployee, Link<'loan_id'> {
   /** The installment of that loan which it pays. */
   repayment_id?: string
   advance_payment: number

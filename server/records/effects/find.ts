@@ -2,7 +2,6 @@ import type { Kind, ShopRecord } from '../../../common/records/kinds'
 import { plainText } from '../../../common/text/cleanText'
 import type { Queries } from '../../database/database'
 import { type RecordRow, toRecord } from '../read'
-import type { RecordWriter } from '../write'
 import type { Effects, Fields, Place } from './effects'
 
 /**
@@ -33,20 +32,4 @@ export function knownBy(kind: Kind, ...names: string[]): Effects {
   const find: Effects['find'] = async (records, data, place) =>
     (await findAlike(records, kind, place, Object.fromEntries(names.map(name => [name, data[name]]))))[0]
   return { find, findTwin: find }
-}
-
-/**
- * The new record of a device is this one. Other devices have heard of it from its till and hold it as a second one:
- * they drop what the record names here.
- */
-export async function standFor(
-  records: RecordWriter,
-  record: ShopRecord,
-  { local_id }: Fields,
-  kind: 'salary_payments' | 'timecards',
-  changes: Fields = {},
-): Promise<ShopRecord> {
-  const doubles = [...[record.double_local_ids ?? []].flat(), ...(local_id ? [local_id] : [])]
-  const updates = [{ record, changes: { ...changes, double_local_ids: doubles } }]
-  return (await records.updateAll(kind, updates))[0] ?? record
 }

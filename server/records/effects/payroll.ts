@@ -5,7 +5,7 @@ import { findByLocalIds } from '../localIds'
 import { findRecord } from '../read'
 import type { RecordWriter } from '../write'
 import type { Effects } from './effects'
-import { findAlike, standFor } from './find'
+import { findAlike } from './find'
 
 /** The rules of loans read every field with care, whatever a device has put there. */
 const termsOf = (fields: object): Partial<LoanFields> => fields
@@ -43,8 +43,7 @@ export const salaryPayments: Effects = {
   /** Two devices may each mark the same installment paid. The first payment stands for both. */
   async findTwin(records, data, place) {
     const { loan_id, repayment_id } = data
-    const [first] = await findAlike(records, 'salary_payments', place, { loan_id, repayment_id })
-    return first && standFor(records, first, data, 'salary_payments')
+    return (await findAlike(records, 'salary_payments', place, { loan_id, repayment_id }))[0]
   },
   /** A loan that was made and paid on without a network arrives before its payments. */
   async create(records, rows) {

@@ -8,7 +8,7 @@ import { toEpochMs } from '../../../common/time/time'
 import { findRecord } from '../read'
 import type { RecordWriter } from '../write'
 import type { Effects, Fields, Place } from './effects'
-import { findAlike, standFor } from './find'
+import { findAlike } from './find'
 
 function cardsOfDay(records: RecordWriter, { employee_id, work_date }: Fields, place: Place) {
   return findAlike(records, 'timecards', place, { employee_id, work_date })
@@ -53,7 +53,7 @@ export const timecards: Effects = {
   async findTwin(records, data, place) {
     const open = (await cardsOfDay(records, data, place)).find(isOpen)
     if (!open) return undefined
-    if (isOpen(data)) return standFor(records, open, data, 'timecards')
+    if (isOpen(data)) return open
     // A till without a network sends clock-in and clock-out as one. That ends the stay which another till has begun.
     if (!isClockOut(data) || !isLater(data.clock_out, open.clock_in)) return undefined
     const { kind, local_id, created_at, created_by, business_id, branch_id, employee_local_id, ...stay } =
@@ -63,7 +63,7 @@ export const timecards: Effects = {
       clock_in: isLater(data.clock_in, open.clock_in) ? open.clock_in : data.clock_in,
       working_place: open.working_place ?? data.working_place,
     })
-    return standFor(records, open, data, 'timecards', { ...changes, clocked_in_again: data.clock_in })
+    return records.update('timecards', open, { ...changes, clocked_in_again: data.clock_in })
   },
   async change(records, card, changes) {
     if (card.clock_out && changes.clock_out === null) {

@@ -2,6 +2,7 @@ import type { Kind, ShopRecord } from '../../../common/records/kinds'
 import type { Queries } from '../../database/database'
 import { Refusal } from '../../http/refusal'
 import { EFFECTS } from '../../records/effects'
+import type { Fields } from '../../records/effects/effects'
 import { addLocalId, awaitReferences, findByLocalIds, resolveReferences } from '../../records/localIds'
 import { findRecord } from '../../records/read'
 import type { NewRow, RecordWriter } from '../../records/write'
@@ -32,8 +33,7 @@ export async function createRecords(work: Work, changes: Change[]): Promise<Outc
   for (const [index, change] of fresh.entries()) {
     const row = rows[index] as NewRow // one for each
     const twin = await EFFECTS[kind]?.findTwin?.(records, { ...row }, change.place)
-    if (twin) await addLocalId(records, kind, twin, change.localId)
-    if (twin) stored.set(change, twin)
+    if (twin) stored.set(change, await standFor(records, kind, twin, change.localId))
     else missing.push({ change, row })
   }
 
@@ -71,6 +71,24 @@ export async function readsOfCreates(queries: Queries, changes: Change[]): Promi
 }
 
 const localIdsOf = (changes: Change[]) => changes.flatMap(change => change.localId ?? [])
+
+/**
+ * The new record of a device is this one. Other devices have heard of it from its till and hold it as a second one:
+ * they drop what the record names here.
+ */
+async function standFor(
+  records: RecordWriter,
+  kind: Kind,
+  record: ShopRecord,
+  localId: string | null | undefined,
+): Promise<ShopRecord> {
+  if (!localId) return record
+  await addLocalId(records, kind, record, localId)
+  const doubles = [...[record.double_local_ids ?? []].flat(), localId]
+  const changes: Fields = { double_local_ids: doubles }
+  const [named = record] = await records.updateAll(kind as 'sales', [{ record, changes }]) // of any kind
+  return named
+}
 
 async function store(records: RecordWriter, kind: Kind, rows: NewRow[]): Promise<ShopRecord[]> {
   if (rows.length === 0) return []
