@@ -66,7 +66,7 @@ async function readTokenRows(tx: WriteTransaction, tokenId: string): Promise<Tab
   return found.flat()
 }
 
-/** A held sale that is released redeems its token a second time, on the same bill. */
+/** An edit may take a token off its bill, and a later one put it back. */
 function isRedeemableBy(token: TableRow, sale: TableRow): boolean {
   if (token.deleted_at) return false
   if (token.status === 'pending') return true

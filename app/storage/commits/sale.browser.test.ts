@@ -133,6 +133,15 @@ test('a sale held for a new product takes its stock once, and goes out when it i
   expect(await stockOf(7)).toBe(7)
 })
 
+test('a held sale goes out although a product was deleted and its token used elsewhere meanwhile', async () => {
+  const lines = [{ product_id: 7, quantity: 3 }, { product_id: 99, quantity: 1 }, tokenLine]
+  await commitLocalSale({ ...saleOf(lines, { _server_sync_hold: true }), change: null })
+  await fill({ tables: [{ ...token, status: 'completed', new_bill_number: 'B9' }] })
+  expect(await commitLocalSale(saleOf(lines))).toMatchObject({ isReleased: true })
+  expect((await contents()).outbox.map(({ entity }) => entity)).toEqual(['exchange_token', 'sales'])
+  expect(await stockOf(7)).toBe(7)
+})
+
 test.each([
   ['already been used', { status: 'completed', new_bill_number: 'B9' }, tokenLine],
   ['already been used or cancelled', { deleted_at: soldAt }, tokenLine],

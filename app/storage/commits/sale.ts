@@ -1,4 +1,5 @@
 import { moveStock, soldPerProduct, soldProductId, takesStock } from '../../../common/products/stock'
+import { isServerId } from '../../../common/records/ids'
 import { Refusal } from '../../../common/refusal'
 import type { VoucherMove } from '../../../common/vouchers/moves'
 import { makePk, type OutboxEntry, type TableRow } from '../database/schema'
@@ -100,7 +101,8 @@ async function bookSale(tx: WriteTransaction, booking: Booking, now: string) {
   const booked = takeStock(booking, now)
   for (const line of booked.items) tx.put('tables', line)
   for (const product of booked.products) tx.put('products', product)
-  await redeemExchangeTokens(tx, sale, items, now)
+  // A held sale has redeemed them. That another till did so too must not keep its goods from the server.
+  if (!stored) await redeemExchangeTokens(tx, sale, items, now)
   // What the customer owed before is worked out anew each time, and by now holds this very bill.
   const kept = stored && {
     pk: stored.pk,
@@ -127,7 +129,7 @@ async function readSoldProducts(tx: WriteTransaction, items: TableRow[]): Promis
 
 /** Takes the lines off one after the other, so that two lines of one product each start from what is left. */
 function takeStock(
-  { sale, items, products, storedLines }: Booking,
+  { sale, items, products, stored: booked, storedLines }: Booking,
   now: string,
 ): Pick<CommittedSale, 'items' | 'products'> {
   const storedByPk = new Map(storedLines.map(line => [line.pk, line]))
@@ -142,7 +144,8 @@ function takeStock(
 
     const found = products.get(soldProductId(line))
     if (!found) {
-      if (sale._server_sync_hold) return line
+      // Deleted elsewhere while its sale was held: the goods are gone, and the server knows the product.
+      if (sale._server_sync_hold || (booked && isServerId(line.product_id))) return line
       throw new Refusal(`Product ${line.item_code || line.product_id} is unavailable locally`)
     }
     if (!isSameShop(found, sale)) throw new Refusal('Product belongs to another branch')

@@ -108,6 +108,40 @@ test('an edit that waits for its product stands against news of the bill, until 
   expect(await listPendingSales()).toEqual([])
 })
 
+test('goods of a sale that waits for a new product stay off the stock that the server sends', async () => {
+  const tea = row('product', 0, { pk: makePk('product', null, 'tea'), id: null, server_id: null, stock: 4 })
+  await fill({ products: [{ ...tea, local_id: 'tea' }] })
+  const items = [
+    { product_id: 7, quantity: 3, unit_price: 100 },
+    {
+      product_id: null,
+      source_product_id: 'tea',
+      _local_product_unresolved: true,
+      quantity: 1,
+      unit_price: 50,
+    },
+  ]
+  const saleData = { _scope: { id: 6, ...shop }, _local_id: 'bill', _commit_id: 'bill', items }
+  await rememberPendingSale({ commit_id: 'bill', kind: 'create', savedAt: at, saleData })
+  await flushPendingSales()
+  await fromServer(
+    sent('products', 7, { product_name: 'Soap', stock: 20 }),
+    sent('products', 9, { product_name: 'Tea', local_id: 'tea', stock: 4 }, 'create'),
+  )
+  const stocks = async () => (await contents()).products.map(({ id, stock }) => [id, stock])
+  const left = [
+    [7, 17],
+    [8, 5],
+    [9, 3],
+  ]
+  expect(await stocks()).toEqual(left)
+
+  await flushPendingSales()
+  expect((await contents()).outbox).toHaveLength(1)
+  await fromServer(sent('products', 7, { product_name: 'Soap', stock: 20 }))
+  expect(await stocks()).toEqual(left)
+})
+
 test('another sale of the same number stays', async () => {
   const { sale_number } = await sellSoap(1)
   await fromServer(sent('sales', 50, { local_id: 'other', sale_number }))

@@ -15,7 +15,7 @@ import {
   readLocalProducts,
   remapStockMovementsForProduct,
 } from '../../data/products/productLocalTwins'
-import { readWaitingEdits } from '../../data/sales/pending/records'
+import { readHeldChanges } from '../../data/sales/pending/records'
 import { recordKey, serverIdOf, storeOfTable } from '../../storage/database/records'
 import { type OutboxEntry, type TableRow, UNSENT } from '../../storage/database/schema'
 import type { WriteTransaction } from '../../storage/database/writeTogether'
@@ -36,6 +36,9 @@ const OF_REGISTERS = new Set([
   'exchange_token_items',
   'transactions',
 ])
+
+/** What a paid bill changes that waits for the ids of its products. */
+const OF_HELD_SALES = new Set(['sales', 'sale_items', 'products'])
 
 export interface StoredRow {
   incoming: IncomingRow
@@ -58,9 +61,9 @@ export async function storePortion(
   portion: Portion,
 ): Promise<StoredRow[]> {
   const hasNamelessProducts = rows.some(({ table, localId }) => table === 'products' && !localId)
-  const [unsent, edits, locals, copies] = await Promise.all([
+  const [unsent, held, locals, copies] = await Promise.all([
     Promise.all(UNSENT.map(status => tx.getAllByIndex<OutboxEntry>('outbox', 'status', status))),
-    rows.some(({ table }) => table === 'sales' || table === 'sale_items') ? readWaitingEdits(tx) : [],
+    rows.some(({ table }) => OF_HELD_SALES.has(table)) ? readHeldChanges(tx) : [],
     hasNamelessProducts ? readLocalProducts(tx) : [],
     Promise.all(rows.map(row => readCopies(tx, row, portion.road))),
   ])
@@ -72,7 +75,7 @@ export async function storePortion(
   const work = {
     tx,
     locals,
-    waiting: indexWaiting([...entries, ...edits]),
+    waiting: indexWaiting([...entries, ...held]),
     registers: await readRegisters(tx, rows),
     ...portion,
   }

@@ -72,26 +72,38 @@ export async function dropEarlierEdits(
   { _commit_id, _paid_at }: SalePayload,
 ): Promise<void> {
   const ids = [sale.server_id, sale.id, sale.local_id].filter(Boolean).map(String)
-  for (const edit of await readHeldEdits(tx)) {
+  const pending = await tx.getAllByIndex<PendingSale & TableRow>('tables', 'table', PENDING_SALES)
+  for (const edit of pending.filter(isHeldEdit)) {
     const isEarlier = edit.commit_id !== _commit_id && (!_paid_at || edit.savedAt <= _paid_at)
     if (isEarlier && ids.includes(String(edit.sale_id))) tx.delete('tables', edit.pk)
   }
 }
 
-async function readHeldEdits(tx: WriteTransaction) {
-  const pending = await tx.getAllByIndex<PendingSale & TableRow>('tables', 'table', PENDING_SALES)
-  return pending.filter(({ kind, hold }) => kind === 'update' && hold)
-}
+const isHeldEdit = ({ kind, hold }: PendingSale) => kind === 'update' && hold
 
-/** Edits that stand here and not in the outbox yet. What the server says of their bills must not undo them. */
-export async function readWaitingEdits(tx: WriteTransaction): Promise<WaitingChange[]> {
+/** What stands here and not in the outbox yet. What the server says of the bills and their goods must not undo it. */
+export async function readHeldChanges(tx: WriteTransaction): Promise<WaitingChange[]> {
+  const pending = await tx.getAllByIndex<PendingSale & TableRow>('tables', 'table', PENDING_SALES)
   const sums = billSums({}, [])
-  return (await readHeldEdits(tx)).map(({ sale_id, saleData }) => ({
+  const edits = pending.filter(isHeldEdit).map(({ sale_id, saleData }) => ({
     entity: 'sales',
-    action: 'update',
+    action: 'update' as const,
     entity_id: sale_id,
     data: { ...saleData, ...sums },
   }))
+  const sales = pending.filter(({ kind }) => kind === 'create')
+  return [...edits, ...(await Promise.all(sales.map(sale => readHeldSale(tx, sale)))).flat()]
+}
+
+/** With the lines whose goods have left the stock. Once it is released, its change in the outbox tells of them. */
+async function readHeldSale(tx: WriteTransaction, { saleData }: PendingSale): Promise<WaitingChange[]> {
+  const id = saleData._local_id
+  if (!id) return []
+  const [sale] = await tx.getAllByIndex('tables', 'table_local_id', ['sales', id])
+  if (!sale?._server_sync_hold) return []
+  const lines = await tx.getAllByIndex('tables', 'table_local_sale_id', ['sale_items', id])
+  const items = lines.filter(line => line._local_stock_applied)
+  return [{ entity: 'sales', action: 'create', local_id: id, data: { items } }]
 }
 
 /** The customer that was attached after the payment belongs to the sale however late it is booked. */
