@@ -14,7 +14,6 @@ import { holdUpdatesDuring, markSaleInProgress } from '../../foundation/saleInPr
 import { runPosSessionGate } from '../access/runGate'
 import { type Bill, computeBillTotals } from '../cart/bill'
 import { bringBack, holdDraft } from '../cart/draft'
-import { type CartLine, isProductLine } from '../cart/line'
 import { resetBill } from '../cart/operations'
 import { catalogue } from '../catalogue/catalogue'
 import { showTillFault, showTillNews } from '../screen/feedback'
@@ -89,7 +88,8 @@ async function storePayment(
   const { editingSale } = bill
   const saleNumber = editingSale ? String(editingSale.sale_number) : takeSaleNumber(till)
   const paidAt = ports.now()
-  const saleData = toSalePayload({ bill, payments, scope, register, saleNumber, paidAt }, findProduct)
+  const paid = { bill, payments, scope, register, saleNumber, paidAt }
+  const saleData = toSalePayload(paid, line => catalogue.byId(line.product_id))
   const pending: PendingSale = {
     commit_id: bill.billId,
     kind: editingSale ? 'update' : 'create',
@@ -99,15 +99,6 @@ async function storePayment(
   }
   await ports.remember(pending)
   return pending
-}
-
-/** A line that came back from an old bill may know its product by name and price only. */
-function findProduct(line: CartLine) {
-  const isSame = (name: unknown, price: unknown) =>
-    name === line.product_name && readCents(price) === readCents(line.unit_price)
-  const known = catalogue.byId(line.product_id)
-  if (known || !isProductLine(line)) return known
-  return catalogue.all().find(product => isSame(product.product_name, product.selling_price))
 }
 
 /** Never over the next bill, if somebody was quick enough to begin one. */

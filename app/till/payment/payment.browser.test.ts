@@ -79,6 +79,21 @@ beforeEach(async () => {
   await openTill()
 })
 
+test('a new product is sold as itself, also beside one that looks like it', async () => {
+  const { pk, id, server_id, ...fields } = soap
+  await bulkUpsert('products', [{ ...fields, barcode: null, local_id: 'new', pk: 'product:local:new' }])
+  changeBill(till, latest => putOnTop(latest, productLine({ ...fields, local_id: 'new' }, null)))
+  await pay()
+  await isSaved()
+  const { products, outbox } = await contents()
+  expect(products.map(({ local_id, stock }) => [local_id, stock])).toEqual([
+    [undefined, 10],
+    [undefined, 10],
+    ['new', 9],
+  ])
+  expect(outbox).toEqual([])
+})
+
 test('what the customer pays is to the cent what the sale, its lines and the server know', async () => {
   addToCart(till, tea)
   const key = bill().lines[0]?.cart_item_id ?? ''

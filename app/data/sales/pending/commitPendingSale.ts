@@ -1,9 +1,13 @@
+import { readCents } from '../../../../common/money'
 import { isServerId } from '../../../../common/records/ids'
 import { Refusal } from '../../../../common/refusal'
 import { shouldHoldSaleSync } from '../../../../common/sale/lineKinds'
 import type { SalePayload, SalePayloadItem } from '../../../../common/sale/records'
+import { plainText } from '../../../../common/text/cleanText'
 import { getCurrentUserContext } from '../../../auth/scope'
 import { IDB_NAMES } from '../../../foundation/slot'
+import type { Product } from '../../products/product'
+import { getCachedProducts } from '../../products/productCache'
 import { findProductRow } from '../../products/productLookups'
 import { isSameScope, type PosScope } from '../../tillScope'
 import { type CreatedSale, createSale } from '../createSale'
@@ -56,10 +60,19 @@ async function withProductIds(sale: SalePayload): Promise<SalePayload> {
 async function withProductId(line: SalePayloadItem): Promise<SalePayloadItem> {
   if (!line._local_product_unresolved) return line
   const product = await findProductRow(line.source_product_id)
-  const id = product?.server_id
+  const id = (product ?? (await findAlike(line)))?.server_id
   // Deleted before the server knew it, the product never gets an id. What was sold keeps its name and price.
-  if (!product) return { ...line, is_quick_item: true, _local_product_unresolved: false }
+  if (!product && !id) return { ...line, is_quick_item: true, _local_product_unresolved: false }
   return isServerId(id) ? { ...line, product_id: id, _local_product_unresolved: false } : line
+}
+
+/** The product that took its place. Only where there is none under its own id: two may well share name and price. */
+async function findAlike(line: SalePayloadItem): Promise<Product | undefined> {
+  const isAlike = (product: Product) =>
+    plainText(product.product_name) === plainText(line.product_name) &&
+    plainText(product.variant_name) === plainText(line.variant_name) &&
+    readCents(product.selling_price) === readCents(line.unit_price)
+  return (await getCachedProducts()).find(isAlike)
 }
 
 /** One window at a time commits a sale. Without `wait` the answer is null when another one is at it. */

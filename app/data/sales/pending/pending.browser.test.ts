@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { lsUnderscore } from '../../../foundation/slot'
-import { contents } from '../../../storage/commits/testing'
+import { contents, fill } from '../../../storage/commits/testing'
 import { signIn } from '../../products/testing'
 import { openShop } from '../testing'
 import { commitPendingSale } from './commitPendingSale'
@@ -47,13 +47,18 @@ test('a sale that is finished the next day keeps its time, cashier, register and
   expect(await listPendingSales()).toEqual([])
 })
 
-test('what was sold reaches the server, though its product was deleted before it had an id', async () => {
-  const line = { quantity: 1, unit_price: 100, product_id: null, product_name: 'New' }
+test.each([
+  ['as what it was', 'New', { product_id: null, is_quick_item: true }],
+  ['as the one that took its place', 'Soap', { product_id: 7, is_quick_item: false }],
+])('a product that was deleted before it had an id reaches the server %s', async (_, product_name, sold) => {
+  const [soap] = (await contents()).products
+  await fill({ products: [{ ...soap, selling_price: 100 }] })
+  const line = { quantity: 1, unit_price: 100, product_id: null, product_name }
   const items = [{ ...line, source_product_id: 'deleted', _local_product_unresolved: true }]
   await rememberPendingSale(pending('a', { items }))
   await flushPendingSales()
   expect((await contents()).outbox).toMatchObject([
-    { entity: 'sales', data: { total_amount: 100, items: [{ product_name: 'New', is_quick_item: true }] } },
+    { entity: 'sales', data: { total_amount: 100, items: [{ product_name, ...sold }] } },
   ])
   expect(await listPendingSales()).toEqual([])
 })
