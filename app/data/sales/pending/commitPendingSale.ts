@@ -9,6 +9,7 @@ import { IDB_NAMES } from '../../../foundation/slot'
 import type { Product } from '../../products/product'
 import { getCachedProducts } from '../../products/productCache'
 import { findProductRow } from '../../products/productLookups'
+import { awaitServerRecords } from '../../registers/arrival'
 import { isSameScope, type PosScope } from '../../tillScope'
 import { type CreatedSale, createSale } from '../createSale'
 import { type UpdatedSale, updateSale } from '../updateSale'
@@ -33,6 +34,7 @@ export async function commitPendingSale(pending: PendingSale): Promise<Committed
   } catch (error) {
     // Whoever has just switched the branch switches back: then it goes through.
     if (error instanceof Refusal && (await isScopeOfUser(saleData._scope))) {
+      if (await isStillArriving()) throw new Error(error.message, { cause: error })
       await changePendingSale(commit_id, latest => ({ ...latest, refusal: error.message }))
     }
     throw error
@@ -60,11 +62,15 @@ async function withProductIds(sale: SalePayload): Promise<SalePayload> {
 async function withProductId(line: SalePayloadItem): Promise<SalePayloadItem> {
   if (!line._local_product_unresolved) return line
   const product = await findProductRow(line.source_product_id)
+  if (!product && (await isStillArriving())) return line
   const id = (product ?? (await findAlike(line)))?.server_id
+  if (isServerId(id)) return { ...line, product_id: id, _local_product_unresolved: false }
   // Deleted before the server knew it, the product never gets an id. What was sold keeps its name and price.
-  if (!product && !id) return { ...line, is_quick_item: true, _local_product_unresolved: false }
-  return isServerId(id) ? { ...line, product_id: id, _local_product_unresolved: false } : line
+  return product ? line : { ...line, is_quick_item: true, _local_product_unresolved: false }
 }
+
+/** Once another business has used the device, its own products have to come back first. */
+const isStillArriving = async () => ['arriving', 'cutOff'].includes(await awaitServerRecords())
 
 /** The product that took its place. Only where there is none under its own id: two may well share name and price. */
 async function findAlike(line: SalePayloadItem): Promise<Product | undefined> {

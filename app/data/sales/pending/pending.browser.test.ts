@@ -1,7 +1,8 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { lsUnderscore } from '../../../foundation/slot'
-import { contents, fill } from '../../../storage/commits/testing'
+import { contents, fill, row } from '../../../storage/commits/testing'
 import { signIn } from '../../products/testing'
+import { setArrivalSource } from '../../registers/arrival'
 import { openShop } from '../testing'
 import { commitPendingSale } from './commitPendingSale'
 import { flushPendingSales, startPendingSales } from './flush'
@@ -60,6 +61,25 @@ test.each([
   expect((await contents()).outbox).toMatchObject([
     { entity: 'sales', data: { total_amount: 100, items: [{ product_name, ...sold }] } },
   ])
+  expect(await listPendingSales()).toEqual([])
+})
+
+test('what was paid before another business used the device waits until its products are back', async () => {
+  onTestFinished(() => setArrivalSource(async () => 'unreachable'))
+  setArrivalSource(async () => 'cutOff')
+  const line = { quantity: 1, unit_price: 100, product_name: 'Tea' }
+  const made = { ...line, source_product_id: 'tea', _local_product_unresolved: true }
+  await rememberPendingSale(pending('a', { items: [{ ...line, product_id: 9 }] }))
+  await rememberPendingSale(pending('b', { items: [made] }))
+  await flushPendingSales()
+  expect((await contents()).outbox).toEqual([])
+
+  setArrivalSource(async () => 'complete')
+  await fill({ products: [row('product', 9, { local_id: 'tea', stock: 5 })] })
+  await flushPendingSales()
+  const { outbox, products } = await contents()
+  expect(outbox.map(({ local_id }) => local_id)).toEqual(['a', 'b'])
+  expect(products.at(-1)).toMatchObject({ stock: 3 })
   expect(await listPendingSales()).toEqual([])
 })
 
