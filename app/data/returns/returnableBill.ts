@@ -1,3 +1,4 @@
+import { isServerId } from '../../../common/records/ids'
 import { Refusal } from '../../../common/refusal'
 import { readReturnedProducts } from '../../../common/sale/exchangeLines'
 import type { StoredSale, StoredSaleLine } from '../../../common/sale/records'
@@ -73,8 +74,11 @@ export async function requireReturnableBill(
 ) {
   const bill = await readReturnableBill(reference, shop, tx)
   if (!bill) throw new Refusal(missing)
-  // Such a bill is booked once more when its products have their ids.
-  if (bill.sale._server_sync_hold && !serverIdOf(bill.sale)) {
+  // Such a bill, or its last edit, is booked once more when its products have their ids, and then with other lines.
+  const isHeld = bill.sale._server_sync_hold && !serverIdOf(bill.sale)
+  const waits = ({ line }: ReturnableLine) =>
+    Boolean(line._local_product_unresolved) && !isServerId(line.product_id)
+  if (isHeld || bill.lines.some(waits)) {
     throw new Refusal('This bill has a new product that the server does not know yet. Sync, then try again.')
   }
   return bill

@@ -188,3 +188,13 @@ test('what came back before an edit cannot come back again after it', async () =
   await updateSale(sale.local_id, { items: [soap(3)] })
   await expect(processRefund(await choose(sale, 2))).rejects.toThrow('already been refunded')
 })
+
+const honey = { ...rice(1, 50), product_id: null, source_product_id: 'new', _local_product_unresolved: true }
+
+test.each([
+  ['sale', () => sell({ items: [soap(1), honey] })],
+  ['edit', async () => updateSale((await sell({ items: [soap(1)] })).local_id, { items: [soap(1), honey] })],
+])('nothing comes back from a bill whose %s waits for a new product', async (_, sold) => {
+  const request = await choose(await sold(), 1)
+  await expect(processRefund(request)).rejects.toThrow('a new product that the server does not know yet')
+})
