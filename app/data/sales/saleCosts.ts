@@ -7,7 +7,7 @@ import type { SalePayloadItem, StoredSaleLine } from '../../../common/sale/recor
 import { readNumber } from '../../../common/text/numbers'
 import { getTableRowsByCompoundIndex } from '../../storage/reads/rows'
 import { getLocalProductById } from '../products/productLookups'
-import { getLocalSaleById } from './saleLines'
+import { getSaleByNumber } from './billLookup'
 
 /** What the goods of each line have cost. A cost that can't be found is 0 and never stops a sale. */
 export async function costLines(lines: readonly BillLine[]): Promise<CostedLine[]> {
@@ -37,7 +37,7 @@ async function readReturnedCost({ given, unitCost, unitPrice }: BillLine): Promi
   try {
     const token = given.exchange_token_id ? await readToken(given.exchange_token_id) : null
     const number = token?.original_bill_number || given.exchange_original_bill
-    const sale = number ? await getLocalSaleById(number) : null
+    const sale = await getSaleByNumber(number)
     const products = (token && readReturnedProducts(token.products)) ?? []
     const sold = findSoldLines(given, Math.abs(unitPrice), sale?.items ?? [], products)
     if (sold.length > 0) return averageCostOf(sold)
