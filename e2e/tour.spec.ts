@@ -1,29 +1,44 @@
 import type { Page } from '@playwright/test'
 import { looksRight } from './support/look'
 import { shareBranch } from './support/sharing'
+import { openShop } from './support/shop'
 import { expect, test } from './support/test'
 import { registerOf, useService } from './support/till'
 
 const FULL_SHOP = { file: 'e2e/inPage/fullShop.ts', name: 'fullShopServices' }
 
-/** Opens all that the home page offers. With `PICTURES=<folder>` the whole product lies side by side there. */
+/** Offered by the menu alone. */
+const OF_THE_MENU = ['staff', 'onlinePresence', 'profile', 'customerDisplay', 'offlineDb']
+
+/**
+ * Opens all that the home page offers, and the menu's own pages. With `PICTURES=<folder>` the whole product lies side by
+ * side there.
+ */
 async function visitAll(page: Page, who: string): Promise<string[]> {
-  const goHome = () =>
-    page.evaluate(() => dispatchEvent(new CustomEvent('navigateToPage', { detail: { page: 'dashboard' } })))
-  await goHome()
-  await looksRight(page, `home-${who}`)
+  const go = (name: string) =>
+    page.evaluate(page => dispatchEvent(new CustomEvent('navigateToPage', { detail: { page } })), name)
+  const goHome = () => go('dashboard')
   const tiles = page.locator('main').getByRole('button', { name: /^Open / })
-  const names = await tiles.evaluateAll(all => all.map(tile => tile.getAttribute('aria-label') ?? ''))
-  // It opens the camera over the home page.
-  for (const name of names.filter(name => name !== 'Open Scan ID')) {
-    await page.getByRole('button', { name, exact: true }).click()
+  const look = async (name: string) => {
     await expect(tiles).toHaveCount(0)
     await expect(page.locator('.ui-spinner')).toHaveCount(0)
     // Some pages explain themselves at the first visit.
     await page.keyboard.press('Escape')
     await expect(page.getByRole('dialog')).toHaveCount(0)
-    await looksRight(page, `${name.slice('Open '.length)}-${who}`)
+    await looksRight(page, `${name}-${who}`)
     await goHome()
+  }
+  await goHome()
+  await looksRight(page, `home-${who}`)
+  const names = await tiles.evaluateAll(all => all.map(tile => tile.getAttribute('aria-label') ?? ''))
+  // It opens the camera over the home page.
+  for (const name of names.filter(name => name !== 'Open Scan ID')) {
+    await page.getByRole('button', { name, exact: true }).click()
+    await look(name.slice('Open '.length))
+  }
+  for (const name of who === 'cashier' ? [] : OF_THE_MENU) {
+    await go(name)
+    await look(`menu ${name}`)
   }
   return names
 }
@@ -40,4 +55,13 @@ test('every page can be read, by the owner of a full shop and by his cashier', a
   ])
   expect(ofOwner).toEqual(expect.arrayContaining(ofCashier))
   expect(ofCashier).not.toContain('Open Reports')
+})
+
+test('a new shop without a network can look at every page', async ({ newDevice }) => {
+  test.setTimeout(300_000)
+  const device = await newDevice()
+  await openShop(device)
+  await registerOf(device.page).open(1000)
+  await device.goOffline()
+  await visitAll(device.page, 'beginner')
 })

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { stretchOf } from '../../common/register/posting'
 import { completeBranches } from '../accounts/firstRecords'
-import { pushingShop, type Sent } from '../sync/push/testing'
+import { pushingShop, type Sent, sale } from '../sync/push/testing'
 
 const register_number = 'REG-1'
 
@@ -63,4 +63,40 @@ test('each stretch of a register is booked by one close, however late another on
 
   expect((await stored('transactions')).map(row => row.amount).sort()).toEqual([100, 20, 3])
   expect(await stored('accounts')).toMatchObject([{ current_balance: 123 }])
+})
+
+test('a card bill that arrives after its register was closed still reaches the account, once', async () => {
+  const { push, addProduct, storedWithFirst: stored } = await pushingShop()
+  const product = await addProduct()
+  const [account] = await stored('accounts')
+  const card = (await stored('pos_v3_payment_methods')).find(method => method.method_code === 'card')
+  const bill = (quantity: number) =>
+    sale(product, quantity, { cash_register_id: register_number, payment_method: 'card' })
+  const opening = { register_number, opened_at: '2026-03-01T04:00:00.000Z', status: 'open' }
+  const { new_ids } = await push([
+    { entity: 'cash_registers', action: 'create', local_id: 'reg', data: opening },
+    {
+      entity: 'pos_v3_payment_methods',
+      action: 'update',
+      entity_id: card?.id,
+      data: { ledger_account_id: account?.id, commission_percent: 10 },
+    },
+  ])
+  const [known, late] = [bill(2), bill(1)]
+  const data = {
+    status: 'closed',
+    closed_at: '2026-03-01T12:00:00.000Z',
+    closed_stretch: stretchOf({ register_number }),
+    // Its device has booked this bill, though the till that made it has not sent it yet.
+    close_postings: { 'income:card': 270, 'income:card:commission': 30 },
+  }
+  await push([{ entity: 'cash_registers', action: 'update', entity_id: new_ids.reg, data }])
+  for (const one of [known, late, late]) await push([one], { device: 'b' })
+  expect(await stored('transactions')).toMatchObject([
+    {
+      ...{ type: 'Income', amount: 135, to_account_id: account?.id, date: '2026-03-01' },
+      notes: '(01/03/2026) — Total Card · Commission 10% (Rs 15.00)',
+    },
+  ])
+  expect(await stored('cash_registers')).toMatchObject([{ close_postings: { 'income:card': 405 } }])
 })

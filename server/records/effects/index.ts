@@ -7,6 +7,7 @@ import type { Effects } from './effects'
 import { expenses } from './expenses'
 import { findAlike, knownBy } from './find'
 import { heldBills } from './heldBills'
+import { bookLateTakings } from './lateTakings'
 import { customerPayments, transactions } from './ledger'
 import { balanceHolder } from './money'
 import { dayOffs, loans, salaryPayments } from './payroll'
@@ -22,7 +23,11 @@ import { timecards } from './timecards'
 /** What the server does with each kind beside storing it. */
 export const EFFECTS: Partial<Record<Kind, Effects>> = {
   sales: withDebts('sales', {
-    create: bookSales,
+    async create(records, rows) {
+      const sales = await bookSales(records, rows)
+      await bookLateTakings(records, sales)
+      return sales
+    },
     readsOfCreate: readSoldProducts,
     conflictOf: findVoucherConflict,
     change: changeSale,

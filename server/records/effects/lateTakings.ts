@@ -1,0 +1,92 @@
+import { toRupees } from '../../../common/money'
+import type { ShopRecord } from '../../../common/records/kinds'
+import { bookedAfter, type CloseFacts, hasAccounts, planClose } from '../../../common/register/planClose'
+import { stretchOf } from '../../../common/register/posting'
+import { summarizeRegister } from '../../../common/register/registerSummary'
+import { extractRegisterNumber } from '../../../common/register/registers'
+import { normalizePaymentMethod } from '../../../common/sale/classification'
+import { plainText } from '../../../common/text/cleanText'
+import { formatBusinessDateYmd, getApiDateTimeMs } from '../../../common/time/time'
+import { readZone } from '../../vouchers/store'
+import { listRecords, type RecordRow, toRecord } from '../read'
+import type { NewRow, RecordWriter } from '../write'
+import type { Fields } from './effects'
+import { findAlike } from './find'
+import { transactions } from './ledger'
+import { isClosed } from './registers'
+
+/**
+ * A till without a network sells on into a drawer that is closed elsewhere meanwhile. The close has booked only the
+ * takings that its device knew, so what comes later is booked here. Cash needs none of it: it was counted.
+ */
+export async function bookLateTakings(records: RecordWriter, sales: ShopRecord[]): Promise<void> {
+  const late = sales.filter(sale => normalizePaymentMethod(sale.payment_method) !== 'cash')
+  const drawers = new Map(late.map(sale => [extractRegisterNumber(sale), sale]))
+  for (const [register_number, { business_id, branch_id }] of drawers) {
+    const place = { business_id, branch_id }
+    const found = await findAlike(records, 'cash_registers', place, { register_number })
+    for (const register of found)
+      if (isClosed(register) && register.close_postings) await bookRest(records, register)
+  }
+}
+
+async function bookRest(records: RecordWriter, register: ShopRecord): Promise<void> {
+  const facts = await readFacts(records, register)
+  const postings = planClose(facts, 0).filter(
+    posting => posting.key.startsWith('income:') && hasAccounts(posting, facts),
+  )
+  if (postings.length === 0) return
+  const { business_id, branch_id, closed_at, register_number } = register
+  const date = formatBusinessDateYmd(String(closed_at), await readZone(records, business_id))
+  const rows = postings.map(({ type, cents, toAccountId, method, text }): NewRow & Fields => ({
+    kind: 'transactions',
+    business_id,
+    branch_id,
+    type,
+    date,
+    amount: toRupees(cents),
+    to_account_id: toAccountId,
+    payment_method: method,
+    status: 'Completed',
+    notes: `(${date.split('-').reverse().join('/')}) — ${text}`,
+    cash_register_id: register_number,
+    register_number,
+    closed_stretch: register.closed_stretch ?? stretchOf(register),
+    register_closed_at: closed_at,
+  }))
+  await transactions.create?.(records, rows)
+  const changes: Fields = { close_postings: bookedAfter(register, postings) }
+  await records.updateAll('cash_registers', [{ record: register, changes }])
+}
+
+async function readFacts(records: RecordWriter, register: ShopRecord): Promise<CloseFacts> {
+  const { business_id, branch_id, opened_at, booked_from } = register
+  const from = new Date(getApiDateTimeMs(booked_from ?? opened_at) || 0)
+  const [rows, methods, accounts] = await Promise.all([
+    records.query<RecordRow>(
+      `select * from sales
+        where business_id = $1 and branch_id = $2 and created_at >= $3 and deleted_at is null
+          and lower(data->>'cash_register_id') = $4`,
+      [business_id, branch_id, from, plainText(register.register_number)],
+    ),
+    findAlike(records, 'pos_v3_payment_methods', register, {}),
+    listRecords(records, 'accounts', business_id),
+  ])
+  const sales = rows.map(row => toRecord<'sales'>(row))
+  const byCode = new Map(
+    methods.map(method => {
+      const method_code = plainText(method.method_code)
+      return [method_code, { ...method, method_code, method_name: String(method.method_name ?? '') }]
+    }),
+  )
+  return {
+    register,
+    methods: [...byCode.values()],
+    accountNames: new Map(
+      accounts.filter(({ status }) => status === 'active').map(one => [one.id, String(one.account_name)]),
+    ),
+    takings: summarizeRegister(register, { sales }).paymentMethodsBreakdown,
+    salaries: [],
+    supplierPayments: [],
+  }
+}
