@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
 import { looksRight } from './support/look'
+import { OtherDevice } from './support/otherDevice'
 import { readPdfCodes } from './support/readPdfCodes'
 import { openShop } from './support/shop'
 import { expect, test } from './support/test'
@@ -24,7 +25,7 @@ test('a batch is designed and printed, and a code read from its PDF sells the vo
   test.slow()
   const device = await newDevice()
   const { page } = device
-  await openShop(device)
+  const shop = await openShop(device)
   await registerOf(page).open(1000)
   await button(page, 'Open Gift Vouchers').click()
   await button(page, 'Got it!').click()
@@ -60,6 +61,19 @@ test('a batch is designed and printed, and a code read from its PDF sells the vo
   await expect(page.getByText('1 batch · 7 vouchers · 2 pages')).toBeVisible(patience)
   await expect(page.getByText('Rs. 2,500.00 · Mint')).toBeVisible()
   await looksRight(page, 'batch-print')
+
+  // Somebody else has just printed them: a second paper with the same code could be spent by anybody.
+  const other = await OtherDevice.signIn(shop)
+  const { batches } = await other.askVouchers('batches')
+  await other.askVouchers('mark-printed', { batch_id: batches[0].id })
+  await button(page, 'Download PDF').click()
+  await expect(page.getByText('These vouchers were printed or cancelled in the meantime.')).toBeVisible(
+    patience,
+  )
+  await other.askVouchers('mark-printed', { batch_id: batches[0].id, printed: false })
+  await tab(page, 'Batches').click()
+  await tab(page, 'Print').click()
+  await page.getByLabel('Select New Year').check()
   const pdf = await download(page)
   expect(pdf.suggestedFilename()).toMatch(/^gift-vouchers_[\d-]{10}_[\d-]{8}_7-vouchers\.pdf$/)
   await expect(page.getByText('Nothing in this list.')).toBeVisible(patience)

@@ -68,6 +68,17 @@ export class OtherDevice {
     return answer.json()
   }
 
+  /** What the gift voucher page asks; with a body it is a POST. */
+  async askVouchers(path: string, body?: object) {
+    const answer = await fetch(`${this.address}/api/v1/gift-vouchers/${path}`, {
+      method: body ? 'POST' : 'GET',
+      headers: { authorization: `Bearer ${this.token}`, 'content-type': 'application/json' },
+      body: JSON.stringify(body),
+    })
+    if (!answer.ok) throw new Error(await answer.text())
+    return answer.json()
+  }
+
   async addProducts(count: number, name = 'Soap'): Promise<number[]> {
     const ids: number[] = []
     for (let start = 0; start < count; start += 500) {

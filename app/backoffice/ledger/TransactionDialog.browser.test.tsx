@@ -108,6 +108,28 @@ test("an edit that names a supplier's bank account anew leaves it his, and a sav
   expect(await listRecords('bank_account_profiles')).toEqual([])
 })
 
+test("a transfer to the next supplier goes to his own account, also after the former one's was pressed", async () => {
+  const account_details = { bank_name: 'NDB Bank', account_number: '88', supplier_id: 2 }
+  await fill({
+    tables: [
+      row('suppliers', 2, { supplier_name: 'Silva' }),
+      row('bank_account_profiles', 2, { account_details }),
+    ],
+  })
+  open()
+  await button(/^Payment/).click()
+  await button(/Change Payment method/).click()
+  await button(/^Bank transfer/).click()
+  const supplier = page.getByRole('combobox', { name: 'Supplier *' })
+  await supplier.click()
+  await page.getByRole('option', { name: 'Acme' }).click()
+  await button(/^DFCC Bank · 77.*Change/).click()
+  await button(/^DFCC Bank · 77/).click()
+  await supplier.click()
+  await page.getByRole('option', { name: 'Silva' }).click()
+  await expect.element(button(/^NDB Bank · 88.*Change/)).toBeVisible()
+})
+
 test('the photo of many payments is uploaded first, and when that fails nothing is stored or lost', async () => {
   const { closed } = open({ lockedSupplier: (await listRecords('suppliers'))[0], initialAmount: 1300 })
   await page.getByText('Multiple payments').click()

@@ -69,8 +69,8 @@ function Workplace() {
   // Both outlast a look into another tab.
   const [search, setSearch] = useState(ALL_VOUCHERS)
   const generation = useGeneration()
-  const print = usePrintVouchers(usePermissions().hasPermission('gift_vouchers', 'reprint'))
-  const { storeName } = useVoucherDesign().options
+  const { options } = useVoucherDesign()
+  const print = usePrintVouchers(options, usePermissions().hasPermission('gift_vouchers', 'reprint'))
   const isOnline = useOnline()
 
   useEffect(() => guideSeen.write(true), [])
@@ -114,7 +114,7 @@ function Workplace() {
       </Tabs>
       <GiftVouchersGuideModal
         isOpen={isGuideOpen}
-        storeName={storeName}
+        storeName={options.storeName}
         onClose={() => setGuideOpen(false)}
         onSelectTab={setTab}
       />

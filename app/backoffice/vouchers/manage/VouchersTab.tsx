@@ -4,7 +4,7 @@ import {
   type VoucherStatus,
   type VoucherSummary,
 } from '../../../../common/vouchers/voucher'
-import { listGiftVouchers } from '../../../data/vouchers/vouchers'
+import { listGiftVouchers, lookupGiftVoucher } from '../../../data/vouchers/vouchers'
 import { useLive } from '../../../storage/live/useLive'
 import { Button } from '../../../ui/controls/Button'
 import { Card } from '../../../ui/controls/Card'
@@ -115,7 +115,7 @@ export function VouchersTab({ search, onSearch, print }: VouchersTabProps) {
               <VoucherCard
                 key={voucher.id}
                 voucher={voucher}
-                onPrint={() => print([voucher]).then(forms.onRetry)}
+                onPrint={() => print(async () => [await lookupGiftVoucher(voucher.code)]).then(forms.onRetry)}
               />
             ))}
           </div>

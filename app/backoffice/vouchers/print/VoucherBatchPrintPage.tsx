@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { Refusal } from '../../../../common/refusal'
 import { counted } from '../../../../common/text/counted'
 import type { GiftVoucher, VoucherBatch } from '../../../../common/vouchers/voucher'
 import { usePermissions } from '../../../auth/permissions'
@@ -6,6 +7,7 @@ import { flushPrintMarkQueue, markVouchersPrinted } from '../../../data/vouchers
 import { getBatchVouchers } from '../../../data/vouchers/vouchers'
 import { showToast } from '../../../foundation/events'
 import { useServer } from '../../../foundation/reading/useServer'
+import { holdUpdatesDuring } from '../../../foundation/saleInProgress'
 import { useLive } from '../../../storage/live/useLive'
 import { Button } from '../../../ui/controls/Button'
 import { Card } from '../../../ui/controls/Card'
@@ -19,6 +21,8 @@ import { Pages } from './batches/Pages'
 import { useVoucherDesign } from './design/useVoucherDesign'
 import { downloadVouchersPdf, printVouchers } from './sheets/printVouchers'
 import { voucherPageCount } from './sheets/voucherSheets'
+
+const countPages = (vouchers: readonly GiftVoucher[]) => counted(voucherPageCount(vouchers.length), 'page')
 
 async function readVouchers(batches: readonly VoucherBatch[], canReprint: boolean): Promise<GiftVoucher[]> {
   const lists = batches.map(async batch =>
@@ -39,36 +43,48 @@ export function VoucherBatchPrintPage({ onOpenLayout }: { onOpenLayout: () => vo
   const chosen = batches.filter(({ id }) => selected.includes(id))
   const found = useLive([], () => readVouchers(chosen, canReprint), [chosen, canReprint])
   const vouchers = found.data ?? []
-  const pageCount = voucherPageCount(vouchers.length)
-  const pages = counted(pageCount, 'page')
+  const pages = countPages(vouchers)
 
   useEffect(() => void flushPrintMarkQueue().then(reload, () => {}), [])
 
-  /** `work` gives the sentence that tells what it did. */
-  const act = (work: () => Promise<string>, fallback: string) =>
-    run(async () => {
+  /** `work` gives the sentence that tells what it did. An update between paper and mark would print codes twice. */
+  async function act(work: () => Promise<string>, fallback: string) {
+    const done = run(async () => {
       showToast(await work(), { type: 'success', duration: 6000 })
       setSelected([])
-      reload()
     }, fallback)
+    await holdUpdatesDuring(done)
+    reload()
+  }
 
-  const markPrinted = () => markVouchersPrinted({ voucherIds: vouchers.map(({ id }) => id) })
+  /** Another device may have printed some since the list was shown. */
+  async function findPrintable(): Promise<GiftVoucher[]> {
+    const left = await readVouchers(chosen, canReprint)
+    if (left.length > 0) return left
+    // Still chosen, they would be printed again by the next press.
+    setSelected([])
+    throw new Refusal('These vouchers were printed or cancelled in the meantime.')
+  }
+
+  const markPrinted = (printed: readonly GiftVoucher[]) =>
+    markVouchersPrinted({ voucherIds: printed.map(({ id }) => id) })
 
   const print = () =>
     act(async () => {
-      await printVouchers(async () => vouchers, options)
-      await markPrinted()
-      return `Printed ${vouchers.length} on ${pages} and marked as printed`
+      const printed = await printVouchers(findPrintable, options)
+      await markPrinted(printed)
+      return `Printed ${printed.length} on ${countPages(printed)} and marked as printed`
     }, 'Could not print')
 
   const download = () =>
     act(async () => {
+      const printed = await findPrintable()
       setPagesDone(0)
-      const fileName = await downloadVouchersPdf(vouchers, options, setPagesDone).finally(() =>
+      const fileName = await downloadVouchersPdf(printed, options, setPagesDone).finally(() =>
         setPagesDone(undefined),
       )
-      await markPrinted()
-      return `Downloaded ${vouchers.length} as PDF (${pages}) and marked as printed · ${fileName}`
+      await markPrinted(printed)
+      return `Downloaded ${printed.length} as PDF (${countPages(printed)}) and marked as printed · ${fileName}`
     }, 'Could not download the PDF')
 
   const setMark = (printed: boolean) =>

@@ -5,20 +5,22 @@ import { markVouchersPrinted } from '../../../data/vouchers/printMarks'
 import { errorMessage } from '../../../foundation/errors/errorMessage'
 import { showToast } from '../../../foundation/events'
 import { markSaleInProgress } from '../../../foundation/saleInProgress'
-import { useVoucherDesign } from './design/useVoucherDesign'
 import { printVouchers, voucherPrintBlockReason } from './sheets/printVouchers'
+import type { VoucherPrintOptions } from './sheets/voucherSheets'
 
 const DOUBLE_TAP_MS = 1000
 
-/** Vouchers at hand, or the way to fetch them. */
-type Wanted = readonly GiftVoucher[] | (() => Promise<readonly GiftVoucher[]>)
-
-/** Gives the action of a print button: it prints those that may be printed, marks them, and says what it left out. */
-export function usePrintVouchers(canReprint: boolean): (wanted: Wanted) => Promise<void> {
-  const { options } = useVoucherDesign()
+/**
+ * Gives the action of a print button: it prints those that may be printed, marks them, and says what it left out.
+ * `find` gives the vouchers as they are now: another device may have printed them since they were shown.
+ */
+export function usePrintVouchers(
+  options: VoucherPrintOptions,
+  canReprint: boolean,
+): (find: () => Promise<readonly GiftVoucher[]>) => Promise<void> {
   const pressedAt = useRef(Number.NEGATIVE_INFINITY)
 
-  return async wanted => {
+  return async find => {
     // A double tap would put every code on paper twice, before the first mark is set.
     if (performance.now() - pressedAt.current < DOUBLE_TAP_MS) return
     pressedAt.current = performance.now()
@@ -32,12 +34,7 @@ export function usePrintVouchers(canReprint: boolean): (wanted: Wanted) => Promi
     // An update between paper and mark would let every code be printed again.
     const endMark = markSaleInProgress()
     try {
-      // No window flashes up for what is known to be refused.
-      if (typeof wanted !== 'function') printable(wanted)
-      const printed = await printVouchers(
-        async () => printable(typeof wanted === 'function' ? await wanted() : wanted),
-        options,
-      )
+      const printed = await printVouchers(async () => printable(await find()), options)
       await markVouchersPrinted({ voucherIds: printed.map(({ id }) => id) }).catch(error => {
         throw error instanceof Refusal ? error : new Error('Printed, but could not mark them as printed')
       })

@@ -57,7 +57,8 @@ export function bankChoiceOf(entry: Entry, around: Surroundings) {
   const isNew = savedBank === NEW_BANK
   const supplier = values.payment_method === 'Bank Transfer' && findSupplier(entry, around)
   const suppliersOwn = supplier && findSupplierBankProfile(around.profiles, supplier)?.profile
-  const saved = isNew ? undefined : (find(savedBank) ?? find(suppliersOwn ? keyOf(suppliersOwn) : ''))
+  const payees = find(suppliersOwn ? keyOf(suppliersOwn) : '')
+  const saved = isNew ? undefined : (find(savedBank) ?? payees)
   const details: BankDetails = saved ?? {
     bankName: nameOfBank(values.cheque_bank_dropdown, values.cheque_bank_other),
     accountHolderName: values.paying_account_holder.trim(),
@@ -71,6 +72,8 @@ export function bankChoiceOf(entry: Entry, around: Surroundings) {
     options,
     isNew,
     saved,
+    /** The account of the supplier who is paid: it stands while no other is chosen, and gives way to the next one's. */
+    payees,
     details,
     /** The takings that a close booked name no bank, and need none when they are corrected. */
     isLeftOut: Boolean(hadNone) && !isNew && !saved,

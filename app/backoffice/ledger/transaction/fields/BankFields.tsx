@@ -43,7 +43,7 @@ export function CustomerChequeFields({ form }: { form: EntryForm }) {
 /** The bank account of the shop's own cheque, or of a transfer. */
 export function BankAccountFields({ form }: { form: EntryForm }) {
   const { entry, act } = form
-  const { options, isNew, saved } = bankChoiceOf(entry, form.around)
+  const { options, isNew, saved, payees } = bankChoiceOf(entry, form.around)
   const isEdit = entry.mode === 'edit'
 
   async function remove({ value: key, label, sub }: SavedBank) {
@@ -75,7 +75,8 @@ export function BankAccountFields({ form }: { form: EntryForm }) {
         value={isNew ? NEW_BANK : saved?.value}
         help={advise()}
         fault={form.faultAt('savedBank')}
-        onChange={key => act({ do: 'chooseSavedBank', key })}
+        // Chosen by its key, it would still be paid after another supplier was picked.
+        onChange={key => act({ do: 'chooseSavedBank', key: key === payees?.value ? '' : key })}
       />
       {isNew && (
         <>

@@ -72,8 +72,8 @@ function ScannedPhoto({ form, scan, index }: ChequeReviewProps & { index: number
   const photo = scan.photos[index] ?? ''
   const isOneOfSeveral = scan.photos.length > 1
   const name = `Scanned cheque photo ${index + 1}`
-  // It was taken from the attachments.
-  if (photo && !entry.photos.includes(photo)) return null
+  // It is not prepared yet, or was taken from the attachments.
+  if (photo ? !entry.photos.includes(photo) : isScanning(entry)) return null
   return (
     <div className="grid gap-1.5 rounded-control border border-line px-3 py-2">
       {photo && (

@@ -33,9 +33,10 @@ const PLATE_SHADOW = [0, 0.15, 0.3, 0.5, 0.7]
   .map(spread => `0 ${mm(0.4)} 0 ${mm(spread)} rgba(0,0,0,.04)`)
   .join()
 
+/** The text of a field fits into it, but a small preview rounds its place to whole pixels, and may need the margin. */
 export const CARD_CSS = `
 .gv-card{position:relative;overflow:hidden;background:#fff center/cover no-repeat;break-inside:avoid;text-rendering:geometricPrecision;letter-spacing:0;print-color-adjust:exact;-webkit-print-color-adjust:exact}
-.gv-field{position:absolute;display:flex;align-items:center;overflow:hidden;overflow-wrap:anywhere}
+.gv-field{position:absolute;display:flex;align-items:center;overflow:hidden;overflow:clip;overflow-clip-margin:${mm(0.5)};overflow-wrap:anywhere}
 .gv-store{letter-spacing:${mm(0.05)}}
 .gv-title{letter-spacing:${mm(0.16)}}
 .gv-amount,.gv-code{white-space:nowrap}
