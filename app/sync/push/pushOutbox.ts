@@ -190,7 +190,9 @@ async function send(
     body: {
       changes: entries.map(toPushChange),
       last_sync: null,
-      ...(batchId ? { batch_id: batchId } : { origin_device_id: findPosDeviceId(), sent_at: last_sent_at }),
+      ...(batchId && { batch_id: batchId }),
+      origin_device_id: findPosDeviceId(),
+      sent_at: last_sent_at,
     },
     token,
     timeoutInMs: TIME_LIMIT_MS,

@@ -1,15 +1,16 @@
-import type { Kind } from '../../../common/records/kinds'
+import type { Kind, ShopRecord } from '../../../common/records/kinds'
 import { hasBranchAccess } from '../../../common/staff/permissions'
-import { requireMember } from '../../accounts/rights'
+import { type Member, requireMember } from '../../accounts/rights'
 import type { Session } from '../../accounts/sessions'
 import type { Database, Queries } from '../../database/database'
 import { Refusal } from '../../http/refusal'
 import type { Fields } from '../../records/effects/effects'
-import { resolveReferences } from '../../records/localIds'
+import { awaitReferences, resolveReferences } from '../../records/localIds'
 import { findRecords } from '../../records/read'
-import { writeRecords } from '../../records/write'
+import { type RecordWriter, writeRecords } from '../../records/write'
 import { type Change, readChange, type SentChange } from './changes'
-import { answerOf, applied, type PushAnswer } from './outcome'
+import { conflictingFields, pick, readHistories, rememberChanges } from './fieldEdits'
+import { answerOf, applied, type Outcome, type PushAnswer } from './outcome'
 import { requireWriter } from './work'
 
 const EDITABLE = {
@@ -28,15 +29,15 @@ type EditableKind = keyof typeof EDITABLE
 
 /**
  * One edit of many products, with the movements that brought them in: all or nothing. The same batch again gets the
- * same answer and does not undo what was edited since.
+ * same answer and does not undo what was edited since. What another device has edited since it was made stays, too.
  */
 export async function editProducts(
   database: Database,
   session: Session,
-  batchId: string,
+  { batchId, deviceId, clockAheadInMs }: Batch,
   sent: SentChange[],
 ): Promise<PushAnswer> {
-  const changes = sent.map(one => readEdit(one, session))
+  const changes = sent.map(one => readEdit(one, session, clockAheadInMs))
   const businessId = changes[0]?.place.business_id
   if (businessId === undefined) return answerOf([])
   if (changes.some(change => change.place.business_id !== businessId))
@@ -52,23 +53,25 @@ export async function editProducts(
     if (earlier) return earlier.answer
 
     await resolveReferences(records, businessId, changes)
+    const products = await findEdited(records, member, 'products', changes)
+    const movements = await findEdited(records, member, 'stock_movements', changes)
+    const outcomes = await keepNewerEdits(records, businessId, products, changes, deviceId)
     await nameReferences(records, businessId, changes)
-    for (const kind of ['products', 'stock_movements'] as const) {
+    for (const [kind, found] of [['products', products] as const, ['stock_movements', movements] as const]) {
       const edits = editsOf(changes.filter(change => change.kind === kind))
-      const found = await findRecords(records, kind, businessId, [...edits.keys()])
-      if (found.length < edits.size || found.some(record => record.deleted_at))
-        throw new Refusal(
-          422,
-          'Some of these products are not here any more. Please reload the list and try again.',
-        )
-      if (found.some(({ branch_id }) => branch_id !== null && !hasBranchAccess(member, branch_id)))
-        throw new Refusal(403, 'You do not have access to this branch.')
-      await records.updateAll(
-        kind,
-        found.map(record => ({ record, changes: edits.get(record.id) ?? {} })),
+      const updates = found.map(record => ({ record, changes: edits.get(record.id) ?? {} }))
+      const stored = await records.updateAll(kind, updates)
+      await awaitReferences(
+        records,
+        stored.map(record => ({ kind, record })),
+      )
+      await rememberChanges(
+        records,
+        businessId,
+        [...edits].map(([id, fields]) => ({ id, key: batchId, names: Object.keys(fields), by: deviceId })),
       )
     }
-    const answer = answerOf(changes.map(({ sent }) => applied(sent)))
+    const answer = answerOf(outcomes)
     await records.query(
       `with forgotten as (delete from bulk_edits where done_at < now() - interval '30 days')
        insert into bulk_edits (business_id, batch_id, answer) values ($1, $2, $3)`,
@@ -78,10 +81,51 @@ export async function editProducts(
   })
 }
 
+interface Batch {
+  batchId: string
+  deviceId: string | null
+  clockAheadInMs: number
+}
+
+async function findEdited(queries: Queries, member: Member, kind: EditableKind, changes: Edit[]) {
+  const edited = changes.filter(change => change.kind === kind)
+  const ids = [...new Set(edited.map(change => change.serverId))]
+  const businessId = edited[0]?.place.business_id
+  const found = businessId ? await findRecords(queries, kind, businessId, ids) : []
+  if (found.length < ids.length || found.some(record => record.deleted_at))
+    throw new Refusal(
+      422,
+      'Some of these products are not here any more. Please reload the list and try again.',
+    )
+  if (found.some(({ branch_id }) => branch_id !== null && !hasBranchAccess(member, branch_id)))
+    throw new Refusal(403, 'You do not have access to this branch.')
+  return found
+}
+
+/** Takes out of each change what another device has edited since, and says so in its outcome. */
+async function keepNewerEdits(
+  records: RecordWriter,
+  businessId: number,
+  products: ShopRecord[],
+  changes: Edit[],
+  deviceId: string | null,
+): Promise<Outcome[]> {
+  const byId = new Map(products.map(record => [record.id, record]))
+  const histories = await readHistories(records, businessId, [...byId.keys()])
+  return changes.map(change => {
+    const [record, history] = [byId.get(change.serverId), histories.get(change.serverId)]
+    const kept = record && history ? conflictingFields(history, record, change, deviceId) : []
+    if (!record || kept.length === 0) return applied(change.sent)
+    const [stored, wanted] = [pick(record, kept), pick(change.fields, kept)]
+    for (const name of kept) delete change.fields[name]
+    return applied(change.sent, { conflict: { stored, wanted, storedAt: record.updated_at } })
+  })
+}
+
 type Edit = Change & { kind: EditableKind; serverId: number }
 
-function readEdit(sent: SentChange, session: Session): Edit {
-  const change = readChange(sent, session)
+function readEdit(sent: SentChange, session: Session, clockAheadInMs: number): Edit {
+  const change = readChange(sent, session, clockAheadInMs)
   const { kind, action, serverId } = change
   if ((kind !== 'products' && kind !== 'stock_movements') || action !== 'update' || serverId === null)
     throw new Refusal(422, 'This edit can only change products that are saved on the server.')

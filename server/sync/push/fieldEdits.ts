@@ -40,25 +40,48 @@ export function keyOf({ sent, action }: Change): string {
 }
 
 export async function readHistory(records: RecordWriter, record: ShopRecord): Promise<History> {
-  const [row] = await records.query<History>(
-    'select edits, applied from field_edits where business_id = $1 and id = $2',
-    [record.business_id, record.id],
-  )
-  return row ?? { edits: {}, applied: [] }
+  const histories = await readHistories(records, record.business_id, [record.id])
+  return histories.get(record.id) ?? { edits: {}, applied: [] }
 }
 
-export async function rememberChange(
+export async function readHistories(
   records: RecordWriter,
-  record: ShopRecord,
-  { key, names, by }: { key: string; names: string[]; by: string | null },
+  businessId: number,
+  ids: number[],
+): Promise<Map<number, History>> {
+  const rows = await records.query<History & { id: number }>(
+    'select id, edits, applied from field_edits where business_id = $1 and id = any($2)',
+    [businessId, ids],
+  )
+  return new Map(rows.map(row => [row.id, row]))
+}
+
+interface Remembered {
+  key: string
+  names: string[]
+  by: string | null
+}
+
+export const rememberChange = (records: RecordWriter, { business_id, id }: ShopRecord, change: Remembered) =>
+  rememberChanges(records, business_id, [{ id, ...change }])
+
+/** Each record may be named once. */
+export async function rememberChanges(
+  records: RecordWriter,
+  businessId: number,
+  changes: (Remembered & { id: number })[],
 ): Promise<void> {
-  const edit = { at: records.time.toISOString(), by }
+  const at = records.time.toISOString()
+  const rows = changes.map(({ id, key, names, by }) => {
+    return { id, key, edits: Object.fromEntries(names.map(name => [name, { at, by }])) }
+  })
   await records.query(
-    `insert into field_edits (business_id, id, edits, applied) values ($1, $2, $3, array[$4])
+    `insert into field_edits (business_id, id, edits, applied)
+     select $1, id, edits, array[key] from json_to_recordset($2) as change (id bigint, key text, edits jsonb)
      on conflict (business_id, id) do update set
        edits = field_edits.edits || excluded.edits,
        applied = (excluded.applied || field_edits.applied)[:50]`,
-    [record.business_id, record.id, JSON.stringify(Object.fromEntries(names.map(name => [name, edit]))), key],
+    [businessId, JSON.stringify(rows)],
   )
 }
 

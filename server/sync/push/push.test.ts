@@ -316,3 +316,26 @@ test('an edit of many products is stored whole or not at all, and once', async (
     { brand: 'Moon', stock: 10 },
   ])
 })
+
+test('an edit of many products neither undoes a newer edit of another device nor is undone by an older one', async () => {
+  const { push, owner, addProduct, stored, place } = await pushingShop()
+  const entity_id = await addProduct()
+  const [early, late] = [-120_000, -60_000].map(ms => new Date(Date.now() + ms).toISOString())
+  const change = (client_timestamp: string | undefined, data: object) =>
+    ({ entity: 'product', action: 'update', entity_id, client_timestamp, data: { ...place, ...data } }) as const
+
+  await push([change(late, { product_name: 'Ceylon tea' })], { device: 'phone' })
+  const { body } = await owner.call('POST', '/api/v1/products/bulk-edit', {
+    origin_device_id: 'office',
+    batch_id: unique('batch'),
+    changes: [change(early, { product_name: 'Tea', brand: 'Moon' })],
+  })
+  expect(body).toMatchObject({
+    success: true,
+    conflicts: [{ server_data: { product_name: 'Ceylon tea' }, local_data: { product_name: 'Tea' } }],
+  })
+  await push([change(early, { brand: 'Sun', variant_name: 'Green' })], { device: 'phone' })
+  expect(await stored('products')).toMatchObject([
+    { product_name: 'Ceylon tea', brand: 'Moon', variant_name: 'Green' },
+  ])
+})

@@ -3,6 +3,7 @@ import { z } from 'zod'
 import { toEpochMs } from '../../../common/time/time'
 import { bindDevice } from '../../accounts/devices'
 import { requireSession, SESSION_ENDED } from '../../accounts/gate'
+import type { Session } from '../../accounts/sessions'
 import { logFault } from '../../console/writeLog'
 import type { Ground } from '../../http/ground'
 import { Refusal } from '../../http/refusal'
@@ -19,18 +20,23 @@ const pushBody = z.object({
   /** The device's clock, which may be hours off. */
   sent_at: z.string().nullish(),
 })
+const bulkBody = pushBody.extend({ batch_id: z.string().trim().min(1).max(200) })
 
 /** Changes that devices made on their own, often hours ago, and how they learn what became of them. */
 export async function pushRoutes(app: FastifyInstance, ground: Ground): Promise<void> {
-  app.post('/api/v1/sync/push', async request => {
-    const body = pushBody.parse(request.body)
-    const session = requireSession(request)
-    const deviceId = body.origin_device_id || session.deviceId
+  async function readSender(session: Session, { origin_device_id, sent_at }: z.infer<typeof pushBody>) {
+    const deviceId = origin_device_id || session.deviceId
     // A block ends the sessions that are bound to its device, so only another device has to be looked at.
     const isNew = deviceId && deviceId !== session.deviceId
     if (isNew && (await bindDevice(ground.database, session, deviceId))) throw new Refusal(401, SESSION_ENDED)
-    const sentAt = toEpochMs(body.sent_at)
-    const clockAheadInMs = sentAt > 0 ? sentAt - Date.now() : 0
+    const sentAt = toEpochMs(sent_at)
+    return { deviceId, clockAheadInMs: sentAt > 0 ? sentAt - Date.now() : 0 }
+  }
+
+  app.post('/api/v1/sync/push', async request => {
+    const body = pushBody.parse(request.body)
+    const session = requireSession(request)
+    const { deviceId, clockAheadInMs } = await readSender(session, body)
     const outcomes = await applyChanges(ground, session, body.changes, deviceId, clockAheadInMs)
     // Staff are told to ask support, who must then find it. The first stands for all of this push.
     const { fault } = outcomes.find(outcome => outcome.fault) ?? {}
@@ -44,7 +50,9 @@ export async function pushRoutes(app: FastifyInstance, ground: Ground): Promise<
   })
 
   app.post('/api/v1/products/bulk-edit', async request => {
-    const body = z.object({ changes, batch_id: z.string().trim().min(1).max(200) }).parse(request.body)
-    return editProducts(ground.database, requireSession(request), body.batch_id, body.changes)
+    const body = bulkBody.parse(request.body)
+    const session = requireSession(request)
+    const batch = { batchId: body.batch_id, ...(await readSender(session, body)) }
+    return editProducts(ground.database, session, batch, body.changes)
   })
 }
