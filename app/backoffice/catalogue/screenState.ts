@@ -1,6 +1,7 @@
 import { useStore } from 'zustand'
 import { createStore } from 'zustand/vanilla'
 import type { Product } from '../../data/products/product'
+import { onProductsChange } from '../../data/products/productCache'
 import { keyOf } from '../../data/records/links'
 import { deviceSetting } from '../../foundation/deviceSetting'
 import { onAppEvent } from '../../foundation/events'
@@ -59,6 +60,14 @@ export const useScreen = <Value>(select: (state: ScreenState) => Value) => useSt
 
 const forgetChoices = () => set(nothingChosen())
 onAppEvent('scopeChanged', forgetChoices)
+
+// What another device has deleted can neither be edited nor be found to be taken out of the selection.
+onProductsChange(({ rows, stockOnly }) => {
+  const { selected } = get()
+  if (stockOnly || selected.size === 0) return
+  const kept = rows.map(keyOf).filter(key => selected.has(key))
+  if (kept.length < selected.size) set({ selected: new Set(kept) })
+})
 
 export function applyFilters(changes: Partial<ProductsViewFilters>): void {
   const filters = { ...get().filters, ...changes }

@@ -27,12 +27,25 @@ export async function findProductRow(id: unknown, source: Source = database): Pr
   return (await source.getAllByIndex('products', 'local_id', text))[0] ?? null
 }
 
-/** Those that the server knows are read in one transaction: one for each costs many times the reading. */
-async function findProductRows(ids: readonly unknown[]): Promise<(TableRow | null)[]> {
-  const serverIds = ids.filter(isServerId).map(Number)
-  const found = await getAllByIndexBatch('products', 'server_id', serverIds, { strict: true })
-  const synced = new Map(found.map(([row]) => [row?.server_id, row]))
-  return Promise.all(ids.map(id => (isServerId(id) && synced.get(Number(id))) || findProductRow(id)))
+/** Read in two transactions: one for each of thousands costs many times the reading. */
+export async function findProductRows(ids: readonly unknown[]): Promise<(TableRow | null)[]> {
+  const texts = ids.map(id => String(id ?? '').trim())
+  const [synced, made] = await Promise.all([
+    getAllByIndexBatch('products', 'server_id', texts.filter(isServerId).map(Number), { strict: true }),
+    getAllByIndexBatch(
+      'products',
+      'local_id',
+      texts.filter(id => !isServerId(id)),
+      { strict: true },
+    ),
+  ])
+  const found = new Map<string, TableRow>()
+  for (const [row] of synced) if (row) found.set(String(row.server_id), row)
+  for (const row of made.flat()) {
+    const isOwnCopy = row.pk === makePk('product', null, row.local_id)
+    if (row.local_id && (isOwnCopy || !found.has(row.local_id))) found.set(row.local_id, row)
+  }
+  return Promise.all(texts.map(id => found.get(id) ?? findProductRow(id)))
 }
 
 /** Products of the signed-in branch, inactive ones included, in the order of the ids. Fails when one can't be read. */

@@ -7,7 +7,7 @@ import { serverIdOf } from '../../storage/database/records'
 import type { TableRow } from '../../storage/database/schema'
 import type { OutboxChange } from '../../storage/outbox/queueChange'
 import { productIds } from '../products/product'
-import { findProductRow } from '../products/productLookups'
+import { findProductRows } from '../products/productLookups'
 import { type Identified, isLinked, keyOf, linkTo } from '../records/links'
 import { listRecords } from '../records/listRecords'
 import { belongsToScope } from '../tillScope'
@@ -38,7 +38,7 @@ export async function applyProductBulkEdit(keys: readonly string[], edit: BulkEd
   const shop = await getCurrentUserContext()
   const { business_id, branch_id } = shop
   if (!business_id || !branch_id) throw new Refusal('Select a business and branch first')
-  const found = await Promise.all(keys.map(key => findProductRow(key)))
+  const found = await findProductRows(keys)
   const products = new Map<string, TableRow>()
   for (const row of found) {
     if (!row || row.deleted_at || !belongsToScope(row, shop))
@@ -66,7 +66,8 @@ export async function applyProductBulkEdit(keys: readonly string[], edit: BulkEd
   }
 
   const edited = Object.keys(patch).length > 0 ? [...products.values()] : []
-  const movements = bill || supplier !== undefined ? await readLatestStockIns(products.values(), shop) : []
+  const movements =
+    bill || supplier !== undefined ? await readLatestStockIns([...products.values()], shop) : []
   if (!movements.every(serverIdOf))
     throw new Refusal('Wait for stock history to sync before using Batch Edit')
 
@@ -104,12 +105,18 @@ async function findChosen<Kind extends 'categories' | 'suppliers' | 'supplier_bi
   return record
 }
 
-async function readLatestStockIns(products: Iterable<TableRow>, shop: Shop): Promise<StockMovement[]> {
-  const lists = await Promise.all([...products].map(row => readStockInsOfProducts(productIds(row), shop)))
+async function readLatestStockIns(products: readonly TableRow[], shop: Shop): Promise<StockMovement[]> {
+  const latest = new Map<string, StockMovement>()
   const timeOf = (movement: StockMovement) => getApiDateTimeMs(movement.created_at) || 0
-  return lists.flatMap(movements =>
-    movements.sort((a, b) => timeOf(b) - timeOf(a) || serverIdOf(b) - serverIdOf(a)).slice(0, 1),
-  )
+  const isLater = (a: StockMovement, b: StockMovement) =>
+    timeOf(a) - timeOf(b) || serverIdOf(a) - serverIdOf(b)
+  const keys = new Map(products.flatMap(row => productIds(row).map(id => [id, row.pk])))
+  for (const movement of await readStockInsOfProducts([...keys.keys()], shop)) {
+    const key = keys.get(String(movement.product_id)) ?? ''
+    const known = latest.get(key)
+    if (!known || isLater(movement, known) > 0) latest.set(key, movement)
+  }
+  return [...latest.values()]
 }
 
 /** Goods never stand on the bill of another supplier: a bill brings its supplier, another supplier ends the bill. */

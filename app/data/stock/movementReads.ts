@@ -1,6 +1,6 @@
 import { matchesScope, type UserContext } from '../../auth/scope'
 import type { WriteTransaction } from '../../storage/database/writeTogether'
-import { getAllByIndex } from '../../storage/reads/queries'
+import { getAllByIndex, getAllByIndexBatch } from '../../storage/reads/queries'
 import { idValueForms } from '../../storage/reads/rows'
 import { type Product, productIds } from '../products/product'
 import { migrateStockMovementsToStore } from './migrateMovements'
@@ -21,7 +21,11 @@ export async function readMovementsOfProducts(
 /** The same for goods that came in, without reading the thousands of sales that a product may have. */
 export async function readStockInsOfProducts(ids: readonly unknown[], shop: Shop): Promise<StockMovement[]> {
   const keys = formsOf(ids).flatMap(id => ['in', 'In', 'IN'].map(type => [id, type]))
-  return readByIndex('product_type', keys, shop, { getAllByIndex })
+  // In one transaction: the ids may be those of thousands of products.
+  const found = await getAllByIndexBatch<StockMovement>('stock_movements', 'product_type', keys, {
+    strict: true,
+  })
+  return ofShop(found, shop)
 }
 
 /** All movements of the signed-in branch. */
@@ -46,6 +50,10 @@ async function readByIndex(index: string, keys: IDBValidKey[], shop: Shop, sourc
   const found = await Promise.all(
     keys.map(key => source.getAllByIndex<StockMovement>('stock_movements', index, key)),
   )
+  return ofShop(found, shop)
+}
+
+function ofShop(found: StockMovement[][], shop: Shop): StockMovement[] {
   const rows = new Map(found.flat().map(row => [row.pk, row]))
   return [...rows.values()].filter(
     row => !row.deleted_at && matchesScope(row, shop.business_id, shop.branch_id),
