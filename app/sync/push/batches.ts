@@ -48,14 +48,21 @@ export function sortOutboxForPush(entries: readonly OutboxEntry[]): OutboxEntry[
 }
 
 /** Sent before an `earlier` edit that still waits, this one would be undone by it. */
-export function wouldOvertake(entry: OutboxEntry, earlier: OutboxEntry): boolean {
+function wouldOvertake(entry: OutboxEntry, earlier: OutboxEntry): boolean {
   if (earlier.id >= entry.id || earlier.action !== 'update' || entry.action !== 'update') return false
-  if (groupOf(entry) || kindOf(entry) !== kindOf(earlier)) return false
+  if (kindOf(entry) !== kindOf(earlier)) return false
   const isSame = (field: 'entity_id' | 'local_id') => Boolean(entry[field]) && entry[field] === earlier[field]
   return (
     (isSame('entity_id') || isSame('local_id')) &&
     Object.keys(entry.data).some(field => !SAYS_WHICH.has(field) && field in earlier.data)
   )
+}
+
+/** Those that can go while the `earlier` edits wait. Of a group all entries can, or none. */
+export function notOvertaking(entries: readonly OutboxEntry[], earlier: readonly OutboxEntry[]) {
+  const early = new Set(entries.filter(entry => earlier.some(other => wouldOvertake(entry, other))))
+  const groups = new Set([...early].map(groupOf))
+  return entries.filter(entry => !early.has(entry) && !(groupOf(entry) && groups.has(groupOf(entry))))
 }
 
 /** The name of the group that a change belongs to: such a group reaches the server whole. */

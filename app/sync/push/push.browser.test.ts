@@ -231,3 +231,28 @@ test('an edit waits behind an earlier one of the same field that the server coul
   const ofBill = received.flat().filter(({ entity_id }) => entity_id === 1)
   expect(ofBill.map(({ data }) => data.notes)).toEqual(['first', 'second'])
 })
+
+test('an edit of many products waits as a whole behind an earlier one of the same field', async () => {
+  const edit = (entity_id: number, brand: string, bulk_edit_id?: string) =>
+    addOutboxChange({
+      entity: 'product',
+      action: 'update',
+      entity_id,
+      bulk_edit_id,
+      data: { ...shop, brand },
+    })
+  await edit(7, 'first')
+  await edit(7, 'second', 'batch')
+  await edit(8, 'second', 'batch')
+  const takeAll = server.routes['sync/push']
+  server.routes['products/bulk-edit'] = request => takeAll?.(request) ?? 'no network'
+  server.routes['sync/push'] = request =>
+    server.count('sync/push') > 1 ? (takeAll?.(request) ?? 'no network') : { status: 500, body: {} }
+  await pushOutbox()
+  expect(received).toEqual([])
+  await pushOutbox()
+  expect(received.map(changes => changes.map(({ data }) => data.brand))).toEqual([
+    ['first'],
+    ['second', 'second'],
+  ])
+})

@@ -10,7 +10,7 @@ import { isOfBusiness, listOutbox, markOutboxSendAttempt } from '../../storage/o
 import { getByIds } from '../../storage/reads/queries'
 import { addApplyWork } from '../apply/applyIdle'
 import { judge, type PushAnswer } from './answer'
-import { selectPushBatch, sortOutboxForPush, wouldOvertake } from './batches'
+import { notOvertaking, selectPushBatch, sortOutboxForPush } from './batches'
 import { recordSyncConflicts } from './conflicts'
 import { lookUpCreates } from './lookUp'
 import { prepareBatch } from './prepare'
@@ -98,8 +98,6 @@ async function sendPending(businessId: number, result: PushRunResult): Promise<'
   let held: number[] = []
   /** They have had their turn in this run and still wait. */
   let passed: OutboxEntry[] = []
-  const isDue = (entry: OutboxEntry) =>
-    !done.has(entry.id) && !passed.some(earlier => wouldOvertake(entry, earlier))
   // What is held back makes no request: however much of it there is, the changes behind it get their turn.
   for (let requests = 0; requests < MOST_REQUESTS_PER_RUN; ) {
     if (isAskedAgain) {
@@ -107,7 +105,8 @@ async function sendPending(businessId: number, result: PushRunResult): Promise<'
       isAskedAgain = false
       waiting = await read()
     }
-    const next = selectPushBatch(sortOutboxForPush(waiting.filter(isDue)))
+    const open = waiting.filter(({ id }) => !done.has(id))
+    const next = selectPushBatch(sortOutboxForPush(notOvertaking(open, passed)))
     if (next.length === 0) return
     for (const { id } of next) done.add(id)
 
