@@ -15,7 +15,14 @@ import { useScrollPlace } from './controls/useScrollPlace'
 import { ProductGroupGrid } from './groups/ProductGroupGrid'
 import { followCatalogue } from './model/followCatalogue'
 import { useShopfrontSwitches } from './model/useShopfrontSwitches'
-import { closeStockModal, dropCostFilters, screenState, showMore, useScreen } from './screenState'
+import {
+  closeStockModal,
+  dropCostFilters,
+  endSelection,
+  screenState,
+  showMore,
+  useScreen,
+} from './screenState'
 import { useProductRights } from './useProductRights'
 
 /** `onRevealFilters` is given while the form stands beside the list: the header is the form's then. */
@@ -29,6 +36,8 @@ export function ProductList({ onRevealFilters }: { onRevealFilters?: () => void 
     return followCatalogue({ canViewCost })
   }, [areKnown, canViewCost])
   useEffect(showMoreOnPageDown, [])
+  // Forgotten, it would be edited along with what is selected on the next visit.
+  useEffect(() => endSelection, [])
   useScrollPlace(isActive)
   useShopfrontSwitches()
 

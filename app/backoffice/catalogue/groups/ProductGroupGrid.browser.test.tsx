@@ -12,7 +12,7 @@ import { actionState } from '../actions/actionState'
 import { ProductActionsLayer } from '../actions/ProductActionsLayer'
 import type { GroupBy } from '../model/filters'
 import { followCatalogue } from '../model/followCatalogue'
-import { applyFilters, screenState, search } from '../screenState'
+import { applyFilters, screenState, search, toggleSelectionMode } from '../screenState'
 import { ProductGroupGrid } from './ProductGroupGrid'
 
 const button = (name: string | RegExp) => page.getByRole('button', { name })
@@ -90,6 +90,17 @@ test('a double click acts once, and a hold does not also tap', async () => {
   await button('Stock: 10').click({ delay: 900 })
   expect(actionState.getState().dialog?.kind).toBe('purchased')
   expect(screenState.getState().stockProduct).toBeNull()
+})
+
+test('a selected product that another device deletes leaves the selection', async () => {
+  await storeProducts(productRow(1), productRow(2))
+  open('none')
+  await expect.element(button('Product 2')).toBeVisible()
+  toggleSelectionMode()
+  for (const name of ['Product 1', 'Product 2']) await button(name).click()
+  await expect.element(page.getByText('2 selected')).toBeVisible()
+  await storeProducts(productRow(1, { deleted_at: '2026-03-02T09:30:00.000Z' }))
+  await expect.element(page.getByText('1 selected')).toBeVisible()
 })
 
 test('a pressed group stays where it is while a tall one above it closes', async () => {

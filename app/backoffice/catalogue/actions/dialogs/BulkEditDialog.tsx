@@ -17,6 +17,7 @@ import { FormDialog } from '../../../../ui/form/FormDialog'
 import { Message } from '../../../../ui/form/Message'
 import { TextField } from '../../../../ui/form/TextField'
 import { useForm } from '../../../../ui/form/useForm'
+import { formatQuantity } from '../../formats'
 import { endSelection, useScreen } from '../../screenState'
 
 type Name = keyof BulkEdit
@@ -87,7 +88,7 @@ export function BulkEditDialog({ onClose }: { onClose: () => void }) {
   return (
     <FormDialog
       title="Bulk Edit"
-      about={selected.size === 1 ? '1 item selected' : `${selected.size} items selected`}
+      about={selected.size === 1 ? '1 item selected' : `${formatQuantity(selected.size)} items selected`}
       saveLabel="Apply to selected"
       form={form.fault === NOTHING_ON && on.length > 0 ? { ...form, fault: '' } : form}
       onClose={onClose}
