@@ -322,7 +322,13 @@ test('an edit of many products neither undoes a newer edit of another device nor
   const entity_id = await addProduct()
   const [early, late] = [-120_000, -60_000].map(ms => new Date(Date.now() + ms).toISOString())
   const change = (client_timestamp: string | undefined, data: object) =>
-    ({ entity: 'product', action: 'update', entity_id, client_timestamp, data: { ...place, ...data } }) as const
+    ({
+      entity: 'product',
+      action: 'update',
+      entity_id,
+      client_timestamp,
+      data: { ...place, ...data },
+    }) as const
 
   await push([change(late, { product_name: 'Ceylon tea' })], { device: 'phone' })
   const { body } = await owner.call('POST', '/api/v1/products/bulk-edit', {
