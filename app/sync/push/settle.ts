@@ -103,6 +103,7 @@ function outcomeOf(
     // Later edits read from this whether the server has refused the record itself.
     server_result: { http_status: httpStatus ?? null, ...(verdict.error && { error: verdict.error }) },
     ...(isCounted && { push_unack_count: attempts }),
+    ...(verdict.status === 'pending' && verdict.refusedTo && { refused_to: verdict.refusedTo }),
   }
 }
 

@@ -28,6 +28,14 @@ export function titleOfChange({ entity, action, data }: OutboxEntry): string {
   return `${VERBS[action]} ${noun}${name ? `: ${name}` : ''}`
 }
 
+function fateOf({ status, is_refused, refused_to }: OutboxEntry, message: string): string {
+  if (status === 'error' && is_refused)
+    return `Undone on this device, because the server did not take it: ${message}`
+  if (status === 'error') return `Kept on this device, but the server did not take it: ${message}`
+  if (refused_to) return 'Saved on this device. It is sent when whoever made it, or the owner, signs in here.'
+  return 'Saved on this device. It is sent to the server by itself.'
+}
+
 /** For an owner who fears for his sales: what it is and what happens to it. The ids are for whoever helps him. */
 export function WaitingChange({ entry }: { entry: OutboxEntry }) {
   const isFailed = entry.status === 'error'
@@ -39,11 +47,7 @@ export function WaitingChange({ entry }: { entry: OutboxEntry }) {
       <span className="text-right font-semibold tabular-nums">
         {amount != null && formatRupeesCompact(amount)}
       </span>
-      <p className="col-span-2 text-sm">
-        {isFailed
-          ? `Kept on this device, but the server did not take it: ${message}`
-          : 'Saved on this device. It is sent to the server by itself.'}
-      </p>
+      <p className="col-span-2 text-sm">{fateOf(entry, message)}</p>
       <details className="text-sm text-muted">
         <summary className="cursor-pointer">{formatActivityTime(entry.created_at)} · Details</summary>
         <p>{outboxRowLabel(entry)}</p>
