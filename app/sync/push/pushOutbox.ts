@@ -221,8 +221,9 @@ async function settleFailure(
   user: SessionUser,
   result: PushRunResult,
 ): Promise<'applied' | 'nothing' | 'stop'> {
-  const isPassing = PASSING_STATUS.has(status)
   const isBulkEdit = Boolean(entries[0]?.bulk_edit_id)
+  const isRefused = isBulkEdit && REFUSES_BULK_EDIT.has(status)
+  const isPassing = PASSING_STATUS.has(status) && !isRefused
   const known = isBulkEdit ? new Map<string, number>() : await lookUpCreates(entries)
   const settled = entries.map(entry => {
     const serverId = entry.action === 'create' && known.get(entry.local_id ?? '')
@@ -232,7 +233,7 @@ async function settleFailure(
     }
     const reason = message || `API request failed (HTTP ${status})`
     const error = typeof data === 'object' && data !== null ? { ...data } : undefined
-    if (isBulkEdit && REFUSES_BULK_EDIT.has(status)) {
+    if (isRefused) {
       const verdict = {
         status: 'error',
         reason,

@@ -109,7 +109,7 @@ function outcomeOf(
 
 /** They were needed once, to be sent: a refused change may lie here for weeks. */
 function withoutSecrets({ password, pos_cashier_pin, ...data }: OutboxEntry['data']): OutboxEntry['data'] {
-  return data
+  return pos_cashier_pin ? { ...data, _pin_given: true } : data
 }
 
 function readCreated(entry: OutboxEntry, verdict: Verdict): KnownRecord | null {
