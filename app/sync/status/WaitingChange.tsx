@@ -64,7 +64,9 @@ export function WaitingChange({ entry, record }: NamedChange) {
         <p>{outboxRowLabel(entry)}</p>
         <p>{message}</p>
       </details>
-      <State tone={isFailed ? 'bad' : undefined}>{isFailed ? 'Failed' : 'Pending'}</State>
+      <div className="text-right">
+        <State tone={isFailed ? 'bad' : undefined}>{isFailed ? 'Failed' : 'Pending'}</State>
+      </div>
     </div>
   )
 }
