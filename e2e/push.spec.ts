@@ -1,7 +1,9 @@
 import type { Device } from './support/device'
+import { looksRight } from './support/look'
+import { OtherDevice } from './support/otherDevice'
 import { openShop, signIn } from './support/shop'
 import { expect, test } from './support/test'
-import { localStock, sell, serverRecords, stockProduct } from './support/till'
+import { localStock, sell, serverRecords, setPrice, stockProduct } from './support/till'
 
 /** The local ids of the bills that the server has, each as often as it is there. */
 const serverBills = async ({ page }: Device) =>
@@ -78,4 +80,33 @@ test('bills that were not sent survive a sign-out, another shop and a restart', 
   await expect(till.page.getByText(shop.branch)).toBeVisible()
   await expect.poll(() => serverBills(till)).toEqual([bill])
   expect(await serverStock(till, soap)).toBe(9)
+})
+
+test('a price that the next person may not set waits for whoever set it', async ({ newDevice }) => {
+  const till = await newDevice()
+  const shop = await openShop(till)
+  const soap = await stockProduct(till.page, 'Soap', 10)
+  const cashier = await (await OtherDevice.signIn(shop)).hire(shop, ['products.edit'])
+  const price = async () =>
+    (await serverRecords(till.page, 'products')).find(({ id }) => id === soap)?.selling_price
+  const former = await price()
+  till.network.cut()
+  await setPrice(till.page, soap, 170)
+  const bill = await sell(till.page, soap)
+  await signOut(till, { hasUnsent: true })
+  till.network.restore()
+
+  await signIn(till, cashier)
+  await expect(till.page.getByText(shop.branch)).toBeVisible()
+  await expect.poll(() => serverBills(till), { timeout: 30_000 }).toEqual([bill])
+  await till.page.getByRole('button', { name: /1 pending, 0 failed/ }).click()
+  await expect(till.page.getByText('signs in here')).toBeVisible()
+  await looksRight(till.page, 'waits-for-maker')
+  expect(await price()).toBe(former)
+  await till.page.keyboard.press('Escape')
+  await signOut(till, { hasUnsent: true })
+
+  await signIn(till, shop)
+  await expect(till.page.getByText(shop.branch)).toBeVisible()
+  await expect.poll(price, { timeout: 30_000 }).toBe(170)
 })

@@ -19,7 +19,7 @@ import { lsUnderscore } from '../foundation/slot'
 import { startStorageMonitor } from '../foundation/storageMonitor'
 import { APP_VERSION } from '../foundation/version'
 import { whenIdle } from '../foundation/whenIdle'
-import { setScopeSource } from '../storage/database/scope'
+import { setAuthorSource, setScopeSource } from '../storage/database/scope'
 import { startOfflineDBUpkeep } from '../storage/upkeep/maintenance'
 import { installContextMenuGuard } from '../ui/page/contextMenuGuard'
 import { App } from './App'
@@ -41,6 +41,7 @@ function preparePage(): void {
 /** Lower floors cannot import who is signed in, so they are told here where to ask. */
 function connectFloors(): void {
   setScopeSource(getCurrentUserContext)
+  setAuthorSource(() => authService.user?.id)
   setCloudAccountSource(signedInGoogleAccount)
   setAlertSessionSource(async () => {
     const user = await authService.getUser()

@@ -1,3 +1,4 @@
+import { authService } from '../../app/auth/authService'
 import { getCurrentUserContext } from '../../app/auth/scope'
 import { findProductRow } from '../../app/data/products/productLookups'
 import { createProduct, updateLocalProduct } from '../../app/data/products/productWrites'
@@ -12,7 +13,7 @@ import { getSessionSummary } from '../../app/data/registers/summary'
 import { createSale } from '../../app/data/sales/createSale'
 import { setTillSession } from '../../app/data/sales/tillSession'
 import { serverIdOf } from '../../app/storage/database/records'
-import { setScopeSource } from '../../app/storage/database/scope'
+import { setAuthorSource, setScopeSource } from '../../app/storage/database/scope'
 import { addOutboxChange } from '../../app/storage/outbox/testing'
 import { newLocalId } from '../../common/records/ids'
 
@@ -100,5 +101,6 @@ const services = {
 export type JourneyServices = typeof services
 
 setScopeSource(getCurrentUserContext)
+setAuthorSource(() => authService.user?.id)
 setTillSession({ getRegisterSession: getCurrentSession, getCashierName: () => null })
 Reflect.set(window, 'journeyServices', services)

@@ -70,6 +70,10 @@ export interface OutboxEntry {
   data: Record<string, unknown>
   /** Where it was made, for a change whose data name no business: people belong to no single shop. */
   business_id?: number | null
+  /** Somebody else may be signed in by the time that the change is sent. */
+  made_by?: number
+  /** The person under whom the server did not take the change, and who was not its maker: it waits for another. */
+  refused_to?: number
   status: OutboxStatus
   created_at: string
   updated_at: string

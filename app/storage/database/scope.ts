@@ -15,6 +15,15 @@ export function setScopeSource(readScope: ScopeSource): void {
   source = readScope
 }
 
+let authorSource: () => number | null | undefined = () => null
+
+/** A change is queued within a transaction, which cannot wait for an answer. */
+export function setAuthorSource(readUserId: typeof authorSource): void {
+  authorSource = readUserId
+}
+
+export const readAuthor = () => authorSource() ?? null
+
 /** Nobody signed in, or an unreadable session, is an empty scope: the change itself must not be lost for it. */
 export async function readWriteScope(): Promise<WriteScope> {
   try {

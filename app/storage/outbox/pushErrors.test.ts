@@ -14,6 +14,7 @@ test.each([
   [{ errors, message: 'Some failed' }, 'Closed', { local_id: 'b', entity: 'Sales' }],
   [{ errors, message: 'Some failed', http_status: 200 }, 'Some failed · HTTP 200'],
   [{ errors }, 'Name is taken · code=E1 · HTTP 409 | Closed'],
+  [{ http_status: 200, error: { entity: 'sales', error: 'Closed' } }, 'Closed'],
   [{ success: true }, 'Server reported success but returned no server_id in new_ids'],
   [{ odd: 'x'.repeat(900) }, `{"odd":"${'x'.repeat(792)}…`],
 ])('a person reads why %j failed', (answer, text, keys: PushRowKeys = {}) => {

@@ -55,6 +55,7 @@ export function describePushError(value: unknown, keys: PushRowKeys = {}): strin
   const json = JSON.stringify(value)
   return (
     errorDetailText(findRowError(errors, keys)) ||
+    (isRecord(value.error) && errorDetailText(value.error)) ||
     detailOf(value, value.http_status ?? value.status ?? value.error_status) ||
     errors.slice(0, 3).map(errorDetailText).filter(Boolean).join(' | ') ||
     (value.success === true && 'Server reported success but returned no server_id in new_ids') ||

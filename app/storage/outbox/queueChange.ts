@@ -3,6 +3,7 @@ import { isServerId } from '../../../common/records/ids'
 import { type Kind, kindNamed } from '../../../common/records/kinds'
 import { emitAppEvent } from '../../foundation/events'
 import type { OutboxEntry } from '../database/schema'
+import { readAuthor } from '../database/scope'
 import type { WriteTransaction } from '../database/writeTogether'
 import { stampOutboxPayloadTimes } from './payloadTimes'
 
@@ -25,7 +26,9 @@ type Origin = Partial<Record<'business_id' | 'branch_id' | 'created_by', unknown
 export function queueChange(tx: WriteTransaction, origin: Origin, given: OutboxChange, now: string): void {
   const { relay, ...change } = withScope(given, origin)
   const data = stampOutboxPayloadTimes(change.data, { action: change.action, now })
-  tx.put('outbox', { ...change, data, status: 'pending', created_at: now, updated_at: now })
+  const made_by = readAuthor()
+  const times = { created_at: now, updated_at: now }
+  tx.put('outbox', { ...change, data, ...(made_by && { made_by }), status: 'pending', ...times })
   announceQueued(tx, origin, { ...change, data, relay })
 }
 

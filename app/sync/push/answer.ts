@@ -1,5 +1,7 @@
 import { isServerId } from '../../../common/records/ids'
 import { kindNamed } from '../../../common/records/kinds'
+import { isFullRole } from '../../../common/staff/permissions'
+import type { SessionUser } from '../../auth/types'
 import type { OutboxEntry } from '../../storage/database/schema'
 import { isRecord } from '../../storage/outbox/payloadTimes'
 import {
@@ -33,9 +35,9 @@ export interface PushAnswer {
 export type Verdict =
   | { status: 'applied'; serverId: number | null; fields?: Fields; reason?: string }
   /** It is sent again. Some waits are usual; the others end with the fifth. */
-  | { status: 'pending'; reason: string; isCounted: boolean; error?: Fields }
+  | { status: 'pending'; reason: string; isCounted: boolean; error?: Fields; refusedTo?: number }
   /** A refusal is the server's decision, and neither a fault of its own nor a matter of time. */
-  | { status: 'error'; reason: string; error?: Fields; isRefusal?: boolean }
+  | { status: 'error'; reason: string; error?: Fields; isRefusal?: boolean; isForbidden?: boolean }
 
 const WAITS_FOR_LINE = /Waiting for original sale item server ID/i
 
@@ -91,7 +93,23 @@ function judgeError(entry: OutboxEntry, error: Fields): Verdict {
   if (kind === 'refund_items' && entry.action === 'create' && isUnresolvedReturnLineError(text)) {
     return again(text, error)
   }
-  return { status: 'error', reason: text, error, isRefusal: !error.is_fault && !PASSING_REFUSAL.test(text) }
+  const isRefusal = !error.is_fault && !PASSING_REFUSAL.test(text)
+  return { status: 'error', reason: text, error, isRefusal, isForbidden: error.is_forbidden === true }
+}
+
+/**
+ * Whoever signs in sends what others have left waiting. What only he may not do is not refused to them: it waits for its
+ * maker, or for an owner, who may do everything.
+ */
+export function keepForMaker(
+  { made_by }: OutboxEntry,
+  verdict: Verdict,
+  { id, role }: Pick<SessionUser, 'id' | 'role'>,
+): Verdict {
+  const isOfOther = made_by !== undefined && made_by !== id && !isFullRole(role)
+  if (verdict.status !== 'error' || !verdict.isForbidden || !isOfOther) return verdict
+  const { reason, error } = verdict
+  return { status: 'pending', reason, error, isCounted: false, refusedTo: id }
 }
 
 /** Ids are unique within a kind only: customer 42 is not product 42. Of two edits of one record only one may be refused. */

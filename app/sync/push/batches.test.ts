@@ -41,6 +41,15 @@ test('a print does not overtake the delivery whose stickers it printed', () => {
   expect(sortOutboxForPush([before, delivered, printed, other])).toEqual([before, other, delivered, printed])
 })
 
+test('goods of an edited bill do not come back before the edit', () => {
+  const edited = entry('sales', 'update', { local_id: 'a', data: { items: [] } })
+  const back = ['refund', 'refund_item', 'exchange_token'].map(entity =>
+    entry(entity, 'create', { data: { sale_id: null, local_sale_id: 'a' } }),
+  )
+  const other = entry('refund', 'create', { data: { sale_id: 8 } })
+  expect(sortOutboxForPush([edited, ...back, other])).toEqual([other, edited, ...back])
+})
+
 const picture = { product_images: ['data:image/png;base64,AA=='] }
 const sticker = { barcode_sticker_status: 'printed', business_id: 1 }
 

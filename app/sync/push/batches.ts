@@ -7,7 +7,9 @@ const USUAL_SIZE = 10
 const MOST_PRODUCTS = 40
 const MOST_PERMISSIONS = 80
 
-/** What others refer to goes first; everything not named here has rank 5. */
+const USUAL_RANK = 5
+
+/** What others refer to goes first; everything not named here has the usual rank. */
 const RANKS: Partial<Record<`${Kind} ${OutboxEntry['action']}`, number>> = {
   'cash_registers create': -1,
   'sales create': 0,
@@ -25,18 +27,24 @@ export const kindOf = ({ entity }: Pick<OutboxEntry, 'entity'>) => kindNamed(ent
 
 function rankOf(entry: OutboxEntry): number {
   const kind = kindOf(entry)
-  return (kind && RANKS[`${kind} ${entry.action}`]) ?? 5
+  return (kind && RANKS[`${kind} ${entry.action}`]) ?? USUAL_RANK
 }
 
 /**
  * Within a rank the changes keep the order in which they were made. The edits of a product stay behind a delivery that
- * asked for its stickers: ahead of it, a print would be undone, and the stickers be printed once more.
+ * asked for its stickers: ahead of it, a print would be undone, and the stickers be printed once more. What comes back
+ * of an edited bill stays behind the edit, without which the server does not know its lines.
  */
 export function sortOutboxForPush(entries: readonly OutboxEntry[]): OutboxEntry[] {
   const deliveryRanks = new Map<string, number>()
+  const editedBills = new Set<string>()
   const ranked = entries.map(entry => {
-    const { product_id, product_local_id, product_updates } = entry.data ?? {}
+    const { product_id, product_local_id, product_updates, sale_id, local_sale_id, items } = entry.data ?? {}
     const rank = rankOf(entry)
+    if (kindOf(entry) === 'sales' && entry.action === 'update' && items)
+      for (const id of [entry.entity_id, entry.local_id]) if (id) editedBills.add(String(id))
+    if (editedBills.has(String(sale_id)) || editedBills.has(String(local_sale_id)))
+      return { entry, rank: Math.max(rank, USUAL_RANK) }
     if (isRecord(product_updates) && 'barcode_sticker_count' in product_updates) {
       for (const id of [product_id, product_local_id]) if (id) deliveryRanks.set(String(id), rank)
     }

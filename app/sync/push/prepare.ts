@@ -19,6 +19,7 @@ const WAITS_FOR_CREATE = 'Waiting for create to sync; entity_id will be updated 
 const WAITS_FOR_OTHERS = 'Waiting for dependency sync before create'
 const WAITS_FOR_PICTURES = 'Waiting for product image upload'
 const INVALID = 'Invalid outbox item (entity/action/id/data)'
+const LACKS_PIN = 'A PIN is not kept after a refusal. Please open the employee, enter the PIN again and save.'
 
 export interface PreparedBatch {
   /** With the server's ids in place of local ones. */
@@ -37,6 +38,10 @@ export async function prepareBatch(batch: readonly OutboxEntry[]): Promise<Prepa
     const hold = (reason: string) => prepared.held.push({ entry, reason, isWorthRetrying: true })
     if (!isSound(entry)) {
       prepared.invalid.push({ entry, reason: INVALID })
+      continue
+    }
+    if (lacksPin(entry)) {
+      prepared.invalid.push({ entry, reason: LACKS_PIN })
       continue
     }
     const known = withServerId(entry, stored)
@@ -67,6 +72,10 @@ function isSound(entry: OutboxEntry): boolean {
   if (entry.action === 'create') return Object.keys(entry.data ?? {}).length > 0
   return isServerId(entry.entity_id) || ownReference(entry) !== null
 }
+
+/** Tried again without it, the change would count as done while the former PIN still opens the till. */
+const lacksPin = ({ action, data }: OutboxEntry) =>
+  action === 'update' && Boolean(data._pin_given) && !data.pos_cashier_pin
 
 /** The record of an edit that does not name it by its server id. */
 function ownReference({ entity, action, local_id, entity_id, data }: OutboxEntry): LocalReference | null {

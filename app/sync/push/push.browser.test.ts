@@ -8,7 +8,7 @@ import { createStockAdjustment } from '../../data/stock/recordMovement'
 import { clockInEmployee, clockOutTimecard } from '../../data/timecards/timecardWrites'
 import { lsUnderscore } from '../../foundation/slot'
 import { contents, fill, row, shop } from '../../storage/commits/testing'
-import { setScopeSource } from '../../storage/database/scope'
+import { setAuthorSource, setScopeSource } from '../../storage/database/scope'
 import { getOutboxCounts, listOutbox } from '../../storage/outbox/outbox'
 import { getOutboxHeartbeatPreview } from '../../storage/outbox/outboxPreview'
 import { addOutboxChange } from '../../storage/outbox/testing'
@@ -175,6 +175,33 @@ test('changes of another business wait for its people, out of sight', async () =
   expect(await getOutboxCounts()).toEqual({ pending: 0, error: 0 })
   expect(await getOutboxHeartbeatPreview()).toEqual([])
   expect(await listOutbox()).toHaveLength(1)
+})
+
+test('what only its maker may do waits for him, and stands meanwhile', async () => {
+  const signIn = (id: number, role: string) =>
+    authService.signIn({ token: newToken(), user: person({ id, role, ...shop }) })
+  const price = async () => (await contents()).products.find(({ id }) => id === 7)?.selling_price
+  setAuthorSource(() => authService.user?.id)
+  await signIn(7, 'manager')
+  await updateLocalProduct(7, { selling_price: 170 })
+
+  await signIn(9, 'cashier')
+  const refuse = (change: PushChange) => ({ ...change, error: 'No right', is_forbidden: true })
+  answer(changes => ({ success: false, errors: changes.map(refuse) }))
+  await pushOutbox()
+  await pushOutbox()
+  expect(received).toHaveLength(1)
+  expect(await getOutboxCounts()).toEqual({ pending: 1, error: 0 })
+  expect(await price()).toBe(170)
+  await updateLocalProduct(7, { selling_price: 180 })
+
+  answer(() => ({}))
+  await signIn(7, 'manager')
+  await pushOutbox()
+  expect(received.slice(1).flat()).toMatchObject([
+    { data: { selling_price: 170 } },
+    { data: { selling_price: 180 } },
+  ])
 })
 
 test('what refers to a record that the server does not know yet follows it', async () => {

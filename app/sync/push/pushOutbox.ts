@@ -1,4 +1,5 @@
 import { authService } from '../../auth/authService'
+import type { SessionUser } from '../../auth/types'
 import { callServer, type ServerAnswer } from '../../foundation/api'
 import { findPosDeviceId } from '../../foundation/device'
 import { errorMessage } from '../../foundation/errors/errorMessage'
@@ -9,7 +10,7 @@ import { writeTogether } from '../../storage/database/writeTogether'
 import { isOfBusiness, listOutbox, markOutboxSendAttempt } from '../../storage/outbox/outbox'
 import { getByIds } from '../../storage/reads/queries'
 import { addApplyWork } from '../apply/applyIdle'
-import { judge, type PushAnswer } from './answer'
+import { judge, keepForMaker, type PushAnswer } from './answer'
 import { notOvertaking, selectPushBatch, sortOutboxForPush } from './batches'
 import { recordSyncConflicts } from './conflicts'
 import { lookUpCreates } from './lookUp'
@@ -78,26 +79,26 @@ function whileAlone(work: () => Promise<void>): Promise<void> {
 }
 
 async function pushWaiting(result: PushRunResult): Promise<void> {
-  const businessId = (await authService.getUser())?.business_id
-  if (!businessId || !(await mayReachServer())) return
+  const user = await authService.getUser()
+  if (!user?.business_id || !(await mayReachServer())) return
   setOutboxPhase('checking')
   await takeBackUnfinished()
-  const outcome = await sendPending(businessId, result)
+  const outcome = await sendPending(user, result)
   // Rows may still be pending: what they wait for can be among the failed ones.
   const isAtRest = outcome !== 'stop' && result.applied === 0 && result.errors.length === 0
-  if (isAtRest && (await requeueLostChanges())) await sendPending(businessId, result)
+  if (isAtRest && (await requeueLostChanges())) await sendPending(user, result)
 }
 
-async function sendPending(businessId: number, result: PushRunResult): Promise<'stop' | undefined> {
+async function sendPending(user: SessionUser, result: PushRunResult): Promise<'stop' | undefined> {
   const read = async () => {
     const waiting = await listOutbox('pending', [], { strict: true })
-    return waiting.filter(entry => isOfBusiness(entry, businessId))
+    return waiting.filter(entry => isOfBusiness(entry, user.business_id))
   }
   let waiting = await read()
-  const done = new Set<number>()
+  /** They have had their turn, in this run or under this person, and still wait. */
+  let passed = waiting.filter(({ refused_to }) => refused_to === user.id)
+  const done = new Set(passed.map(({ id }) => id))
   let held: number[] = []
-  /** They have had their turn in this run and still wait. */
-  let passed: OutboxEntry[] = []
   // What is held back makes no request: however much of it there is, the changes behind it get their turn.
   for (let requests = 0; requests < MOST_REQUESTS_PER_RUN; ) {
     if (isAskedAgain) {
@@ -117,7 +118,7 @@ async function sendPending(businessId: number, result: PushRunResult): Promise<'
     passed.push(...prepared.held.map(({ entry }) => entry))
     if (prepared.ready.length === 0) continue
     requests++
-    const outcome = await send(prepared.ready, businessId, result)
+    const outcome = await send(prepared.ready, user, result)
     if (outcome === 'stop') return outcome
     passed.push(...(await stillPending(prepared.ready.filter(({ action }) => action === 'update'))))
     if (outcome === 'applied' && prepared.ready.some(({ action }) => action === 'create')) {
@@ -163,18 +164,20 @@ function take(batch: readonly OutboxEntry[]): Promise<OutboxEntry[]> {
 
 async function send(
   entries: readonly OutboxEntry[],
-  businessId: number,
+  user: SessionUser,
   result: PushRunResult,
 ): Promise<'applied' | 'nothing' | 'stop'> {
   let token: string | null = null
+  let reason = 'Missing authentication token'
   try {
     token = await authService.getToken()
-  } catch {
-    // The server has not confirmed the new branch yet.
+  } catch (error) {
+    // The server has not confirmed the new branch yet, or has refused it.
+    reason = errorMessage(error)
   }
   // Somebody else may have signed in since these changes were chosen.
-  if (!token || authService.user?.business_id !== businessId) {
-    await putBack(entries.map(entry => ({ entry, reason: 'Missing authentication token' })))
+  if (!token || authService.user?.id !== user.id || authService.user.business_id !== user.business_id) {
+    await putBack(entries.map(entry => ({ entry, reason })))
     return 'stop'
   }
   const last_sent_at = new Date().toISOString()
@@ -197,9 +200,12 @@ async function send(
     timeoutInMs: TIME_LIMIT_MS,
   })
   setOutboxPhase('applying', { count: entries.length })
-  if (!answer.ok) return settleFailure(entries, answer, result)
+  if (!answer.ok) return settleFailure(entries, answer, user, result)
 
-  const settled = entries.map(entry => ({ entry, verdict: judge(entry, answer.data ?? {}) }))
+  const settled = entries.map(entry => ({
+    entry,
+    verdict: keepForMaker(entry, judge(entry, answer.data ?? {}), user),
+  }))
   const applied = await settle(settled, { httpStatus: answer.status, timestamp: answer.data?.timestamp })
   const { conflicts = [], errors = [] } = answer.data ?? {}
   result.applied += applied
@@ -213,10 +219,12 @@ async function send(
 async function settleFailure(
   entries: readonly OutboxEntry[],
   { status, message, data }: ServerAnswer<unknown> & { ok: false },
+  user: SessionUser,
   result: PushRunResult,
 ): Promise<'applied' | 'nothing' | 'stop'> {
-  const isPassing = PASSING_STATUS.has(status)
   const isBulkEdit = Boolean(entries[0]?.bulk_edit_id)
+  const isRefused = isBulkEdit && REFUSES_BULK_EDIT.has(status)
+  const isPassing = PASSING_STATUS.has(status) && !isRefused
   const known = isBulkEdit ? new Map<string, number>() : await lookUpCreates(entries)
   const settled = entries.map(entry => {
     const serverId = entry.action === 'create' && known.get(entry.local_id ?? '')
@@ -226,8 +234,15 @@ async function settleFailure(
     }
     const reason = message || `API request failed (HTTP ${status})`
     const error = typeof data === 'object' && data !== null ? { ...data } : undefined
-    if (isBulkEdit && REFUSES_BULK_EDIT.has(status)) {
-      return { entry, verdict: { status: 'error', reason, error, isRefusal: true } as const }
+    if (isRefused) {
+      const verdict = {
+        status: 'error',
+        reason,
+        error,
+        isRefusal: true,
+        isForbidden: status === 403,
+      } as const
+      return { entry, verdict: keepForMaker(entry, verdict, user) }
     }
     return { entry, verdict: { status: 'pending', reason, isCounted: !isPassing && !isBulkEdit } as const }
   })

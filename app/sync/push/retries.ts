@@ -50,7 +50,9 @@ export async function requeueLostChanges(): Promise<boolean> {
 }
 
 function isRetryDay(failed: readonly OutboxEntry[]): boolean {
-  if (failed.length === 0 || Date.now() - Number(readSetting(LAST_RETRY_KEY)) < DAY_MS) return false
+  // A clock that ran ahead for an hour must not put the next retry off for years.
+  const sinceLastMs = Math.abs(Date.now() - Number(readSetting(LAST_RETRY_KEY)))
+  if (failed.length === 0 || sinceLastMs < DAY_MS) return false
   try {
     localStorage.setItem(LAST_RETRY_KEY, String(Date.now()))
     return true

@@ -103,12 +103,13 @@ function outcomeOf(
     // Later edits read from this whether the server has refused the record itself.
     server_result: { http_status: httpStatus ?? null, ...(verdict.error && { error: verdict.error }) },
     ...(isCounted && { push_unack_count: attempts }),
+    ...(verdict.status === 'pending' && verdict.refusedTo && { refused_to: verdict.refusedTo }),
   }
 }
 
 /** They were needed once, to be sent: a refused change may lie here for weeks. */
 function withoutSecrets({ password, pos_cashier_pin, ...data }: OutboxEntry['data']): OutboxEntry['data'] {
-  return data
+  return pos_cashier_pin ? { ...data, _pin_given: true } : data
 }
 
 function readCreated(entry: OutboxEntry, verdict: Verdict): KnownRecord | null {

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { fakeServer } from '../../auth/testing'
-import { createEmployee } from '../../data/employees/employeeWrites'
+import { createEmployee, updateEmployee } from '../../data/employees/employeeWrites'
 import { updateLocalProduct } from '../../data/products/productWrites'
 import { saveRecords } from '../../data/records/saveRecords'
 import { createSale } from '../../data/sales/createSale'
@@ -10,7 +10,7 @@ import { createStockAdjustment } from '../../data/stock/recordMovement'
 import { lsUnderscore } from '../../foundation/slot'
 import { contents, shop } from '../../storage/commits/testing'
 import { setScopeSource } from '../../storage/database/scope'
-import { listOutbox } from '../../storage/outbox/outbox'
+import { listOutbox, resetOutboxForRetry } from '../../storage/outbox/outbox'
 import { applyRepairRows } from '../apply/applyRepairRows'
 import { applyServerRows, type ServerRow } from '../apply/applyServerRows'
 import { runAdminOutboxAction } from '../realtime/adminOutboxAction'
@@ -110,6 +110,19 @@ test('a PIN leaves the outbox also when its change is refused', async () => {
   const [refused] = await listOutbox('error')
   expect(refused?.data.name).toBe('Asha')
   expect(refused?.data).not.toHaveProperty('pos_cashier_pin')
+})
+
+test('a new PIN that was refused is asked for again, and never taken for done', async () => {
+  await stream(rowOf('employees', 3, { name: 'Asha' }))
+  await updateEmployee(3, {}, '4711')
+  refuse(() => true)
+  await sync()
+  refuse(() => false)
+  await resetOutboxForRetry((await listOutbox('error')).map(({ id }) => id))
+  await sync()
+  expect(await listOutbox('error')).toMatchObject([
+    { reason: expect.stringContaining('enter the PIN again') },
+  ])
 })
 
 test('a change that the server failed to store still stands', async () => {

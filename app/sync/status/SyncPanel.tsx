@@ -1,10 +1,10 @@
 import { useState } from 'react'
 import type { SessionUser } from '../../auth/types'
 import { useLive } from '../../storage/live/useLive'
-import { listWaitingChanges } from '../../storage/outbox/outboxPreview'
 import { Button } from '../../ui/controls/Button'
 import { Sheet } from '../../ui/layers/Sheet'
 import { List } from '../../ui/lists/List'
+import { listNamedChanges } from './changedRecords'
 import { confirmIntegrityCheck, runSyncAction, SYNC_ACTIONS, type SyncActionName } from './syncActions'
 import { formatSyncClockTime } from './syncTime'
 import type { SyncStatus } from './useSyncStatus'
@@ -23,7 +23,7 @@ interface SyncPanelProps {
 export function SyncPanel({ user, status, onCheckIntegrity, onClose }: SyncPanelProps) {
   const { pending, failed, lastDataAt, firstDownloadAt, isChecking } = status
   const [busy, setBusy] = useState<SyncActionName | null>(null)
-  const { data: waiting = [], forms } = useLive(['outbox'], () => listWaitingChanges(MOST_ROWS))
+  const { data: waiting = [], forms } = useLive(['outbox'], () => listNamedChanges(MOST_ROWS))
 
   const button = (name: SyncActionName, variant: 'primary' | 'quiet' | 'danger') => {
     const { label, busyLabel } = SYNC_ACTIONS[name]
@@ -73,8 +73,8 @@ export function SyncPanel({ user, status, onCheckIntegrity, onClose }: SyncPanel
           {...forms}
           items={waiting}
           empty={{ title: 'Outbox is empty' }}
-          getKey={entry => entry.id}
-          renderItem={entry => <WaitingChange entry={entry} />}
+          getKey={({ entry }) => entry.id}
+          renderItem={change => <WaitingChange {...change} />}
         />
       </div>
     </Sheet>

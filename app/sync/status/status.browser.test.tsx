@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
+import { fill, row } from '../../storage/commits/testing'
 import { listOutbox, updateOutboxStatus } from '../../storage/outbox/outbox'
 import { addOutboxChange } from '../../storage/outbox/testing'
 import { withoutOfflineDB } from '../../storage/testing'
@@ -18,6 +19,7 @@ const user = {
 
 test('what was refused is counted, explained and cleared only after a yes; a long press asks for a check', async () => {
   await withoutOfflineDB()
+  await fill({ tables: [row('customers', 1, { customer_name: 'Perera' })] })
   const data = { business_id: 1, branch_id: 2, created_by: 1 }
   const change = (entity_id: number) => ({ entity: 'customer', action: 'update' as const, entity_id, data })
   for (const id of [1, 2]) await addOutboxChange(change(id))
@@ -30,7 +32,7 @@ test('what was refused is counted, explained and cleared only after a yes; a lon
   const chip = page.getByRole('button', { name: /Outbox: 2 pending, 1 failed/ })
   await chip.click()
   const panel = page.getByRole('dialog', { name: 'Outbox & Sync' })
-  await expect.element(panel.getByText('Phone is taken')).toBeVisible()
+  await expect.element(panel.getByText(/^Changed customer: Perera.*Phone is taken/).first()).toBeVisible()
   await expect.element(panel.getByText(/^Bill K7Rs\. 3,008Saved on this device/).first()).toBeVisible()
   await expect.element(panel.getByText(/NO SERVER ID/)).not.toBeVisible()
   for (const [answer, left] of [

@@ -33,8 +33,10 @@ export async function createRecords(work: Work, changes: Change[]): Promise<Outc
   for (const [index, change] of fresh.entries()) {
     const row = rows[index] as NewRow // one for each
     const twin = await EFFECTS[kind]?.findTwin?.(records, { ...row }, change.place)
-    if (twin) stored.set(change, await standFor(records, kind, twin, change.localId))
-    else missing.push({ change, row })
+    if (twin) {
+      stored.set(change, await standFor(records, kind, twin, change.localId))
+      if (change.localId) work.created.push({ kind, localId: change.localId, id: twin.id })
+    } else missing.push({ change, row })
   }
 
   const created = await store(

@@ -13,6 +13,8 @@ export interface Outcome {
   /** The plain sentence for staff, when the change was refused. */
   error?: string
   code?: string
+  /** Somebody with other rights may make the same change. */
+  isForbidden?: boolean
   /** Nothing speaks against the change: the server has failed, with this. */
   fault?: unknown
 }
@@ -20,7 +22,12 @@ export interface Outcome {
 export function refused(sent: SentChange, error: unknown): Outcome {
   const refusal = refusalOf(error)
   if (refusal)
-    return { sent, error: refusal.detail, ...(refusal.status === 404 && { code: 'record_missing' }) }
+    return {
+      sent,
+      error: refusal.detail,
+      ...(refusal.status === 404 && { code: 'record_missing' }),
+      isForbidden: refusal.status === 403,
+    }
   console.error(`push of ${sent.entity} ${sent.action}`, error)
   return {
     sent,
@@ -51,7 +58,13 @@ export function answerOf(outcomes: Outcome[]) {
       ...(entity_id ? [`${entity}:${entity_id}`] : []),
     ]),
     errors: errors.map(
-      ({ sent: { entity, action, local_id, entity_id, client_timestamp }, error, code, fault }) => ({
+      ({
+        sent: { entity, action, local_id, entity_id, client_timestamp },
+        error,
+        code,
+        isForbidden,
+        fault,
+      }) => ({
         entity,
         action,
         local_id,
@@ -59,6 +72,7 @@ export function answerOf(outcomes: Outcome[]) {
         client_timestamp,
         error,
         ...(code && { code }),
+        ...(isForbidden && { is_forbidden: true }),
         ...(fault !== undefined && { is_fault: true }),
       }),
     ),
