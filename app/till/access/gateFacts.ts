@@ -16,10 +16,11 @@ import type { GateFacts, GateIntent } from './gate'
 
 /** Read anew for each decision: nothing is decided on what was true a moment ago. */
 export async function collectPosGateFacts(till: Till, intent: GateIntent): Promise<GateFacts> {
+  // The device follows the branch's choice by itself; no cashier waits for an answer of the server here.
+  const opening = isSkipCashRegistryEnabled() ? ensureSkipCashRegistryDay() : null
   const lock = readPosCashierLock()
-  // The device follows the branch's choice by itself; no cashier waits for an answer of the server here. A till that
-  // was locked is locked at once when it is loaded anew, and opens no register before somebody is there.
-  const daily = !lock && isSkipCashRegistryEnabled() ? await ensureSkipCashRegistryDay() : null
+  // A till that was locked is locked at once when it is loaded anew, whatever its register waits for.
+  const daily = lock ? null : await opening
   const [isOwnerOrAdmin, cashiers, registers, currentSession] = await Promise.all([
     readOwnerOrAdmin(),
     getActivePosCashierEmployees(),
