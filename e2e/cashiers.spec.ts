@@ -1,4 +1,7 @@
-import { openShop } from './support/shop'
+import { Cashier } from './support/cashier'
+import { looksRight } from './support/look'
+import { shareBranch } from './support/sharing'
+import { openShop, signIn } from './support/shop'
 import { expect, test } from './support/test'
 import { hireCashier, serverRecords } from './support/till'
 
@@ -68,4 +71,24 @@ test('cashiers take turns at a till with the keyboard alone, without a network',
       { employee_name: 'Amal', status: 'closed', closing_cash: 5000 },
       { employee_name: 'Bina', status: 'open' },
     ])
+})
+
+test('whoever signs in after another chooses a drawer, and does not sell into the one before him', async ({
+  newDevice,
+}) => {
+  const [office, till] = [await newDevice(), await newDevice()]
+  const { page } = till
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).first().click()
+  const { shop } = await shareBranch(office, till)
+  await press('Open Point of Sale')
+  await new Cashier(page).open(5000)
+  await press('Settings')
+  await press('Logout')
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Logout' }).click()
+  await expect(page.getByLabel('Username or Email')).toBeVisible()
+  await signIn(till, shop)
+  await press('Open Point of Sale')
+  const choice = page.getByRole('dialog', { name: 'Use register or create new' })
+  await expect(choice).toContainText('Balance: Rs. 5,000')
+  await looksRight(page, 'drawers')
 })

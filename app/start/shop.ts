@@ -4,6 +4,7 @@ import { setArrivalSource } from '../data/registers/arrival'
 import { getCurrentSession } from '../data/registers/currentSession'
 import { readTillCashier, setTillCashierSource } from '../data/registers/session'
 import { setTillSession } from '../data/sales/tillSession'
+import { clearSelectedCashier } from '../data/selectedCashier'
 import { onAppEvent } from '../foundation/events'
 import { repairRowsByIds } from '../sync/integrity/repairRows'
 import { webSocketService } from '../sync/realtime/webSocketService'
@@ -23,6 +24,8 @@ setTillCashierSource(readPosCashierSession)
 setArrivalSource(awaitArrival)
 onAppEvent('sessionEnded', clearPosCashier)
 onAppEvent('sessionEnded', clearApprovalLog)
+// Whoever signs in next would sell into the drawer of the one before him.
+onAppEvent('sessionEnded', clearSelectedCashier)
 setTillSession({
   getRegisterSession: getCurrentSession,
   getCashierName: () => readTillCashier()?.name ?? null,

@@ -38,10 +38,10 @@ export function CashierCards<Choice extends Person>(props: CashierCardsProps<Cho
     if (next && !isBusy) on.onChoose(next)
     return true
   })
-  // Enter is for the chosen one.
+  // Enter is for the chosen one. Read anew, he is the same, and whoever has gone on to a button stays there.
   useEffect(() => {
     list.current?.querySelector<HTMLElement>('[aria-pressed="true"]')?.focus()
-  }, [chosen, isBusy])
+  }, [chosen.employee.pk, isBusy])
   return (
     <section className="grid gap-2" aria-label={title}>
       <h3 className="text-muted text-sm">

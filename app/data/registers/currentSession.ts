@@ -47,8 +47,13 @@ async function findCurrent(
   const cashier = readTillCashier()
   if (!cashier) return findRegisterOfUser(registers, getSelectedCashierId(branch_id) ?? user_id, chosen)
 
+  // Another window of this device may have chosen it, for the cashier who works there.
+  const isAnothers = registers.some(
+    ({ register_number, employee_id }) =>
+      register_number === chosen && employee_id && Number(employee_id) !== Number(cashier.employee_id),
+  )
   const register =
-    findRegisterOfEmployee(registers, cashier.employee_id, chosen) ??
+    findRegisterOfEmployee(registers, cashier.employee_id, isAnothers ? null : chosen) ??
     (cashier.linked_user_id ? findRegisterOfCashier(registers, cashier, chosen) : null)
   if (!register) return null
   const isAllowed = canUseRegisterOnThisDevice(register, { isOwnerOrAdmin: await isOwnerOrAdmin() }).ok

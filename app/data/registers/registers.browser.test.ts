@@ -160,6 +160,9 @@ test('cashiers who share the device of the owner have a drawer each', async () =
     numbers.add(register.register_number)
   }
   expect(numbers.size).toBe(3)
+  // In a window of his own, beside that of the one who came last.
+  setTillCashierSource(() => ({ employee_id: 31, name: 'Amal' }))
+  expect(await getCurrentSession()).toMatchObject({ employee_id: 31 })
 })
 
 test('where nobody counts, the first drawer of the day is everybody’s', async () => {

@@ -1,13 +1,10 @@
 import { type AppEvents, emitAppEvent } from '../../foundation/events'
-import { currentEntry, replacePage } from '../../foundation/pageHistory'
+import { goToTill } from '../../foundation/goToTill'
 import { lsUnderscore } from '../../foundation/slot'
 
 type PendingBill = AppEvents['posOpenBill']
 
 const KEY = lsUnderscore('pending_open_bill')
-
-/** By then the dialog that it was asked for in has given its place in the browser's history back. */
-const HAND_OVER_MS = 100
 
 /** Goes to the till and shows the bill there. */
 export function openBillAtTill(pending: PendingBill): void {
@@ -17,9 +14,7 @@ export function openBillAtTill(pending: PendingBill): void {
   } catch (error) {
     console.warn('Could not store pending bill:', error)
   }
-  if (currentEntry().page !== 'pos') replacePage('pos')
-  emitAppEvent('navigateToPage', { page: 'pos' })
-  setTimeout(() => emitAppEvent('posOpenBill', pending), HAND_OVER_MS)
+  goToTill(() => emitAppEvent('posOpenBill', pending))
 }
 
 /** Gives it once. */

@@ -3,7 +3,7 @@ import { usePermissions } from '../../auth/permissions'
 import { useAuth } from '../../auth/session'
 import { readUserNames } from '../../data/records/userNames'
 import { getAllOpenRegisters, getCurrentSession } from '../../data/registers/currentSession'
-import { emitAppEvent } from '../../foundation/events'
+import { askForRegisterChange } from '../../data/registers/registerChange'
 import { useLive } from '../../storage/live/useLive'
 import { Button } from '../../ui/controls/Button'
 import { Message } from '../../ui/form/Message'
@@ -28,8 +28,8 @@ export function CashRegisterBox({ onLeave }: { onLeave: () => void }) {
   const mayChange = isOwnerOrAdmin ? data?.isAnyOpen : Boolean(current)
 
   function change() {
+    askForRegisterChange()
     onLeave()
-    emitAppEvent('openDrawerSelectionRequested')
   }
 
   return (

@@ -2,8 +2,9 @@ import { useEffect, useRef, useState } from 'react'
 import { authService } from '../../auth/authService'
 import { AdminMark, CashierCards, Portrait } from '../../backoffice/approval/CashierCards'
 import { PIN_LENGTH, PinPad } from '../../backoffice/approval/PinPad'
+import { keyOf } from '../../data/records/links'
 import { canUseRegisterOnThisDevice } from '../../foundation/device'
-import { logCaughtError } from '../../foundation/errors/logCaughtError'
+import { useLive } from '../../storage/live/useLive'
 import { Button } from '../../ui/controls/Button'
 import { Icon } from '../../ui/controls/Icon'
 import { lock } from '../../ui/controls/icons'
@@ -23,11 +24,18 @@ interface CashierEmployeeLoginModalProps {
 }
 
 /** Asks who sells now. The fourth digit opens the till; an owner opens a drawer that is in use without a PIN. */
-export function CashierEmployeeLoginModal({ till, data }: CashierEmployeeLoginModalProps) {
-  const { lockedEmployeeId, message = '' } = data
+export function CashierEmployeeLoginModal({ till, data: asked }: CashierEmployeeLoginModalProps) {
+  const { lockedEmployeeId, message = '' } = asked
   const isLocked = lockedEmployeeId !== null
-  const [choice, setChoice] = useState<SignInChoice | null>(null)
-  const [chosen, setChosen] = useState<CashierChoice>()
+  // The dialog may stand open over night: whoever was hired, or has closed his drawer elsewhere, is there at once.
+  const { data, error } = useLive(
+    ['employees', 'cash_registers'],
+    () => readSignInChoice(lockedEmployeeId),
+    lockedEmployeeId,
+  )
+  const choice = data ?? (error ? UNREADABLE : null)
+  const [chosenKey, setChosenKey] = useState<string>()
+  const chosen = choice?.cashiers.find(({ employee }) => keyOf(employee) === chosenKey) ?? choice?.cashiers[0]
   const [pin, setPin] = useState('')
   const [fault, setFault] = useState(message)
   const [isBusy, setBusy] = useState(false)
@@ -35,28 +43,16 @@ export function CashierEmployeeLoginModal({ till, data }: CashierEmployeeLoginMo
   const check = useRef<AbortController | null>(null)
 
   useEffect(() => setFault(message), [message])
-  useEffect(() => {
-    let isShown = true
-    readSignInChoice(lockedEmployeeId).then(
-      read => {
-        if (!isShown) return
-        setChoice(read)
-        setChosen(read.cashiers[0])
-      },
-      error => {
-        logCaughtError('[CashierLogin] Failed to load cashiers', error, { level: 'error' })
-        if (isShown) setChoice({ isOwnerOrAdmin: false, cashiers: [], message: 'Failed to load cashiers' })
-      },
-    )
-    return () => {
-      isShown = false
-      check.current?.abort()
-    }
-  }, [lockedEmployeeId])
+  useEffect(() => () => check.current?.abort(), [lockedEmployeeId])
+  // Digits are for the one whom the cashier saw when he typed them, whoever joins the list above him.
+  if (chosen && keyOf(chosen.employee) !== chosenKey) {
+    setChosenKey(keyOf(chosen.employee))
+    setPin('')
+  }
 
   function choose(cashier: CashierChoice) {
     check.current?.abort()
-    setChosen(cashier)
+    setChosenKey(keyOf(cashier.employee))
     setPin('')
     setFault('')
   }
@@ -179,3 +175,4 @@ export function CashierEmployeeLoginModal({ till, data }: CashierEmployeeLoginMo
 }
 
 const WRONG_PIN = 'Incorrect PIN. Try again.'
+const UNREADABLE: SignInChoice = { isOwnerOrAdmin: false, cashiers: [], message: 'Failed to load cashiers' }

@@ -144,8 +144,8 @@ function DrawerText({ register, number, cashier, employee }: Drawer) {
       <strong>{cashier}</strong>
       {employee && <span>Employee: {employee}</span>}
       <small>
-        Opened: {opened_at ? formatApiDateTime(opened_at, { hour12: true }) : 'N/A'} · Balance:{' '}
-        {formatRupeesCompact(opening_balance)}
+        Opened: {opened_at ? formatApiDateTime(opened_at, { hour12: true }) : 'N/A'} ·{' '}
+        <span className="whitespace-nowrap">Balance: {formatRupeesCompact(opening_balance)}</span>
       </small>
       <small className="truncate">{number}</small>
     </>

@@ -5,8 +5,8 @@ import { page, userEvent } from 'vitest/browser'
 import { authService } from '../../auth/authService'
 import { fakeServer, newToken, person } from '../../auth/testing'
 import { getCurrentSession } from '../../data/registers/currentSession'
+import { askForRegisterChange } from '../../data/registers/registerChange'
 import { setTillCashierSource } from '../../data/registers/session'
-import { emitAppEvent } from '../../foundation/events'
 import { fill, row, shop } from '../../storage/commits/testing'
 import { bulkUpsert } from '../../storage/database/bulk'
 import { withoutOfflineDB } from '../../storage/testing'
@@ -96,7 +96,7 @@ test('an owner opens a drawer that is in use without its PIN; whoever changes si
   expect(readPosCashierSession()).toMatchObject({ employee_id: 31, main_user_id: 7, is_cashier_admin: false })
   await currentNumber().toBe('REG-1')
 
-  emitAppEvent('openDrawerSelectionRequested')
+  askForRegisterChange()
   await page.getByRole('button', { name: 'Bina' }).click()
   await userEvent.keyboard('5678')
   await openRegisterDialog().toBeVisible()
@@ -119,7 +119,7 @@ test('where nobody has a PIN the owner chooses a drawer, and hears when it holds
   await currentNumber().toBe('REG-2')
   await expect.element(page.getByTitle(/take a cash out/), waiting).toBeVisible()
 
-  emitAppEvent('openDrawerSelectionRequested')
+  askForRegisterChange()
   await expect.element(page.getByRole('radio', { name: /REG-2/ }), waiting).toHaveFocus()
   await userEvent.keyboard('{Escape}')
   await gone()
@@ -186,6 +186,30 @@ test('a cash out whose slip does not print is booked once, and only its dialog i
   await page.getByRole('button', { name: 'Close', exact: true }).click()
   await gone()
   expect(await getCurrentSession()).toMatchObject({ cash_outs: [{ amount: 250, method: 'card' }] })
+})
+
+test('a change that is asked for behind another page leaves nobody selling under the former cashier', async () => {
+  const open = register(1, { employee_id: 31, employee_name: 'Amal' })
+  await fill({ tables: [cashier(31, 'Amal', '1234'), cashier(32, 'Bina', '5678'), open] })
+  const host = (active: '0' | '1') => (
+    <div data-pos-host data-pos-active={active}>
+      <PosPage user={user} onBack={() => {}} />
+    </div>
+  )
+  const draw = show(host('1'))
+  await page.getByRole('button', { name: 'Amal' }).click()
+  await gone()
+  draw(host('0'))
+  askForRegisterChange()
+  draw(host('1'))
+  await shown('Cashier Login').toBeVisible()
+  expect(readPosCashierSession()).toBeNull()
+
+  // Whoever is hired while the dialog stands open does not wait for the next one.
+  await bulkUpsert('tables', [cashier(33, 'Chathu', '2468')])
+  await page.getByRole('button', { name: 'Chathu' }).click()
+  await userEvent.keyboard('2468')
+  await expect.element(page.getByText('Chathu, count the starting cash')).toBeVisible()
 })
 
 test('whoever has left for another page meanwhile is asked for a register when he comes back', async () => {

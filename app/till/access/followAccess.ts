@@ -1,6 +1,7 @@
 import { isCashierAdminEmployee, maxDiscountPercentOf } from '../../../common/staff/employees'
 import { readNumber } from '../../../common/text/numbers'
 import { msUntilNextLocalMidnight } from '../../data/registers/days'
+import { takeRegisterChange } from '../../data/registers/registerChange'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { onAppEvent } from '../../foundation/events'
 import { isPosInBackground, watchPosActivity } from '../../foundation/performance'
@@ -19,10 +20,12 @@ import { lookAgain, takeRegisterOpenedElsewhere } from './runGate'
 export function followAccess(till: Till): () => void {
   // Behind another page nobody is asked for a PIN.
   const look = () => {
-    if (!isPosInBackground()) void lookAgain(till)
+    if (!isPosInBackground()) void (takeRegisterChange() ? startChangeRegisterFlow(till) : lookAgain(till))
   }
-  look()
+  // A moment later: a till that is mounted and ended at once must not use up what was asked of it.
+  const atStart = setTimeout(look)
   const stops = [
+    () => clearTimeout(atStart),
     watchPosActivity(look),
     onAppEvent('generalSettingsChanged', look),
     onAppEvent('syncCompleted', () => {
@@ -31,7 +34,7 @@ export function followAccess(till: Till): () => void {
     atMidnight(() => {
       if (isSkipCashRegistryEnabled()) look()
     }),
-    onAppEvent('openDrawerSelectionRequested', () => void startChangeRegisterFlow(till)),
+    onAppEvent('openDrawerSelectionRequested', look),
     askWhenRegisterIsGone(till),
     followStored(['cash_registers'], () => void takeRegisterOpenedElsewhere(till)),
     followCashier(till),

@@ -17,7 +17,10 @@ import type { GateFacts, GateIntent } from './gate'
 /** Read anew for each decision: nothing is decided on what was true a moment ago. */
 export async function collectPosGateFacts(till: Till, intent: GateIntent): Promise<GateFacts> {
   // The device follows the branch's choice by itself; no cashier waits for an answer of the server here.
-  const daily = isSkipCashRegistryEnabled() ? await ensureSkipCashRegistryDay() : null
+  const opening = isSkipCashRegistryEnabled() ? ensureSkipCashRegistryDay() : null
+  const lock = readPosCashierLock()
+  // A till that was locked is locked at once when it is loaded anew, whatever its register waits for.
+  const daily = lock ? null : await opening
   const [isOwnerOrAdmin, cashiers, registers, currentSession] = await Promise.all([
     readOwnerOrAdmin(),
     getActivePosCashierEmployees(),
@@ -32,7 +35,7 @@ export async function collectPosGateFacts(till: Till, intent: GateIntent): Promi
   return {
     intent,
     isOwnerOrAdmin,
-    lockedEmployeeId: readPosCashierLock()?.employee_id ?? null,
+    lockedEmployeeId: lock?.employee_id ?? null,
     needsCashierLogin,
     hasCashiers: cashiers.length > 0,
     cashier,

@@ -66,8 +66,10 @@ const isClosingRegister = (till: Till) =>
 /** Looks again because something may have changed by itself. What somebody is doing right now is left alone. */
 export async function lookAgain(till: Till): Promise<void> {
   const current = runs.get(till)
-  if (till.getState().registerChange || (current && !current.isAutomatic)) return
-  await runPosSessionGate(till, 'enter', true)
+  const { registerChange } = till.getState()
+  if ((registerChange && !isGateOpen(till)) || (current && !current.isAutomatic)) return
+  // Whoever left the till before he was asked for a change is asked now: nobody goes on under the former cashier.
+  await runPosSessionGate(till, registerChange ? 'change' : 'enter', true)
 }
 
 const openingDialog = (till: Till) =>
