@@ -3,7 +3,7 @@ import { fakeServer } from '../../app/auth/testing'
 import { createSale } from '../../app/data/sales/createSale'
 import { openShop } from '../../app/data/sales/testing'
 import { printBillReceipt } from '../../app/printing/dispatch/printBillReceipt'
-import { NO_PRINTER } from '../../app/printing/dispatch/printResult'
+import { NO_ANSWER, NO_PRINTER } from '../../app/printing/dispatch/printResult'
 import { sendReceipt } from '../../app/printing/dispatch/sendReceipt'
 import { transportTo } from '../../app/printing/dispatch/transports/transportTo'
 import { findAllowedDevice } from '../../app/printing/dispatch/transports/usbChooser'
@@ -97,6 +97,14 @@ test.each([
 ])('the print service answers %i %s', async (status, body, success, message) => {
   vi.spyOn(window, 'fetch').mockResolvedValue(new Response(body, { status }))
   expect(await transportTo(service)?.print(Uint8Array.of(1), { isAsked })).toEqual({ success, message })
+})
+
+test('a print service that is slow may print yet, so nobody is told to print again at once', async () => {
+  vi.spyOn(window, 'fetch').mockRejectedValue(new DOMException('signal timed out', 'TimeoutError'))
+  expect(await transportTo(service)?.print(Uint8Array.of(1), { isAsked })).toEqual({
+    success: false,
+    message: NO_ANSWER,
+  })
 })
 
 test('a sale is printed with the cents it was stored with, and a till without printer only says so', async () => {

@@ -16,6 +16,7 @@ export interface Exchange {
   /** The printing device knows a job that it has, and prints it once. */
   sendAgain(): void
   ask(): void
+  withdraw(): void
   /** Tells of each answer to this job, until the returned function is called. */
   listen(hear: (action: unknown, answer: Partial<Acknowledgement>) => void): () => void
 }
@@ -26,6 +27,7 @@ export function awaitAnswer({
   timeoutMs,
   sendAgain,
   ask,
+  withdraw,
   listen,
 }: Exchange): Promise<Partial<Acknowledgement> | null> {
   return new Promise(resolve => {
@@ -47,6 +49,7 @@ export function awaitAnswer({
       clearTimeout(silence)
       clearTimeout(limit)
       stop()
+      if (!answer) withdraw()
       resolve(answer)
     }
   })
