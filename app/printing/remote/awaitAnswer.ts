@@ -1,3 +1,4 @@
+import { NO_ANSWER } from '../dispatch/printResult'
 import { ACK, type Acknowledgement, TAKEN } from './printJob'
 
 const ASK_EVERY_MS = 2_000
@@ -34,8 +35,9 @@ export function awaitAnswer({
     const onItsWayMs = kib * MS_PER_KIB
     let isTaken = false
     let repeat = setInterval(sendAgain, ASK_EVERY_MS + onItsWayMs)
-    const silence = setTimeout(() => end(null), SILENCE_MS + onItsWayMs)
-    const limit = setTimeout(() => end(null), timeoutMs)
+    const silence = setTimeout(giveUp, SILENCE_MS + onItsWayMs, null)
+    // It has the job, and may be in the middle of it.
+    const limit = setTimeout(giveUp, timeoutMs, { ok: false, message: NO_ANSWER })
     const stop = listen((action, answer) => {
       if (action === ACK) return end(answer)
       if (action !== TAKEN || isTaken) return
@@ -49,8 +51,11 @@ export function awaitAnswer({
       clearTimeout(silence)
       clearTimeout(limit)
       stop()
-      if (!answer) withdraw()
       resolve(answer)
+    }
+    function giveUp(answer: Partial<Acknowledgement> | null): void {
+      withdraw()
+      end(answer)
     }
   })
 }

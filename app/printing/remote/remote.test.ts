@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { NO_ANSWER } from '../dispatch/printResult'
 import type { Printer } from '../printers/printer'
 import { awaitAnswer, type Exchange } from './awaitAnswer'
 import { type Host, offeredPrinters } from './offeredPrinters'
@@ -79,7 +80,7 @@ test.each<[string, Road, object]>([
   ['the acknowledgement is lost', { lost: [ACK] }, { prints: 1, ok: true, seconds: 2 }],
   ['both answers are lost', { lost: [TAKEN, ACK] }, { prints: 1, ok: true, seconds: 2 }],
   ['the printer is slow', { lost: [TAKEN], printsInMs: 30_000 }, { prints: 1, ok: true, seconds: 30 }],
-  ['the printer never ends', { printsInMs: 100_000 }, { prints: 1, ok: undefined, seconds: 45 }],
+  ['the printer never ends', { printsInMs: 100_000 }, { prints: 1, message: NO_ANSWER, seconds: 45 }],
   ['it has no paper', { lost: [ACK], fault: 'No paper' }, { prints: 1, ok: false, message: 'No paper' }],
   ['the device wakes up later', { sleepsForMs: 20_000 }, { prints: 0, ok: undefined, seconds: 7 }],
   ['it is for another device', { job: { target_device_id: 'phone' } }, ignored],
