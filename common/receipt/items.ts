@@ -1,5 +1,5 @@
 import { readCents, toCents, toRupees } from '../money'
-import { isCharge, isExchangeReturn, isQuickItem, isRefundLine } from '../sale/lineKinds'
+import { isCharge, isExchangeReturn, isQuickItem } from '../sale/lineKinds'
 import type { StoredSaleLine } from '../sale/records'
 import { readNumber } from '../text/numbers'
 import { describeVoucherLineValidity, stripVoucherValiditySuffix } from '../vouchers/saleLines'
@@ -11,10 +11,15 @@ const textOf = (value: unknown) => String(value ?? '').trim()
 export function toReceiptItem(line: StoredSaleLine, soldOn: string): ReceiptItem {
   const quantity = readNumber(line.quantity ?? line.qty) ?? 1
   const price = readNumber(line.unit_price ?? line.price) ?? 0
-  const discount = readCents(line.discount_amount)
+  // Goods of a bill that came back later are marked too, but keep their code and their discount.
+  const isPaidBack = line.item_code === 'REFUND'
   // Other lines carry the word for their kind in place of a code.
-  const isGoods = ![isCharge, isExchangeReturn, isQuickItem, isRefundLine].some(isKind => isKind(line))
-  const total = readCents(line.line_total) || toCents(quantity * price) - discount
+  const isGoods = !isPaidBack && ![isCharge, isExchangeReturn, isQuickItem].some(isKind => isKind(line))
+  const gross = toCents(quantity * price)
+  const stored = readCents(line.line_total)
+  // What is paid back names no discount, and is less than the price all the same.
+  const discount = isPaidBack ? -Math.abs(gross) - stored : readCents(line.discount_amount)
+  const total = stored || gross - discount
   const name = textOf(line.product_name || line.name)
   const validity_note = describeVoucherLineValidity(line, soldOn)
   return {

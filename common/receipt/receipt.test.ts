@@ -45,6 +45,21 @@ test('equal lines are all printed, and what comes back is taken off', () => {
   expect(items.map(item => item.item_code)).toEqual(['', '', ''])
 })
 
+test('what is paid back adds up with the discount that the goods were sold with', () => {
+  const refunded = {
+    product_name: 'Soap',
+    quantity: -2,
+    unit_price: 100,
+    discount_amount: 0,
+    line_total: -180,
+  }
+  const paidBack = toReceiptItem({ ...refunded, item_code: 'REFUND', is_refund: true }, '2026-01-31')
+  expect(paidBack).toMatchObject({ item_code: '', quantity: -2, price: 100, discount: -20, total: -180 })
+  const sold = { ...refunded, item_code: 'S-1', quantity: 2, discount_amount: 20, line_total: 180 }
+  const cameBack = toReceiptItem({ ...sold, is_refund: true }, '2026-01-31')
+  expect(cameBack).toMatchObject({ item_code: 'S-1', discount: 20, total: 180 })
+})
+
 test.each([
   [{ partial_payments: [{ method: 'cash', amount: 500, amount_applied: 300 }] }, [['Cash', 500]]],
   [

@@ -3,10 +3,11 @@ import { fakeServer } from '../../app/auth/testing'
 import { createSale } from '../../app/data/sales/createSale'
 import { openShop } from '../../app/data/sales/testing'
 import { printBillReceipt } from '../../app/printing/dispatch/printBillReceipt'
-import { NO_PRINTER } from '../../app/printing/dispatch/printResult'
+import { NO_ANSWER, NO_PRINTER, PRINTER_GONE } from '../../app/printing/dispatch/printResult'
 import { sendReceipt } from '../../app/printing/dispatch/sendReceipt'
 import { transportTo } from '../../app/printing/dispatch/transports/transportTo'
 import { findAllowedDevice } from '../../app/printing/dispatch/transports/usbChooser'
+import { storeChoice } from '../../app/printing/printers/printerChoice'
 import type { ReceiptPrinter } from '../../app/printing/printers/receiptPrinter'
 import { toBytes } from '../../app/printing/receipts/escpos/commands'
 import { buildReceiptPayloadFromSale } from '../../app/printing/receipts/payload/buildReceiptPayload'
@@ -25,6 +26,7 @@ beforeEach(() => installUsbPrinter())
 afterEach(() => {
   vi.useRealTimers()
   vi.restoreAllMocks()
+  storeChoice('receipt', null)
 })
 
 test('a long receipt arrives whole, in pictures that small printers can hold', async () => {
@@ -99,6 +101,14 @@ test.each([
   expect(await transportTo(service)?.print(Uint8Array.of(1), { isAsked })).toEqual({ success, message })
 })
 
+test('a print service that is slow may print yet, so nobody is told to print again at once', async () => {
+  vi.spyOn(window, 'fetch').mockRejectedValue(new DOMException('signal timed out', 'TimeoutError'))
+  expect(await transportTo(service)?.print(Uint8Array.of(1), { isAsked })).toEqual({
+    success: false,
+    message: NO_ANSWER,
+  })
+})
+
 test('a sale is printed with the cents it was stored with, and a till without printer only says so', async () => {
   await openShop()
   fakeServer().isOnline = false
@@ -138,4 +148,6 @@ test('a sale is printed with the cents it was stored with, and a till without pr
   expect(receipt.items.map(({ total }) => total)).toEqual([99.91, 99.91])
 
   expect(await printBillReceipt(sale)).toEqual({ success: false, message: NO_PRINTER })
+  storeChoice('receipt', "somebody else's")
+  expect(await printBillReceipt(sale)).toEqual({ success: false, message: PRINTER_GONE })
 })

@@ -4,6 +4,8 @@ import { holdUpdatesDuring } from '../../foundation/saleInProgress'
 import { getBusinessReceiptSettings } from '../receipts/template/businessReceiptSettings'
 import type { PrintResult } from './printResult'
 
+const NO_ITEMS = 'Could not find the items of this bill. It may be incomplete.'
+
 export type PrintableBill = StoredSale & { items?: readonly StoredSaleLine[] }
 
 export interface PrintBillOptions {
@@ -26,6 +28,8 @@ async function print(bill: PrintableBill, { isAsked = false }: PrintBillOptions)
     getBusinessReceiptSettings({ preferCache: true }),
     loadPrinting(),
   ])
+  // A bill may be here before its lines; without them the paper would not add up.
+  if (sale.items.length === 0) return { success: false, message: NO_ITEMS }
   const result = await sendReceipt(await buildReceiptPayloadFromSale(sale, template), template, { isAsked })
   return result.isCancelled ? { ...result, message: 'Device selection cancelled. Print not sent.' } : result
 }

@@ -1,14 +1,14 @@
 import type { ReceiptPayload } from '../../../common/receipt/receiptPayload'
 import { normalizeReceiptSettings, type StoredReceiptSettings } from '../../../common/receipt/receiptSettings'
 import { isWindowsDeviceApp } from '../../foundation/shells/nativeDevice'
-import { chosenReceiptPrinter } from '../printers/chosenReceiptPrinter'
+import { chosenReceiptPrinter, whyNoPrinter } from '../printers/chosenReceiptPrinter'
 import type { ReceiptPrinter } from '../printers/receiptPrinter'
 import { DRAWER_PULSE, joinBytes } from '../receipts/escpos/commands'
 import { prepareReceiptBytes } from '../receipts/escpos/prepareReceiptBytes'
 import { generateA4ReceiptHTML } from '../receipts/page/a4Receipt'
 import { generateThermalPreviewHTML } from '../receipts/page/rollPage'
 import { sendRemotePrint } from '../remote/sendRemotePrint'
-import { NO_PRINTER, type PrintResult } from './printResult'
+import type { PrintResult } from './printResult'
 import { printPage } from './transports/printDialog'
 import { printSheets } from './transports/sheets'
 import type { PrintOptions } from './transports/transport'
@@ -53,7 +53,7 @@ export async function sendReceipt(
       return await transport.print(openDrawer ? joinBytes([DRAWER_PULSE, bytes]) : bytes, { isAsked, job })
     }
     // A dialog that nobody asked for would stop a till without printer after every sale.
-    if (!printer && !isAsked && !isWindowsDeviceApp()) return { success: false, message: NO_PRINTER }
+    if (!printer && !isAsked && !isWindowsDeviceApp()) return { success: false, message: whyNoPrinter() }
     return await printPage(generateThermalPreviewHTML(receipt, settings, paper), { paperWidth: paper })
   } catch (error) {
     console.error('[Print] The receipt was not printed:', error)

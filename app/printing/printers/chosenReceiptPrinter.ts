@@ -1,5 +1,6 @@
 import { toPaperWidth } from '../../../common/receipt/paper'
 import { isWindowsDeviceApp } from '../../foundation/shells/nativeDevice'
+import { NO_PRINTER, PRINTER_GONE } from '../dispatch/printResult'
 import { getLocalhostPrintServerUrl } from '../dispatch/transports/localPrintService'
 import { remoteUserOf } from '../remote/remoteChoice'
 import { isPrinter, type Printer } from './printer'
@@ -21,6 +22,9 @@ export async function chosenReceiptPrinter(): Promise<ReceiptPrinter | null> {
     return null
   }
 }
+
+/** The sentence for a job without a printer. */
+export const whyNoPrinter = () => (readChoice('receipt') ? PRINTER_GONE : NO_PRINTER)
 
 const isRoad = (choice: string) =>
   choice === PRINT_DIALOG || choice === PRINT_SERVICE.receipt || remoteUserOf(choice) !== null

@@ -1,3 +1,4 @@
+import { NO_ANSWER } from '../dispatch/printResult'
 import { ACK, type Acknowledgement, TAKEN } from './printJob'
 
 const ASK_EVERY_MS = 2_000
@@ -16,6 +17,7 @@ export interface Exchange {
   /** The printing device knows a job that it has, and prints it once. */
   sendAgain(): void
   ask(): void
+  withdraw(): void
   /** Tells of each answer to this job, until the returned function is called. */
   listen(hear: (action: unknown, answer: Partial<Acknowledgement>) => void): () => void
 }
@@ -26,14 +28,16 @@ export function awaitAnswer({
   timeoutMs,
   sendAgain,
   ask,
+  withdraw,
   listen,
 }: Exchange): Promise<Partial<Acknowledgement> | null> {
   return new Promise(resolve => {
     const onItsWayMs = kib * MS_PER_KIB
     let isTaken = false
     let repeat = setInterval(sendAgain, ASK_EVERY_MS + onItsWayMs)
-    const silence = setTimeout(() => end(null), SILENCE_MS + onItsWayMs)
-    const limit = setTimeout(() => end(null), timeoutMs)
+    const silence = setTimeout(giveUp, SILENCE_MS + onItsWayMs, null)
+    // It has the job, and may be in the middle of it.
+    const limit = setTimeout(giveUp, timeoutMs, { ok: false, message: NO_ANSWER })
     const stop = listen((action, answer) => {
       if (action === ACK) return end(answer)
       if (action !== TAKEN || isTaken) return
@@ -48,6 +52,10 @@ export function awaitAnswer({
       clearTimeout(limit)
       stop()
       resolve(answer)
+    }
+    function giveUp(answer: Partial<Acknowledgement> | null): void {
+      withdraw()
+      end(answer)
     }
   })
 }

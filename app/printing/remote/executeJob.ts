@@ -31,7 +31,12 @@ export function executeRemotePrintJob(job: ReceivedJob): Promise<void> {
 async function run(job: ReceivedJob): Promise<void> {
   if (!isSharingPrinters()) throw new Error('Remote Printing is disabled on this Windows device.')
   await autoDetectPrinters()
-  const options = { isAsked: false, job: /^[\w-]{10,100}$/.test(job.command_id) ? job.command_id : undefined }
+  job.withdrawn?.throwIfAborted()
+  const options = {
+    isAsked: false,
+    job: /^[\w-]{10,100}$/.test(job.command_id) ? job.command_id : undefined,
+    isSlow: job.action === 'print_exchange_token',
+  }
   const isLabel = job.action === 'print_label' || job.action === 'print_barcode'
   const { success, message } = await (isLabel
     ? printLabels(job.print_data, options)

@@ -19,6 +19,9 @@ export const TAKEN = 'print_taken'
 /** The sender asks again how a job stands: the answer may have been lost. */
 export const ASK = 'print_ask'
 
+/** The sender waits no longer, and the paper may have come from elsewhere: a device that wakes up later must not print. */
+export const WITHDRAW = 'print_withdraw'
+
 export type PrintData = Record<string, unknown>
 
 export interface RemotePrintJob {

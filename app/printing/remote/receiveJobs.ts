@@ -1,6 +1,6 @@
 import { errorMessage } from '../../foundation/errors/errorMessage'
 import { isRecord } from '../../storage/outbox/payloadTimes'
-import { ACK, type Acknowledgement, ASK, type PrintData, TAKEN } from './printJob'
+import { ACK, type Acknowledgement, ASK, type PrintData, TAKEN, WITHDRAW } from './printJob'
 
 /** As long as a sender may ask how his job has ended. */
 const KEEP_OUTCOME_MS = 600_000
@@ -10,6 +10,8 @@ export interface ReceivedJob {
   print_data: PrintData
   sale_number: string
   command_id: string
+  /** Aborted when the sender has given up. */
+  withdrawn?: AbortSignal
 }
 
 interface PrintingDevice {
@@ -28,6 +30,7 @@ type Outcome = Pick<Acknowledgement, 'ok' | 'message'>
 /** Hears print messages. A job is printed once however often it comes, and each copy is told how it stands. */
 export function jobReceiver(device: PrintingDevice): (message: Record<string, unknown>) => Promise<void> {
   const jobs = new Map<string, Outcome | 'claiming' | 'printing'>()
+  const withdrawals = new Map<string, AbortController>()
 
   return async message => {
     const data = isRecord(message.data) ? message.data : {}
@@ -47,17 +50,22 @@ export function jobReceiver(device: PrintingDevice): (message: Record<string, un
         from_device_id: device.deviceId,
       })
     }
+    if (action === WITHDRAW) return withdrawals.get(id)?.abort()
     if (jobs.has(id) || action === ASK) return tell()
 
+    const withdrawal = new AbortController()
+    withdrawals.set(id, withdrawal)
     jobs.set(id, 'claiming')
     if (await device.claim(id)) {
       jobs.set(id, 'printing')
       tell()
       const print_data = isRecord(data.print_data) ? data.print_data : {}
-      const job = { action, print_data, sale_number: String(data.sale_number ?? ''), command_id: id }
+      const sale_number = String(data.sale_number ?? '')
+      const job = { action, print_data, sale_number, command_id: id, withdrawn: withdrawal.signal }
       jobs.set(id, await outcomeOf(device.execute(job)))
       tell()
     }
+    withdrawals.delete(id)
     setTimeout(() => jobs.delete(id), KEEP_OUTCOME_MS)
   }
 }

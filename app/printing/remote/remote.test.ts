@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { NO_ANSWER } from '../dispatch/printResult'
 import type { Printer } from '../printers/printer'
 import { awaitAnswer, type Exchange } from './awaitAnswer'
 import { type Host, offeredPrinters } from './offeredPrinters'
-import { ACK, ASK, decodeRelayCommands, encodeRelayCommands, TAKEN } from './printJob'
+import { ACK, ASK, decodeRelayCommands, encodeRelayCommands, TAKEN, WITHDRAW } from './printJob'
 import { productLabelZpl } from './productLabel'
 import { jobReceiver } from './receiveJobs'
 
@@ -18,10 +19,12 @@ interface Road {
   job?: object
   printsInMs?: number
   fault?: string
+  /** It hears everything, but only when somebody wakes it up. */
+  sleepsForMs?: number
 }
 
 /** A sender and a printing device, joined by a road that loses messages. */
-async function exchange({ lost = [], job, printsInMs = 500, fault }: Road) {
+async function exchange({ lost = [], job, printsInMs = 500, fault, sleepsForMs = 0 }: Road) {
   const toLose = new Set(lost)
   let hear: Parameters<Exchange['listen']>[0] = () => {}
   let prints = 0
@@ -30,7 +33,9 @@ async function exchange({ lost = [], job, printsInMs = 500, fault }: Road) {
     branchId: 2,
     deviceId: 'till',
     claim: async () => true,
-    async execute() {
+    async execute({ withdrawn }) {
+      await new Promise(resolve => setTimeout(resolve))
+      withdrawn?.throwIfAborted()
       prints += 1
       await new Promise(resolve => setTimeout(resolve, printsInMs))
       if (fault) throw new Error(fault)
@@ -38,15 +43,22 @@ async function exchange({ lost = [], job, printsInMs = 500, fault }: Road) {
     answer: (action, answer) => toLose.delete(action) || hear(action, answer),
   })
   const data = { target_user_id: 7, target_device_id: 'till', branch_id: 2, sender_user_id: 8, ...job }
-  const send = (action: string) => toLose.delete(action) || receive({ action, entity_id: 'job', data })
-
   const start = Date.now()
-  void send('print_receipt')
+  const deliver = (action: string) => void receive({ action, entity_id: 'job', data })
+  const send = (action: string) => {
+    if (toLose.delete(action)) return
+    const sleepsOn = start + sleepsForMs - Date.now()
+    if (sleepsOn > 0) setTimeout(deliver, sleepsOn, action)
+    else deliver(action)
+  }
+
+  send('print_receipt')
   const ended = awaitAnswer({
     kib: 1,
     timeoutMs: 45_000,
     sendAgain: () => send('print_receipt'),
     ask: () => send(ASK),
+    withdraw: () => send(WITHDRAW),
     listen(listener) {
       hear = listener
       return () => {}
@@ -68,8 +80,9 @@ test.each<[string, Road, object]>([
   ['the acknowledgement is lost', { lost: [ACK] }, { prints: 1, ok: true, seconds: 2 }],
   ['both answers are lost', { lost: [TAKEN, ACK] }, { prints: 1, ok: true, seconds: 2 }],
   ['the printer is slow', { lost: [TAKEN], printsInMs: 30_000 }, { prints: 1, ok: true, seconds: 30 }],
-  ['the printer never ends', { printsInMs: 100_000 }, { prints: 1, ok: undefined, seconds: 45 }],
+  ['the printer never ends', { printsInMs: 100_000 }, { prints: 1, message: NO_ANSWER, seconds: 45 }],
   ['it has no paper', { lost: [ACK], fault: 'No paper' }, { prints: 1, ok: false, message: 'No paper' }],
+  ['the device wakes up later', { sleepsForMs: 20_000 }, { prints: 0, ok: undefined, seconds: 7 }],
   ['it is for another device', { job: { target_device_id: 'phone' } }, ignored],
   ['it is for another person', { job: { target_user_id: 9 } }, ignored],
   ['it is for another branch', { job: { branch_id: 3 } }, ignored],

@@ -16,6 +16,7 @@ import {
   type PrintData,
   type RemotePrintJob,
   slimPrintDataForRelay,
+  WITHDRAW,
 } from './printJob'
 
 const V3_RELAY_PRINT_MAX_MESSAGE_BYTES = 2 * 1024 * 1024
@@ -87,6 +88,7 @@ export async function sendV3RelayPrintCommand(
     timeoutMs: Math.min(LONGEST_WAIT_MS, timeoutMs ?? Math.max(45_000, 30_000 + 400 * kib)),
     sendAgain: () => send(action, job),
     ask: () => send(ASK, address),
+    withdraw: () => send(WITHDRAW, address),
     listen: hear =>
       onAppEvent('printCommandReceived', ({ action, entity_id, data }) => {
         if (entity_id === id && isRecord(data) && data.from_device_id === deviceId) hear(action, data)

@@ -4,11 +4,11 @@ import { firstText } from '../../../common/text/cleanText'
 import { authService } from '../../auth/authService'
 import { localBusinesses } from '../../auth/businessList'
 import { holdUpdatesDuring } from '../../foundation/saleInProgress'
-import { NO_PRINTER, type PrintResult } from '../dispatch/printResult'
+import type { PrintResult } from '../dispatch/printResult'
 import { printPage } from '../dispatch/transports/printDialog'
 import type { PrintOptions } from '../dispatch/transports/transport'
 import { transportTo } from '../dispatch/transports/transportTo'
-import { chosenReceiptPrinter } from '../printers/chosenReceiptPrinter'
+import { chosenReceiptPrinter, whyNoPrinter } from '../printers/chosenReceiptPrinter'
 import { CENTRE, INITIALISE, joinBytes, toBytes } from '../receipts/escpos/commands'
 import { logoCommand } from '../receipts/escpos/logo'
 import { getBusinessReceiptSettings } from '../receipts/template/businessReceiptSettings'
@@ -60,7 +60,7 @@ async function readSettings(): Promise<ReceiptSettings> {
 async function send(slip: Slip, asRemoteJob?: AsRemoteJob): Promise<PrintResult> {
   try {
     const [printer, settings] = await Promise.all([chosenReceiptPrinter(), readSettings()])
-    if (!printer) return { success: false, message: NO_PRINTER }
+    if (!printer) return { success: false, message: whyNoPrinter() }
     const paper = settings.paper_width ?? printer.paperWidth ?? 80
     if (printer.transport === 'remote' && asRemoteJob) {
       const commands = encodeRelayCommands(slipBytes(slip, settings, paper))

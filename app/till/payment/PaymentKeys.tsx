@@ -5,6 +5,7 @@ import { Kbd } from '../../ui/controls/Kbd'
 import { useMediaQuery } from '../../ui/page/useMediaQuery'
 import { PRECISE_POINTER } from '../keypad/functionKeys'
 import { usePress } from '../keypad/usePress'
+import { recheckHold } from '../recheck/checking'
 import type { LayerName } from '../screen/layerNames'
 import type { Till } from '../screen/tillStore'
 import { MethodIcon } from './MethodIcon'
@@ -69,7 +70,10 @@ function MethodKey({ till, method, isFirst }: { till: Till; method: PaymentMetho
     void payBill(till, { method, typed, withReceipt })
   }
   const press = usePress({
-    onDown: () => opensDrawer(method) && void openCashDrawer({ isQuiet: true }),
+    onDown: () => {
+      const isHeld = Boolean(recheckHold(till.getState()))
+      if (!isHeld && opensDrawer(method)) void openCashDrawer({ isQuiet: true })
+    },
     // The end of a touch clicks whatever lies there by then, so the dialog comes after it.
     onPress: () => setTimeout(pay, 0, true),
     onHold: () => pay(false),

@@ -9,10 +9,12 @@ import { openLayer } from '../screen/openLayers'
 import { changeBill, createTillStore } from '../screen/tillStore'
 import { PaymentModal } from './PaymentModal'
 import { payBill } from './payBill'
+import { openCashDrawer } from './printing'
 
 vi.mock('./payBill', () => ({ payBill: vi.fn() }))
+vi.mock('./printing', () => ({ openCashDrawer: vi.fn() }))
 
-test('the cash key takes nothing while too little is typed', async () => {
+test('the cash key takes nothing and opens no drawer while too little is typed', async () => {
   const till = createTillStore({ id: 7, ...shop })
   changeBill(till, bill => putOnTop(bill, buildQuickItemLine('Soap', 100)))
   openLayer(till, 'payment')
@@ -22,6 +24,7 @@ test('the cash key takes nothing while too little is typed', async () => {
     await page.getByRole('button', { name: 'Cash' }).click()
   }
   await expect.poll(() => payBill).toHaveBeenCalledOnce()
+  expect(openCashDrawer).toHaveBeenCalledOnce()
   expect(payBill).toHaveBeenCalledWith(till, expect.objectContaining({ tenderCents: 50_000 }))
 })
 

@@ -110,7 +110,12 @@ export function PaymentModal({ till }: { till: Till }) {
         <legend className="ui-field__label mb-1.25">Payment method</legend>
         <div className="grid grid-cols-3 gap-2">
           {PAYMENT_DIALOG_METHODS.map(method => (
-            <DialogKey key={method.method_code} method={method} pay={pay} />
+            <DialogKey
+              key={method.method_code}
+              method={method}
+              isRefused={method === CASH && isShort}
+              pay={pay}
+            />
           ))}
         </div>
       </fieldset>
@@ -120,13 +125,15 @@ export function PaymentModal({ till }: { till: Till }) {
 
 interface DialogKeyProps {
   method: DialogMethod
+  /** The drawer stays closed. */
+  isRefused: boolean
   pay: (method: DialogMethod, withReceipt: boolean) => void
 }
 
 /** Tapped it pays and prints, held it pays without paper, like the keys beside the bill. */
-function DialogKey({ method, pay }: DialogKeyProps) {
+function DialogKey({ method, isRefused, pay }: DialogKeyProps) {
   const press = usePress({
-    onDown: () => opensDrawer(method) && void openCashDrawer({ isQuiet: true }),
+    onDown: () => !isRefused && opensDrawer(method) && void openCashDrawer({ isQuiet: true }),
     // The end of a touch clicks whatever lies there by then, so the next dialog comes after it.
     onPress: () => setTimeout(pay, 0, method, true),
     onHold: () => pay(method, false),

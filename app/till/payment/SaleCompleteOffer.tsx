@@ -3,12 +3,11 @@ import { useEffect, useEffectEvent, useState } from 'react'
 import { useStore } from 'zustand'
 import { formatRupeesCompact, toRupees } from '../../../common/money'
 import { normalizeSmsPhone } from '../../../common/text/phone'
-import { NO_PRINTER, type PrintResult } from '../../printing/dispatch/printResult'
 import { Button } from '../../ui/controls/Button'
 import { Dialog } from '../../ui/layers/Dialog'
 import { closeLayer, openLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
-import { changeOffer } from './completeSale'
+import { tellOfPrint } from './completeSale'
 import { printReceipt } from './printing'
 import type { SaleOffer, Sending } from './saleOffer'
 import { useOfferMessages } from './useOfferMessages'
@@ -35,12 +34,9 @@ function OfferOfBill({ till, data }: SaleCompleteOfferProps) {
   const contact = [...new Set([sale?.customer_name, mobile])].filter(Boolean).join(' · ')
   const close = () => closeLayer(till, 'saleComplete')
 
-  async function follow(print: Promise<PrintResult>) {
+  async function follow(print: Promise<unknown>) {
     setIsPrinting(true)
-    const { success, message } = await print
-    // A till without a printer is no fault: "Print" opens the browser's dialog.
-    if (success || message !== NO_PRINTER)
-      changeOffer(till, billId, { note: success ? 'Receipt sent to the printer.' : message })
+    await print
     setIsPrinting(false)
   }
   const onPrinting = useEffectEvent(follow)
@@ -78,7 +74,13 @@ function OfferOfBill({ till, data }: SaleCompleteOfferProps) {
               variant="quiet"
               size="lg"
               busy={isPrinting}
-              onClick={() => void follow(printReceipt(sale, { isAsked: true }))}
+              onClick={() =>
+                void follow(
+                  printReceipt(sale, { isAsked: true }).then(result =>
+                    tellOfPrint(till, billId, sale, result),
+                  ),
+                )
+              }
             >
               {isPrinting ? 'Printing…' : 'Print'}
             </Button>

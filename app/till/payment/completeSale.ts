@@ -11,6 +11,7 @@ import type { PendingSale } from '../../data/sales/pending/records'
 import type { SaleWithItems } from '../../data/sales/saleLines'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { holdUpdatesDuring, markSaleInProgress } from '../../foundation/saleInProgress'
+import { NO_PRINTER, type PrintResult } from '../../printing/dispatch/printResult'
 import { runPosSessionGate } from '../access/runGate'
 import { type Bill, computeBillTotals } from '../cart/bill'
 import { bringBack, holdDraft } from '../cart/draft'
@@ -138,6 +139,7 @@ async function bookSale(
   const sale = toCompletedSale(committed)
   const way = withReceipt ? getSaleReceiptMethod(till.scope) : 'manual'
   const printing = way === 'print' ? ports.print(sale) : undefined
+  void printing?.then(result => tellOfPrint(till, pending.commit_id, sale, result))
   const toSend = way === 'message' || way === 'whatsapp' ? { way } : undefined
   changeOffer(till, pending.commit_id, { sale, printing, toSend })
   showAmongBills(till, sale)
@@ -171,6 +173,22 @@ function toOffer(bill: Bill, payments: readonly SalePayment[]): SaleOffer {
     changeCents: readCents(change_amount),
     creditCents: creditCentsOf({ payments }),
   }
+}
+
+/** In the dialog of the bill. The next scan closes that, and a printer without paper is slow to say so. */
+export function tellOfPrint(
+  till: Till,
+  billId: string,
+  { sale_number }: Pick<SaleWithItems, 'sale_number'>,
+  { success, message }: PrintResult,
+): void {
+  // A till without a printer is no fault: "Print" opens the browser's dialog.
+  if (message === NO_PRINTER) return
+  const isShown = till
+    .getState()
+    .layers.some(({ name, data }) => name === 'saleComplete' && data.billId === billId)
+  if (isShown) changeOffer(till, billId, { note: success ? 'Receipt sent to the printer.' : message })
+  else if (!success) showTillFault(`Bill #${sale_number} was not printed. ${message}`, 8000)
 }
 
 /** Only while this very bill is on the screen: its dialog may be closed, or show the next one. */

@@ -8,6 +8,7 @@ import { listPendingSales } from '../../data/sales/pending/records'
 import { getSavedErrors } from '../../foundation/errors/debugLog'
 import { setGeneralSettings } from '../../foundation/generalSettings'
 import { isSaleInProgress, isSaleInThisWindow } from '../../foundation/saleInProgress'
+import type { PrintResult } from '../../printing/dispatch/printResult'
 import { contents } from '../../storage/commits/testing'
 import { bulkUpsert } from '../../storage/database/bulk'
 import { deleteByPk } from '../../storage/reads/queries'
@@ -16,6 +17,7 @@ import { computeBillTotals, putOnTop } from '../cart/bill'
 import { discountBill, discountLine } from '../cart/discounts'
 import { buildChargeLine, buildQuickItemLine, productLine } from '../cart/newLines'
 import { addToCart, removeFromCart, updateCartQuantity } from '../cart/operations'
+import { closeLayer } from '../screen/openLayers'
 import { changeBill, createTillStore, setSearchText, type Till } from '../screen/tillStore'
 import { openDraft } from './openDraft'
 import { payBill } from './payBill'
@@ -334,7 +336,18 @@ test('without paper nothing is printed, and a broken printer costs no sale', asy
   await pay()
   await isSaved()
   expect(await offer()?.printing).toEqual({ success: false, message: 'Out of paper' })
+  expect(offer()?.note).toBe('Out of paper')
   expect(await sales()).toHaveLength(2)
+
+  // The next scan closes the dialog before a slow printer says so.
+  let fail: (result: PrintResult) => void = () => {}
+  ports.print = () => new Promise(resolve => (fail = resolve))
+  fillCart()
+  await pay()
+  await isSaved()
+  closeLayer(till, 'saleComplete')
+  fail({ success: false, message: 'Out of paper' })
+  await expect.poll(() => toast).toMatch(/^Bill #\w+ was not printed\. Out of paper$/)
 })
 
 /** Goods that the device does not know, beside some that it does. */

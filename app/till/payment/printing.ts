@@ -30,7 +30,15 @@ export async function openCashDrawer({ isQuiet = false } = {}): Promise<void> {
   if (fault && !isQuiet) showTillFault(fault)
 }
 
-export async function printLastBill(till: Till): Promise<void> {
+let reprint: Promise<void> | null = null
+
+/** Pressed again before the paper comes, it is still one receipt. */
+export function printLastBill(till: Till): Promise<void> {
+  reprint ??= reprintLastBill(till).finally(() => (reprint = null))
+  return reprint
+}
+
+async function reprintLastBill(till: Till): Promise<void> {
   const { lastBill, recentBills } = till.getState().feeds
   const bill = lastBill ?? recentBills[0]
   if (!bill) return showTillFault('No recent bills found. Please complete a sale first.')

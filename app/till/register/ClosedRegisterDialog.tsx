@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef } from 'react'
+import { useEffect, useEffectEvent, useMemo, useRef } from 'react'
 import { buildXReportPayload, type XReportPayload } from '../../../common/register/registerReport'
 import {
   amountRow,
@@ -13,7 +13,6 @@ import {
 import { salesRows } from '../../backoffice/registers/salesRows'
 import { useXReportPrint } from '../../backoffice/registers/useXReportPrint'
 import type { ClosedRegister } from '../../data/registers/closeRegister'
-import { sendXReport } from '../../printing/slips/xReportSlip'
 import { Button } from '../../ui/controls/Button'
 import { Message } from '../../ui/form/Message'
 import { Dialog } from '../../ui/layers/Dialog'
@@ -23,12 +22,13 @@ export function ClosedRegisterDialog({ closed, onDone }: { closed: ClosedRegiste
   const report = useMemo(() => buildXReportPayload(closed.register, closed.summary), [closed])
   const printer = useXReportPrint()
   const wasSent = useRef(false)
-  useEffect(() => {
+  const printOnce = useEffectEvent(() => {
     if (wasSent.current) return
     wasSent.current = true
     // A till without a printer is not told so every night.
-    void sendXReport(report)
-  }, [report])
+    void printer.print(report, undefined, { needsPrinter: false })
+  })
+  useEffect(() => printOnce(), [])
 
   return (
     <Dialog

@@ -5,11 +5,13 @@ import { bulkUpsert } from '../../storage/database/bulk'
 import { withoutOfflineDB } from '../../storage/testing'
 import { catalogue } from '../catalogue/catalogue'
 import * as payBill from '../payment/payBill'
+import { printLastBill } from '../payment/printing'
 import { listenToKeys } from './keys'
 import { openLayer } from './openLayers'
 import { createTillStore, type Till } from './tillStore'
 
 vi.mock('../payment/payBill', () => ({ payBill: vi.fn() }))
+vi.mock('../payment/printing', () => ({ printLastBill: vi.fn(), openCashDrawer: vi.fn() }))
 
 let till: Till
 const lines = () => till.getState().bill.lines.map(line => [line.product_name, line.quantity])
@@ -127,6 +129,12 @@ test('keys left over from a payment do nothing, and a scan among them serves the
   press('Enter')
   await pause()
   expect([lines(), typed(), layers()]).toEqual([[['4791234567890', 1]], '', []])
+})
+
+test('a function key that is held prints one receipt', () => {
+  for (const repeat of [false, true, true])
+    window.dispatchEvent(new KeyboardEvent('keydown', { key: 'F2', repeat, cancelable: true }))
+  expect(printLastBill).toHaveBeenCalledOnce()
 })
 
 test('Escape takes away the top thing only, and never the bill', async () => {

@@ -78,9 +78,10 @@ export function listenToKeys(till: Till): () => void {
     return true
   }
 
-  function takeFunctionKey(key: string): boolean {
+  function takeFunctionKey({ key, repeat }: KeyboardEvent): boolean {
     const action = hasFunctionKeys() ? functionKeys(till)[Number(key.slice(1)) - 1] : undefined
-    action?.run?.()
+    // Held, it would print a receipt for every repetition.
+    if (!repeat) action?.run?.()
     return action?.run !== undefined
   }
 
@@ -109,7 +110,7 @@ export function listenToKeys(till: Till): () => void {
     typing.write()
     if (key === 'Escape') return takeEscape()
     if (key === 'Enter') return takeEnter(event)
-    if (/^F\d+$/.test(key)) return takeFunctionKey(key)
+    if (/^F\d+$/.test(key)) return takeFunctionKey(event)
     if (key === 'Tab') return !shiftKey && focusNotice()
     if (key.startsWith('Arrow')) return moveFocus(till, key)
     if (key !== 'Backspace' || isSearchField(target)) return false

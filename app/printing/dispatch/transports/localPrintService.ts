@@ -1,7 +1,7 @@
 import { readSetting } from '../../../foundation/settingsStore'
 import { lsUnderscore } from '../../../foundation/slot'
 import { DRAWER_PULSE } from '../../receipts/escpos/commands'
-import type { PrintResult } from '../printResult'
+import { NO_ANSWER, type PrintResult } from '../printResult'
 import { toBase64, toByteText } from './byteText'
 import type { PrinterOn, Transport } from './transport'
 
@@ -64,6 +64,7 @@ export async function postToLocalhostPrintServer(address: string, body: PrintReq
     return { success, message: reply?.message || (success ? 'Printed' : 'Print failed') }
   } catch (error) {
     console.error('[LocalhostPrint] post error:', error)
+    if ((error as Error).name === 'TimeoutError') return { success: false, message: NO_ANSWER } // `fetch` throws no other kind
     return {
       success: false,
       message: `The print helper at ${place.host}:${place.port} does not answer. Start it, then print again.`,

@@ -3,7 +3,7 @@ import { isServerId } from '../../../../common/records/ids'
 import { callServer } from '../../../foundation/api'
 import { pushOutbox } from '../../../sync/push/pushOutbox'
 import { DRAWER_PULSE } from '../../receipts/escpos/commands'
-import type { PrintResult } from '../printResult'
+import { NO_ANSWER, type PrintResult } from '../printResult'
 import { toBase64 } from './byteText'
 import type { PrinterOn, Transport } from './transport'
 
@@ -15,6 +15,7 @@ async function send(printer_id: string, bytes: Uint8Array, cash_drawer = false):
   if (!isServerId(printer_id)) await pushOutbox()
   const body = { printer_id, cash_drawer, command: toBase64(bytes) }
   const answer = await callServer<PrintResult | null>(NETWORK_PRINT_PATH, { body, fallback: FAILED })
+  if (answer.failure === 'timeout') return { success: false, message: NO_ANSWER }
   if (!answer.ok) return { success: false, message: answer.message }
   return { success: answer.data?.success === true, message: answer.data?.message || FAILED }
 }

@@ -39,7 +39,10 @@ export async function findDevice(
   if (known || !isAsked) return known ?? { success: false, message: NOT_CONNECTED[role] }
   return askForDevice(usbId).catch(error => {
     const isCancelled = isNothingChosen(error)
-    const message = role === 'receipt' && isCancelled ? NOT_CONNECTED.receipt : usbPromptErrorMessage(error)
+    // The browser shows its list only soon after a press, and a report may print by itself.
+    const wasNotAsked = error instanceof DOMException && error.name === 'SecurityError'
+    const isPlain = wasNotAsked || (role === 'receipt' && isCancelled)
+    const message = isPlain ? NOT_CONNECTED[role] : usbPromptErrorMessage(error)
     return { success: false, message, ...(isCancelled && { isCancelled }) }
   })
 }

@@ -1,5 +1,6 @@
 import { formatCurrency, formatReceiptAmount } from '../../../../common/receipt/amounts'
-import { accountFigures, paymentFigures, sumRows } from '../../../../common/receipt/figures'
+import { accountFigures, sumRows } from '../../../../common/receipt/figures'
+import { parsePaymentMethods } from '../../../../common/receipt/payments'
 import type { ReceiptItem, ReceiptPayload } from '../../../../common/receipt/receiptPayload'
 import type { ReceiptSettings } from '../../../../common/receipt/receiptSettings'
 import { escapeHtml } from '../../../../common/text/escapeHtml'
@@ -31,10 +32,11 @@ const STYLE = `
 .receipt-a4 .small { font-size: 10.5px; color: #444 }
 .receipt-a4 .sums { width: 320px; margin: 14px 0 0 auto }
 .receipt-a4 .sums td { padding: 3px 5px }
-.receipt-a4 .sums td:first-child { color: #444 }
-.receipt-a4 .sums td:last-child { font-weight: bold }
+.receipt-a4 .sums td:first-child { color: #444; white-space: nowrap; vertical-align: top }
+.receipt-a4 .sums td:last-child { font-weight: bold; white-space: pre }
 .receipt-a4 .sums .total td { border-top: 2px solid #000; border-bottom: 2px solid #000; color: #000;
   font-size: 18px; font-weight: bold; padding: 6px 5px }
+.receipt-a4 .box .sums .total td { font-size: 15px }
 .receipt-a4 .foot { margin-top: 18px; padding-top: 10px; border-top: 1px solid #ccc; text-align: center;
   white-space: pre-line }
 .receipt-a4 .credit { margin-top: 8px; text-align: center; font-size: 10px }`
@@ -128,11 +130,26 @@ function sums(receipt: ReceiptPayload, settings: ReceiptSettings): string {
   const rows = [
     ...sumRows(receipt, settings).map(([label, amount]) => row(label, amount)),
     settings.show_total && row('Total', formatCurrency(receipt.total), 'total'),
-    ...paymentFigures(receipt, settings).map(({ method, amount }) =>
-      row(method, formatReceiptAmount(amount)),
-    ),
+    ...payments(receipt, settings),
   ]
   return tag('table', 'sums', rows.filter(Boolean).join(''))
+}
+
+function payments(receipt: ReceiptPayload, settings: ReceiptSettings): string[] {
+  const { paymentMethod, paidAmount, paidAtRegister, onAccountCredit, change } = receipt
+  const { show_payment_method, show_paid_amount, show_change } = settings
+  const hasCredit = onAccountCredit > 0
+  const methods = parsePaymentMethods(paymentMethod, paidAmount).map(
+    ({ method, amount }) => `${method}: ${formatReceiptAmount(amount)}`,
+  )
+  const rows: [isShown: boolean, label: string, value: string][] = [
+    [show_payment_method && methods.length > 0, 'Payment', hasCredit ? 'Credit / mixed' : methods.join('\n')],
+    [show_paid_amount && hasCredit, 'Paid at register', formatReceiptAmount(paidAtRegister)],
+    [show_paid_amount && hasCredit, 'On account', formatReceiptAmount(onAccountCredit)],
+    [show_paid_amount && !hasCredit && paidAmount > 0, 'Paid', formatReceiptAmount(paidAmount)],
+    [show_change && change > 0, 'Change', formatReceiptAmount(change)],
+  ]
+  return rows.flatMap(([isShown, label, value]) => (isShown ? row(label, value) : []))
 }
 
 function account(receipt: ReceiptPayload): string {
