@@ -2,7 +2,7 @@ import { DATABASE_BLOCKED_KEY, getIndexedDBFactory, isNativeSqliteStorage } from
 import { IDB_NAMES } from '../../foundation/slot'
 import { APP_VERSION } from '../../foundation/version'
 import { loadSnapshotReceipts } from '../upkeep/receiptCache'
-import { freshMarker, OFFLINE_DB_VERSION, type StoreName, upgradeSchema } from './schema'
+import { freshMarker, OFFLINE_DB_VERSION, type StoreName, upgradeSchema, VERSION_OF_DELETION } from './schema'
 
 const OPEN_LIMIT_MS = 15_000
 /** The first opening copies everything from the browser. */
@@ -38,7 +38,6 @@ export function abandonConnection(reason: Error): void {
 function startOpening(): Opening {
   const factory = getIndexedDBFactory()
   if (!factory) throw new Error('IndexedDB not available')
-  const request = factory.open(IDB_NAMES.offline, OFFLINE_DB_VERSION)
 
   const limitInMs = isNativeSqliteStorage() ? SQL_OPEN_LIMIT_MS : OPEN_LIMIT_MS
   let isAbandoned = false
@@ -59,22 +58,28 @@ function startOpening(): Opening {
       end()
       reject(error)
     }
-    request.onupgradeneeded = event => upgrade(request, event.oldVersion)
-    request.onblocked = () => {
-      console.error('[offlineDB] Upgrade blocked by another open tab — close other tabs of this app')
-      setBlocked(true)
+    const open = (version?: number) => {
+      const request = factory.open(IDB_NAMES.offline, version)
+      request.onupgradeneeded = event => upgrade(request, event.oldVersion)
+      request.onblocked = () => {
+        console.error('[offlineDB] Upgrade blocked by another open tab — close other tabs of this app')
+        setBlocked(true)
+      }
+      request.onerror = () => {
+        // Another window runs a newer version. Upgrades only add, so this one can finish its bill before it is reloaded.
+        if (version && request.error?.name === 'VersionError') return open()
+        setBlocked(true)
+        fail(openingError(request.error))
+      }
+      // After the time limit nobody waits any more, but the next operation can use what came late.
+      request.onsuccess = () => {
+        if (isAbandoned || (held && opening !== mine)) return request.result.close()
+        hold(request.result)
+        end()
+        resolve(request.result)
+      }
     }
-    request.onerror = () => {
-      setBlocked(true)
-      fail(openingError(request.error))
-    }
-    // After the time limit nobody waits any more, but the next operation can use what came late.
-    request.onsuccess = () => {
-      if (isAbandoned || (held && opening !== mine)) return request.result.close()
-      hold(request.result)
-      end()
-      resolve(request.result)
-    }
+    open(OFFLINE_DB_VERSION)
   })
   const mine: Opening = {
     connection,
@@ -108,6 +113,10 @@ function hold(db: IDBDatabase): void {
   db.onclose = () => {
     console.warn('[offlineDB] Connection closed, will reopen on next access')
     forget()
+  }
+  // A newer version in another window could not sell until this one is closed. Deletions do wait for it.
+  db.onversionchange = ({ newVersion }) => {
+    if (newVersion && newVersion < VERSION_OF_DELETION) forget()
   }
   // Requests and transactions report here too, unless their caller has taken care of the failure.
   db.onerror = event =>

@@ -16,6 +16,9 @@ export type StoreName = keyof typeof OFFLINE_STORES
 
 export const OFFLINE_DB_VERSION = 19
 
+/** Asked for before a deletion, which unlike an upgrade takes every window's data. */
+export const VERSION_OF_DELETION = Number.MAX_SAFE_INTEGER
+
 /** Bills that customers have paid and that are no sales yet. Only this device has them. */
 export const PENDING_SALES = 'pending_sale_commits'
 

@@ -12,6 +12,7 @@ import {
   PENDING_SALES,
   type StoreName,
   type TableRow,
+  VERSION_OF_DELETION,
 } from '../database/schema'
 import { EVERYTHING } from '../live/changes'
 import { announceStored } from '../live/onStored'
@@ -190,7 +191,7 @@ export function deleteWhenAlone(
         reject(removal.error)
       }
     }
-    const turn = factory.open(name, Number.MAX_SAFE_INTEGER)
+    const turn = factory.open(name, VERSION_OF_DELETION)
     turn.onblocked = () => console.warn('[offlineDB] Database delete blocked (may have open connections)')
     turn.onupgradeneeded = async () => {
       const { transaction } = turn
