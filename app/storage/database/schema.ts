@@ -28,6 +28,9 @@ export const GIFT_VOUCHERS = 'gift_vouchers'
 /** What each batch of labels printed. Only the device that printed it has that. */
 export const BATCH_HISTORY = 'barcode_batch_history'
 
+/** Entries of `meta`: the goods that an import has booked on this device. */
+export const IMPORT_MARKS = 'product-import-operation:'
+
 /** What every record of `tables`, `products`, `stock_movements` and `stock_layers` carries beside its own fields. */
 export interface TableRow {
   /** Made by `makePk`. */

@@ -14,7 +14,7 @@ beforeEach(withoutOfflineDB)
 afterEach(() => vi.useRealTimers())
 
 async function store(records: [StoreName, object][]): Promise<void> {
-  await writeTogether(['tables', 'outbox', 'products'], tx => {
+  await writeTogether(['tables', 'outbox', 'products', 'meta'], tx => {
     for (const [name, record] of records) tx.put(name, record)
   })
 }
@@ -57,6 +57,18 @@ test('clearing removes the stored answers of the server too', async () => {
   await clearOfflineDB()
   expect(await getAll('meta')).toEqual([{ key: `fresh-update:${APP_VERSION}`, value: true }])
   expect(await caches.keys()).toEqual(['tavro-files'])
+})
+
+test('goods of an import that its list has yet to count are remembered', async () => {
+  const mark = (id: string, status: string) => ({ key: `product-import-operation:${id}`, value: { status } })
+  for (const clear of [clearOfflineDB, clearSentData, () => resetOfflineDBForUpdate('2.0.0')]) {
+    await store([sentBill, ['meta', mark('a', 'local_saved')], ['meta', mark('b', 'shared')]])
+    await clear()
+    const marks = (await getAll<{ key: string }>('meta')).filter(({ key }) =>
+      key.startsWith('product-import'),
+    )
+    expect(marks).toEqual([mark('a', 'local_saved')])
+  }
 })
 
 test('when another user signs in, the unsent work of the former one stays', async () => {
