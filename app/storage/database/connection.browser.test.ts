@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { onAppEvent } from '../../foundation/events'
 import { isNativeSqliteStorage } from '../../foundation/indexedDb'
+import { markSaleInProgress } from '../../foundation/saleInProgress'
 import { IDB_NAMES } from '../../foundation/slot'
 import { APP_VERSION } from '../../foundation/version'
 import { getAll, getAllByIndex, getById, getStoreCount } from '../reads/queries'
@@ -55,11 +57,41 @@ test('an upgrade adds what is missing and keeps every record', async () => {
   expect(await getAll('meta')).toEqual([])
 })
 
+test('an upgrade of years of sales is waited for, and the staff read why', async () => {
+  const older = await openAt(9, db => db.createObjectStore('tables', { keyPath: 'pk' }))
+  older.close()
+  const told = vi.fn()
+  const stop = onAppEvent('appToast', told)
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] })
+  const { createIndex } = IDBObjectStore.prototype
+  vi.spyOn(IDBObjectStore.prototype, 'createIndex').mockImplementation(function (
+    this: IDBObjectStore,
+    ...index
+  ) {
+    vi.advanceTimersByTime(10_000)
+    return createIndex.apply(this, index)
+  })
+  expect((await openOfflineDB()).version).toBe(OFFLINE_DB_VERSION)
+  expect(localStorage.getItem('indexeddb-blocked')).toBeNull()
+  expect(told).toHaveBeenCalled()
+  told.mockClear()
+  vi.advanceTimersByTime(10_000)
+  expect(told).not.toHaveBeenCalled()
+  stop()
+})
+
 test('a window of a newer version upgrades beside this one, and both go on selling', async () => {
   await writeTogether(['tables'], tx => tx.put('tables', { pk: 'sales:1', table: 'sales', till: 'A' }))
-  const newer = await openAt(OFFLINE_DB_VERSION + 1, (_, upgrade) =>
-    upgrade.objectStore('tables').createIndex('till', 'till'),
-  )
+  const endSale = markSaleInProgress()
+  let isUpgraded = false
+  const upgrading = openAt(OFFLINE_DB_VERSION + 1, (_, upgrade) => {
+    isUpgraded = true
+    upgrade.objectStore('tables').createIndex('till', 'till')
+  })
+  expect(await getStoreCount('tables')).toBe(1)
+  expect(isUpgraded).toBe(isNativeSqliteStorage()) // There the windows take turns.
+  endSale()
+  const newer = await upgrading
   await writeTogether(['tables'], tx => tx.put('tables', { pk: 'sales:2', table: 'sales', till: 'A' }))
   expect(await getStoreCount('tables')).toBe(2)
   const bills = newer.transaction('tables').objectStore('tables').index('till').getAll('A')
