@@ -81,6 +81,23 @@ test('when another user signs in, the unsent work of the former one stays', asyn
 })
 
 test.skipIf(isNativeSqliteStorage())(
+  'a bill that another window makes while a deletion waits for it is kept',
+  async () => {
+    await store([sentBill])
+    const otherWindow = await new Promise<IDBDatabase>(resolve => {
+      const request = indexedDB.open(IDB_NAMES.offline)
+      request.onsuccess = () => resolve(request.result)
+    })
+    otherWindow.onversionchange = () => {
+      otherWindow.transaction('tables', 'readwrite').objectStore('tables').put(localBill[1])
+      otherWindow.close()
+    }
+    await expect(deleteAndRecreateDB()).rejects.toThrow(BILL)
+    expect(await getAll('tables')).toHaveLength(2)
+  },
+)
+
+test.skipIf(isNativeSqliteStorage())(
   'a deletion that another window holds up is reported, and does not happen behind its back',
   async () => {
     await store([sentBill])

@@ -150,7 +150,8 @@ export async function deleteAndRecreateDB({ acceptLoss = false }: ClearOptions =
   if (!acceptLoss) await refuseUnsentOrUnreadable()
   abandonConnection(new Error('The offline database is being deleted'))
   try {
-    await deleteWhenAlone(IDB_NAMES.offline)
+    // Asked once more at the very moment: another window may have sold something since.
+    await deleteWhenAlone(IDB_NAMES.offline, acceptLoss ? undefined : refuseUnsent)
   } catch (error) {
     console.error('[offlineDB] Failed to delete database:', error)
     throw error
