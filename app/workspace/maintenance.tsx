@@ -4,8 +4,10 @@ import { updateService } from '../agent/update/updateService'
 import { authService } from '../auth/authService'
 import { unsentNote } from '../auth/unsentNote'
 import { errorMessage } from '../foundation/errors/errorMessage'
+import { isSaleInProgress } from '../foundation/saleInProgress'
 import { clearOfflineDB, UnsentWorkError } from '../storage/upkeep/clearing'
 import { deleteSiteData } from '../storage/upkeep/siteData'
+import { replaceLocalData } from '../sync/service/replaceLocalData'
 import { confirmDialog } from '../ui/layers/confirmDialog'
 
 const tell = (title: string, text?: string) => confirmDialog({ title, text, cancel: null })
@@ -51,8 +53,11 @@ export async function clearOfflineData(): Promise<void> {
     danger: true,
   })
   if (!isWanted) return
+  if (!navigator.onLine)
+    return void tell('Connect to the internet first.', 'Without its data this device cannot sell.')
+  if (await isSaleInProgress()) return void tell('Finish the current sale before clearing offline data.')
   try {
-    await clearOfflineDB()
+    await replaceLocalData(() => clearOfflineDB())
   } catch (error) {
     console.error('Error clearing offline data:', error)
     await tell(`❌ Error clearing offline data: ${errorMessage(error)}`)

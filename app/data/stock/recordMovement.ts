@@ -4,7 +4,7 @@ import { Refusal } from '../../../common/refusal'
 import { getCurrentUserContext, type UserContext } from '../../auth/scope'
 import { commitLocalImportedStock, type ImportOperation } from '../../storage/commits/products'
 import { getMeta } from '../../storage/database/meta'
-import type { TableRow } from '../../storage/database/schema'
+import { IMPORT_MARKS, type TableRow } from '../../storage/database/schema'
 import { writeTogether } from '../../storage/database/writeTogether'
 import { queueChange, relayPeerChangeNow } from '../../storage/outbox/queueChange'
 import { type Product, toProduct } from '../products/product'
@@ -148,7 +148,7 @@ async function recordImport(
   context: UserContext,
 ): Promise<RecordedMovement> {
   // Once the server knows the movement, it lies under another key. The mark of the import stays.
-  const isKnown = await getMeta(`product-import-operation:${operation.id}`, null, { strict: true })
+  const isKnown = await getMeta(IMPORT_MARKS + operation.id, null, { strict: true })
   const stored = isKnown ? await findStockMovementByAnyId(operation.id) : null
   const product = requireProduct(await findProductRow(productId), context)
   if (stored) return { ...stored, updated_product: toProduct(product) }

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { Refusal } from '../../../common/refusal'
 import { Button } from '../../ui/controls/Button'
 import { IconButton } from '../../ui/controls/IconButton'
 import { close } from '../../ui/controls/icons'
@@ -20,10 +21,9 @@ export function IndexedDbBlockedWarning({ repair }: Props) {
   const [isRepairing, setRepairing] = useState(false)
 
   useEffect(() => {
-    if (readSetting(DISMISSED) === 'true') return
-    const check = () => {
-      if (readSetting(DATABASE_BLOCKED_KEY) === 'true') setShown(true)
-    }
+    // Once the database answers again, nobody may be led to delete it.
+    const check = () =>
+      setShown(readSetting(DATABASE_BLOCKED_KEY) === 'true' && readSetting(DISMISSED) !== 'true')
     check()
     const timer = setInterval(check, 2_000)
     window.addEventListener('storage', check)
@@ -54,7 +54,11 @@ export function IndexedDbBlockedWarning({ repair }: Props) {
       location.reload()
     } catch (error) {
       console.error('Failed to delete database:', error)
-      window.alert('Failed to delete database. Please clear browser storage manually.')
+      window.alert(
+        error instanceof Refusal
+          ? error.message
+          : 'Failed to delete database. Please clear browser storage manually.',
+      )
     } finally {
       setRepairing(false)
     }
@@ -72,6 +76,10 @@ export function IndexedDbBlockedWarning({ repair }: Props) {
       <p>
         Your browser's IndexedDB storage is blocked or corrupted. The app is working in{' '}
         <strong>online-only mode</strong> - data won't persist offline.
+      </p>
+      <p>
+        First close all other windows of this application and reload this one. Often that is enough, and
+        nothing is lost.
       </p>
       <h3 className="font-semibold">To Fix (Choose One):</h3>
       <ol className="grid list-decimal gap-2 pl-5 text-muted text-sm">

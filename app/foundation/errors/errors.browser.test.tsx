@@ -1,11 +1,14 @@
 import { act, type ReactNode } from 'react'
 import { createRoot } from 'react-dom/client'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { Refusal } from '../../../common/refusal'
+import { DATABASE_BLOCKED_KEY } from '../indexedDb'
 import { logger } from '../logger/logger'
 import { lsColon, lsUnderscore } from '../slot'
 import { getSavedErrors, recordCaughtError } from './debugLog'
 import { ErrorBoundary } from './ErrorBoundary'
 import { ErrorReportToast } from './ErrorReportToast'
+import { IndexedDbBlockedWarning } from './IndexedDbBlockedWarning'
 import { getLastCapturedError, reportClientError } from './report'
 import { clearStaleChunkBurst, isStaleChunkError, reloadForStaleChunk } from './staleFiles'
 
@@ -142,6 +145,28 @@ test('the user sends an error with a note, although it has just been reported', 
       extraData: expect.objectContaining({ source: 'manual-user-report', userNote: null }),
     }),
   )
+})
+
+test('the warning of a blocked database goes with its cause, and stays away once dismissed', async () => {
+  vi.useFakeTimers()
+  const alert = vi.spyOn(window, 'alert').mockImplementation(() => undefined)
+  const later = () => act(() => vi.advanceTimersByTimeAsync(2_000))
+  const repair = () => Promise.reject(new Refusal('Close all other windows and try again.'))
+  const { place, press } = show(<IndexedDbBlockedWarning repair={repair} />)
+  localStorage.setItem(DATABASE_BLOCKED_KEY, 'true')
+  await later()
+  expect(place.textContent).toContain('IndexedDB Blocked')
+  press('Try Auto-Fix')
+  await later()
+  expect(alert).toHaveBeenCalledWith('Close all other windows and try again.')
+  localStorage.removeItem(DATABASE_BLOCKED_KEY)
+  await later()
+  expect(place.textContent).toBe('')
+  localStorage.setItem(DATABASE_BLOCKED_KEY, 'true')
+  await later()
+  press('Dismiss (Continue Online-Only)')
+  await later()
+  expect(place.textContent).toBe('')
 })
 
 test('the device keeps its last eight errors, without secrets', () => {

@@ -151,6 +151,8 @@ export function Storage({ panel }: { panel: Panel }) {
 
   async function clear() {
     await refuseDuringSale('clearing offline data')
+    if (!navigator.onLine)
+      throw new Refusal('Connect to the internet first. Without its data this device cannot sell.')
     setStep('clearing')
     // Each key clears only once.
     await resetOfflineDBForUpdate(`manual-${crypto.randomUUID()}`).finally(() => setStep('asking'))

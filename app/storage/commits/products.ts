@@ -1,6 +1,6 @@
 import { isServerId } from '../../../common/records/ids'
 import { Refusal } from '../../../common/refusal'
-import type { TableRow } from '../database/schema'
+import { IMPORT_MARKS, type TableRow } from '../database/schema'
 import { type WriteTransaction, writeTogether } from '../database/writeTogether'
 import { type OutboxChange, queueChange } from '../outbox/queueChange'
 import { isSameShop } from './shop'
@@ -85,7 +85,7 @@ function markImported(
   product: Record<string, unknown>,
 ): void {
   tx.put('meta', {
-    key: `product-import-operation:${operation.id}`,
+    key: IMPORT_MARKS + operation.id,
     value: { ...operation, ...product, status: 'local_saved' },
     updated_at: new Date().toISOString(),
   })

@@ -5,7 +5,7 @@ import { announceStored } from '../live/onStored'
 import { isUiRecentlyActive } from './busy'
 import { openOfflineDB, openOfflineTransaction } from './connection'
 import { putRows } from './putRows'
-import { abort, withTimeLimit } from './requests'
+import { abort, isDiskFull, withTimeLimit } from './requests'
 import type { StoreName } from './schema'
 import { importRowsInWorker } from './workers/importRows'
 
@@ -80,11 +80,9 @@ async function writeChunk(
     )
   } catch (error) {
     abort(transaction)
-    throw isQuotaError(error)
+    throw isDiskFull(error)
       ? new Error(`Storage quota exceeded while storing ${store}`, { cause: error })
       : error
   }
   announceStored(changesOfRows(store, rows))
 }
-
-const isQuotaError = (error: unknown) => error instanceof DOMException && error.name === 'QuotaExceededError'

@@ -1,11 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { onAppEvent } from '../../foundation/events'
 import { isNativeSqliteStorage } from '../../foundation/indexedDb'
+import { markSaleInProgress } from '../../foundation/saleInProgress'
 import { IDB_NAMES } from '../../foundation/slot'
 import { APP_VERSION } from '../../foundation/version'
 import { getAll, getAllByIndex, getById, getStoreCount } from '../reads/queries'
 import { withoutOfflineDB } from '../testing'
 import { openOfflineDB, openOfflineTransaction } from './connection'
-import { makePk, OFFLINE_STORES } from './schema'
+import { answer } from './requests'
+import { makePk, OFFLINE_DB_VERSION, OFFLINE_STORES } from './schema'
 import { writeTogether } from './writeTogether'
 
 beforeEach(withoutOfflineDB)
@@ -14,11 +17,14 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-/** The database as an earlier version, or a page that still runs one, has left it. */
-function openOlder(version: number, upgrade: (db: IDBDatabase) => void): Promise<IDBDatabase> {
+/** As a page that runs another version opens the database. */
+function openAt(
+  version: number,
+  upgrade: (db: IDBDatabase, transaction: IDBTransaction) => void,
+): Promise<IDBDatabase> {
   return new Promise((resolve, reject) => {
     const request = indexedDB.open(IDB_NAMES.offline, version)
-    request.onupgradeneeded = () => upgrade(request.result)
+    request.onupgradeneeded = () => request.transaction && upgrade(request.result, request.transaction)
     request.onsuccess = () => resolve(request.result)
     request.onerror = () => reject(request.error)
   })
@@ -36,7 +42,7 @@ test('a new database holds the marker of its version and nothing else', async ()
 })
 
 test('an upgrade adds what is missing and keeps every record', async () => {
-  const older = await openOlder(9, db => {
+  const older = await openAt(9, db => {
     const products = db.createObjectStore('products', { keyPath: 'pk' })
     products.createIndex('barcode', 'barcode')
     products.put({ pk: 'product:1', barcode: '479', product_name: 'Soap' })
@@ -51,6 +57,49 @@ test('an upgrade adds what is missing and keeps every record', async () => {
   expect(await getAll('meta')).toEqual([])
 })
 
+test('an upgrade of years of sales is waited for, and the staff read why', async () => {
+  const older = await openAt(9, db => db.createObjectStore('tables', { keyPath: 'pk' }))
+  older.close()
+  const told = vi.fn()
+  const stop = onAppEvent('appToast', told)
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] })
+  const { createIndex } = IDBObjectStore.prototype
+  vi.spyOn(IDBObjectStore.prototype, 'createIndex').mockImplementation(function (
+    this: IDBObjectStore,
+    ...index
+  ) {
+    vi.advanceTimersByTime(10_000)
+    return createIndex.apply(this, index)
+  })
+  expect((await openOfflineDB()).version).toBe(OFFLINE_DB_VERSION)
+  expect(localStorage.getItem('indexeddb-blocked')).toBeNull()
+  expect(told).toHaveBeenCalled()
+  told.mockClear()
+  vi.advanceTimersByTime(10_000)
+  expect(told).not.toHaveBeenCalled()
+  stop()
+})
+
+test('a window of a newer version upgrades beside this one, and both go on selling', async () => {
+  await writeTogether(['tables'], tx => tx.put('tables', { pk: 'sales:1', table: 'sales', till: 'A' }))
+  const endSale = markSaleInProgress()
+  let isUpgraded = false
+  const upgrading = openAt(OFFLINE_DB_VERSION + 1, (_, upgrade) => {
+    isUpgraded = true
+    upgrade.objectStore('tables').createIndex('till', 'till')
+  })
+  expect(await getStoreCount('tables')).toBe(1)
+  expect(isUpgraded).toBe(isNativeSqliteStorage()) // There the windows take turns.
+  endSale()
+  const newer = await upgrading
+  await writeTogether(['tables'], tx => tx.put('tables', { pk: 'sales:2', table: 'sales', till: 'A' }))
+  expect(await getStoreCount('tables')).toBe(2)
+  const bills = newer.transaction('tables').objectStore('tables').index('till').getAll('A')
+  expect(await answer(bills)).toHaveLength(2)
+  expect(localStorage.getItem('indexeddb-blocked')).toBeNull()
+  newer.close()
+})
+
 test('everybody who asks during the opening gets the same connection', async () => {
   const open = vi.spyOn(indexedDB, 'open')
   const connections = await Promise.all(Array.from({ length: 10 }, openOfflineDB))
@@ -61,7 +110,7 @@ test('everybody who asks during the opening gets the same connection', async () 
 test.skipIf(isNativeSqliteStorage())(
   'an opening that another window blocks ends in time, and serves the next operation when it comes late',
   async () => {
-    const older = await openOlder(9, db => db.createObjectStore('meta', { keyPath: 'key' }))
+    const older = await openAt(9, db => db.createObjectStore('meta', { keyPath: 'key' }))
     vi.useFakeTimers()
     const opening = openOfflineDB()
     const queued = openOfflineDB()

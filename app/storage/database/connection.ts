@@ -1,12 +1,18 @@
+import { showToast } from '../../foundation/events'
 import { DATABASE_BLOCKED_KEY, getIndexedDBFactory, isNativeSqliteStorage } from '../../foundation/indexedDb'
+import { isSaleInThisWindow } from '../../foundation/saleInProgress'
 import { IDB_NAMES } from '../../foundation/slot'
 import { APP_VERSION } from '../../foundation/version'
 import { loadSnapshotReceipts } from '../upkeep/receiptCache'
-import { freshMarker, OFFLINE_DB_VERSION, type StoreName, upgradeSchema } from './schema'
+import { freshMarker, OFFLINE_DB_VERSION, type StoreName, upgradeSchema, VERSION_OF_DELETION } from './schema'
 
 const OPEN_LIMIT_MS = 15_000
 /** The first opening copies everything from the browser. */
 const SQL_OPEN_LIMIT_MS = 180_000
+
+const TELL_EVERY_MS = 3_000
+const PREPARING =
+  'The data on this device are being prepared for the new version. This can take some minutes. Please keep this window open.'
 
 interface Opening {
   connection: Promise<IDBDatabase>
@@ -38,12 +44,11 @@ export function abandonConnection(reason: Error): void {
 function startOpening(): Opening {
   const factory = getIndexedDBFactory()
   if (!factory) throw new Error('IndexedDB not available')
-  const request = factory.open(IDB_NAMES.offline, OFFLINE_DB_VERSION)
 
-  const limitInMs = isNativeSqliteStorage() ? SQL_OPEN_LIMIT_MS : OPEN_LIMIT_MS
   let isAbandoned = false
   let fail: (error: Error) => void = () => {}
   const connection = new Promise<IDBDatabase>((resolve, reject) => {
+    const limitInMs = isNativeSqliteStorage() ? SQL_OPEN_LIMIT_MS : OPEN_LIMIT_MS
     const timer = setTimeout(() => {
       console.error(
         `[offlineDB] Database open timeout after ${limitInMs / 1_000}s - IndexedDB may be blocked`,
@@ -59,22 +64,33 @@ function startOpening(): Opening {
       end()
       reject(error)
     }
-    request.onupgradeneeded = event => upgrade(request, event.oldVersion)
-    request.onblocked = () => {
-      console.error('[offlineDB] Upgrade blocked by another open tab — close other tabs of this app')
-      setBlocked(true)
+    const open = (version?: number) => {
+      const request = factory.open(IDB_NAMES.offline, version)
+      request.onupgradeneeded = event => {
+        // It works and will end by itself. Nobody may be led to delete it meanwhile.
+        clearTimeout(timer)
+        setBlocked(false)
+        upgrade(request, event.oldVersion)
+      }
+      request.onblocked = () => {
+        console.error('[offlineDB] Upgrade blocked by another open tab — close other tabs of this app')
+        setBlocked(true)
+      }
+      request.onerror = () => {
+        // Another window runs a newer version. Upgrades only add, so this one can finish its bill before it is reloaded.
+        if (version && request.error?.name === 'VersionError') return open()
+        setBlocked(true)
+        fail(openingError(request.error))
+      }
+      // After the time limit nobody waits any more, but the next operation can use what came late.
+      request.onsuccess = () => {
+        if (isAbandoned || (held && opening !== mine)) return request.result.close()
+        hold(request.result)
+        end()
+        resolve(request.result)
+      }
     }
-    request.onerror = () => {
-      setBlocked(true)
-      fail(openingError(request.error))
-    }
-    // After the time limit nobody waits any more, but the next operation can use what came late.
-    request.onsuccess = () => {
-      if (isAbandoned || (held && opening !== mine)) return request.result.close()
-      hold(request.result)
-      end()
-      resolve(request.result)
-    }
+    open(OFFLINE_DB_VERSION)
   })
   const mine: Opening = {
     connection,
@@ -89,7 +105,14 @@ function startOpening(): Opening {
 function upgrade(request: IDBOpenDBRequest, oldVersion: number): void {
   const transaction = request.transaction
   if (!transaction) return
+  // Years of sales get their new indexes, which takes minutes. Whoever reloads the window begins that anew.
+  const waiting = setInterval(() => {
+    showToast(PREPARING, { duration: 2 * TELL_EVERY_MS, type: 'info' })
+    setBlocked(false) // Other windows lose patience meanwhile.
+  }, TELL_EVERY_MS)
+  transaction.addEventListener('complete', () => clearInterval(waiting))
   transaction.onabort = () => {
+    clearInterval(waiting)
     console.error('[offlineDB] Schema upgrade aborted — previous version left intact')
     setBlocked(true)
   }
@@ -107,6 +130,13 @@ function hold(db: IDBDatabase): void {
   }
   db.onclose = () => {
     console.warn('[offlineDB] Connection closed, will reopen on next access')
+    forget()
+  }
+  // A newer version in another window could not sell until this one is closed. Deletions do wait for it.
+  db.onversionchange = async ({ newVersion }) => {
+    if (!newVersion || newVersion >= VERSION_OF_DELETION) return
+    // The upgrade may take minutes, and here a customer waits.
+    while (isSaleInThisWindow()) await new Promise(resolve => setTimeout(resolve, 1_000))
     forget()
   }
   // Requests and transactions report here too, unless their caller has taken care of the failure.

@@ -86,6 +86,9 @@ export function abort(transaction: IDBTransaction): void {
   }
 }
 
+/** Trying again helps only once somebody has made room. */
+export const isDiskFull = (error: unknown) => error instanceof Error && error.name === 'QuotaExceededError'
+
 /** Stops waiting after `limitInMs`. What was asked for goes on and may still happen. */
 export function withTimeLimit<T>(work: Promise<T>, limitInMs: number, failure: string): Promise<T> {
   return new Promise((resolve, reject) => {

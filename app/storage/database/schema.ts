@@ -16,6 +16,9 @@ export type StoreName = keyof typeof OFFLINE_STORES
 
 export const OFFLINE_DB_VERSION = 19
 
+/** Asked for before a deletion, which unlike an upgrade takes every window's data. */
+export const VERSION_OF_DELETION = Number.MAX_SAFE_INTEGER
+
 /** Bills that customers have paid and that are no sales yet. Only this device has them. */
 export const PENDING_SALES = 'pending_sale_commits'
 
@@ -24,6 +27,9 @@ export const GIFT_VOUCHERS = 'gift_vouchers'
 
 /** What each batch of labels printed. Only the device that printed it has that. */
 export const BATCH_HISTORY = 'barcode_batch_history'
+
+/** Entries of `meta`: the goods that an import has booked on this device. */
+export const IMPORT_MARKS = 'product-import-operation:'
 
 /** What every record of `tables`, `products`, `stock_movements` and `stock_layers` carries beside its own fields. */
 export interface TableRow {

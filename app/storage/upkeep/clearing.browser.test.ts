@@ -14,7 +14,7 @@ beforeEach(withoutOfflineDB)
 afterEach(() => vi.useRealTimers())
 
 async function store(records: [StoreName, object][]): Promise<void> {
-  await writeTogether(['tables', 'outbox', 'products'], tx => {
+  await writeTogether(['tables', 'outbox', 'products', 'meta'], tx => {
     for (const [name, record] of records) tx.put(name, record)
   })
 }
@@ -59,6 +59,18 @@ test('clearing removes the stored answers of the server too', async () => {
   expect(await caches.keys()).toEqual(['tavro-files'])
 })
 
+test('goods of an import that its list has yet to count are remembered', async () => {
+  const mark = (id: string, status: string) => ({ key: `product-import-operation:${id}`, value: { status } })
+  for (const clear of [clearOfflineDB, clearSentData, () => resetOfflineDBForUpdate('2.0.0')]) {
+    await store([sentBill, ['meta', mark('a', 'local_saved')], ['meta', mark('b', 'shared')]])
+    await clear()
+    const marks = (await getAll<{ key: string }>('meta')).filter(({ key }) =>
+      key.startsWith('product-import'),
+    )
+    expect(marks).toEqual([mark('a', 'local_saved')])
+  }
+})
+
 test('when another user signs in, the unsent work of the former one stays', async () => {
   const localProduct: [StoreName, object] = ['products', { pk: 'product:local:b', local_id: 'b' }]
   await store([sentBill, applied, refused, localBill, localProduct])
@@ -67,6 +79,23 @@ test('when another user signs in, the unsent work of the former one stays', asyn
   expect(await getAll('outbox')).toEqual([refused[1]])
   expect(await getAll('products')).toHaveLength(1)
 })
+
+test.skipIf(isNativeSqliteStorage())(
+  'a bill that another window makes while a deletion waits for it is kept',
+  async () => {
+    await store([sentBill])
+    const otherWindow = await new Promise<IDBDatabase>(resolve => {
+      const request = indexedDB.open(IDB_NAMES.offline)
+      request.onsuccess = () => resolve(request.result)
+    })
+    otherWindow.onversionchange = () => {
+      otherWindow.transaction('tables', 'readwrite').objectStore('tables').put(localBill[1])
+      otherWindow.close()
+    }
+    await expect(deleteAndRecreateDB()).rejects.toThrow(BILL)
+    expect(await getAll('tables')).toHaveLength(2)
+  },
+)
 
 test.skipIf(isNativeSqliteStorage())(
   'a deletion that another window holds up is reported, and does not happen behind its back',

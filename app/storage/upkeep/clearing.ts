@@ -1,4 +1,5 @@
 import { isServerId } from '../../../common/records/ids'
+import { Refusal } from '../../../common/refusal'
 import { getIndexedDBFactory } from '../../foundation/indexedDb'
 import { IDB_NAMES } from '../../foundation/slot'
 import { APP_VERSION } from '../../foundation/version'
@@ -7,14 +8,17 @@ import { allOrNothing, answer, walk, withTimeLimit } from '../database/requests'
 import {
   freshMarker,
   GIFT_VOUCHERS,
+  IMPORT_MARKS,
   OFFLINE_STORES,
   type OutboxEntry,
   PENDING_SALES,
   type StoreName,
   type TableRow,
+  VERSION_OF_DELETION,
 } from '../database/schema'
 import { EVERYTHING } from '../live/changes'
 import { announceStored } from '../live/onStored'
+import { startingWith } from '../reads/queries'
 import { clearSnapshotReceiptCache } from './receiptCache'
 
 const ALL_STORES = Object.values(OFFLINE_STORES)
@@ -70,6 +74,13 @@ async function readUnsent(transaction: IDBTransaction): Promise<[StoreName, obje
   return unsent
 }
 
+/** Goods that an import booked here and its list has yet to count: without the mark somebody would book them again. */
+async function readUncounted(transaction: IDBTransaction): Promise<[StoreName, object][]> {
+  const marks = transaction.objectStore('meta').getAll(startingWith(IMPORT_MARKS))
+  const uncounted = (await answer(marks)).filter(({ value }) => value?.status === 'local_saved')
+  return uncounted.map(mark => ['meta', mark])
+}
+
 /**
  * Clears all local data once for a version; false when that was done before. Check and clearing are one
  * transaction, so that a bill made meanwhile in another window either prevents it or comes after it.
@@ -90,7 +101,8 @@ async function clearStores(
     if (isOnlyOnce && (await answer(transaction.objectStore('meta').get(marker.key)))?.value === true)
       return false
     if (unsent === 'refuse') await refuseUnsent(transaction)
-    const kept = unsent === 'keep' ? await readUnsent(transaction) : []
+    const kept = unsent === 'lose' ? [] : await readUncounted(transaction)
+    if (unsent === 'keep') kept.push(...(await readUnsent(transaction)))
     for (const store of ALL_STORES) transaction.objectStore(store).clear()
     transaction.objectStore('meta').put(marker)
     for (const [store, record] of kept) transaction.objectStore(store).put(record)
@@ -138,7 +150,8 @@ export async function deleteAndRecreateDB({ acceptLoss = false }: ClearOptions =
   if (!acceptLoss) await refuseUnsentOrUnreadable()
   abandonConnection(new Error('The offline database is being deleted'))
   try {
-    await deleteWhenAlone(IDB_NAMES.offline)
+    // Asked once more at the very moment: another window may have sold something since.
+    await deleteWhenAlone(IDB_NAMES.offline, acceptLoss ? undefined : refuseUnsent)
   } catch (error) {
     console.error('[offlineDB] Failed to delete database:', error)
     throw error
@@ -172,7 +185,7 @@ export function deleteWhenAlone(
     const timer = setTimeout(() => {
       isTooLate = true
       reject(
-        new Error(
+        new Refusal(
           'Close all other windows of this application and try again. They still use the offline data.',
         ),
       )
@@ -190,7 +203,7 @@ export function deleteWhenAlone(
         reject(removal.error)
       }
     }
-    const turn = factory.open(name, Number.MAX_SAFE_INTEGER)
+    const turn = factory.open(name, VERSION_OF_DELETION)
     turn.onblocked = () => console.warn('[offlineDB] Database delete blocked (may have open connections)')
     turn.onupgradeneeded = async () => {
       const { transaction } = turn

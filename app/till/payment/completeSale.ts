@@ -12,6 +12,7 @@ import type { SaleWithItems } from '../../data/sales/saleLines'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { holdUpdatesDuring, markSaleInProgress } from '../../foundation/saleInProgress'
 import { NO_PRINTER, type PrintResult } from '../../printing/dispatch/printResult'
+import { isDiskFull } from '../../storage/database/requests'
 import { runPosSessionGate } from '../access/runGate'
 import { type Bill, computeBillTotals } from '../cart/bill'
 import { bringBack, holdDraft } from '../cart/draft'
@@ -28,6 +29,9 @@ import type { SalePorts } from './salePorts'
 const MOST_RECENT_BILLS = 20
 
 const LONGEST_WAIT_MS = 1000
+
+const DISK_FULL =
+  'The storage of this device is full, so the bill was not saved. Make room on it and pay again.'
 
 let storing: Promise<unknown> = Promise.resolve()
 
@@ -62,7 +66,7 @@ export async function completeSale(
     changeOffer(till, bill.billId, {
       saveError: 'The bill could not be saved. Close this window to try again.',
     })
-    giveBack(till, bill, 'Failed to create bill. Please try again.')
+    giveBack(till, bill, isDiskFull(error) ? DISK_FULL : 'Failed to create bill. Please try again.')
     return false
   } finally {
     releaseDraft()

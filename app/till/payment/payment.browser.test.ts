@@ -213,8 +213,13 @@ test.each([
   ],
   [
     'the device cannot store it',
-    { remember: () => Promise.reject(new Error('disk full')) },
+    { remember: () => Promise.reject(new Error('no answer')) },
     'Failed to create bill. Please try again.',
+  ],
+  [
+    'the device has no room left',
+    { remember: () => Promise.reject(new DOMException('', 'QuotaExceededError')) },
+    'The storage of this device is full, so the bill was not saved. Make room on it and pay again.',
   ],
 ])('%s: bill, tender and customer are as they were', async (_, broken, message) => {
   fillCart()

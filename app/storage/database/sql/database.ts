@@ -28,12 +28,19 @@ class NativeSqliteTransaction extends RequestQueue {
     return new NativeSqliteObjectStore(this, { db: this.db.name, st: name, shape })
   }
 
-  async loadSequences(): Promise<void> {
-    const { name, schema } = this.db
-    if (this.mode === 'readonly' || !this.objectStoreNames.some(store => schema[store]?.autoIncrement)) return
-    const query = statement('SELECT st, n FROM n_sequences WHERE db = ?', name)
-    for (const { st, n } of await this.host.select<{ st: string; n: number }>(query))
-      this.sequences.set(st, n)
+  /** What other windows have changed since: the next keys, and with a newer version the indexes. */
+  async catchUp(): Promise<void> {
+    if (this.mode === 'readonly') return
+    const { name, version, schema } = this.db
+    const [sequences = [], newer = []] = await this.host.run([
+      statement('SELECT st, n FROM n_sequences WHERE db = ?', name),
+      statement('SELECT schema_json FROM n_databases WHERE name = ? AND version > ?', name, version),
+    ])
+    for (const { st, n } of sequences) this.sequences.set(String(st), Number(n))
+    for (const { schema_json } of newer) {
+      const shapes: Schema = JSON.parse(String(schema_json))
+      for (const [st, shape] of Object.entries(schema)) Object.assign(shape.indexes, shapes[st]?.indexes)
+    }
   }
 }
 
@@ -68,7 +75,7 @@ export class NativeSqliteDatabase extends NativeSqliteEventTarget {
 
     const transaction = new NativeSqliteTransaction(this, mode, names)
     const run = async () => {
-      if (!this.isGone()) return transaction.run(() => transaction.loadSequences())
+      if (!this.isGone()) return transaction.run(() => transaction.catchUp())
       // Its rows would belong to no database, and turn up in the next one of this name.
       this.close()
       this.announce('close')
@@ -106,7 +113,7 @@ export class NativeSqliteDatabase extends NativeSqliteEventTarget {
     opening.result = this
     await upgrade.run(
       async () => {
-        await upgrade.loadSequences()
+        await upgrade.catchUp()
         opening.emit('upgradeneeded', { oldVersion, newVersion: this.version })
       },
       () => this.host.run(saveSchema(this.name, this.version, this.schema)),
