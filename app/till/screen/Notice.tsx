@@ -63,8 +63,10 @@ export function Notice({ duration, tone, isAbove = false, action, onGone, childr
     setOffset(next)
   }
 
-  function release() {
-    const isMeant = drag.current && (!drag.current.isMoved || offset <= DISMISSED_AT)
+  function release({ clientX, clientY }: PointerEvent) {
+    // A finger that slides onto the button still wants what it offers.
+    const isOnButton = document.elementFromPoint(clientX, clientY)?.closest('[data-notice-action]')
+    const isMeant = drag.current && !isOnButton && (!drag.current.isMoved || offset <= DISMISSED_AT)
     drag.current = null
     if (isMeant) dismiss()
     else setOffset(0)

@@ -6,8 +6,8 @@ import type { Till } from './tillStore'
 /** Codes of goods are at least so long; shorter ones may be figures that somebody types fast. */
 const SHORTEST_CODE = 8
 const TEXT_FIELD = 'input:not([type=radio], [type=checkbox]), textarea'
-/** In an amount a code would be money, and a note that Enter sends off would go with it. */
-const CLOSED_FIELD = '.ui-input--number input, textarea[enterkeyhint]'
+/** In an amount a code would be money, and in a name it would be a new customer, who may then owe the bill. */
+const CLOSED_FIELD = '.ui-input--number input, [enterkeyhint=done]'
 type Field = HTMLInputElement | HTMLTextAreaElement
 const isClosedField = (target: EventTarget | null): target is Field =>
   target instanceof Element && target.matches(CLOSED_FIELD)
@@ -15,15 +15,16 @@ const isClosedField = (target: EventTarget | null): target is Field =>
 /** Keeps a scan out of forms, where its Enter would confirm. Other fields for text take codes, as that of a new item. */
 export function guardForms(till: Till): () => void {
   const scanner = createScannerKeys()
-  /** What stood in the field before the keys that came so fast. */
-  let before: { field: Field; value: string } | null = null
+  /** What stood in the fields before the keys that came so fast. A full one may have led on to the next. */
+  const before = new Map<Field, string>()
 
   function onKeyDown(event: KeyboardEvent) {
     const { key, target, timeStamp } = event
     if (!hasDialogTheKeys(till) || (key.length > 1 && key !== 'Enter')) return
     const closed = isClosedField(target) ? target : null
     if (key !== 'Enter') {
-      if (!scanner.goesOn(timeStamp)) before = closed && { field: closed, value: closed.value }
+      if (!scanner.goesOn(timeStamp)) before.clear()
+      if (closed && !before.has(closed)) before.set(closed, closed.value)
       scanner.add(key, timeStamp)
       return
     }
@@ -32,9 +33,11 @@ export function guardForms(till: Till): () => void {
     if (!code || code.length < SHORTEST_CODE || isForText) return
     event.preventDefault()
     event.stopImmediatePropagation()
-    if (closed && before?.field === closed) {
-      closed.setRangeText(before.value, 0, closed.value.length, 'end')
-      closed.dispatchEvent(new InputEvent('input', { bubbles: true }))
+    // Where the code began: the field that it had led on to may go away again.
+    before.keys().next().value?.focus()
+    for (const [field, value] of before) {
+      field.setRangeText(value, 0, field.value.length, 'end')
+      field.dispatchEvent(new InputEvent('input', { bubbles: true }))
     }
     showScanFault('Not scanned. Finish or close this window first.')
   }
