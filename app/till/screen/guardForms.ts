@@ -35,7 +35,7 @@ export function guardForms(till: Till): () => void {
     event.stopImmediatePropagation()
     // Where the code began: the field that it had led on to may go away again.
     before.keys().next().value?.focus()
-    for (const [field, value] of before) {
+    for (const [field, value] of [...before].reverse()) {
       field.setRangeText(value, 0, field.value.length, 'end')
       field.dispatchEvent(new InputEvent('input', { bubbles: true }))
     }
