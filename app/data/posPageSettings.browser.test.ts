@@ -74,3 +74,17 @@ test('an answer from before a change undoes nothing, and what was changed signed
   await fetchPosPageSettings(true)
   expect(sent).toEqual([{ recheck_completed_bill: true }, {}])
 })
+
+test('what somebody changed signed out without the right to it gives way to the settings of the branch', async () => {
+  token = null
+  await updatePosPageSettings({ skipCashRegistry: true })
+  token = 'token'
+  const sent: object[] = []
+  server.routes[PATH] = ({ body }) => {
+    sent.push(body)
+    return sent.length === 1 ? { status: 403, body: { detail: 'Ask the owner.' } } : answer({})
+  }
+  expect(await fetchPosPageSettings(true)).toMatchObject({ skipCashRegistry: false })
+  await fetchPosPageSettings(true)
+  expect(sent).toEqual([{ skip_cash_registry: true }, {}, {}])
+})

@@ -75,10 +75,12 @@ async function read(user: PosScope | null): Promise<PosPageSettings> {
   const before = changes
   if (!posScopeKey(user) || !(await hasToken())) return localPosPageSettings(user)
   const unsent = readUnsent(user)
-  const answer = await callServer<Answer>(PATH, {
-    ...(unsent.length > 0 && { method: 'PUT', body: posPageToApiBody(localPosPageSettings(user), unsent) }),
-    timeoutInMs: LONGEST_WAIT_MS,
-  })
+  const call = (change = {}) => callServer<Answer>(PATH, { ...change, timeoutInMs: LONGEST_WAIT_MS })
+  let answer = await call(
+    unsent.length > 0 ? { method: 'PUT', body: posPageToApiBody(localPosPageSettings(user), unsent) } : {},
+  )
+  // Whoever had no right to the change would keep the settings of the branch off this device for good.
+  if (unsent.length > 0 && answer.status === 403) answer = await call()
   if (!answer.ok || before !== changes) return localPosPageSettings(user)
   if (unsent.length > 0) localStorage.removeItem(unsentKey(user))
   return takeAnswer(answer.data, user)

@@ -98,10 +98,16 @@ export function CreditScreen({ till, onClose, onChosen }: CreditScreenProps) {
   )
 
   const detail = (name: keyof typeof details) => ({
+    enterKeyHint: 'done' as const,
     value: details[name],
     onChange: (text: string) => setDetails({ ...details, [name]: text }),
   })
-  const phoneField = { type: 'tel', value: phone, onChange: (text: string) => typePhone(() => text) }
+  const phoneField = {
+    type: 'tel',
+    enterKeyHint: 'done' as const,
+    value: phone,
+    onChange: (text: string) => typePhone(() => text),
+  }
   const creating = isAdding ? 'Create & Complete Sale' : isUnknown && 'Add & Select'
   return (
     <TillSheet

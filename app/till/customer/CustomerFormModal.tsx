@@ -56,6 +56,7 @@ export function CustomerFormModal({ till, data }: { till: Till; data: NewCustome
       type="tel"
       placeholder="07xxxxxxxx"
       autoComplete="off"
+      enterKeyHint="done"
       {...form.field('phone')}
     />
   )
@@ -81,6 +82,7 @@ export function CustomerFormModal({ till, data }: { till: Till; data: NewCustome
           label="Customer Name"
           placeholder="Customer name"
           autoComplete="off"
+          enterKeyHint="done"
           {...form.field('customer_name')}
         />
         {!isQuick && phoneField}

@@ -67,6 +67,7 @@ export function AddChargesModal({ till, data }: { till: Till; data: LayerData['c
         label="Charge Name"
         autoFocus={data.field === 'name'}
         placeholder="e.g., Delivery Fee, Service Charge..."
+        enterKeyHint="done"
         value={name}
         onChange={setName}
         onKeyDown={event => {

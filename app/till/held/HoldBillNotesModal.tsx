@@ -30,6 +30,7 @@ export function HoldBillNotesModal({ till }: { till: Till }) {
         hideLabel
         label="Notes"
         rows={4}
+        enterKeyHint="done"
         placeholder="Enter notes for this held bill (optional)..."
         help={
           hasFunctionKeys() ? 'Enter to hold bill · Shift+Enter for a new line · Esc to cancel' : undefined

@@ -139,11 +139,10 @@ function CharacterKey({ till, character }: { till: Till; character: string }) {
 
 function ActionKey(props: FunctionKey & { number?: string }) {
   const { id, caption, icon, run, hold, reminder, number } = props
-  const name = number ? `${caption} (${number})` : caption
   return (
     <Key
       className={classes('till-key--action', reminder && 'till-key--reminder')}
-      hint={[reminder, name, hold && `· ${hold.hint}`].filter(Boolean).join(' ')}
+      hint={[reminder, hold?.hint ?? caption, number && `(${number})`].filter(Boolean).join(' ')}
       onHold={hold?.run}
       onPress={() => run?.()}
       pauseMs={ACTION_PAUSE_MS}

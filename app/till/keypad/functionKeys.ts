@@ -13,7 +13,7 @@ export interface FunctionKey {
   icon: string
   /** Missing: the till cannot do it yet, and the key keeps its number. */
   run?: () => void
-  /** What else it does when it is held. */
+  /** What else it does when it is held, and the words for both. */
   hold?: { hint: string; run: () => void }
   /** Why the cashier should press it soon. */
   reminder?: string
@@ -39,7 +39,10 @@ export function functionKeys(till: Till): FunctionKey[] {
       caption: 'Close register',
       icon: lock,
       run: () => openLayer(till, 'cashRegister', { mode: 'close' }),
-      hold: { hint: 'Hold to take cash out', run: () => openLayer(till, 'cashOut') },
+      hold: {
+        hint: 'Click: Close register | Long press: Cash out',
+        run: () => openLayer(till, 'cashOut'),
+      },
       reminder: remindCashOut ? 'Cash sales are above Rs. 50,000 — take a cash out.' : undefined,
     },
   ]

@@ -67,6 +67,7 @@ export function SaleCustomerForm({ till, data }: { till: Till; data: LayerData['
     ref: inputs[name],
     required: true,
     autoComplete: 'off',
+    enterKeyHint: 'done' as const,
     autoFocus: name === (form.initial.name ? 'mobile' : 'name'),
     value: form.values[name],
     onChange: (text: string) => type(name, text),

@@ -28,6 +28,8 @@ export function Notice({ duration, tone, isAbove = false, action, onGone, childr
   const [offset, setOffset] = useState(0)
   const drag = useRef<{ startX: number; isMoved: boolean } | null>(null)
   const follow = useRef<(() => void) | null>(null)
+  /** Where the focus was before the Tab key led to what is offered. */
+  const formerFocus = useRef<EventTarget | null>(null)
   const gone = useRef(onGone)
   gone.current = onGone
 
@@ -38,6 +40,8 @@ export function Notice({ duration, tone, isAbove = false, action, onGone, childr
   }, [duration])
   useEffect(() => {
     if (!isLeaving) return
+    if (document.activeElement?.matches('[data-notice-action]') && formerFocus.current instanceof HTMLElement)
+      formerFocus.current.focus()
     const timer = setTimeout(() => {
       gone.current()
       follow.current?.()
@@ -59,8 +63,10 @@ export function Notice({ duration, tone, isAbove = false, action, onGone, childr
     setOffset(next)
   }
 
-  function release() {
-    const isMeant = drag.current && (!drag.current.isMoved || offset <= DISMISSED_AT)
+  function release({ clientX, clientY }: PointerEvent) {
+    // A finger that slides onto the button still wants what it offers.
+    const isOnButton = document.elementFromPoint(clientX, clientY)?.closest('[data-notice-action]')
+    const isMeant = drag.current && !isOnButton && (!drag.current.isMoved || offset <= DISMISSED_AT)
     drag.current = null
     if (isMeant) dismiss()
     else setOffset(0)
@@ -87,7 +93,15 @@ export function Notice({ duration, tone, isAbove = false, action, onGone, childr
     >
       <span className="till-notice__text">{children}</span>
       {action && (
-        <button type="button" data-notice-action title={action.hint} onClick={() => dismiss(action.run)}>
+        <button
+          type="button"
+          data-notice-action
+          title={action.hint}
+          onFocus={({ relatedTarget }) => {
+            formerFocus.current = relatedTarget
+          }}
+          onClick={() => dismiss(action.run)}
+        >
           {action.label}
         </button>
       )}

@@ -5,6 +5,7 @@ import { FALLBACK_METHODS } from '../../data/registers/methodRules'
 import { show } from '../../ui/testing'
 import { putOnTop } from '../cart/bill'
 import { buildQuickItemLine } from '../cart/newLines'
+import { HoldBillNotesModal } from '../held/HoldBillNotesModal'
 import { PaymentModal } from '../payment/PaymentModal'
 import { payBill } from '../payment/payBill'
 import { guardForms } from './guardForms'
@@ -14,7 +15,7 @@ import { changeBill, createTillStore } from './tillStore'
 vi.mock('../payment/payBill', () => ({ payBill: vi.fn() }))
 
 /** What a keyboard does to a field, and to the form around it. `at`: when the key went down, in milliseconds. */
-function press(field: HTMLInputElement, key: string, at: number) {
+function press(field: HTMLInputElement | HTMLTextAreaElement, key: string, at: number) {
   const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
   Object.defineProperty(event, 'timeStamp', { value: at })
   if (!field.dispatchEvent(event)) return
@@ -39,4 +40,17 @@ test('a scan into the payment pays nothing and leaves the amount as it was; a ty
   expect(field.value).toBe('500')
   press(field, 'Enter', 2000)
   expect(payBill).toHaveBeenCalledWith(till, expect.objectContaining({ tenderCents: 50_000 }))
+})
+
+test('a scan into the note of a bill that is put aside does not put it aside', async () => {
+  const till = createTillStore({ id: 7, ...shop })
+  changeBill(till, bill => putOnTop(bill, buildQuickItemLine('Soap', 100)))
+  onTestFinished(guardForms(till))
+  openLayer(till, 'holdBillNotes')
+  show(<HoldBillNotesModal till={till} />)
+  const field = page.getByRole('textbox', { name: 'Notes' }).element() as HTMLTextAreaElement
+  for (const [position, key] of ['R', 'e', 'd'].entries()) press(field, key, position * 100)
+  for (const [position, key] of [...'4791234567890', 'Enter'].entries()) press(field, key, 1000 + position)
+  expect(field.value).toBe('Red')
+  await expect.element(page.getByRole('button', { name: 'Hold Bill' })).toBeEnabled()
 })

@@ -6,33 +6,38 @@ import type { Till } from './tillStore'
 /** Codes of goods are at least so long; shorter ones may be figures that somebody types fast. */
 const SHORTEST_CODE = 8
 const TEXT_FIELD = 'input:not([type=radio], [type=checkbox]), textarea'
+/** In an amount a code would be money, and in a name it would be a new customer, who may then owe the bill. */
+const CLOSED_FIELD = '.ui-input--number input, [enterkeyhint=done]'
+type Field = HTMLInputElement | HTMLTextAreaElement
+const isClosedField = (target: EventTarget | null): target is Field =>
+  target instanceof Element && target.matches(CLOSED_FIELD)
 
-/**
- * Keeps a scan out of forms: in an amount its code would be money, and its Enter would confirm. Fields for text take
- * codes, such as that of a new item.
- */
+/** Keeps a scan out of forms, where its Enter would confirm. Other fields for text take codes, as that of a new item. */
 export function guardForms(till: Till): () => void {
   const scanner = createScannerKeys()
-  /** What stood in the field before the keys that came so fast. */
-  let before: { field: HTMLInputElement; value: string } | null = null
+  /** What stood in the fields before the keys that came so fast. A full one may have led on to the next. */
+  const before = new Map<Field, string>()
 
   function onKeyDown(event: KeyboardEvent) {
     const { key, target, timeStamp } = event
     if (!hasDialogTheKeys(till) || (key.length > 1 && key !== 'Enter')) return
-    const figure = target instanceof HTMLInputElement && target.closest('.ui-input--number') ? target : null
+    const closed = isClosedField(target) ? target : null
     if (key !== 'Enter') {
-      if (!scanner.goesOn(timeStamp)) before = figure && { field: figure, value: figure.value }
+      if (!scanner.goesOn(timeStamp)) before.clear()
+      if (closed && !before.has(closed)) before.set(closed, closed.value)
       scanner.add(key, timeStamp)
       return
     }
     const code = scanner.end(timeStamp)
-    const isForText = !figure && target instanceof Element && target.matches(TEXT_FIELD)
+    const isForText = !closed && target instanceof Element && target.matches(TEXT_FIELD)
     if (!code || code.length < SHORTEST_CODE || isForText) return
     event.preventDefault()
     event.stopImmediatePropagation()
-    if (figure && before?.field === figure) {
-      figure.setRangeText(before.value, 0, figure.value.length, 'end')
-      figure.dispatchEvent(new InputEvent('input', { bubbles: true }))
+    // Where the code began: the field that it had led on to may go away again.
+    before.keys().next().value?.focus()
+    for (const [field, value] of [...before].reverse()) {
+      field.setRangeText(value, 0, field.value.length, 'end')
+      field.dispatchEvent(new InputEvent('input', { bubbles: true }))
     }
     showScanFault('Not scanned. Finish or close this window first.')
   }

@@ -3,6 +3,7 @@ import { productRow, shop, signIn } from '../../data/products/testing'
 import { FALLBACK_METHODS } from '../../data/registers/methodRules'
 import { bulkUpsert } from '../../storage/database/bulk'
 import { withoutOfflineDB } from '../../storage/testing'
+import { openLayer as openPageLayer } from '../../ui/layers/layers'
 import { catalogue } from '../catalogue/catalogue'
 import * as payBill from '../payment/payBill'
 import { printLastBill } from '../payment/printing'
@@ -146,4 +147,14 @@ test('Escape takes away the top thing only, and never the bill', async () => {
   press('Escape')
   press('Escape')
   expect([typed(), lines()]).toEqual(['', [['4791234567890', 1]]])
+})
+
+test('a function key that is held or pressed over a dialog does nothing more, neither here nor in the browser', () => {
+  const hold = (key: string, repeat = false) =>
+    window.dispatchEvent(new KeyboardEvent('keydown', { key, repeat, cancelable: true }))
+  const isLeftToBrowser = [hold('F3'), hold('F3', true)]
+  expect(layers()).toEqual(['heldBills'])
+  onTestFinished(openPageLayer({}))
+  isLeftToBrowser.push(hold('F5'), hold('F12'))
+  expect([layers(), isLeftToBrowser]).toEqual([['heldBills'], [false, false, false, true]])
 })

@@ -78,11 +78,17 @@ export function listenToKeys(till: Till): () => void {
     return true
   }
 
+  /** What a function key does at the till; nothing for those that the browser keeps. */
+  function actionOf(key: string): (() => void) | undefined {
+    if (!/^F\d+$/.test(key) || !hasFunctionKeys()) return
+    return functionKeys(till)[Number(key.slice(1)) - 1]?.run
+  }
+
   function takeFunctionKey({ key, repeat }: KeyboardEvent): boolean {
-    const action = hasFunctionKeys() ? functionKeys(till)[Number(key.slice(1)) - 1] : undefined
+    const run = actionOf(key)
     // Held, it would print a receipt for every repetition.
-    if (!repeat) action?.run?.()
-    return action?.run !== undefined
+    if (!repeat) run?.()
+    return run !== undefined
   }
 
   /** True while keys are left over from the payment. A scan among them is the next customer's. */
@@ -121,7 +127,11 @@ export function listenToKeys(till: Till): () => void {
   function onKeyDown(event: KeyboardEvent) {
     const isShortcut = (event.ctrlKey || event.altKey || event.metaKey) && !event.getModifierState('AltGraph')
     if (event.isComposing || event.defaultPrevented || isShortcut || isPosInBackground()) return
-    if (hasDialogTheKeys(till) || isOtherField(event.target)) return
+    if (hasDialogTheKeys(till) || isOtherField(event.target)) {
+      // The browser would load the page anew under a half-counted drawer, or take the next scan into a field of its own.
+      if (actionOf(event.key)) event.preventDefault()
+      return
+    }
     if (take(event)) event.preventDefault()
   }
 
