@@ -1,7 +1,7 @@
 import { nowIsoUtc } from '../../../common/time/time'
 import { authService } from '../../auth/authService'
 import { branchScopeId } from '../../auth/scope'
-import { getOrCreatePosDeviceId } from '../../foundation/device'
+import { findPosDeviceId } from '../../foundation/device'
 import { emitAppEvent } from '../../foundation/events'
 import { applyBatch } from './applyBatch'
 import { type ChangesBatch, ChangesQueue } from './changesQueue'
@@ -40,6 +40,7 @@ export class BranchStream {
   private readonly changes: ChangesQueue
   private readonly peers: PeerChanges
   private hasFirstDownload = false
+  private isDownloading = false
   private socket: StreamSocket | null = null
   private session: StreamMessage | null = null
   private tier = probeNetworkTier()
@@ -117,10 +118,9 @@ export class BranchStream {
   }
 
   private async run(): Promise<void> {
-    for (let isOpen = false; !this.isStopped; ) {
+    while (!this.isStopped) {
       try {
-        if (!isOpen) await this.open()
-        isOpen = true
+        await this.open()
         await this.connect()
       } catch (error) {
         if (!this.isStopped) console.warn('[SyncV3] connect failed', error)
@@ -133,12 +133,19 @@ export class BranchStream {
   private async open(): Promise<void> {
     await ensureStreamVersion(this.user)
     const { initialDone } = await readV3State(this.user)
-    await (initialDone ? this.beginChanges() : this.download.open())
+    if (initialDone) return this.beginChanges()
+    if (this.isDownloading) return
+    // Also when another window of this device has begun to load everything anew: either may finish it.
+    this.hasFirstDownload = false
+    await this.download.open()
+    this.isDownloading = true
   }
 
   private async beginChanges(): Promise<void> {
+    if (this.hasFirstDownload) return
     await this.changes.open()
     this.hasFirstDownload = true
+    this.isDownloading = false
   }
 
   private async connect(): Promise<void> {
@@ -177,7 +184,7 @@ export class BranchStream {
     this.batchSize = this.tier.batchSize
     return {
       type: 'hello',
-      client_device_id: getOrCreatePosDeviceId(),
+      client_device_id: findPosDeviceId(),
       protocol_version: 3,
       initial_done: hasFirstDownload,
       last_ack_wm: hasFirstDownload ? changesMark : await this.download.mark(),

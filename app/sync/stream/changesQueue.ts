@@ -6,6 +6,7 @@ import { startingWith } from '../../storage/reads/queries'
 import type { ServerRow } from '../apply/applyServerRows'
 import { announceBatch } from './applyBatch'
 import { type BatchFile, downloadBatch } from './files'
+import { inOneWindow } from './oneWindow'
 import { queueKey, type StreamUser, v3Keys } from './streamKeys'
 import type { StreamMessage, StreamSocket } from './streamSocket'
 import { type ChangesPosition, putMetas, putPosition, readV3State, toPosition } from './streamState'
@@ -27,6 +28,8 @@ export interface ChangesBatch {
 interface ReceivedBatch {
   /** Where the batch is stored until it is applied; one without rows is not. */
   key: string | null
+  /** The number after which it begins. */
+  start?: number
   /** Whoever has applied the batch is here. */
   end: ChangesPosition
   /** The message as JSON. */
@@ -63,6 +66,8 @@ export class ChangesQueue {
     this.onOpen = resolve
   })
   private isApplying = false
+  /** The number up to which changes were received. */
+  private lastNo = 0
   private onRoom = () => {}
 
   constructor(private readonly owner: Owner) {}
@@ -85,7 +90,9 @@ export class ChangesQueue {
   /** Where the server has to go on: after the last batch that is stored, applied or not. */
   async end(): Promise<ChangesPosition | null> {
     await this.receiving
-    return this.waiting.at(-1)?.end ?? (await readV3State(this.owner.user)).position
+    const end = this.waiting.at(-1)?.end ?? (await readV3State(this.owner.user)).position
+    this.lastNo = end?.cursor_id ?? 0
+    return end
   }
 
   /** Takes a message `changes_batch` or `changes_batch_download`; they are stored in the order of their arrival. */
@@ -112,9 +119,11 @@ export class ChangesQueue {
     // The next connection has asked for these changes again.
     if (!socket.isOpen) return
     const transport = message.type === 'changes_batch' ? 'websocket' : 'http_brotli'
-    if (key) await writeTogether(['meta'], tx => putMetas(tx, [[key, { end, text, transport }]]))
+    const batch = { start: this.lastNo, end, text, transport } as const
+    if (key) await writeTogether(['meta'], tx => putMetas(tx, [[key, batch]]))
+    this.lastNo = end.cursor_id
     socket.send({ type: 'changes_received', wm: message.wm })
-    this.waiting.push({ key, end, text, transport, socket })
+    this.waiting.push({ ...batch, key, socket })
     void this.applyAll()
   }
 
@@ -148,17 +157,27 @@ export class ChangesQueue {
     this.isApplying = false
   }
 
-  private async applyOne({ key, end, text, transport, socket }: ReceivedBatch): Promise<void> {
+  private async applyOne({
+    key,
+    start: after = 0,
+    end,
+    text,
+    transport,
+    socket,
+  }: ReceivedBatch): Promise<void> {
     const { user, signal, apply, onApplied } = this.owner
     const batch: ChangesBatch = JSON.parse(text)
     const start = performance.now()
     await inOneWindow(queueKey(user), async () => {
-      const { position } = await readV3State(user)
-      const isAhead = !position || end.cursor_id > position.cursor_id
+      const { initialDone, position } = await readV3State(user)
+      const lastNo = position?.cursor_id ?? 0
+      const isAhead = !position || end.cursor_id > lastNo
+      // Another window has loaded everything anew, perhaps over newer rows: the changes before this batch come again.
+      const followsPosition = initialDone && after <= lastNo
       if (isAhead) await apply(batch.rows)
       await writeTogether(['meta'], tx => {
         signal.throwIfAborted()
-        if (isAhead) putPosition(tx, user, end)
+        if (isAhead && followsPosition) putPosition(tx, user, end)
         putMetas(tx, [[v3Keys(user).lastPullAt, nowIsoUtc()]])
         if (key) tx.delete('meta', key)
       })
@@ -166,10 +185,4 @@ export class ChangesQueue {
     announceBatch(batch.rows, transport)
     onApplied(batch, { applyMs: performance.now() - start, socket })
   }
-}
-
-/** Two windows of one device receive the same changes: an older batch must not end up on top of a newer one. */
-async function inOneWindow<T>(name: string, work: () => Promise<T>): Promise<T> {
-  // Browsers offer locks only to https:// and localhost.
-  return navigator.locks ? navigator.locks.request(name, work) : work()
 }

@@ -8,6 +8,7 @@ import { withoutOfflineDB } from '../../storage/testing'
 import { syncV3Client } from './client'
 import { queueKey } from './streamKeys'
 import type { StreamMessage } from './streamSocket'
+import { clearForResync, markInitialDone } from './streamState'
 
 /** The server's side of one connection. */
 class ServerSocket {
@@ -155,6 +156,22 @@ test('a change that was received is kept when the page is closed before it is ap
   await syncV3Client.ensureRunning(shop)
   expect(await (await connection(1)).heard('hello')).toMatchObject({ next_cursor_id: 2 })
   await vi.waitFor(async () => expect(await product()).toMatchObject({ selling_price: 160 }), WAIT)
+})
+
+test('after another window has loaded everything anew, the changes since then come again', async () => {
+  const socket = await followingDevice()
+  await clearForResync(shop)
+  await markInitialDone(shop, 10, { since: cut, cursor_id: 0 })
+  socket.say(batch(2, 160))
+  await vi.waitFor(async () => expect(await product()).toMatchObject({ selling_price: 160 }), WAIT)
+  await vi.waitUntil(() => !syncV3Client.isChangesApplyBusy(), WAIT)
+  socket.close()
+  const next = await connection(1)
+  expect(await next.heard('hello')).toMatchObject({ initial_done: true, since: cut, next_cursor_id: 0 })
+
+  await clearForResync(shop)
+  next.close()
+  expect(await (await connection(2)).heard('hello')).toMatchObject({ initial_done: false })
 })
 
 test('what was still on its way for another branch changes nothing', async () => {

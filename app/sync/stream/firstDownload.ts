@@ -1,3 +1,4 @@
+import { nowIsoUtc } from '../../../common/time/time'
 import { emitAppEvent, type ServerDataDetail } from '../../foundation/events'
 import type { MetaEntry } from '../../storage/database/schema'
 import { writeTogether } from '../../storage/database/writeTogether'
@@ -5,6 +6,7 @@ import { deleteByPk, getStoreCount, startingWith } from '../../storage/reads/que
 import { importSnapshotFrames, type SnapshotFrame } from '../apply/importSnapshot'
 import { hydrateOfflineUsersFromServer } from '../service/offlineUsers'
 import { downloadFrames, type FramedFile, readFrames, UnusableFileError } from './files'
+import { inOneWindow } from './oneWindow'
 import { endProgress, showProgress } from './progress'
 import { type StreamUser, stageCacheKey } from './streamKeys'
 import type { StreamMessage, StreamSocket } from './streamSocket'
@@ -71,7 +73,7 @@ export class FirstDownload {
     const { user } = this.owner
     const { snapWm } = await readV3State(user)
     const loaded = await this.readLoaded()
-    this.epoch = snapWm?.epoch ?? loaded[0]?.stage.epoch ?? 0
+    this.begin(snapWm?.epoch ?? loaded[0]?.stage.epoch ?? 0)
     this.next = 1 + (snapWm?.stage ?? 0)
     if (loaded.length > 0) this.storeLoaded().catch(reportInterruption)
   }
@@ -133,22 +135,45 @@ export class FirstDownload {
       signal.throwIfAborted()
       await writeTogether(['meta'], tx => putMetas(tx, [[keyOf(user, stage), { stage, body }]]))
     }
-    const running = this.loading.get(stage.stage) ?? load()
-    this.loading.set(stage.stage, running)
-    running.catch(() => this.loading.delete(stage.stage))
+    const { loading } = this
+    const running = loading.get(stage.stage) ?? load()
+    loading.set(stage.stage, running)
+    const forget = () => loading.get(stage.stage) === running && loading.delete(stage.stage)
+    running.then(forget, forget)
     return running
   }
 
   /** Stores the next stages in their order, as far as they are loaded. */
   private storeLoaded(): Promise<void> {
+    const storeNext = () => inOneWindow(stageCacheKey(this.owner.user), () => this.storeNext())
     return this.inOrder(async () => {
-      while (this.next <= STAGES) {
-        const wanted = { epoch: this.epoch, stage: this.next }
-        const loaded = (await this.readLoaded()).find(({ stage }) => isSameStage(stage, wanted))
-        if (!loaded) return
-        await this.storeStage(loaded)
-      }
+      while (this.next <= STAGES && (await storeNext()));
     })
+  }
+
+  /** False when the next stage is not loaded yet. Other windows of this device store the same files. */
+  private async storeNext(): Promise<boolean> {
+    const { user, signal, onDone } = this.owner
+    signal.throwIfAborted()
+    const { initialDone, finishedAt, snapWm } = await readV3State(user)
+    if (initialDone) {
+      endProgress()
+      await onDone()
+      announceEnd(finishedAt ?? nowIsoUtc())
+      // The server takes this device for a new one until it is greeted again.
+      throw new Error('Another window has finished the first download')
+    }
+    if (snapWm?.epoch === this.epoch && Number(snapWm.stage) >= this.next) {
+      this.finishStage()
+      return true
+    }
+    const wanted = { epoch: this.epoch, stage: this.next }
+    const isOnItsWay = this.loading.has(this.next)
+    const loaded = (await this.readLoaded()).find(({ stage }) => isSameStage(stage, wanted))
+    if (loaded) await this.storeStage(loaded)
+    else if (this.answers.has(this.next) && !isOnItsWay)
+      throw new Error('Another window has begun the first download anew')
+    return loaded !== undefined
   }
 
   private async storeStage({ stage, body }: LoadedStage): Promise<void> {
@@ -175,12 +200,15 @@ export class FirstDownload {
     })
     if (stage.stage < STAGES) await writeSnapWm(user, snap_wm)
     else await this.complete({ epoch, tables_done, changes_wm0: snap_wm.changes_wm0 })
-    this.next = stage.stage + 1
-    this.answers.get(stage.stage)?.()
-    if (stage.stage === 1) {
-      endProgress()
-      emitAppEvent('initialSyncReady', { epoch, background: true })
-    }
+    this.finishStage()
+  }
+
+  private finishStage(): void {
+    const stage = this.next++
+    this.answers.get(stage)?.()
+    if (stage > 1) return
+    endProgress()
+    emitAppEvent('initialSyncReady', { epoch: this.epoch, background: true })
   }
 
   /** What was loaded is no longer what the server sent: it is loaded once more. */
@@ -219,9 +247,7 @@ export class FirstDownload {
     await onDone()
     void hydrateOfflineUsersFromServer({ force: true })
     emitAppEvent('serverDataArrived', { entity: 'sync', action: 'sync', data: { tables: tables_done } })
-    const detail = { lastSync, lastPullAt: lastSync, initial: true }
-    emitAppEvent('syncCompleted', { ...detail, source: 'sync_v3_initial' })
-    emitAppEvent('initialSyncCompleted', { ...detail, source: 'sync_v3' })
+    announceEnd(lastSync)
   }
 
   /** One piece of work after the other, also after one that failed. */
@@ -247,6 +273,12 @@ interface Snapshot {
   tables_done: string[]
   /** The moment of the snapshot: what has changed since follows as changes. */
   changes_wm0?: string
+}
+
+function announceEnd(lastSync: string): void {
+  const detail = { lastSync, lastPullAt: lastSync, initial: true }
+  emitAppEvent('syncCompleted', { ...detail, source: 'sync_v3_initial' })
+  emitAppEvent('initialSyncCompleted', { ...detail, source: 'sync_v3' })
 }
 
 function reportInterruption(error: unknown): void {
