@@ -1,5 +1,5 @@
 import { readIncoming, type ServerRow } from './readIncoming'
-import { type ApplyOptions, storeIncoming } from './storeIncoming'
+import { type ApplyOptions, rememberWord, storeIncoming } from './storeIncoming'
 
 export type { ServerRow } from './readIncoming'
 
@@ -12,4 +12,9 @@ export async function applyServerRows(rows: readonly ServerRow[], options: Apply
     rows.flatMap(row => readIncoming(row, options.road)),
     options,
   )
+}
+
+/** Another window of this device has stored them: what peers have told here before is old news all the same. */
+export function noteServerRows(rows: readonly ServerRow[]): void {
+  rememberWord(rows.flatMap(row => readIncoming(row, 'server')))
 }

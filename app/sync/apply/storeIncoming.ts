@@ -59,7 +59,7 @@ const MOST_REMEMBERED = 5_000
 /** When the server last spoke of a record. A relay that waited longer than that tells old news. */
 const lastWord = new Map<string, number>()
 
-function rememberWord(rows: readonly IncomingRow[]): void {
+export function rememberWord(rows: readonly IncomingRow[]): void {
   const keys = rows.flatMap(row => [
     recordKey(row.table, row.id),
     ...doublesOf(row).map(localId => recordKey(row.table, null, localId)),

@@ -3,7 +3,7 @@ import type { ServerDataDetail } from '../../foundation/events'
 import type { MetaEntry } from '../../storage/database/schema'
 import { writeTogether } from '../../storage/database/writeTogether'
 import { startingWith } from '../../storage/reads/queries'
-import type { ServerRow } from '../apply/applyServerRows'
+import { noteServerRows, type ServerRow } from '../apply/applyServerRows'
 import { announceBatch } from './applyBatch'
 import { type BatchFile, downloadBatch } from './files'
 import { inOneWindow } from './oneWindow'
@@ -175,6 +175,7 @@ export class ChangesQueue {
       // Another window has loaded everything anew, perhaps over newer rows: the changes before this batch come again.
       const followsPosition = initialDone && after <= lastNo
       if (isAhead) await apply(batch.rows)
+      else noteServerRows(batch.rows)
       await writeTogether(['meta'], tx => {
         signal.throwIfAborted()
         if (isAhead && followsPosition) putPosition(tx, user, end)

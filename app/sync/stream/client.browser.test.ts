@@ -3,12 +3,13 @@ import { authService } from '../../auth/authService'
 import { newToken, person } from '../../auth/testing'
 import { onAppEvent } from '../../foundation/events'
 import { setUiBusy } from '../../storage/database/busy'
+import { writeTogether } from '../../storage/database/writeTogether'
 import { getById } from '../../storage/reads/queries'
 import { withoutOfflineDB } from '../../storage/testing'
 import { syncV3Client } from './client'
 import { queueKey } from './streamKeys'
 import type { StreamMessage } from './streamSocket'
-import { clearForResync, markInitialDone } from './streamState'
+import { clearForResync, markInitialDone, putPosition } from './streamState'
 
 /** The server's side of one connection. */
 class ServerSocket {
@@ -203,6 +204,30 @@ test('what another till tells is stored when nobody is at work here', async () =
   expect(await customer()).toBeNull()
   setUiBusy(false)
   await vi.waitFor(async () => expect(await customer()).toMatchObject({ customer_name: 'Nimal' }), WAIT)
+})
+
+test('what a peer told before is old news, also when another window has stored the newer change', async () => {
+  const socket = await followingDevice()
+  setUiBusy(true)
+  const data = { ...soap, selling_price: 140 }
+  socket.say({
+    type: 'relay_change',
+    entity: 'product',
+    action: 'update',
+    entity_id: 7,
+    data,
+    relay_id: 'r1',
+  })
+  await writeTogether(['products', 'meta'], async tx => {
+    tx.put('products', { ...(await tx.get('products', 'product:7')), selling_price: 160 })
+    putPosition(tx, shop, { since: position(2).next_since, cursor_id: 2 })
+  })
+  socket.say(batch(2, 160))
+  await vi.waitUntil(() => socket.received.at(-1)?.wm?.next_cursor_id === 2, WAIT)
+  await vi.waitUntil(() => !syncV3Client.isChangesApplyBusy(), WAIT)
+  setUiBusy(false)
+  await new Promise(resolve => setTimeout(resolve, 1_000))
+  expect(await product()).toMatchObject({ selling_price: 160 })
 })
 
 test('a server that was restored from a backup sends everything again', async () => {
