@@ -1,7 +1,7 @@
 import type { IncomingMessage } from 'node:http'
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import type { WebSocket, WebSocketServer } from 'ws'
-import { hasBranchAccess } from '../../common/staff/permissions'
+import { hasBranchAccess, isFullRole } from '../../common/staff/permissions'
 import type { Database, Queries } from '../database/database'
 import { readCleanJson } from '../http/cleanJson'
 import type { Ground } from '../http/ground'
@@ -206,7 +206,9 @@ export async function acceptDevices(
 export async function isOpenTo(queries: Queries, session: Session, place: Scope): Promise<boolean> {
   if (place.businessId === null) return true
   const member = await findMember(queries, session, place.businessId)
-  return member !== null && (place.branchId === null || hasBranchAccess(member, place.branchId))
+  if (!member) return false
+  // Without a branch it is the whole business.
+  return place.branchId === null ? isFullRole(member.role) : hasBranchAccess(member, place.branchId)
 }
 
 /**

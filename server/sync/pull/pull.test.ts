@@ -68,3 +68,15 @@ test('the realtime socket brings the changes of its branch without a gap, and on
   asking.send({ type: 'request_sync', since: page.next_since, cursor_id: 1e12 })
   expect(await asking.next('sync_changes')).toEqual({ type: 'sync_changes', changes: [] })
 })
+
+test('who may enter one branch only does not get the whole business by naming no branch', async () => {
+  const { server, business_id, here, there, create } = await shopOfTwoBranches()
+  const cashier = await hire(server, business_id, here, 'cashier')
+  const socket = await connect(await server.listen(), '/api/v1/sync/ws', cashier.token)
+  const { body: page } = await cashier.call('GET', '/api/v1/sync/changes?since=2020-01-01T00:00:00.000')
+  await create('sales', there)
+  socket.send({ type: 'heartbeat', business_id })
+  await socket.next('heartbeat_ack')
+  socket.send({ type: 'request_sync', since: page.next_since, cursor_id: page.next_cursor_id })
+  expect(await socket.next('sync_changes')).toMatchObject({ branch_id: here, changes: [] })
+})
