@@ -1,9 +1,18 @@
 const LONGEST_STRETCH_MS = 8
 
-let isSchedulerSlow = false
+/** The scheduler puts long work before everything but keys and paint: a payment would wait for its end. */
+const LONGEST_PRECEDENCE_MS = 12
 
-/** Lets the page answer keys and paint before long work goes on. */
+let isSchedulerSlow = false
+let lastOpenTurn = 0
+
+/** Lets the page answer keys and paint before long work goes on, and now and then the local database too. */
 export async function yieldToMain(): Promise<void> {
+  if (globalThis.scheduler?.postTask && performance.now() - lastOpenTurn > LONGEST_PRECEDENCE_MS) {
+    await globalThis.scheduler.postTask(() => {})
+    lastOpenTurn = performance.now()
+    return
+  }
   const timer = new Promise<string>(resolve => setTimeout(resolve, 0, 'timer'))
   // Older browsers lack the scheduler, some let it wait longer than a timer.
   const turn = isSchedulerSlow ? undefined : globalThis.scheduler?.yield?.().catch(() => timer)

@@ -258,6 +258,23 @@ test('screens hear of a batch by portions, and only of what is stored', async ()
   stop()
 })
 
+test('a repair that was read before the latest change does not undo it', async () => {
+  const askedAt = performance.now()
+  const product = {
+    id: 7,
+    ...shop,
+    product_name: 'Soap',
+    item_code: '1',
+    selling_price: 150,
+    average_cost: 9,
+  }
+  await fromServer(sent('products', 7, { ...product, stock: 4 }))
+  await applyRepairRows('products', [{ ...product, stock: 5 }], askedAt)
+  expect(await soap()).toMatchObject({ stock: 4 })
+  await applyRepairRows('products', [{ ...product, stock: 3 }], performance.now())
+  expect(await soap()).toMatchObject({ stock: 3 })
+})
+
 test('a repair keeps unsent edits and removes copies of older versions', async () => {
   const old = { ...row('pos_v3_held_bills', 5), pk: 'pos_v3_held_bills:5', status: 'held' }
   const customer = row('customers', 4, { name: 'Own', phone: '1' })

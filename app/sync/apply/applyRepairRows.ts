@@ -3,15 +3,20 @@ import { storeIncoming } from './storeIncoming'
 
 /**
  * Stores the server's rows for records that differed, and removes other copies of them. What still waits here to be
- * sent stays. Gives how many rows there were to store.
+ * sent stays, and so does what the change stream has brought since the server was asked for them (`askedAt`, by
+ * `performance.now()`): large repairs take seconds. Gives how many rows there were to store.
  */
 export async function applyRepairRows(
   table: string,
   rows: readonly Record<string, unknown>[],
+  askedAt?: number,
 ): Promise<number> {
   const incoming = rows
     .flatMap(data =>
-      readIncoming({ entity: table, entity_id: Number(data.id), action: 'update', data }, 'repair'),
+      readIncoming(
+        { entity: table, entity_id: Number(data.id), action: 'update', data, received_at: askedAt },
+        'repair',
+      ),
     )
     .filter(({ id }) => id !== null)
   if (incoming.length === 0) return 0

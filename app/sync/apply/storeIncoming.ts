@@ -55,7 +55,8 @@ function* portionsOf(rows: readonly IncomingRow[]): Generator<IncomingRow[]> {
   if (portion.length > 0) yield portion
 }
 
-const MOST_REMEMBERED = 5_000
+/** More than one portion of a repair brings, or it would push out what came during it. */
+const MOST_REMEMBERED = 20_000
 /** When the server last spoke of a record. A relay that waited longer than that tells old news. */
 const lastWord = new Map<string, number>()
 

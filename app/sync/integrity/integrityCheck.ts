@@ -45,6 +45,7 @@ export const integrityStore = createStore(() => ({
 }))
 
 const MOST_LINES = 80
+const SCOPE_CHANGED = 'Sync scope changed'
 
 function log(tag: IntegrityLogLine['tag'], text: string): void {
   const line = { tag, text, at: new Date().toISOString() }
@@ -79,12 +80,20 @@ export async function runIntegrityCheck({
     await check(tables, isWhole, result)
   } catch (error) {
     result.reason = 'error'
-    result.errors.push({ error: errorMessage(error) })
+    result.errors.push({ error: sentenceOf(errorMessage(error)) })
     log('ERR', errorMessage(error))
   }
   result.finished_at = new Date().toISOString()
   integrityStore.setState({ isRunning: false, result })
   return result
+}
+
+/** The stream has codes for whoever reads the log. */
+function sentenceOf(message: string): string {
+  if (message === SCOPE_CHANGED) return 'The branch was changed meanwhile. Please run it again.'
+  return /^(sync_v3|integrity)_/.test(message)
+    ? 'The connection to the server was lost. Please run it again.'
+    : message
 }
 
 async function check(
@@ -116,11 +125,15 @@ async function check(
   const differing = await compareTables(road, tables, place, result)
   if (differing.tables.length > 0) {
     log('SEND', `v2 start · ${differing.tables.length} tables`)
+    // The server reads each portion once the one before it is stored.
+    let askedAt = performance.now()
     await road.repair({
       ...differing,
-      applyBatch: (table, rows) => {
-        if (!isCurrent()) throw new Error('Sync scope changed')
-        return storeRows(table, rows, place, result)
+      async applyBatch(table, rows) {
+        if (!isCurrent()) throw new Error(SCOPE_CHANGED)
+        const repaired = await storeRows(table, rows, { place, askedAt }, result)
+        askedAt = performance.now()
+        return repaired
       },
     })
   }
@@ -170,11 +183,11 @@ async function compareTables(
 async function storeRows(
   table: string,
   rows: Record<string, unknown>[],
-  place: Place,
+  { place, askedAt }: { place: Place; askedAt: number },
   result: IntegrityResult,
 ): Promise<number> {
   if (!isIntegrityTable(table)) return 0
-  await applyRepairRows(table, rows)
+  await applyRepairRows(table, rows, askedAt)
   const keyOf = (row: Record<string, unknown>) => recordKey(table, Number(row.id))
   const stored = await getByIds(storeOfTable(table), rows.map(keyOf))
   const right = rows.filter(row => {

@@ -62,7 +62,7 @@ async function* readPages(
   since: string | null,
 ): AsyncGenerator<TableRow[]> {
   if (since === null) return yield* readByKey(table)
-  if (table === 'stock_movements') return yield (await readRecentMovements(since)).filter(isFrom(since))
+  if (table === 'stock_movements') return yield* readRecentMovements(since)
   const sales = await readRecentSales(place, since)
   if (!isPartOfSale(table)) return yield sales
 
@@ -100,8 +100,18 @@ async function readRecentSales({ branch_id }: Place, since: string): Promise<Tab
   return sales
 }
 
-/** No record is changed long before it was made, whatever clock said when that was. */
-function readRecentMovements(since: string): Promise<TableRow[]> {
-  const dayBefore = new Date(Date.parse(since) - DAY_MS).toISOString()
-  return getByIndexRange('stock_movements', 'updated_at', IDBKeyRange.lowerBound(dayBefore))
+/**
+ * No record is changed long before it was made, whatever clock said when that was. They come day by day: a busy week at
+ * once would hold up the till.
+ */
+async function* readRecentMovements(since: string): AsyncGenerator<TableRow[]> {
+  const now = Date.now()
+  for (let from = Date.parse(since) - DAY_MS; ; from += DAY_MS) {
+    const start = new Date(from).toISOString()
+    const end = new Date(from + DAY_MS).toISOString()
+    const isLast = from + DAY_MS > now
+    const range = isLast ? IDBKeyRange.lowerBound(start) : IDBKeyRange.bound(start, end, false, true)
+    yield (await getByIndexRange('stock_movements', 'updated_at', range)).filter(isFrom(since))
+    if (isLast) return
+  }
 }

@@ -15,6 +15,6 @@ export async function repairRowsByIds(
   if (wanted.length === 0) return nothing
   if (!isIntegrityTable(table)) return { ...nothing, reason: 'unknown_table' }
   if (!(await authService.getToken())) return { ...nothing, reason: 'no_token' }
-  const repaired = await fetchRows(table, wanted, rows => applyRepairRows(table, rows))
+  const repaired = await fetchRows(table, wanted, (rows, askedAt) => applyRepairRows(table, rows, askedAt))
   return { ...nothing, repaired }
 }

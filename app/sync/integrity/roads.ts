@@ -58,13 +58,14 @@ export const requests: Road = {
 export async function fetchRows(
   table: string,
   ids: readonly number[],
-  store: (rows: Row[]) => Promise<number>,
+  store: (rows: Row[], askedAt: number) => Promise<number>,
 ): Promise<number> {
   let stored = 0
   for (let start = 0; start < ids.length; start += IDS_PER_REQUEST) {
     const body = { table, ids: ids.slice(start, start + IDS_PER_REQUEST) }
+    const askedAt = performance.now()
     const { rows } = await ask<{ rows: Row[] }>('/api/v1/sync/pull-missing', { body, timeoutInMs: 120_000 })
-    stored += await store(rows)
+    stored += await store(rows, askedAt)
   }
   return stored
 }

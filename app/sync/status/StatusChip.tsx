@@ -1,21 +1,8 @@
 import type { ComponentProps } from 'react'
-import { APP_SLOT } from '../../foundation/slot'
-import { Dot, type Tone } from '../../ui/controls/State'
-import type { Link } from './link'
+import { Dot } from '../../ui/controls/State'
+import { aboutLink, LINK_TEXTS } from './linkTexts'
 import { formatRelativeSyncTime, formatSyncClockTime } from './syncTime'
 import type { SyncStatus } from './useSyncStatus'
-
-const LINKS: Record<Link, { text: string; tone?: Tone; about: string }> = {
-  connected: { text: 'Live', tone: 'good', about: 'Connected — waiting for server updates' },
-  offline: { text: 'No Internet', tone: 'warn', about: 'Device has no internet connection' },
-  'server-down': {
-    text: 'Server Down',
-    tone: 'bad',
-    about: `${APP_SLOT.toUpperCase()} API is unreachable`,
-  },
-  connecting: { text: 'Connecting', about: 'Connecting to WebSocket...' },
-  polling: { text: 'Polling', tone: 'warn', about: 'Polling sync — tap to refresh' },
-}
 
 /** How this device stands with the server, in one glance. */
 export function StatusChip({
@@ -23,7 +10,7 @@ export function StatusChip({
   ...press
 }: { status: SyncStatus } & Omit<ComponentProps<'button'>, 'className' | 'type'>) {
   const { link, pending, failed } = status
-  const { text, tone, about } = LINKS[link]
+  const { text, tone } = LINK_TEXTS[link]
   const work = workOf(status)
   const count = pending + failed
   return (
@@ -35,7 +22,7 @@ export function StatusChip({
       {...press}
     >
       <Dot tone={tone} />
-      <span className="sync-chip__link" title={about}>
+      <span className="sync-chip__link" title={aboutLink(status)}>
         {text}
       </span>
       <Time status={status} work={work} />

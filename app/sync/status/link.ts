@@ -53,6 +53,11 @@ function onNetworkChange(listener: () => void): () => void {
 const PROBE_EVERY_MS = 20_000
 const PROBE_AGAIN_AFTER_MS = 3_000
 
+export async function isServerAlive(signal?: AbortSignal): Promise<boolean> {
+  const { status } = await callServer('/api/v1/health', { token: null, timeoutInMs: 5_000, signal })
+  return status > 0 && status < 500
+}
+
 /** Asks the server for a sign of life while nothing else gives one. A single lost answer says nothing yet. */
 function useServerHealth(isAsked: boolean): Facts['server'] {
   const [server, setServer] = useState<Facts['server']>('unknown')
@@ -67,11 +72,9 @@ function useServerHealth(isAsked: boolean): Facts['server'] {
       if (isAsking) return
       if (document.visibilityState === 'visible') {
         isAsking = true
-        const call = { token: null, timeoutInMs: 5_000, signal: end.signal }
-        const { status } = await callServer('/api/v1/health', call)
+        const isAlive = await isServerAlive(end.signal)
         isAsking = false
         if (end.signal.aborted) return
-        const isAlive = status > 0 && status < 500
         failures = isAlive ? 0 : failures + 1
         if (isAlive) setServer('up')
         else if (failures > 1) setServer('down')

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { linkOf } from './link'
+import { aboutLink } from './linkTexts'
 import { formatRelativeSyncTime } from './syncTime'
 
 test.each([
@@ -10,6 +11,20 @@ test.each([
   ['polling', { isLive: false, isOnline: true, server: 'up' }],
 ] as const)('%s', (link, facts) => {
   expect(linkOf(facts)).toBe(link)
+})
+
+test('what the connection is doing', () => {
+  const facts = { link: 'connected', progress: null, isChecking: false, lastDataAt: null, now: 0 } as const
+  const progress = { phase: 'initial', active: true, done: false } as const
+  const loads = (rows: number, total: number, percent: number) =>
+    aboutLink({ ...facts, progress: { ...progress, rows, total, percent } })
+  expect(aboutLink(facts)).toBe('Connected — waiting for server updates')
+  expect(aboutLink({ ...facts, isChecking: true })).toBe('Syncing updates…')
+  expect(loads(1_234, 12_400, 9)).toBe('Syncing… 9% (1.2k / 12k)')
+  expect(loads(950, 0, 99)).toBe('Syncing… 99% (950)')
+  const waits = { ...facts, link: 'polling', now: 61_000 } as const
+  expect(aboutLink(waits)).toBe('Polling sync — tap to refresh')
+  expect(aboutLink({ ...waits, lastDataAt: '1970-01-01T00:00:01Z' })).toBe('Polling sync · 1m ago')
 })
 
 test('the age of the last data', () => {

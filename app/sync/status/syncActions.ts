@@ -9,6 +9,7 @@ import { cancelChanges } from '../push/trueRecords'
 import { syncService } from '../service/syncService'
 import { syncV3Client } from '../stream/client'
 import { isSyncV3Enabled } from '../switches'
+import { isServerAlive } from './link'
 import type { SyncFacts } from './useSyncStatus'
 
 type Counts = Pick<SyncFacts, 'pending' | 'failed'>
@@ -25,6 +26,8 @@ export interface SyncAction {
   failure: string
 }
 
+const UNREACHABLE = 'The server cannot be reached.'
+
 const listFailed = async () => (await listOwnOutbox('error')).map(entry => entry.id)
 
 export const SYNC_ACTIONS = {
@@ -34,6 +37,8 @@ export const SYNC_ACTIONS = {
     question: () => 'Run full Initial Sync?',
     text: 'This re-downloads business data from the server.',
     async run(user) {
+      // The device would forget how far it is and have to load everything before a register of others can be closed.
+      if (!(await isServerAlive())) throw new Error(UNREACHABLE)
       await syncService.forceResync(user)
       return 'Initial sync started'
     },
@@ -48,7 +53,7 @@ export const SYNC_ACTIONS = {
       await syncService.pushOutboxNow()
       // From then on the changes of the others come by themselves.
       if (!isSyncV3Enabled()) await pullClient.catchUp()
-      else if (!(await syncV3Client.ensureConnected())) throw new Error('The server cannot be reached.')
+      else if (!(await syncV3Client.ensureConnected())) throw new Error(UNREACHABLE)
       return 'Sync changes started'
     },
     failure: 'Sync changes failed',

@@ -45,6 +45,8 @@ export class BranchStream {
   private session: StreamMessage | null = null
   private tier = probeNetworkTier()
   private batchSize = this.tier.batchSize
+  /** How often another size was proposed since the last change. */
+  private proposals = 0
   private hasChangedBranch = false
   private endPause = () => {}
 
@@ -291,6 +293,10 @@ export class BranchStream {
   private adaptBatchSize(applyMs: number, rowCount: number): void {
     const batch_size = adaptBatchSize(this.batchSize, { applyMs, rowCount, tierMax: this.tier.batchSize })
     if (batch_size === this.batchSize) return
+    this.proposals += 1
+    // One quick batch proves little, a slow one holds up the person at once.
+    if (batch_size > this.batchSize && this.proposals < 2) return
+    this.proposals = 0
     this.batchSize = batch_size
     this.send({ type: 'set_batch_size', batch_size })
   }

@@ -109,6 +109,7 @@ export async function readRows(
 /** What a device lacks or holds differently. */
 interface Difference {
   missing: number[]
+  /** Also those that were deleted here. */
   changed: number[]
   /** Records that only the device has. */
   surplus: number
@@ -119,5 +120,17 @@ export async function findDifference(comparison: Comparison, local: readonly Row
   const rows = await readHashes(comparison)
   const missing = rows.filter(row => !hashes.has(row.id)).map(row => row.id)
   const changed = rows.filter(row => hashes.has(row.id) && hashes.get(row.id) !== row.h).map(row => row.id)
-  return { missing, changed, surplus: hashes.size - (rows.length - missing.length) }
+  for (const { id } of rows) hashes.delete(id)
+  const deleted = await findDeleted(comparison, [...hashes.keys()])
+  return { missing, changed: [...changed, ...deleted], surplus: hashes.size - deleted.length }
+}
+
+/** A device that missed a deletion would differ for ever, and go on selling what is no longer there. */
+async function findDeleted({ queries, place, table }: Comparison, ids: readonly number[]): Promise<number[]> {
+  if (ids.length === 0) return []
+  const rows = await queries.query<{ id: number }>(
+    `select id from records where kind = $3 and ${IN_PLACE} and fingerprint is null and id = any($4) order by id`,
+    [place.businessId, place.branchId, table, ids],
+  )
+  return rows.map(row => row.id)
 }

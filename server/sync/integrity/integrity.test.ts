@@ -161,6 +161,26 @@ test('a device gets exactly the rows that it lacks or holds differently', async 
   expect(await socket.next('integrity_hashes')).toMatchObject({ rows: hashes(products), done: true })
 })
 
+test('a device that missed a deletion is told of it, also when it has given up on an earlier answer', async () => {
+  const { soap, push, place, socket, owner } = await comparedShop()
+  await push([{ entity: 'product', action: 'delete', entity_id: soap, data: place }])
+  const local_hashes = { products: [{ id: soap, h: 'still sold here' }] }
+  const question = { digests: {}, local_hashes, tables: ['products'], window_days: 7, batch_size: 10 }
+  for (const request_id of ['first', 'second']) {
+    socket.send({ type: 'integrity_v2_start', request_id, ...question })
+    // The first is never confirmed: the device could not store it.
+    const { rows, ...batch } = await socket.next('integrity_v2_batch')
+    expect(batch).toMatchObject({ request_id, table: 'products' })
+    expect(rows).toMatchObject([{ id: soap, deleted_at: expect.any(String) }])
+    if (request_id === 'second') socket.send({ type: 'ack', wm: batch.snap_wm })
+  }
+  expect(await socket.next('integrity_v2_done')).toMatchObject({ request_id: 'second', repaired_ids: 1 })
+
+  const check = { tables: ['products'], local_digests: {}, local_hashes }
+  const { body } = await owner.call('POST', '/api/v1/sync/check', check)
+  expect(body).toMatchObject({ total_changed_conflicts: 1, total_missing_on_server: 0 })
+})
+
 test('a table that is named again and again is read once', async () => {
   const { server, owner } = await pushingShop()
   const tables = Array(500).fill('sales')

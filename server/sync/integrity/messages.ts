@@ -36,6 +36,8 @@ const comparisonRequest = z.object({
 export function integrityMessages(): MessageHandlers {
   /** One at a time for each device: it keeps all its hashes here meanwhile. */
   const comparing = new WeakSet<StreamDevice>()
+  /** A device that asks again has given up on what it asked before. */
+  const latest = new WeakMap<StreamDevice, Message>()
 
   return {
     async integrity_digest(device, { request_id, ...message }) {
@@ -74,15 +76,30 @@ export function integrityMessages(): MessageHandlers {
     },
 
     async integrity_v2_start(device, message) {
+      latest.set(device, message)
+      device.wake()
       if (comparing.has(device)) return
       comparing.add(device)
-      device.begin(() => compareAndRepair(device, message).finally(() => comparing.delete(device)))
+      device.begin(() => answerLatest(device, latest).finally(() => comparing.delete(device)))
     },
   }
 }
 
+async function answerLatest(device: StreamDevice, latest: WeakMap<StreamDevice, Message>): Promise<void> {
+  for (let asked = latest.get(device); asked; asked = latest.get(device)) {
+    const question = asked
+    const isLatest = () => latest.get(device) === question
+    await compareAndRepair(device, question, isLatest)
+    if (isLatest()) latest.delete(device)
+  }
+}
+
 /** Tells the device what differs and then sends the rows that it needs, each batch when it has stored the last one. */
-async function compareAndRepair(device: StreamDevice, { request_id, ...message }: Message): Promise<void> {
+async function compareAndRepair(
+  device: StreamDevice,
+  { request_id, ...message }: Message,
+  isAwaited: () => boolean,
+): Promise<void> {
   const { digests, local_hashes, tables, window_days, batch_size } = comparisonRequest.parse(message)
   const matched: IntegrityTable[] = []
   const mismatched: { table: IntegrityTable; local_count: number; server_count: number; need_ids: number }[] =
@@ -112,7 +129,8 @@ async function compareAndRepair(device: StreamDevice, { request_id, ...message }
       const rows = await readRows({ ...at(device), table }, ids.slice(offset, offset + batch_size))
       const snap_wm = { phase: 'integrity', table, offset }
       device.socket.sendText(withRows({ type: 'integrity_v2_batch', request_id, table, snap_wm }, rows))
-      await device.confirms(snap_wm, MAX_SILENCE_MS)
+      await device.confirms(snap_wm, MAX_SILENCE_MS, isAwaited)
+      if (!isAwaited()) return
     }
   device.send({ type: 'integrity_v2_done', ...result, errors: [], repaired_ids: need_total })
 }

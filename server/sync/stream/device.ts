@@ -50,11 +50,11 @@ export class StreamDevice {
     })
   }
 
-  /** Resolves when the device has acknowledged this object, which it sends back as it is. */
-  confirms(watermark: object, withinMs?: number): Promise<void> {
+  /** Resolves when the device has acknowledged this object, which it sends back as it is, or when nobody waits for it. */
+  confirms(watermark: object, withinMs?: number, isAwaited = () => true): Promise<void> {
     const text = JSON.stringify(watermark)
     this.unconfirmed.add(text)
-    return this.until(() => !this.unconfirmed.has(text), withinMs)
+    return this.until(() => !this.unconfirmed.has(text) || !isAwaited(), withinMs)
   }
 
   confirmed(watermark: unknown): void {
