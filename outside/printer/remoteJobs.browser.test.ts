@@ -10,7 +10,10 @@ import { storeChoice } from '../../app/printing/printers/printerChoice'
 import { addPrinter, getAllLocalPrinters } from '../../app/printing/printers/printerRegistry'
 import { claimJob } from '../../app/printing/remote/claimJob'
 import { executeRemotePrintJob } from '../../app/printing/remote/executeJob'
-import { getOnlineBranchUsersWithPrinters } from '../../app/printing/remote/onlinePrinters'
+import {
+  getOnlineBranchUsersWithPrinters,
+  getRemotePrinterDeviceId,
+} from '../../app/printing/remote/onlinePrinters'
 import { jobReceiver } from '../../app/printing/remote/receiveJobs'
 import { printExchangeToken } from '../../app/printing/slips/exchangeTokenSlip'
 import { sendSalarySlip } from '../../app/printing/slips/salarySlip'
@@ -115,4 +118,19 @@ test('of two tills with one login, each is offered the printer of the other', as
   expect(await getOnlineBranchUsersWithPrinters({ forceRefresh: true })).toMatchObject([
     { printer_names: ['There'], barcode_printer_names: [] },
   ])
+})
+
+test("paper goes to the chosen one of a person's devices or nowhere, whichever came online last", async () => {
+  const online = (...receipt_device_ids: string[]) => {
+    const users = [{ user_id: 7, receipt_device_ids, barcode_device_ids: [] }]
+    fakeServer().routes['sync/online-users'] = () => ({ body: { users } })
+  }
+  const target = () => getRemotePrinterDeviceId(7, 'receipt', { forceRefresh: true })
+  storeChoice('receipt', 'remote:7:till')
+  online('phone', 'till')
+  expect(await target()).toBe('till')
+  online('phone')
+  expect(await target()).toBeNull()
+  storeChoice('receipt', 'remote:7')
+  expect(await target()).toBe('phone')
 })
