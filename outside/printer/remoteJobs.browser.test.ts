@@ -90,6 +90,14 @@ test('a long run of labels arrives in order, chunk by chunk; one that cannot be 
   })
   const printed = new TextDecoder().decode(Uint8Array.from(window.usbPrinter.jobs.flat()))
   expect(printed.match(/label \d/g)).toEqual(['label 1', 'label 2', 'label 3'])
+
+  const relay = vi.mocked(syncV3Client.sendRelayChange)
+  const deliver = relay.getMockImplementation()
+  relay.mockImplementation(message => !message.data?.page_index && deliver?.(message) === true)
+  expect(await sendLabel({ zpl: label(1) + label(2) + label(3) })).toEqual({
+    success: false,
+    message: expect.stringContaining('print only those that are missing'),
+  })
 })
 
 test('a reprint says where it went, and that it went nowhere when the choice of a device is closed', async () => {

@@ -64,6 +64,11 @@ test("another person's printers are offered at each of his devices, and a chosen
   expect(labels(given)).toEqual(both)
   expect(chosenOption(given)).toBe('remote:7:till')
   expect(printerInUse(given)).toMatchObject({ name: 'Large (remote) · Online', tone: 'good' })
+  const twins = { ...nimal, devices: [at('phone', 'Same'), at('till', 'Same')] }
+  expect(labels({ ...given, staff: [twins] }).slice(1)).toEqual([
+    'Same — Nimal (remote) · hone',
+    'Same — Nimal (remote) · till',
+  ])
   // Older choices name only the person, and perhaps a number.
   expect(chosenOption({ ...given, choice: 'remote:7:1' })).toBe('remote:7:phone')
   const withoutTill = { ...given, staff: [{ ...nimal, barcode_device_ids: ['phone'] }] }

@@ -35,10 +35,16 @@ export const isRemoteOnline = (given: Staff) => chosenPlace(given) !== undefined
 /** The printers at other devices. A chosen one stays in the list while its device is away. */
 export function remoteOptions(given: Staff): { value: string; label: string }[] {
   const { role, choice } = given
-  const online = remotePrinterPlaces(given.staff, role).map(place => {
-    const name = place.printerName || (role === 'receipt' ? 'POS / Receipt' : 'Barcode')
-    const holder = userLabel(place.user) + (place.user.is_same_account ? OTHER_DEVICE : ' (remote)')
-    return { value: choiceOf(place), label: `${name} — ${holder}` }
+  const places = remotePrinterPlaces(given.staff, role)
+  const labels = places.map(({ user, printerName }) => {
+    const name = printerName || (role === 'receipt' ? 'POS / Receipt' : 'Barcode')
+    return `${name} — ${userLabel(user)}${user.is_same_account ? OTHER_DEVICE : ' (remote)'}`
+  })
+  const online = places.map((place, index) => {
+    const label = labels[index] ?? ''
+    // One login at two tills with printers of one model: only the device tells them apart.
+    const isUnique = labels.indexOf(label) === labels.lastIndexOf(label)
+    return { value: choiceOf(place), label: isUnique ? label : `${label} · ${place.deviceId.slice(-4)}` }
   })
   const userId = remoteUserOf(choice)
   if (!choice || !userId || isRemoteOnline(given)) return online
