@@ -142,3 +142,13 @@ test("paper goes to the chosen one of a person's devices or nowhere, whichever c
   storeChoice('receipt', 'remote:7')
   expect(await target()).toBe('phone')
 })
+
+test('on plain http, too, one window prints a job', async () => {
+  vi.spyOn(navigator, 'locks', 'get').mockReturnValue(undefined as unknown as LockManager) // as browsers have it there
+  expect(await Promise.all([claimJob('a'), claimJob('a')])).toEqual([true, false])
+  expect(await claimJob('a')).toBe(false)
+  const claim = claimJob('b')
+  // Another window had not seen the mark when it wrote its own.
+  localStorage.setItem('v3_remote_print_done:b', `${Date.now()} another`)
+  expect(await claim).toBe(false)
+})
