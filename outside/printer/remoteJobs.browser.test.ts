@@ -10,7 +10,10 @@ import { storeChoice } from '../../app/printing/printers/printerChoice'
 import { addPrinter, getAllLocalPrinters } from '../../app/printing/printers/printerRegistry'
 import { claimJob } from '../../app/printing/remote/claimJob'
 import { executeRemotePrintJob } from '../../app/printing/remote/executeJob'
-import { getOnlineBranchUsersWithPrinters } from '../../app/printing/remote/onlinePrinters'
+import {
+  getOnlineBranchUsersWithPrinters,
+  getRemotePrinterDeviceId,
+} from '../../app/printing/remote/onlinePrinters'
 import { jobReceiver } from '../../app/printing/remote/receiveJobs'
 import { printExchangeToken } from '../../app/printing/slips/exchangeTokenSlip'
 import { sendSalarySlip } from '../../app/printing/slips/salarySlip'
@@ -87,6 +90,14 @@ test('a long run of labels arrives in order, chunk by chunk; one that cannot be 
   })
   const printed = new TextDecoder().decode(Uint8Array.from(window.usbPrinter.jobs.flat()))
   expect(printed.match(/label \d/g)).toEqual(['label 1', 'label 2', 'label 3'])
+
+  const relay = vi.mocked(syncV3Client.sendRelayChange)
+  const deliver = relay.getMockImplementation()
+  relay.mockImplementation(message => !message.data?.page_index && deliver?.(message) === true)
+  expect(await sendLabel({ zpl: label(1) + label(2) + label(3) })).toEqual({
+    success: false,
+    message: expect.stringContaining('print only those that are missing'),
+  })
 })
 
 test('a reprint says where it went, and that it went nowhere when the choice of a device is closed', async () => {
@@ -115,4 +126,29 @@ test('of two tills with one login, each is offered the printer of the other', as
   expect(await getOnlineBranchUsersWithPrinters({ forceRefresh: true })).toMatchObject([
     { printer_names: ['There'], barcode_printer_names: [] },
   ])
+})
+
+test("paper goes to the chosen one of a person's devices or nowhere, whichever came online last", async () => {
+  const online = (...receipt_device_ids: string[]) => {
+    const users = [{ user_id: 7, receipt_device_ids, barcode_device_ids: [] }]
+    fakeServer().routes['sync/online-users'] = () => ({ body: { users } })
+  }
+  const target = () => getRemotePrinterDeviceId(7, 'receipt', { forceRefresh: true })
+  storeChoice('receipt', 'remote:7:till')
+  online('phone', 'till')
+  expect(await target()).toBe('till')
+  online('phone')
+  expect(await target()).toBeNull()
+  storeChoice('receipt', 'remote:7')
+  expect(await target()).toBe('phone')
+})
+
+test('on plain http, too, one window prints a job', async () => {
+  vi.spyOn(navigator, 'locks', 'get').mockReturnValue(undefined as unknown as LockManager) // as browsers have it there
+  expect(await Promise.all([claimJob('a'), claimJob('a')])).toEqual([true, false])
+  expect(await claimJob('a')).toBe(false)
+  const claim = claimJob('b')
+  // Another window had not seen the mark when it wrote its own.
+  localStorage.setItem('v3_remote_print_done:b', `${Date.now()} another`)
+  expect(await claim).toBe(false)
 })

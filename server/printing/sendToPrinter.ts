@@ -8,8 +8,12 @@ const PATIENCE_MS = 5_000
 /** A printer that has everything may still keep the line open. */
 const HANG_UP_MS = 1_000
 
+/** A till waits 30 s. What comes out after it was told of a failure would be printed twice. */
+const LONGEST_WAIT_MS = 15_000
+
 const NOT_REACHABLE = 'Printer is not reachable on this host/port'
 const NOT_TAKING = 'The printer does not take the job. Check its paper, cover and power, then print again.'
+const BUSY = 'The printer is busy with other jobs. Print again in a moment.'
 
 /** Printers take one connection at a time, and refuse a second till's meanwhile. */
 const lastJobs = new Map<string, Promise<unknown>>()
@@ -28,7 +32,10 @@ export async function sendToPrinter(
   if (!addresses.check(address)) return 'This address is not among the printers that the server may reach.'
 
   const key = `${address}:${port}`
-  const job = Promise.resolve(lastJobs.get(key)).then(() => write(address, port, bytes))
+  const latestStart = Date.now() + LONGEST_WAIT_MS
+  const job = Promise.resolve(lastJobs.get(key)).then(() =>
+    Date.now() > latestStart ? BUSY : write(address, port, bytes),
+  )
   lastJobs.set(key, job)
   const fault = await job
   if (lastJobs.get(key) === job) lastJobs.delete(key)

@@ -28,6 +28,14 @@ export function storeChoice(role: PrinterRole, id: string | null): void {
   emitAppEvent('printerSettingsUpdated', undefined)
 }
 
-export const followChoices = (onChange: () => void) => onAppEvent('printerSettingsUpdated', onChange)
+/** Also what another window of this device chooses. */
+export function followChoices(onChange: () => void): () => void {
+  const stop = onAppEvent('printerSettingsUpdated', onChange)
+  window.addEventListener('storage', onChange)
+  return () => {
+    stop()
+    window.removeEventListener('storage', onChange)
+  }
+}
 
 export const useChoice = (role: PrinterRole) => useSyncExternalStore(followChoices, () => readChoice(role))

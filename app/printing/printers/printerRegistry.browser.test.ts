@@ -44,10 +44,13 @@ test('one printer is the default, and another one inherits it', async () => {
   await fill({ tables: [known(1, 'B', { is_default: 1 }), known(2, 'A'), known(3, 'C')] })
   await setDefaultPrinter('3')
   expect(await list()).toEqual(['C*', 'A', 'B'])
-  expect((await contents()).outbox).toMatchObject([
-    { entity_id: 1, data: { is_default: false, printer_name: 'B' } },
+  const { outbox } = await contents()
+  expect(outbox).toMatchObject([
+    { entity_id: 1, data: { is_default: false } },
     { entity_id: 3, data: { is_default: true } },
   ])
+  // Another device may have corrected the address meanwhile.
+  for (const { data } of outbox) expect(data).not.toHaveProperty('connection_string')
   await expect(setDefaultPrinter('9')).rejects.toThrow('Printer not found')
   expect((await contents()).outbox).toHaveLength(2)
   await deletePrinter('3')

@@ -58,7 +58,8 @@ async function makeRoom(records: Records, others: PrinterRow[], fields: Partial<
     throw new Refusal(`Printer "${name}" already exists. Please use a different name.`)
   }
   if (!isSet(fields.is_default)) return
-  for (const other of others) if (isSet(other.is_default)) await change(records, other, { is_default: false })
+  for (const other of others)
+    if (isSet(other.is_default)) await records.update(KIND, other, { is_default: false })
 }
 
 /** What is given changes. */
@@ -68,7 +69,7 @@ export async function updatePrinter(id: string, changes: Partial<PrinterFields>)
     const printer = find(own, id)
     const others = own.filter(row => row.pk !== printer.pk)
     await makeRoom(records, others, fields)
-    await change(records, printer, fields)
+    await records.update(KIND, printer, fields)
   })
 }
 
@@ -84,7 +85,7 @@ export async function deletePrinter(id: string): Promise<void> {
     const printer = find(own, id)
     await records.remove(KIND, printer)
     const heir = isSet(printer.is_default) && own.find(row => row.pk !== printer.pk)
-    if (heir) await change(records, heir, { is_default: true })
+    if (heir) await records.update(KIND, heir, { is_default: true })
   })
 }
 
@@ -108,15 +109,4 @@ function find(own: PrinterRow[], id: string): PrinterRow {
   const printer = own.find(row => matchesEntityRef(row, id))
   if (!printer) throw new Refusal('Printer not found')
   return printer
-}
-
-/** Printers travel whole. */
-function change(records: Records, printer: PrinterRow, changes: Partial<PrinterFields>) {
-  const { printer_name, printer_type, connection_string, paper_width } = printer
-  const { is_default, is_barcode_printer, is_active } = printer
-  return records.update(KIND, printer, {
-    ...{ printer_name, printer_type, connection_string, paper_width },
-    ...{ is_default, is_barcode_printer, is_active },
-    ...changes,
-  })
 }

@@ -1,39 +1,49 @@
+import { newLocalId } from '../../../common/records/ids'
+
 const MARK = 'v3_remote_print_done:'
 const REMEMBER_MS = 20_000
+/** In this time what one window has written reaches all others. */
+const SETTLED_MS = 300
 
 export function removeOldMarks(): void {
   try {
     for (const key of Object.keys(localStorage)) {
-      const isOld =
-        key.startsWith(MARK) && Math.abs(Date.now() - Number(localStorage.getItem(key))) >= REMEMBER_MS
-      if (isOld) localStorage.removeItem(key)
+      const markedAt = Number.parseInt(localStorage.getItem(key) ?? '', 10)
+      if (key.startsWith(MARK) && !(Math.abs(Date.now() - markedAt) < REMEMBER_MS))
+        localStorage.removeItem(key)
     }
   } catch {
     // Without settings there are no marks.
   }
 }
 
-/** The mark outlives a reload. Each copy of the job renews it. */
-function isRecentRemotePrintCommand(id: string): boolean {
+/** Who has the job: whoever asked first. The mark outlives a reload, and each copy of the job renews it. */
+function holderOf(id: string, asking: string): string {
   removeOldMarks()
   try {
-    const isKnown = localStorage.getItem(MARK + id) !== null
-    localStorage.setItem(MARK + id, String(Date.now()))
-    return isKnown
+    const holder = localStorage.getItem(MARK + id)?.split(' ')[1] ?? asking
+    localStorage.setItem(MARK + id, `${Date.now()} ${holder}`)
+    return holder
   } catch {
-    return false
+    return asking
   }
 }
 
 /**
  * True in the one window of this device that is to print the job. All windows get it in the same moment, before any
- * sees the mark of another, so a lock decides. Plain http has none.
+ * sees the mark of another, so a lock decides. Plain http has none: there the last mark counts, once all have seen it.
  */
 export async function claimJob(id: string): Promise<boolean> {
-  if (!navigator.locks) return !isRecentRemotePrintCommand(id)
+  const me = newLocalId()
+  const isMine = () => holderOf(id, me) === me
+  if (!navigator.locks) {
+    if (!isMine()) return false
+    await new Promise(resolve => setTimeout(resolve, SETTLED_MS))
+    return isMine()
+  }
   return new Promise(resolve => {
     void navigator.locks.request(MARK + id, { ifAvailable: true }, lock => {
-      resolve(lock !== null && !isRecentRemotePrintCommand(id))
+      resolve(lock !== null && isMine())
       return lock && new Promise(release => setTimeout(release, REMEMBER_MS))
     })
   })

@@ -16,7 +16,7 @@ import type { PrintData } from './printJob'
 import { productLabelZpl } from './productLabel'
 import type { ReceivedJob } from './receiveJobs'
 import { isSharingPrinters } from './remoteChoice'
-import { sharedLabelPrinters, sharedReceiptPrinters, thisHost } from './sharedPrinters'
+import { sharedLabelPrinter, sharedReceiptPrinter, thisHost } from './sharedPrinters'
 import { slipOfJob } from './slipOfJob'
 
 let lastJob: Promise<unknown> = Promise.resolve()
@@ -59,7 +59,7 @@ function noPrinter(role: PrinterRole): Error {
 const textOf = (value: unknown) => (typeof value === 'string' && value.trim() ? value : undefined)
 
 async function printLabels(data: PrintData, options: PrintOptions): Promise<PrintResult> {
-  const [printer] = await sharedLabelPrinters()
+  const printer = await sharedLabelPrinter()
   if (!printer) throw noPrinter('barcode')
   const labels: LabelPrintJob = {
     escpos: textOf(data.escpos),
@@ -72,7 +72,7 @@ async function printLabels(data: PrintData, options: PrintOptions): Promise<Prin
 }
 
 async function printOnRoll(job: ReceivedJob, options: PrintOptions): Promise<PrintResult> {
-  const [printer] = await sharedReceiptPrinters()
+  const printer = await sharedReceiptPrinter()
   const transport = printer && transportTo(printer)
   if (!transport) throw noPrinter('receipt')
   if (job.action === 'cash_open') return transport.openDrawer()

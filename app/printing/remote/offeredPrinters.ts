@@ -2,13 +2,13 @@ import { isPrinter, type Printer, type PrinterRole } from '../printers/printer'
 
 export type Host = 'web' | 'android' | 'windows'
 
-/** The printers of this device on which others may print now. Their jobs go to the first. */
-export function offeredPrinters(
+/** The printer of this device on which others may print now. No other takes the place of the chosen one. */
+export function offeredPrinter(
   printers: readonly Printer[],
   role: PrinterRole,
   choice: string | null,
   host: Host,
-): Printer[] {
+): Printer | undefined {
   const ofRole = printers.filter(printer => printer.role === role)
   const chosen = ofRole.find(printer => isPrinter(printer, choice ?? ''))
   const isReady = (printer: Printer) =>
@@ -16,11 +16,11 @@ export function offeredPrinters(
     printer.type === 'network'
       ? host === 'web' && printer === chosen
       : printer.type === (host === 'web' ? 'usb' : host) && printer.status === 'connected'
-  const ready = ofRole.filter(isReady).sort((a, b) => Number(b === chosen) - Number(a === chosen))
-  if (host === 'web') return ready
-  // An app shares one printer for each role, and no other takes the place of the chosen one.
-  return chosen || host === 'windows' ? ready.filter(printer => printer === chosen) : ready.slice(0, 1)
+  if (chosen || host === 'windows') return chosen && isReady(chosen) ? chosen : undefined
+  return ofRole.find(isReady)
 }
+
+type Named = Pick<Printer, 'name'>
 
 export interface PrinterStatusReport {
   has_connected_printer: boolean
@@ -31,11 +31,11 @@ export interface PrinterStatusReport {
   barcode_printer_names: string[]
 }
 
-export const toReport = (receipt: string[], barcode: string[]): PrinterStatusReport => ({
-  has_connected_printer: receipt.length + barcode.length > 0,
-  printer_count: receipt.length,
-  printer_names: receipt,
-  has_connected_barcode_printer: barcode.length > 0,
-  barcode_printer_count: barcode.length,
-  barcode_printer_names: barcode,
+export const toReport = (receipt: Named | null, barcode: Named | null): PrinterStatusReport => ({
+  has_connected_printer: Boolean(receipt || barcode),
+  printer_count: receipt ? 1 : 0,
+  printer_names: receipt ? [receipt.name] : [],
+  has_connected_barcode_printer: Boolean(barcode),
+  barcode_printer_count: barcode ? 1 : 0,
+  barcode_printer_names: barcode ? [barcode.name] : [],
 })

@@ -2,6 +2,8 @@ import { authService } from '../../auth/authService'
 import { callServer } from '../../foundation/api'
 import { getOrCreatePosDeviceId } from '../../foundation/device'
 import type { PrinterRole } from '../printers/printer'
+import { readChoice } from '../printers/printerChoice'
+import { remoteDeviceOf, remoteUserOf } from './remoteChoice'
 
 const FRESH_FOR_MS = 12_000
 /** A cashier may be waiting for a receipt behind this question. */
@@ -105,20 +107,42 @@ export async function getOnlineBranchUsersWithPrinters({
   })
 }
 
-export const getRemotePosCandidates = (users: readonly OnlinePrinterUser[]) =>
-  users.filter(user => otherDevicesOf(user, 'receipt').length > 0)
+export interface RemotePrinterPlace {
+  user: OnlinePrinterUser
+  deviceId: string
+  /** Empty where the device has told none. */
+  printerName: string
+}
 
-export const getRemoteBarcodeCandidates = (users: readonly OnlinePrinterUser[]) =>
-  users.filter(user => otherDevicesOf(user, 'barcode').length > 0)
+/** Where jobs of this role can go: each device prints them on one printer. */
+export const remotePrinterPlaces = (
+  users: readonly OnlinePrinterUser[],
+  role: PrinterRole,
+): RemotePrinterPlace[] =>
+  users.flatMap(user =>
+    otherDevicesOf(user, role).map(deviceId => {
+      const names = user.devices.flatMap(device => {
+        if (device.device_id !== deviceId) return []
+        return role === 'receipt' ? device.printer_names : device.barcode_printer_names
+      })
+      return { user, deviceId, printerName: names[0] ?? '' }
+    }),
+  )
 
-/** The one device that is to print: sent to a person alone, a job would come out at each of his devices. */
+/**
+ * The one device that is to print: sent to a person alone, a job would come out at each of his devices. Where one of
+ * them was chosen, no other takes its place: it may stand in another room.
+ */
 export async function getRemotePrinterDeviceId(
   userId: number,
   role: PrinterRole,
   { forceRefresh = false } = {},
 ): Promise<string | null> {
   const user = (await readUsers(forceRefresh))?.find(({ user_id }) => user_id === userId)
-  return (user && otherDevicesOf(user, role)[0]) ?? null
+  const devices = user ? otherDevicesOf(user, role) : []
+  const choice = readChoice(role)
+  const chosen = remoteUserOf(choice) === userId ? remoteDeviceOf(choice) : null
+  return devices.find(id => !chosen || id === chosen) ?? null
 }
 
 export const checkRemoteUserAvailableForRole = async (

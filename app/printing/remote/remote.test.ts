@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { NO_ANSWER } from '../dispatch/printResult'
 import type { Printer } from '../printers/printer'
 import { awaitAnswer, type Exchange } from './awaitAnswer'
-import { type Host, offeredPrinters } from './offeredPrinters'
+import { type Host, offeredPrinter } from './offeredPrinters'
 import { ACK, ASK, decodeRelayCommands, encodeRelayCommands, TAKEN, WITHDRAW } from './printJob'
 import { productLabelZpl } from './productLabel'
 import { jobReceiver } from './receiveJobs'
@@ -110,16 +110,17 @@ const PRINTERS = [
   printer('queue', 'windows', 'connected'),
 ]
 
-test.each<[Host, string | null, string[]]>([
-  ['web', null, ['usb']],
-  ['web', 'lan', ['lan', 'usb']],
-  ['web', 'remote:7', ['usb']],
-  ['android', null, ['on']],
-  ['android', 'off', []],
-  ['windows', null, []],
-  ['windows', 'queue', ['queue']],
-])('on %s with the choice %s, others may print on %j', (host, choice, ids) => {
-  expect(offeredPrinters(PRINTERS, 'receipt', choice, host).map(({ id }) => id)).toEqual(ids)
+test.each<[Host, string | null, string | undefined]>([
+  ['web', null, 'usb'],
+  ['web', 'lan', 'lan'],
+  ['web', 'unplugged', undefined],
+  ['web', 'remote:7', 'usb'],
+  ['android', null, 'on'],
+  ['android', 'off', undefined],
+  ['windows', null, undefined],
+  ['windows', 'queue', 'queue'],
+])('on %s with the choice %s, others may print on %s', (host, choice, id) => {
+  expect(offeredPrinter(PRINTERS, 'receipt', choice, host)?.id).toBe(id)
 })
 
 test('every byte of a slip survives the way', () => {

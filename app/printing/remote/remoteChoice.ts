@@ -6,10 +6,14 @@ import { lsColon, lsUnderscore } from '../../foundation/slot'
 const PREFERRED_KEY = lsUnderscore('default_remote_printer_user_id')
 const WINDOWS_KEY = lsColon('windows_remote_printing')
 
-/** Whose printer a choice means: "remote:7", or "remote:7:1" for his second one. Null for every other choice. */
+/** Whose printer a choice means: "remote:7" and what may follow. Null for every other choice. */
 export function remoteUserOf(choice: string | null | undefined): number | null {
   return Number(/^remote:(\d+)/.exec(choice ?? '')?.[1]) || null
 }
+
+/** At which of his devices it stands: "remote:7:<device>". Null for a choice that names none, or only a number. */
+export const remoteDeviceOf = (choice: string | null | undefined): string | null =>
+  /^remote:\d+:(.*\D.*)$/.exec(choice ?? '')?.[1] ?? null
 
 export const getDefaultRemotePrinterUserId = () => readSetting(PREFERRED_KEY) || null
 

@@ -3,7 +3,7 @@ import { onAppEvent } from '../../foundation/events'
 import { webSocketService } from '../../sync/realtime/webSocketService'
 import { autoDetectPrinters, detectedPrinters } from '../printers/detection'
 import { type PrinterStatusReport, toReport } from './offeredPrinters'
-import { sharedLabelPrinters, sharedReceiptPrinters, thisHost } from './sharedPrinters'
+import { sharedLabelPrinter, sharedReceiptPrinter, thisHost } from './sharedPrinters'
 
 const PRINTER_STATUS_HEARTBEAT_MS = 60_000
 /** A shell's printers may hang on the network, and go without a word. */
@@ -11,18 +11,15 @@ const SHELL_HEARTBEAT_MS = 15_000
 /** After a change the rest may follow: a print helper that is just starting, a second printer on the same switch. */
 const FOLLOW_UPS_MS = [2_000, 8_000, 20_000]
 
-const NONE = toReport([], [])
+const NONE = toReport(null, null)
 
 function reportPrinterStatus(report: PrinterStatusReport): void {
   const device = thisHost() === 'android' && { android_printer_device_id: getOrCreatePosDeviceId() }
   webSocketService.send({ type: 'printer_status_update', ...report, ...device })
 }
 
-async function readReport(): Promise<PrinterStatusReport> {
-  const [receipt, barcode] = await Promise.all([sharedReceiptPrinters(), sharedLabelPrinters()])
-  const nameOf = ({ name }: { name: string }) => name
-  return toReport(receipt.map(nameOf), barcode.map(nameOf))
-}
+const readReport = async (): Promise<PrinterStatusReport> =>
+  toReport(...(await Promise.all([sharedReceiptPrinter(), sharedLabelPrinter()])))
 
 /** Keeps the branch told which printers this device can print on. Gives the function that ends it. */
 export function startPrinterReports(): () => void {

@@ -28,6 +28,8 @@ const WAYS = {
   },
 }
 
+const PARTLY_PRINTED = 'Some of the labels are out already: print only those that are missing.'
+
 const failed = (message: string): PrintResult => ({ success: false, message })
 const kibOf = (text: string) => Math.ceil(text.length / 1024)
 
@@ -60,7 +62,9 @@ export async function sendRemoteLabelPrint(
       { [language]: chunk, protocol, paper_width, printerCommand, ...page },
       { ...page, timeoutMs: Math.max(60_000, 45_000 + 500 * kibOf(chunk)) },
     )
-    if (!result?.success) return result ?? failed('Remote printer relay disconnected')
+    if (result?.success) continue
+    const { message } = result ?? failed('Remote printer relay disconnected')
+    return failed(page_index > 0 ? `${message}. ${PARTLY_PRINTED}` : message)
   }
   return { success: true, message: way.sent(chunks.length), isRemote: true }
 }

@@ -7,7 +7,7 @@ import { detectedPrinters } from '../printers/detection'
 import type { PrinterRole } from '../printers/printer'
 import { PRINT_SERVICE, readChoice } from '../printers/printerChoice'
 import type { ReceiptPrinter } from '../printers/receiptPrinter'
-import { type Host, offeredPrinters } from './offeredPrinters'
+import { type Host, offeredPrinter } from './offeredPrinters'
 import { isSharingPrinters } from './remoteChoice'
 
 export const thisHost = (): Host =>
@@ -19,20 +19,20 @@ async function serviceHasPrinter(role: PrinterRole): Promise<boolean> {
   return status.online && (role === 'barcode' ? status.barcode_printer : status.pos_printer)
 }
 
-/** The ids of the printers that stand at this device, so that a job is never handed on to a third one. */
-async function sharedIds(role: PrinterRole): Promise<string[]> {
-  if (!isSharingPrinters()) return []
+/** The id of a printer that stands at this device, so that a job is never handed on to a third one. */
+async function sharedId(role: PrinterRole): Promise<string | null> {
+  if (!isSharingPrinters()) return null
   const choice = readChoice(role)
-  const hasService = thisHost() === 'web' && choice === PRINT_SERVICE[role] && (await serviceHasPrinter(role))
-  const offered = offeredPrinters(detected(), role, choice, thisHost())
-  return [...(hasService ? [PRINT_SERVICE[role]] : []), ...offered.map(({ id }) => id)]
+  if (thisHost() === 'web' && choice === PRINT_SERVICE[role])
+    return (await serviceHasPrinter(role)) ? choice : null
+  return offeredPrinter(detected(), role, choice, thisHost())?.id ?? null
 }
 
 const detected = () => detectedPrinters.getState().printers ?? []
 
-/** What this device reports is what it prints on: jobs go to the first. */
-export const sharedReceiptPrinters = async (): Promise<ReceiptPrinter[]> =>
-  (await sharedIds('receipt')).flatMap(id => findReceiptPrinter(id, detected()) ?? [])
+/** What this device reports is what it prints the jobs of others on. */
+export const sharedReceiptPrinter = async (): Promise<ReceiptPrinter | null> =>
+  findReceiptPrinter((await sharedId('receipt')) ?? '', detected())
 
-export const sharedLabelPrinters = async (): Promise<LabelPrinter[]> =>
-  (await sharedIds('barcode')).flatMap(id => findLabelPrinter(id, detected()) ?? [])
+export const sharedLabelPrinter = async (): Promise<LabelPrinter | null> =>
+  findLabelPrinter((await sharedId('barcode')) ?? '', detected())

@@ -1,7 +1,7 @@
 import { parseUsbPrinterId } from '../../printers/usbPrinterId'
 import { type UsbDevice, webUsb } from './webUsb'
 
-/** What was picked for a printer whose record names no device, or another one. */
+/** What was picked for a printer: its record may name no device, or one of several of the same model. */
 const picked = new Map<string, UsbDevice>()
 
 const isAndroidBrowser = () => /android/i.test(navigator.userAgent)
@@ -11,8 +11,8 @@ export async function findAllowedDevice(usbId: string): Promise<UsbDevice | unde
   const devices = (await webUsb()?.getDevices()) ?? []
   const wanted = parseUsbPrinterId(usbId)
   return (
-    devices.find(device => device.vendorId === wanted?.vendorId && device.productId === wanted.productId) ??
-    devices.find(device => device === picked.get(usbId))
+    devices.find(device => device === picked.get(usbId)) ??
+    devices.find(device => device.vendorId === wanted?.vendorId && device.productId === wanted.productId)
   )
 }
 

@@ -15,6 +15,7 @@ import type { PrinterRole } from '../printer'
 import { PRINT_DIALOG, PRINT_SERVICE, storeChoice } from '../printerChoice'
 import { alignPreferredRemoteUser, preferRemoteUser } from './preferredRemoteUser'
 import { chosenOption, printerOptions, ROLE_NAMES, type Surroundings, WINDOWS_QUEUE } from './printerOptions'
+import { tellOutcome } from './tellOutcome'
 import { runTestPrint } from './testPrint'
 import { useShellScope } from './useShellScope'
 
@@ -34,12 +35,17 @@ export function ChoosePrinters({ jobs, isLoading, onServiceChosen }: ChoosePrint
       : picked
     if (id === null) return
     const isService = id === PRINT_SERVICE[role]
-    // The print service of this computer, whatever address was used before.
-    if (isService) setLocalhostPrintServerUrl(null)
-    storeChoice(role, id || null)
+    const isChosen = await tellOutcome(
+      async () => {
+        // The print service of this computer, whatever address was used before.
+        if (isService) setLocalhostPrintServerUrl(null)
+        storeChoice(role, id || null)
+      },
+      { done: chosenMessage(role, id), failed: 'Could not save the printer choice.' },
+    )
+    if (!isChosen) return
     if (remoteUserOf(id)) preferRemoteUser(remoteUserOf(id))
     else if (isWindowsDeviceApp()) alignPreferredRemoteUser()
-    showToast(chosenMessage(role, id), { type: 'success' })
     if (isService) onServiceChosen()
   }
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { OnlinePrinterUser } from '../../remote/onlinePrinters'
 import type { Printer } from '../printer'
-import { printerInUse, printerOptions, type Surroundings } from './printerOptions'
+import { chosenOption, printerInUse, printerOptions, type Surroundings } from './printerOptions'
 
 const printer = (name: string, fields: Partial<Printer> = {}): Printer => ({
   id: name,
@@ -47,16 +47,33 @@ test('what can print now is offered first, and what cannot print at all never', 
   ])
 })
 
-test("another person's printers are offered while he is online, and a chosen one stays when he has gone", () => {
+test("another person's printers are offered at each of his devices, and a chosen one stays when it has gone", () => {
+  const at = (device_id: string, name: string) => ({
+    device_id,
+    printer_names: [],
+    barcode_printer_names: [name],
+  })
   const nimal = {
     user_id: 7,
     full_name: 'Nimal',
-    barcode_printer_names: ['Small', 'Large'],
-    barcode_device_ids: ['his-till'],
-  } as OnlinePrinterUser // nothing else is read for labels
-  const given = around({ role: 'barcode', choice: 'remote:7:1', staff: [nimal] })
-  expect(labels(given)).toEqual(['— Select —', 'Small — Nimal (remote)', 'Large — Nimal (remote)'])
-  expect(printerInUse(given)).toMatchObject({ name: 'Small (remote) · Online', tone: 'good' })
+    devices: [at('phone', 'Small'), at('till', 'Large')],
+    barcode_device_ids: ['phone', 'till'],
+  } as Partial<OnlinePrinterUser> as OnlinePrinterUser // nothing else is read for labels
+  const given = around({ role: 'barcode', choice: 'remote:7:till', staff: [nimal] })
+  const both = ['— Select —', 'Small — Nimal (remote)', 'Large — Nimal (remote)']
+  expect(labels(given)).toEqual(both)
+  expect(chosenOption(given)).toBe('remote:7:till')
+  expect(printerInUse(given)).toMatchObject({ name: 'Large (remote) · Online', tone: 'good' })
+  const twins = { ...nimal, devices: [at('phone', 'Same'), at('till', 'Same')] }
+  expect(labels({ ...given, staff: [twins] }).slice(1)).toEqual([
+    'Same — Nimal (remote) · hone',
+    'Same — Nimal (remote) · till',
+  ])
+  // Older choices name only the person, and perhaps a number.
+  expect(chosenOption({ ...given, choice: 'remote:7:1' })).toBe('remote:7:phone')
+  const withoutTill = { ...given, staff: [{ ...nimal, barcode_device_ids: ['phone'] }] }
+  expect(labels(withoutTill)).toEqual([...both.slice(0, 2), 'Remote user 7 (offline)'])
+  expect(printerInUse(withoutTill)).toMatchObject({ tone: 'bad' })
   expect(labels({ ...given, staff: [] })).toEqual(['— Select —', 'Remote user 7 (offline)'])
   expect(printerInUse({ ...given, staff: [] })).toMatchObject({
     name: 'Remote user 7 · Offline',

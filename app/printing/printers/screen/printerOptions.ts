@@ -8,7 +8,7 @@ import { isUsable, type WindowsPrinter } from '../detection'
 import { isPrinter, type Printer, type PrinterRole } from '../printer'
 import { PRINT_DIALOG, PRINT_SERVICE } from '../printerChoice'
 import { typeLabel, windowsStatusLabel } from './printerTexts'
-import { chosenRemoteUser, remoteName, remoteOptions } from './remoteOptions'
+import { isRemoteOnline, remoteName, remoteOptionOf, remoteOptions } from './remoteOptions'
 
 /** What is known of the printers that a role can go to. */
 export interface Surroundings {
@@ -79,9 +79,7 @@ function stateOf(printer: Printer): string {
 
 /** The option that is chosen; null when it is none of this person's. */
 export function chosenOption(given: Surroundings): string | null {
-  const userId = remoteUserOf(given.choice)
-  // A job goes to the person's device, whichever of his printers was picked.
-  if (userId) return `remote:${userId}`
+  if (remoteUserOf(given.choice)) return remoteOptionOf(given)
   return (
     findChosen(given)?.id ?? printerOptions(given).find(({ value }) => value === given.choice)?.value ?? null
   )
@@ -102,7 +100,7 @@ export function printerInUse(given: Surroundings): {
   if (choice === PRINT_SERVICE[role]) {
     return { name: SERVICE_NAMES[role], ...ready(serviceHasPrinter(service, role)) }
   }
-  if (remoteUserOf(choice)) return { name: remoteName(given), ...ready(!!chosenRemoteUser(given)) }
+  if (remoteUserOf(choice)) return { name: remoteName(given), ...ready(isRemoteOnline(given)) }
   if (choice === PRINT_DIALOG && role === 'receipt' && isWindowsDeviceApp()) {
     return {
       name: 'Web print dialog',

@@ -1,9 +1,9 @@
 import {
-  getRemoteBarcodeCandidates,
-  getRemotePosCandidates,
   type OnlinePrinterUser,
+  type RemotePrinterPlace,
+  remotePrinterPlaces,
 } from '../../remote/onlinePrinters'
-import { remoteUserOf } from '../../remote/remoteChoice'
+import { remoteDeviceOf, remoteUserOf } from '../../remote/remoteChoice'
 import type { PrinterRole } from '../printer'
 
 interface Staff {
@@ -20,32 +20,45 @@ export const userLabel = ({ full_name, username, user_id }: OnlinePrinterUser) =
 export const printerNamesOf = (user: OnlinePrinterUser, role: PrinterRole) =>
   role === 'receipt' ? user.printer_names : user.barcode_printer_names
 
-const candidates = ({ role, staff }: Staff) =>
-  role === 'receipt' ? getRemotePosCandidates(staff) : getRemoteBarcodeCandidates(staff)
+const choiceOf = ({ user, deviceId }: RemotePrinterPlace) => `remote:${user.user_id}:${deviceId}`
 
-/** The person whose printer is chosen, while he is online with it. */
-export const chosenRemoteUser = (given: Staff) =>
-  candidates(given).find(({ user_id }) => user_id === remoteUserOf(given.choice))
+/** The printer that is chosen, while its device is online with it. */
+function chosenPlace({ role, choice, staff }: Staff): RemotePrinterPlace | undefined {
+  const device = remoteDeviceOf(choice)
+  return remotePrinterPlaces(staff, role).find(
+    ({ user, deviceId }) => user.user_id === remoteUserOf(choice) && (!device || device === deviceId),
+  )
+}
+
+export const isRemoteOnline = (given: Staff) => chosenPlace(given) !== undefined
 
 /** The printers at other devices. A chosen one stays in the list while its device is away. */
 export function remoteOptions(given: Staff): { value: string; label: string }[] {
   const { role, choice } = given
-  const online = candidates(given).flatMap(user => {
-    const [first = '', ...further] = printerNamesOf(user, role)
-    const holder = userLabel(user) + (user.is_same_account ? OTHER_DEVICE : ' (remote)')
-    const names = role === 'receipt' ? [first || 'POS / Receipt'] : [first, ...further]
-    return names.map((name, index) => ({
-      value: index === 0 ? `remote:${user.user_id}` : `remote:${user.user_id}:${index}`,
-      label: `${name || 'Barcode'} — ${holder}`,
-    }))
+  const places = remotePrinterPlaces(given.staff, role)
+  const labels = places.map(({ user, printerName }) => {
+    const name = printerName || (role === 'receipt' ? 'POS / Receipt' : 'Barcode')
+    return `${name} — ${userLabel(user)}${user.is_same_account ? OTHER_DEVICE : ' (remote)'}`
+  })
+  const online = places.map((place, index) => {
+    const label = labels[index] ?? ''
+    // One login at two tills with printers of one model: only the device tells them apart.
+    const isUnique = labels.indexOf(label) === labels.lastIndexOf(label)
+    return { value: choiceOf(place), label: isUnique ? label : `${label} · ${place.deviceId.slice(-4)}` }
   })
   const userId = remoteUserOf(choice)
-  if (!userId || chosenRemoteUser(given)) return online
-  return [...online, { value: `remote:${userId}`, label: `Remote user ${userId} (offline)` }]
+  if (!choice || !userId || isRemoteOnline(given)) return online
+  return [...online, { value: choice, label: `Remote user ${userId} (offline)` }]
+}
+
+/** The option of a remote choice, also of one that names only the person. */
+export function remoteOptionOf(given: Staff): string | null {
+  const place = chosenPlace(given)
+  return place ? choiceOf(place) : given.choice
 }
 
 export function remoteName(given: Staff): string {
-  const user = chosenRemoteUser(given)
-  if (!user) return `Remote user ${remoteUserOf(given.choice)} · Offline`
-  return `${printerNamesOf(user, given.role)[0] || userLabel(user)} (remote) · Online`
+  const place = chosenPlace(given)
+  if (!place) return `Remote user ${remoteUserOf(given.choice)} · Offline`
+  return `${place.printerName || userLabel(place.user)} (remote) · Online`
 }

@@ -10,7 +10,7 @@ import { PRINT_DIALOG } from '../printerChoice'
 import type { ReceiptPrinter } from '../receiptPrinter'
 import { sendTestReceipt, testReceipt } from '../testReceipt'
 import type { Surroundings } from './printerOptions'
-import { chosenRemoteUser } from './remoteOptions'
+import { isRemoteOnline } from './remoteOptions'
 
 const RECEIPT_SENT: Partial<Record<ReceiptPrinter['transport'], string>> = {
   localService: 'POS test print sent (localhost)',
@@ -22,7 +22,7 @@ const failed = (message: string): PrintResult => ({ success: false, message })
 
 /** A sample on each chosen printer; each may fail alone. Never throws. */
 export async function runTestPrint(jobs: Surroundings[]): Promise<PrintResult> {
-  const away = jobs.find(job => remoteUserOf(job.choice) && !chosenRemoteUser(job))
+  const away = jobs.find(job => remoteUserOf(job.choice) && !isRemoteOnline(job))
   if (away) {
     return failed(
       away.role === 'receipt'
