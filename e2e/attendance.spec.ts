@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test'
 import { formatDisplayDate } from '../common/payroll/display'
-import { addDays, businessMonthRangeYmd, formatBusinessDateYmd } from '../common/time/time'
+import { businessMonthRangeYmd, formatBusinessDateYmd } from '../common/time/time'
 import { looksRight } from './support/look'
 import { choosePrinter, paperOf, plugInPrinter } from './support/printer'
 import { openShop } from './support/shop'
@@ -134,15 +134,4 @@ test('a month of work comes to the same pay on the page, in the report, on the s
   await looksRight(page, 'attendance-recalculation')
   await button(page, 'Recalculate 3 records').click()
   await expect(totals).toContainText('Rs. 1,800.10', PATIENT)
-
-  // Wages are paid when the month is over: its last day can still be corrected then.
-  const lastDay = addDays(day(1), -1)
-  await use('work', asha, lastDay, '08:00', '23:00')
-  await button(page, 'Previous month').click()
-  await button(page, `View attendance ${formatDisplayDate(lastDay)}`).click()
-  await button(page, 'Edit attendance').click()
-  await approve(page)
-  await field(page, 'Clock out').fill(`${lastDay}T17:00`)
-  await button(page, 'Save changes').click()
-  await expect(totals).toContainText('9h 00m')
 })

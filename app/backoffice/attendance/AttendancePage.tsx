@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { formatDisplayDate } from '../../../common/payroll/display'
-import { addDays, businessMonthRangeYmd, formatBusinessDateYmd } from '../../../common/time/time'
+import { businessMonthRangeYmd } from '../../../common/time/time'
 import { usePermissions } from '../../auth/permissions'
 import { employeeName, searchEmployees } from '../../data/employees/employees'
 import { useEmployees } from '../../data/employees/useEmployees'
@@ -8,7 +8,7 @@ import { keyOf } from '../../data/records/links'
 import { serverIdOf } from '../../storage/database/records'
 import { Icon } from '../../ui/controls/Icon'
 import { IconButton } from '../../ui/controls/IconButton'
-import { back, cash, edit, forward, refresh, users } from '../../ui/controls/icons'
+import { cash, edit, forward, refresh, users } from '../../ui/controls/icons'
 import type { DayRange } from '../../ui/form/DateRangeField'
 import { SearchField } from '../../ui/form/SearchField'
 import { List, ListRow } from '../../ui/lists/List'
@@ -24,19 +24,19 @@ import { EmployeeMonth } from './month/EmployeeMonth'
 import { PayRecalculationDialog } from './recalculation/PayRecalculationDialog'
 import { refreshAttendanceFromServer } from './recalculation/payRecalculation'
 
-/** The active employees, and the month of the one whom the history's entry names. */
+/** The active employees, and this month of the one whom the history's entry names. */
 export function AttendancePage() {
   const { params, openPage } = usePage()
   const isOwner = usePermissions().userRole === 'owner'
   const { data = [], forms } = useEmployees()
-  const [month, setMonth] = useState(() => businessMonthRangeYmd())
+  const [month] = useState(() => businessMonthRangeYmd())
   const [search, setSearch] = useState('')
   const [dialog, setDialog] = useState<'manual' | 'earnings' | 'recalculation' | null>(null)
   const close = () => setDialog(null)
   const employees = data.filter(isListedActive)
   const found = searchEmployees(employees, search)
   const chosen = employees.find(employee => keyOf(employee) === params.employeeId)
-  const period = <Month month={month} onChange={setMonth} />
+  const period = `${formatDisplayDate(month.start)} – ${formatDisplayDate(month.end)}`
   useServerRefresh(isOwner && chosen ? serverIdOf(chosen) : null, month)
 
   const everybody = (
@@ -55,7 +55,7 @@ export function AttendancePage() {
           onClick={() => setDialog('manual')}
         />
         <IconButton name="Earning items" icon={cash} onClick={() => setDialog('earnings')} />
-        <div className="max-sm:w-full sm:ml-auto">{period}</div>
+        <p className="text-sm text-muted tabular-nums max-sm:w-full sm:ml-auto">{period}</p>
       </div>
       <ListCard title="Active employees" count={found.length}>
         <List
@@ -102,29 +102,6 @@ export function AttendancePage() {
       {dialog === 'recalculation' && isOwner && (
         <PayRecalculationDialog employees={employees} selected={chosen} month={month} onClose={close} />
       )}
-    </div>
-  )
-}
-
-/** Pay is looked through when the month is over, and a forgotten clock-out of its last day must still be corrected. */
-function Month({ month, onChange }: { month: DayRange; onChange: (month: DayRange) => void }) {
-  const goTo = (day: string) => onChange(businessMonthRangeYmd(day))
-  return (
-    <div className="flex items-center gap-1 text-sm text-muted tabular-nums">
-      <IconButton
-        name="Previous month"
-        icon={back}
-        iconSize={16}
-        onClick={() => goTo(addDays(month.start, -1))}
-      />
-      {formatDisplayDate(month.start)} – {formatDisplayDate(month.end)}
-      <IconButton
-        name="Next month"
-        icon={forward}
-        iconSize={16}
-        disabled={month.end >= formatBusinessDateYmd()}
-        onClick={() => goTo(addDays(month.end, 1))}
-      />
     </div>
   )
 }

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react'
+import { useState } from 'react'
 import { mergeAttendanceWithDayOffs, summarizeAttendance } from '../../../../common/payroll/attendance'
 import { formatHoursMinutes, formatPay } from '../../../../common/payroll/display'
 import { sumToCents } from '../../../../common/payroll/rounding'
@@ -36,29 +36,19 @@ async function readMonth(employee: Employee, month: DayRange) {
 interface Props {
   employee: Employee
   month: DayRange
-  /** Says which month it is, and leads to others. */
-  period: ReactNode
+  /** The month in words. */
+  period: string
 }
 
 export function EmployeeMonth({ employee, month, period }: Props) {
   // Read again when his server id arrives: records from other devices name him by that.
-  const { data, forms } = useLive(
-    ['timecards', 'salary_payments', 'employees'],
-    () => readMonth(employee, month),
-    month,
+  const { data, forms } = useLive(['timecards', 'salary_payments', 'employees'], () =>
+    readMonth(employee, month),
   )
   const [openKey, setOpenKey] = useState('')
   const [edited, setEdited] = useState<Timecard | null>(null)
   const task = useTask()
 
-  const header = (
-    <header className="flex flex-wrap items-center gap-x-3 gap-y-1">
-      <EmployeeAvatar employee={employee} className="size-11 rounded-full" />
-      <h2 className="line-clamp-2 min-w-0 flex-1 font-semibold wrap-anywhere">{employeeName(employee)}</h2>
-      <div className="max-sm:order-last max-sm:w-full">{period}</div>
-      <PrintSlipButton employee={employee} month={month} />
-    </header>
-  )
   if (!data || data.rows.length === 0) {
     const empty = {
       icon: clock,
@@ -66,17 +56,14 @@ export function EmployeeMonth({ employee, month, period }: Props) {
       text: 'Clock in from Timeclock to create records',
     }
     return (
-      <>
-        {header}
-        <Card>
-          <ListNotice
-            {...forms}
-            loadingText="Loading attendance…"
-            faultTitle="Failed to load data"
-            empty={empty}
-          />
-        </Card>
-      </>
+      <Card>
+        <ListNotice
+          {...forms}
+          loadingText="Loading attendance…"
+          faultTitle="Failed to load data"
+          empty={empty}
+        />
+      </Card>
     )
   }
 
@@ -97,7 +84,14 @@ export function EmployeeMonth({ employee, month, period }: Props) {
   const [advance, net] = [formatPay(data.advance), formatPay(data.netAfterAdvance)]
   return (
     <>
-      {header}
+      <header className="flex items-center gap-3">
+        <EmployeeAvatar employee={employee} className="size-11 rounded-full" />
+        <div className="min-w-0 flex-1">
+          <h2 className="truncate font-semibold">{employeeName(employee)}</h2>
+          <p className="text-sm text-muted">{period}</p>
+        </div>
+        <PrintSlipButton employee={employee} month={month} />
+      </header>
       <Figures
         label="Period totals"
         figures={[
