@@ -35,7 +35,7 @@ test('a name is free until its account has a place, and only who may add staff i
   expect((await ask(identity, cashier)).status).toBe(403)
 })
 
-test('a change that has lost its password or PIN is refused again, and says so', async () => {
+test('a change that has lost its password is refused again, and says so', async () => {
   const { push, owner } = await pushingShop()
   const { account, place } = newcomer({})
   const edit: Sent = {
@@ -44,10 +44,8 @@ test('a change that has lost its password or PIN is refused again, and says so',
     entity_id: owner.person.id,
     data: { _password_given: true },
   }
-  const pin: Sent = { ...edit, entity: 'employee', data: { _pin_given: true, pos_cashier_pin: null } }
-  const { errors } = await push([account, place, edit, pin])
+  const { errors } = await push([account, place, edit])
   expect(errors.map(({ error }) => error)).toEqual([
-    expect.stringContaining('enter the new PIN again'),
     expect.stringContaining('add the staff member again'),
     expect.stringContaining('add the staff member again'),
     expect.stringContaining('enter the new password again'),

@@ -8,21 +8,11 @@ import type { Employee } from './employees'
 /** Four digits set his PIN, null takes it away, and nothing leaves it as it is. */
 type NewPin = string | null | undefined
 
-/**
- * All fields travel always: edits are folded into a create that still waits, where the later one must win. The mark
- * outlives the PIN, so that a retry without it is not taken for a success.
- */
+/** Both fields travel always: edits are folded into a create that still waits, where the later one must win. */
 function sending(pin: NewPin) {
   if (pin === undefined) return {}
   if (pin !== null && !/^\d{4}$/.test(pin.trim())) throw new Refusal('Cashier PIN must be 4 digits')
-  const isCleared = pin === null
-  return {
-    sendOnly: {
-      pos_cashier_pin: pin?.trim() ?? null,
-      clear_pos_cashier_pin: isCleared,
-      _pin_given: !isCleared,
-    },
-  }
+  return { sendOnly: { pos_cashier_pin: pin?.trim() ?? null, clear_pos_cashier_pin: pin === null } }
 }
 
 function requireSoundWorkDay(fields: EmployeeFields): void {

@@ -35,9 +35,6 @@ export function readChange(sent: SentChange, session: Session, clockAheadInMs = 
   if (!kind) throw new Refusal(422, `The server does not know the kind "${sent.entity}".`)
   if (action !== 'create' && action !== 'update' && action !== 'delete')
     throw new Refusal(422, `The server does not know the action "${sent.action}".`)
-  // Taken without it, the change would count as done while the former PIN still opens the till.
-  if (kind === 'employees' && action === 'update' && data._pin_given && !data.pos_cashier_pin)
-    throw new Refusal(422, 'A PIN is not kept after a refusal. Please enter the new PIN again in Employees.')
 
   const localId = [sent.local_id, data.local_id, sent.entity_id].find(id => isText(id) && !isServerId(id))
   const madeAt = toEpochMs(sent.client_timestamp ?? sent.timestamp)
