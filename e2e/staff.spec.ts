@@ -84,4 +84,12 @@ test('a new cashier sells at once, and a withdrawn right leaves his open screen'
   await button(page, 'Deactivate Staff').click()
   await button(page, 'Deactivate').click()
   await expect(button(till.page, 'Sign in')).toBeVisible({ timeout: 40_000 })
+
+  // The next person signs in where he stood, in the same window.
+  await field(till.page, 'Username or Email').fill(shop.username)
+  await field(till.page, 'Password').fill(shop.password)
+  await button(till.page, 'Sign in').click()
+  await expect(button(till.page, 'Open menu')).toBeVisible()
+  await openStaff(till.page)
+  await expect(button(till.page, 'Add Staff')).toBeVisible()
 })

@@ -82,6 +82,8 @@ function start(): void {
   if (newestRead) return
   void refresh()
   onAppEvent('userBranchChanged', refresh)
+  // After a session that the server has ended, the next person signs in without a reload.
+  onAppEvent('sessionStarted', refresh)
   followStored(['business_users', 'user_permissions'], refresh)
   onAppEvent('sessionEnded', () => {
     newestRead++

@@ -32,6 +32,12 @@ test.each<[typeof owner, typeof owner, PlaceChanges, string | null]>([
   expect(whyNotPlace(actor, member, changes, business)).toEqual(refusal && expect.stringContaining(refusal))
 })
 
+test('nobody opens branches to come that will be closed to him', () => {
+  const oneBranch = { ...business, branchIds: [1] }
+  expect(whyNotPlace(cashier, other, { role: 'manager' }, oneBranch)).toContain('not open to you')
+  expect(whyNotPlace(cashier, other, { role: 'viewer' }, oneBranch)).toBeNull()
+})
+
 test('nobody hands out more than he has', () => {
   const restriction = { module: 'pos', action: 'supervisor_refund', is_granted: true }
   const view = { module: 'products', action: 'view', is_granted: true }

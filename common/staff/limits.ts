@@ -24,6 +24,9 @@ interface Business {
   branchIds: readonly number[]
 }
 
+/** No branch has this id, so that only who may enter every branch may enter it. */
+const ANY_LATER_BRANCH = 0
+
 export const MORE_RIGHTS = 'This person has rights that you do not have. Please ask the shop owner.'
 
 /** Only owners and admins decide about owners and admins, and only an owner about an owner. */
@@ -44,9 +47,9 @@ export function whyNotBranches(
   before?: Place,
 ): string | null {
   const isOpened = (id: number) => hasBranchAccess(after, id) && !(before && hasBranchAccess(before, id))
-  // A list may name a branch that will only be opened later.
-  const named = after.permissions?.branch_ids ?? []
-  return [...branchIds, ...named].some(id => isOpened(id) && !hasBranchAccess(actor, id))
+  // A list may name a branch that will only be opened later, and a manager's role opens each of those.
+  const later = [...(after.permissions?.branch_ids ?? []), ANY_LATER_BRANCH]
+  return [...branchIds, ...later].some(id => isOpened(id) && !hasBranchAccess(actor, id))
     ? 'This concerns a branch that is not open to you. Please ask the shop owner.'
     : null
 }

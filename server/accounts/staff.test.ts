@@ -89,6 +89,15 @@ test('the right to add staff changes nobody, and the right to edit adds nobody',
     [adds, create('user_permission', { business_user_id: edits.id, items })],
     [adds, create('business_user', { user_id: left.caller.person.id, role: 'cashier' })],
     [edits, newcomer({ password: 'secret-1', deleted_at: '2026-01-01' }).account],
+    [
+      edits,
+      {
+        entity: 'business_user',
+        action: 'update',
+        entity_id: left.id,
+        data: { is_active: true, deleted_at: null },
+      },
+    ],
     // A branch that will be opened later.
     [
       edits,

@@ -17,7 +17,7 @@ import {
   lockPerson,
   type Person,
 } from './people'
-import type { Member } from './rights'
+import { type Member, requireFullRole } from './rights'
 import {
   listBranchIds,
   refuseWith,
@@ -200,6 +200,9 @@ export async function changeMembership(
   const { database, businessId, personId, member } = employer
   await writeRecords(database, businessId, async records => {
     const membership = await findPlace(records, businessId, membershipId)
+    // He would come back with the rights that he had, which the asker may lack.
+    const isAway = membership.deleted_at || !membership.is_active
+    if (isAway && (changes.is_active || changes.deleted_at === null)) requireFullRole(member)
     const members = await listMembers(records, businessId)
     const branchIds = await listBranchIds(records, businessId)
     refuseWith(whyNotPlace({ ...member, user_id: personId }, membership, changes, { members, branchIds }))

@@ -1,5 +1,5 @@
 import { newLocalId } from '../../../common/records/ids'
-import type { Role } from '../../../common/records/kinds'
+import type { Membership, Role } from '../../../common/records/kinds'
 import { Refusal } from '../../../common/refusal'
 import {
   mergeGrants,
@@ -18,7 +18,7 @@ import { type OutboxChange, queueChange } from '../../storage/outbox/queueChange
 import { findShopRow } from '../records/shopRows'
 import { dropSupersededPermissionOutbox, storeGrants } from './grants'
 import { checkStaffIdentityAvailability, IDENTITY, type Identity } from './identity'
-import { readRoster } from './staff'
+import { readRoster, type StaffMember } from './staff'
 
 export interface StaffValues extends Identity {
   password: string
@@ -61,7 +61,12 @@ export async function updateStaffMember(
   const { roster, actor, member } = await readMember(memberId)
   const { password, role, is_active, deleted_at } = changes
   const account = accountFields(changes)
-  const place = given({ role, is_active, deleted_at, permissions: isFullRole(role) ? {} : undefined })
+  const place = given({
+    role,
+    is_active,
+    deleted_at,
+    permissions: branchesWith(role, member, roster.branchId),
+  })
   const hasAccount = Boolean(password) || Object.keys(account).length > 0
   const hasPlace = Object.keys(place).length > 0
   if (hasPlace) refuseWith(whyNotPlace(actor, member, place, roster))
@@ -75,6 +80,20 @@ export async function updateStaffMember(
       await edit('users', member.user_id, account, password ? { password, _password_given: true } : {})
     if (hasPlace) await edit('business_users', memberId, place)
   })
+}
+
+/**
+ * Full roles work in every branch. Who only helps out has no home branch: with a lesser role he keeps the one in which
+ * that is decided, or he could enter none and would stand on no list.
+ */
+function branchesWith(
+  role: Role | undefined,
+  { branch_id, permissions }: StaffMember,
+  here: number | null,
+): Membership['permissions'] | undefined {
+  if (isFullRole(role)) return {}
+  const hasBranch = role === undefined || branch_id || permissions.branch_ids?.length
+  return hasBranch || !here ? undefined : { branch_ids: [here], branch_share_only: true }
 }
 
 export function deactivateStaffMember(memberId: number): Promise<QueuedAt> {

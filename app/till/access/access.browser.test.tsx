@@ -107,6 +107,8 @@ test('where nobody has a PIN the owner chooses a drawer, and hears when it holds
   const created_at = new Date().toISOString()
   await fill({
     tables: [
+      // Hired just now without a network.
+      cashier(31, 'Amal', '', { id: null, server_id: null, local_id: 'amal', pos_cashier_pin_hash: null }),
       register(1, { cashier_id: 8, opened_at: created_at }),
       register(2, { cashier_id: 9, opened_at: created_at }),
       row('sales', 5, { ...sale, local_id: 'sale-5', created_at }),

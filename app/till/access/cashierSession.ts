@@ -118,13 +118,17 @@ export function temporaryLogoffPosCashier(): boolean {
   return true
 }
 
+/** The PIN of one who was hired without a network cannot be checked yet. He must not shut the till for everybody. */
+const canSignIn = (cashier: Employee) =>
+  getEmployeeRowId(cashier) !== null && (Boolean(cashier.pos_cashier_pin_hash) || navigator.onLine)
+
 /** Whether the till must ask for a PIN: it is locked, or cashiers work here and none of them is signed in. */
 export async function requiresPosCashierLogin(
   cashiers: Promise<Employee[]> | Employee[] = getActivePosCashierEmployees(),
 ): Promise<boolean> {
   if (readPosCashierLock()) return true
   const known = await cashiers
-  if (known.length === 0) return false
+  if (!known.some(canSignIn)) return false
   const session = readPosCashierSession()
   const employee = known.find(cashier => getEmployeeRowId(cashier) === session?.employee_id)
   if (!session || !employee) return true

@@ -1,4 +1,5 @@
-import { whyNotRank } from '../../../../common/staff/limits'
+import type { Role } from '../../../../common/records/kinds'
+import { whyNotBranches, whyNotRank } from '../../../../common/staff/limits'
 import { IDENTITY } from '../../../data/staff/identity'
 import { type Roster, STAFF_ROLES, type StaffMember, staffName } from '../../../data/staff/staff'
 import {
@@ -62,7 +63,7 @@ export function StaffFormDialog({ actor, member, onClose }: StaffFormDialogProps
   const isOwner = member?.role === 'owner'
   // The longer label of the password would wrap in half a row.
   const wholeRow = member && 'col-span-full'
-  const roles = STAFF_ROLES.map(role => ({ ...role, disabled: whyNotRank(actor, role.value) !== null }))
+  const roles = STAFF_ROLES.map(role => ({ ...role, disabled: !mayGive(actor, role.value) }))
 
   const identityField = (name: keyof typeof TAKEN) => ({
     ...form.field(name),
@@ -151,6 +152,10 @@ export function StaffFormDialog({ actor, member, onClose }: StaffFormDialogProps
     </FormDialog>
   )
 }
+
+/** Some roles open every branch by themselves. */
+const mayGive = (actor: Roster['actor'], role: Role) =>
+  !(whyNotRank(actor, role) ?? whyNotBranches(actor, [], { role, branch_id: null, permissions: {} }))
 
 function faultsOf({ email, username, password, phone }: StaffValues, isNew: boolean): Faults<StaffValues> {
   const isAddress = /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(email.trim())
