@@ -67,6 +67,17 @@ test('an edit is stored and queued together, and leaves product and shop what th
   await expect(updateLocalProduct(7, { selling_price: 1 })).rejects.toThrow('Product not found locally')
 })
 
+test('stickers that are ordered by hand do not count as left over from the last print', async () => {
+  await storeProducts(
+    productRow(7, { barcode_sticker_status: 'printed', barcode_sticker_batch: 'B1' }),
+    productRow(8, { barcode_sticker_status: 'pending', barcode_sticker_batch: 'B2' }),
+  )
+  const fields = { barcode_sticker_count: 3, barcode_sticker_status: 'pending' }
+  for (const id of [7, 8]) await persistProductStickerFields({ id }, fields)
+  const { products } = await contents()
+  expect(products.map(product => product.barcode_sticker_batch)).toEqual([null, 'B2'])
+})
+
 test('an edit before the first push goes with the product; one behind a push on its way waits for it', async () => {
   const product = await till.createLocalProduct(soap)
   await persistProductStickerFields(product, { barcode_sticker_status: 'pending' })

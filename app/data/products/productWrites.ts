@@ -1,3 +1,4 @@
+import { hasPendingStickers } from '../../../common/products/stickers'
 import { newLocalId } from '../../../common/records/ids'
 import { Refusal } from '../../../common/refusal'
 import { readNumber } from '../../../common/text/numbers'
@@ -147,11 +148,17 @@ export async function putProductEdit(
   return toProduct(edited)
 }
 
-/** After labels were printed or ordered. */
+/**
+ * For stickers that somebody orders by hand. They are none that the last print has left: under its batch, to recall that
+ * one would order its stickers once more.
+ */
 export async function persistProductStickerFields(
   product: ProductPatch | null | undefined,
   fields: ProductPatch,
 ): Promise<Product> {
   const [id] = productIds(product ?? {})
-  return updateLocalProduct(id, fields)
+  return updateLocalProduct(id, stored => {
+    const areNew = fields.barcode_sticker_status === 'pending' && !hasPendingStickers(stored)
+    return { ...fields, ...(areNew && { barcode_sticker_batch: null }) }
+  })
 }

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { isLikeACode, LIKE_A_CODE } from '../../../../common/products/scannedCode'
 import { readNumber } from '../../../../common/text/numbers'
 import { readTypedFigure } from '../../../../common/text/typedAmount'
 import type { Product } from '../../../data/products/product'
@@ -81,7 +82,7 @@ function NewSupplierQuestion({ name, isForced, onClose }: Asked<'supplier'>) {
 
 function StickerCountPrompt({ quantity, answer, onClose }: Asked<'stickers'>) {
   const [count, setCount] = useState<number | null>(Math.floor(quantity))
-  const confirm = () => answer(count ?? 0)
+  const confirm = () => !isLikeACode(count) && answer(count ?? 0)
   const footer = (
     <>
       <Button onClick={confirm}>✓ Save Product with Stickers</Button>
@@ -101,6 +102,7 @@ function StickerCountPrompt({ quantity, answer, onClose }: Asked<'stickers'>) {
         help="Tip: Edit this value if you need a different sticker count"
         kind="whole"
         value={count}
+        fault={isLikeACode(count) && LIKE_A_CODE}
         onChange={setCount}
         onKeyDown={event => {
           if (event.key !== 'Enter') return

@@ -1,3 +1,4 @@
+import { isLikeACode, LIKE_A_CODE } from '../../../../common/products/scannedCode'
 import { Refusal } from '../../../../common/refusal'
 import { readNumber } from '../../../../common/text/numbers'
 import { readTypedAmount } from '../../../../common/text/typedAmount'
@@ -26,9 +27,6 @@ export interface Values {
 
 export const NEW_REMOVAL = { category: DEFAULT_STOCK_REMOVE_CATEGORY, needsReturn: false }
 
-/** No shop counts ten million pieces; codes of goods have eight digits and more. */
-const LIKE_A_CODE = /^\s*\d{8,}/
-
 const goesBack = ({ action, category, needsReturn }: Values) =>
   action === 'remove' && needsReturn && isDamageCategory(category)
 
@@ -46,9 +44,7 @@ export function toAdjustment(
   const cost = typedCost ? readTypedAmount(typedCost) : (readNumber(product.average_cost) ?? 0)
 
   if (!quantity) throw new Refusal('Quantity must be a valid number greater than 0')
-  if (LIKE_A_CODE.test(values.quantity.text) || LIKE_A_CODE.test(typedCost ?? '')) {
-    throw new Refusal('That looks like a barcode. Save or cancel this item before you scan the next one.')
-  }
+  if (isLikeACode(values.quantity.text) || isLikeACode(typedCost)) throw new Refusal(LIKE_A_CODE)
   if (action === 'remove' && quantity > stock) throw new Refusal('Cannot remove more than available stock')
   if (goesBack(values) && !source.supplier_id) {
     throw new Refusal('Select the supplier to return this damaged stock')

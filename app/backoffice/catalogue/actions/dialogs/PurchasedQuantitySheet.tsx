@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { isLikeACode, LIKE_A_CODE } from '../../../../../common/products/scannedCode'
 import { stockOf } from '../../../../../common/products/summary'
 import { readNumber } from '../../../../../common/text/numbers'
 import { type Product, productIds } from '../../../../data/products/product'
@@ -36,6 +37,7 @@ export function PurchasedQuantitySheet({ product, onClose }: { product: Product;
 
   async function save(need_to_purchase: string | null) {
     if (quantity !== null && quantity < 0) return task.setFault('Quantity cannot be negative')
+    if (isLikeACode(quantity)) return task.setFault(LIKE_A_CODE)
     const changes = { purchased_quantity: quantity ?? 0, need_to_purchase }
     setSaved(false)
     setSaved(await task.run(() => updateLocalProduct(productIds(product)[0], changes), 'Failed to update'))

@@ -1,8 +1,11 @@
+import { useMemo } from 'react'
 import { type Product, productIds } from '../../../../data/products/product'
 import { updateLocalProducts } from '../../../../data/products/productWrites'
+import { keyOf } from '../../../../data/records/links'
 import { FormDialog } from '../../../../ui/form/FormDialog'
 import { TextField } from '../../../../ui/form/TextField'
 import { useForm } from '../../../../ui/form/useForm'
+import { useCatalogue } from '../../catalogueState'
 
 interface RenameGroupDialogProps {
   name: string
@@ -11,7 +14,13 @@ interface RenameGroupDialogProps {
 }
 
 /** One new name for every record of a name group. */
-export function RenameGroupDialog({ name, products, onClose }: RenameGroupDialogProps) {
+export function RenameGroupDialog({ name, products: ofGroup, onClose }: RenameGroupDialogProps) {
+  const listed = useCatalogue(state => state.products)
+  // Another device may delete one of them meanwhile, and the others could not be renamed.
+  const products = useMemo(() => {
+    const keys = listed && new Set(listed.map(keyOf))
+    return keys ? ofGroup.filter(product => keys.has(keyOf(product))) : ofGroup
+  }, [listed, ofGroup])
   const form = useForm({
     initial: { name },
     check: ({ name }) => ({ name: !name.trim() && 'Product name cannot be empty.' }),

@@ -1,3 +1,4 @@
+import { isLikeACode, LIKE_A_CODE } from '../../../../../common/products/scannedCode'
 import { readNumber } from '../../../../../common/text/numbers'
 import type { Product } from '../../../../data/products/product'
 import { persistProductStickerFields } from '../../../../data/products/productWrites'
@@ -7,14 +8,17 @@ import { useForm } from '../../../../ui/form/useForm'
 import { formatQuantity, formatRsAmount } from '../../formats'
 import { Counter } from './parts'
 
+const faultOf = (count: number | null) => {
+  if (count === null) return 'Enter the number of stickers'
+  if (count < 0) return 'Sticker count cannot be negative'
+  return isLikeACode(count) && LIKE_A_CODE
+}
+
 /** How many barcode stickers wait to be printed. A scanner's Enter saves the barcode at once. */
 export function StickerCountDialog({ product, onClose }: { product: Product; onClose: () => void }) {
   const form = useForm<{ barcode: string; count: number | null }>({
     initial: { barcode: product.barcode ?? '', count: readNumber(product.barcode_sticker_count) ?? 0 },
-    check: ({ count }) => ({
-      count:
-        count === null ? 'Enter the number of stickers' : count < 0 && 'Sticker count cannot be negative',
-    }),
+    check: ({ count }) => ({ count: faultOf(count) }),
     save: ({ count }, { barcode }) =>
       persistProductStickerFields(product, {
         barcode_sticker_count: count,
@@ -48,7 +52,13 @@ export function StickerCountDialog({ product, onClose }: { product: Product; onC
         onFocus={event => event.currentTarget.select()}
         {...form.field('barcode')}
       />
-      <Counter label="Sticker Count *" kind="whole" {...form.field('count')} />
+      {/* Whoever goes on scanning would else give this product the code of the next one. */}
+      <Counter
+        label="Sticker Count *"
+        kind="whole"
+        autoFocus={Boolean(product.barcode)}
+        {...form.field('count')}
+      />
       <p className="text-sm text-muted">
         Setting sticker count will mark the print status as <strong>Pending</strong>
         <br />

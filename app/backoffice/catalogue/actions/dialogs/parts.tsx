@@ -12,6 +12,7 @@ interface CounterProps {
   onChange: (value: number | null) => void
   fault?: ReactNode
   disabled?: boolean
+  autoFocus?: boolean
 }
 
 /** A figure that is typed, or counted up and down by a finger. */

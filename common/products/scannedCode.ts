@@ -1,0 +1,6 @@
+/** Told where a scan went into a count: saved, it would order or book millions. */
+export const LIKE_A_CODE = 'That looks like a barcode. Save or cancel this item before you scan the next one.'
+
+/** No shop counts ten million pieces; codes of goods have eight digits and more. */
+export const isLikeACode = (typed: string | number | null | undefined) =>
+  typeof typed === 'number' ? typed >= 10_000_000 : /^\s*\d{8,}/.test(typed ?? '')
