@@ -6,20 +6,13 @@ import {
   pendingBranchSwitch,
   switchBranch,
 } from './branchSwitch'
-import { HeldSession } from './heldSession'
+import { HeldSession, SessionEndedError } from './heldSession'
 import { isStoredSession } from './sessionCopies'
 import { needsRefresh } from './sessionRules'
 import { endShellSession } from './shellSession'
 import type { Session, SessionUser } from './types'
 
 const { login: LOGIN, me: ME } = getAPIConfig().endpoints.auth
-
-/** The server says that this session has ended. Nothing else ever signs a device out by itself. */
-export class SessionEndedError extends Error {
-  constructor() {
-    super('401 Unauthorized - Token expired or invalid')
-  }
-}
 
 export class AuthService {
   private readonly held = new HeldSession()
@@ -62,7 +55,11 @@ export class AuthService {
     await held.ready
     if (held.confirmation) await held.confirmation
     if (held.branchSwitchInProgress) throw new Error('Branch switch in progress. Please retry.')
-    if (navigator.onLine && (await pendingBranchSwitch(held)) && !(await confirmPendingSwitch(held))) {
+    if (
+      navigator.onLine &&
+      (await pendingBranchSwitch(held)) &&
+      !(await this.whileItLasts(confirmPendingSwitch(held)))
+    ) {
       throw new Error('The selected branch has not been confirmed')
     }
     return held.token
@@ -122,10 +119,7 @@ export class AuthService {
       if (held.user) return held.user
       throw new Error('Not authenticated')
     }
-    if (answer.status === 401) {
-      await this.logout()
-      throw new SessionEndedError()
-    }
+    if (answer.status === 401) return this.whileItLasts(Promise.reject(new SessionEndedError()))
     if (answer.failure === 'refused') throw new Error(`Failed to fetch user: ${answer.status}`)
     if (!answer.ok) throw new Error(answer.message)
     await held.update({ user: answer.data })
@@ -154,12 +148,20 @@ export class AuthService {
     businessId?: number | null,
     options?: BranchSwitchOptions,
   ): Promise<Session> {
-    return switchBranch(this.held, branchId, businessId, options)
+    return this.whileItLasts(switchBranch(this.held, branchId, businessId, options))
   }
 
-  /** True when the server knows the selected branch; false when it cannot be asked. A refusal throws. */
-  syncPendingBranchSwitch(): Promise<boolean> {
-    return confirmPendingSwitch(this.held)
+  /** Where the server says that the session has ended, it ends here too. One that another window has begun since goes on. */
+  private async whileItLasts<T>(work: Promise<T>): Promise<T> {
+    try {
+      return await work
+    } catch (error) {
+      if (error instanceof SessionEndedError) {
+        await this.followSignOut()
+        if (this.held.token) await this.logout()
+      }
+      throw error
+    }
   }
 
   /** Once with every start. A device may lie offline for months, so an old token is renewed as soon as it can be. */
