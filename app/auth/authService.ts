@@ -1,9 +1,10 @@
 import { callServer, extractApiErrorMessage, getAPIConfig, setTokenSource } from '../foundation/api'
-import { emitAppEvent } from '../foundation/events'
+import { emitAppEvent, showToast } from '../foundation/events'
 import {
   type BranchSwitchOptions,
   confirmPendingSwitch,
   pendingBranchSwitch,
+  SwitchRefusedError,
   switchBranch,
 } from './branchSwitch'
 import { HeldSession, SessionEndedError } from './heldSession'
@@ -11,6 +12,9 @@ import { isStoredSession } from './sessionCopies'
 import { needsRefresh } from './sessionRules'
 import { endShellSession } from './shellSession'
 import type { Session, SessionUser } from './types'
+
+/** Somebody who serves a customer looks at the screen later. */
+const MOVED_TOAST = { type: 'warning', duration: 60_000 } as const
 
 const { login: LOGIN, me: ME } = getAPIConfig().endpoints.auth
 
@@ -149,6 +153,23 @@ export class AuthService {
     options?: BranchSwitchOptions,
   ): Promise<Session> {
     return this.whileItLasts(switchBranch(this.held, branchId, businessId, options))
+  }
+
+  /**
+   * The server has this person in another branch than this device. It is told where he works. Where he may no longer be,
+   * he goes on in the branch that it names: it would refuse whatever he sells here.
+   */
+  async settleBranch(): Promise<void> {
+    const { user } = this.held
+    if (!user?.branch_id) return
+    try {
+      await this.switchBranch(user.branch_id, user.business_id)
+    } catch (error) {
+      const moved = error instanceof SwitchRefusedError && (await this.getCurrentUser())
+      if (!moved || moved.branch_id === user.branch_id) throw error
+      emitAppEvent('userBranchChanged', { branchId: moved.branch_id, user: moved })
+      showToast(`${error.message} You go on in ${moved.branch_name ?? 'another branch'}.`, MOVED_TOAST)
+    }
   }
 
   /** Where the server says that the session has ended, it ends here too. One that another window has begun since goes on. */

@@ -90,7 +90,7 @@ async function findBranch(branchId: number): Promise<BranchRow | undefined> {
 }
 
 /** A "no" that asking again does not change. */
-class SwitchRefusedError extends Error {}
+export class SwitchRefusedError extends Error {}
 
 async function switchOnline(session: HeldSession, token: string, next: SessionUser): Promise<Session> {
   const answer = await callServer<Partial<Session> & { access_token?: string }>(
