@@ -69,15 +69,6 @@ export class AuthService {
     return held.token
   }
 
-  /** Only for calls that concern no branch: the token as it is in memory. */
-  getAuthHeaders(): Record<string, string> {
-    return {
-      Authorization: `Bearer ${this.held.token}`,
-      'Content-Type': 'application/json',
-      Accept: 'application/json',
-    }
-  }
-
   async login(username: string, password: string): Promise<Session> {
     await this.held.ready
     const body = new FormData()
@@ -100,7 +91,6 @@ export class AuthService {
   async signIn(session: Session): Promise<Session> {
     await this.held.ready
     await this.held.keep(session)
-    emitAppEvent('sessionStarted')
     return session
   }
 
@@ -159,16 +149,16 @@ export class AuthService {
    * The server has this person in another branch than this device. It is told where he works. Where he may no longer be,
    * he goes on in the branch that it names: it would refuse whatever he sells here.
    */
-  async settleBranch(): Promise<void> {
-    const { user } = this.held
-    if (!user?.branch_id) return
+  async settleBranch(branchId: number, businessId: number | null): Promise<void> {
+    const former = this.held.user?.branch_name ?? 'This branch'
     try {
-      await this.switchBranch(user.branch_id, user.business_id)
+      await this.switchBranch(branchId, businessId)
     } catch (error) {
       const moved = error instanceof SwitchRefusedError && (await this.getCurrentUser())
-      if (!moved || moved.branch_id === user.branch_id) throw error
+      if (!moved || moved.branch_id === branchId) throw error
       emitAppEvent('userBranchChanged', { branchId: moved.branch_id, user: moved })
-      showToast(`${error.message} You go on in ${moved.branch_name ?? 'another branch'}.`, MOVED_TOAST)
+      const next = moved.branch_name ?? 'another branch'
+      showToast(`${former} is no longer open to you. You go on in ${next}.`, MOVED_TOAST)
     }
   }
 

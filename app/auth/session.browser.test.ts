@@ -195,6 +195,18 @@ test.each<[string, Reply, boolean]>([
   expect(await service.isAuthenticated()).toBe(staysSignedIn)
 })
 
+test('whoever has lost his branch goes on in the one that the server names, and is told', async () => {
+  const { service } = await signedIn(person({ branch_id: 11, branch_name: 'Galle' }))
+  server.routes['auth/switch-branch'] = () => ({ status: 403, body: { detail: 'No access.' } })
+  server.routes['auth/me'] = () => ({ body: person({ branch_name: 'Kandy' }) })
+  const heard: unknown[] = []
+  stops.push(onAppEvent('userBranchChanged', detail => heard.push(detail?.branchId)))
+  stops.push(onAppEvent('appToast', ({ message }) => heard.push(message)))
+  await service.settleBranch(11, 1)
+  expect(heard).toEqual([10, 'Galle is no longer open to you. You go on in Kandy.'])
+  expect(service.user?.branch_id).toBe(10)
+})
+
 test('a window whose session has ended leaves the newer one of another window alone', async () => {
   const { service } = await signedIn()
   const { token } = await signedIn()

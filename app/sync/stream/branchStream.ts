@@ -267,7 +267,8 @@ export class BranchStream {
     const branchId = branchScopeId(this.user)
     if (branchId !== null && !this.hasChangedBranch) {
       this.hasChangedBranch = true
-      return authService.settleBranch()
+      const { business_id } = this.user
+      return authService.settleBranch(branchId, business_id == null ? null : Number(business_id))
     }
     console.error('[SyncV3] branch scope still mismatched after repair — sync paused for this branch')
     emitAppEvent('syncV3ScopeMismatch', { client_branch_id: branchId, server_branch_id: serverBranchId })
