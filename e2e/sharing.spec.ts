@@ -1,5 +1,5 @@
 import { openPage, shareBranch } from './support/sharing'
-import { openShop, signIn } from './support/shop'
+import { goToBranch, openShop, signIn } from './support/shop'
 import { expect, test } from './support/test'
 
 test('a branch is shared with somebody else, who works there until it is taken back', async ({
@@ -48,12 +48,12 @@ test('two devices of a shop see each other, and one that the owner blocks stays 
   await expect(till.page.getByText(shop.branch)).toBeVisible()
 })
 
-test('the owner opens a branch, is told which link customers could not follow, and closes it again', async ({
+test('the owner opens a branch, is told which link customers could not follow, and closes it while a till sells there', async ({
   newDevice,
 }) => {
-  const office = await newDevice()
+  const [office, till] = [await newDevice(), await newDevice()]
   const { page } = office
-  await openShop(office)
+  const shop = await openShop(office)
   await openPage(office, 'Business & Branch Settings')
   await page.getByRole('button', { name: 'Actions' }).click()
   await page.getByRole('menuitem', { name: 'Add Branch' }).click()
@@ -68,8 +68,12 @@ test('the owner opens a branch, is told which link customers could not follow, a
   await galle.getByRole('button', { name: 'Edit' }).click()
   await expect(page.getByLabel('Website')).toHaveValue('https://galle.example.lk')
   await page.getByRole('button', { name: 'Cancel' }).click()
+  await signIn(till, shop)
+  await goToBranch(till, shop.branch, 'Galle')
   await galle.getByRole('button', { name: 'Delete' }).click()
   await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click()
   await expect(galle).toBeHidden()
   await expect(page.getByRole('button', { name: 'Delete' })).toBeHidden()
+  await expect(till.page.getByText('Galle is no longer open to you. You go on in Kandy.')).toBeVisible()
+  await expect(till.page.getByRole('banner').getByRole('button', { name: shop.branch })).toBeVisible()
 })

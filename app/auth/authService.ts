@@ -1,25 +1,22 @@
 import { callServer, extractApiErrorMessage, getAPIConfig, setTokenSource } from '../foundation/api'
-import { emitAppEvent } from '../foundation/events'
+import { emitAppEvent, showToast } from '../foundation/events'
 import {
   type BranchSwitchOptions,
   confirmPendingSwitch,
   pendingBranchSwitch,
+  SwitchRefusedError,
   switchBranch,
 } from './branchSwitch'
-import { HeldSession } from './heldSession'
+import { HeldSession, SessionEndedError } from './heldSession'
 import { isStoredSession } from './sessionCopies'
 import { needsRefresh } from './sessionRules'
 import { endShellSession } from './shellSession'
 import type { Session, SessionUser } from './types'
 
-const { login: LOGIN, me: ME } = getAPIConfig().endpoints.auth
+/** Somebody who serves a customer looks at the screen later. */
+const MOVED_TOAST = { type: 'warning', duration: 60_000 } as const
 
-/** The server says that this session has ended. Nothing else ever signs a device out by itself. */
-export class SessionEndedError extends Error {
-  constructor() {
-    super('401 Unauthorized - Token expired or invalid')
-  }
-}
+const { login: LOGIN, me: ME } = getAPIConfig().endpoints.auth
 
 export class AuthService {
   private readonly held = new HeldSession()
@@ -62,19 +59,14 @@ export class AuthService {
     await held.ready
     if (held.confirmation) await held.confirmation
     if (held.branchSwitchInProgress) throw new Error('Branch switch in progress. Please retry.')
-    if (navigator.onLine && (await pendingBranchSwitch(held)) && !(await confirmPendingSwitch(held))) {
+    if (
+      navigator.onLine &&
+      (await pendingBranchSwitch(held)) &&
+      !(await this.whileItLasts(confirmPendingSwitch(held)))
+    ) {
       throw new Error('The selected branch has not been confirmed')
     }
     return held.token
-  }
-
-  /** Only for calls that concern no branch: the token as it is in memory. */
-  getAuthHeaders(): Record<string, string> {
-    return {
-      Authorization: `Bearer ${this.held.token}`,
-      'Content-Type': 'application/json',
-      Accept: 'application/json',
-    }
   }
 
   async login(username: string, password: string): Promise<Session> {
@@ -99,7 +91,6 @@ export class AuthService {
   async signIn(session: Session): Promise<Session> {
     await this.held.ready
     await this.held.keep(session)
-    emitAppEvent('sessionStarted')
     return session
   }
 
@@ -122,10 +113,7 @@ export class AuthService {
       if (held.user) return held.user
       throw new Error('Not authenticated')
     }
-    if (answer.status === 401) {
-      await this.logout()
-      throw new SessionEndedError()
-    }
+    if (answer.status === 401) return this.whileItLasts(Promise.reject(new SessionEndedError()))
     if (answer.failure === 'refused') throw new Error(`Failed to fetch user: ${answer.status}`)
     if (!answer.ok) throw new Error(answer.message)
     await held.update({ user: answer.data })
@@ -154,12 +142,37 @@ export class AuthService {
     businessId?: number | null,
     options?: BranchSwitchOptions,
   ): Promise<Session> {
-    return switchBranch(this.held, branchId, businessId, options)
+    return this.whileItLasts(switchBranch(this.held, branchId, businessId, options))
   }
 
-  /** True when the server knows the selected branch; false when it cannot be asked. A refusal throws. */
-  syncPendingBranchSwitch(): Promise<boolean> {
-    return confirmPendingSwitch(this.held)
+  /**
+   * The server has this person in another branch than this device. It is told where he works. Where he may no longer be,
+   * he goes on in the branch that it names: it would refuse whatever he sells here.
+   */
+  async settleBranch(branchId: number, businessId: number | null): Promise<void> {
+    const former = this.held.user?.branch_name ?? 'This branch'
+    try {
+      await this.switchBranch(branchId, businessId)
+    } catch (error) {
+      const moved = error instanceof SwitchRefusedError && (await this.getCurrentUser())
+      if (!moved || moved.branch_id === branchId) throw error
+      emitAppEvent('userBranchChanged', { branchId: moved.branch_id, user: moved })
+      const next = moved.branch_name ?? 'another branch'
+      showToast(`${former} is no longer open to you. You go on in ${next}.`, MOVED_TOAST)
+    }
+  }
+
+  /** Where the server says that the session has ended, it ends here too. One that another window has begun since goes on. */
+  private async whileItLasts<T>(work: Promise<T>): Promise<T> {
+    try {
+      return await work
+    } catch (error) {
+      if (error instanceof SessionEndedError) {
+        await this.followSignOut()
+        if (this.held.token) await this.logout()
+      }
+      throw error
+    }
   }
 
   /** Once with every start. A device may lie offline for months, so an old token is renewed as soon as it can be. */

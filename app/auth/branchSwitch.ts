@@ -1,6 +1,6 @@
 import { callServer } from '../foundation/api'
-import { emitAppEvent } from '../foundation/events'
-import type { HeldSession, PendingBranchSwitch } from './heldSession'
+import { emitAppEvent, showToast } from '../foundation/events'
+import { type HeldSession, type PendingBranchSwitch, SessionEndedError } from './heldSession'
 import { leaveShellBranch } from './shellSession'
 import type { Session, SessionUser } from './types'
 
@@ -15,6 +15,7 @@ export interface BranchSwitchOptions {
 // The sign-in screen needs none of the offline database, so it is loaded with the first question to it.
 const offlineMeta = () => import('../storage/database/meta')
 const offlineRows = () => import('../storage/reads/rows')
+const offlineRights = () => import('./openBranches')
 
 /** The caller announces `userBranchChanged`: only he knows when his screen is ready for it. */
 export async function switchBranch(
@@ -54,7 +55,6 @@ async function nextUser(
   if (wantedBusiness && ownBusiness && wantedBusiness !== ownBusiness) {
     throw new Error('Branch does not belong to the selected business')
   }
-  // Offline there is nobody to ask; the server decides when the switch is confirmed.
   if (!branch && !user.is_platform_owner && !wantedBusiness && navigator.onLine) {
     throw new Error('Branch not found or not accessible')
   }
@@ -89,6 +89,9 @@ async function findBranch(branchId: number): Promise<BranchRow | undefined> {
   }
 }
 
+/** A "no" that asking again does not change. */
+export class SwitchRefusedError extends Error {}
+
 async function switchOnline(session: HeldSession, token: string, next: SessionUser): Promise<Session> {
   const answer = await callServer<Partial<Session> & { access_token?: string }>(
     '/api/v1/auth/switch-branch',
@@ -102,6 +105,8 @@ async function switchOnline(session: HeldSession, token: string, next: SessionUs
   if (answer.failure === 'timeout') {
     throw new Error('Branch switch timed out. Your previous branch is still selected.')
   }
+  if (answer.status === 401 && session.token === token) throw new SessionEndedError()
+  if (answer.failure === 'refused' && answer.status < 500) throw new SwitchRefusedError(answer.message)
   if (!answer.ok) throw new Error(answer.message)
   // Signed out, or signed in as somebody else, while the server was thinking.
   if (session.token !== token) throw new Error('Not authenticated')
@@ -123,6 +128,11 @@ async function switchOnline(session: HeldSession, token: string, next: SessionUs
 /** The device switches at once; the token stays that of the former branch until the server confirms the new one. */
 async function switchOffline(session: HeldSession, token: string, next: SessionUser): Promise<Session> {
   const pending = { branch_id: Number(next.branch_id), business_id: next.business_id, user_id: next.id }
+  // The server would refuse him, and with him every bill that he has made there meanwhile.
+  const isOpen = session.user && (await (await offlineRights()).openBranchesOf(session.user))
+  if (!isOpen?.({ id: pending.branch_id, business_id: pending.business_id })) {
+    throw new SwitchRefusedError('You do not have access to this branch.')
+  }
   const { setMeta } = await offlineMeta()
   // Without this entry nobody would ever tell the server, so the switch must not happen either.
   if (!(await setMeta(PENDING_KEY, pending))) {
@@ -182,6 +192,14 @@ async function confirm(session: HeldSession): Promise<boolean> {
     return true
   } catch (error) {
     console.warn('Failed to sync pending branch switch:', error)
+    if (error instanceof SwitchRefusedError) tellRefusal(session, error.message)
     throw error
   }
+}
+
+/** Nothing reaches the server before he chooses another branch. It is asked again with every call, he is told once. */
+function tellRefusal(session: HeldSession, reason: string): void {
+  if (session.refusedSwitch === session.pendingSwitch) return
+  session.refusedSwitch = session.pendingSwitch
+  showToast(`${reason} Nothing is sent until you choose another branch.`, { type: 'error', duration: 30_000 })
 }

@@ -4,6 +4,7 @@ import { bulkUpsert } from '../storage/database/bulk'
 import { getAllFromTablesByTableMulti } from '../storage/reads/rows'
 import { authService } from './authService'
 import { type RawRecord, toBranch, toBusiness, toRow } from './businessRecords'
+import { openBranchesOf } from './openBranches'
 import { isPlatformOwner } from './platformOwner'
 import type { Branch, Business, SessionUser } from './types'
 
@@ -135,4 +136,18 @@ export async function localBusinesses(): Promise<Business[]> {
 
 export async function localBranches(): Promise<Branch[]> {
   return (await localRows(['branches', 'branch'])).map(row => toBranch(row))
+}
+
+/** Where the signed-in person may work, as far as this device can know it without the server. */
+export async function localOpenList(): Promise<Pick<KnownList, 'businesses' | 'branches'>> {
+  const user = await authService.getUser()
+  if (!user) return { businesses: [], branches: [] }
+  const [businesses, branches, isOpen] = await Promise.all([
+    localBusinesses(),
+    localBranches(),
+    openBranchesOf(user),
+  ])
+  const open = branches.filter(isOpen)
+  const places = new Set([user.business_id, ...open.map(({ business_id }) => business_id)])
+  return { businesses: businesses.filter(({ id }) => places.has(id)), branches: open }
 }

@@ -40,6 +40,8 @@ test('one request serves all readers for two minutes, and the device keeps the l
   server.isOnline = false
   await authService.signIn({ token: newToken(), user: person({ id: ++userId }) })
   expect(await branchNames()).toEqual(['Kandy', 'Galle'])
+  await authService.signIn({ token: newToken(), user: person({ id: ++userId, role: 'cashier' }) })
+  expect(await branchNames()).toEqual(['Kandy'])
   expect(await service.createBranch(1, { branch_name: 'Matara' })).toEqual({
     success: false,
     message: 'Branch creation requires internet connection. Please check your connection.',

@@ -5,6 +5,7 @@ import {
   freshList,
   localBranches,
   localBusinesses,
+  localOpenList,
   refreshAfterChange,
   refreshList,
   remember,
@@ -60,7 +61,10 @@ async function takeBranch(raw: RawRecord | undefined): Promise<Branch | null> {
 export const businessBranchService = {
   async getBusinesses(): Promise<{ success: true; businesses: Business[] }> {
     const { businesses } = await freshList()
-    return { success: true, businesses: businesses.length ? [...businesses] : await localBusinesses() }
+    return {
+      success: true,
+      businesses: businesses.length ? [...businesses] : (await localOpenList()).businesses,
+    }
   },
 
   async getBranches(businessId: number): Promise<Outcome<{ branches: Branch[] }>> {
@@ -69,7 +73,7 @@ export const businessBranchService = {
     if (list.fetchedAt && list.businesses.some(({ id }) => id === Number(businessId))) {
       return { success: true, branches: list.branches.filter(isOfBusiness) }
     }
-    const branches = (await localBranches()).filter(isOfBusiness)
+    const branches = (await localOpenList()).branches.filter(isOfBusiness)
     if (!branches.length && navigator.onLine) {
       return { success: false, message: 'Could not load branches for this business. Please retry.' }
     }

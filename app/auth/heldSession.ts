@@ -9,6 +9,13 @@ export interface PendingBranchSwitch {
   user_id: number
 }
 
+/** The server says that this session has ended. Nothing else ever signs a device out by itself. */
+export class SessionEndedError extends Error {
+  constructor() {
+    super('401 Unauthorized - Token expired or invalid')
+  }
+}
+
 /** The session as this window holds it: what everybody asks, and the copies that outlive the page. */
 export class HeldSession {
   token: string | null = null
@@ -18,6 +25,8 @@ export class HeldSession {
   scopeRevision = 0
   /** Undefined until the offline database was asked. Every call to the server needs it, so it is read once. */
   pendingSwitch: PendingBranchSwitch | null | undefined
+  /** The one that the server has refused, once the person has been told. */
+  refusedSwitch: PendingBranchSwitch | null | undefined
   /** The server is being asked to confirm an offline switch; calls wait for it instead of failing. */
   confirmation: Promise<boolean> | undefined
   readonly ready: Promise<void> = this.restore()

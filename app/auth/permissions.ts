@@ -5,10 +5,10 @@ import type { Kind } from '../../common/records/kinds'
 import { type Action, hasPermission, isFullRole, type Module } from '../../common/staff/permissions'
 import { isOffered, type WriteAction } from '../../common/staff/rights'
 import { onAppEvent } from '../foundation/events'
-import type { TableRow } from '../storage/database/schema'
 import { followStored } from '../storage/live/followStored'
 import { getTablesRowsByTableOrEntity } from '../storage/reads/rows'
 import { authService } from './authService'
+import { isInUse, readMemberships } from './openBranches'
 import { isPlatformOwner } from './platformOwner'
 
 interface Rights {
@@ -18,12 +18,9 @@ interface Rights {
   runsABusiness?: boolean
 }
 
-const MEMBERSHIPS = ['business_users', 'business_user']
 const GRANTS = ['user_permissions', 'user_permission']
 const RETRY_IN_MS = 1000
 const NO_RIGHTS: Rights = { role: null, grants: [] }
-
-const isInUse = (row: TableRow) => row.is_active !== false && !row.deleted_at
 
 /** What the signed-in person may do in the present business, from this device's own rows. */
 async function readRights(): Promise<Rights> {
@@ -31,7 +28,7 @@ async function readRights(): Promise<Rights> {
   if (!user?.business_id) return NO_RIGHTS
   if (isPlatformOwner(user)) return { role: 'owner', grants: [] }
 
-  const memberships = await getTablesRowsByTableOrEntity(MEMBERSHIPS, MEMBERSHIPS)
+  const memberships = await readMemberships()
   const own = memberships.find(
     row =>
       isInUse(row) && Number(row.user_id) === user.id && Number(row.business_id) === Number(user.business_id),

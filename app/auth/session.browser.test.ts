@@ -1,10 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { onAppEvent } from '../foundation/events'
 import { IDB_NAMES, lsUnderscore } from '../foundation/slot'
+import { bulkUpsert } from '../storage/database/bulk'
 import { getMeta } from '../storage/database/meta'
 import { writeTogether } from '../storage/database/writeTogether'
+import { clearStore } from '../storage/reads/queries'
 import { readDatabaseCopy, writeDatabaseCopy } from './authDatabase'
 import { AuthService } from './authService'
+import { toRow } from './businessRecords'
 import { createSession } from './session'
 import { fakeServer, newToken, person, type Reply } from './testing'
 
@@ -152,6 +155,65 @@ test('a branch chosen offline holds at once and is confirmed once before anythin
   expect(server.count('auth/switch-branch')).toBe(1)
   expect(announced).toEqual([11])
   expect(await getMeta('pending_branch_switch')).toBeNull()
+})
+
+test('offline nobody enters a branch that is closed to him, nor the business of a colleague', async () => {
+  const member = (user_id: number, business_id: number) =>
+    toRow('business_users', {
+      id: user_id,
+      user_id,
+      business_id,
+      branch_id: business_id * 10,
+      role: 'cashier',
+    })
+  await bulkUpsert('tables', [member(7, 1), member(8, 2)])
+  const { service } = await signedIn(person({ role: 'cashier' }))
+  server.isOnline = false
+  for (const [branch, business] of [
+    [11, 1],
+    [20, 2],
+  ] as const)
+    await expect(service.switchBranch(branch, business)).rejects.toThrow('You do not have access')
+  expect(service.user?.branch_id).toBe(10)
+  expect(await getMeta('pending_branch_switch')).toBeFalsy()
+  await clearStore('tables')
+})
+
+test.each<[string, Reply, boolean]>([
+  ['refuses', { status: 403, body: { detail: 'You do not have access to this branch.' } }, true],
+  ['no longer knows the session', { status: 401 }, false],
+])('a branch was chosen offline and the server %s: the person learns it', async (_, reply, staysSignedIn) => {
+  const { service } = await signedIn()
+  server.isOnline = false
+  await service.switchBranch(11, 1)
+  server.isOnline = true
+  server.routes['auth/switch-branch'] = () => reply
+  const told: unknown[] = []
+  stops.push(onAppEvent('appToast', ({ message }) => told.push(message)))
+  for (const _ of [1, 2]) await service.getToken().catch(() => {})
+  expect(told).toHaveLength(staysSignedIn ? 1 : 0)
+  expect(await service.isAuthenticated()).toBe(staysSignedIn)
+})
+
+test('whoever has lost his branch goes on in the one that the server names, and is told', async () => {
+  const { service } = await signedIn(person({ branch_id: 11, branch_name: 'Galle' }))
+  server.routes['auth/switch-branch'] = () => ({ status: 403, body: { detail: 'No access.' } })
+  server.routes['auth/me'] = () => ({ body: person({ branch_name: 'Kandy' }) })
+  const heard: unknown[] = []
+  stops.push(onAppEvent('userBranchChanged', detail => heard.push(detail?.branchId)))
+  stops.push(onAppEvent('appToast', ({ message }) => heard.push(message)))
+  await service.settleBranch(11, 1)
+  expect(heard).toEqual([10, 'Galle is no longer open to you. You go on in Kandy.'])
+  expect(service.user?.branch_id).toBe(10)
+})
+
+test('a window whose session has ended leaves the newer one of another window alone', async () => {
+  const { service } = await signedIn()
+  const { token } = await signedIn()
+  server.routes['auth/me'] = () => ({ status: 401 })
+  await expect(service.getCurrentUser()).rejects.toThrow('401')
+  expect(await service.isAuthenticated()).toBe(false)
+  expect(await nextPage().getToken()).toBe(token)
 })
 
 test.each<[string, Reply, string]>([

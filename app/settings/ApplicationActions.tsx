@@ -3,7 +3,7 @@ import { Refusal } from '../../common/refusal'
 import { isNativeWebUiUpdateSupported } from '../agent/update/nativeWebUi'
 import { updateService } from '../agent/update/updateService'
 import { authService } from '../auth/authService'
-import { unsentNote } from '../auth/unsentNote'
+import { signOutNote } from '../auth/signOutNote'
 import { logCaughtError } from '../foundation/errors/logCaughtError'
 import { Button } from '../ui/controls/Button'
 import { Icon } from '../ui/controls/Icon'
@@ -16,7 +16,7 @@ const FROM_SHELL =
   'Download the latest Tavro interface? Your offline records and pending changes will be kept.'
 
 async function logOut() {
-  const question = { title: 'Are you sure you want to logout?', text: await unsentNote(), confirm: 'Logout' }
+  const question = { title: 'Are you sure you want to logout?', text: await signOutNote(), confirm: 'Logout' }
   if (!(await confirmDialog(question))) return
   await authService.logout()
   location.assign(import.meta.env.BASE_URL)

@@ -41,10 +41,12 @@ test('a device that came by plain http is told that it has no cached files', asy
   await page.getByRole('button', { name: 'OK' }).click()
 })
 
-test('whoever signs out is told of unsent work, and may stay', async () => {
+test('whoever signs out is told of unsent work and that nobody can come back offline, and may stay', async () => {
+  vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
+  onTestFinished(() => void vi.restoreAllMocks())
   await addOutboxChange({ entity: 'customer', action: 'create', data: {} })
   const done = signOut()
-  await expect.element(page.getByText(/have not reached the server yet/)).toBeVisible()
+  await expect.element(page.getByText(/have not reached the server yet.*Nobody can sign in/)).toBeVisible()
   await page.getByRole('button', { name: 'Cancel' }).click()
   await done
 })

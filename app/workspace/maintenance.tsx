@@ -2,7 +2,7 @@ import { requestPrecacheFill } from '../agent/registerServiceWorker'
 import { isNativeWebUiUpdateSupported } from '../agent/update/nativeWebUi'
 import { updateService } from '../agent/update/updateService'
 import { authService } from '../auth/authService'
-import { unsentNote } from '../auth/unsentNote'
+import { signOutNote } from '../auth/signOutNote'
 import { errorMessage } from '../foundation/errors/errorMessage'
 import { isSaleInProgress } from '../foundation/saleInProgress'
 import { clearOfflineDB, UnsentWorkError } from '../storage/upkeep/clearing'
@@ -70,7 +70,7 @@ export async function clearOfflineData(): Promise<void> {
 export async function clearSignInData(): Promise<void> {
   const isWanted = await confirmDialog({
     title: 'Clear authentication data?',
-    text: joined('You will be logged out.', await unsentNote()),
+    text: joined('You will be logged out.', await signOutNote()),
     confirm: 'Clear',
     danger: true,
   })
@@ -119,9 +119,9 @@ export async function clearAllBrowserData(): Promise<void> {
 }
 
 export async function signOut(): Promise<void> {
-  const note = await unsentNote()
+  const note = await signOutNote()
   if (note) {
-    const question = { title: 'Sign out before everything is sent?', text: note, confirm: 'Sign out' }
+    const question = { title: 'Sign out now?', text: note, confirm: 'Sign out' }
     if (!(await confirmDialog(question))) return
   }
   await authService.logout()

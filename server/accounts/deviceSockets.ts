@@ -5,6 +5,7 @@ import { hasBranchAccess, isFullRole } from '../../common/staff/permissions'
 import type { Database, Queries } from '../database/database'
 import { readCleanJson } from '../http/cleanJson'
 import type { Ground } from '../http/ground'
+import { findRecord } from '../records/read'
 import { BLOCKED_CHANNEL, type BlockedDevice, bindDevice, findBlockedDevice } from './devices'
 import { askedBy, SESSION_ENDED, tokenOf } from './gate'
 import { findMember } from './rights'
@@ -28,7 +29,7 @@ export function limitMessages(sockets: WebSocketServer): void {
 
 const RECHECK_CHANNEL = 'sessions_ended'
 
-/** Sessions of this business have ended: their sockets close at once, in every server process. */
+/** People of this business have lost a session or a branch: their sockets close at once, in every server process. */
 export async function recheckSockets(queries: Queries, businessId: number): Promise<void> {
   await queries.query('select pg_notify($1, $2)', [RECHECK_CHANNEL, String(businessId)])
 }
@@ -52,6 +53,8 @@ export class DeviceSocket {
   place: Scope
   /** Null until the device has told it, see `identify`. */
   deviceId: string | null
+  /** Looks whether its person may still be here. */
+  recheck = () => {}
 
   constructor(
     private readonly socket: WebSocket,
@@ -141,8 +144,7 @@ export async function acceptDevices(
     for (const device of open) if (device.isOf(blocked)) device.signOut()
   })
   await database.listen(RECHECK_CHANNEL, businessId => {
-    for (const device of open)
-      if (device.place.businessId === Number(businessId)) device.currentSession().catch(console.error)
+    for (const device of open) if (device.place.businessId === Number(businessId)) device.recheck()
   })
 
   const options = {
@@ -173,7 +175,7 @@ export async function acceptDevices(
     }
 
     const silence = setTimeout(() => socket.terminate(), MAX_SILENCE_MS)
-    const check = setInterval(() => {
+    device.recheck = () =>
       next(async () => {
         const session = await device.currentSession()
         if (!session) return
@@ -181,7 +183,7 @@ export async function acceptDevices(
           return device.close('You work in another branch now')
         if (device.deviceId) await device.identify(device.deviceId)
       })
-    }, CHECK_SESSION_EVERY_MS)
+    const check = setInterval(device.recheck, CHECK_SESSION_EVERY_MS)
 
     socket.on('message', data => {
       silence.refresh()
@@ -202,13 +204,16 @@ export async function acceptDevices(
   return open
 }
 
-/** Whether a person may work there. */
+/** Whether a person may work there, and anybody still does. */
 export async function isOpenTo(queries: Queries, session: Session, place: Scope): Promise<boolean> {
   if (place.businessId === null) return true
   const member = await findMember(queries, session, place.businessId)
   if (!member) return false
   // Without a branch it is the whole business.
-  return place.branchId === null ? isFullRole(member.role) : hasBranchAccess(member, place.branchId)
+  if (place.branchId === null) return isFullRole(member.role)
+  if (!hasBranchAccess(member, place.branchId)) return false
+  const branch = await findRecord(queries, 'branches', place.businessId, place.branchId)
+  return branch !== undefined && !branch.deleted_at
 }
 
 /**

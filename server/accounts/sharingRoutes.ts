@@ -7,6 +7,7 @@ import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
 import { writeRecords } from '../records/write'
 import { findManagedBranch } from './branchRoutes'
+import { recheckSockets } from './deviceSockets'
 import { textField } from './forms'
 import { requireSession } from './gate'
 import { findMembership, findPerson, joinBusiness, listMembers, lockPerson, type Person } from './people'
@@ -46,6 +47,7 @@ export async function sharingRoutes(app: FastifyInstance, { database }: Ground):
         record: member,
         changes: { permissions: { ...member.permissions, branch_ids: toggled(member, branch) } },
       }))
+      if (updates.length > 0) await recheckSockets(records, branch.business_id)
       return (await records.updateAll('business_users', updates)).length
     })
     return { success: true, message: 'Branch sharing updated', updated }

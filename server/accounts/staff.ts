@@ -7,6 +7,7 @@ import { Refusal } from '../http/refusal'
 import { addLocalId, findByLocalIds } from '../records/localIds'
 import { findRecord } from '../records/read'
 import { writeRecords } from '../records/write'
+import { recheckSockets } from './deviceSockets'
 import { hashSecret, setPassword } from './passwords'
 import {
   changePerson,
@@ -207,6 +208,7 @@ export async function changeMembership(
     const branchIds = await listBranchIds(records, businessId)
     refuseWith(whyNotPlace({ ...member, user_id: personId }, membership, changes, { members, branchIds }))
     await records.update('business_users', membership, changes)
+    await recheckSockets(records, businessId)
   })
 }
 

@@ -228,6 +228,18 @@ test('a socket ends when its branch is closed to its person, whatever the device
   expect(await stream.closed).toBe(1011)
 })
 
+test('whoever works in a branch that is deleted hears of it at once', async () => {
+  const { owner, address, businessId } = await shopOnTwoServers()
+  const form = { business_id: businessId, branch_name: 'Harbour' }
+  const branch_id = (await owner.call('POST', '/api/v1/branches/branches', form)).body.data.id
+  const session = await owner.call('POST', '/api/v1/auth/switch-branch', { branch_id })
+  const stream = await connect(address, '/api/v3/sync/ws', session.body.access_token)
+  stream.send({ type: 'ping' })
+  await stream.next('pong')
+  await owner.call('DELETE', `/api/v1/branches/branches/${branch_id}`)
+  expect(await stream.closed).toBe(1011)
+})
+
 test('a failure closes the socket for a new try, and prints no token', async () => {
   const printed = vi.spyOn(console, 'error').mockImplementation(() => {})
   onTestFinished(() => printed.mockRestore())

@@ -24,7 +24,7 @@ export async function startVisit(
   )
   const [visit] = await queries.query<{ id: number }>(
     `with resumed as (
-       update visits set last_seen_at = now(), ended_at = null, ip = $7
+       update visits set last_seen_at = now(), ended_at = null, business_id = $2, branch_id = $3, ip = $7
         where id = (select max(id) from visits
                      where session_id = $1 and last_seen_at > now() - interval '3 minutes')
        returning id),

@@ -6,6 +6,8 @@ import type { PresenceDevice } from './sessions'
 
 interface DeviceListProps {
   devices: PresenceDevice[]
+  /** Otherwise they are shown as they were last known, and cannot be changed. */
+  isConnected: boolean
   ownDeviceId: string
   /** Whether the signed-in person may revoke or unblock it. */
   mayChange: (device: PresenceDevice) => boolean
@@ -14,10 +16,15 @@ interface DeviceListProps {
   onChange: (device: PresenceDevice) => void
 }
 
-export function DeviceList({ devices, ownDeviceId, mayChange, busyDevice, onChange }: DeviceListProps) {
+export function DeviceList({ devices, isConnected, ownDeviceId, mayChange, ...on }: DeviceListProps) {
+  const { busyDevice, onChange } = on
   return (
     <Section title="Signed-in devices" about="Revoke or unblock a device" count={devices.length}>
-      {devices.length === 0 && <p className="px-4 pt-2 pb-5 text-muted">No devices recorded yet.</p>}
+      {devices.length === 0 && (
+        <p className="px-4 pt-2 pb-5 text-muted">
+          {isConnected ? 'No devices recorded yet.' : 'The devices show as soon as there is a connection.'}
+        </p>
+      )}
       <RenderWindow
         items={devices}
         {...rowsAtOnce(50)}
@@ -29,7 +36,7 @@ export function DeviceList({ devices, ownDeviceId, mayChange, busyDevice, onChan
             badges={
               <>
                 {device.client_device_id === ownDeviceId && <State tone="info">This device</State>}
-                <DeviceState device={device} />
+                {(isConnected || device.disconnected_at) && <DeviceState device={device} />}
               </>
             }
             time={
@@ -41,6 +48,7 @@ export function DeviceList({ devices, ownDeviceId, mayChange, busyDevice, onChan
               mayChange(device) && (
                 <Button
                   variant="quiet"
+                  disabled={!isConnected}
                   busy={
                     busyDevice?.user_id === device.user_id &&
                     busyDevice.client_device_id === device.client_device_id

@@ -22,7 +22,7 @@ const LOAD_EVERY_MS = 20_000
 
 /** Who is online at the present branch, on which devices, and who may not come back. */
 export function OnlinePresencePage({ user }: { user: SessionUser }) {
-  const { live, history, blocks } = useStore(onlinePresenceStore)
+  const { isConnected, live, history, blocks } = useStore(onlinePresenceStore)
   const { isOwnerOrAdmin } = usePermissions()
   const { isLoading, load } = usePresenceLoads(user)
   const { fault, run } = useTask()
@@ -66,29 +66,32 @@ export function OnlinePresencePage({ user }: { user: SessionUser }) {
       <Message isFault>{fault}</Message>
 
       <section className="grid grid-cols-3 gap-3" aria-label="Online activity summary">
-        <Figure title="Online now" value={live.length}>
-          {others} {others === 1 ? 'other' : 'others'} on this branch
+        <Figure title="Online now" value={isConnected ? live.length : '–'}>
+          {isConnected
+            ? `${others} ${others === 1 ? 'other' : 'others'} on this branch`
+            : 'Not known offline'}
         </Figure>
         <Figure title="Signed-in devices" value={devices.length}>
           Known devices
         </Figure>
-        <Figure title="Duplicate accounts" value={duplicates}>
-          Same account on multiple devices
+        <Figure title="Duplicate accounts" value={isConnected ? duplicates : '–'}>
+          {isConnected ? 'Same account on multiple devices' : 'Not known offline'}
         </Figure>
       </section>
 
       <div className="grid items-start gap-4 wide:grid-cols-2">
         <div className="grid min-w-0 gap-4">
-          <OnlineNow live={live} />
+          <OnlineNow live={live} isConnected={isConnected} />
           <DeviceList
             devices={devices}
+            isConnected={isConnected}
             ownDeviceId={ownDeviceId}
             mayChange={device => isOwnerOrAdmin || (device.user_id === user.id && !device.revoked)}
             busyDevice={busyDevice}
             onChange={changeAccess}
           />
         </div>
-        <SessionHistory history={history} />
+        <SessionHistory history={history} isConnected={isConnected} />
       </div>
       <p className="text-sm text-muted">
         A duplicate means the same account is signed in on another device. Revoking a device signs it out and
@@ -98,7 +101,7 @@ export function OnlinePresencePage({ user }: { user: SessionUser }) {
   )
 }
 
-function Figure({ title, value, children }: { title: string; value: number; children: ReactNode }) {
+function Figure({ title, value, children }: { title: string; value: ReactNode; children: ReactNode }) {
   return (
     <Card className="min-w-0">
       <h3 className="text-sm text-muted">{title}</h3>

@@ -7,7 +7,13 @@ import { RenderWindow } from '../../ui/lists/RenderWindow'
 import { Avatar, describePresenceDevice, formatPresenceTime, rowsAtOnce, Section } from './parts'
 import { groupPresenceHistory, isOnline, type OnlineSession, type PersonHistory } from './sessions'
 
-export function SessionHistory({ history }: { history: OnlineSession[] }) {
+interface SessionHistoryProps {
+  history: OnlineSession[]
+  /** Otherwise nobody knows whether those who were online last still are. */
+  isConnected: boolean
+}
+
+export function SessionHistory({ history, isConnected }: SessionHistoryProps) {
   const [search, setSearch] = useState('')
   const wanted = search.trim().toLowerCase()
   const found = history.filter(({ user_name, device, platform, role }) =>
@@ -26,7 +32,9 @@ export function SessionHistory({ history }: { history: OnlineSession[] }) {
         <p className="px-4 pb-5 text-muted">
           {history.length
             ? 'No sessions match this search.'
-            : 'Session history appears after someone is online on this branch.'}
+            : isConnected
+              ? 'Session history appears after someone is online on this branch.'
+              : 'The history shows as soon as there is a connection.'}
         </p>
       )}
       <RenderWindow
@@ -34,13 +42,13 @@ export function SessionHistory({ history }: { history: OnlineSession[] }) {
         {...rowsAtOnce(60)}
         resetKey={wanted}
         getKey={person => person.user_id}
-        renderItem={person => <Person {...person} />}
+        renderItem={person => <Person {...person} isConnected={isConnected} />}
       />
     </Section>
   )
 }
 
-function Person({ name, latest, earlier }: PersonHistory) {
+function Person({ name, latest, earlier, isConnected }: PersonHistory & { isConnected: boolean }) {
   const [isOpen, setOpen] = useState(false)
   const count = earlier.length + 1
   return (
@@ -62,7 +70,7 @@ function Person({ name, latest, earlier }: PersonHistory) {
         {earlier.length > 0 && <Icon of={isOpen ? up : down} size={18} className="text-muted" />}
       </button>
       <div className="grid gap-3 pt-2 pr-4 pb-3 pl-16">
-        <Session {...latest} />
+        <Session session={latest} isConnected={isConnected} />
         {isOpen && (
           <>
             <h4 className="text-xs font-semibold text-muted">Earlier sessions</h4>
@@ -71,7 +79,7 @@ function Person({ name, latest, earlier }: PersonHistory) {
               {...rowsAtOnce(40)}
               resetKey="earlier"
               getKey={session => session.session_id}
-              renderItem={session => <Session {...session} />}
+              renderItem={session => <Session session={session} isConnected={isConnected} />}
             />
           </>
         )}
@@ -80,7 +88,7 @@ function Person({ name, latest, earlier }: PersonHistory) {
   )
 }
 
-function Session(session: OnlineSession) {
+function Session({ session, isConnected }: { session: OnlineSession; isConnected: boolean }) {
   const { connected_at, last_seen_at, disconnected_at, duplicate } = session
   return (
     <div className="flex items-start gap-3 text-sm">
@@ -97,7 +105,7 @@ function Session(session: OnlineSession) {
       {duplicate ? (
         <State tone="warn">Duplicate</State>
       ) : isOnline(session) ? (
-        <State tone="good">Online</State>
+        isConnected && <State tone="good">Online</State>
       ) : (
         <State>Ended</State>
       )}

@@ -5,7 +5,6 @@ import { readRecordSetting } from '../../foundation/settingsStore'
 import { authService } from '../authService'
 import {
   type DeviceBlock,
-  ended,
   type KnownPresence,
   type OnlineSession,
   type PresenceRecord,
@@ -20,18 +19,20 @@ const POLL_EVERY_MS = 15_000
 export interface PresenceSnapshot {
   /** The place that it shows; null before the first look. */
   scope: string | null
+  /** False while the server cannot be asked: then nobody here knows who is online. */
+  isConnected: boolean
   live: OnlineSession[]
   /** The last seven days, the newest sign-in first. */
   history: PresenceRecord[]
   blocks: DeviceBlock[]
 }
 
-const NOTHING: PresenceSnapshot = { scope: null, live: [], history: [], blocks: [] }
+const NOTHING: PresenceSnapshot = { scope: null, isConnected: false, live: [], history: [], blocks: [] }
 
 /** Who is signed in at the present branch. */
 export const onlinePresenceStore = createStore<PresenceSnapshot>(() => NOTHING)
 
-let isRealtimeConnected = () => navigator.onLine
+let isRealtimeConnected = () => true
 
 /** The owner of the realtime socket says here whether it is connected. Without it nobody is known to be online. */
 export function setRealtimeStatusSource(source: () => boolean): void {
@@ -54,7 +55,9 @@ function store(): void {
   }
 }
 
-const sessionId = ({ session_id }: OnlineSession) => session_id
+/** A device tells its own name a moment after it has connected. */
+const listed = (sessions: OnlineSession[]) =>
+  sessions.map(({ session_id, client_device_id }) => `${session_id} ${client_device_id}`).join()
 
 interface Answer {
   sessions?: OnlineSession[]
@@ -71,8 +74,9 @@ async function look(path: 'online-sessions' | 'online-presence'): Promise<void> 
   const historyHere = () => known.records.filter(record => record.scope === scope)
   const shown = onlinePresenceStore.getState()
   const blocks = shown.scope === scope ? shown.blocks : []
-  if (!isRealtimeConnected()) {
-    onlinePresenceStore.setState({ scope, live: [], history: historyHere().map(ended), blocks })
+  // Browsers notice a lost network long before the socket does.
+  if (!navigator.onLine || !isRealtimeConnected()) {
+    onlinePresenceStore.setState({ scope, isConnected: false, live: [], history: historyHere(), blocks })
     return
   }
 
@@ -86,12 +90,13 @@ async function look(path: 'online-sessions' | 'online-presence'): Promise<void> 
   const taken = takeSessions(known, scope, { online: live, history })
   known = taken.known
   // Most looks find the same people; a cheap tablet need not write that down four times a minute.
-  if (history || String(live.map(sessionId)) !== String(shown.live.map(sessionId))) store()
+  if (history || listed(live) !== listed(shown.live)) store()
   onlinePresenceStore.setState({
     scope,
+    isConnected: true,
     live,
     history: historyHere(),
-    ...(data.blocks && { blocks: data.blocks }),
+    blocks: data.blocks ?? blocks,
   })
   const others = taken.arrivals.filter(({ user_id }) => user_id !== user.id)
   if (others.length) for (const hear of arrivalListeners) hear(others)
@@ -117,8 +122,10 @@ export function startOnlinePresencePolling(): () => void {
   poll()
   const timer = setInterval(poll, POLL_EVERY_MS)
   const stops = [onAppEvent('userBranchChanged', poll), onAppEvent('tavro-own-session', poll)]
+  addEventListener('offline', poll)
   return () => {
     clearInterval(timer)
+    removeEventListener('offline', poll)
     for (const stop of stops) stop()
     onlinePresenceStore.setState(NOTHING)
   }

@@ -58,7 +58,8 @@ export function PersonRow({ session, badges, time, action }: PersonRowProps) {
 interface SectionProps {
   title: string
   about: string
-  count: number
+  /** Null while it is not known. */
+  count: number | null
   children: ReactNode
 }
 

@@ -80,7 +80,7 @@ export function takeSessions(
 export const isOnline = (session: OnlineSession) => session.disconnected_at === null
 
 /** Nobody knows when a session ended that was simply gone at the next look; it was alive when last seen. */
-export const ended = <Session extends OnlineSession>(session: Session): Session =>
+const ended = <Session extends OnlineSession>(session: Session): Session =>
   isOnline(session) ? { ...session, disconnected_at: session.last_seen_at } : session
 
 export interface PresenceDevice extends Omit<OnlineSession, 'session_id' | 'duplicate' | 'connected_at'> {

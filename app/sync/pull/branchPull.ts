@@ -122,7 +122,7 @@ export class BranchPull implements Puller {
   private async changeBranch(): Promise<void> {
     const branchId = branchScopeId(this.user)
     if (branchId === null || this.hasChangedBranch) return
-    await authService.switchBranch(branchId, Number(this.user.business_id))
+    await authService.settleBranch(branchId, Number(this.user.business_id))
     // Only now: a request that got lost has told it nothing, and no pull would ever work again.
     this.hasChangedBranch = true
   }

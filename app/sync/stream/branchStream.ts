@@ -268,8 +268,7 @@ export class BranchStream {
     if (branchId !== null && !this.hasChangedBranch) {
       this.hasChangedBranch = true
       const { business_id } = this.user
-      await authService.switchBranch(branchId, business_id == null ? null : Number(business_id))
-      return
+      return authService.settleBranch(branchId, business_id == null ? null : Number(business_id))
     }
     console.error('[SyncV3] branch scope still mismatched after repair — sync paused for this branch')
     emitAppEvent('syncV3ScopeMismatch', { client_branch_id: branchId, server_branch_id: serverBranchId })

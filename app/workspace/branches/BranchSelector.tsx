@@ -3,6 +3,7 @@ import './branches.css'
 import { Menu } from '@base-ui/react/menu'
 import { useState } from 'react'
 import { authService } from '../../auth/authService'
+import { SessionEndedError } from '../../auth/heldSession'
 import type { Branch, SessionUser } from '../../auth/types'
 import { emitAppEvent } from '../../foundation/events'
 import { Icon } from '../../ui/controls/Icon'
@@ -50,7 +51,8 @@ export function BranchSelector({ user, viewer }: { user: SessionUser; viewer: Vi
       emitAppEvent('userBranchChanged', { branchId: branch.id, user: authService.user })
     } catch (error) {
       console.error('Error switching branch:', error)
-      const message = errorMessage(error)
+      const hasEnded = error instanceof SessionEndedError
+      const message = hasEnded ? 'Your session has ended. Please sign in again.' : errorMessage(error)
       if (!/offline|sync/i.test(message)) void confirmDialog({ title: message, cancel: null })
     } finally {
       setSwitching(false)

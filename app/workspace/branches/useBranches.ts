@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { freshList, localBranches, localBusinesses, refreshIfBranchIsGone } from '../../auth/businessList'
+import { freshList, localOpenList, refreshIfBranchIsGone, refreshList } from '../../auth/businessList'
 import type { Branch, Business, SessionUser } from '../../auth/types'
 import { onAppEvent } from '../../foundation/events'
 import { followStored } from '../../storage/live/followStored'
@@ -24,8 +24,8 @@ export function useBranches({ id, business_id, branch_id }: SessionUser): Branch
         if (own !== load) return
         setList(known => (read.branches.length ? { ...read, isLoading } : { ...known, isLoading }))
       }
-      const [businesses, branches] = await Promise.all([localBusinesses(), localBranches()])
-      take({ businesses, branches }, !branches.length)
+      const local = await localOpenList()
+      take(local, !local.branches.length)
       await refreshIfBranchIsGone()
       take(await freshList())
     }
@@ -39,8 +39,13 @@ export function useBranches({ id, business_id, branch_id }: SessionUser): Branch
     const stopFollowing = followStored(['branches'], async () => {
       if ((await refreshIfBranchIsGone()) && load > 0) reload()
     })
+    // Somebody may have opened another branch to this person, or closed one.
+    const stopFollowingRights = followStored(['business_users'], async () => {
+      if ((await refreshList()) && load > 0) reload()
+    })
     return () => {
       load = -1
+      stopFollowingRights()
       stopFollowing()
       stopHearing()
     }

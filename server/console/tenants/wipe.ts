@@ -97,7 +97,6 @@ export async function wipeBranch({ database, config }: Ground, branch: Branch): 
       // Its name stays behind, marked as deleted: that is how devices learn of it.
       await records.update('branches', branch, { ...EMPTY_BRANCH, is_main_branch: false, is_wiped: true })
       await deleteBranch(records, branch)
-      await recheckSockets(records, branch.business_id)
       const counts = Object.entries(late).map(([table, count]) => [table, count + (early[table] ?? 0)])
       return { branches: 1, ...Object.fromEntries(counts) }
     },
