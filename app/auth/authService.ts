@@ -91,6 +91,7 @@ export class AuthService {
   async signIn(session: Session): Promise<Session> {
     await this.held.ready
     await this.held.keep(session)
+    emitAppEvent('sessionStarted')
     return session
   }
 

@@ -94,6 +94,8 @@ export type AppEvents = {
   syncConflictsDetected: { conflicts: unknown[] }
 
   // Who works where
+  /** Somebody signed in with a password or a provider. */
+  sessionStarted: None
   /** Signed out, for whatever reason: sockets, timers and caches of the session end here. */
   sessionEnded: None
   /** The server confirmed another branch: open sockets still carry the old token. */
