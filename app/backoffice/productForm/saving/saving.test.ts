@@ -51,6 +51,16 @@ test('what was typed stays when another device changes the same field', () => {
 })
 
 test.each([
+  ['a photo that came from elsewhere joins', ['b'], ['a', 'b', 'c'], ['b', 'c']],
+  ['one that was taken away elsewhere goes', ['a'], ['b'], []],
+  ['one that was taken away here stays away when it has been uploaded', ['b'], ['/a.jpg', 'b'], ['b']],
+  ['one whose background was removed here stays', ['a', 'b', 'x'], ['a'], ['a', 'x']],
+])('of the photos, %s', (_name, existingImageUrls, product_images, left) => {
+  const edit = { ...opened, product: { ...soap, product_images: ['a', 'b'] }, existingImageUrls }
+  expect(followProduct(edit, { ...soap, product_images }, []).existingImageUrls).toEqual(left)
+})
+
+test.each([
   [' ABC123 ', 250, 1],
   ['abc123', 249.999, 1],
   ['abc123', 249.99, 0],
