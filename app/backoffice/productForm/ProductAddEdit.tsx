@@ -23,6 +23,7 @@ import { encodePhotos, saveProduct } from './saving/saveProduct'
 import { focusEntry, hintEnterKey, setFormRoot, walkByKey } from './state/enterOrder'
 import { holdNewProductForm, restoreNewProduct } from './state/memory'
 import { followProduct, holdsUnsaved, openImport, openProduct } from './state/opening'
+import { createScanGuard } from './state/scanGuard'
 import {
   createProductFormStore,
   type FormHost,
@@ -107,6 +108,7 @@ function ProductForm({ edited, embedded, onBack, importDraft, importCreateProduc
     [form],
   )
   useKeyboardLift(!embedded)
+  const [guardFromScans] = useState(() => createScanGuard(form))
 
   const onRoot = useCallback(
     (root: HTMLElement | null) => {
@@ -126,6 +128,7 @@ function ProductForm({ edited, embedded, onBack, importDraft, importCreateProduc
         ref={onRoot}
         data-unsaved={isUnsaved || undefined}
         className="pae-page @container grid grid-cols-1 gap-space"
+        onKeyDownCapture={guardFromScans}
         onKeyDown={event => walkByKey(form, event, () => saveProduct(form))}
         onFocus={event => hintEnterKey(form, event.target)}
       >
