@@ -44,12 +44,14 @@ export function holdNewProductForm(): ProductFormStore {
   // Another window may have gone on with the draft, and saved it.
   const isOwn = !draft || draft._savedAt === savedAt
   if (held?.place === place && (isOwn || held.form.getState().saving)) {
-    const closed = { imageCaptureOpen: false, moneyPadField: null }
-    held.form.setState({
-      ...closed,
+    held.form.setState(({ saving, question }) => ({
+      // A save may still wait for an answer.
+      question: saving ? question : null,
+      imageCaptureOpen: false,
+      moneyPadField: null,
       fieldSettings: getFieldSettings(),
       aiFieldSettings: getAIFieldSettings(),
-    })
+    }))
     return held.form
   }
   held?.stopDraft()
@@ -93,8 +95,9 @@ function keepDraft(form: ProductFormStore): () => void {
     timer = null
     // After a change of branch it would become the draft of the other one.
     if (placeOfUser() !== place) return
-    savedAt = Date.now()
-    saveProductAddFormDraft({ ...draftOf(form.getState()), _savedAt: savedAt })
+    saveProductAddFormDraft({ ...draftOf(form.getState()), _savedAt: Date.now() })
+    // A full storage keeps the one before.
+    savedAt = getProductAddFormDraft()?._savedAt
   }
   const stop = form.subscribe((now, before) => {
     const { foreignMode, currencyRate } = now
