@@ -110,7 +110,7 @@ function followPhotos(kept: readonly string[], before: readonly string[], now: r
 }
 
 /** Whether a reload would lose something. The text of a new product lies in its draft. */
-export function holdsUnsaved(state: ProductFormState): boolean {
+export function holdsUnsaved(state: Edit & Pick<ProductFormState, 'host' | 'saving' | 'newFiles'>): boolean {
   const { opened, product, host, saving, newFiles, existingImageUrls } = state
   const isChanged = (name: string) =>
     name !== 'showAdvancedDetails' && Reflect.get(state, name) !== Reflect.get(opened ?? {}, name)
