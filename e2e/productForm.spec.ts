@@ -198,3 +198,49 @@ test('a known barcode is noticed while typing, and nothing typed is lost on the 
   await expect(dialog(page, 'Select item for stock').getByText(/^Item Code/)).toHaveCount(2)
   await looksRight(page, 'product-form-which')
 })
+
+test('no AI changes a typed price, a photo outlives a look at the list, and a save that is left at once happens once', async ({
+  newDevice,
+}) => {
+  test.setTimeout(120_000)
+  const office = await newDevice('till', { camera: [{ code: 'qrcode', text: 'photo' }] })
+  const { page } = office
+  const { keyboard } = page
+  await openShop(office)
+  await openForm(page)
+  await page.getByRole('combobox', { name: 'CATEGORY' }).fill('Tea')
+  await page.route('**/ai/extract-product-data/', async route => {
+    await expect(field(page, 'Sale Price')).toHaveValue('95')
+    const data = { product_name: 'Green tea', selling_price: 950 }
+    const tokens = { prompt_tokens: 1, completion_tokens: 1, total_tokens: 2 }
+    await route.fulfill({ json: { success: true, data, tokens } })
+  })
+  await button(page, 'AI photo extraction').click()
+  await page.getByText('Claude', { exact: true }).click()
+  await expect
+    .poll(() => page.locator('video').evaluate((video: HTMLVideoElement) => video.currentTime))
+    .toBeGreaterThan(0)
+  await button(page, /^Capture/).click()
+  await button(page, 'Extract Data from Photos').click()
+  await expect(field(page, 'Stock quantity')).toBeFocused()
+  await enter(page, '5', '', '70', '')
+  await keyboard.type('95')
+  await expect(itemName(page)).toHaveValue('Green tea')
+  await expect(field(page, 'Sale Price')).toHaveValue('95')
+
+  await button(page, 'Back to products').click()
+  await button(page, 'Add Product').first().click()
+  await expect(page.getByAltText('New 1')).toBeVisible()
+
+  await button(page, 'Save').click()
+  await button(page, 'Back to products').click()
+  await expect
+    .poll(() => serverRecords(page, 'products'))
+    .toMatchObject([{ selling_price: 95, product_images: [expect.stringContaining('/upload/products/')] }])
+  await button(page, 'Add Product').first().click()
+  await expect(field(page, 'Sale Price')).toHaveValue('')
+  await page.reload()
+  await button(page, 'Open Products').click()
+  await button(page, 'Add Product').first().click()
+  await expect(field(page, 'Sale Price')).toHaveValue('')
+})

@@ -5,7 +5,7 @@ export function isInUse(): boolean {
   const field = document.activeElement
   const isTyping =
     (field instanceof HTMLInputElement || field instanceof HTMLTextAreaElement) && field.value !== ''
-  // A half-filled form or a refund is work too, wherever the focus is.
-  const hasDialog = document.querySelector('[role="dialog"][aria-modal="true"]') !== null
-  return isSaleInThisWindow() || isTyping || hasDialog
+  // A half-filled form or a refund is work too, wherever the focus is. A page marks itself by `data-unsaved`.
+  const hasWork = document.querySelector('[role="dialog"][aria-modal="true"], [data-unsaved]') !== null
+  return isSaleInThisWindow() || isTyping || hasWork
 }

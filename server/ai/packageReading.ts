@@ -46,9 +46,20 @@ function readValue(field: ExtractedField, value: unknown): string | number | fal
   const text = readAnswerText(value)
   if (!text) return false
   if (field === 'selling_price') return readPrice(text)
-  if (field === 'barcode') return text.replace(/\D/g, '').slice(0, 64)
+  if (field === 'barcode') return readBarcode(text)
   if (field.endsWith('_date')) return isCalendarDay(text) && text
   return text.slice(0, field === 'description' ? 1000 : 200)
+}
+
+/** The last digit of an EAN or UPC follows from the others. Where it does not, one of them was misread. */
+function readBarcode(text: string): string {
+  const digits = text.replace(/\D/g, '').slice(0, 64)
+  if (![8, 12, 13].includes(digits.length)) return digits
+  const sum = [...digits].reduceRight(
+    (sum, digit, place) => sum + Number(digit) * ((digits.length - place) % 2 ? 1 : 3),
+    0,
+  )
+  return sum % 10 === 0 ? digits : ''
 }
 
 /** "Rs. 1,250.00" and "1250/=" are prices. "12,50" and "2 for 100" are not clear enough to sell by. */

@@ -1,5 +1,6 @@
 import './productForm.css'
 import { useCallback, useEffect, useState } from 'react'
+import { useStore } from 'zustand'
 import { Refusal } from '../../../common/refusal'
 import { usePermissions } from '../../auth/permissions'
 import { useAuth } from '../../auth/session'
@@ -20,8 +21,9 @@ import { Questions } from './saving/Questions'
 import { SaveBar } from './saving/SaveBar'
 import { encodePhotos, saveProduct } from './saving/saveProduct'
 import { focusEntry, hintEnterKey, setFormRoot, walkByKey } from './state/enterOrder'
-import { keepDraft, restoreNewProduct } from './state/memory'
-import { followProduct, openImport, openProduct } from './state/opening'
+import { holdNewProductForm, restoreNewProduct } from './state/memory'
+import { followProduct, holdsUnsaved, openImport, openProduct } from './state/opening'
+import { createScanGuard } from './state/scanGuard'
 import {
   createProductFormStore,
   type FormHost,
@@ -77,18 +79,18 @@ interface ProductFormProps extends ProductAddEditProps {
 function ProductForm({ edited, embedded, onBack, importDraft, importCreateProduct }: ProductFormProps) {
   const [form] = useState(() => {
     if (edited) return createProductFormStore(openProduct(edited.product, edited.categories))
+    if (!importDraft) return holdNewProductForm()
     const store = createProductFormStore({
-      ...restoreNewProduct({ withDraft: !importDraft }),
-      ...(importDraft && openImport(importDraft)),
+      ...restoreNewProduct({ withDraft: false }),
+      ...openImport(importDraft),
     })
     // The goods of a load list come with quantity and cost.
-    if (importDraft)
-      store.setState(({ fieldSettings }) => ({ fieldSettings: { ...fieldSettings, costCalc: true } }))
+    store.setState(({ fieldSettings }) => ({ fieldSettings: { ...fieldSettings, costCalc: true } }))
     return store
   })
   const { data: known } = useLive(['products'], readKnownProducts)
   const { data: categories } = useLive(['categories'], listLocalCategories)
-  const isDrafted = !edited && !importDraft
+  const isUnsaved = useStore(form, holdsUnsaved)
 
   useEffect(
     () => form.setState({ host: { onBack, importDraft, importCreateProduct } }),
@@ -99,7 +101,6 @@ function ProductForm({ edited, embedded, onBack, importDraft, importCreateProduc
     () => edited && form.setState(state => followProduct(state, edited.product, edited.categories)),
     [form, edited],
   )
-  useEffect(() => (isDrafted ? keepDraft(form) : undefined), [form, isDrafted])
   // A photo that cannot be read is told of by the save.
   useEffect(
     () =>
@@ -107,6 +108,7 @@ function ProductForm({ edited, embedded, onBack, importDraft, importCreateProduc
     [form],
   )
   useKeyboardLift(!embedded)
+  const [guardFromScans] = useState(() => createScanGuard(form))
 
   const onRoot = useCallback(
     (root: HTMLElement | null) => {
@@ -124,7 +126,9 @@ function ProductForm({ edited, embedded, onBack, importDraft, importCreateProduc
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the keys are those of the fields inside */}
       <div
         ref={onRoot}
+        data-unsaved={isUnsaved || undefined}
         className="pae-page @container grid grid-cols-1 gap-space"
+        onKeyDownCapture={guardFromScans}
         onKeyDown={event => walkByKey(form, event, () => saveProduct(form))}
         onFocus={event => hintEnterKey(form, event.target)}
       >

@@ -1,7 +1,7 @@
+import { SCANNER_GAP_MS } from '../../foundation/scannerKeys'
 import { runCommand } from '../cart/commands'
 import { pressPaymentShortcut, releasePaymentShortcut } from '../payment/shortcuts'
 import { clearSearch } from './openLayers'
-import { SCANNER_GAP_MS } from './scannerKeys'
 import { setSearchText, type Till } from './tillStore'
 
 interface TypedKey {

@@ -1,6 +1,6 @@
+import { createScannerKeys } from '../../foundation/scannerKeys'
 import { showScanFault } from './feedback'
 import { hasDialogTheKeys } from './openLayers'
-import { createScannerKeys } from './scannerKeys'
 import type { Till } from './tillStore'
 
 /** Codes of goods are at least so long; shorter ones may be figures that somebody types fast. */

@@ -1,5 +1,6 @@
 import { isEmployeeQrCode } from '../../../common/staff/cardCodes'
 import { isPosInBackground } from '../../foundation/performance'
+import { createScannerKeys, SCANNER_GAP_MS } from '../../foundation/scannerKeys'
 import { markUiActivity } from '../../storage/database/busy'
 import { handleKeyboardBackspace } from '../cart/typing'
 import { catalogue } from '../catalogue/catalogue'
@@ -11,7 +12,6 @@ import { hideOutOfStockBanner } from './feedback'
 import { moveFocus } from './moveFocus'
 import { isOutOfStockBannerVisible } from './Notices'
 import { clearSearch, closeLayer, hasDialogTheKeys } from './openLayers'
-import { createScannerKeys, SCANNER_GAP_MS } from './scannerKeys'
 import { setSearchText, type Till } from './tillStore'
 
 const BLOCKED_AFTER_SALE_MS = 2000

@@ -9,6 +9,7 @@ import {
   VOUCHER_EXPIRY_PRESETS,
 } from '../../../common/vouchers/expiry'
 import { businessToday, formatVoucherMoney, NEVER_USED_UP } from '../../../common/vouchers/voucher'
+import { createScannerKeys } from '../../foundation/scannerKeys'
 import { Button } from '../../ui/controls/Button'
 import { Kbd } from '../../ui/controls/Kbd'
 import { Select } from '../../ui/controls/Select'
@@ -17,7 +18,6 @@ import { NumberField } from '../../ui/form/NumberField'
 import { Dialog } from '../../ui/layers/Dialog'
 import { useLayerKeys } from '../../ui/layers/useLayerKeys'
 import { closeLayer } from '../screen/openLayers'
-import { createScannerKeys } from '../screen/scannerKeys'
 import type { Till } from '../screen/tillStore'
 import type { ValidityQuestion } from './questions'
 

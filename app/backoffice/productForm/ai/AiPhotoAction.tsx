@@ -8,6 +8,7 @@ import { Icon } from '../../../ui/controls/Icon'
 import { sparkles } from '../../../ui/controls/icons'
 import { Message } from '../../../ui/form/Message'
 import { confirmDialog } from '../../../ui/layers/confirmDialog'
+import { MOST_PHOTOS } from '../photos/newPhotos'
 import { focusEntry } from '../state/enterOrder'
 import { useProductForm, useProductFormStore } from '../state/store'
 import { bringIntoSight } from './bringIntoSight'
@@ -29,6 +30,8 @@ function ActionForOneProduct() {
   /** Of a reading that failed: they are offered again. */
   const [unread, setUnread] = useState<readonly File[]>([])
   const [tokens, setTokens] = useState<ExtractionUsage | null>(null)
+  /** The photo that the last reading brought to the product: the next one brings a better one. */
+  const brought = useRef<File>(undefined)
   const isShown = useRef(false)
   useEffect(() => {
     isShown.current = true
@@ -42,16 +45,21 @@ function ActionForOneProduct() {
     flushSync(() => setStep('reading'))
     form.setState({ aiError: '' })
     focusEntry(form, 'quantity')
-    const wanted = wantedBy(form.getState())
+    const sent = form.getState()
+    const wanted = wantedBy(sent)
     try {
       const { data, tokens } = await extractProductDataFromPhotos(photos, provider, wanted)
       if (!isShown.current) return
-      form.setState(before => ({
-        ...fillOf(before, data, wanted.fields),
-        ...categoryFillOf(before, data),
-        imagesMode: true,
-        newFiles: photos.slice(0, 1),
-      }))
+      form.setState(before => {
+        const others = before.newFiles.filter(photo => photo !== brought.current)
+        return {
+          ...fillOf(before, data, wanted.fields, sent),
+          ...categoryFillOf(before, data),
+          imagesMode: true,
+          newFiles: [...others, ...photos.slice(0, 1)].slice(0, MOST_PHOTOS),
+        }
+      })
+      brought.current = photos[0]
       setUnread([])
       setTokens(tokens)
       if (data._note) showNote(data._note, data._raw_response_preview)

@@ -37,7 +37,24 @@ test('neither a mere note nor an unticked field touches what was typed', () => {
 })
 
 test('a stored product keeps what its photos do not show', () => {
-  expect(fillOf({ ...typed, isEdit: true }, { brand: 'Lak' }, EXTRACTED_FIELDS)).toEqual({ brand: 'Lak' })
+  const stored = { ...typed, isEdit: true, displayPrice: '120' }
+  expect(fillOf(stored, { brand: 'Lak' }, EXTRACTED_FIELDS)).toEqual({ brand: 'Lak' })
+  expect(fillOf(stored, { selling_price: 100 }, EXTRACTED_FIELDS)).toMatchObject({
+    sellingPrice: '100',
+    displayPrice: '120',
+    displayProfitPercent: '20.00',
+  })
+})
+
+test('what is typed while the photos are read stands', () => {
+  const now = { ...typed, sellingPrice: '95', barcode: '479', quantity: '5' }
+  const read = { product_name: 'Tea', selling_price: 950 }
+  expect(fillOf(now, read, EXTRACTED_FIELDS, typed)).toEqual({
+    brand: '',
+    productName: 'Tea',
+    expiryDate: '',
+  })
+  expect(fillOf(now, { selling_price: 950 }, EXTRACTED_FIELDS, typed)).toEqual({})
 })
 
 test.each([

@@ -12,22 +12,21 @@ import type { ProductValues } from '../state/values'
 
 type Fill = Partial<ProductValues & Prices>
 
-/** Those that are nearly always printed are emptied when they were not read: they belong to the product before. */
-const FILLS: Record<Exclude<ExtractedField, 'category'>, (text: string) => Fill | null> = {
-  brand: brand => ({ brand }),
-  product_name: productName => ({ productName }),
-  variant_name: variantName => (variantName ? { variantName } : null),
-  selling_price: sellingPrice => ({
-    sellingPrice,
-    displayPrice: '0',
-    displayProfitPercent: '',
-    salePriceManuallySet: false,
-  }),
-  barcode: barcode => ({ barcode, enableBarcode: barcode !== '' }),
-  manufacture_date: manufactureDate => (manufactureDate ? { manufactureDate } : null),
-  expiry_date: expiryDate => ({ expiryDate }),
-  description: description => (description ? { description } : null),
+type Printed = Exclude<ExtractedField, 'category'>
+
+const VALUES: Record<Printed, keyof ProductValues & keyof Fill> = {
+  brand: 'brand',
+  product_name: 'productName',
+  variant_name: 'variantName',
+  selling_price: 'sellingPrice',
+  barcode: 'barcode',
+  manufacture_date: 'manufactureDate',
+  expiry_date: 'expiryDate',
+  description: 'description',
 }
+
+/** The others are nearly always printed, and emptied when they were not read: they belong to the product before. */
+const KEPT_UNREAD: readonly Printed[] = ['variant_name', 'manufacture_date', 'description']
 
 /** What a reading is asked for. A category is only looked for where the form shows an empty one. */
 export function wantedBy(form: ProductFormState) {
@@ -51,17 +50,31 @@ export function categoryFillOf(
   return found ? { categoryId: entityRefId(found), categoryQuery: found.category_name ?? '' } : {}
 }
 
-/** What the form takes from a reading. One that brings nothing leaves alone what was typed meanwhile. */
-export function fillOf(before: Prices, data: ExtractedProduct, asked: readonly ExtractedField[]): Fill {
-  const printed = asked.filter(field => field !== 'category')
-  const read = printed.filter(field => data[field])
-  if (read.length === 0) return {}
+/**
+ * What the form takes from a reading. What was typed since `sent`, when the photos went out, stands: it would else be
+ * saved as another price than the typed one. A reading that brings nothing changes nothing.
+ */
+export function fillOf(
+  before: Prices & ProductValues,
+  data: ExtractedProduct,
+  asked: readonly ExtractedField[],
+  sent: ProductValues = before,
+): Fill {
+  const open = asked
+    .filter(field => field !== 'category')
+    .filter(field => before[VALUES[field]] === sent[VALUES[field]])
+  if (!open.some(field => data[field])) return {}
   // A stored product keeps what its photos do not show, such as the bar code on its back.
-  const taken = before.isEdit ? read : printed
-  const fill: Fill = Object.assign({}, ...taken.map(field => FILLS[field](String(data[field] ?? ''))))
+  const taken = open.filter(field => data[field] || !(before.isEdit || KEPT_UNREAD.includes(field)))
+  const fill: Fill = Object.fromEntries(taken.map(field => [VALUES[field], String(data[field] ?? '')]))
+  if (fill.barcode !== undefined) fill.enableBarcode = fill.barcode !== ''
+  if (fill.sellingPrice !== undefined && !before.isEdit)
+    Object.assign(fill, { displayPrice: '0', displayProfitPercent: '', salePriceManuallySet: false })
   // A profit that stands there already would belong to another price.
-  if (fill.sellingPrice && before.profit)
-    Object.assign(fill, priceChange('sellingPrice', fill.sellingPrice)({ ...before, ...fill }))
+  if (fill.sellingPrice && (before.profit || before.isEdit)) {
+    const { sellingPrice } = before
+    Object.assign(fill, priceChange('sellingPrice', fill.sellingPrice)({ ...before, ...fill, sellingPrice }))
+  }
   // Nothing that a machine has read is saved unseen.
   const hasDetails = fill.manufactureDate || fill.expiryDate || fill.description
   return hasDetails ? { ...fill, showAdvancedDetails: true } : fill

@@ -2,7 +2,7 @@ import { HEAD_BYTES, NO_PICTURE, pictureTypeOf } from '../../../../common/pictur
 import { processProductImageForShop } from '../../../data/ai/aiPhotos'
 import type { ProductFormStore } from '../state/store'
 
-const MOST_PHOTOS = 5
+export const MOST_PHOTOS = 5
 const MOST_BYTES = 5 * 1024 * 1024
 
 /** The chip "Product Image". The photos that the product already has are not its business. */

@@ -1,5 +1,5 @@
 import '../../../ui/ui.css'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { getFieldSettings } from '../../../data/products/form/formSettings'
 import { productRow, signIn, storeProducts } from '../../../data/products/testing'
@@ -7,15 +7,17 @@ import { withoutOfflineDB } from '../../../storage/testing'
 import { show } from '../../../ui/testing'
 import { FieldSettingsButton } from '../fieldSettings/FieldSettingsButton'
 import { setFormRoot, walkByKey } from '../state/enterOrder'
+import { createScanGuard } from '../state/scanGuard'
 import { createProductFormStore, ProductFormContext, type ProductFormState } from '../state/store'
 import { PriceRows } from './PriceRows'
+import { priceChange } from './priceRules'
 
 const field = (name: string) => page.getByLabelText(name, { exact: true })
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 const pad = (name: string) => page.getByRole('group', { name: `${name} keypad` })
 const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
 
-function open(start: Partial<ProductFormState> = {}) {
+function open(start: Partial<ProductFormState> = {}, save = () => {}) {
   const form = createProductFormStore(start)
   show(
     <ProductFormContext value={form}>
@@ -23,9 +25,13 @@ function open(start: Partial<ProductFormState> = {}) {
       <form
         ref={root => setFormRoot(form, root)}
         style={{ padding: '200px 0 400px' }}
-        onKeyDown={event => walkByKey(form, event, () => {})}
+        onKeyDownCapture={createScanGuard(form)}
+        onKeyDown={event => walkByKey(form, event, save)}
       >
         <PriceRows />
+        <button type="button" data-entry="save">
+          Update
+        </button>
       </form>
     </ProductFormContext>,
   )
@@ -57,6 +63,22 @@ test('Enter keeps what was typed, and takes an offered figure only after an arro
   await page.getByRole('option', { name: '10' }).click()
   await expect.element(field('Total Cost')).toHaveValue('12500.00')
   await expect.element(field('Total Cost')).toHaveFocus()
+})
+
+test('a scan into the price neither changes nor saves it; a typed price is saved', async () => {
+  const save = vi.fn()
+  const form = open({ quantity: '4', costPrice: '80', sellingPrice: '95' }, save)
+  const price = field('Sale Price').element() as HTMLInputElement
+  function press(key: string, at: number) {
+    const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
+    Object.defineProperty(event, 'timeStamp', { value: at })
+    if (price.dispatchEvent(event)) form.setState(priceChange('sellingPrice', price.value + key))
+  }
+  for (const [place, key] of [...'4791234567890', 'Enter'].entries()) press(key, 1000 + place)
+  expect(save).not.toHaveBeenCalled()
+  expect(form.getState()).toMatchObject({ sellingPrice: '95', profit: '', salePriceManuallySet: false })
+  press('Enter', 2000)
+  expect(save).toHaveBeenCalledOnce()
 })
 
 test('while editing, the average cost opens to a long press only', async () => {

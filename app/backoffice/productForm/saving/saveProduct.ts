@@ -17,7 +17,7 @@ import { showToast } from '../../../foundation/events'
 import { logPerfDebug, perfNow } from '../../../foundation/perfDebug'
 import { embedPicture } from '../../../foundation/pictures/shrinkPicture'
 import { confirmDialog } from '../../../ui/layers/confirmDialog'
-import { findUnreadDate, returnToTop } from '../state/enterOrder'
+import { findUnreadDate, isFormShown, returnToTop } from '../state/enterOrder'
 import { rememberFigures } from '../state/memory'
 import { beginNextEntry, type ProductFormState, type ProductFormStore } from '../state/store'
 import { chooseSupplier, findBill } from '../supplier/choice'
@@ -59,7 +59,8 @@ async function saveEdit(form: ProductFormStore): Promise<void> {
   if (!(await getLocalProductById(id))) throw new Refusal('Product not found locally')
   if (Object.keys(changes).length > 0) await updateLocalProduct(id, changes)
   showToast('Product updated', { type: 'success', duration: 2000 })
-  values.host.onBack()
+  // Whoever has left meanwhile would be taken from the next page too.
+  if (isFormShown(form)) values.host.onBack()
 }
 
 async function saveNew(form: ProductFormStore, { isForced }: SaveOptions): Promise<void> {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Product } from '../../../data/products/product'
 import { draftOf, valuesOfDraft } from '../state/draft'
-import { type Edit, followProduct, openProduct } from '../state/opening'
+import { type Edit, followProduct, holdsUnsaved, openProduct } from '../state/opening'
 import { EMPTY_VALUES, NO_MARKS } from '../state/values'
 import { changesOfEdit } from './changes'
 import { describeProductForPicker, findMatchingInventoryByBarcodeAndPrice } from './duplicates'
@@ -48,6 +48,22 @@ test('what was typed stays when another device changes the same field', () => {
   const typed = { ...opened, barcode: 'xyz', sellingPrice: '260' }
   const edit = { ...typed, ...followProduct(typed, { ...soap, barcode: null, selling_price: 300 }, []) }
   expect(changesOfEdit(edit, [])).toEqual({ barcode: 'xyz', selling_price: 260 })
+})
+
+test('an edit holds up an update of the app only once something was typed', () => {
+  const form = { ...opened, host: { onBack() {} }, saving: false, newFiles: [] }
+  expect(holdsUnsaved({ ...form, showAdvancedDetails: true })).toBe(false)
+  expect(holdsUnsaved({ ...form, sellingPrice: '260' })).toBe(true)
+})
+
+test.each([
+  ['a photo that came from elsewhere joins', ['b'], ['a', 'b', 'c'], ['b', 'c']],
+  ['one that was taken away elsewhere goes', ['a'], ['b'], []],
+  ['one that was taken away here stays away when it has been uploaded', ['b'], ['/a.jpg', 'b'], ['b']],
+  ['one whose background was removed here stays', ['a', 'b', 'x'], ['a'], ['a', 'x']],
+])('of the photos, %s', (_name, existingImageUrls, product_images, left) => {
+  const edit = { ...opened, product: { ...soap, product_images: ['a', 'b'] }, existingImageUrls }
+  expect(followProduct(edit, { ...soap, product_images }, []).existingImageUrls).toEqual(left)
 })
 
 test.each([

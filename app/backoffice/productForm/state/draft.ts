@@ -38,7 +38,6 @@ export function draftOf(form: ProductValues & PriceMarks): object {
     lastCostEdited,
     lastSaleEdited,
     profitManuallySet,
-    _savedAt: Date.now(),
   }
 }
 

@@ -21,6 +21,9 @@ export function setFormRoot(form: ProductFormStore, root: HTMLElement | null): v
   if (root) roots.set(form, root)
 }
 
+/** False once the user has gone to another page. */
+export const isFormShown = (form: ProductFormStore) => roots.get(form)?.isConnected === true
+
 export function findEntry(form: ProductFormStore, name: EntryName): FormInput | null {
   return roots.get(form)?.querySelector<HTMLElement>(`[data-entry="${name}"]`) ?? null
 }

@@ -5,9 +5,10 @@ import {
   getProductAddFormDraft,
   saveProductAddFormDraft,
 } from '../../../data/products/form/formMemory'
+import { getAIFieldSettings, getFieldSettings } from '../../../data/products/form/formSettings'
 import { deviceSetting } from '../../../foundation/deviceSetting'
 import { draftOf, valuesOfDraft } from './draft'
-import type { ProductFormState, ProductFormStore } from './store'
+import { createProductFormStore, type ProductFormState, type ProductFormStore } from './store'
 import { EMPTY_VALUES } from './values'
 
 const DRAFT_AFTER_MS = 400
@@ -28,6 +29,37 @@ const currencyPreferences = deviceSetting('productAddCurrencyPreferences', store
     ...(typeof currencyRate === 'string' && { currencyRate }),
   }
 })
+
+/** The form for new products of this window, and when its draft was stored. */
+let held: { place: string; form: ProductFormStore; stopDraft: () => void } | null = null
+let savedAt: unknown
+
+/**
+ * It outlives its screen: no draft holds photos, and a save that ends when the screen has gone would leave the product
+ * in the draft, to be saved a second time.
+ */
+export function holdNewProductForm(): ProductFormStore {
+  const place = placeOfUser()
+  const draft = getProductAddFormDraft()
+  // Another window may have gone on with the draft, and saved it.
+  const isOwn = !draft || draft._savedAt === savedAt
+  if (held?.place === place && (isOwn || held.form.getState().saving)) {
+    held.form.setState(({ saving, question }) => ({
+      // A save may still wait for an answer.
+      question: saving ? question : null,
+      imageCaptureOpen: false,
+      moneyPadField: null,
+      fieldSettings: getFieldSettings(),
+      aiFieldSettings: getAIFieldSettings(),
+    }))
+    return held.form
+  }
+  held?.stopDraft()
+  savedAt = draft?._savedAt
+  const form = createProductFormStore(restoreNewProduct({ withDraft: true }))
+  held = { place, form, stopDraft: keepDraft(form) }
+  return form
+}
 
 /** How a new product begins on this device. Read before the form is drawn, so that it never replaces what is typed. */
 export function restoreNewProduct({ withDraft }: { withDraft: boolean }): Partial<ProductFormState> {
@@ -53,8 +85,8 @@ export function rememberFigures(form: ProductFormStore, figures: Record<keyof ty
 const placeOfUser = () =>
   [authService.user?.id, authService.user?.business_id, authService.user?.branch_id].join()
 
-/** Keeps what is typed for a reload or a later visit, until the returned function is called. */
-export function keepDraft(form: ProductFormStore): () => void {
+/** Keeps what is typed for a reload, until the returned function is called. */
+function keepDraft(form: ProductFormStore): () => void {
   const place = placeOfUser()
   let timer: ReturnType<typeof setTimeout> | null = null
   function write(): void {
@@ -62,7 +94,10 @@ export function keepDraft(form: ProductFormStore): () => void {
     clearTimeout(timer)
     timer = null
     // After a change of branch it would become the draft of the other one.
-    if (placeOfUser() === place) saveProductAddFormDraft(draftOf(form.getState()))
+    if (placeOfUser() !== place) return
+    saveProductAddFormDraft({ ...draftOf(form.getState()), _savedAt: Date.now() })
+    // A full storage keeps the one before.
+    savedAt = getProductAddFormDraft()?._savedAt
   }
   const stop = form.subscribe((now, before) => {
     const { foreignMode, currencyRate } = now

@@ -84,14 +84,43 @@ export function followProduct(
   const untouched = Object.entries(opened).filter(
     ([name]) => !(TOGETHER.find(names => names.includes(name)) ?? [name]).some(isTouched),
   )
-  const hasOwnPhotos = state.existingImageUrls.join() !== storedImagesOf(state.product).join()
   return {
     ...Object.fromEntries(untouched),
     showAdvancedDetails: state.showAdvancedDetails,
     opened,
     product,
-    ...(!hasOwnPhotos && { existingImageUrls: storedImagesOf(product) }),
+    existingImageUrls: followPhotos(
+      state.existingImageUrls,
+      storedImagesOf(state.product),
+      storedImagesOf(product),
+    ),
   }
+}
+
+/** Photos that came from elsewhere join; those that the user took away stay away, also once they were uploaded. */
+function followPhotos(kept: readonly string[], before: readonly string[], now: readonly string[]): string[] {
+  const isUpload = now.length === before.length
+  const formerOf = (photo: string, place: number) =>
+    before.includes(photo) ? photo : isUpload ? before[place] : undefined
+  const stored = now.filter((photo, place) => {
+    const former = formerOf(photo, place)
+    return former === undefined || kept.includes(former)
+  })
+  return [...new Set([...stored, ...kept.filter(photo => !before.includes(photo))])]
+}
+
+/** Whether a reload would lose something. The text of a new product lies in its draft. */
+export function holdsUnsaved(state: Edit & Pick<ProductFormState, 'host' | 'saving' | 'newFiles'>): boolean {
+  const { opened, product, host, saving, newFiles, existingImageUrls } = state
+  const isChanged = (name: string) =>
+    name !== 'showAdvancedDetails' && Reflect.get(state, name) !== Reflect.get(opened ?? {}, name)
+  return (
+    saving ||
+    newFiles.length > 0 ||
+    Boolean(host.importDraft) ||
+    (opened !== null &&
+      (Object.keys(opened).some(isChanged) || existingImageUrls.join() !== storedImagesOf(product).join()))
+  )
 }
 
 export function openImport(row: ImportDraft): Partial<ProductFormState> {
