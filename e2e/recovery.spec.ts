@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { KINDS, type Kind } from '../common/records/kinds'
 import { Device } from './support/device'
 import { looksRight } from './support/look'
 import { startOwnServers } from './support/ownServers'
@@ -119,6 +120,96 @@ test('a till gives back what a restored server has lost, once, and names its uns
     await press(page, 'Cancel')
     await till.goOnline()
     await expect.poll(async () => (await books()).bills, PATIENT).toHaveLength(before.bills.length + 1)
+  } finally {
+    await till.end()
+    await servers.stop()
+  }
+})
+
+test('the money that moved after the backup comes back once, and a lost close is made again', async () => {
+  test.setTimeout(480_000)
+  const servers = await startOwnServers('own')
+  const till = await Device.start('till', { port: servers.ports[0] })
+  const { page } = till
+  const use = (step: string, ...given: unknown[]) => useService(page, TRADE, step, ...given)
+  const isSent = () => expect.poll(() => use('unsent'), PATIENT).toEqual([])
+  type Stored = { kind: Kind; id: number; data: Record<string, unknown> }
+  const books = async () => {
+    const rows = await servers.query<Stored>(
+      'select kind, id, data from records where deleted_at is null order by kind, id',
+    )
+    const ids = new Set(rows.map(({ kind, id }) => `${kind}:${id}`))
+    const count = (kind: Kind) => rows.filter(row => row.kind === kind).length
+    const balances = (kind: Kind, name: string) =>
+      Object.fromEntries(
+        rows.flatMap(row => (row.kind === kind ? [[row.data[name], row.data.current_balance]] : [])),
+      )
+    return {
+      dues: balances('customers', 'customer_name'),
+      accounts: balances('accounts', 'account_name'),
+      counts: Object.fromEntries(Object.keys(KINDS).map(kind => [kind, count(kind as Kind)])),
+      // Whatever names another record still finds it.
+      dangling: rows.flatMap(({ kind, id, data }) =>
+        Object.entries(KINDS[kind].refersTo ?? {}).flatMap(([field, to]) =>
+          data[field] && !ids.has(`${to}:${data[field]}`) ? `${kind}:${id} ${field} ${data[field]}` : [],
+        ),
+      ),
+    }
+  }
+  try {
+    await openShop(till)
+    await expect.poll(() => use('linkCash'), PATIENT).toBe(true)
+    await use('addProduct', 'soap', 20)
+    await use('addCustomer', 'Nimal')
+    await use('payExpense', 'tea', 10)
+    await use('sellOnCredit', 'on credit', 'Nimal', 500)
+    await isSent()
+    const putBack = await servers.backUp()
+
+    await page.reload()
+    await expect(page.getByRole('button', { name: 'Open menu' })).toBeVisible(PATIENT)
+    await use('takePayment', 'paid', 'Nimal', 300)
+    await use('addCustomer', 'Kamal')
+    await use('sellOnCredit', 'new customer', 'Kamal', 200)
+    await use('takePayment', 'paid a part', 'Kamal', 50)
+    await use('addAccount', 'Bank')
+    await isSent()
+    await use('transfer', 'to the bank', 'Bank', 100)
+    await use('addDelivery', 'Perera', 900)
+    await use('sell', 'bill', { soap: 3 })
+    await isSent()
+    await use('takeBack', 'refund', 'refund', 'bill', 'soap', 1)
+    await use('paySalary', 'Sunil', 30)
+    await use('closeDay', 1000)
+    await use('payExpense', 'rent of the next day', 40)
+    await use('closeDay', 700)
+    await isSent()
+    const [before, figures] = [await books(), await use('figures', ['Nimal', 'Kamal'], [])]
+    expect(before).toMatchObject({ dues: { Nimal: 200, Kamal: 150 }, accounts: { Cash: 1600, Bank: 100 } })
+
+    await putBack()
+    await page.reload()
+    await openViewer(page)
+    await press(page, 'Update')
+    await expect(page.getByText('Sync finished.')).toBeVisible(PATIENT)
+    await press(page, 'Recover')
+    await scan(page, /^Found \d+ row/)
+    await recoverAll(page)
+    await isSent()
+    // The drawer that was closed after the backup is open again. Its close books what the lost one had booked.
+    expect(await books()).toMatchObject({
+      dues: before.dues,
+      accounts: { Cash: 600, Bank: 100 },
+      dangling: [],
+    })
+    await use('closeLeftOpen', 1000)
+    await isSent()
+    expect(await books()).toEqual(before)
+
+    await press(page, 'Pull missing from server')
+    await expect(page.getByText(/^Server → device/)).toBeVisible(PATIENT)
+    await expect.poll(() => use('figures', ['Nimal', 'Kamal'], []), PATIENT).toEqual(figures)
+    await scan(page, 'No missing rows found for this filter.')
   } finally {
     await till.end()
     await servers.stop()

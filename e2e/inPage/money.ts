@@ -2,17 +2,21 @@ import { getCustomerDue } from '../../app/data/customers/balances'
 import { createCustomerPayment } from '../../app/data/customers/customerPayments'
 import { createCustomer } from '../../app/data/customers/customerWrites'
 import { listCustomers } from '../../app/data/customers/findCustomers'
+import { createEmployee } from '../../app/data/employees/employeeWrites'
 import { createExpense } from '../../app/data/expenses/expenseWrites'
 import { createAccount, listAccountsWithBalances, listLocalAccounts } from '../../app/data/ledger/accounts'
 import { createLocalTransactions } from '../../app/data/ledger/transactions'
 import { keyOf, linkTo } from '../../app/data/records/links'
 import { listRecords } from '../../app/data/records/listRecords'
+import { saveRecords } from '../../app/data/records/saveRecords'
 import { closeRegister } from '../../app/data/registers/closeRegister'
-import { getCurrentSession } from '../../app/data/registers/currentSession'
+import { getAllOpenRegisters, getCurrentSession } from '../../app/data/registers/currentSession'
 import { linkPaymentMethodToAccount } from '../../app/data/registers/methodAccounts'
 import { openRegister } from '../../app/data/registers/openRegister'
 import { getLocalPaymentMethods } from '../../app/data/registers/paymentMethods'
 import { getAllExchangeTokens } from '../../app/data/returns/exchangeTokens'
+import { createLocalSupplierBill } from '../../app/data/suppliers/bills'
+import { findOrCreateCategory } from '../../app/data/suppliers/categories'
 import { refreshVoucherSnapshot } from '../../app/data/vouchers/refreshVouchers'
 import { findLocalVoucher } from '../../app/data/vouchers/voucherCopy'
 import { bulkCreateGiftVouchers } from '../../app/data/vouchers/vouchers'
@@ -135,9 +139,33 @@ export const moneyServices = {
     return unlessRefused(createExpense({ category: 'Others', amount, notes: stepId }))
   },
 
+  /** Out of the open register, to somebody who is hired for it. */
+  async paySalary(name: string, amount: number): Promise<void> {
+    const { id, local_id } = await createEmployee({ name })
+    const payee = { id, local_id, name }
+    await createExpense({ category: 'Salary', payee, amount, notes: '' })
+  },
+
+  /** Goods that were delivered on a bill, in a category of their own. */
+  async addDelivery(supplier_name: string, bill_amount: number): Promise<void> {
+    await findOrCreateCategory({ category_name: supplier_name })
+    const supplier = await saveRecords(records => records.create('suppliers', { supplier_name }))
+    await createLocalSupplierBill({
+      ...linkTo('supplier_id', supplier),
+      bill_date: formatBusinessDateYmd(),
+      bill_amount,
+    })
+  },
+
   async closeDay(takings: number): Promise<void> {
     const register = await getCurrentSession()
     if (register) await unlessRefused(closeRegister({ register, countedCash: FLOAT + takings }))
+  },
+
+  /** The drawer of whoever was last at work, also when another one was chosen since. */
+  async closeLeftOpen(takings: number): Promise<void> {
+    const [register] = await getAllOpenRegisters()
+    if (register) await closeRegister({ register, countedCash: FLOAT + takings })
   },
 
   /** By name or code. An account has the balance that its records give, and the stored one. */

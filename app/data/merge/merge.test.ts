@@ -45,6 +45,13 @@ test.each([
     kept: { status: 'open', closed_at: null },
   },
   {
+    name: 'a close that the server has lost has booked nothing',
+    table: 'cash_registers',
+    stored: { status: 'closed', closed_at: then, close_postings: { 'income:card': 50 } },
+    incoming: { status: 'open' },
+    kept: { status: 'open', closed_at: null, close_postings: null },
+  },
+  {
     name: 'cash taken out here and there is on the list of the drawer',
     table: 'cash_registers',
     stored: { cash_outs: [{ local_id: 'a' }] },

@@ -33,7 +33,9 @@ export function mergeRegisterSession(stored: Row | null, incoming: Row, waiting:
   const named: Row = number ? { ...incoming, register_number: number } : incoming
   const session: Row = { ...normalizeRegisterSessionStatus(named) }
   const kept = overlay(stored, preferLocallyClosedRegister(stored, session), waiting)
-  return { ...kept, ...mergedEntries(stored, incoming) }
+  // A server that was put back to a backup has lost the close with all that it had booked: the next one books it anew.
+  const isCloseLost = Boolean(stored?.closed_at) && !kept.closed_at && !incoming.close_postings
+  return { ...kept, ...(isCloseLost && { close_postings: null }), ...mergedEntries(stored, incoming) }
 }
 
 /** Several devices may move cash at one drawer, and none of it may be missing when it is counted. */

@@ -199,6 +199,13 @@ test('what two tills made at once does not stay twice at a third one', async () 
   expect(await stored('salary_payments')).toMatchObject([{ pk: 'salary_payments:8' }])
 })
 
+test('what another till gave back to a server that had lost it replaces the copy under its former id', async () => {
+  const payment = { customer_id: 3, amount: 50 }
+  await fromServer(sent('customer_payments', 40, payment), sent('customer_payments', 41, payment))
+  await fromServer(sent('customer_payments', 90, { ...payment, local_id: 'recover_customer_payments_40' }))
+  expect((await stored('customer_payments')).map(({ id }) => id).sort()).toEqual([41, 90])
+})
+
 test('a sale that waits for its new product is not sent because another window tells of it', async () => {
   const line = { product_id: null, source_product_id: 'new', _local_product_unresolved: true }
   await createSale({ _local_id: 'bill', items: [{ ...line, quantity: 1, unit_price: 100 }] })

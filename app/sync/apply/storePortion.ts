@@ -115,12 +115,15 @@ interface Work extends Portion {
 async function readCopies(tx: WriteTransaction, row: IncomingRow, road: Road): Promise<TableRow[]> {
   const { table, id, localId } = row
   const store = storeOfTable(table)
-  const [own, twins, strays] = await Promise.all([
+  const formerId = /^recover_[a-z_]+_(\d+)$/.exec(localId ?? '')?.[1]
+  const [own, recovered, twins, strays] = await Promise.all([
     tx.get(store, recordKey(table, id, localId)),
+    // Of a record without a local id that the server had lost and another till has given back.
+    formerId ? tx.get(store, recordKey(table, Number(formerId))) : undefined,
     localId ? readByLocalId(tx, table, localId) : [],
     road === 'repair' ? readByServerId(tx, table, id) : [],
   ])
-  const copies = [...(own ? [own] : []), ...twins, ...strays]
+  const copies = [own ?? [], recovered ?? [], twins, strays].flat()
   return [...new Map(copies.map(copy => [copy.pk, copy])).values()]
 }
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Kind } from '../../../../common/records/kinds'
 import { compareRowWithServer, isBeforeDay, isPreselected, toCandidate } from './candidates'
-import { withoutCompanions } from './companions'
+import { closeBookedAnew, withoutCompanions } from './companions'
 import { productPayload, salePayload } from './payloads'
 
 const bill = { local_id: 'a', sale_number: 'A1', total_amount: 1.5, status: 'Completed ' }
@@ -50,15 +50,37 @@ test('what a sale or a product brings along is not offered beside it, also once 
     moved('edit of a recovered bill', 'Edited - Bill #B2 - Tea (added to sale)'),
     moved('edit of an old bill', 'Edited - Bill #C3 - Tea (added to sale)'),
   ]
-  const standing = [
+  const sales = [
     { id: 2, sale_number: 'B2', is_recovered: true },
     { id: 3, sale_number: 'C3' },
   ]
-  expect(withoutCompanions(found, standing, () => [{ product_id: 7 }])).toMatchObject([
+  expect(withoutCompanions(found, { sales, registers: [] }, () => [{ product_id: 7 }])).toMatchObject([
     { pk: 'tea' },
     { pk: 'bill', needs: ['tea'] },
     { pk: 'edit of an old bill' },
   ])
+})
+
+const [noon, night, midnight] = ['12:00', '20:00', '23:59'].map(time => `2026-09-01T${time}:00.000Z`)
+
+test.each([
+  ['a drawer that is open again', { closed_at: null }, { local_id: 'a' }, true],
+  ['one that was closed again since', { closed_at: midnight }, { local_id: 'a' }, true],
+  ['one that was recalled before', { recalled_at: noon }, { local_id: 'a' }, true],
+  ['one that was recalled after it', { recalled_at: midnight }, { local_id: 'a' }, false],
+  ['one that is still closed', { closed_at: night }, { local_id: 'a' }, false],
+  ['one that gets its late bills back', { closed_at: night }, { local_id: null }, true],
+  [
+    'one that came back with all it had booked',
+    { closed_at: night, is_recovered: true },
+    { local_id: null },
+    false,
+  ],
+])('what a lost close had booked is booked anew at %s: %o', (_, register, transaction, isAnew) => {
+  const booked = { closed_stretch: 'R1@opening', register_number: 'R1', register_closed_at: night }
+  const isBookedAnew = closeBookedAnew([{ register_number: 'R1', ...register }])
+  expect(isBookedAnew({ ...booked, ...transaction })).toBe(isAnew)
+  expect(isBookedAnew({ ...transaction, register_number: 'R1' })).toBe(false)
 })
 
 test('a product keeps its bar code, and only without one takes its item code', () => {

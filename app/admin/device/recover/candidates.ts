@@ -47,6 +47,15 @@ const LABELS: Partial<Record<Kind, string>> = {
   held_bills: 'Held bills',
   supplier_bills: 'Supplier bills',
   exchange_tokens: 'Exchange tokens',
+  categories: 'Categories',
+  customer_payments: 'Customer payments',
+  transactions: 'Transactions',
+  accounts: 'Accounts',
+  refunds: 'Refunds',
+  refund_items: 'Refunded items',
+  employees: 'Employees',
+  employee_loans: 'Loans',
+  salary_payments: 'Salary payments',
 }
 const ENTITIES: Partial<Record<Kind, string>> = {
   products: 'product',
@@ -60,6 +69,13 @@ function firstText(row: Row, ...fields: string[]): string | null {
   return fields.flatMap(field => (isBlank(row[field]) ? [] : String(row[field])))[0] ?? null
 }
 
+const NAME_FIELDS = [
+  ...['name', 'customer_name', 'product_name', 'item_name', 'supplier_name', 'employee_name'],
+  ...['account_name', 'category_name', 'refund_number', 'bill_number', 'notes'],
+]
+/** What staff know it by. */
+export const nameOf = (row: Row) => firstText(row, 'sale_number', ...NAME_FIELDS)
+
 export function toCandidate(kind: Kind, row: TableRow, difference: Difference): RecoverCandidate {
   return {
     pk: row.pk,
@@ -71,7 +87,7 @@ export function toCandidate(kind: Kind, row: TableRow, difference: Difference): 
     local_id: row.local_id ?? null,
     server_id: serverIdOf(row) || null,
     sale_number: firstText(row, 'sale_number'),
-    name: firstText(row, 'name', 'customer_name', 'product_name', 'item_name', 'supplier_name', 'notes'),
+    name: firstText(row, ...NAME_FIELDS),
     total_amount: firstText(row, 'total_amount', 'amount'),
     created_at: firstText(row, 'created_at', '_local_updated_at'),
     needs: [],

@@ -19,7 +19,11 @@ export function productPayload(product: Row, opening: Row | undefined): Row {
     _recover_preserve_item_code_as_barcode: takesCode,
     // Not what is in stock now: its deliveries and sales are booked again too.
     initial_stock: readNumber(opening?.quantity) ?? 0,
-    ...(opening && { average_cost: opening.cost, supplier_bill_numeric_id: opening.bill_id }),
+    ...(opening && {
+      average_cost: opening.cost,
+      supplier_bill_numeric_id: opening.bill_id,
+      supplier_bill_local_id: opening.supplier_bill_local_id,
+    }),
   }
 }
 
@@ -41,7 +45,8 @@ export function salePayload(sale: Row, lines: readonly Row[]): Row {
     status: sale.status || 'completed',
     is_recovered: true,
     items,
-    payments: paymentsOf(sale),
+    // The receipt of a refund names by what was paid back. Nothing came in.
+    payments: sale.refund_id ? null : paymentsOf(sale),
   }
 }
 

@@ -1,14 +1,11 @@
-import type { Kind } from '../../../../common/records/kinds'
 import { errorMessage } from '../../../foundation/errors/errorMessage'
 import { findOutboxByEntityActionLocal } from '../../../storage/outbox/outbox'
 import { outboxRowMessage } from '../../../storage/outbox/outboxPreview'
 import { pushOutbox } from '../../../sync/push/pushOutbox'
 import type { RecoverCandidate } from './candidates'
 import { namesOf, type Queued, requeue } from './requeue'
+import { ROUNDS } from './rounds'
 import type { OnProgress } from './tableCounts'
-
-/** Others name these by their server ids, which they have to get first. */
-const NAMED_BY_OTHERS: readonly Kind[] = ['suppliers', 'customers', 'products', 'cash_registers']
 
 export interface RecoverPushResult {
   queued: number
@@ -25,9 +22,11 @@ export async function recoverCandidates(
 ): Promise<RecoverPushResult> {
   const result: RecoverPushResult = { queued: 0, applied: 0, errors: [] }
   const oldestFirst = [...candidates].reverse()
+  const known = ROUNDS.flat()
   const rounds = [
-    ...NAMED_BY_OTHERS.map(kind => oldestFirst.filter(({ entityKey }) => entityKey === kind)),
-    oldestFirst.filter(({ entityKey }) => !NAMED_BY_OTHERS.includes(entityKey)),
+    ...ROUNDS.map(kinds => oldestFirst.filter(({ entityKey }) => kinds.includes(entityKey))),
+    // Never sent before, and of a kind that nothing here names.
+    oldestFirst.filter(({ entityKey }) => !known.includes(entityKey)),
   ]
   let position = 0
   for (const round of rounds) {

@@ -9,7 +9,7 @@ import { isRecord } from '../../../storage/outbox/payloadTimes'
 import { queueChange } from '../../../storage/outbox/queueChange'
 import { noteDoubtfulRecord } from '../../../sync/push/trueRecords'
 import type { Row } from '../browse/viewerCells'
-import type { RecoverCandidate } from './candidates'
+import { nameOf, type RecoverCandidate } from './candidates'
 import { editedBillOf, isOpeningMovement } from './companions'
 import { contentOf, productPayload, salePayload, supplierPayload, wasRefunded } from './payloads'
 
@@ -67,8 +67,7 @@ const now = () => new Date().toISOString()
 async function requireNeeded(tx: WriteTransaction, candidate: RecoverCandidate): Promise<void> {
   for (const pk of candidate.needs) {
     const needed = (await tx.get('products', pk)) ?? (await tx.get('tables', pk))
-    const name = needed && (needed.product_name ?? needed.supplier_name ?? needed.customer_name ?? pk)
-    if (needed) throw new Refusal(`The server lacks "${name}" too. Select it as well.`)
+    if (needed) throw new Refusal(`The server lacks "${nameOf(needed) ?? pk}" too. Select it as well.`)
   }
 }
 
@@ -146,10 +145,13 @@ function putUnderLocalKey(tx: WriteTransaction, kind: Kind, row: TableRow, local
 async function takeBack(tx: WriteTransaction, kind: Kind, row: TableRow, localId: string): Promise<Row> {
   if (kind === 'sales') return takeBackSale(tx, row, localId)
   if (kind === 'suppliers') return supplierPayload(row)
+  // His account may be lost as well, and nobody could be paid without him.
+  if (kind === 'employees') return { ...contentOf(row), linked_user_id: null }
+  if (kind === 'cash_registers') return { ...contentOf(row), is_recovered: true }
   if (kind !== 'products') return contentOf(row)
   const opening = (await movementsOf(tx, [serverIdOf(row)])).find(isOpeningMovement)
   if (opening) tx.delete('stock_movements', opening.pk)
-  return productPayload(row, opening)
+  return productPayload(row, opening && (await withPresentIds(tx, 'stock_movements', opening)))
 }
 
 async function movementsOf(tx: WriteTransaction, productIds: readonly unknown[]): Promise<TableRow[]> {
@@ -169,6 +171,7 @@ async function takeBackSale(tx: WriteTransaction, sale: TableRow, localId: strin
     const local_id = row.local_id || `${localId}-item-${position}`
     const line = { ...row, local_id, sale_id: null, local_sale_id: localId }
     putUnderLocalKey(tx, 'sale_items', line, local_id)
+    if (serverIdOf(row)) tx.put('meta', { key: movedKey('sale_items', serverIdOf(row)), value: local_id })
     const sent = await withPresentIds(tx, 'sale_items', line)
     if (row.product_id && !sent.product_id)
       throw new Refusal(`"${row.product_name}" has not reached the server yet. Please try again.`)

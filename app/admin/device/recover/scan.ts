@@ -1,8 +1,9 @@
-import type { IntegrityTable } from '../../../../common/records/fingerprints'
-import { kindNamed } from '../../../../common/records/kinds'
+import { isIntegrityTable } from '../../../../common/records/fingerprints'
+import { type Kind, kindNamed } from '../../../../common/records/kinds'
 import { Refusal } from '../../../../common/refusal'
 import { authService } from '../../../auth/authService'
 import { matchesScope } from '../../../auth/scope'
+import { callServer } from '../../../foundation/api'
 import { errorMessage } from '../../../foundation/errors/errorMessage'
 import { serverIdOf, storeOfTable } from '../../../storage/database/records'
 import type { TableRow } from '../../../storage/database/schema'
@@ -10,6 +11,7 @@ import { listOutbox } from '../../../storage/outbox/outbox'
 import { getAll } from '../../../storage/reads/queries'
 import { getAllFromTablesByTable } from '../../../storage/reads/rows'
 import { listUnsyncedGhostRecords } from '../../../storage/upkeep/inspection'
+import type { ServerRow } from '../../../sync/apply/readIncoming'
 import type { Place } from '../../../sync/integrity/localLines'
 import { watchScope } from '../../../sync/service/watchScope'
 import type { Row } from '../browse/viewerCells'
@@ -23,6 +25,7 @@ import {
 } from './candidates'
 import { withoutCompanions } from './companions'
 import { withLaterCopy } from './replacedMovements'
+import { ROUNDS } from './rounds'
 import {
   askIntegrity,
   COUNT_COMPARE_TABLES,
@@ -31,9 +34,14 @@ import {
   type TableCountRow,
 } from './tableCounts'
 
-const IDS_PER_REQUEST = 80
+export const IDS_PER_REQUEST = 80
 /** Of these only the rows are looked at whose ids the server did not list. */
-const ONLY_UNLISTED: readonly IntegrityTable[] = ['sale_items', 'cash_registers']
+const ONLY_UNLISTED: readonly Kind[] = ['sale_items', 'cash_registers']
+/** The others have no fingerprints: of them the server tells only whether it has them. */
+const SCANNED: readonly Kind[] = [
+  ...COUNT_COMPARE_TABLES,
+  ...ROUNDS.flat().filter(kind => !isIntegrityTable(kind)),
+]
 
 export interface RecoverScan {
   before_date: string | null
@@ -107,14 +115,16 @@ async function compareRows(
   onProgress: OnProgress,
 ): Promise<RecoverCandidate[]> {
   const found: RecoverCandidate[] = []
-  const standingSales: Row[] = []
+  const standing = { sales: [] as Row[], registers: [] as Row[] }
   const lines = new Map<unknown, Row[]>()
-  for (const table of COUNT_COMPARE_TABLES) {
+  for (const table of SCANNED) {
     const store = storeOfTable(table)
     const stored = await (store === 'tables' ? getAllFromTablesByTable(table) : getAll(store))
     const known = stored.filter(isLivingIn(place)).filter(serverIdOf)
     if (table === 'sale_items')
       for (const line of known) lines.set(line.sale_id, [...(lines.get(line.sale_id) ?? []), line])
+    if (table === 'cash_registers')
+      standing.registers = known.filter(row => !unlisted.has(`${table}:${serverIdOf(row)}`))
     const isPartial = ONLY_UNLISTED.includes(table)
     const replaced = withLaterCopy(table === 'stock_movements' ? known : [])
     const rows = known.filter(row =>
@@ -130,7 +140,7 @@ async function compareRows(
     const tally = { match: 0, differ: 0, missing: 0 }
     for (let start = 0; start < rows.length; start += IDS_PER_REQUEST) {
       const batch = rows.slice(start, start + IDS_PER_REQUEST)
-      const theirs = await fetchServerRowsById(table, batch.map(serverIdOf))
+      const theirs = await fetchServerRowsById(table, batch.map(serverIdOf), place)
       if (!theirs) {
         scan.unchecked += batch.length
         continue
@@ -140,23 +150,38 @@ async function compareRows(
         tally[!difference ? 'match' : difference.server_row ? 'differ' : 'missing']++
         if (difference) found.push(toCandidate(table, row, difference))
         if (table === 'sales' && (!difference || difference.reason === 'data_mismatch'))
-          standingSales.push(row)
+          standing.sales.push(row)
       }
     }
     onProgress(
       `${labelOf(table)}: ${tally.match} match, ${tally.differ} differ, ${tally.missing} missing on server`,
     )
   }
-  return withoutCompanions(found, standingSales, sale => lines.get(sale.server_id) ?? [])
+  return withoutCompanions(found, standing, sale => lines.get(sale.server_id) ?? [])
 }
 
 /** Deleted rows come too. Null when the server could not be asked, which says nothing about what it has. */
-async function fetchServerRowsById(table: string, ids: number[]): Promise<Map<unknown, Row> | null> {
+export async function fetchServerRowsById(
+  kind: Kind,
+  ids: number[],
+  { business_id }: Place,
+): Promise<Map<unknown, Row> | null> {
   try {
-    const { rows } = await askIntegrity<{ rows: Row[] }>(`/rows?table=${table}&ids=${ids}`)
-    return new Map(rows.map(row => [row.id, row]))
+    if (isIntegrityTable(kind)) {
+      const { rows } = await askIntegrity<{ rows: Row[] }>(`/rows?table=${kind}&ids=${ids}`)
+      return new Map(rows.map(row => [row.id, row]))
+    }
+    const records = ids.map(id => ({ kind, id, local_id: null }))
+    const answer = await callServer<{ rows: ServerRow[] }>('/api/v1/sync/records', {
+      body: { business_id, records },
+      timeoutInMs: 60_000,
+    })
+    if (!answer.ok) throw new Error(answer.message)
+    // The customers and accounts that they name come along.
+    const own = answer.data.rows.filter(({ entity }) => entity === kind)
+    return new Map(own.map(({ entity_id, data }) => [entity_id, { ...data }]))
   } catch (error) {
-    console.warn(`[Recover] fetch rows ${table} failed:`, errorMessage(error))
+    console.warn(`[Recover] fetch rows ${kind} failed:`, errorMessage(error))
     return null
   }
 }

@@ -6,6 +6,7 @@ import { requireServer } from '../maintenance'
 import { saveJson } from '../saveJson'
 import { isPreselected, type RecoverCandidate } from './candidates'
 import { type RecoverPushResult, recoverCandidates } from './recover'
+import { dropReplacedCloses } from './replacedCloses'
 import { dropReplacedMovements } from './replacedMovements'
 import { findRecoverCandidates, type RecoverScan } from './scan'
 import { COUNT_COMPARE_TABLES } from './tableCounts'
@@ -68,7 +69,7 @@ export function useRecovery(onFault: (fault: string) => void, onChanged: () => u
         isWhole: true,
       })
       if (!checked) return `Integrity skipped: ${errors.at(-1)?.error ?? reason ?? 'unknown'}`
-      const dropped = await dropReplacedMovements()
+      const dropped = (await dropReplacedMovements()) + (await dropReplacedCloses())
       showToast('Pull from server finished.', { type: 'success' })
       return `Server → device: ${repaired + dropped} row(s) repaired; ${mismatched.length} table(s) mismatched; matched ${matched.length}.`
     })
