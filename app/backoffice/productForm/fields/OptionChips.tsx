@@ -75,7 +75,9 @@ function BarcodeChip() {
   if (isScanning && !enableBarcode) setScanning(false)
   function onChange(isOn: boolean) {
     // The field must be there before it can take the focus, and before a scanner's first digit.
-    flushSync(() => form.setState({ enableBarcode: isOn, barcode: '' }))
+    // Ticked again, it offers what the edited product has: a scan that fails must not cost it its barcode.
+    const barcode = (isOn && form.getState().opened?.barcode) || ''
+    flushSync(() => form.setState({ enableBarcode: isOn, barcode }))
     if (isOn && isHandheldDevice()) setScanning(true)
     else if (isOn) focusEntry(form, 'barcode')
   }

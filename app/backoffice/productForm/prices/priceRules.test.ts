@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { EMPTY_VALUES, NO_MARKS } from '../state/values'
-import { lastPriceChoice, type Prices, priceChange, saleChoice } from './priceRules'
+import { costToBook, lastPriceChoice, type Prices, priceChange, saleChoice } from './priceRules'
 
 const FIELDS = {
   qty: 'quantity',
@@ -84,4 +84,13 @@ test.each<[string, string, Partial<Prices>?]>([
 
 test('a profit of 100 % has no price', () => {
   expect(priceChange('profit', '100')(enter('cost=80 profit=20')).sellingPrice).toBe('100.00')
+})
+
+test.each([
+  ['total=10000 qty=3000', 3.333333],
+  ['total=10000 qty=3000 cost=3.3', 3.3],
+  ['qty=3 cost=3.33', 3.33],
+  ['qty=3', null],
+])('%s books each piece at %s', (steps, cost) => {
+  expect(costToBook(enter(steps))).toBe(cost)
 })

@@ -1,3 +1,4 @@
+import { readTypedFigure } from '../../../../common/text/typedAmount'
 import type { PriceMarks, ProductValues } from '../state/values'
 import {
   costFromSaleAndProfit,
@@ -115,6 +116,18 @@ function withOtherCost(prices: Prices): Prices {
   return isTotalGiven
     ? { ...prices, costPrice: formatFixed2(amount / pieces) }
     : { ...prices, totalCost: formatFixed2(amount * pieces) }
+}
+
+/**
+ * The cost of one piece as it is booked; null for an empty field. The average is shown in whole cents, and 3,000 pieces
+ * for Rs 10,000 would come onto the bill as Rs 9,990.
+ */
+export function costToBook({ costPrice, totalCost, quantity, lastCostEdited }: Prices): number | null {
+  const exact = parseLooseNumber(totalCost) / parseLooseNumber(quantity)
+  const isShown = formatFixed2(exact) === formatFixed2(parseLooseNumber(costPrice))
+  return lastCostEdited === 'total_cost' && exact > 0 && isShown
+    ? Number(exact.toFixed(6))
+    : readTypedFigure(costPrice)
 }
 
 function withForeignCost(prices: Prices): Prices {

@@ -2,13 +2,14 @@ import { readTypedFigure } from '../../../../common/text/typedAmount'
 import { type Product, productIds } from '../../../data/products/product'
 import { showToast } from '../../../foundation/events'
 import { StockAdjustmentModal } from '../../stock/StockAdjustmentModal'
+import { costToBook } from '../prices/priceRules'
 import { returnToTop } from '../state/enterOrder'
 import { beginNextEntry, useProductFormStore } from '../state/store'
 
 /** Books what was typed for a new product onto the one that the shop has already. */
 export function AddStock({ product, onClose }: { product: Product; onClose: () => void }) {
   const form = useProductFormStore()
-  const { quantity, costPrice, supplierId, supplierBillNumericId } = form.getState()
+  const { quantity, supplierId, supplierBillNumericId } = form.getState()
   function onSuccess() {
     beginNextEntry(form, { productName: '' })
     showToast('Stock added to existing product', { type: 'success', duration: 2000 })
@@ -20,7 +21,7 @@ export function AddStock({ product, onClose }: { product: Product; onClose: () =
       productId={productIds(product)[0] ?? ''}
       initialQuantity={readTypedFigure(quantity)}
       // An empty field is no cost of 0, which would lower the product's average.
-      initialCost={readTypedFigure(costPrice)}
+      initialCost={costToBook(form.getState())}
       initialSupplierId={supplierId}
       initialBillId={supplierBillNumericId}
       onClose={onClose}

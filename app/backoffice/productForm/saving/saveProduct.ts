@@ -17,6 +17,7 @@ import { showToast } from '../../../foundation/events'
 import { logPerfDebug, perfNow } from '../../../foundation/perfDebug'
 import { embedPicture } from '../../../foundation/pictures/shrinkPicture'
 import { confirmDialog } from '../../../ui/layers/confirmDialog'
+import { costToBook } from '../prices/priceRules'
 import { findUnreadDate, isFormShown, returnToTop } from '../state/enterOrder'
 import { rememberFigures } from '../state/memory'
 import { beginNextEntry, type ProductFormState, type ProductFormStore } from '../state/store'
@@ -87,6 +88,7 @@ async function saveNew(form: ProductFormStore, { isForced }: SaveOptions): Promi
   const bill = findBill(await listLocalSupplierBills(supplier), values.supplierBillNumericId)
   const chosen = {
     ...recordValuesOf(values),
+    cost: costToBook(values) ?? 0,
     resolvedSupplierId: entityRefId(supplier),
     supplierBillNumericId: supplierBillRowStableKey(bill),
     supplierBillStringId: bill?.bill_id,

@@ -1,3 +1,4 @@
+import { holdUpdatesDuring } from '../../../foundation/saleInProgress'
 import { lsColon } from '../../../foundation/slot'
 
 let last: Promise<unknown> = Promise.resolve()
@@ -7,8 +8,20 @@ let last: Promise<unknown> = Promise.resolve()
  * reads in here what still waits, so that no sticker comes out twice. Plain http has no locks between windows.
  */
 export function oneRunAtATime<Result>(run: () => Promise<Result>): Promise<Result> {
-  if (navigator.locks) return navigator.locks.request(lsColon('label-run'), run)
-  const result = last.then(run)
+  const whole = () => keepWindowDuring(run)
+  if (navigator.locks) return navigator.locks.request(lsColon('label-run'), whole)
+  const result = last.then(whole)
   last = result.catch(() => {})
   return result
+}
+
+/** A reload between the labels and their count would have them printed twice. No update makes one, and staff are asked. */
+async function keepWindowDuring<Result>(run: () => Promise<Result>): Promise<Result> {
+  const ask = (event: Event) => event.preventDefault()
+  window.addEventListener('beforeunload', ask)
+  try {
+    return await holdUpdatesDuring(run())
+  } finally {
+    window.removeEventListener('beforeunload', ask)
+  }
 }

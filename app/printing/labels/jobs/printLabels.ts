@@ -2,7 +2,6 @@ import { Refusal } from '../../../../common/refusal'
 import { getCurrentUserContext, type UserContext } from '../../../auth/scope'
 import { createV2BatchBase, formatV2BatchNumber } from '../../../data/stickers/batchNumbers'
 import { applyPrintedStickersLocal } from '../../../data/stickers/stickerWrites'
-import { markSaleInProgress } from '../../../foundation/saleInProgress'
 import { splitIntoStickerBatches } from '../../dispatch/labels/labelJob'
 import { sendLabel } from '../../dispatch/sendLabel'
 import { stampLabelPrintDates, type V2LabelQueueEntry } from '../engine/queue'
@@ -52,7 +51,10 @@ export function recordPrinted(
     .catch(cause => Promise.reject(new Refusal(UNRECORDED, { cause })))
 }
 
-/** Prints a queue batch by batch, and takes each batch off the pending counts once the printer has it. */
+/**
+ * Prints a queue batch by batch, and takes each batch off the pending counts once the printer has it. Called within
+ * `oneRunAtATime`.
+ */
 export async function printV2LabelBatches(
   queue: readonly V2LabelQueueEntry[],
   businessName: string,
@@ -70,8 +72,6 @@ export async function printV2LabelBatches(
   const printed: LabelPrintBatch[] = []
   let isUnrecorded = false
   let next = prepare(0)
-  // An update between a batch and its count would have its labels printed twice.
-  const endMark = markSaleInProgress()
   try {
     for (const [index, entries] of batches.entries()) {
       const place = `${index + 1} of ${batches.length}`
@@ -99,8 +99,6 @@ export async function printV2LabelBatches(
     const remainingLabels = printed.reduce((left, batch) => left - batch.labels, queue.length)
     const failure = new LabelPrintFailure(messageOf(cause, 'Print failed'), { cause })
     throw Object.assign(failure, { printed, remainingLabels, isUnrecorded })
-  } finally {
-    endMark()
   }
 }
 
