@@ -1,7 +1,7 @@
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 
-/** Stands in for the company that sends text messages: takes them with the right key, and keeps them. */
+/** Stands in for an outside service that sends messages: takes them with the right key, and keeps them. */
 export async function startSmsGateway(key: string) {
   const texts: { to: string; text: string }[] = []
   const gateway = createServer((request, response) => {
@@ -12,7 +12,7 @@ export async function startSmsGateway(key: string) {
     request.on('end', () => {
       const isAllowed = request.headers.authorization === `Bearer ${key}`
       if (isAllowed) texts.push(JSON.parse(body))
-      response.writeHead(isAllowed ? 200 : 401).end()
+      response.writeHead(isAllowed ? 200 : 401).end(JSON.stringify({ ok: isAllowed }))
     })
   })
   await new Promise<void>(resolve => gateway.listen(0, '127.0.0.1', resolve))

@@ -26,6 +26,8 @@ export interface Config {
   tls: { cert: string; key: string } | null
   /** Null: text messages are printed on the server's output. */
   smsGateway: { url: string; key: string } | null
+  /** Null: tills open WhatsApp themselves. */
+  openClaw: { url: string; token: string } | null
   /** Null: nobody signs in with Google. */
   google: { project: string; keysUrl: string } | null
   /** Null: the server calls no printer. */
@@ -80,6 +82,7 @@ export function readConfig(env: Record<string, string | undefined> = process.env
     platformOwnerPassword: env.PLATFORM_OWNER_PASSWORD ?? '',
     tls: readTls(text('TLS_CERT'), text('TLS_KEY')),
     smsGateway: readGateway(text('SMS_GATEWAY_URL'), text('SMS_GATEWAY_KEY')),
+    openClaw: readOpenClaw(text('OPENCLAW_GATEWAY_URL'), text('OPENCLAW_BEARER_TOKEN')),
     google: readGoogle(text('GOOGLE_PROJECT'), text('GOOGLE_KEYS_URL')),
     printerNetwork: readPrinters(text('NETWORK_PRINTERS'), text('NETWORK_PRINTER_PORTS')),
     shops: readShops(text),
@@ -154,6 +157,12 @@ function readGateway(url: string, key: string): Config['smsGateway'] {
   if (!url) return null
   if (!URL.canParse(url)) throw new ConfigError('SMS_GATEWAY_URL must be a whole address.')
   return { url, key }
+}
+
+function readOpenClaw(url: string, token: string): Config['openClaw'] {
+  if (!url) return null
+  if (!URL.canParse(url)) throw new ConfigError('OPENCLAW_GATEWAY_URL must be a whole address.')
+  return { url: url.replace(/\/$/, ''), token }
 }
 
 function readPrinters(addresses: string, ports: string): Config['printerNetwork'] {

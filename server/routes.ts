@@ -20,6 +20,7 @@ import { labelColumnRoutes } from './labels/columnRoutes'
 import { labelTemplateRoutes } from './labels/templateRoutes'
 import { logRoutes } from './logs/routes'
 import { smsGatewayRoutes } from './messages/gateway/routes'
+import { whatsAppBillRoutes } from './messages/whatsAppBills'
 import { pictureRoutes } from './pictures/routes'
 import { presenceRoutes } from './presence/routes'
 import { printingRoutes } from './printing/routes'
@@ -97,4 +98,5 @@ export const CLOSED_ROUTES = [
   voucherPrintSettingsRoutes,
   voucherReadRoutes,
   voucherWriteRoutes,
+  whatsAppBillRoutes,
 ]

@@ -1,12 +1,19 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { authService } from '../auth/authService'
 import { fakeServer, person } from '../auth/testing'
+import { emitAppEvent } from '../foundation/events'
 import { getGeneralSettings } from '../foundation/generalSettings'
-import { fetchPosPageSettings, getSaleReceiptMethod, updatePosPageSettings } from './posPageSettings'
+import {
+  fetchPosPageSettings,
+  followPosPageSettings,
+  getSaleReceiptMethod,
+  updatePosPageSettings,
+} from './posPageSettings'
 
 const PATH = 'general-settings/pos-page'
 const shop = { business_id: 1, branch_id: 2 }
-const user = person({ id: 7, ...shop })
+const home = person({ id: 7, ...shop })
+let user: typeof home
 let server: ReturnType<typeof fakeServer>
 let token: string | null
 
@@ -15,6 +22,8 @@ beforeEach(() => {
   localStorage.clear()
   server = fakeServer()
   token = 'token'
+  user = home
+  vi.spyOn(authService, 'user', 'get').mockImplementation(() => user)
   vi.spyOn(authService, 'getUser').mockImplementation(async () => user)
   vi.spyOn(authService, 'getToken').mockImplementation(async () => token)
 })
@@ -87,4 +96,18 @@ test('what somebody changed signed out without the right to it gives way to the 
   expect(await fetchPosPageSettings(true)).toMatchObject({ skipCashRegistry: false })
   await fetchPosPageSettings(true)
   expect(sent).toEqual([{ skip_cash_registry: true }, {}, {}])
+})
+
+test('without a network, a till that changes its branch works by what it knows of that branch', async () => {
+  server.routes[PATH] = () => answer({ skip_cash_registry: true })
+  const stop = followPosPageSettings()
+  onTestFinished(stop)
+  await vi.waitFor(() => expect(getGeneralSettings().skipCashRegistry).toBe(true))
+  server.routes[PATH] = () => 'no network'
+  const changeTo = (branch_id: number) => {
+    user = person({ ...home, branch_id })
+    emitAppEvent('scopeChanged')
+    return getGeneralSettings().skipCashRegistry
+  }
+  expect([changeTo(3), changeTo(2)]).toEqual([false, true])
 })

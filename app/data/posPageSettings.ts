@@ -10,8 +10,9 @@ import {
 } from '../../common/sale/posPageSettings'
 import { authService } from '../auth/authService'
 import { callServer } from '../foundation/api'
+import { onAppEvent } from '../foundation/events'
 import { getGeneralSettings, setGeneralSettings } from '../foundation/generalSettings'
-import { readJsonSetting, readSetting } from '../foundation/settingsStore'
+import { readJsonSetting, readRecordSetting, readSetting } from '../foundation/settingsStore'
 import { lsColon } from '../foundation/slot'
 import { followStored } from '../storage/live/followStored'
 import { belongsToScope, isSameScope, type PosScope, posScopeKey } from './tillScope'
@@ -45,6 +46,33 @@ export function getSaleReceiptMethod(user: PosScope | null): SaleReceiptMethod {
 export const localPosPageSettings = (user: PosScope | null) =>
   normalizePosPageSettings({ ...getGeneralSettings(), saleReceiptMethod: getSaleReceiptMethod(user) })
 
+/** Whose settings lie among the general ones, and what this device knew last of its other branches. */
+const BRANCHES = lsColon('pos-page-branches')
+
+/**
+ * Puts the copy of this person's branch among the general settings. Otherwise a till that has just changed to another
+ * branch, perhaps without a network, would open a register there because the former branch counts none.
+ */
+function changeBranch(user: PosScope | null): void {
+  if (!posScopeKey(user)) return
+  const branch = `${user?.business_id}:${user?.branch_id}`
+  const { held, ...copies } = readRecordSetting(BRANCHES)
+  if (held === branch) return
+  const own = copies[branch]
+  // Without a former branch, those that lie there are its own.
+  if (typeof held === 'string') {
+    copies[held] = normalizePosPageSettings(getGeneralSettings())
+    setGeneralSettings({ ...normalizePosPageSettings(own), saleReceiptMethod: getSaleReceiptMethod(user) })
+  }
+  try {
+    localStorage.setItem(BRANCHES, JSON.stringify({ ...copies, held: branch }))
+  } catch {
+    // The server tells them again.
+  }
+}
+
+onAppEvent('scopeChanged', () => changeBranch(authService.user))
+
 function store(settings: PosPageSettings, user: PosScope | null): PosPageSettings {
   try {
     if (posScopeKey(user)) localStorage.setItem(receiptKey(user), settings.saleReceiptMethod)
@@ -74,6 +102,8 @@ export async function fetchPosPageSettings(force = false): Promise<PosPageSettin
 async function read(user: PosScope | null): Promise<PosPageSettings> {
   const before = changes
   if (!posScopeKey(user) || !(await hasToken())) return localPosPageSettings(user)
+  // What waits for one branch is never sent to another.
+  if (!isSameScope(await authService.getUser(), user)) return localPosPageSettings(user)
   const unsent = readUnsent(user)
   const call = (change = {}) => callServer<Answer>(PATH, { ...change, timeoutInMs: LONGEST_WAIT_MS })
   let answer = await call(
@@ -126,6 +156,7 @@ export async function updatePosPageSettings(change: Partial<PosPageSettings>): P
 
 /** Keeps the copy of this device like that of the branch, until the returned function is called. */
 export function followPosPageSettings(): () => void {
+  changeBranch(authService.user)
   void fetchPosPageSettings(true)
   return followStored(['general_settings'], () => fetchPosPageSettings(true))
 }

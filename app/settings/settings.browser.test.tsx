@@ -38,6 +38,16 @@ test('a method that is switched off stays so when it is edited, and a refused co
   await expect.poll(() => method('upipay'), STORED).toMatchObject({ is_active: false, shortcut: null })
 })
 
+test('whoever deletes a payment method hears of the money that would reach no account', async () => {
+  await addPaymentMethod({ method_code: 'wallet', method_name: 'Wallet', ledger_account_id: 1 })
+  const drawer = { register_number: 'REG-1', opened_at: new Date(0).toISOString(), status: 'open' }
+  const sale = { cash_register_id: 'REG-1', payment_method: 'wallet', total_amount: 1250 }
+  await fill({ tables: [row('cash_registers', 12, drawer), row('sales', 1, sale)] })
+  show(<PaymentMethodsTabPanel />)
+  await page.getByRole('group', { name: 'Wallet' }).getByRole('button', { name: 'Delete' }).click()
+  await expect.element(page.getByText('have taken Rs. 1,250')).toBeVisible()
+})
+
 test('a commission is stored also when the dialog is left while it is typed', async () => {
   await fill({ tables: [row('accounts', 1, { account_name: 'Bank', status: 'active' })] })
   const draw = show(<AccountsTabPanel />)

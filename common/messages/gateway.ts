@@ -1,6 +1,7 @@
 import { internationalPhone, isMobileNumber } from '../text/phone'
 
 export const GATEWAY_PATH = '/api/v1/sms-gateway'
+export const WHATSAPP_BILLS_PATH = '/api/v1/whatsapp-bills'
 export const LONGEST_MESSAGE = 480
 export const MOST_RECIPIENTS = 1000
 export const BILL_NOT_SYNCED = 'bill_not_synced'

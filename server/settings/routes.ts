@@ -36,6 +36,9 @@ async function findSettings(queries: Queries, businessId: number, key: string) {
   return row && toRecord<'general_settings'>(row)
 }
 
+export const readBranchSwitches = async (queries: Queries, businessId: number, branchId: number) =>
+  posPageToApiBody(await findSettings(queries, businessId, keyOf(branchId)))
+
 /** How the tills of a branch work. */
 export async function settingsRoutes(app: FastifyInstance, { database }: Ground): Promise<void> {
   async function answer(businessId: number, branchId: number, personId: number) {

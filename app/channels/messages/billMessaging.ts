@@ -1,15 +1,28 @@
 import { useEffect, useRef, useState } from 'react'
-import { BILL_NOT_SYNCED, type GatewayAvailability, type GatewayJob } from '../../../common/messages/gateway'
+import {
+  BILL_NOT_SYNCED,
+  type GatewayAvailability,
+  type GatewayJob,
+  WHATSAPP_BILLS_PATH,
+} from '../../../common/messages/gateway'
 import { Refusal } from '../../../common/refusal'
 import { firstText } from '../../../common/text/cleanText'
 import { normalizeSmsPhone } from '../../../common/text/phone'
+import { authService } from '../../auth/authService'
 import { useAuth } from '../../auth/session'
+import { callServer } from '../../foundation/api'
+import { showToast } from '../../foundation/events'
+import { getGeneralSettings } from '../../foundation/generalSettings'
 import { useServer } from '../../foundation/reading/useServer'
 import type { PrintableBill } from '../../printing/dispatch/printBillReceipt'
 import { canSendDeviceSms, openDeviceSms, openWhatsAppChat } from './deviceSms'
 import { createQueuer, pathOfBranch, SmsGatewayError } from './smsGatewayService'
 
 const CHECK_EVERY_MS = 5000
+/** A browser lets a press open another app for five seconds only. */
+const SERVER_SENDS_WITHIN_MS = 3000
+const LOOK_AGAIN_MS = 500
+const SENT_ON_WHATSAPP = 'The bill was sent on WhatsApp.'
 const ATTEMPTS = 4
 const BETWEEN_ATTEMPTS_MS = 1500
 
@@ -28,13 +41,45 @@ export const getBillPhone = (bill: PrintableBill) =>
     ...[bill, bill.payments, bill.payments_data].map(holder => Object(holder).customer?.phone),
   )
 
-/** With a number that is none, WhatsApp opens all the same and the person chooses the chat. */
-export async function openBillOnWhatsApp(bill: PrintableBill): Promise<void> {
-  await openWhatsAppChat(normalizeSmsPhone(getBillPhone(bill)), await billText(bill, 'whatsapp'))
+/** The server's own WhatsApp account sends it, where the branch wishes that and the server can. */
+async function sendThroughServer(bill: PrintableBill, phone: string): Promise<boolean> {
+  if (!phone || !getGeneralSettings().openclawBillServerRelay) return false
+  const body = {
+    business_id: bill.business_id ?? authService.user?.business_id,
+    branch_id: bill.branch_id ?? authService.user?.branch_id,
+    sale_number: String(bill.sale_number).replace(/^#/, ''),
+    local_id: bill.local_id || undefined,
+    phone,
+    expected_total: bill.total_amount == null ? undefined : Number(bill.total_amount),
+  }
+  const givesUpAt = Date.now() + SERVER_SENDS_WITHIN_MS
+  while (true) {
+    const { ok, status } = await callServer(WHATSAPP_BILLS_PATH, {
+      body,
+      timeoutInMs: givesUpAt - Date.now(),
+    })
+    // A bill that was just paid is still on its way to the server.
+    if (ok || status !== 409 || Date.now() + LOOK_AGAIN_MS >= givesUpAt) return ok
+    await new Promise(resolve => setTimeout(resolve, LOOK_AGAIN_MS))
+  }
 }
 
-export const shareBillOnWhatsApp = (bill: PrintableBill) =>
-  openBillOnWhatsApp(bill).catch(error => console.error('[WhatsApp] Could not open the bill:', error))
+/** Gives what to tell the person. With a number that is none, WhatsApp opens all the same and he chooses the chat. */
+export async function openBillOnWhatsApp(bill: PrintableBill): Promise<string> {
+  const phone = normalizeSmsPhone(getBillPhone(bill))
+  if (await sendThroughServer(bill, phone)) return SENT_ON_WHATSAPP
+  await openWhatsAppChat(phone, await billText(bill, 'whatsapp'))
+  return 'Review and send the bill in WhatsApp.'
+}
+
+export async function shareBillOnWhatsApp(bill: PrintableBill): Promise<void> {
+  try {
+    const note = await openBillOnWhatsApp(bill)
+    if (note === SENT_ON_WHATSAPP) showToast(note, { type: 'success' })
+  } catch (error) {
+    console.error('[WhatsApp] Could not open the bill:', error)
+  }
+}
 
 /** How the bill of an open dialog goes out as a text: through the branch's phone while that is connected, else from here. */
 export function useBillMessaging(shown: PrintableBill | undefined) {

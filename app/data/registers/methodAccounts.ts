@@ -1,4 +1,4 @@
-import { readCents, toRupees } from '../../../common/money'
+import { readCents, sumOf, toRupees } from '../../../common/money'
 import { Refusal } from '../../../common/refusal'
 import {
   type Deductions,
@@ -13,8 +13,10 @@ import { lsColon } from '../../foundation/slot'
 import { serverIdOf } from '../../storage/database/records'
 import { listLocalAccounts } from '../ledger/accounts'
 import { type Identified, keyOf } from '../records/links'
+import { getAllOpenRegisters } from './currentSession'
 import { codeOf, type PaymentMethod } from './methodRules'
 import { getAllLocalPaymentMethods, type PaymentMethodFields, updatePaymentMethod } from './paymentMethods'
+import { readFigures } from './summary'
 
 let lastChange: Promise<unknown> = Promise.resolve()
 
@@ -50,6 +52,13 @@ export async function listMethodsBookedInto(account: Identified): Promise<Paymen
       (linkedAccountId(method) === id ||
         parseExtraLedgerAccounts(method).some(extra => extra.ledger_account_id === id)),
   )
+}
+
+/** In rupees: what open registers took by it. It reaches the method's account when they close, and only if it still exists. */
+export async function unbookedTakingsOf(method: PaymentMethod): Promise<number> {
+  if (!linkedAccountId(method)) return 0
+  const figures = await Promise.all((await getAllOpenRegisters()).map(register => readFigures(register)))
+  return toRupees(sumOf(figures, one => readCents(one.paymentMethodsBreakdown[method.method_code])))
 }
 
 /** Null and 0 clear it. */

@@ -1,5 +1,7 @@
 import { useState } from 'react'
+import { formatRupeesCompact } from '../../../common/money'
 import { keyOf } from '../../data/records/links'
+import { unbookedTakingsOf } from '../../data/registers/methodAccounts'
 import { isRequiredPosPaymentMethod, type PaymentMethod } from '../../data/registers/methodRules'
 import {
   deletePaymentMethod,
@@ -30,7 +32,18 @@ const tellFailure = (verb: string) => (error: unknown) =>
   showToast(`Failed to ${verb} payment method: ${errorMessage(error)}`, { type: 'error' })
 
 async function remove(method: PaymentMethod) {
-  const text = 'Are you sure you want to delete this payment method?'
+  const unbooked = await unbookedTakingsOf(method)
+  const text = (
+    <div className="grid gap-2">
+      <p>Are you sure you want to delete this payment method?</p>
+      {unbooked > 0 && (
+        <p className="font-semibold text-bad">
+          Open registers have taken {formatRupeesCompact(unbooked)} by it. Close them first, or this money
+          reaches no account.
+        </p>
+      )}
+    </div>
+  )
   if (!(await confirmDialog({ title: method.method_name, text, confirm: 'Delete', danger: true }))) return
   await deletePaymentMethod(keyOf(method))
   showToast('Payment method deleted successfully! It will sync to the server automatically.', {

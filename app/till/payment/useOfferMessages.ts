@@ -33,8 +33,7 @@ export function useOfferMessages(till: Till, { billId, sale, toSend }: SaleOffer
     requirePosWriteScope(await getCurrentUserContext(), till.scope)
     if (way === 'message')
       return noteOf(await sendBill(sale, sale.customer_phone ?? '', sale.customer_name ?? ''))
-    await openBillOnWhatsApp(sale)
-    return 'Review and send the bill in WhatsApp.'
+    return openBillOnWhatsApp(sale)
   }
 
   async function send({ way, isFromForm }: Sending): Promise<void> {

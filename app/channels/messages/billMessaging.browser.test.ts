@@ -1,0 +1,34 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { fakeServer, newToken } from '../../auth/testing'
+import { setTokenSource } from '../../foundation/api'
+import { setGeneralSettings } from '../../foundation/generalSettings'
+import { openBillOnWhatsApp } from './billMessaging'
+
+const bill = { sale_number: '#A00017', business_id: 1, branch_id: 2, customer_phone: '0771234567', items: [] }
+const openWhatsApp = vi.fn(async () => ({ ok: true }))
+
+beforeEach(() => {
+  localStorage.clear()
+  openWhatsApp.mockClear()
+  window.TavroNativeBridge = { postMessage() {}, openWhatsApp }
+  const token = newToken()
+  setTokenSource(() => token)
+})
+
+test('the server sends the bill where the branch wishes it, also one that is still on its way; else WhatsApp opens', async () => {
+  const server = fakeServer()
+  server.routes['whatsapp-bills'] = () => ({
+    status: server.count('whatsapp-bills') < 2 ? 409 : 200,
+    body: {},
+  })
+  await openBillOnWhatsApp(bill)
+  expect([server.count('whatsapp-bills'), openWhatsApp.mock.calls.length]).toEqual([0, 1])
+
+  setGeneralSettings({ openclawBillServerRelay: true })
+  expect(await openBillOnWhatsApp(bill)).toBe('The bill was sent on WhatsApp.')
+  expect(openWhatsApp).toHaveBeenCalledTimes(1)
+
+  server.routes['whatsapp-bills'] = () => ({ status: 503, body: {} })
+  await openBillOnWhatsApp(bill)
+  expect(openWhatsApp).toHaveBeenCalledTimes(2)
+})
