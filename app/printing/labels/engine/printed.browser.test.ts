@@ -6,6 +6,7 @@ import {
   createTemplateElement as element,
 } from '../../../../common/labels/factories'
 import type { BarcodeTemplateElement, BarcodeTemplateV2 } from '../../../../common/labels/template'
+import { toLabelProduct } from '../../../data/stickers/pendingStickers'
 import { valuesOf } from './elementValue'
 import { type LabelProduct, mapProductToV2Label } from './label'
 import { createSurface } from './paint/surface'
@@ -156,4 +157,9 @@ test('a price that is too long for its box gets smaller and keeps all its digits
   const template = oneCell('zpl_image', element('price', { width: 14, price_format: 'no_decimal' }))
   const priced = (selling_price: number) => zplOf(template, { ...soap, selling_price })
   expect(await priced(1_250_001)).not.toBe(await priced(1_250_008))
+})
+
+test('a stored product’s profit is worked out from its two prices', () => {
+  const stored = { local_id: 'a', selling_price: '100', display_price: 125 }
+  expect(mapProductToV2Label(toLabelProduct(stored)).display_profit_percent).toBe(25)
 })
