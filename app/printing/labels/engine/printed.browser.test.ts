@@ -109,6 +109,8 @@ test.each(['zpl_latin', 'zpl_image'].flatMap(mode => TURNS.map(degrees => [mode,
 test.each([
   [element('barcode', { barcode_symbology: 'EAN13', barcode_show_text: true }), '4006381333931'],
   [element('barcode', { barcode_symbology: 'CODE39' }), 'AB-12'],
+  [element('barcode', { barcode_symbology: 'EAN13' }), '1001'],
+  [element('barcode', { barcode_symbology: 'EAN8' }), '96385075'],
   [element('qrcode', { width: 14, height: 14 }), 'https://a.lk/?b>1'],
 ])('other codes scan at every turn, case %#', async (code, item_code) => {
   for (const rotation_deg of TURNS) {
