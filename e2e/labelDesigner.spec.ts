@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises'
 import type { Page } from '@playwright/test'
 import { drag, labelElement, openLabelTemplates } from './support/labelDesigner'
 import { looksRight } from './support/look'
-import { openShop } from './support/shop'
+import { openShop, signIn } from './support/shop'
 import { expect, test } from './support/test'
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
@@ -99,4 +99,41 @@ test('on a phone a finger moves, sizes and turns an element, and Back leaves the
   await page.goBack()
   await expect(page.getByRole('dialog')).toBeHidden()
   await expect(page.getByText('31 × 17 mm · 3 cells · 3 elements')).toBeVisible()
+})
+
+test('two devices at one template lose neither design nor default, and a reload asks first', async ({
+  newDevice,
+}) => {
+  const [office, till] = [await newDevice(), await newDevice()]
+  const rename = (page: Page, name: string) => page.getByLabel('Template name').fill(name)
+  const shop = await openShop(office)
+  await openLabelTemplates(office.page)
+  await button(office.page, 'New Template').click()
+  await button(office.page, 'Save').click()
+  await signIn(till, shop)
+  await openLabelTemplates(till.page)
+  await expect(button(till.page, 'Edit')).toBeVisible()
+
+  await rename(office.page, 'Office')
+  await button(office.page, 'Save').click()
+  await expect(button(office.page, 'Saved')).toBeDisabled()
+  await button(till.page, 'Edit').click()
+  await expect(till.page.getByLabel('Template name')).toHaveValue('Office')
+  await rename(till.page, 'Till')
+  await button(till.page, 'Save & Close').click()
+  await button(till.page, 'Set Default').click()
+  await expect(till.page.getByText('DEFAULT', { exact: true })).toBeVisible()
+
+  await rename(office.page, 'Office again')
+  await button(office.page, 'Save & Close').click()
+  await button(office.page, 'Go back').click()
+  const [question] = await Promise.all([
+    office.page.waitForEvent('dialog'),
+    office.page.evaluate(() => setTimeout(() => location.reload())),
+  ])
+  await question.dismiss()
+  await button(office.page, 'Save & Close').click()
+  await button(office.page, 'Replace').click()
+  await expect(office.page.getByRole('heading', { name: 'Office again' })).toBeVisible()
+  await expect(office.page.getByText('DEFAULT', { exact: true })).toBeVisible()
 })

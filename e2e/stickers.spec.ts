@@ -26,7 +26,7 @@ async function labelsOf(page: Page): Promise<string[]> {
 
 async function setUp(page: Page) {
   await use(page, 'chooseLabelPrinter')
-  await use(page, 'saveDesign', { template_name: 'Shelf', print_protocol: 'zpl_latin' })
+  return use(page, 'saveDesign', { template_name: 'Shelf', print_protocol: 'zpl_latin' })
 }
 
 async function addProducts(other: OtherDevice, products: Record<string, object>) {
@@ -52,7 +52,7 @@ test('the stickers of a delivery are printed without a network, leave every devi
   const shop = await openShop(office)
   const other = await OtherDevice.signIn(shop)
   const ids = await addProducts(other, { Soap: { initial_stock: 5 }, Tea: waiting(1), Sample: waiting(2) })
-  await setUp(page)
+  const { template } = Object(await setUp(page))
   await signIn(phone, shop)
   await button(phone.page, 'Open Barcode Printing').click()
   await button(page, 'Open Products').click()
@@ -99,6 +99,15 @@ test('the stickers of a delivery are printed without a network, leave every devi
   await expect(page.getByText('1 item returned to pending.')).toBeVisible()
   await looksRight(page, 'sticker-batch')
   await expect(count(phone.page, 'Soap')).toHaveText('3')
+
+  // The design is changed elsewhere while this screen stands open.
+  const text = { id: 'a', type: 'custom_text', content: 'Sample', x: 1, y: 1, width: 28, height: 4 }
+  await use(phone.page, 'saveDesign', { ...template, elements: [text] })
+  await page.keyboard.press('Escape')
+  await page.keyboard.press('Escape')
+  await card(page, 'Soap').check()
+  await button(page, 'Print (1)').click()
+  await expect.poll(async () => (await labelsOf(page)).slice(5)).toEqual(['Sample', 'Sample', 'Sample'])
 })
 
 test('automatic printing prints what is new, and never the list that a reload or another branch brings', async ({

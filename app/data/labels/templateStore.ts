@@ -126,7 +126,8 @@ async function migrateLocalTemplatesV2(branch: string): Promise<void> {
   }
 }
 
-async function getTemplateV2(id: string): Promise<SavedTemplate | null> {
+/** The newest version that can be had: the server's, else the device's. Null when the template is gone. */
+export async function getTemplateV2(id: string): Promise<SavedTemplate | null> {
   const cached = find(await readCopy(await getTemplateBranchKey()), id)
   if (cached?._local_pending) return cached
   return barcodeTemplateRequest<SavedTemplate>(pathOf(id)).then(

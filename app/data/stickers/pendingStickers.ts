@@ -33,7 +33,8 @@ export function labelFieldsOf(product: Product) {
     barcode: String(product.barcode ?? '').trim(),
     selling_price: readNumber(product.selling_price) ?? 0,
     display_price: readNumber(product.display_price) ?? 0,
-    display_profit_percent: readNumber(product.display_profit_percent) ?? 0,
+    /** Hardly ever stored: without it a label works it out from both prices. */
+    display_profit_percent: readNumber(product.display_profit_percent),
     expiry_date: firstText(product.expiry_date),
     manufacture_date: firstText(product.manufacture_date),
     warranty: firstText(product.warranty),

@@ -7,6 +7,7 @@ import {
   deleteTemplateV2,
   duplicateTemplateV2,
   getTemplatesV2,
+  getTemplateV2,
   setDefaultTemplateV2,
 } from '../../../data/labels/templateStore'
 import { useReading } from '../../../foundation/reading/useReading'
@@ -26,6 +27,8 @@ import { LabelCellPreview } from './LabelCellPreview'
 import { tell, tellFault } from './tell'
 
 const NEEDS_SERVER = 'Nothing was changed. Try again when this device is online.'
+
+const GONE = 'This template no longer exists.'
 
 const FIRST_GENERATION = {
   barcodeSettings: 'Fixed layouts',
@@ -96,12 +99,7 @@ export function BarcodeSettingsV2() {
       ) : (
         <ul className="grid grid-cols-1 gap-3 wide:grid-cols-2">
           {templates.map(template => (
-            <TemplateCard
-              key={template.id}
-              template={template}
-              onEdit={() => setEditing(template)}
-              onChanged={reload}
-            />
+            <TemplateCard key={template.id} template={template} onEdit={setEditing} onChanged={reload} />
           ))}
         </ul>
       )}
@@ -133,7 +131,7 @@ function TemplateCard({
   onChanged,
 }: {
   template: SavedTemplate
-  onEdit: () => void
+  onEdit: (template: SavedTemplate) => void
   onChanged: () => void
 }) {
   const { id, template_name, is_default, cell_width, cell_height, cells_per_page, elements } = template
@@ -147,9 +145,17 @@ function TemplateCard({
       onChanged()
     })
 
+  /** This list may have stood open since others saved the template: their work must not be replaced by an old design. */
+  async function edit() {
+    const newest = await getTemplateV2(id)
+    if (newest) return onEdit(newest)
+    tellFault(GONE)
+    onChanged()
+  }
+
   async function duplicate() {
     const copy = await duplicateTemplateV2(id)
-    if (!copy) throw new Refusal('This template no longer exists.')
+    if (!copy) throw new Refusal(GONE)
   }
 
   async function remove() {
@@ -185,7 +191,7 @@ function TemplateCard({
         </div>
       </div>
       <div className="flex flex-wrap gap-1 [&>button]:px-3">
-        <Button variant="quiet" onClick={onEdit}>
+        <Button variant="quiet" onClick={() => task.run(edit)}>
           Edit
         </Button>
         <Button variant="ghost" onClick={() => act(duplicate, 'Template duplicated')}>

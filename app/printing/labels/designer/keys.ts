@@ -11,10 +11,12 @@ const NUDGES = new Map<string, Point>([
 export const addsToSelection = (event: Pick<MouseEvent, 'ctrlKey' | 'metaKey' | 'shiftKey'>) =>
   event.ctrlKey || event.metaKey || event.shiftKey
 
-/** There the keys keep their own meaning, the field's own undo included. */
+/** There the keys keep their own meaning, the field's own undo included. In a question they have none. */
 export const isInField = () =>
   Boolean(
-    document.activeElement?.closest('input, textarea, [role="combobox"], [role="listbox"], [role="tab"]'),
+    document.activeElement?.closest(
+      'input, textarea, [role="combobox"], [role="listbox"], [role="tab"], [role="alertdialog"]',
+    ),
   )
 
 function actionOf(event: KeyboardEvent, editor: Editor, save: () => void): (() => void) | undefined {

@@ -1,9 +1,11 @@
-import { useRef, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { useStore } from 'zustand'
-import { saveTemplateV2 } from '../../../data/labels/templateStore'
+import type { BarcodeTemplateV2 } from '../../../../common/labels/template'
+import { getTemplateV2, saveTemplateV2 } from '../../../data/labels/templateStore'
 import { saveFile } from '../../../documents/files'
 import { pickFiles } from '../../../foundation/pickFiles'
 import { useTask } from '../../../ui/form/useTask'
+import { confirmDialog } from '../../../ui/layers/confirmDialog'
 import { validateTemplatePageFit } from '../engine/layout/cellGrid'
 import type { Editor } from './model/editor'
 import { requireCellSize } from './model/sheet'
@@ -15,15 +17,44 @@ export type DesignActions = ReturnType<typeof useDesignActions>
 
 const isAlike = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
 
+const identityOf = ({ id, created_at, updated_at }: BarcodeTemplateV2) => ({ id, created_at, updated_at })
+
+const CHANGED_ELSEWHERE = {
+  title: 'This template was changed meanwhile',
+  text: 'Another device or window has saved it since you opened it. Replacing loses that version. To keep both, go back, export this design, and import it into a new template.',
+  confirm: 'Replace',
+  cancel: 'Go back',
+  danger: true,
+}
+
 /** What reaches beyond the design in memory: the store, the printer and files. */
 export function useDesignActions(editor: Editor, onSaved: () => void) {
   const current = () => editor.store.getState().design
-  const opened = current()
+  const [opened] = useState(current)
   // Beside the design, not in it: an undo to before the first save must not make the next one a second template.
-  const identity = useRef({ id: opened.id, created_at: opened.created_at })
+  const identity = useRef(identityOf(opened))
   const [saved, setSaved] = useState(opened.id ? opened : undefined)
   const isClean = useStore(editor.store, state => isAlike(state.settled, saved))
+  const isChanged = useStore(editor.store, state => state.settled !== opened) && !isClean
   const [saving, printing] = [useTask(), useTask()]
+
+  // Closing the designer drops a design, as its users know. A reload comes by a slip of the hand.
+  useEffect(() => {
+    if (!isChanged) return
+    const ask = (event: Event) => event.preventDefault()
+    window.addEventListener('beforeunload', ask)
+    return () => window.removeEventListener('beforeunload', ask)
+  }, [isChanged])
+
+  /** Null when somebody else's version is to stay. */
+  async function besideOthers(design: BarcodeTemplateV2): Promise<BarcodeTemplateV2 | null> {
+    const { id, updated_at } = identity.current
+    const stored = id ? await getTemplateV2(id) : null
+    if (!stored) return design
+    if (stored.updated_at !== updated_at && !(await confirmDialog(CHANGED_ELSEWHERE))) return null
+    // Others may have chosen the branch's default since. Only a choice that was made here changes it.
+    return design.is_default === saved?.is_default ? { ...design, is_default: stored.is_default } : design
+  }
 
   /** True when what is on the screen is stored. What was changed meanwhile was not sent, and is not. */
   async function save(): Promise<boolean> {
@@ -33,8 +64,10 @@ export function useDesignActions(editor: Editor, onSaved: () => void) {
         const sent = current()
         requireCellSize(sent)
         validateTemplatePageFit(sent)
-        const { template, serverSaved, error } = await saveTemplateV2({ ...sent, ...identity.current })
-        identity.current = { id: template.id, created_at: template.created_at }
+        const agreed = await besideOthers(sent)
+        if (!agreed) return
+        const { template, serverSaved, error } = await saveTemplateV2({ ...agreed, ...identity.current })
+        identity.current = identityOf(template)
         setSaved(sent)
         onSaved()
         isStored = isAlike(sent, current())

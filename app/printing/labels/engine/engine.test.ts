@@ -32,6 +32,7 @@ test.each<[BarcodeTemplateElement, Partial<V2Label>, string | null]>([
   [element('product_name', { content: 'Gift' }), {}, 'Gift'],
   [element('price'), { price: 1234567.005 }, 'Rs.1,234,567.01/='],
   [element('price', { price_format: 'no_decimal', price_prefix: '' }), { price: 1250.99 }, '1,250/='],
+  [element('price', { price_format: 'no_decimal' }), { price: 1.15 * 100 }, 'Rs.115/='],
   [element('display_price'), { display_price: 0 }, null],
   [element('display_profit_percent'), { display_profit_percent: 12.3456 }, '12.35%'],
   [element('expiry_date', { date_format: 'DD/MM/YYYY' }), {}, 'EXP: 31/12/2027'],

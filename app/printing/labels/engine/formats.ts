@@ -29,9 +29,9 @@ export function formatLabelPrice(amount: unknown, element: PriceFields): string 
   const rupees = readNumber(amount) ?? 0
   const isBox = element.type === 'text_box'
   const format = element.price_format || (isBox ? DEFAULT_BOX_PRICE_FORMAT : 'with_decimal')
-  const plain = format.startsWith('no_decimal')
-    ? String(Math.floor(rupees))
-    : (toCents(rupees) / 100).toFixed(2)
+  // By the cent first: a price worked out as 114.99999999999999 is sold for 115.
+  const price = toCents(rupees) / 100
+  const plain = format.startsWith('no_decimal') ? String(Math.floor(price)) : price.toFixed(2)
   const figure = format.endsWith('no_comma') ? plain : plain.replace(/\B(?=(\d{3})+(?!\d))/g, ',')
   return (element.price_prefix ?? (isBox ? '' : 'Rs.')) + figure + (element.price_suffix || '')
 }

@@ -6,6 +6,7 @@ import {
   createTemplateElement as element,
 } from '../../../../common/labels/factories'
 import type { BarcodeTemplateElement, BarcodeTemplateV2 } from '../../../../common/labels/template'
+import { toLabelProduct } from '../../../data/stickers/pendingStickers'
 import { valuesOf } from './elementValue'
 import { type LabelProduct, mapProductToV2Label } from './label'
 import { createSurface } from './paint/surface'
@@ -108,6 +109,8 @@ test.each(['zpl_latin', 'zpl_image'].flatMap(mode => TURNS.map(degrees => [mode,
 test.each([
   [element('barcode', { barcode_symbology: 'EAN13', barcode_show_text: true }), '4006381333931'],
   [element('barcode', { barcode_symbology: 'CODE39' }), 'AB-12'],
+  [element('barcode', { barcode_symbology: 'EAN13' }), '1001'],
+  [element('barcode', { barcode_symbology: 'EAN8' }), '96385075'],
   [element('qrcode', { width: 14, height: 14 }), 'https://a.lk/?b>1'],
 ])('other codes scan at every turn, case %#', async (code, item_code) => {
   for (const rotation_deg of TURNS) {
@@ -156,4 +159,9 @@ test('a price that is too long for its box gets smaller and keeps all its digits
   const template = oneCell('zpl_image', element('price', { width: 14, price_format: 'no_decimal' }))
   const priced = (selling_price: number) => zplOf(template, { ...soap, selling_price })
   expect(await priced(1_250_001)).not.toBe(await priced(1_250_008))
+})
+
+test('a stored product’s profit is worked out from its two prices', () => {
+  const stored = { local_id: 'a', selling_price: '100', display_price: 125 }
+  expect(mapProductToV2Label(toLabelProduct(stored)).display_profit_percent).toBe(25)
 })

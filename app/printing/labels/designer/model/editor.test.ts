@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { createDefaultTemplateV2, createTemplateElement } from '../../../../../common/labels/factories'
+import type { ElementType } from '../../../../../common/labels/template'
 import { appendChild, copyOfChild, removeChild, swapChildren } from './boxChildren'
 import { createEditor } from './editor'
 import { elementsInRect, resize, rotate } from './geometry'
@@ -50,19 +51,24 @@ test('sixty steps can be undone, what changes nothing is none, and a change ends
   expect(state().canRedo).toBe(false)
 })
 
-test('typing on the canvas changes the sample of a text, the value of a code, and nothing once cancelled', () => {
+test('typing on the canvas prints where the text is the label’s own, and nothing changes once cancelled', () => {
   const { editor } = open()
   editor.startEdit('a')
-  editor.commitEdit('a', 'Soap')
+  editor.commitEdit('a', 'No returns')
   editor.startEdit('a')
   editor.cancelEdit()
   editor.commitEdit('a', 'Tea')
-  expect(editor.selected()).toMatchObject([{ content: 'Custom text', preview_content: 'Soap' }])
-  editor.add('barcode')
-  const id = editor.selected()[0]?.id ?? ''
-  editor.startEdit(id)
-  editor.commitEdit(id, ' A-1 ')
-  expect(editor.selected()).toMatchObject([{ content: 'A-1', preview_content: '' }])
+  expect(editor.selected()).toMatchObject([{ content: 'No returns', preview_content: '' }])
+  const typedInto = (type: ElementType) => {
+    editor.add(type)
+    const id = editor.selected()[0]?.id ?? ''
+    editor.startEdit(id)
+    editor.commitEdit(id, ' A-1 ')
+    return editor.selected()[0]
+  }
+  expect(typedInto('barcode')).toMatchObject({ content: 'A-1', preview_content: '' })
+  expect(typedInto('expiry_date')).toMatchObject({ content: ' A-1 ', preview_content: '' })
+  expect(typedInto('product_name')).toMatchObject({ content: '', preview_content: ' A-1 ' })
 })
 
 test.each([

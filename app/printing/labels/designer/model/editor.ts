@@ -6,7 +6,9 @@ import type {
   ElementType,
 } from '../../../../../common/labels/template'
 import { createHistory } from '../../../../ui/designers/createHistory'
+import { isSymbol } from '../../engine/layout/element'
 import { clamp, clampGroupOffset, keepInside, type Point, tidy } from './geometry'
+import { hasOwnText } from './previewText'
 
 type Element = BarcodeTemplateElement
 
@@ -139,12 +141,13 @@ export function createEditor(template: BarcodeTemplateV2) {
     },
     startEdit: (id: string) => store.setState({ selection: [id], editingId: id }),
     cancelEdit: () => store.setState({ editingId: null }),
-    /** The text of a code is what is printed; any other only stands in for the product's on the canvas. */
+    /** A code and an element's own text print as typed; any other only stands in for the product's on the canvas. */
     commitEdit(id: string, text: string) {
       // A cancelled editor loses the focus too, as it goes.
       if (now().editingId !== id) return
-      const isCode = find(id)?.type === 'barcode' || find(id)?.type === 'qrcode'
-      updateElement(id, isCode ? { content: text.trim(), preview_content: '' } : { preview_content: text })
+      const element = find(id)
+      const content = element && (isSymbol(element) ? text.trim() : hasOwnText(element) ? text : undefined)
+      updateElement(id, content === undefined ? { preview_content: text } : { content, preview_content: '' })
       store.setState({ editingId: null })
     },
   }

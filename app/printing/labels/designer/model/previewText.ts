@@ -5,13 +5,15 @@ import type {
 } from '../../../../../common/labels/template'
 import { resolveElementPreviewValue, resolveElementValue } from '../../engine/elementValue'
 import { buildSampleTestLabel, type V2Label } from '../../engine/label'
-import { isAutoFitElement, type TextOf } from '../../engine/layout/element'
+import { isAutoFitElement, isSymbol, type TextOf } from '../../engine/layout/element'
 
 type Element = BarcodeTemplateElement
 
 export const PREVIEW_BUSINESS = 'My Company'
 
-const PREFIXES = new Map([
+/** What is typed into these stands on every label; the others show what is known of the product. */
+const OWN_TEXTS = new Map([
+  ['custom_text', ''],
   ['expiry_date', 'EXP: '],
   ['manufacture_date', 'MFG: '],
   ['warranty', 'Warranty: '],
@@ -25,14 +27,16 @@ const STAND_INS = new Map([
   ['custom_text', 'Custom text'],
 ])
 
+export const hasOwnText = ({ type }: Element) => OWN_TEXTS.has(type)
+
 export const isInlineEditable = (element: Element) =>
   !isAutoFitElement(element) &&
-  (element.type === 'qrcode' || STAND_INS.has(element.type) || PREFIXES.has(element.type))
+  (element.type === 'qrcode' || STAND_INS.has(element.type) || hasOwnText(element))
 
 /** For an element that prints nothing: the canvas must still show what it is. */
 function sampleElementText({ type, content, price_prefix, price_suffix }: Element): string {
   const price = (amount: string) => `${price_prefix || 'Rs.'} ${amount} ${price_suffix || '/='}`
-  const prefix = content || PREFIXES.get(type) || ''
+  const prefix = content || OWN_TEXTS.get(type) || ''
   const samples: Partial<Record<ElementType, string>> = {
     price: price('1,250.00'),
     display_price: price('1,500.00'),
@@ -52,7 +56,9 @@ function elementPreviewText(element: Element, label: V2Label): string {
   if (element.type === 'image') return ''
   if (isAutoFitElement(element))
     return resolveElementValue({ ...element, enabled: true }, label, PREVIEW_BUSINESS) ?? ''
-  return resolveElementPreviewValue(element, label, PREVIEW_BUSINESS) || sampleElementText(element)
+  // An older design may hold a sample in place of its own text, which never printed.
+  const shown = hasOwnText(element) ? { ...element, preview_content: '' } : element
+  return resolveElementPreviewValue(shown, label, PREVIEW_BUSINESS) || sampleElementText(element)
 }
 
 /** What the canvas shows, and a test print in the image mode with it. */
@@ -63,8 +69,7 @@ export function previewTextsOf(design: BarcodeTemplateV2): TextOf {
 
 export function inlineEditStartText(element: Element, label: V2Label): string {
   const { type, content, preview_content } = element
-  const typed = type === 'barcode' || type === 'qrcode' ? '' : preview_content?.trim()
-  const prefix = PREFIXES.get(type)
-  if (typed) return typed
-  return prefix ? (content ?? prefix) : content || elementPreviewText(element, label)
+  if (hasOwnText(element)) return content ?? OWN_TEXTS.get(type) ?? ''
+  const typed = isSymbol(element) ? '' : preview_content?.trim()
+  return typed || content || elementPreviewText(element, label)
 }

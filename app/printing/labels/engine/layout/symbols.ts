@@ -1,10 +1,29 @@
+import { sumOf } from '../../../../../common/money'
 import { qrRows } from '../../../receipts/billQr'
 import type { LabelElement } from './element'
 import { keepRecent } from './recent'
 import { mmToDots, numberOf, within } from './units'
 
-const getBarcodeSymbology = (element: LabelElement) =>
-  String(element.barcode_symbology || 'CODE128').toUpperCase()
+/** The printer adds a missing check digit, and would put the right one in place of a wrong one. */
+function isEan(value: string, digits: number): boolean {
+  if (!/^\d+$/.test(value) || value.length < digits - 1 || value.length > digits) return false
+  const weighed = [...value].reverse().map((digit, at) => Number(digit) * (at % 2 ? 3 : 1))
+  return value.length < digits || sumOf(weighed, Number) % 10 === 0
+}
+
+/**
+ * Code 128 stands in for a symbology that cannot hold the value: an EAN of item code 1001 would be filled up with
+ * zeros, and no till would find the product by it.
+ */
+function getBarcodeSymbology(element: LabelElement, value: string): string {
+  const wanted = String(element.barcode_symbology || 'CODE128').toUpperCase()
+  const holds = new Map([
+    ['EAN13', isEan(value, 13)],
+    ['EAN8', isEan(value, 8)],
+    ['CODE39', /^[\dA-Z $%+./-]*$/.test(value)],
+  ])
+  return holds.get(wanted) === false ? 'CODE128' : wanted
+}
 
 export function estimateBarcodeModules(value: string, symbology: string): number {
   if (symbology === 'EAN13') return 95
@@ -32,7 +51,7 @@ export function withoutRepeatedCode(parts: LabelElement[]): LabelElement[] {
 
 /** In dots. A code that is wider than its box still prints. */
 export function computeBarcodeMetrics(element: LabelElement, value: string) {
-  const sym = getBarcodeSymbology(element)
+  const sym = getBarcodeSymbology(element, value)
   const wDots = Math.max(16, mmToDots(element.width))
   const totalHDots = Math.max(16, mmToDots(element.height))
   const showText = element.barcode_show_text === true

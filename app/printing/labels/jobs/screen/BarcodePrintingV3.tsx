@@ -54,10 +54,14 @@ export function BarcodePrintingV3({ embedded = false }: { embedded?: boolean }) 
     // The printer may have gone while the plan was open.
     if (printer.refusal) return showLabelToast(printer.refusal, 'error')
     const isRemote = printer.printer?.transport === 'remote'
-    await run(async () => {
-      if (await printSelectedLabels(products, designs, { isRemote })) list.deselect()
-      else void printer.refresh()
-    })
+    if (await printSelectedLabels(products, designs, { isRemote })) list.deselect()
+    else void printer.refresh()
+  }
+
+  async function printChosen() {
+    const designs = await templates.readChosenAgain()
+    if (designs.length > 1) setPlan({ products: selected, templates: designs })
+    else await print(selected, designs)
   }
 
   async function reprint(batch: string, quantities?: ReadonlyMap<string, number>) {
@@ -78,9 +82,7 @@ export function BarcodePrintingV3({ embedded = false }: { embedded?: boolean }) 
       busy={isBusy}
       disabled={Boolean(hindrance)}
       title={hindrance || undefined}
-      onClick={() =>
-        chosen.length > 1 ? setPlan({ products: selected, templates: chosen }) : print(selected, chosen)
-      }
+      onClick={() => run(printChosen)}
     >
       {isBusy ? 'Preparing…' : printer.isUsable ? `Print (${selected.length})` : 'Connect printer'}
     </Button>
@@ -157,7 +159,7 @@ export function BarcodePrintingV3({ embedded = false }: { embedded?: boolean }) 
         <PrintPlanDialog
           {...plan}
           businessName={businessName}
-          onConfirm={() => print(plan.products, plan.templates)}
+          onConfirm={() => run(() => print(plan.products, plan.templates))}
           onClose={() => setPlan(null)}
         />
       )}

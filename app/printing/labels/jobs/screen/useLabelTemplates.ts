@@ -11,6 +11,9 @@ import {
 
 export type LabelTemplates = ReturnType<typeof useLabelTemplates>
 
+/** Nobody waits longer for a design that may be the same. */
+const LONGEST_WAIT_MS = 2_000
+
 const choose = (templates: readonly SavedTemplate[]) => chosenTemplateIds.write(templates.map(({ id }) => id))
 
 /** The branch's designs, from the device's copy at once and from the server after it, and those that are to print. */
@@ -41,11 +44,23 @@ export function useLabelTemplates() {
     }
   }, [])
 
+  /** The chosen designs as the branch has them now: somebody may have changed one since this screen was opened. */
+  async function readChosenAgain(): Promise<SavedTemplate[]> {
+    const wait = new Promise(resolve => setTimeout(resolve, LONGEST_WAIT_MS))
+    const listed = await Promise.race([
+      getTemplatesV2(),
+      wait.then(() => getTemplatesV2({ preferCache: true })),
+    ])
+    if (listed.length > 0) setAll(listed.filter(isSavedTemplate))
+    return chosen.map(design => listed.find(({ id }) => id === design.id) ?? design)
+  }
+
   const [first] = chosen
   return {
     /** Undefined until they are read. */
     all,
     chosen,
+    readChosenAgain,
     summary:
       chosen.length > 1
         ? `${chosen.length} templates`
