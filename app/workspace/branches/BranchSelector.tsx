@@ -71,7 +71,9 @@ export function BranchSelector({ user, viewer }: { user: SessionUser; viewer: Vi
         open={isSwitching}
         title={`Switching to ${next?.branch_name ?? 'the branch'}…`}
         onClose={() => {}}
-      />
+      >
+        This takes a moment.
+      </Dialog>
       <Menu.Trigger className="workspace-header__branch" data-page-heading aria-busy={isSwitching}>
         <PageIcon name="shopfront" size={18} />
         <b>{current?.branch_name ?? user.branch_name ?? 'Branch'}</b>
