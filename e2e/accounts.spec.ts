@@ -122,7 +122,7 @@ test('two devices and the server agree on every balance, also while changes wait
   await field(page, 'Amount *').fill('12600')
   await page.goBack()
   await button(page, 'Stay').click()
-  await expect(field(page, 'Amount *')).toHaveValue('12600')
+  await expect(field(page, 'Amount *')).toHaveValue('12,600.00')
   await button(page, 'Cancel').click()
   await button(page, 'Actions for Safe').click()
   await page.getByRole('menuitem', { name: 'Delete' }).click()
