@@ -8,7 +8,7 @@ test('help is searched without a network, and a guide leads to its page', async 
   const search = page.getByLabel('Search topics')
   const sections = page.getByRole('main').getByRole('heading', { level: 3 }).getByRole('button')
   await openShop(office)
-  await page.getByRole('button', { name: 'Open Help & Support' }).click()
+  await page.getByRole('button', { name: 'Open Help' }).click()
   await expect(page.getByRole('heading', { name: 'Add / edit product' })).toBeVisible()
   await expect(page.getByRole('button', { name: 'Upload video' })).toHaveCount(0)
   await looksRight(page, 'help')

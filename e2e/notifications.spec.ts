@@ -89,10 +89,17 @@ test('an owner turns notifications on, and a press on one leaves the bill on his
   await openTill(page)
   await scan(page, '4790000000011')
   await page.evaluate(() => Object.assign(window, { isSameWindow: true }))
+  // What is open at the till comes first.
+  await page.getByRole('button', { name: 'Settings', exact: true }).click()
+  const dialog = page.getByRole('dialog', { name: 'Settings' })
+  await expect(dialog).toBeVisible()
   const [agent] = page.context().serviceWorkers()
   expect(await agent?.evaluate(pushThreeSalesAndPress)).toEqual([
     { title: 'Sales (3)', body: '1. Bill 3\n2. Bill 2\n3. Bill 1' },
   ])
+  await expect(page.getByText('Close what is open here to see "Reports".')).toBeVisible(patience)
+  await expect(dialog).toBeVisible()
+  await page.keyboard.press('Escape')
   await expect(page.getByRole('heading', { name: 'Reports', level: 1 })).toBeAttached(patience)
   expect(await page.evaluate(() => 'isSameWindow' in window)).toBe(true)
   await page.goBack()

@@ -2,7 +2,7 @@ import type { Locator, Page } from '@playwright/test'
 import { PNG } from 'pngjs'
 import { looksRight } from './support/look'
 import { attachPaper, choosePrinter, paperOf, plugInPrinter } from './support/printer'
-import { openShop } from './support/shop'
+import { openShop, signIn } from './support/shop'
 import { expect, test } from './support/test'
 import { registerOf, serverRecords, stockProduct } from './support/till'
 
@@ -115,7 +115,7 @@ test('the settings page keeps what the server takes, and puts back what it never
   const button = (name: string) => page.getByRole('main').getByRole('button', { name, exact: true })
   const recheck = page.getByRole('switch', { name: 'Recheck completed bill' })
   const skip = page.getByRole('switch', { name: 'Skip cash registry' })
-  await openShop(office)
+  const shop = await openShop(office)
   await button('Open Settings').click()
 
   await button('Printer settings').click()
@@ -163,5 +163,8 @@ test('the settings page keeps what the server takes, and puts back what it never
   await expect(share('Share 1 label')).toHaveValue('Share of Ann')
   await looksRight(page, 'settings-page-general')
   await page.reload()
-  await expect(page.getByRole('banner').getByRole('heading', { name: 'Reports' })).toBeVisible()
+  const another = await newDevice()
+  await signIn(another, shop)
+  for (const { page } of [office, another])
+    await expect(page.getByRole('banner').getByRole('heading', { name: 'Reports' })).toBeVisible()
 })

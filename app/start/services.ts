@@ -4,7 +4,6 @@ import { fetchAiSettingsFromServer } from '../data/ai/aiSettings'
 import { loadChequeBankLayouts } from '../data/banks/chequeBanks'
 import { followPosPageSettings } from '../data/posPageSettings'
 import { warmUpWhenIdle } from '../data/reports/dbWorker'
-import { getReportPreferences } from '../data/reports/preferences'
 import { startPendingSales } from '../data/sales/pending/flush'
 import { warmPendingBarcodeProducts } from '../data/stickers/warmStickers'
 import { startGiftVoucherOfflineSync } from '../data/vouchers/refreshVouchers'
@@ -45,7 +44,6 @@ export const services: Service[] = [
     follows: ['id', 'business_id'],
     start: user => (user.business_id ? startReceiptTemplateOfflineSync() : undefined),
   },
-  { follows: ['id'], start: () => void getReportPreferences() },
   // The first cheque of a device may be printed without a network.
   { follows: ['id', 'business_id'], start: user => void loadChequeBankLayouts(user) },
   { follows: ['id'], start: warmUpWhenIdle },

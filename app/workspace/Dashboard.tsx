@@ -154,7 +154,12 @@ function Frame({ user }: { user: SessionUser }) {
       {(isHome || place.page === 'employees') && <EmployeeQrClockListener />}
       {till && <TillHost till={till} isActive={isTill} workspace={workspace} />}
       {!isTill && (
-        <main className="dashboard-main" data-width={page?.width} key={page?.sharesWith ?? place.page}>
+        <main
+          className="dashboard-main"
+          data-width={page?.width}
+          // What was begun in one branch is not stored in another, wherever the person was taken from.
+          key={`${page?.sharesWith ?? place.page} ${user.business_id} ${user.branch_id}`}
+        >
           {!fillsWindow && <UpdateBanner dashboard={isHome} className="mb-3" />}
           <ErrorBoundary>
             <Suspense fallback={<LoadingArea />}>

@@ -132,13 +132,13 @@ const PAGES: Page[] = [
     id: 'barcodePrinting',
     title: 'Barcode Printing',
     ...FIRST_LABELS,
-    draw: workspace => <BarcodePrinting key={workspace.user.branch_id} />,
+    draw: () => <BarcodePrinting />,
   },
   {
     id: 'barcodePrintingV2',
     title: 'Barcode Printing V2',
     ...FIRST_LABELS,
-    draw: workspace => <BarcodePrintingV2 key={workspace.user.branch_id} />,
+    draw: () => <BarcodePrintingV2 />,
   },
   {
     id: 'barcodePrintingV3',
@@ -147,13 +147,13 @@ const PAGES: Page[] = [
     about: 'The stickers that new goods still need',
     width: 'wide',
     back: ({ goBack }) => ({ label: 'Back to previous page', go: goBack }),
-    draw: workspace => <BarcodePrintingV3 key={workspace.user.branch_id} />,
+    draw: () => <BarcodePrintingV3 />,
   },
   {
     id: 'barcodeSettings',
     title: 'Barcode Settings',
     ...FIRST_LABELS,
-    draw: workspace => <BarcodeSettings key={workspace.user.branch_id} />,
+    draw: () => <BarcodeSettings />,
   },
   {
     id: 'barcodeSettingsV2',
@@ -161,7 +161,7 @@ const PAGES: Page[] = [
     icon: 'barcodePrintingV3',
     width: 'management',
     back: ({ goBack }) => ({ label: 'Back to previous page', go: goBack }),
-    draw: workspace => <BarcodeSettingsV2 key={workspace.user.branch_id} />,
+    draw: () => <BarcodeSettingsV2 />,
   },
   {
     id: 'bills',
@@ -195,7 +195,7 @@ const PAGES: Page[] = [
     icon: 'chequePrintingV2',
     about: 'Print on the leaves of your cheque book',
     width: 'management',
-    draw: ({ user }) => <ChequePrintingV2Page key={`${user.id} ${user.branch_id}`} currentUser={user} />,
+    draw: ({ user }) => <ChequePrintingV2Page currentUser={user} />,
   },
   {
     id: 'customerDisplay',
@@ -208,7 +208,7 @@ const PAGES: Page[] = [
     title: 'Customer Display Settings',
     icon: 'customerDisplay',
     about: 'Second screen',
-    draw: ({ user }) => <CustomerDisplaySettingsPage key={user.business_id} />,
+    draw: () => <CustomerDisplaySettingsPage />,
   },
   {
     id: 'customers',
@@ -282,7 +282,7 @@ const PAGES: Page[] = [
     about: 'Check the social accounts of a business by hand',
     width: 'management',
     isOffered: viewer => viewer.isPlatformOwner,
-    draw: ({ user }) => <MetaTestPage key={user.business_id} businessId={Number(user.business_id)} />,
+    draw: ({ user }) => <MetaTestPage businessId={Number(user.business_id)} />,
   },
   {
     id: 'metaShop',
@@ -291,7 +291,7 @@ const PAGES: Page[] = [
     about: 'Your products on WhatsApp, Facebook and Instagram',
     width: 'management',
     isOffered: viewer => viewer.isPlatformOwner || viewer.isOwnerOrAdmin,
-    draw: ({ user }) => <MetaShopPage key={user.business_id} businessId={Number(user.business_id)} />,
+    draw: ({ user }) => <MetaShopPage businessId={Number(user.business_id)} />,
   },
   {
     id: 'offlineDb',
@@ -299,7 +299,7 @@ const PAGES: Page[] = [
     icon: 'offline_db',
     width: 'management',
     // Also while work is unsent: a restored server refuses changes to what it has lost, until that is recovered here.
-    draw: ({ user }) => <OfflineDbViewer key={`${user.id} ${user.branch_id}`} user={user} />,
+    draw: ({ user }) => <OfflineDbViewer user={user} />,
   },
   {
     id: 'onlinePresence',
@@ -364,7 +364,7 @@ const PAGES: Page[] = [
     about: 'How the day went, and the bills behind each number',
     width: 'management',
     isOffered: viewer => viewer.hasPermission('reports', 'view'),
-    draw: workspace => <ReportsView key={workspace.user.branch_id} />,
+    draw: () => <ReportsView />,
   },
   {
     id: 'settings',
@@ -380,13 +380,7 @@ const PAGES: Page[] = [
     icon: 'shopfront',
     about: 'Your online shop, its look and its orders',
     width: 'wide',
-    draw: ({ user }) => (
-      <ShopfrontPage
-        key={`${user.id} ${user.business_id}`}
-        userId={user.id}
-        businessId={Number(user.business_id)}
-      />
-    ),
+    draw: ({ user }) => <ShopfrontPage userId={user.id} businessId={Number(user.business_id)} />,
   },
   {
     id: 'staff',
@@ -409,5 +403,7 @@ const PAGES: Page[] = [
 ]
 
 export const findPage = (id: string) => PAGES.find(page => page.id === id)
+
+export const titleOf = (id: string): string => findPage(id)?.title ?? HOME.title
 
 export const isPage = (id: string): boolean => id === HOME.id || findPage(id) !== undefined

@@ -39,10 +39,14 @@ export const SCAN_ID = {
   about: 'Clock in and out with an ID card',
 } as const
 
+/** Where the page's own title is too long under an icon. */
+const SHORT_TITLES: Record<string, string> = { help: 'Help' }
+
 export function tilesFor(viewer: Viewer) {
   return TILES.flatMap((id): LauncherTile[] => {
     if (id === SCAN_ID.id) return [SCAN_ID]
     const page = findPage(id)
-    return page && (page.isOffered?.(viewer) ?? true) ? [page] : []
+    if (!page || page.isOffered?.(viewer) === false) return []
+    return [{ ...page, title: SHORT_TITLES[id] ?? page.title }]
   })
 }

@@ -1,5 +1,6 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useEffectEvent, useState } from 'react'
 import { followNotificationPresses } from '../agent/push/notificationPresses'
+import { getReportPreferences } from '../data/reports/preferences'
 import { tryOpenCustomerDisplay } from '../display/window/launcher'
 import { onAppEvent } from '../foundation/events'
 import { getStartupPage } from '../foundation/generalSettings'
@@ -11,7 +12,9 @@ import {
   pushPage,
   replacePage,
 } from '../foundation/pageHistory'
-import { isPage } from './pages'
+import { isLayerOpen } from '../ui/layers/layers'
+import { openAfterDialogs } from './afterDialogs'
+import { isPage, titleOf } from './pages'
 
 export interface Place {
   page: string
@@ -34,8 +37,18 @@ function firstPlace(): Place {
 export function useNavigation() {
   const [place, setPlace] = useState(firstPlace)
 
+  /** The person may have chosen it on another device. Whoever has begun something here by then stays. */
+  const goToLateStartPage = useEffectEvent((known: string) => {
+    const page = getStartupPage()
+    if (page === known || place.page !== known || isLayerOpen()) return
+    replacePage(page)
+    setPlace(toPlace(page))
+  })
+
   useEffect(() => {
     keepInside(firstPlace().page)
+    const known = getStartupPage()
+    void getReportPreferences().then(() => goToLateStartPage(known))
 
     function onHistoryMove({ state }: PopStateEvent) {
       const entry: Partial<PageEntry> = state ?? currentEntry()
@@ -64,15 +77,23 @@ export function useNavigation() {
     [],
   )
 
-  useEffect(
-    () =>
-      followNotificationPresses(page => {
-        if (!isPage(page) || page === currentEntry().page) return
-        pushPage(page)
-        setPlace(toPlace(page))
-      }),
-    [],
-  )
+  const openFromNotification = useEffectEvent((page: string) => {
+    if (page === place.page) return
+    pushPage(page)
+    setPlace(toPlace(page))
+  })
+
+  useEffect(() => {
+    let stopWaiting = () => {}
+    const stopFollowing = followNotificationPresses(page => {
+      stopWaiting()
+      if (isPage(page)) stopWaiting = openAfterDialogs(titleOf(page), () => openFromNotification(page))
+    })
+    return () => {
+      stopFollowing()
+      stopWaiting()
+    }
+  }, [])
 
   function goHome() {
     replacePage('dashboard')

@@ -1,12 +1,15 @@
 import { useState } from 'react'
 import { buildXReportPayload } from '../../../common/register/registerReport'
 import { registerKeyOf } from '../../../common/register/registers'
+import { usePermissions } from '../../auth/permissions'
 import type { ClosedRegister } from '../../data/registers/closeRegister'
 import { getRegisterHistory } from '../../data/registers/currentSession'
 import { resolveCashRegistrySession } from '../../data/registers/registry'
 import type { RegisterSession } from '../../data/registers/session'
 import { useLive } from '../../storage/live/useLive'
+import { lock } from '../../ui/controls/icons'
 import { Message } from '../../ui/form/Message'
+import { Notice } from '../../ui/lists/ListNotice'
 import { ManagementActionsMenu } from '../../ui/page/ManagementActionsMenu'
 import { PageHeaderActions } from '../../ui/page/PageHeaderActions'
 import { CloseForm } from './forms/CloseForm'
@@ -24,6 +27,7 @@ async function readRegistry() {
 
 /** The drawers of this branch: the one that is open, and what became of the former ones. */
 export function CashRegistryView() {
+  const isCashier = usePermissions().userRole === 'cashier'
   const { data, forms } = useLive(['cash_registers'], readRegistry)
   const printer = useXReportPrint()
   const [form, setForm] = useState<'open' | 'close' | Direction | null>(null)
@@ -57,6 +61,8 @@ export function CashRegistryView() {
     run: (register: RegisterSession) => void printer.print(buildXReportPayload(register)),
   }
 
+  // The home page offers him none. Back may still lead to the page of whoever worked here before.
+  if (isCashier) return <Notice icon={lock} title="You don't have permission to view cash registers." />
   return (
     <div className="grid grid-cols-1 gap-space">
       <Message isFault comesIntoSight>

@@ -49,6 +49,23 @@ test('a form points at its fault, saves once for two presses, and keeps what was
   expect(save).toHaveBeenLastCalledWith({ day: '2026-03-05', name: 'Tea' }, { name: 'Tea' })
 })
 
+test('Back asks before it throws away what was typed', async () => {
+  const onClose = vi.fn()
+  show(<Bill save={() => {}} onClose={onClose} />)
+  await name.fill('Tea')
+  const question = page.getByRole('alertdialog', { name: 'Leave without saving?' })
+  for (const [answer, closings] of [
+    ['Stay', 0],
+    ['Leave', 1],
+  ] as const) {
+    history.back()
+    await question.getByRole('button', { name: answer }).click()
+    await expect.element(question).not.toBeInTheDocument()
+    await expect.element(name).toHaveValue('Tea')
+    expect(onClose).toHaveBeenCalledTimes(closings)
+  }
+})
+
 test('a day that cannot be stops the form, and a typed one is saved by the same Enter', async () => {
   const save = vi.fn()
   show(<Bill save={save} onClose={() => {}} />)

@@ -26,8 +26,8 @@ export interface DialogProps {
   busy?: boolean
   /** A press beside the dialog does not close it: for long forms. */
   keepOpen?: boolean
-  /** Back does not close it either: for forms in which somebody has typed. */
-  keepsOnBack?: boolean
+  /** What Back does in place of closing it: for forms in which somebody has typed. */
+  onBack?: () => void
   /** A question that must be answered; spoken at once by screen readers. */
   alert?: boolean
   /** Marks the dialog's history entry, where a page asks for it ("shopfront-ovl-"). */
@@ -65,7 +65,6 @@ function OpenDialog(props: Omit<DialogProps, 'open'>) {
     place = 'center',
     busy = false,
     keepOpen,
-    keepsOnBack,
     alert,
     historyMark,
   } = props
@@ -78,8 +77,13 @@ function OpenDialog(props: Omit<DialogProps, 'open'>) {
     props.onClose()
     return true
   }
+  function onBack() {
+    if (busy || !props.onBack) return onClose()
+    props.onBack()
+    return 'blocked' as const
+  }
   useDialogViewport(true, overlay, '.ui-dialog__body')
-  useManagementDialog(id, onClose, { onBack: () => (keepsOnBack ? 'blocked' : onClose()), mark: historyMark })
+  useManagementDialog(id, onClose, { onBack, mark: historyMark })
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard has Escape for it

@@ -23,6 +23,9 @@ const layers: Layer[] = []
 /** For keys that act on the page itself, such as those of the till. */
 export const isLayerOpen = () => layers.length > 0
 
+/** Whether somebody is at work in a dialog, which would lie over a page that opens now. */
+export const isDialogOpen = () => layers.some(layer => layer.element)
+
 /** Whether an element is, or belongs to, the newest layer. */
 export const isNewestLayer = (element: Element) =>
   layers.findLast(layer => layer.onEscape)?.element === element

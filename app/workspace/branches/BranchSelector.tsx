@@ -9,6 +9,7 @@ import { emitAppEvent } from '../../foundation/events'
 import { Icon } from '../../ui/controls/Icon'
 import { down, eye } from '../../ui/controls/icons'
 import { confirmDialog } from '../../ui/layers/confirmDialog'
+import { Dialog } from '../../ui/layers/Dialog'
 import { usePopupLayer } from '../../ui/layers/usePopupLayer'
 import { PageIcon } from '../../ui/page/icons/PageIcon'
 import { maySeeSales } from '../maySeeSales'
@@ -23,7 +24,8 @@ export function BranchSelector({ user, viewer }: { user: SessionUser; viewer: Vi
   const { businesses, branches, isLoading } = useBranches(user)
   const { open, onOpenChange } = usePopupLayer()
   const [showsAll, setShowsAll] = useState(false)
-  const [isSwitching, setSwitching] = useState(false)
+  const [next, setNext] = useState<Branch | null>(null)
+  const isSwitching = next !== null
 
   const sees = maySeeSales(viewer)
   const { isPlatformOwner } = viewer
@@ -45,7 +47,7 @@ export function BranchSelector({ user, viewer }: { user: SessionUser; viewer: Vi
 
   async function switchTo(branch: Branch) {
     if (isSwitching || branch.id === user.branch_id) return
-    setSwitching(true)
+    setNext(branch)
     try {
       await authService.switchBranch(branch.id, branch.business_id)
       emitAppEvent('userBranchChanged', { branchId: branch.id, user: authService.user })
@@ -55,12 +57,23 @@ export function BranchSelector({ user, viewer }: { user: SessionUser; viewer: Vi
       const message = hasEnded ? 'Your session has ended. Please sign in again.' : errorMessage(error)
       if (!/offline|sync/i.test(message)) void confirmDialog({ title: message, cancel: null })
     } finally {
-      setSwitching(false)
+      setNext(null)
     }
   }
 
   return (
     <Menu.Root open={open} onOpenChange={toggle} modal={false}>
+      {/* A bill begun meanwhile would stay behind in the former branch. */}
+      <Dialog
+        alert
+        busy
+        size="sm"
+        open={isSwitching}
+        title={`Switching to ${next?.branch_name ?? 'the branch'}…`}
+        onClose={() => {}}
+      >
+        This takes a moment.
+      </Dialog>
       <Menu.Trigger className="workspace-header__branch" data-page-heading aria-busy={isSwitching}>
         <PageIcon name="shopfront" size={18} />
         <b>{current?.branch_name ?? user.branch_name ?? 'Branch'}</b>

@@ -55,9 +55,9 @@ export function EntryDialog({ around, initialAmount, scanIntent, onClose }: Entr
       saveLabel={saveLabelOf(entry)}
       busyLabel="Saving..."
       isWaiting={isAttaching}
-      keepsOnBack={form.isChanged && (entry.mode === 'general' || entry.mode === 'edit')}
+      keepOpen={entry.mode === 'edit'}
       cannotSave={isScanning(entry) || entry.scan?.rows?.length === 0}
-      form={{ ...form, isChanged: form.isChanged || entry.mode === 'edit' }}
+      form={form}
       onClose={onClose}
     >
       {entry.scan && <ChequeReview form={form} scan={entry.scan} />}
