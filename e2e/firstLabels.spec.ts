@@ -31,7 +31,10 @@ test('a first-generation template is made, and both of its screens print with it
   const office = await newDevice('till')
   const { page } = office
   await plugInPrinter(page)
-  await addWaitingProducts(await OtherDevice.signIn(await openShop(office)))
+  const other = await OtherDevice.signIn(await openShop(office))
+  await addWaitingProducts(other)
+  const unpriced = { product_name: 'Rice', barcode_sticker_status: 'pending', barcode_sticker_count: 1 }
+  const ids = await other.push([{ entity: 'product', action: 'create', local_id: 'Rice', data: unpriced }])
   await use(page, 'chooseLabelPrinter')
   await button(page, 'Open Barcode Printing').click()
   await button(page, 'Open barcode label designer').click()
@@ -50,12 +53,17 @@ test('a first-generation template is made, and both of its screens print with it
   await button(page, 'Print over USB').click()
   await page.getByRole('checkbox', { name: TEA }).uncheck()
   await page.getByLabel('QTY of Soap').fill('4')
-  await expect(button(page, 'Print (4)')).toBeEnabled()
+  await expect(button(page, 'Print (5)')).toBeEnabled()
   await looksRight(page, 'first-printing')
-  await button(page, 'Print (4)').click()
+  await button(page, 'Print (5)').click()
+  await expect(page.getByText('Skipped 1 item(s). Item code and sale price are required.')).toBeVisible()
   await expect(page.getByText(/^Printed 4 stickers/)).toBeVisible()
   expect((await sentTo(page)).match(/\^FDLKR1,250,000\.00/g)).toHaveLength(4)
   await expect(page.getByLabel('QTY of Soap')).toBeHidden()
+  await other.push([
+    { entity: 'product', action: 'update', entity_id: ids.Rice, data: { selling_price: 240 } },
+  ])
+  await expect(page.getByText('Rs.240.00')).toBeVisible()
   await button(page, 'Back to previous page').click()
 
   await button(page, 'Print several').click()
@@ -63,8 +71,8 @@ test('a first-generation template is made, and both of its screens print with it
   await expect(page.getByRole('menuitemcheckbox', { name: 'Shelf' })).toBeChecked()
   await page.keyboard.press('Escape')
   await looksRight(page, 'first-several')
-  await button(page, 'Print Selected (1)').click()
-  await expect(page.getByText('Printed 2 stickers using 1 template(s): Shelf')).toBeVisible()
+  await button(page, 'Print Selected (2)').click()
+  await expect(page.getByText('Printed 3 stickers using 1 template(s): Shelf')).toBeVisible()
   await expect(page.getByText('No products with pending barcode stickers found')).toBeVisible()
 })
 

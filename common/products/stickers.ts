@@ -19,6 +19,10 @@ export const pendingStickersOf = (product: Fields) =>
 
 export const stickerBatchOf = (product: Fields) => String(product.barcode_sticker_batch ?? '').trim()
 
+/** Whether a change is a print or a cancel, which says how many stickers it took off. */
+export const takesStickers = (changes: Fields) =>
+  stickerBatchOf(changes) !== '' && changes.barcode_last_print_count !== undefined
+
 /** What a print or a cancel of `count` stickers leaves. Those of goods that came meanwhile go on waiting. */
 export function stickersAfter(product: Fields, batch: string, count: number, end: 'printed' | 'cancelled') {
   const left = Math.max(0, pendingStickersOf(product) - count)

@@ -57,3 +57,26 @@ test('a product is told for its label to the shop alone, without its costs', asy
   const stranger = (await pushingShop()).owner
   expect((await stranger.call('GET', `/api/v1/products/${id}`)).status).toBe(404)
 })
+
+test('a print counts whose device heard of the stickers ahead of the server, and not after another device printed them', async () => {
+  const { push, addProduct, stored } = await pushingShop()
+  const entity_id = await addProduct({ barcode_sticker_status: 'printed', barcode_sticker_count: 0 })
+  const send = (device: string, data: Record<string, unknown>, client_timestamp: string) =>
+    push([{ entity: 'product', action: 'update', entity_id, data, client_timestamp }], { device })
+  const waits = async () => {
+    const [product] = await stored('products')
+    return [product?.barcode_sticker_status, product?.barcode_sticker_count]
+  }
+  const order = { barcode_sticker_status: 'pending', barcode_sticker_count: 5, barcode_sticker_batch: null }
+  const before = new Date().toISOString()
+  await send('office', order, before)
+  const answer = await send('till-1', printed('A', 5), before)
+  expect(await waits()).toEqual(['printed', 0])
+  expect(answer.conflicts).toEqual([])
+
+  const earlier = new Date().toISOString()
+  await send('office', { ...order, barcode_sticker_count: 8 }, new Date().toISOString())
+  await send('office', printed('B', 5), new Date().toISOString())
+  await send('till-1', printed('C', 5), earlier)
+  expect(await waits()).toEqual(['pending', 3])
+})

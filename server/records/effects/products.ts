@@ -1,4 +1,4 @@
-import { readCount, stickerBatchOf, stickersAfter } from '../../../common/products/stickers'
+import { readCount, stickerBatchOf, stickersAfter, takesStickers } from '../../../common/products/stickers'
 import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { readNumber } from '../../../common/text/numbers'
@@ -105,8 +105,8 @@ export async function changeProduct(
 
 /** A print or a cancel counts by what it took off, and once: its device may not know of the latest delivery. */
 function printedStickers(product: ShopRecord, changes: Fields): Fields {
+  if (!takesStickers(changes)) return {}
   const batch = stickerBatchOf(changes)
-  if (!batch || changes.barcode_last_print_count === undefined) return {}
   if (batch === stickerBatchOf(product)) {
     const { barcode_sticker_status, barcode_sticker_count, barcode_last_print_count } = product
     return { barcode_sticker_status, barcode_sticker_count, barcode_last_print_count }

@@ -1,5 +1,6 @@
 import { createHash } from 'node:crypto'
 import { isDeepStrictEqual } from 'node:util'
+import { takesStickers } from '../../../common/products/stickers'
 import type { Kind, ShopRecord } from '../../../common/records/kinds'
 import type { Fields } from '../../records/effects/effects'
 import type { RecordWriter } from '../../records/write'
@@ -27,6 +28,13 @@ const WITHOUT_CONFLICTS: readonly Kind[] = [
   'timecards',
   'employee_loans',
   'employee_dayoffs',
+]
+
+const STICKERS = [
+  'barcode_sticker_status',
+  'barcode_sticker_count',
+  'barcode_sticker_batch',
+  'barcode_last_print_count',
 ]
 
 /**
@@ -93,10 +101,17 @@ export function conflictingFields(
   by: string | null,
 ): string[] {
   if (madeAt === null || WITHOUT_CONFLICTS.includes(kind)) return []
-  return Object.keys(fields).filter(name => {
+  const isNewer = (name: string) => {
     const edit = edits[name]
-    return edit && edit.by !== by && edit.at > madeAt && !isDeepStrictEqual(record[name], fields[name])
-  })
+    return edit !== undefined && edit.by !== by && edit.at > madeAt
+  }
+  // A device can print what another one ordered before the order is here. Only a later print has printed the same.
+  const ofPrint = kind === 'products' && takesStickers(fields) ? STICKERS : []
+  return Object.keys(fields).filter(name =>
+    ofPrint.includes(name)
+      ? isNewer('barcode_last_print_count')
+      : isNewer(name) && !isDeepStrictEqual(record[name], fields[name]),
+  )
 }
 
 export const pick = (source: Fields, names: string[]): Fields =>

@@ -21,6 +21,7 @@ test.each<[FoundLabelPrinter | null, string, string]>([
   [inShell('windows', 'system', 'connected'), 'Connected', 'ready usable'],
   [inShell('windows', 'system', 'not_connected'), 'Disconnected', 'refused'],
   [inShell('android', 'bluetooth', 'available'), 'Paired', 'usable'],
+  [inShell('android', 'usb', 'connected'), 'Connected', 'usable'],
   [inShell('android', 'usb', 'permission_required'), 'Not connected', ''],
 ])('%j reads "%s" and is %s', (found, word, states) => {
   const status = describeLabelPrinter(found)

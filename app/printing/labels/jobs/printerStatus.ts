@@ -1,6 +1,6 @@
 import type { LabelPrinter } from '../../printers/chosenLabelPrinter'
 import type { Printer } from '../../printers/printer'
-import { windowsStatusLabel } from '../../printers/screen/printerTexts'
+import { statusText, windowsStatusLabel } from '../../printers/screen/printerTexts'
 
 /** The chosen label printer as it was just found. */
 export interface FoundLabelPrinter {
@@ -85,8 +85,13 @@ function describeInShell({ printer, saved }: FoundLabelPrinter): LabelPrinterSta
     if (status === 'connected') return { ...READY, word, detail }
     return { ...AWAY, word, detail, refusal: `Windows printer: ${word}. Check Printer Settings.` }
   }
-  if (shell?.transport !== 'bluetooth') return { ...AWAY, word: 'Not connected', detail: type || 'Unknown' }
-  if (status === 'available' || status === 'connected') {
+  const isKnown = status === 'available' || status === 'connected'
+  if (shell?.transport !== 'bluetooth') {
+    const detail = (shell && saved && statusText(saved)) || type || 'Unknown'
+    if (!isKnown) return { ...AWAY, word: 'Not connected', detail }
+    return { ...AWAY, isUsable: true, word: status === 'connected' ? 'Connected' : 'Saved', detail }
+  }
+  if (isKnown) {
     return { ...AWAY, isUsable: true, word: 'Paired', detail: 'Bluetooth · paired · connects when printing' }
   }
   const detail = 'Bluetooth · check pairing or Nearby devices access'

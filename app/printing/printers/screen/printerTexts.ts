@@ -35,7 +35,11 @@ const CABLE_OR_NETWORK: Record<string, string> = {
 }
 
 /** Whether it can print now; null where nobody can tell. */
-export function statusText({ type, shell, status = '' }: Printer): string | null {
+export function statusText({
+  type,
+  shell,
+  status = '',
+}: Pick<Printer, 'type' | 'shell' | 'status'>): string | null {
   if (type === 'usb') return status === 'connected' ? 'Connected' : 'Not connected'
   if (!shell) return null
   if (shell.transport === 'bluetooth') return BLUETOOTH[status] ?? 'Check Bluetooth and pairing'

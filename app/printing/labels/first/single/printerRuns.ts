@@ -16,7 +16,7 @@ import { CALIBRATE } from '../../commands/printerCommands'
 import { sanitizeZplLine } from '../../engine/formats'
 import { oneRunAtATime } from '../../jobs/oneRunAtATime'
 import { recordPrinted } from '../../jobs/printLabels'
-import { messageOf } from '../../jobs/showLabelToast'
+import { messageOf, showLabelToast } from '../../jobs/showLabelToast'
 import { tell } from '../../jobs/tell'
 import { generateZplLocal } from '../stickerZpl'
 import { toLabelPrinter, type UsbLink } from './usbLabelPrinter'
@@ -40,6 +40,11 @@ const BUILT_IN: Partial<StickerTemplate> = {
 
 const LONGEST_PUSH_MS = 8_000
 
+const NOT_ENOUGH = 'Item code and sale price are required.'
+/** Goods with any other label could not be sold by it, and nobody would print them a second one. */
+const saysEnough = ({ item_code, barcode, selling_price }: LabelProduct) =>
+  (item_code || barcode) !== '' && selling_price > 0
+
 /** Prints with the branch's default template. Tells how it went, and answers whether it went well. */
 export async function printSelectedStickers(
   selected: readonly LabelProduct[],
@@ -62,7 +67,10 @@ export async function printSelectedStickers(
     const total = await oneRunAtATime(async () => {
       const shop = await getCurrentUserContext()
       const keys = new Set(selected.map(({ key }) => key))
-      const products = (await getPendingBarcodeProducts()).filter(({ key }) => keys.has(key))
+      const waiting = (await getPendingBarcodeProducts()).filter(({ key }) => keys.has(key))
+      const products = waiting.filter(saysEnough)
+      const skipped = waiting.length - products.length
+      if (products.length === 0 && skipped > 0) throw new Refusal(NOT_ENOUGH)
       const [template = BUILT_IN] = await getTemplatesLocal()
       const job = generateZplLocal(products, template, await getBusinessNameForLabels())
       screen.setStep('Printing...')
@@ -75,6 +83,7 @@ export async function printSelectedStickers(
         throw new Refusal('Print failed. Printer may have disconnected. Please reconnect and try again.')
       }
       await recordPrinted(job.product_counts, printedBatchNumber(new Date()), shop)
+      if (skipped > 0) showLabelToast(`Skipped ${skipped} item(s). ${NOT_ENOUGH}`, 'error', 5_000)
       return job.total_stickers
     })
     if (navigator.onLine) screen.setStep('Syncing status changes to server...')

@@ -22,6 +22,9 @@ import { onTypedCount } from './typedCounts'
 /** A delivery comes as a burst of changes, which make one print. */
 const PASS_AFTER_MS = 450
 
+/** Nothing has come out then, so the same stickers are tried again once the printer may be back. */
+const IS_AWAY = /not connected|offline|unavailable|not reachable|does not answer/i
+
 /** Prints the stickers of each product whose count rises, until the signal ends it. */
 export function watchStickers(user: SessionUser, signal: AbortSignal): void {
   let watch = newWatch()
@@ -112,7 +115,7 @@ export function watchStickers(user: SessionUser, signal: AbortSignal): void {
     } catch (error) {
       console.warn('[auto-print]', error)
       const message = messageOf(error, 'Auto print failed')
-      const isAway = /not connected|offline|unavailable/i.test(message)
+      const isAway = IS_AWAY.test(message)
       if (isAway) tellNotConnected()
       else showLabelToast(message, 'error', 5_000)
       const isOut = error instanceof LabelPrintFailure && error.isUnrecorded

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import type { SavedTemplate } from '../../../../../common/labels/template'
 import { getTemplatesV2 } from '../../../../data/labels/templateStore'
 import { onAppEvent } from '../../../../foundation/events'
@@ -20,15 +20,18 @@ const choose = (templates: readonly SavedTemplate[]) => chosenTemplateIds.write(
 export function useLabelTemplates() {
   const [all, setAll] = useState<SavedTemplate[]>()
   const chosen = resolveSelectedTemplates(all ?? [], chosenTemplateIds.use())
+  /** The server's list comes late, and must not choose again what somebody has just taken out. */
+  const isPicked = useRef(false)
 
   useEffect(() => {
     let newest = 0
     function load(): void {
       const mine = ++newest
+      isPicked.current = false
       function take(listed: SavedTemplate[]): void {
         if (mine !== newest) return
         const saved = listed.filter(isSavedTemplate)
-        if (saved.length > 0) choose(restoreChosenTemplates(saved))
+        if (saved.length > 0 && !isPicked.current) choose(restoreChosenTemplates(saved))
         setAll(saved)
       }
       getTemplatesV2({ preferCache: true, onRefresh: take }).then(take, error => {
@@ -67,7 +70,9 @@ export function useLabelTemplates() {
         : first
           ? first.template_name || 'Template'
           : 'No template',
-    toggle: (template: SavedTemplate) =>
-      choose(chosen.includes(template) ? chosen.filter(other => other !== template) : [...chosen, template]),
+    toggle(template: SavedTemplate) {
+      isPicked.current = true
+      choose(chosen.includes(template) ? chosen.filter(other => other !== template) : [...chosen, template])
+    },
   }
 }
