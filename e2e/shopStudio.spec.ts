@@ -81,7 +81,9 @@ test('on a phone the owner opens his shop, shows products, publishes a design an
   await page.goBack()
   await expect(headline).toHaveText(SCRIPT)
 
-  await button(page, 'Back to dashboard').click()
+  // In the middle of a word.
+  await headline.fill(`${SCRIPT} and more`)
+  await page.goBack()
   await button(page, 'Open Shopfront').click()
   await expect(page.getByText('Recovered your unsaved edits on this device.')).toBeVisible()
   await tab(page, 'Live editor').click()
@@ -93,7 +95,7 @@ test('on a phone the owner opens his shop, shows products, publishes a design an
   const shop = await (await page.request.get(publicShop)).json()
   const shopper = (await newDevice('phone')).page
   await shopper.goto(`/app/store/${slug}`)
-  await expect(shopper.getByRole('heading', { name: SCRIPT })).toBeVisible()
+  await expect(shopper.getByRole('heading', { name: `${SCRIPT} and more` })).toBeVisible()
   await expect(shopper.locator('.sf-hero img')).toHaveJSProperty('naturalWidth', 1)
   await page.request.post(`${publicShop}/orders`, {
     data: {

@@ -14,6 +14,10 @@ const isYes = (field: string) => `product.data->>'${field}' in ('true', 't', '1'
 const VISIBLE = `product.deleted_at is null and ${isYes('shopfront_published')}
   and coalesce(product.data->>'is_active', 'true') not in ('false', 'f', '0')`
 
+/** The products of a deleted branch stay, but no till could sell them any more. */
+const SHOWN = `${VISIBLE} and coalesce(product.branch_id, 0) <> all(array(
+  select id from branches where business_id = $1 and deleted_at is not null))`
+
 /** Nearly all are numbers already, and reading them as text would take most of the time of a sorted page. */
 const numberOf = (field: string) =>
   `case jsonb_typeof(product.data->'${field}') when 'number' then (product.data->'${field}')::numeric
@@ -84,7 +88,7 @@ export async function listShopProducts(
 ): Promise<ShopProductsPage> {
   const asked = (['category_id', 'brand', 'tag', 'search'] as const).filter(name => query[name])
   const conditions = asked.map((name, index) => `and ${FILTERS[name](`$${index + 2}`)}`).join(' ')
-  const matching = `from products product where product.business_id = $1 and ${VISIBLE} ${conditions}`
+  const matching = `from products product where product.business_id = $1 and ${SHOWN} ${conditions}`
   const values = [businessId, ...asked.map(name => query[name])]
   const order = `order by ${ORDERS[query.sort]}`
   // The page is cut first, so that only its products are put into their public form.
@@ -103,7 +107,7 @@ export async function listShopProducts(
 /** Those of them that shoppers may see. */
 export async function findShopProducts(queries: Queries, businessId: number, ids: number[]) {
   const products = await queries.query<ShopProduct>(
-    `${PUBLIC_PRODUCTS('products')} where product.business_id = $1 and product.id = any($2) and ${VISIBLE}`,
+    `${PUBLIC_PRODUCTS('products')} where product.business_id = $1 and product.id = any($2) and ${SHOWN}`,
     [businessId, ids],
   )
   return new Map(products.map(product => [product.id, product]))
@@ -111,7 +115,7 @@ export async function findShopProducts(queries: Queries, businessId: number, ids
 
 export async function countVisibleProducts(queries: Queries, businessId: number): Promise<number> {
   const [count] = await queries.query<{ total: number }>(
-    `select count(*) as total from products product where business_id = $1 and ${VISIBLE}`,
+    `select count(*) as total from products product where business_id = $1 and ${SHOWN}`,
     [businessId],
   )
   return count?.total ?? 0
@@ -120,7 +124,7 @@ export async function countVisibleProducts(queries: Queries, businessId: number)
 /** Shoppers know the visible products only; the owner designs with all that he has. */
 type Among = 'visible' | 'available'
 const productsOf = (among: Among) =>
-  `from products product where business_id = $1 and ${among === 'visible' ? VISIBLE : 'deleted_at is null'}`
+  `from products product where business_id = $1 and ${among === 'visible' ? SHOWN : 'deleted_at is null'}`
 
 /** Those that have products, each with the photo of one of them. */
 export function listShopCategories(queries: Queries, businessId: number, among: Among = 'visible') {

@@ -22,6 +22,14 @@ export function ShopOrderConfirmation({
   const { isChatOrder } = useNavigation()
   const followUp = isChatOrder && shop.whatsapp ? chatLink(buildFollowUpMessage(order_number)) : null
 
+  const [title, text] = !isChatOrder
+    ? ['Order Placed!', "Thank you! We'll contact you shortly to confirm your order."]
+    : unsentLink
+      ? ['Almost Done!', 'Your order has been recorded. Open WhatsApp and send the message to complete it.']
+      : [
+          'WhatsApp Opened!',
+          'Your order has been recorded and WhatsApp has opened. Send the message to complete your order.',
+        ]
   const continueShopping = () => replaceShopPage('catalog', { placed: undefined })
 
   return (
@@ -34,12 +42,8 @@ export function ShopOrderConfirmation({
       >
         {isChatOrder ? <MessagingAppIcon size={28} /> : <Icon of={check} size={32} />}
       </span>
-      <h1 className="text-2xl font-semibold">{isChatOrder ? 'WhatsApp Opened!' : 'Order Placed!'}</h1>
-      <p className="text-muted">
-        {isChatOrder
-          ? 'Your order has been recorded and WhatsApp has opened. Send the message to complete your order.'
-          : "Thank you! We'll contact you shortly to confirm your order."}
-      </p>
+      <h1 className="text-2xl font-semibold">{title}</h1>
+      <p className="text-muted">{text}</p>
       <div className={classes(PANEL, 'grid gap-3')}>
         <Sum label="Order #">#{order_number}</Sum>
         <Sum label="Total">{money(total)}</Sum>
@@ -47,15 +51,26 @@ export function ShopOrderConfirmation({
           <State tone="warn">Pending</State>
         </Sum>
       </div>
-      <ChatLink href={unsentLink ?? followUp} className={QUIET_LINK}>
-        Open WhatsApp Again
-      </ChatLink>
+      {unsentLink ? (
+        <ChatLink href={unsentLink} className={classes('ui-btn--xl', CHAT_GREEN)}>
+          Open WhatsApp
+        </ChatLink>
+      ) : (
+        <ChatLink href={followUp} className={QUIET_LINK}>
+          Open WhatsApp Again
+        </ChatLink>
+      )}
       {!isChatOrder && shop.phone && (
         <a href={`tel:${shop.phone}`} className={classes('ui-btn', QUIET_LINK)}>
           <Icon of={phone} /> {shop.phone}
         </a>
       )}
-      <Button size="xl" className={isChatOrder ? CHAT_GREEN : undefined} onClick={continueShopping}>
+      <Button
+        size="xl"
+        variant={unsentLink ? 'quiet' : 'primary'}
+        className={isChatOrder && !unsentLink ? CHAT_GREEN : undefined}
+        onClick={continueShopping}
+      >
         Continue Shopping
       </Button>
     </main>

@@ -28,19 +28,21 @@ export async function billOrder(
   const ids = agreed.items.map(item => item.product_id)
   const products = await findRecords(records, 'products', business_id, ids)
   const categories = await listRecords(records, 'categories', business_id)
-  const mainBranch = (await listRecords(records, 'branches', business_id)).find(one => one.is_main_branch)
+  const branches = await listRecords(records, 'branches', business_id)
   const wanted = soldPerProduct(agreed.items.map(({ product_id, quantity }) => ({ product_id, quantity })))
 
   const linesByBranch = new Map<number, SalePayloadItem[]>()
   for (const item of agreed.items) {
     const product = products.find(({ id, deleted_at }) => id === item.product_id && !deleted_at)
-    const branchId = product?.branch_id ?? mainBranch?.id
-    if (!product || !branchId)
-      throw new Refusal(409, `${item.product_name} is no longer among your products.`)
+    const branch = branches.find(one =>
+      product?.branch_id ? one.id === product.branch_id : one.is_main_branch,
+    )
+    // In a deleted branch nobody would ever see the bill.
+    if (!product || !branch) throw new Refusal(409, `${item.product_name} is no longer among your products.`)
     requireStock(product, item.product_name, wanted.get(String(product.id)) ?? 0)
     const category = categories.find(({ id }) => id === Number(product.category_id))
     const line = { ...goodsLine(item, product), category_name: textOf(category?.category_name) }
-    linesByBranch.set(branchId, [...(linesByBranch.get(branchId) ?? []), line])
+    linesByBranch.set(branch.id, [...(linesByBranch.get(branch.id) ?? []), line])
   }
 
   const rows = [...linesByBranch].map(([branchId, lines], index) =>

@@ -3,7 +3,7 @@ import type { OrderStatus, OwnerOrder, PlacedOrder, ShopOrderSummary } from '../
 import type { Queries } from '../../database/database'
 import { Refusal } from '../../http/refusal'
 
-/** What shopper and shop agreed on. It never changes. */
+/** What shopper and shop agreed on. Once the shop has confirmed it, it never changes. */
 export type Agreed = Pick<
   OwnerOrder,
   | `customer_${'name' | 'phone' | 'email' | 'address'}`
@@ -38,13 +38,13 @@ interface Origin {
 }
 
 /**
- * Inside a transaction. A key that was used before gives the order of that time, and `agree` is not asked: the goods
- * may have been sold since.
+ * Inside a transaction. A key that was used before names the order of that time. Who heard no answer may have corrected
+ * his address before he sent it again, so `agree` is asked anew until the shop confirms; it gets what was agreed.
  */
 export async function recordOrder(
   tx: Queries,
   { businessId, key, source, shopperId }: Origin,
-  agree: () => Promise<Agreed>,
+  agree: (earlier?: Agreed) => Promise<Agreed>,
 ): Promise<PlacedOrder> {
   // Locks the shop's row, not the business: no till waits for a stranger.
   await tx.query(
@@ -52,22 +52,33 @@ export async function recordOrder(
      on conflict (business_id) do update set last_order_number = shop.last_order_number`,
     [businessId],
   )
-  const PLACED = `order_number, (agreed->>'total')::numeric as total`
-  const [earlier] = await tx.query<PlacedOrder>(
-    `select ${PLACED} from shop_orders where business_id = $1 and order_key = $2`,
+  // The shop has cancelled it: whoever orders again means a new one.
+  await tx.query(
+    `update shop_orders set order_key = null where business_id = $1 and order_key = $2 and status = 'cancelled'`,
     [businessId, key],
   )
-  if (earlier) return earlier
+  const [earlier] = await tx.query<OrderRow>(
+    'select * from shop_orders where business_id = $1 and order_key = $2 for update',
+    [businessId, key],
+  )
+  if (earlier && earlier.status !== 'pending')
+    return { order_number: earlier.order_number, total: earlier.agreed.total }
+
+  const agreed = await agree(earlier?.agreed)
   const [placed] = await tx.query<PlacedOrder>(
-    `with counter as (update shopfronts set last_order_number = last_order_number + 1 where business_id = $1
-                      returning last_order_number)
-     insert into shop_orders (business_id, order_number, order_key, order_source, shopper_id, agreed)
-     select $1, last_order_number, $2, $3, $4, $5 from counter returning ${PLACED}`,
-    [businessId, key, source, shopperId, await agree()],
+    `${earlier ? CORRECT : PLACE} returning order_number, (agreed->>'total')::numeric as total`,
+    [businessId, key, source, shopperId, agreed],
   )
   if (!placed) throw new Error('The order was not stored.')
   return placed
 }
+
+const PLACE = `with counter as (update shopfronts set last_order_number = last_order_number + 1 where business_id = $1
+                                 returning last_order_number)
+  insert into shop_orders (business_id, order_number, order_key, order_source, shopper_id, agreed)
+  select $1, last_order_number, $2, $3, $4, $5 from counter`
+const CORRECT = `update shop_orders set order_source = $3, shopper_id = coalesce($4, shopper_id), agreed = $5
+  where business_id = $1 and order_key = $2`
 
 /** With `shopperId`, only among that shopper's own. */
 export async function requireOrder(queries: Queries, businessId: number, id: number, shopperId?: number) {

@@ -59,6 +59,31 @@ test('sent twice is one order, confirmed twice one bill, and cancelling puts all
   expect((await move('confirmed')).status).toBe(409)
 })
 
+test('who heard no answer corrects his order by sending it again, until the shop has taken it up', async () => {
+  const { ask, soap, orders, move, manage, push } = await shopWithSoap()
+  const order = orderOf(soap, 3)
+  const resend = async (fields: object) => (await ask('/orders', { ...order, ...fields })).body
+  const detail = async () => (await manage('GET', `orders/${(await orders())[0].id}`)).body
+  await ask('/orders', order)
+  await manage('PATCH', 'settings', { delivery_options: [{ id: 'pickup', name: 'Pickup', charge: 0 }] })
+  const pickup = { delivery_option_id: 'pickup', delivery_charge: 0 }
+  expect(await resend({ ...pickup, customer_address: 'Hill Street 9' })).toEqual({
+    order_number: 1,
+    total: 500,
+  })
+
+  await push([{ entity: 'product', action: 'update', entity_id: soap, data: { selling_price: 999 } }])
+  expect(await resend({ ...pickup, customer_phone: '0719999999' })).toEqual({ order_number: 1, total: 500 })
+  expect(await detail()).toMatchObject({ customer_phone: '0719999999', delivery_option_name: 'Pickup' })
+  await move('confirmed')
+  expect(await resend({ customer_name: 'Late' })).toEqual({ order_number: 1, total: 500 })
+  expect(await detail()).toMatchObject({ customer_name: 'Nimal', total: 500 })
+
+  await move('cancelled')
+  await push([{ entity: 'product', action: 'update', entity_id: soap, data: { selling_price: 150 } }])
+  expect(await resend(pickup)).toEqual({ order_number: 2, total: 500 })
+})
+
 test('too little stock is refused by name, also when it is asked for in two lines', async () => {
   const { ask, soap, orders, move, stored, stockOf, push } = await shopWithSoap()
   const [line] = orderOf(soap, 6).items
@@ -74,7 +99,7 @@ test('too little stock is refused by name, also when it is asked for in two line
 })
 
 test('goods of two branches make a bill in each, and a refunded bill is not cancelled', async () => {
-  const { ask, show, soap, move, stored, stockOf, push, server, businessId } = await shopWithSoap()
+  const { ask, show, soap, move, stored, stockOf, push, server, businessId, owner } = await shopWithSoap()
   const galle = await writeRecords(server.database, businessId, async records => {
     const [branch] = await records.createAll([{ kind: 'branches', business_id: businessId, is_active: true }])
     return branch?.id
@@ -89,4 +114,9 @@ test('goods of two branches make a bill in each, and a refunded bill is not canc
   await push([{ entity: 'exchange_token', action: 'create', local_id: 'token', data }])
   expect((await move('cancelled')).body.detail).toMatch(/has refunds/)
   expect([await stockOf(soap), (await stored('sales')).length]).toEqual([9, 2])
+
+  await ask('/orders', orderOf(tea, 1))
+  await owner.call('DELETE', `/api/v1/branches/branches/${galle}`)
+  expect((await ask('/products')).body).toMatchObject({ products: [{ name: 'Soap' }], total: 1 })
+  expect((await move('confirmed')).body.detail).toBe('Tea is no longer among your products.')
 })

@@ -50,8 +50,12 @@ export async function placeOrder(
     shopperId: shopper?.id ?? null,
   }
   return database.transaction(tx =>
-    recordOrder(tx, origin, async () => ({
-      ...(await priceOrder(tx, shop, form)),
+    recordOrder(tx, origin, async earlier => ({
+      ...(await priceOrder(tx, shop, form).catch(refused => {
+        // Since then the goods may have been sold or cost more: what is ordered stays ordered.
+        if (earlier && refused instanceof Refusal) return earlier
+        throw refused
+      })),
       customer_name: form.customer_name,
       customer_phone: form.customer_phone,
       customer_email: shopper?.email ?? '',

@@ -69,6 +69,11 @@ export async function shopOrderRoutes(app: FastifyInstance, { database }: Ground
     const { status, from } = moveForm.parse(request.body)
     await requireOrder(database, businessId, id)
     return writeRecords(database, businessId, async records => {
+      // The shopper may be correcting it at this moment.
+      await records.query('select from shop_orders where business_id = $1 and id = $2 for update', [
+        businessId,
+        id,
+      ])
       const order = await requireOrder(records, businessId, id)
       // A lost answer makes staff press again.
       if (order.status === status) return moveOf(order)
