@@ -29,6 +29,18 @@ test('the application opens, and its device can lose the network and single answ
   expect(await log('heard')).toBe(200)
 })
 
+test('a start whose first file does not arrive says so, and the next one opens', async ({ newDevice }) => {
+  const { page } = await newDevice()
+  await page.route(/assets\/index-.*\.js/, route => route.abort(), { times: 1 })
+  await page.goto('/app/')
+  await expect(page.getByRole('alert')).toContainText('Could not load the app.')
+  await page.getByRole('button', { name: 'Reload' }).click()
+  await expect(page.getByLabel('Username or Email')).toBeVisible()
+
+  await page.goto('/app/store/')
+  await expect(page.getByText('Store not found')).toBeVisible()
+})
+
 test('the sign-in screen needs at most 150 KB of JavaScript', async ({ newDevice }) => {
   const { page } = await newDevice()
   await page.goto('/app/')

@@ -10,6 +10,23 @@ try {
   // Without storage the page starts dark.
 }
 
+// What cannot be fetched may be the very code that would say so, so this screen stands here for all programs.
+globalThis.showLoadFailure = (text = 'Could not load the app. Check your connection and reload.') => {
+  const message = document.createElement('p')
+  message.textContent = text
+  const reload = document.createElement('button')
+  reload.type = 'button'
+  reload.className = 'ui-btn ui-btn--primary'
+  reload.textContent = 'Reload'
+  reload.addEventListener('click', () => location.reload())
+  const screen = document.createElement('div')
+  screen.className = 'grid h-dvh place-content-center justify-items-center gap-6 p-6 text-center text-md'
+  screen.setAttribute('role', 'alert')
+  screen.append(message, reload)
+  document.getElementById('root')?.replaceChildren(screen)
+}
+addEventListener('error', ({ target }) => target.type === 'module' && showLoadFailure(), { capture: true })
+
 // An offline agent of the whole site would answer in place of this application's own and serve old files.
 const basePath = new URL('.', document.currentScript.src).pathname
 if (basePath !== '/') {

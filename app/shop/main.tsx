@@ -1,4 +1,5 @@
 import { createRoot } from 'react-dom/client'
+import { ErrorBoundary } from '../foundation/errors/ErrorBoundary'
 import { applyDevicePerfClasses } from '../foundation/performance'
 import { ShopApp } from './ShopApp'
 import { followHistory } from './state/navigation'
@@ -24,4 +25,8 @@ if (SLUG) {
   followHistory()
   startShopper()
 }
-createRoot(root).render(<ShopApp />)
+createRoot(root).render(
+  <ErrorBoundary>
+    <ShopApp />
+  </ErrorBoundary>,
+)

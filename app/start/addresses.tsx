@@ -1,5 +1,6 @@
 import { createRoot } from 'react-dom/client'
 import { registerServiceWorker } from '../agent/registerServiceWorker'
+import { ErrorBoundary } from '../foundation/errors/ErrorBoundary'
 import { StandaloneAddressPage, TITLE } from '../printing/addresses/standalone/StandaloneAddressPage'
 import { Toasts } from '../ui/layers/Toasts'
 
@@ -10,8 +11,8 @@ if (!root) throw new Error('Root element not found')
 document.title = TITLE
 registerServiceWorker()
 createRoot(root).render(
-  <>
+  <ErrorBoundary>
     <StandaloneAddressPage />
     <Toasts />
-  </>,
+  </ErrorBoundary>,
 )

@@ -6,6 +6,7 @@ import { signedInGoogleAccount } from '../auth/google'
 import { getCurrentUserContext } from '../auth/scope'
 import { installApiFetchLogger, isApiDebugEnabled } from '../foundation/apiDebug'
 import { installDebugErrorLogger } from '../foundation/errors/debugLog'
+import { ErrorBoundary } from '../foundation/errors/ErrorBoundary'
 import { installErrorCapture } from '../foundation/errors/report'
 import { clearStaleChunkBurst } from '../foundation/errors/staleFiles'
 import { setCloudAccountSource } from '../foundation/logger/cloud/account'
@@ -85,7 +86,11 @@ const root = document.getElementById('root')
 if (!root) throw new Error('Root element not found')
 registerServiceWorker()
 updateService.init()
-createRoot(root).render(<App />)
+createRoot(root).render(
+  <ErrorBoundary>
+    <App />
+  </ErrorBoundary>,
+)
 logger.info('App initialized', {
   endpoint: '/',
   extraData: {

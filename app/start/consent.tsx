@@ -2,6 +2,7 @@ import { createRoot } from 'react-dom/client'
 import { ConsentPage } from '../channels/aiApps/ConsentPage'
 import { PhotoPage } from '../channels/aiApps/PhotoPage'
 import type { Look } from '../channels/aiApps/VisitPage'
+import { ErrorBoundary } from '../foundation/errors/ErrorBoundary'
 import { AppearancePage } from '../workspace/appearance/AppearancePage'
 import { useAppearance } from '../workspace/appearance/useAppearance'
 
@@ -21,9 +22,11 @@ if (!root) throw new Error('Root element not found')
 const query = new URLSearchParams(location.search)
 const requestId = query.get('mcp_approval')
 createRoot(root).render(
-  requestId === null ? (
-    <PhotoPage token={query.get('mcp_product_image') ?? ''} Look={PersonsLook} />
-  ) : (
-    <ConsentPage requestId={requestId} Look={PersonsLook} />
-  ),
+  <ErrorBoundary>
+    {requestId === null ? (
+      <PhotoPage token={query.get('mcp_product_image') ?? ''} Look={PersonsLook} />
+    ) : (
+      <ConsentPage requestId={requestId} Look={PersonsLook} />
+    )}
+  </ErrorBoundary>,
 )

@@ -3,7 +3,7 @@ import { migrateGeneralSettings } from '../foundation/generalSettings'
 import { installSqlEngine, isNativeSqliteStorage } from '../foundation/indexedDb'
 import { installShellBridge } from '../foundation/shells/install'
 import { acquireDesktopWindowSlot } from './desktop/windowSlot'
-import { showLoadFailure } from './loadFailure'
+import { reportLoadFailure } from './loadFailure'
 import { type Program, programFor } from './program'
 
 const loadCashier = () => acquireDesktopWindowSlot().then(() => import('./cashier'))
@@ -42,4 +42,4 @@ const program = programFor(location, import.meta.env.BASE_URL, isCustomerDisplay
 // A shop wears its owner's colours, which are not those of a till on the same device.
 if (program !== 'shop') rememberTheme()
 const load = programs[program] ?? loadCashier
-prepareStorage().then(load).catch(showLoadFailure)
+prepareStorage().then(load).catch(reportLoadFailure)

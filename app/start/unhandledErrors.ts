@@ -1,5 +1,6 @@
 import { isStaleChunkError, reloadForStaleChunk } from '../foundation/errors/staleFiles'
 import { logger } from '../foundation/logger/logger'
+import { isSaleInThisWindow } from '../foundation/saleInProgress'
 
 const mentions = (text: unknown, words: string[]) => words.some(word => String(text ?? '').includes(word))
 
@@ -23,8 +24,10 @@ export function reportUnhandledErrors(): void {
       mentions(reason.message, [
         'play() request was interrupted because the media was removed from the document',
       ])
-    // A file that an update has replaced is no fault of the program: reload, or wait for the network.
-    if (isLeftMedia || (isStaleChunkError(reason) && (!navigator.onLine || reloadForStaleChunk()))) {
+    // A file that an update has replaced is no fault of the program: reload, or wait for the network. What failed
+    // here may be mere preparation, for which no sale is cut in half.
+    const isMended = () => !navigator.onLine || (!isSaleInThisWindow() && reloadForStaleChunk())
+    if (isLeftMedia || (isStaleChunkError(reason) && isMended())) {
       event.preventDefault()
       return
     }

@@ -25,6 +25,7 @@ test.each([
     'https://shop.lk/app/?customer_display=1&token=[hidden]&x=1',
   ],
   ['Authorization: Bearer abc.def-1', 'Authorization: [hidden]'],
+  ['Authorization: Basic bmltYWw6eDE=', 'Authorization: [hidden]'],
   ['sent with Bearer abc.def-1 to /me', 'sent with Bearer [hidden] to /me'],
   ['body {"password":"a b","username":"nimal"}', 'body {"password":"[hidden]","username":"nimal"}'],
   ['{"body":"{\\"pin\\":\\"1 2\\",\\"a\\":1}"}', '{"body":"{\\"pin\\":\\"[hidden]\\",\\"a\\":1}"}'],

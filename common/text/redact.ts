@@ -5,7 +5,7 @@ const SECRET_FIELD =
   /(^|_)(password|passwd|pwd|pin|otp|secret|token|cookie|authorization|credentials?|api_?key|private_?key)(_(hash|code|value))?$/
 
 const NAME_IN_TEXT = String.raw`(?:\b|_)(?:[\w-]*(?:password|passwd|secret|token|cookie|authorization|api_?key)|(?:\w+[_-])?(?:pwd|pin|otp)(?:_code)?)`
-const VALUE_IN_TEXT = String.raw`(?:(\\")[^"\\]*|(")(?:[^"\\]|\\.)*|(')[^']*|(?:Bearer\s+)?[^\s"'\\&,;}]+)`
+const VALUE_IN_TEXT = String.raw`(?:(\\")[^"\\]*|(")(?:[^"\\]|\\.)*|(')[^']*|(?:(?:Bearer|Basic)\s+)?[^\s"'\\&,;}]+)`
 /** The same names inside text: an address, a header line, a form, or JSON, where a value may hold blanks. */
 const SECRET_IN_TEXT = new RegExp(String.raw`(${NAME_IN_TEXT}(?:\\?["'])?\s*[=:]\s*)${VALUE_IN_TEXT}`, 'gi')
 const BEARER = /\b(Bearer\s+)(?!\[hidden])[\w.~+/=-]+/gi

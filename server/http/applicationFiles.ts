@@ -46,8 +46,8 @@ export async function applicationFiles(app: FastifyInstance, { applicationDir }:
     request.url.split('?')[0] === '/app' ? reply.redirect('/app/') : reply.sendFile('index.html')
 
   app.get('/', (_request, reply) => reply.redirect('/app/'))
-  app.get('/app/', entryPage)
-  app.get('/app/store/*', entryPage)
+  // A shopper whose link lost its end reads that in words, not as an answer for programs.
+  for (const path of ['/app/', '/app/store', '/app/store/*']) app.get(path, entryPage)
   for (const end of ['/', '/index.html']) app.get(`/app/address-printing${end}`, entryPage)
   // Here a person gives another program access to his shop: no other page may frame it or learn its address.
   app.get('/connect/approve', (_request, reply) =>

@@ -33,7 +33,11 @@ export class ErrorBoundary extends Component<
     })
   }
 
-  tryAgain = () => this.setState(({ retryCount }) => ({ failure: null, retryCount: retryCount + 1 }))
+  tryAgain = () => {
+    // A file that failed to load counts as missing for the life of the page, also once it could be had again.
+    if (isStaleChunkError(this.state.failure?.error) && navigator.onLine) return location.reload()
+    this.setState(({ retryCount }) => ({ failure: null, retryCount: retryCount + 1 }))
+  }
 
   render() {
     const { failure, retryCount } = this.state

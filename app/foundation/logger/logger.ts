@@ -16,7 +16,7 @@ import { addLog, deleteLogs, getAllLogs, openLogDB, updateLogs } from './logData
 const RESEND_EVERY_MS = 30_000
 const NETWORK_FAILURE = 'Network error: Failed to connect to logging API'
 
-/** The server is away or restarting: everything after this entry would meet the same, so the run ends here. */
+/** The server is away, restarting or has had enough for now: everything after this entry would meet the same, so the run ends here. */
 class ServerAway extends Error {}
 
 /**
@@ -116,7 +116,7 @@ export class Logger {
     const text = await response.text()
     if (response.status === 400 || response.status === 422) return null
     const reason = detailOf(text) || text || `Log API error: ${response.status} ${response.statusText}`
-    throw [502, 503, 504].includes(response.status) ? new ServerAway(reason) : new Error(reason)
+    throw [429, 502, 503, 504].includes(response.status) ? new ServerAway(reason) : new Error(reason)
   }
 
   /** Sends waiting entries, oldest first, one after another. Does nothing while a run is active or offline. */

@@ -1,5 +1,5 @@
 const TYPED_INTO = 'input, textarea, select, [contenteditable]:not([contenteditable="false"])'
-const PRESSED_LONG = '.pos-page-fullscreen, .footer-nav, .apps-grid'
+const PRESSED_LONG = '.pos-page-fullscreen, .footer-nav, .launcher'
 
 /** Long presses on tiles and tabs are gestures of the application and must not open the browser's menu. */
 export function installContextMenuGuard(): void {
