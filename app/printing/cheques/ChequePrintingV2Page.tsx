@@ -16,6 +16,8 @@ import { createDesk, type Desk, DeskContext } from './desk'
 import { fromTransactions } from './kept'
 import { ChequeScreen } from './screen/ChequeScreen'
 
+const CONNECT_WITHIN_MS = 3_000
+
 const toReadyCheque = (row: LedgerTransaction): ReadyCheque => ({
   key: keyOf(row),
   amount: String(row.amount ?? ''),
@@ -33,8 +35,8 @@ export function ChequePrintingV2Page({ currentUser }: { currentUser: SessionUser
       isPlatformOwner: isPlatformOwner(currentUser),
       loadBanks: () => loadChequeBankLayouts(currentUser),
       async findReady(keys) {
-        // Another device may have printed them a moment ago.
-        await awaitServerRecords()
+        // Another device may have printed them while this one slept.
+        await awaitServerRecords({ connectWithinMs: CONNECT_WITHIN_MS })
         return (await findReadyCheques(keys)).map(toReadyCheque)
       },
       markPrinted: markChequesPrinted,

@@ -154,7 +154,7 @@ export async function recallHistoryBatch(desk: Desk, items: readonly ChequeBatch
   if (!first) return showToast('This batch is empty')
   const typed = desk.kept.batch.read().filter(row => !row.fromTransaction).length
   const question = {
-    title: `Replace the ${counted(typed, 'cheque')} in the batch list?`,
+    title: `Replace ${counted(typed, 'cheque')} in the batch list?`,
     text: 'What was typed there and is not printed yet would be lost.',
     confirm: 'Replace',
     danger: true,
