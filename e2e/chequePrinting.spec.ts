@@ -63,10 +63,13 @@ test('the cheques of the ledger are printed once, also before the server knows t
   await write(['Sampath Bank', 1000, '2090-07-07'])
   await button(page, /^Sampath Bank 2 ·/).click()
   await button(page, 'Edit print amount').last().click()
-  await field(page, 'Print amount').fill('999.5')
+  await field(page, 'Print amount').fill('99')
   await button(page, 'Save').click()
   await expect(page.getByText('Print only', { exact: true })).toBeVisible()
   await looksRight(page, 'cheque-batch')
+  // Not saved, but shown on the leaf.
+  await button(page, 'Edit print amount').last().click()
+  await field(page, 'Print amount').fill('999.5')
 
   await button(page, 'Download (2)').click()
   await answer(page, 'Warning: this selection uses 2 banks.')
@@ -91,16 +94,22 @@ test('the cheques of the ledger are printed once, also before the server knows t
     .poll(told, { timeout: 60_000 })
     .toEqual(['1000 printed', '12345678.9 printed', '500 ready_to_print'])
 
-  // While a question stands open here, the last cheque is written by hand elsewhere.
+  // While a question stands open here without a network, the last cheque is written by hand elsewhere.
   await rows(page).check()
   await expect(page.getByRole('figure')).toHaveAccessibleName('Cheque of Seylan Bank')
   await button(page, 'Download Batch').click()
+  office.network.cut()
   await rows(phone.page).check()
   await button(phone.page, 'Marked as printed (1)').click()
   await answer(phone.page, 'Mark 1 cheque as printed?', 'Mark as printed')
-  await expect(page.getByText('No cheque of the ledger is waiting')).toBeAttached({ timeout: 60_000 })
+  await expect(phone.page.getByText('No cheque of the ledger is waiting')).toBeVisible()
+  await expect
+    .poll(async () => (await serverRecords(phone.page, 'transactions')).map(row => row.cheque_print_status))
+    .not.toContain('ready_to_print')
+  office.network.restore()
   await answer(page, 'Printing Guide:')
   await expect(page.getByText(/printed or changed meanwhile/)).toBeVisible()
+  await expect(page.getByText('No cheque of the ledger is waiting')).toBeVisible()
   await button(page, 'Download').click()
   await expect(page.getByText('Batch is empty')).toBeVisible()
 
@@ -141,6 +150,12 @@ test('a guest fits a layout and prints without an account or a network', async (
   await page.keyboard.down('Enter')
   await page.keyboard.up('Enter')
   await expect(rows(page)).toHaveAccessibleName(new RegExp(payee))
+  await button(page, 'Edit row').click()
+  await field(page, 'Amount').fill('1500')
+  await button(page, 'Done').click()
+  await expect(rows(page)).toHaveAccessibleName(/1,500\.00/)
+  await expect(field(page, 'Amount')).toHaveValue('')
+  await field(page, 'Payee Name').fill(payee)
 
   await button(page, 'Edit My Layout').click()
   const leaf = page.getByRole('figure')

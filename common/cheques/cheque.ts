@@ -37,6 +37,8 @@ function formatChequeDate(day: string, style: string): string {
   return day.split('-').reverse().join(between)
 }
 
+const WORDS = ['amount_words_1', 'amount_words_2', 'amount_words_3'] as const
+
 export interface ChequeText {
   key: ChequeFieldKey
   /** The middle one keeps its room and is not printed: the "20" of the year that the leaf shows already. */
@@ -49,14 +51,21 @@ export function chequeTexts(
   layout: ChequeLayoutSettings,
   inPlaceOfEmpty: Partial<Record<ChequeFieldKey, string>> = {},
 ): ChequeText[] {
-  const words = splitWordsIntoLines(amountToWords(cheque.amount), layout.words_chars_per_line || 38)
+  // A leaf with two lines gets all the words on these two: a bank returns a cheque on which some are missing.
+  const lines = WORDS.filter(key => layout.fields[key].visible)
+  const words = splitWordsIntoLines(
+    amountToWords(cheque.amount),
+    layout.words_chars_per_line || 38,
+    lines.length,
+  )
+  const wordsOf = (key: (typeof WORDS)[number]) => words[lines.indexOf(key)]
   const prefix = cheque.add_account_payee_line ? 'A/C Payee — ' : ''
   const items: Record<ChequeFieldKey, [isPrinted: boolean, text: string | undefined]> = {
     date: [cheque.print_date, formatChequeDate(cheque.date, cheque.date_style || 'ddmmyyyy')],
     payee: [cheque.print_payee, prefix + (cheque.payee || inPlaceOfEmpty.payee || '')],
-    amount_words_1: [cheque.print_words, words[0]],
-    amount_words_2: [cheque.print_words, words[1]],
-    amount_words_3: [cheque.print_words, words[2]],
+    amount_words_1: [cheque.print_words, wordsOf('amount_words_1')],
+    amount_words_2: [cheque.print_words, wordsOf('amount_words_2')],
+    amount_words_3: [cheque.print_words, wordsOf('amount_words_3')],
     amount_figures: [cheque.print_amount, cheque.amount && formatChequeAmount(cheque.amount)],
     signature_note: [true, layout.fields.signature_note.text],
   }

@@ -98,3 +98,13 @@ test('a cheque without an amount leaves words and figures free', () => {
   }
   expect(chequeTexts(cheque, layout)).toEqual([{ key: 'date', runs: ['05/03/', '20', '26'] }])
 })
+
+test('a leaf with two lines for the words gets all of them there', () => {
+  const hidden = { x: 0, y: 0, size: 12, ls: 0, visible: false }
+  const layout = normalizeChequeBankLayout({ id: 1 }, { fields: { amount_words_3: hidden } })
+  const words = chequeTexts({ ...createChequePrintEntry(), amount: '987654321.99' }, layout)
+    .filter(({ key }) => key.startsWith('amount_words'))
+    .map(({ runs }) => runs[0])
+  expect(words).toHaveLength(2)
+  expect(words.join(' ')).toBe(amountToWords('987654321.99'))
+})

@@ -4,11 +4,16 @@
  */
 export type Arrival = 'complete' | 'arriving' | 'unreachable' | 'cutOff'
 
-let awaitRecords: () => Promise<Arrival> = async () => 'unreachable'
+/** How long a connection that is not there may take. Without it nothing waits for one. */
+interface Patience {
+  connectWithinMs?: number
+}
+
+let awaitRecords: (patience?: Patience) => Promise<Arrival> = async () => 'unreachable'
 
 /** Sync lies above; the start-up hands over the function that waits a while for what is on its way. */
-export function setArrivalSource(source: () => Promise<Arrival>): void {
+export function setArrivalSource(source: typeof awaitRecords): void {
   awaitRecords = source
 }
 
-export const awaitServerRecords = () => awaitRecords()
+export const awaitServerRecords = (patience?: Patience) => awaitRecords(patience)

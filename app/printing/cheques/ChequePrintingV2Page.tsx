@@ -7,6 +7,7 @@ import { loadChequeBankLayouts } from '../../data/banks/chequeBanks'
 import { findReadyCheques, keepReadyCheques, markChequesPrinted } from '../../data/ledger/ownCheques'
 import type { LedgerTransaction } from '../../data/ledger/transactions'
 import { keyOf } from '../../data/records/links'
+import { awaitServerRecords } from '../../data/registers/arrival'
 import { useLive } from '../../storage/live/useLive'
 import { Message } from '../../ui/form/Message'
 import { keepBatch } from './batch/changeBatch'
@@ -14,6 +15,8 @@ import type { ReadyCheque } from './batch/rows'
 import { createDesk, type Desk, DeskContext } from './desk'
 import { fromTransactions } from './kept'
 import { ChequeScreen } from './screen/ChequeScreen'
+
+const CONNECT_WITHIN_MS = 3_000
 
 const toReadyCheque = (row: LedgerTransaction): ReadyCheque => ({
   key: keyOf(row),
@@ -31,7 +34,11 @@ export function ChequePrintingV2Page({ currentUser }: { currentUser: SessionUser
       userId: currentUser.id,
       isPlatformOwner: isPlatformOwner(currentUser),
       loadBanks: () => loadChequeBankLayouts(currentUser),
-      findReady: async keys => (await findReadyCheques(keys)).map(toReadyCheque),
+      async findReady(keys) {
+        // Another device may have printed them while this one slept.
+        await awaitServerRecords({ connectWithinMs: CONNECT_WITHIN_MS })
+        return (await findReadyCheques(keys)).map(toReadyCheque)
+      },
       markPrinted: markChequesPrinted,
     }),
   )

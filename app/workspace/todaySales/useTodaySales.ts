@@ -1,8 +1,9 @@
-import { useEffect, useRef, useState, useSyncExternalStore } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { formatBusinessDateYmd } from '../../../common/time/time'
 import type { SessionUser } from '../../auth/types'
 import { getTodayBranchSalesSummary } from '../../data/sales/todaySummary'
 import { onAppEvent } from '../../foundation/events'
+import { useBusinessDay } from '../../foundation/useBusinessDay'
 import { followStored } from '../../storage/live/followStored'
 import {
   fetchTodaySalesSummary,
@@ -14,7 +15,6 @@ import {
 /** The server may need a moment until its sums hold the sale that was just announced. */
 const AFTER_SALE_MS = [40, 160, 440]
 const ON_OTHER_PAGES_MS = 10_000
-const LOOK_AT_CALENDAR_MS = 15_000
 
 export interface TodaySalesBannerState {
   from: TodayFigures
@@ -121,14 +121,4 @@ export function useTodaySales({ user, page, isAllowed, isPlatformOwner }: Asked)
   }, [scope, today, branch_id, business_id, isWatching, isHome, isPlatformOwner])
 
   return { banner, dismiss: () => setBanner(null) }
-}
-
-/** Draws again after midnight. A timer for that one moment would be late on a device that has slept. */
-function useBusinessDay(): string {
-  return useSyncExternalStore(watchCalendar, formatBusinessDateYmd)
-}
-
-function watchCalendar(look: () => void): () => void {
-  const timer = setInterval(look, LOOK_AT_CALENDAR_MS)
-  return () => clearInterval(timer)
 }

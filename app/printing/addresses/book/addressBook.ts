@@ -111,7 +111,7 @@ export async function getPrintAddressHistory(book: DeviceBook, name: string, id:
 }
 
 /** Stored on the device before it returns; the promise ends when the server was tried. */
-export function logAddressPrints(
+export async function logAddressPrints(
   book: DeviceBook,
   printed: readonly (PrintAddress & { copies: number; startBox: number })[],
 ): Promise<void> {

@@ -2,8 +2,10 @@ import { useMemo } from 'react'
 import { LARGEST_CHEQUE_AMOUNT } from '../../../../common/cheques/amountInWords'
 import { type ChequePrintEntry, createChequePrintEntry } from '../../../../common/cheques/cheque'
 import { plainText } from '../../../../common/text/cleanText'
+import { counted } from '../../../../common/text/counted'
 import { addDays, formatSlDateYmd } from '../../../../common/time/time'
 import { showToast } from '../../../foundation/events'
+import { confirmDialog } from '../../../ui/layers/confirmDialog'
 import { activeLayoutOf, type Desk, useDesk } from '../desk'
 import { DATE_PRESETS, datePreset, fromTransactions } from '../kept'
 import { type BatchChoice, type BatchView, NO_CHOICE, viewBatch } from './batchView'
@@ -61,6 +63,11 @@ export function setSource(desk: Desk, isFromLedger: boolean): void {
   if (!isFromLedger) keepBatch(desk)
 }
 
+/** The row holds by now what was typed. An emptied form does not add the same cheque once more. */
+export function finishRow(desk: Desk): void {
+  desk.set({ ...NOT_EDITING, form: createChequePrintEntry() })
+}
+
 export function addChequeToBatch(desk: Desk): void {
   const { form, ticked } = desk.get()
   if (!form.payee.trim() && !form.amount) {
@@ -112,7 +119,7 @@ export function editRow(desk: Desk, row: ChequeBatchRow): void {
 
 export function deleteRow(desk: Desk, { id }: ChequeBatchRow): void {
   changeRows(desk, rows => rows.filter(row => row.id !== id))
-  if (desk.get().editedRow === id) desk.set({ ...NOT_EDITING, form: createChequePrintEntry() })
+  if (desk.get().editedRow === id) finishRow(desk)
 }
 
 export function editBatchRowPrintAmount(desk: Desk, { id, amount, bankId }: ChequeBatchRow): void {
@@ -120,17 +127,19 @@ export function editBatchRowPrintAmount(desk: Desk, { id, amount, bankId }: Cheq
   showLayout(desk, bankId)
 }
 
-export function savePrintAmount(desk: Desk): void {
+/** False when what was typed is no amount. */
+export function savePrintAmount(desk: Desk): boolean {
   const { printAmount } = desk.get()
-  if (!printAmount) return
+  if (!printAmount) return true
   const { row, value } = printAmount
   if (value === null || value > LARGEST_CHEQUE_AMOUNT) {
     showToast('Enter a valid print amount', { type: 'error' })
-    return
+    return false
   }
   changeRow(desk, row, { amount: value.toFixed(2), printAmountEdited: true })
   desk.set({ printAmount: null })
   showToast('Print amount saved. The transaction was not changed.', { type: 'success' })
+  return true
 }
 
 export function clearBatch(desk: Desk): void {
@@ -140,12 +149,17 @@ export function clearBatch(desk: Desk): void {
 }
 
 /** As typed cheques: those of the ledger are marked printed by now, and a jammed leaf must be printed again. */
-export function recallHistoryBatch(desk: Desk, items: readonly ChequeBatchRow[] = []): void {
+export async function recallHistoryBatch(desk: Desk, items: readonly ChequeBatchRow[] = []): Promise<void> {
   const [first] = items
-  if (!first) {
-    showToast('This batch is empty')
-    return
+  if (!first) return showToast('This batch is empty')
+  const typed = desk.kept.batch.read().filter(row => !row.fromTransaction).length
+  const question = {
+    title: `Replace ${counted(typed, 'cheque')} in the batch list?`,
+    text: 'What was typed there and is not printed yet would be lost.',
+    confirm: 'Replace',
+    danger: true,
   }
+  if (typed > 0 && !(await confirmDialog(question))) return
   const copies = items.map(({ fromTransaction, sourceAmount, printAmountEdited, ...row }) => ({
     ...row,
     id: newRowId(),

@@ -1,4 +1,5 @@
 import { amountToWords } from '../../../../common/cheques/amountInWords'
+import { type ChequePrintEntry, createChequePrintEntry } from '../../../../common/cheques/cheque'
 import { counted } from '../../../../common/text/counted'
 import { formatSlDateYmd, nowIsoUtc } from '../../../../common/time/time'
 import { errorMessage } from '../../../foundation/errors/errorMessage'
@@ -8,7 +9,14 @@ import { lsColon } from '../../../foundation/slot'
 import { confirmDialog } from '../../../ui/layers/confirmDialog'
 import { loadChequeImage } from '../banks/leafImage'
 import { NO_BANK, totalOf } from '../batch/batchView'
-import { AMOUNT_TOO_LARGE, changeRows, isTooLarge, NOT_EDITING, readBatch } from '../batch/changeBatch'
+import {
+  AMOUNT_TOO_LARGE,
+  changeRows,
+  isTooLarge,
+  NOT_EDITING,
+  readBatch,
+  savePrintAmount,
+} from '../batch/changeBatch'
 import { type ChequeBatchRow, transactionKeysOf } from '../batch/rows'
 import { activeLayoutOf, type Desk } from '../desk'
 import { type ChequeHistoryEntry, centerPage } from '../kept'
@@ -17,14 +25,25 @@ import { handOverPdf } from './handOver'
 import { confirmPrintingGuide, confirmSingleBankJob } from './questions'
 
 const LONGEST_HISTORY = 100
+// The keys of an object that is written out there.
+const PRINTED = Object.keys(createChequePrintEntry()) as (keyof ChequePrintEntry)[]
 const FAULT = { type: 'error', duration: 8_000 } as const
 
 /** The chosen rows of the batch, or without a batch the cheque of the form. */
-export function printCheques(desk: Desk, isForPrinter: boolean): Promise<void> {
+export async function printCheques(desk: Desk, isForPrinter: boolean): Promise<void> {
+  if (!keepTypedAmount(desk)) return
   const { rows, isFromLedger } = readBatch(desk)
   // One press too many after the ledger's last cheque must not print a form that nobody sees.
   const isSingle = rows.length === 0 && (!isFromLedger || desk.get().isFormOpen)
   return isSingle ? printSingleCheque(desk, isForPrinter) : printChequeBatch(desk, isForPrinter)
+}
+
+/** The preview shows the amount that is being typed, so this one goes on the paper, whether "Save" was pressed or not. */
+function keepTypedAmount(desk: Desk): boolean {
+  const { printAmount } = desk.get()
+  const row = readBatch(desk).rows.find(({ id }) => id === printAmount?.row)
+  const isTyped = row && (row.amount ? Number(row.amount) : null) !== printAmount?.value
+  return !isTyped || savePrintAmount(desk)
 }
 
 async function printSingleCheque(desk: Desk, isForPrinter: boolean): Promise<void> {
@@ -83,6 +102,10 @@ async function printChequeBatch(desk: Desk, isForPrinter: boolean): Promise<void
     if (!isMarked) desk.set({ unmarked: [...desk.get().unmarked, ...keys] })
     changeRows(desk, all => all.filter(row => !rows.some(({ id }) => id === row.id)))
     desk.set({ ...NOT_EDITING, ...NO_BANK })
+    // The button now prints the form: one press too many must not write its last cheque again.
+    const { form } = desk.get()
+    if (rows.some(({ payee, amount }) => payee === form.payee && amount === form.amount))
+      desk.set({ form: createChequePrintEntry() })
     showToast(way === 'opened' ? `Opened batch (${count}) for printing` : `Batch PDF downloaded (${count})`, {
       type: 'success',
     })
@@ -105,17 +128,21 @@ async function printChequeBatch(desk: Desk, isForPrinter: boolean): Promise<void
 }
 
 /** The questions before a print may have stood open for long. */
-async function isStillWaiting({ account, kept }: Desk, rows: readonly ChequeBatchRow[]): Promise<boolean> {
+async function isStillWaiting(desk: Desk, rows: readonly ChequeBatchRow[]): Promise<boolean> {
   const keys = transactionKeysOf(rows)
-  const ready = (keys.length > 0 && (await account?.findReady(keys))) || []
-  return rows.every(row =>
-    row.fromTransaction
-      ? ready.some(
-          ({ key, amount, date }) =>
-            key === row.transactionKey && amount === row.sourceAmount && date === row.date,
-        )
-      : kept.batch.read().some(({ id }) => id === row.id),
-  )
+  const ready = (keys.length > 0 && (await desk.account?.findReady(keys))) || []
+  const listed = new Map(readBatch(desk).rows.map(row => [row.id, row]))
+  return rows.every(row => {
+    const now = listed.get(row.id)
+    if (!now || PRINTED.some(name => now[name] !== row[name])) return false
+    return (
+      !row.fromTransaction ||
+      ready.some(
+        ({ key, amount, date }) =>
+          key === row.transactionKey && amount === row.sourceAmount && date === row.date,
+      )
+    )
+  })
 }
 
 /** A bank that has no layout prints with the one that is shown. */

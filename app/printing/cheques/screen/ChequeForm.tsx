@@ -1,4 +1,6 @@
+import type { MouseEvent } from 'react'
 import { addDays, formatSlDateYmd } from '../../../../common/time/time'
+import { useBusinessDay } from '../../../foundation/useBusinessDay'
 import { Button } from '../../../ui/controls/Button'
 import { Card } from '../../../ui/controls/Card'
 import { ChipGroup } from '../../../ui/controls/Chip'
@@ -7,7 +9,7 @@ import { ToggleRow } from '../../../ui/controls/ToggleRow'
 import { DateField } from '../../../ui/form/DateField'
 import { NumberField } from '../../../ui/form/NumberField'
 import { TextField } from '../../../ui/form/TextField'
-import { AMOUNT_TOO_LARGE, addChequeToBatch, changeForm, isTooLarge } from '../batch/changeBatch'
+import { AMOUNT_TOO_LARGE, addChequeToBatch, changeForm, finishRow, isTooLarge } from '../batch/changeBatch'
 import { useDesk } from '../desk'
 import { DATE_PRESETS, datePreset } from '../kept'
 
@@ -20,8 +22,15 @@ const SWITCHES = [
 ] as const
 
 export function ChequeForm({ canFold }: { canFold: boolean }) {
-  const { desk, form, isFormOpen } = useDesk()
-  const preset = datePreset.use()
+  const { desk, form, isFormOpen, editedRow } = useDesk()
+  const [stored, today] = [datePreset.use(), useBusinessDay()]
+  const preset = stored === 'today' && form.date !== today ? 'custom' : stored
+  const isEditing = editedRow !== null
+
+  function add({ detail }: MouseEvent) {
+    // The second half of a double click would add the same cheque again, unless its day has moved on.
+    if (detail < 2 || preset === 'plus7' || preset === 'plus30') addChequeToBatch(desk)
+  }
 
   function choosePreset(chosen: typeof preset) {
     datePreset.write(chosen)
@@ -32,7 +41,7 @@ export function ChequeForm({ canFold }: { canFold: boolean }) {
   return (
     <div data-edits-row>
       <Card
-        title="Add new cheque"
+        title={isEditing ? 'Edit row' : 'Add new cheque'}
         collapsible={canFold}
         open={isFormOpen}
         onOpenChange={isFormOpen => desk.set({ isFormOpen })}
@@ -77,14 +86,20 @@ export function ChequeForm({ canFold }: { canFold: boolean }) {
                 />
               ))}
             </fieldset>
-            <Button
-              variant="quiet"
-              title="Add current form to batch"
-              onKeyDown={ignoreHeldEnter}
-              onClick={() => addChequeToBatch(desk)}
-            >
-              + Add cheque
-            </Button>
+            {isEditing ? (
+              <Button variant="quiet" onClick={() => finishRow(desk)}>
+                Done
+              </Button>
+            ) : (
+              <Button
+                variant="quiet"
+                title="Add current form to batch"
+                onKeyDown={ignoreHeldEnter}
+                onClick={add}
+              >
+                + Add cheque
+              </Button>
+            )}
           </div>
         </div>
       </Card>

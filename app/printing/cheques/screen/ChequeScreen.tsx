@@ -1,5 +1,6 @@
-import { type ReactNode, useEffect } from 'react'
+import { type ReactNode, useEffect, useRef } from 'react'
 import { createPdf } from '../../../documents/createPdf'
+import { useBusinessDay } from '../../../foundation/useBusinessDay'
 import { classes } from '../../../ui/classes'
 import { Button } from '../../../ui/controls/Button'
 import { Card } from '../../../ui/controls/Card'
@@ -35,6 +36,16 @@ export function ChequeScreen({ children }: { children?: ReactNode }) {
     // A phone shares a file only right after a press, so the writer must be here by then.
     createPdf().catch(() => {})
   }, [desk])
+
+  // The screen may stay open for days: a cheque of today must not get yesterday's date.
+  const today = useBusinessDay()
+  const lastDay = useRef(today)
+  useEffect(() => {
+    const { form, editedRow } = desk.get()
+    if (lastDay.current !== today && form.date === lastDay.current && editedRow === null)
+      desk.set({ form: { ...form, date: today } })
+    lastDay.current = today
+  }, [desk, today])
 
   // The ledger's cheques are shown, never copied into the form, from where they could be printed once more.
   const corrected = batch.rows.find(({ id }) => id === printAmount?.row)

@@ -7,7 +7,7 @@ import { Dialog } from '../../../ui/layers/Dialog'
 import { List } from '../../../ui/lists/List'
 import { changeForm, recallHistoryBatch } from '../batch/changeBatch'
 import { useDesk } from '../desk'
-import type { ChequeHistoryEntry } from '../kept'
+import { type ChequeHistoryEntry, datePreset } from '../kept'
 
 export function HistoryDialog({ onClose }: { onClose: () => void }) {
   const { desk } = useDesk()
@@ -20,7 +20,8 @@ export function HistoryDialog({ onClose }: { onClose: () => void }) {
 
   function takeUp({ type, items, payee, amount, date }: ChequeHistoryEntry) {
     onClose()
-    if (type === 'batch') return recallHistoryBatch(desk, items)
+    if (type === 'batch') return void recallHistoryBatch(desk, items)
+    datePreset.write('custom')
     desk.set({ isFormOpen: true, editedRow: null })
     changeForm(desk, { payee, amount, date })
   }

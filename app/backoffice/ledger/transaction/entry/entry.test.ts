@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { isChequeReadyToPrint } from '../../../../../common/ledger/customerIncome'
 import type { KindFields } from '../../../../../common/records/fields/kindFields'
 import type { PhotoReading } from '../../../../data/banks/scanCheques'
 import { type DivisionAction, listParts, weekBalancesAfter } from './division'
@@ -286,6 +287,12 @@ describe('an edit', () => {
     expect(findFault(entry, at)).toBeNull()
     expect(changesTo(takings, toTransactions(entry, at, '')[0] ?? {})).toEqual({ amount: 12_340 })
     expect(findFault(after(entry, by('Check')), at)?.at).toBe('savedBank')
+  })
+
+  test('a cheque that was written by hand is not printed after a correction', () => {
+    const at = { ...SHOP, edited: { ...edited, payment_method: 'Check', cheque_print_status: null } }
+    const [corrected] = toTransactions(after(open(at), enter({ notes: 'Rent of May' })), at, '')
+    expect(isChequeReadyToPrint(corrected)).toBe(false)
   })
 
   test('a small payment that is raised becomes a pending cheque', () => {

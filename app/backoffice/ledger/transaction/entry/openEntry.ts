@@ -103,6 +103,7 @@ function withScan(entry: Entry, photoCount: number): Entry {
 function withStored(entry: Entry, stored: LedgerTransaction, around: Surroundings): Entry {
   const { accounts, suppliers } = around
   const pick = (record: Identified | undefined) => (record ? keyOf(record) : '')
+  const payment_method = toLedgerPaymentMethod(stored.payment_method || 'Cash')
   const values: Values = {
     type: entry.mode === 'customerEdit' ? 'Income' : stored.type || 'Payment',
     date: stored.date?.slice(0, 10) || entry.today,
@@ -113,13 +114,15 @@ function withStored(entry: Entry, stored: LedgerTransaction, around: Surrounding
       suppliers.find(supplier => isLinked(stored, 'supplier_id', supplier)) ??
         suppliers.find(({ supplier_name }) => supplier_name === stored.supplier_name),
     ),
-    payment_method: toLedgerPaymentMethod(stored.payment_method || 'Cash'),
+    payment_method,
     cheque_bank_dropdown: stored.bank_name?.trim() ?? '',
     cheque_bank_other: '',
     paying_account_holder: stored.paying_account_holder?.trim() ?? '',
     cheque_account_number: stored.cheque_account_number?.trim() ?? '',
     cheque_branch: stored.cheque_branch?.trim() ?? '',
-    cheque_print_status: stored.cheque_print_status || 'ready_to_print',
+    // A cheque that was once written by hand must not go to the printer because its note was corrected.
+    cheque_print_status:
+      stored.cheque_print_status || (payment_method === 'Cash' ? 'ready_to_print' : 'not_printed'),
     check_number: stored.check_number ?? '',
     status: stored.status || 'Pending',
     notes: stored.notes ?? '',
