@@ -66,6 +66,12 @@ test('the queue runs by item code, sticker and template, and refuses counts that
   expect(() => buildV2LabelQueue([{ ...soap, sticker_count: 4792024001234 }], templates)).toThrow('"Soap"')
 })
 
+test('a sample code that an older design holds does not print for every product', async () => {
+  const codes = (['barcode', 'qrcode'] as const).map(type => element(type, { content: 'ITM-001' }))
+  const { zpl } = await print({ elements: codes }, { item_code: 'A9' })
+  expect(zpl.match(/\^FD.*?A9\^FS/g)).toHaveLength(2)
+})
+
 test('a run that passes midnight keeps its day', async () => {
   vi.setSystemTime('2026-03-04T23:59:00+05:30')
   const queue = stampLabelPrintDates(

@@ -18,7 +18,7 @@ export interface V2LabelQueueEntry {
 export const MOST_STICKERS = 50_000
 
 const PLACEHOLDERS = ['Hair Clip', 'Product Name', 'ITM-001', '1234567890123', '1234567890', 'Variant']
-const FILLED_BY_PRODUCT = ['product_name', 'item_code', 'barcode', 'variant_name']
+const FILLED_BY_PRODUCT = ['product_name', 'item_code', 'barcode', 'qrcode', 'variant_name']
 
 function cleanForPrint({ preview_content: _, ...element }: BarcodeTemplateElement): BarcodeTemplateElement {
   if (FILLED_BY_PRODUCT.includes(element.type) && PLACEHOLDERS.includes(element.content?.trim() ?? '')) {

@@ -2,7 +2,6 @@ import { useState } from 'react'
 import type { BarcodeTemplateElement } from '../../../../../common/labels/template'
 import { Icon } from '../../../../ui/controls/Icon'
 import { refresh } from '../../../../ui/controls/icons'
-import { buildSampleTestLabel } from '../../engine/label'
 import { buildLabelCanvasFont, getElementFontPx } from '../../engine/layout/fonts'
 import { getRotationDegrees } from '../../engine/layout/rotation'
 import { kindOf } from '../elementKinds'
@@ -72,9 +71,7 @@ function Handle({ mode, ...props }: Props & { mode: GestureMode }) {
 }
 
 function InlineEditor({ element, editor, view }: Props) {
-  const [text, setText] = useState(() =>
-    inlineEditStartText(element, buildSampleTestLabel(editor.store.getState().design)),
-  )
+  const [text, setText] = useState(() => inlineEditStartText(element, editor.store.getState().design))
   const commit = () => editor.commitEdit(element.id, text)
   return (
     <textarea

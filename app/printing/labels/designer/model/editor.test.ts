@@ -72,6 +72,23 @@ test('typing on the canvas prints where the text is the label’s own, and nothi
 })
 
 test.each([
+  ['qrcode', 'ITM-001'],
+  ['barcode', 'ITM-001'],
+  ['product_name', 'Hair Clip'],
+] as const)(
+  'a %s that was opened on the canvas and left again keeps the product’s own value',
+  (type, shown) => {
+    const { editor, state } = open()
+    editor.add(type)
+    const { design, selection } = state()
+    const id = String(selection[0])
+    editor.startEdit(id)
+    editor.commitEdit(id, shown)
+    expect(state()).toMatchObject({ design, editingId: null })
+  },
+)
+
+test.each([
   ['resize-w', 50, 0, { x: 10, width: 1 }],
   ['resize-w', -50, 0, { x: 0, width: 11 }],
   ['resize-n', 0, 0.26, { y: 1.3, height: 3.7 }],

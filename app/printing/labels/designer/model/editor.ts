@@ -8,7 +8,7 @@ import type {
 import { createHistory } from '../../../../ui/designers/createHistory'
 import { isSymbol } from '../../engine/layout/element'
 import { clamp, clampGroupOffset, keepInside, type Point, tidy } from './geometry'
-import { hasOwnText } from './previewText'
+import { hasOwnText, inlineEditStartText } from './previewText'
 
 type Element = BarcodeTemplateElement
 
@@ -143,12 +143,14 @@ export function createEditor(template: BarcodeTemplateV2) {
     cancelEdit: () => store.setState({ editingId: null }),
     /** A code and an element's own text print as typed; any other only stands in for the product's on the canvas. */
     commitEdit(id: string, text: string) {
-      // A cancelled editor loses the focus too, as it goes.
-      if (now().editingId !== id) return
       const element = find(id)
-      const content = element && (isSymbol(element) ? text.trim() : hasOwnText(element) ? text : undefined)
-      updateElement(id, content === undefined ? { preview_content: text } : { content, preview_content: '' })
+      // A cancelled editor loses the focus too, as it goes.
+      if (!element || now().editingId !== id) return
       store.setState({ editingId: null })
+      // Only looked at: the sample's code, once kept, would print for every product.
+      if (text === inlineEditStartText(element, now().design)) return
+      const content = isSymbol(element) ? text.trim() : hasOwnText(element) ? text : undefined
+      updateElement(id, content === undefined ? { preview_content: text } : { content, preview_content: '' })
     },
   }
 }

@@ -67,9 +67,9 @@ export function previewTextsOf(design: BarcodeTemplateV2): TextOf {
   return element => elementPreviewText(element, label)
 }
 
-export function inlineEditStartText(element: Element, label: V2Label): string {
+export function inlineEditStartText(element: Element, design: BarcodeTemplateV2): string {
   const { type, content, preview_content } = element
   if (hasOwnText(element)) return content ?? OWN_TEXTS.get(type) ?? ''
   const typed = isSymbol(element) ? '' : preview_content?.trim()
-  return typed || content || elementPreviewText(element, label)
+  return typed || content || elementPreviewText(element, buildSampleTestLabel(design))
 }
