@@ -90,9 +90,11 @@ function InlineEditor({ element, editor, view }: Props) {
       onPointerDown={event => event.stopPropagation()}
       onBlur={commit}
       onKeyDown={event => {
-        if (event.key !== 'Enter' || event.shiftKey || event.nativeEvent.isComposing) return
-        event.preventDefault()
-        commit()
+        const isEnter = event.key === 'Enter' && !event.shiftKey && !event.nativeEvent.isComposing
+        if (isEnter) event.preventDefault()
+        // The designer hears the key next, and saves what is in the design by then.
+        const isSave = (event.ctrlKey || event.metaKey) && event.key.toLowerCase() === 's'
+        if (isEnter || isSave) commit()
       }}
     />
   )
