@@ -68,25 +68,24 @@ test('typing on the canvas prints where the text is the label’s own, and nothi
   }
   expect(typedInto('barcode')).toMatchObject({ content: 'A-1', preview_content: '' })
   expect(typedInto('expiry_date')).toMatchObject({ content: ' A-1 ', preview_content: '' })
+  expect(typedInto('company_name')).toMatchObject({ content: ' A-1 ', preview_content: '' })
   expect(typedInto('product_name')).toMatchObject({ content: '', preview_content: ' A-1 ' })
 })
 
 test.each([
   ['qrcode', 'ITM-001'],
   ['barcode', 'ITM-001'],
+  ['company_name', 'My Company'],
   ['product_name', 'Hair Clip'],
-] as const)(
-  'a %s that was opened on the canvas and left again keeps the product’s own value',
-  (type, shown) => {
-    const { editor, state } = open()
-    editor.add(type)
-    const { design, selection } = state()
-    const id = String(selection[0])
-    editor.startEdit(id)
-    editor.commitEdit(id, shown)
-    expect(state()).toMatchObject({ design, editingId: null })
-  },
-)
+] as const)('a %s that was opened on the canvas and left again shows no sample on paper', (type, shown) => {
+  const { editor, state } = open()
+  editor.add(type)
+  const { design, selection } = state()
+  const id = String(selection[0])
+  editor.startEdit(id)
+  editor.commitEdit(id, shown)
+  expect(state()).toMatchObject({ design, editingId: null })
+})
 
 test.each([
   ['resize-w', 50, 0, { x: 10, width: 1 }],

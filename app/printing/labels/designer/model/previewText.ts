@@ -27,7 +27,8 @@ const STAND_INS = new Map([
   ['custom_text', 'Custom text'],
 ])
 
-export const hasOwnText = ({ type }: Element) => OWN_TEXTS.has(type)
+/** A company name that was typed prints in place of the business's. */
+export const hasOwnText = ({ type }: Element) => type === 'company_name' || OWN_TEXTS.has(type)
 
 export const isInlineEditable = (element: Element) =>
   !isAutoFitElement(element) &&
@@ -69,7 +70,7 @@ export function previewTextsOf(design: BarcodeTemplateV2): TextOf {
 
 export function inlineEditStartText(element: Element, design: BarcodeTemplateV2): string {
   const { type, content, preview_content } = element
-  if (hasOwnText(element)) return content ?? OWN_TEXTS.get(type) ?? ''
-  const typed = isSymbol(element) ? '' : preview_content?.trim()
+  if (OWN_TEXTS.has(type)) return content ?? OWN_TEXTS.get(type) ?? ''
+  const typed = isSymbol(element) || hasOwnText(element) ? '' : preview_content?.trim()
   return typed || content || elementPreviewText(element, buildSampleTestLabel(design))
 }
