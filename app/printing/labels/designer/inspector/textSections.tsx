@@ -6,6 +6,7 @@ import { formatLabelDate } from '../../engine/formats'
 import { getPriceCrossStyle } from '../../engine/layout/element'
 import { kindOf } from '../elementKinds'
 import { fieldsOf, Group, Hint } from '../fields'
+import { hasOwnText } from '../model/previewText'
 import type { Inspected } from './inspected'
 
 const DATE_FORMATS = LABEL_DATE_FORMATS.map(value => ({ value, label: value }))
@@ -78,7 +79,7 @@ export function ProductNameSection({ element, change }: Inspected) {
       {field.text('Override (leave blank to use product on print)', 'content', {
         placeholder: 'Fixed text for every print',
       })}
-      {element.preview_content && (
+      {element.preview_content && !hasOwnText(element) && (
         <Hint>{`Canvas preview: “${element.preview_content.slice(0, 40)}” — double-click on canvas to change preview only.`}</Hint>
       )}
     </Group>

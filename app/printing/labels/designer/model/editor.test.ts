@@ -59,9 +59,10 @@ test('typing on the canvas prints where the text is the label’s own, and nothi
   editor.cancelEdit()
   editor.commitEdit('a', 'Tea')
   expect(editor.selected()).toMatchObject([{ content: 'No returns', preview_content: '' }])
-  const typedInto = (type: ElementType) => {
+  const typedInto = (type: ElementType, content?: string) => {
     editor.add(type)
     const id = editor.selected()[0]?.id ?? ''
+    if (content) editor.updateElement(id, { content })
     editor.startEdit(id)
     editor.commitEdit(id, ' A-1 ')
     return editor.selected()[0]
@@ -70,6 +71,7 @@ test('typing on the canvas prints where the text is the label’s own, and nothi
   expect(typedInto('expiry_date')).toMatchObject({ content: ' A-1 ', preview_content: '' })
   expect(typedInto('company_name')).toMatchObject({ content: ' A-1 ', preview_content: '' })
   expect(typedInto('product_name')).toMatchObject({ content: '', preview_content: ' A-1 ' })
+  expect(typedInto('product_name', 'Gift')).toMatchObject({ content: ' A-1 ', preview_content: '' })
 })
 
 test.each([

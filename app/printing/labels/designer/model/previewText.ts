@@ -27,8 +27,9 @@ const STAND_INS = new Map([
   ['custom_text', 'Custom text'],
 ])
 
-/** A company name that was typed prints in place of the business's. */
-export const hasOwnText = ({ type }: Element) => type === 'company_name' || OWN_TEXTS.has(type)
+/** A typed company name prints in place of the business's, and a name that overrides the product's on every label. */
+export const hasOwnText = ({ type, content }: Element) =>
+  OWN_TEXTS.has(type) || type === 'company_name' || (type === 'product_name' && Boolean(content?.trim()))
 
 export const isInlineEditable = (element: Element) =>
   !isAutoFitElement(element) &&
