@@ -3,7 +3,7 @@ import { createDefaultTemplateV2, createTemplateElement } from '../../../../../c
 import type { ElementType } from '../../../../../common/labels/template'
 import { appendChild, copyOfChild, removeChild, swapChildren } from './boxChildren'
 import { createEditor } from './editor'
-import { elementsInRect, resize, rotate } from './geometry'
+import { elementsInRect, resize, rotate, turnedTo } from './geometry'
 import { exceedsPage, gridFields, pageFittedToCells } from './sheet'
 
 const CELL = { cell_width: 31, cell_height: 17 }
@@ -95,7 +95,16 @@ test.each([
   ['resize-n', 0, 0.26, { y: 1.3, height: 3.7 }],
   ['resize-se', 50, -50, { width: 30, height: 1 }],
 ] as const)('%s by %d, %d mm', (mode, x, y, expected) => {
-  expect(resize(box('a', 1, 1), mode, { x, y }, CELL, true)).toEqual(expected)
+  const before = { x: 1, y: 1, width: 10, height: 4 }
+  expect(resize(box('a', 1, 1), mode, { x, y }, CELL, true)).toEqual({ ...before, ...expected })
+})
+
+test.each([
+  ['resize-e', 9, 2, { x: 0, y: 5, width: 12, height: 4 }],
+  ['resize-se', -2, 50, { x: -3, y: 6, width: 16, height: 6 }],
+] as const)('%s of an upright element follows the pointer by %d, %d mm', (mode, x, y, expected) => {
+  const upright = { ...box('a', 1, 4), ...turnedTo(90) }
+  expect(resize(upright, mode, { x, y }, CELL, true)).toEqual(expected)
 })
 
 test('a turned element is kept inside the cell, and is selected by its turned box', () => {

@@ -1,6 +1,7 @@
 import type { BarcodeTemplateElement, BarcodeTemplateV2 } from '../../../../../common/labels/template'
 import {
   getElementPositionBounds,
+  getQuarterTurnDegrees,
   getRotatedSize,
   getRotationDegrees,
   rotationToZplOrientation,
@@ -59,26 +60,41 @@ export function elementsInRect(elements: Element[], rect: Box): string[] {
   return elements.filter(isTouched).map(element => element.id)
 }
 
+const DRAGGED_ENDS: Record<ResizeMode, readonly [across: number, down: number]> = {
+  'resize-n': [0, -1],
+  'resize-s': [0, 1],
+  'resize-e': [1, 0],
+  'resize-w': [-1, 0],
+  'resize-se': [1, 1],
+}
+
+/** The box that an element lying on its side takes up; and back. */
+const onItsSide = ({ x, y, width, height }: Box): Box => ({
+  x: tidy(x + (width - height) / 2),
+  y: tidy(y + (height - width) / 2),
+  width: height,
+  height: width,
+})
+
 /** At least 1 mm stays, the opposite edge keeps its place, and the dragged one stops at the cell's border. */
-export function resize(
-  start: Box,
-  mode: ResizeMode,
-  by: Point,
-  cell: Cell,
-  isSnapping: boolean,
-): Partial<Box> {
+export function resize(start: Element, mode: ResizeMode, by: Point, cell: Cell, isSnapping: boolean): Box {
   const snap = (mm: number) => snapTo(mm, isSnapping)
-  const width = snap(clamp(start.width + by.x, 1, cell.cell_width - start.x))
-  const height = snap(clamp(start.height + by.y, 1, cell.cell_height - start.y))
-  const x = snap(clamp(start.x + by.x, 0, start.x + start.width - 1))
-  const y = snap(clamp(start.y + by.y, 0, start.y + start.height - 1))
-  return {
-    'resize-se': { width, height },
-    'resize-e': { width },
-    'resize-s': { height },
-    'resize-w': { x, width: tidy(start.x + start.width - x) },
-    'resize-n': { y, height: tidy(start.y + start.height - y) },
-  }[mode]
+  /** `end` is 1 when the far end of the side is dragged, and -1 for the near one. */
+  function drag(end: number, near: number, length: number, mm: number, room: number) {
+    if (end > 0) return [near, snap(clamp(length + mm, 1, room - near))] as const
+    const moved = end < 0 ? snap(clamp(near + mm, 0, near + length - 1)) : near
+    return [moved, tidy(near + length - moved)] as const
+  }
+
+  // The handles turn with the element: at 90° the right one is at the bottom.
+  const quarters = getQuarterTurnDegrees(start) / 90
+  let [across, down] = DRAGGED_ENDS[mode]
+  for (let turn = 0; turn < quarters; turn++) [across, down] = [-down, across]
+  const toSeen = quarters % 2 ? onItsSide : ({ x, y, width, height }: Box) => ({ x, y, width, height })
+  const seen = toSeen(start)
+  const [x, width] = drag(across, seen.x, seen.width, by.x, cell.cell_width)
+  const [y, height] = drag(down, seen.y, seen.height, by.y, cell.cell_height)
+  return toSeen({ x, y, width, height })
 }
 
 /** Printer fonts turn by quarters only, so the nearest one is kept beside the angle. */
