@@ -1,7 +1,7 @@
 import { Select } from '../../../../ui/controls/Select'
 import { getRotationDegrees } from '../../engine/layout/rotation'
 import { Figure, fieldsOf, Group, Hint } from '../fields'
-import { clamp, tidy, turnedTo } from '../model/geometry'
+import { clamp, getRoom, turnedTo, withSize } from '../model/geometry'
 import type { Inspected } from './inspected'
 
 const QUARTERS = [
@@ -14,14 +14,15 @@ const QUARTERS = [
 const angleOf = (typed: number | null) => clamp(typed ?? 0, 0, 359)
 
 export function PositionSection({ element, template, change }: Inspected) {
-  const field = fieldsOf(element, change)
+  const sized = fieldsOf(element, size => change(withSize(element, size)))
+  const room = getRoom(element, template)
   // The editor brings a place that is too far out back into the cell. That of a turned element may be below 0.
   return (
     <Group title="Position and size (mm)">
       <Figure label="X" negative value={element.x} onChange={x => change({ x: x ?? 0 })} />
       <Figure label="Y" negative value={element.y} onChange={y => change({ y: y ?? 0 })} />
-      {field.number('Width', 'width', { min: 1, max: tidy(template.cell_width - element.x) })}
-      {field.number('Height', 'height', { min: 1, max: tidy(template.cell_height - element.y) })}
+      {sized.number('Width', 'width', { min: 1, max: room.width })}
+      {sized.number('Height', 'height', { min: 1, max: room.height })}
       <Figure
         label="Rotation (°)"
         whole

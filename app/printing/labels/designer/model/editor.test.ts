@@ -3,7 +3,7 @@ import { createDefaultTemplateV2, createTemplateElement } from '../../../../../c
 import type { ElementType } from '../../../../../common/labels/template'
 import { appendChild, copyOfChild, removeChild, swapChildren } from './boxChildren'
 import { createEditor } from './editor'
-import { elementsInRect, resize, rotate, turnedTo } from './geometry'
+import { elementsInRect, getRoom, resize, rotate, turnedTo, withSize } from './geometry'
 import { exceedsPage, gridFields, pageFittedToCells } from './sheet'
 
 const CELL = { cell_width: 31, cell_height: 17 }
@@ -11,6 +11,8 @@ const box = (id: string, x: number, y: number) => ({
   ...createTemplateElement('custom_text', { x, y, width: 10, height: 4 }),
   id,
 })
+/** Seen from 4, 1 on: 4 mm wide and 10 mm high. */
+const UPRIGHT = { ...box('a', 1, 4), ...turnedTo(90) }
 
 function open() {
   const editor = createEditor({ ...createDefaultTemplateV2(), elements: [box('a', 1, 1), box('b', 15, 8)] })
@@ -103,8 +105,13 @@ test.each([
   ['resize-e', 9, 2, { x: 0, y: 5, width: 12, height: 4 }],
   ['resize-se', -2, 50, { x: -3, y: 6, width: 16, height: 6 }],
 ] as const)('%s of an upright element follows the pointer by %d, %d mm', (mode, x, y, expected) => {
-  const upright = { ...box('a', 1, 4), ...turnedTo(90) }
-  expect(resize(upright, mode, { x, y }, CELL, true)).toEqual(expected)
+  expect(resize(UPRIGHT, mode, { x, y }, CELL, true)).toEqual(expected)
+})
+
+test('an upright element stays where it is seen while another length is typed', () => {
+  expect(getRoom(UPRIGHT, CELL)).toMatchObject({ width: 16, height: 27 })
+  const halfTyped = { ...UPRIGHT, ...withSize(UPRIGHT, { width: 1 }) }
+  expect(withSize(halfTyped, { width: 12 })).toEqual({ x: 0, y: 5, width: 12, height: 4 })
 })
 
 test('a turned element is kept inside the cell, and is selected by its turned box', () => {

@@ -68,13 +68,24 @@ const DRAGGED_ENDS: Record<ResizeMode, readonly [across: number, down: number]> 
   'resize-se': [1, 1],
 }
 
-/** The box that an element lying on its side takes up; and back. */
-const onItsSide = ({ x, y, width, height }: Box): Box => ({
-  x: tidy(x + (width - height) / 2),
-  y: tidy(y + (height - width) / 2),
-  width: height,
-  height: width,
-})
+/** A box of the element as it is seen on the label: an upright one is as wide as it is high. The same leads back. */
+function asSeen(element: Element, { x, y, width, height }: Box = element): Box {
+  if (getQuarterTurnDegrees(element) % 180 === 0) return { x, y, width, height }
+  const aside = (width - height) / 2
+  return { x: tidy(x + aside), y: tidy(y - aside), width: height, height: width }
+}
+
+/** How wide and how high it can become where it stands. */
+export function getRoom(element: Element, cell: Cell): Box {
+  const { x, y } = asSeen(element)
+  return asSeen(element, { x, y, width: tidy(cell.cell_width - x), height: tidy(cell.cell_height - y) })
+}
+
+/** The corner that is seen at the top left keeps its place. */
+export function withSize(element: Element, size: Partial<Box>): Box {
+  const { width, height } = asSeen(element, { ...element, ...size })
+  return asSeen(element, { ...asSeen(element), width, height })
+}
 
 /** At least 1 mm stays, the opposite edge keeps its place, and the dragged one stops at the cell's border. */
 export function resize(start: Element, mode: ResizeMode, by: Point, cell: Cell, isSnapping: boolean): Box {
@@ -90,11 +101,10 @@ export function resize(start: Element, mode: ResizeMode, by: Point, cell: Cell, 
   const quarters = getQuarterTurnDegrees(start) / 90
   let [across, down] = DRAGGED_ENDS[mode]
   for (let turn = 0; turn < quarters; turn++) [across, down] = [-down, across]
-  const toSeen = quarters % 2 ? onItsSide : ({ x, y, width, height }: Box) => ({ x, y, width, height })
-  const seen = toSeen(start)
+  const seen = asSeen(start)
   const [x, width] = drag(across, seen.x, seen.width, by.x, cell.cell_width)
   const [y, height] = drag(down, seen.y, seen.height, by.y, cell.cell_height)
-  return toSeen({ x, y, width, height })
+  return asSeen(start, { x, y, width, height })
 }
 
 /** Printer fonts turn by quarters only, so the nearest one is kept beside the angle. */
