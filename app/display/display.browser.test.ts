@@ -3,6 +3,7 @@ import { normalizeDisplayPrefs } from '../../common/display/prefs'
 import { storeDisplayToken } from './pairing/token'
 import { createPrefsEditor } from './settings/createPrefsEditor'
 import { createShow } from './stream/createShow'
+import { connectDisplaySocket } from './stream/displaySocket'
 
 beforeEach(() => localStorage.clear())
 
@@ -49,6 +50,32 @@ test('a paid bill comes back under its own pairing only', () => {
   expect(newShow().celebration()).not.toBeNull()
   storeDisplayToken('second')
   expect(newShow().celebration()).toBeNull()
+})
+
+test('a display says that it is behind when its network is there and the server is not', () => {
+  vi.useFakeTimers()
+  vi.stubGlobal(
+    'WebSocket',
+    class {
+      onclose = () => {}
+      close() {}
+      constructor() {
+        setTimeout(() => this.onclose())
+      }
+    },
+  )
+  onTestFinished(() => {
+    vi.useRealTimers()
+    vi.unstubAllGlobals()
+  })
+  const said: string[] = []
+  onTestFinished(
+    connectDisplaySocket('token', { onStatus: status => said.push(status), onMessage: () => {} }),
+  )
+  vi.advanceTimersByTime(20_000)
+  expect(said).not.toContain('offline')
+  vi.advanceTimersByTime(20_000)
+  expect(said.slice(-2)).toEqual(['offline', 'offline'])
 })
 
 test('a slider moved before the settings were loaded does not cost the business its greetings', async () => {

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { DISPLAY_PATH, type DisplayMedia } from '../../common/display/media'
 import { openSession } from '../accounts/sessions'
 import { callerOf, newShop } from '../accounts/testing'
@@ -144,6 +144,26 @@ test('carts reach the display of their own till in order, through another server
   expect(await beside.next('settings')).toMatchObject({ prefs: { gap: 64 } })
   expect(beside.waiting).toEqual([])
   await (await connect(address, `${DISPLAY_PATH}/ws`, till.token)).next('error')
+})
+
+test('a display hears when its till is cut off, since that sells on without it', async () => {
+  const server = await testServer()
+  const address = await server.listen()
+  const till = await newTill(server, await newShop(server))
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const socket = await connect(address, '/api/v1/sync/ws', till.token)
+  socket.send({ type: 'heartbeat' })
+  await socket.next('heartbeat_ack')
+  const display = await connect(address, `${DISPLAY_PATH}/ws`, await till.pair())
+  await display.next('settings')
+  const isTillAway = async () => {
+    vi.advanceTimersByTime(20_000)
+    return (await display.next('ping')).is_till_away
+  }
+  expect(await isTillAway()).toBe(false)
+  await socket.close()
+  await expect.poll(isTillAway).toBe(true)
 })
 
 test('media are told by their content, sent in ranges and moved within their list; a display only reads its own', async () => {

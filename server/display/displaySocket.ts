@@ -5,6 +5,7 @@ import { readDisplayCart } from '../../common/display/cart'
 import { DISPLAY_PATH } from '../../common/display/media'
 import { prepared, type Queries } from '../database/database'
 import type { Ground } from '../http/ground'
+import { isDeviceAway } from '../presence/visits'
 import { DISPLAY_CHANNEL, type DisplayNotice } from './notices'
 import { readSettings } from './settings'
 import { announcePresence } from './tills'
@@ -101,12 +102,12 @@ export async function displaySocket(app: FastifyInstance, { database }: Ground):
       hasAnswered = false
       // The browser answers the first by itself; only the second reaches its page.
       socket.ping()
-      send({ type: 'ping' })
       next(async () => {
         if (!(await tillOfToken(database, token))) return socket.close(1008, NOT_PAIRED)
         await markPresent()
         // A notice is lost while the database restarts.
         await sendCarts()
+        send({ type: 'ping', is_till_away: await isDeviceAway(database, till.businessId, till.deviceId) })
       })
     }, PING_EVERY_MS)
 

@@ -78,6 +78,17 @@ export async function isOnline(queries: Queries, businessId: number, personId: n
   return found.length > 0
 }
 
+/** Known sooner than of a person: a device that works tells so twice a minute, and once while its page is hidden. */
+export async function isDeviceAway(queries: Queries, businessId: number, deviceId: string): Promise<boolean> {
+  const found = await queries.query(
+    `select from visits
+      where business_id = $1 and device_id = $2 and ended_at is null and last_seen_at > now() - interval '90 seconds'
+      limit 1`,
+    [businessId, deviceId],
+  )
+  return found.length === 0
+}
+
 /** One visit as devices read it. */
 export interface Visit {
   session_id: string

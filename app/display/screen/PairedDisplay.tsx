@@ -94,11 +94,14 @@ interface PairedProps {
 export function PairedDisplay({ token, onForget, onBack }: PairedProps) {
   const [isLight] = useState(isLiteCelebration)
   const [show] = useState(() => createShow({ isLight }))
-  const status = useStream(token, show)
+  const line = useStream(token, show)
   const state = useStore(show.store)
   const prefs = displayPrefs.use()
   const isRevealed = useRevealed()
-  const { cart, celebration } = state
+  const { cart, celebration, isTillAway } = state
+  const openCart = cart && !cart.completed && cart.items.length > 0 ? cart : null
+  // At night, when there is no bill to mistake, the display just waits.
+  const status = isTillAway && (openCart || celebration) ? 'offline' : line
   const due = isLight ? null : dueClip(state, prefs)
 
   // The time runs from the end of the video, or a long one would hide the change for good.
@@ -145,8 +148,8 @@ export function PairedDisplay({ token, onForget, onBack }: PairedProps) {
               prefs={prefs}
               isCalm={isLight || isCovered || side.some(({ type }) => type === 'video')}
             />
-          ) : cart && !cart.completed && cart.items.length > 0 ? (
-            <CartPanel {...state} cart={cart} isLight={isLight} />
+          ) : openCart ? (
+            <CartPanel {...state} cart={openCart} isLight={isLight} />
           ) : (
             <p className="display-idle">Waiting for items…</p>
           )}

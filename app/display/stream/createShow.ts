@@ -22,6 +22,8 @@ export interface Celebration {
 
 export interface ShowState {
   cart: DisplayCart | null
+  /** It has lost its line to the server and sells on: what stands here may be another customer's. */
+  isTillAway: boolean
   celebration: Celebration | null
   media: DisplayMedia[]
   /** Identities of the lines that flash. */
@@ -46,6 +48,7 @@ export function createShow({ isLight }: { isLight: boolean }) {
   const timers = new Map<string, ReturnType<typeof setTimeout>>()
   const store = createStore<ShowState>(() => ({
     cart: lastCart.read(),
+    isTillAway: false,
     celebration: paidBill && celebrating.read() ? { number: counter, bill: paidBill } : null,
     media: [],
     added: [],
@@ -127,7 +130,7 @@ export function createShow({ isLight }: { isLight: boolean }) {
     if (cart.completed && isWorthShowing(cart)) {
       if (!isKnownBill) celebrate(cart)
     } else if (isOutdated || (isOpen && (paidBill || getState().celebration))) finishSaleDisplay()
-    setState({ cart })
+    setState({ cart, isTillAway: false })
     after('keep', KEEP_CART_AFTER_MS, keepCart)
   }
 
@@ -148,6 +151,7 @@ export function createShow({ isLight }: { isLight: boolean }) {
     receive(message: Record<string, unknown>): void {
       const { type, prefs, media } = message
       if (type === 'cart' && !isRepeated(message.delivery_id)) applyCart(readDisplayCart(message))
+      if (type === 'ping') setState({ isTillAway: message.is_till_away === true })
       if (type === 'celebrate_preview') preview(message.theme)
       if (type === 'settings' && prefs) displayPrefs.write(normalizeDisplayPrefs(prefs))
       if (type === 'settings' && Array.isArray(media)) setState({ media })

@@ -6,6 +6,8 @@ const RETRY_MS = 3_000
 const OPEN_LIMIT_MS = 10_000
 /** The server says something every 20 seconds. */
 const DEAD_AFTER_MS = 60_000
+/** Longer than a server takes to start again. */
+const BEHIND_AFTER_MS = 30_000
 
 export type DisplaySocketStatus = 'connecting' | 'connected' | 'error' | 'disconnected' | 'offline'
 
@@ -18,6 +20,13 @@ interface Listener {
 export function connectDisplaySocket(token: string, { onStatus, onMessage }: Listener): () => void {
   let socket: WebSocket | null = null
   let timer: ReturnType<typeof setTimeout> | undefined
+  let heardAt = Date.now()
+
+  /** Also where the Wi-Fi is fine and only the way to the server is cut: the till sells on, and its old bill stands here. */
+  function tellLost(status: DisplaySocketStatus): void {
+    const isBehind = !navigator.onLine || Date.now() - heardAt >= BEHIND_AFTER_MS
+    onStatus(isBehind ? 'offline' : status)
+  }
 
   function after(ms: number, work: () => void): void {
     clearTimeout(timer)
@@ -27,14 +36,14 @@ export function connectDisplaySocket(token: string, { onStatus, onMessage }: Lis
   function drop(): void {
     clearTimeout(timer)
     if (!socket) return
-    socket.onopen = socket.onmessage = socket.onclose = null
+    socket.onmessage = socket.onclose = null
     socket.close()
     socket = null
   }
 
   function lose(): void {
     drop()
-    onStatus(navigator.onLine ? 'disconnected' : 'offline')
+    tellLost('disconnected')
     after(RETRY_MS, open)
   }
 
@@ -44,16 +53,17 @@ export function connectDisplaySocket(token: string, { onStatus, onMessage }: Lis
       lose()
       return
     }
-    onStatus('connecting')
+    tellLost('connecting')
     socket = new WebSocket(`${getAPIConfig().wsUrl}${DISPLAY_PATH}/ws?token=${encodeURIComponent(token)}`)
     after(OPEN_LIMIT_MS, lose)
     socket.onclose = lose
-    socket.onopen = () => onStatus('connected')
     socket.onmessage = ({ data }) => {
       after(DEAD_AFTER_MS, lose)
       const message = parse(data)
-      if (message.type === 'error') onStatus('error')
-      else onMessage(message)
+      if (message.type === 'error') return tellLost('error')
+      heardAt = Date.now()
+      onStatus('connected')
+      onMessage(message)
     }
   }
 

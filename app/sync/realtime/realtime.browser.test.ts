@@ -97,6 +97,21 @@ test('the device reports itself, and comes back after a break with the token of 
   expect(webSocketService.getStatus().connected).toBe(false)
 })
 
+test('a line that has gone silent is replaced, or it would swallow every bill meant for the display', async () => {
+  const silent = await nextLine(1)
+  silent.close = () => {} // The browser waits minutes for an answer to this, too.
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldClearNativeTimers: true })
+  silent.accept()
+  vi.advanceTimersByTime(40_000)
+  silent.say({ type: 'heartbeat_ack' })
+  vi.advanceTimersByTime(40_000)
+  expect(webSocketService.getStatus().connected).toBe(true)
+  vi.advanceTimersByTime(10_000)
+  expect(webSocketService.getStatus().connected).toBe(false)
+  vi.useRealTimers()
+  await nextLine(2)
+})
+
 test('a session is ended on the device that is meant', async () => {
   const revoked = vi.fn()
   const stopListening = onAppEvent('tavro-session-revoked', revoked)

@@ -10,6 +10,8 @@ const HEARTBEAT_EVERY_MS = 30_000
 const OPEN_LIMIT_MS = 10_000
 const FIRST_RETRY_MS = 3_000
 const LONGEST_RETRY_MS = 30_000
+/** Every heartbeat is answered. A line that broke somewhere on the way still takes what is sent, and loses it. */
+const LONGEST_SILENCE_MS = 50_000
 /** How long the server wants to be left alone after these closings: at its end, in a restart, with a bad session. */
 const RETRY_AFTER_CODE: Partial<Record<number, number>> = { 1000: 10_000, 1001: 5_000, 1008: 10_000 }
 const OFF_UNTIL_RESTART = 4000
@@ -62,15 +64,31 @@ function open(token: string): void {
   tellListeners()
   const openLimit = setTimeout(() => opened.close(), OPEN_LIMIT_MS)
   let beat: ReturnType<typeof setInterval> | undefined
+  let silence: ReturnType<typeof setTimeout> | undefined
+
+  function expectMore(): void {
+    clearTimeout(silence)
+    silence = setTimeout(() => {
+      if (socket !== opened) return
+      // There the heartbeats hardly run.
+      if (document.hidden) return expectMore()
+      clearInterval(beat)
+      // Not left to its closing, which can take minutes.
+      disconnect()
+      void connect()
+    }, LONGEST_SILENCE_MS)
+  }
 
   opened.onopen = () => {
     clearTimeout(openLimit)
+    expectMore()
     failures = 0
     void sendHeartbeat()
     beat = setInterval(sendHeartbeat, HEARTBEAT_EVERY_MS)
     tellListeners()
   }
   opened.onmessage = ({ data }) => {
+    expectMore()
     const message = parse(data)
     if (message?.type === 'error' && message.code === 'WS_DISABLED') isSwitchedOff = true
     if (isSwitchedOff) opened.close()
@@ -78,6 +96,7 @@ function open(token: string): void {
   }
   opened.onclose = ({ code }) => {
     clearTimeout(openLimit)
+    clearTimeout(silence)
     clearInterval(beat)
     if (socket !== opened) return // Another one has taken its place.
     socket = null

@@ -1,5 +1,6 @@
 import type { CustomerDisplayCart } from '../../../common/display/cart'
 import { toRupees } from '../../../common/money'
+import { VOUCHER_CODE_PATTERN } from '../../../common/vouchers/codes'
 import { onEveryPress } from '../../display/window/fullscreen'
 import { tryOpenCustomerDisplay } from '../../display/window/launcher'
 import { onAppEvent } from '../../foundation/events'
@@ -9,13 +10,13 @@ import { webSocketService } from '../../sync/realtime/webSocketService'
 import { type Bill, computeBillTotals, emptyBill } from '../cart/bill'
 import type { Till, TillState } from './tillStore'
 
-/** Only what a customer may read: a line also knows what its goods have cost. */
+/** Only what everybody in the shop may read: a line knows what its goods have cost, and a voucher's code is money. */
 function buildCustomerDisplayCart(bill: Bill): CustomerDisplayCart {
   const { subtotalCents, lineDiscountsCents, totalCents } = computeBillTotals(bill)
   const customer = bill.customer?.customer_name ? bill.customer : null
   return {
     items: bill.lines.map(line => ({
-      name: line.product_name || 'Item',
+      name: line.product_name.replace(VOUCHER_CODE_PATTERN, '…') || 'Item',
       variant_name: line.variant_name ?? '',
       item_code: line.item_code,
       quantity: line.quantity || 1,
