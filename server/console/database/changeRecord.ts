@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto'
 import type { Kind, RecordBase } from '../../../common/records/kinds'
 import { Refusal } from '../../http/refusal'
 import { EFFECTS } from '../../records/effects'
+import { returnSoldGoods } from '../../records/effects/editedStock'
 import type { Fields } from '../../records/effects/effects'
 import { findRecord } from '../../records/read'
 import type { RecordWriter } from '../../records/write'
@@ -24,6 +25,8 @@ export async function changeRecord(
   if (record.deleted_at && GONE_FOR_GOOD.includes(kind))
     throw new Refusal(422, 'This record is deleted, and cannot be changed or brought back.')
 
+  // No till deletes a bill, so nobody else gives its goods back.
+  if (kind === 'sales' && typed.deleted_at) await returnSoldGoods(records, record)
   const effects = EFFECTS[kind]
   const changes = (effects?.change ? await effects.change(records, record, typed) : typed) ?? {}
   const kept = Object.keys(typed).find(name => !Object.hasOwn(changes, name))

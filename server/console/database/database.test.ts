@@ -5,6 +5,7 @@ import { newShop } from '../../accounts/testing'
 import type { Config } from '../../config'
 import { findRecord } from '../../records/read'
 import { writeRecords } from '../../records/write'
+import { pushingShop, type Sent, sale } from '../../sync/push/testing'
 import { testServer, unique } from '../../testing'
 import { newPlatformOwner } from '../testing'
 
@@ -163,6 +164,27 @@ test('balances and lines follow an edit, and what the server works out cannot be
     [{ is_active: false }, 'people', admin.person.id],
   ]
   for (const one of refused) expect((await edit(...one)).status, one[1]).toBe(422)
+})
+
+test('the goods of a deleted bill are back in stock, but for what had come back before', async () => {
+  const { server, push, addProduct, stored, stockOf } = await pushingShop()
+  const admin = await newPlatformOwner(server)
+  const product_id = await addProduct()
+  const bill = sale(product_id, 3)
+  const create = (entity: string, data: object): Sent => ({
+    entity,
+    action: 'create',
+    local_id: unique(entity),
+    data: { product_id, quantity: 1, ...data },
+  })
+  const refund = create('refund', { local_sale_id: bill.local_id, amount: 150 })
+  const line = { local_refund_id: refund.local_id, local_sale_item_id: `${bill.local_id}-item-0` }
+  await push([bill, refund, create('refund_item', line), create('stock_movement', { movement_type: 'in' })])
+  expect(await stockOf(product_id)).toBe(8)
+
+  const [sold] = await stored('sales')
+  expect((await admin.call('DELETE', `/api/v1/admin-db/tables/sales/rows/${sold?.id}`)).status).toBe(200)
+  expect(await stockOf(product_id)).toBe(10)
 })
 
 test('the replica is only read, and the primary never stands in for it', async () => {

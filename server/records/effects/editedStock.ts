@@ -1,11 +1,13 @@
 import { moveStock, soldPerProduct } from '../../../common/products/stock'
 import { isServerId } from '../../../common/records/ids'
 import type { ShopRecord } from '../../../common/records/kinds'
+import { returnedQuantities, soldQuantityOf } from '../../../common/sale/returnValue'
 import { readNumber } from '../../../common/text/numbers'
 import { findByLocalIds } from '../localIds'
 import { findRecords } from '../read'
 import type { RecordWriter } from '../write'
 import type { Fields } from './effects'
+import { linesOfSale, returnsUpTo } from './returns'
 import { moveStocks } from './stock'
 
 interface Edit {
@@ -20,7 +22,7 @@ interface Edit {
  * meanwhile, that is not how it differs from the bill that stood here: the rest is moved now.
  */
 export async function settleEditedStock(records: RecordWriter, sale: ShopRecord, edit: Edit): Promise<void> {
-  const { business_id, branch_id } = sale
+  const { business_id } = sale
   const owed = new Map<number, number>()
   const add = (id: unknown, quantity: number) => {
     if (isServerId(id)) owed.set(Number(id), moveStock(owed.get(Number(id)) ?? 0, quantity))
@@ -34,6 +36,38 @@ export async function settleEditedStock(records: RecordWriter, sale: ShopRecord,
   for (const [id, quantity] of Object.entries(edit.moved))
     add(byLocalId.get(id)?.id ?? id, -(readNumber(quantity) ?? 0))
 
+  await takeOff(
+    records,
+    sale,
+    owed,
+    name => `Edited - Bill #${sale.sale_number} - ${name} (edited at two tills)`,
+  )
+}
+
+/** What a deleted bill had sold goes back on the shelf, but for what had come back before. */
+export async function returnSoldGoods(records: RecordWriter, sale: ShopRecord): Promise<void> {
+  const lines = await linesOfSale(records, sale.business_id, sale.id)
+  const returned = returnedQuantities(
+    lines,
+    await returnsUpTo(records, { ...sale, id: Number.MAX_SAFE_INTEGER }, sale.id),
+  )
+  const left = lines.map((line, place) => ({
+    ...line,
+    quantity: moveStock(soldQuantityOf(line), -(returned[place] ?? 0)),
+  }))
+  const owed = [...soldPerProduct(left)].flatMap(([id, quantity]): [number, number][] =>
+    isServerId(id) ? [[Number(id), -quantity]] : [],
+  )
+  await takeOff(records, sale, new Map(owed), name => `Deleted - Bill #${sale.sale_number} - ${name}`)
+}
+
+/** Below 0 where goods come back. */
+async function takeOff(
+  records: RecordWriter,
+  { business_id, branch_id }: ShopRecord,
+  owed: ReadonlyMap<number, number>,
+  noteOf: (productName: unknown) => string,
+): Promise<void> {
   const ids = [...owed.keys()].filter(id => owed.get(id) !== 0)
   if (ids.length === 0) return
   const products = await findRecords(records, 'products', business_id, ids)
@@ -48,7 +82,7 @@ export async function settleEditedStock(records: RecordWriter, sale: ShopRecord,
         product_id: id,
         movement_type: quantity > 0 ? 'out' : 'in',
         quantity: Math.abs(quantity),
-        notes: `Edited - Bill #${sale.sale_number} - ${product_name} (edited at two tills)`,
+        notes: noteOf(product_name),
       }
     })
   if (movements.length > 0) await moveStocks(records, movements)

@@ -36,7 +36,7 @@ async function findSaleLine(
   return another ? undefined : line
 }
 
-async function linesOfSale(
+export async function linesOfSale(
   records: RecordWriter,
   businessId: number,
   saleId: unknown,
