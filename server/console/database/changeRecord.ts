@@ -11,6 +11,9 @@ import { rememberChange } from '../../sync/push/fieldEdits'
 /** Their deletion took other records along, which would not come back with them. */
 const GONE_FOR_GOOD: readonly Kind[] = ['sales', 'expenses', 'held_bills']
 
+/** Their staff have to be taken elsewhere, or nobody at home there could sign in again. */
+const DELETED_AS_TENANTS: readonly Kind[] = ['businesses', 'branches']
+
 /** As if a device had sent it: balances and debts follow, and an older edit that arrives later does not undo it. */
 export async function changeRecord(
   records: RecordWriter,
@@ -24,6 +27,9 @@ export async function changeRecord(
   if (!record) throw new Refusal(404, 'This row is not there any more.')
   if (record.deleted_at && GONE_FOR_GOOD.includes(kind))
     throw new Refusal(422, 'This record is deleted, and cannot be changed or brought back.')
+
+  if (typed.deleted_at && DELETED_AS_TENANTS.includes(kind))
+    throw new Refusal(422, 'Businesses and branches are deleted under "Businesses & branches".')
 
   // No till deletes a bill, so nobody else gives its goods back.
   if (kind === 'sales' && typed.deleted_at) await returnSoldGoods(records, record)
