@@ -140,7 +140,18 @@ test('a branch goes with its own rows; the business keeps what all branches shar
   expect(await stored('customers')).toMatchObject([{ current_balance: 50 }])
 
   const { body: preview } = await admin.call('GET', `${path}/delete-preview`)
-  expect((await wipe()).body).toEqual({ total_deleted: preview.total, deleted: preview.tables })
+  const inside = callerOf(
+    server,
+    admin.person,
+    await openSession(server.database, admin.person.id, { businessId, branchId }),
+  )
+  let isWiping = true
+  const wiping = wipe().finally(() => {
+    isWiping = false
+  })
+  // The console goes on asking for its figures meanwhile.
+  while (isWiping) expect((await inside.call('GET', '/api/v1/auth/me')).status).toBe(200)
+  expect((await wiping).body).toEqual({ total_deleted: preview.total, deleted: preview.tables })
   expect(await stored('products')).toMatchObject([{ id: kept }])
   expect(await stored('sales')).toEqual([])
   expect(await stored('customers')).toMatchObject([{ current_balance: 0 }])

@@ -65,12 +65,13 @@ export async function wipeBranch({ database, config }: Ground, branch: Branch): 
     if (heir) return heir
     throw new Refusal(409, 'This is the only branch of the business. Wipe the whole business instead.')
   }
-  await requireHeir(database)
-  const inBranch = [branch.id, config.platformOwnerEmail]
-  await database.query(
-    `update sessions set branch_id = null where branch_id = $1 and ${OWNERS_SESSIONS}`,
-    inBranch,
-  )
+  // Into a branch, since a session without one looks for the main branch at its next request: often this very one.
+  const { id: heirId } = await requireHeir(database)
+  await database.query(`update sessions set branch_id = $3 where branch_id = $1 and ${OWNERS_SESSIONS}`, [
+    branch.id,
+    config.platformOwnerEmail,
+    heirId,
+  ])
   // Its own tills stop first: one that waited for a deleted row would hold the lock that all others need.
   await database.query('update sessions set ended_at = now() where branch_id = $1 and ended_at is null', [
     branch.id,
