@@ -29,9 +29,10 @@ export async function tenantRoutes(app: FastifyInstance, ground: Ground): Promis
     return business
   }
 
+  /** Also one whose deletion broke off: deleted again, it leaves no payments without their bills. */
   async function requireBranch(params: unknown) {
     const [row] = await database.query<RecordRow>(
-      'select * from branches where id = $1 and deleted_at is null',
+      `select * from branches where id = $1 and (deleted_at is null or data ? 'is_wiped')`,
       [idParams.parse(params).id],
     )
     if (!row) throw new Refusal(404, 'This branch is not on the server. Please refresh the list.')

@@ -155,6 +155,11 @@ test('a branch goes with its own rows; the business keeps what all branches shar
   expect(await stored('products')).toMatchObject([{ id: kept }])
   expect(await stored('sales')).toEqual([])
   expect(await stored('customers')).toMatchObject([{ current_balance: 0 }])
+  // As if it had broken off before the payments went: deleting the branch again ends it.
+  await server.database.query('update transactions set deleted_at = null where business_id = $1', [
+    businessId,
+  ])
+  expect((await wipe()).status).toBe(200)
   // Only so do the devices of other branches hear that it has gone.
   const left = await server.database.query('select deleted_at from transactions where business_id = $1', [
     businessId,
