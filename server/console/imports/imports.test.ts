@@ -79,13 +79,17 @@ test('products come once however often they are sent, and never over another', a
       products,
       batch_id: unique('batch'),
     })
+  const barCode = '4791234567891'
   const first = [
     row('40', { category_name: 'Drinks' }),
     row('AB', { category_name: 'drinks', initial_stock: -3 }),
   ]
 
   await Promise.all([send(...first), send(...first)])
-  expect((await send(...first, row('C', { initial_stock: 0 }))).body).toEqual({ success: true, created: 3 })
+  expect((await send(...first, row(barCode, { initial_stock: 0 }))).body).toEqual({
+    success: true,
+    created: 3,
+  })
   expect(await send(row('D'), row('ab'))).toMatchObject({
     status: 409,
     body: { detail: expect.stringContaining('AB') },
@@ -96,7 +100,7 @@ test('products come once however often they are sent, and never over another', a
   expect(products).toMatchObject([
     { stock: 4, category_id: category?.id },
     { stock: -3, category_id: category?.id },
-    { item_code: 'C' },
+    { item_code: barCode },
   ])
   expect(await stored('stock_movements')).toMatchObject([
     { movement_type: 'in', quantity: 4 },
@@ -106,7 +110,7 @@ test('products come once however often they are sent, and never over another', a
   await addProduct()
   await push([{ entity: 'product', action: 'delete', entity_id: products[0]?.id }])
   await send(...first)
-  expect((await stored('products')).map(product => product.item_code)).toEqual(['AB', 'C', '41', '40'])
+  expect((await stored('products')).map(product => product.item_code)).toEqual(['AB', barCode, '41', '40'])
 })
 
 test('transactions are checked, corrected and booked once; equal payments stay two', async () => {

@@ -115,9 +115,12 @@ function printedStickers(product: ShopRecord, changes: Fields): Fields {
   return stickersAfter(product, batch, readCount(changes.barcode_last_print_count), end)
 }
 
-/** A code that staff chose is not given to another product later. */
+/**
+ * A code that staff chose is not given to another product later. Counting never reaches the longer ones, which are bar
+ * codes: after one of them every new product would get a code of 13 digits.
+ */
 export async function skipItemCodes(records: RecordWriter, place: Place, codes: string[]): Promise<void> {
-  const numbers = codes.filter(code => /^[1-9]\d{0,14}$/.test(code)).map(Number)
+  const numbers = codes.filter(code => /^[1-9]\d{0,6}$/.test(code)).map(Number)
   if (numbers.length === 0) return
   await records.query(
     `insert into item_codes values ($1, $2, $3)
