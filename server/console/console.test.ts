@@ -108,6 +108,38 @@ test('an action reaches only the device that holds that very change, also after 
   expect((await seen()).devices).toEqual([true])
 })
 
+test('who was last here weeks ago is still listed, after others have come since', async () => {
+  const server = await testServer()
+  const address = await server.listen()
+  const admin = await newPlatformOwner(server)
+  const { owner, businessId, branchId } = await newShop(server)
+  const visit = async ({ token }: typeof owner) => {
+    const socket = await connect(address, '/api/v1/sync/ws', token)
+    socket.send({ type: 'heartbeat' })
+    await socket.next('heartbeat_ack')
+    await socket.close()
+  }
+  await visit(owner)
+  await expect
+    .poll(() =>
+      server.database.query('select from visits where business_id = $1 and ended_at is not null', [
+        businessId,
+      ]),
+    )
+    .toHaveLength(1)
+  await server.database.query(
+    `update visits set last_seen_at = now() - interval '30 days' where business_id = $1`,
+    [businessId],
+  )
+  await visit(await hire(server, businessId, branchId, 'cashier'))
+  const path = '/api/v1/sync/online-users-superadmin?include_offline_recent=1&max_users=5000'
+  const { users }: PlatformPresence = (await admin.call('GET', path)).body
+  expect(users.find(user => user.user_id === owner.person.id)).toMatchObject({
+    is_online: false,
+    session_count: 1,
+  })
+})
+
 test('the health of the server is measured, over the socket as by request', async () => {
   const server = await testServer()
   const admin = await newPlatformOwner(server)

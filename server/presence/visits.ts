@@ -18,8 +18,11 @@ export async function startVisit(
   { userAgent, ip }: Origin,
 ): Promise<number> {
   const { session, place, deviceId } = socket
+  // The last one of each session stays for longer: it tells the console who was here in the last weeks.
   await queries.query(
-    `delete from visits where business_id = $1 and last_seen_at < now() - interval '7 days'`,
+    `delete from visits visit where business_id = $1 and last_seen_at < now() - interval '7 days'
+        and (last_seen_at < now() - interval '45 days'
+             or exists (select from visits later where later.session_id = visit.session_id and later.id > visit.id))`,
     [place.businessId],
   )
   const [visit] = await queries.query<{ id: number }>(
