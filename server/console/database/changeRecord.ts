@@ -11,8 +11,13 @@ import { rememberChange } from '../../sync/push/fieldEdits'
 /** Their deletion took other records along, which would not come back with them. */
 const GONE_FOR_GOOD: readonly Kind[] = ['sales', 'expenses', 'held_bills']
 
-/** Their staff have to be taken elsewhere, or nobody at home there could sign in again. */
-const DELETED_AS_TENANTS: readonly Kind[] = ['businesses', 'branches']
+const AS_TENANT = 'Businesses and branches are deleted under "Businesses & branches".'
+/** What would go wrong if only their row went: staff without a branch to sign in to, and stock without its history. */
+const NOT_DELETED_HERE: Partial<Record<Kind, string>> = {
+  businesses: AS_TENANT,
+  branches: AS_TENANT,
+  stock_movements: 'What has moved stays in the history. Please correct the stock in the shop.',
+}
 
 /** As if a device had sent it: balances and debts follow, and an older edit that arrives later does not undo it. */
 export async function changeRecord(
@@ -28,8 +33,8 @@ export async function changeRecord(
   if (record.deleted_at && GONE_FOR_GOOD.includes(kind))
     throw new Refusal(422, 'This record is deleted, and cannot be changed or brought back.')
 
-  if (typed.deleted_at && DELETED_AS_TENANTS.includes(kind))
-    throw new Refusal(422, 'Businesses and branches are deleted under "Businesses & branches".')
+  const hindrance = typed.deleted_at ? NOT_DELETED_HERE[kind] : undefined
+  if (hindrance) throw new Refusal(422, hindrance)
 
   // No till deletes a bill, so nobody else gives its goods back.
   if (kind === 'sales' && typed.deleted_at) await returnSoldGoods(records, record)

@@ -158,6 +158,7 @@ test('balances and lines follow an edit, and what the server works out cannot be
   const refused: [object, string, unknown][] = [
     [{ deleted_at: null }, 'sales', sale_id],
     [{ deleted_at: '2026-01-01' }, 'branches', shop.branchId],
+    [{ deleted_at: '2026-01-01' }, 'stock_movements', await add('stock_movements', {})],
     [{ amount: '-1' }, 'transactions', id],
     [{ current_balance: '1' }, 'accounts', to_account_id],
     [{ stock: '9' }, 'products', await add('products', { stock: 1 })],
