@@ -14,13 +14,14 @@ const lastCamera = deviceSetting('tavro_id_scan_camera_device_id', stored =>
 )
 const opposite = (facing: Facing): Facing => (facing === 'user' ? 'environment' : 'user')
 
-function pickScanCamera(cameras: readonly Camera[], facing: Facing, storedId: string): Camera | undefined {
+/** Undefined where the device has to choose by the side alone. */
+function pickScanCamera(cameras: readonly Camera[], facing: Facing, storedId = ''): string | undefined {
   const words = facing === 'user' ? /front|user|face|selfie/i : /back|rear|environment|outer/i
-  return (
+  const picked =
     cameras.find(({ deviceId }) => deviceId === storedId) ??
     cameras.find(({ label }) => words.test(label)) ??
     cameras.at(facing === 'user' ? -1 : 0)
-  )
+  return picked?.deviceId
 }
 
 /** Undefined while they are being listed. Before one was allowed they have neither ids nor names. */
@@ -32,10 +33,12 @@ export function useCameraList(): Camera[] | undefined {
 
 /** A tablet on the wall looks to the front, a phone in the hand to the rear: the device remembers which. */
 export function useIdCamera(cameras: readonly Camera[]) {
-  const [wish, setWish] = useState(() => ({ facing: lastFacing.read(), storedId: lastCamera.read() }))
-  const deviceId = pickScanCamera(cameras, wish.facing, wish.storedId)?.deviceId
+  const [wish, setWish] = useState(() => {
+    const facing = lastFacing.read()
+    return { facing, deviceId: pickScanCamera(cameras, facing, lastCamera.read()) }
+  })
   const wishes = [
-    ...(deviceId ? [{ deviceId }] : []),
+    ...(wish.deviceId ? [{ deviceId: wish.deviceId }] : []),
     { facingMode: wish.facing },
     { facingMode: opposite(wish.facing) },
   ]
@@ -49,10 +52,13 @@ export function useIdCamera(cameras: readonly Camera[]) {
       lastFacing.write(running.facingMode)
   }, [camera.stream])
 
-  function turn() {
-    lastFacing.write(opposite(facing))
+  async function turn() {
+    const next = opposite(facing)
+    // Anew: before one was allowed, the list could not tell two cameras apart.
+    const deviceId = pickScanCamera(await listVideoInputs(), next)
+    lastFacing.write(next)
     lastCamera.write('')
-    setWish({ facing: opposite(facing), storedId: '' })
+    setWish({ facing: next, deviceId })
   }
   return { camera, side: facing === 'user' ? 'Front' : 'Rear', turn }
 }

@@ -41,7 +41,8 @@ test('what was done without a network is sent before the list replaces the copy'
   server.isOnline = false
   expect(await updatePrintAddress(book, { ...named('aa'), id: 1 })).toBe('Address updated.')
   await deletePrintAddress(book, 2)
-  expect(await savePrintAddress(book, named('c'))).toBe('Address saved locally.')
+  for (const pressed of ['c', 'C '])
+    expect(await savePrintAddress(book, named(pressed))).toBe('Address saved locally.')
   await logAddressPrints(book, [{ ...named('AA'), id: 1, copies: 3, startBox: 5 }])
   const copy = await listPrintAddresses(book)
   expect(copy).toMatchObject([named('AA'), named('C')])

@@ -1,4 +1,4 @@
-import { type PrintLogItem, printTime } from '../../../../common/addresses/addressWire'
+import { identityOf, type PrintLogItem, printTime } from '../../../../common/addresses/addressWire'
 import { Refusal } from '../../../../common/refusal'
 import { exchangeAddresses, inTurn, printAddressRequest, sendChanges, sendPrints } from './addressServer'
 import type { DeviceBook } from './deviceBook'
@@ -32,7 +32,10 @@ export function savePrintAddress(book: DeviceBook, recipient: Recipient): Promis
     const answer = (await sendChanges(book)) ? await printAddressRequest(book, 'save', '', { body }) : null
     const address = normalizePrintAddress(answer?.address ?? { ...body, id: makeLocalAddressId() })
     const copy = book.readAddresses()
-    if (!copy.some(({ id }) => id === address.id)) book.writeAddresses([...copy, address])
+    const textsOf = (one: PrintAddress) => identityOf(toPrintAddressPayload(one))
+    // A second press finds it there, as it would on the server.
+    const isKnown = copy.some(one => one.id === address.id || textsOf(one) === textsOf(address))
+    if (!isKnown) book.writeAddresses([...copy, address])
     return answer?.address ? 'Address saved successfully!' : 'Address saved locally.'
   })
 }

@@ -16,7 +16,7 @@ interface AddressPanelProps {
   addresses: readonly PlacedAddress[]
   form: OpenForm
   onForm: (form: OpenForm) => void
-  onStored: () => void
+  onReload: (change?: { editedAt?: number }) => void
 }
 
 export function AddressPanel(props: AddressPanelProps) {
@@ -50,7 +50,7 @@ function AddressForm({
   addresses,
   edited,
   onForm,
-  onStored,
+  onReload,
 }: AddressPanelProps & { edited?: PlacedAddress }) {
   const [values, setValues] = useState<Recipient>(edited ?? NO_RECIPIENT)
   const isDuplicate = !edited && isPossibleDuplicate(values, addresses)
@@ -63,10 +63,11 @@ function AddressForm({
       else localSaveAddress(values)
       showStatus(edited ? 'Address updated successfully!' : 'Address saved successfully!')
       onForm(null)
+      onReload({ editedAt: edited?.position })
     } catch (error) {
       showFailure(error)
+      onReload()
     }
-    onStored()
   }
 
   return (

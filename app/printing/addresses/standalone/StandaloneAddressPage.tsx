@@ -34,6 +34,12 @@ const OPTIONS: [name: keyof SimpleOptions, label: string][] = [
   ['summary', 'PRINT DELIVERY SUMMARY'],
 ]
 
+/** What this window has just done to the book. */
+interface Change {
+  editedAt?: number
+  deletedAt?: number
+}
+
 /** An address book and its labels, without an account and without a server. */
 export function StandaloneAddressPage() {
   const [addresses, setAddresses] = useState(localGetAddresses)
@@ -51,15 +57,16 @@ export function StandaloneAddressPage() {
   const printing = useTask()
   const shown = addresses.filter(address => matchesSearch(address, search))
 
-  /** What is remembered by position follows its address, whoever has moved it. */
-  function reload(moved?: (position: number) => number) {
+  /** What is remembered by position follows its address, whoever has moved it. An edited one has other texts by now. */
+  function reload({ editedAt, deletedAt = Number.POSITIVE_INFINITY }: Change = {}) {
     const list = localGetAddresses()
     const textsOf = (address?: PlacedAddress) => JSON.stringify({ ...address, position: 0 })
-    const follow = (position: number) => {
+    function placeOf(position: number): number {
+      if (position === deletedAt) return -1
+      const likely = position - Number(position > deletedAt)
       const isHis = (address?: PlacedAddress) => textsOf(address) === textsOf(addresses[position])
-      return isHis(list[position]) || position === form?.edited?.position ? position : list.findIndex(isHis)
+      return position === editedAt || isHis(list[likely]) ? likely : list.findIndex(isHis)
     }
-    const placeOf = moved ?? follow
     setAddresses(list)
     setSelection([...new Set(selection.map(placeOf))].filter(position => position >= 0))
     setCopies(new Map([...copies].map(([position, count]) => [placeOf(position), count])))
@@ -83,9 +90,7 @@ export function StandaloneAddressPage() {
       localDeleteAddress(address)
       showStatus('Address deleted successfully!')
       if (form?.edited) setForm(null)
-      reload(position =>
-        position === address.position ? -1 : position - Number(position > address.position),
-      )
+      reload({ deletedAt: address.position })
     })
   }
 
@@ -129,7 +134,7 @@ export function StandaloneAddressPage() {
       <h1 className="flex items-center gap-2 py-2 text-xl font-semibold">
         <Icon of={pin} size={26} className="text-accent" /> {TITLE}
       </h1>
-      <AddressPanel addresses={addresses} form={form} onForm={setForm} onStored={reload} />
+      <AddressPanel addresses={addresses} form={form} onForm={setForm} onReload={reload} />
       <Card title="SAVED ADDRESSES">
         <div className="grid grid-cols-1 gap-3">
           <fieldset className="flex flex-wrap gap-x-5 rounded-control border border-line px-3 pb-1">

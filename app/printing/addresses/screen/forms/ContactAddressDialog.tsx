@@ -20,8 +20,9 @@ export function ContactAddressDialog({ contact, onSave, onClose }: ContactAddres
         ? { street: !street && 'Please enter the street', city: !city && 'Please enter the city' }
         : { street: 'Please enter at least a street or city' },
     failure: 'Failed to save address',
-    async save(values) {
-      await onSave(values)
+    async save(values, { phone = '' }) {
+      // A number that was not touched may have been corrected elsewhere meanwhile.
+      await onSave({ ...values, phone })
       showAddressStatus(`Address saved to ${label} table and selected!`)
     },
   })
