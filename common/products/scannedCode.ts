@@ -1,6 +1,9 @@
+/** Codes of goods are at least so long; shorter ones may be figures that somebody types fast. */
+export const SHORTEST_GOODS_CODE = 8
+
 /** Told where a scan went into a count: saved, it would order or book millions. */
 export const LIKE_A_CODE = 'That looks like a barcode. Save or cancel this item before you scan the next one.'
 
-/** No shop counts ten million pieces; codes of goods have eight digits and more. */
+/** No shop counts ten million pieces. */
 export const isLikeACode = (typed: string | number | null | undefined) =>
   typeof typed === 'number' ? typed >= 10_000_000 : /^\s*\d{8,}/.test(typed ?? '')

@@ -45,3 +45,22 @@ export const plainRupees = (cents: number) => toRupees(cents).toFixed(2)
  */
 export const stretchOf = ({ register_number, recalled_at }: Fields) =>
   `${register_number}@${recalled_at ?? 'opening'}`
+
+/** By this every transaction of a close names it. */
+interface CloseMark {
+  register_number: string | null
+  closed_stretch: string
+  register_closed_at: string
+}
+
+/** What is stored of a posting, but for its accounts and whom it was paid to. `date` is the day of the close. */
+export const transactionOf = ({ type, cents, method, text }: Posting, date: string, mark: CloseMark) => ({
+  type,
+  date,
+  amount: toRupees(cents),
+  payment_method: method,
+  status: 'Completed' as const,
+  notes: `(${date.split('-').reverse().join('/')}) — ${text}`,
+  cash_register_id: mark.register_number,
+  ...mark,
+})

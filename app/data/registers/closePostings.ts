@@ -1,6 +1,6 @@
-import { readCents, toRupees } from '../../../common/money'
+import { readCents } from '../../../common/money'
 import { bookedAfter, type CloseFacts, hasAccounts, planClose } from '../../../common/register/planClose'
-import { type Posting, stretchOf } from '../../../common/register/posting'
+import { type Posting, stretchOf, transactionOf } from '../../../common/register/posting'
 import { type RegisterFigures, summarizeRegister } from '../../../common/register/registerSummary'
 import { extractRegisterNumber } from '../../../common/register/registers'
 import { getApiDateTimeMs } from '../../../common/time/time'
@@ -79,24 +79,19 @@ export async function prepareCloseBooking(tx: WriteTransaction, close: RegisterC
   })
 
   const closed_stretch = stretchOf(facts.register)
-  const number = extractRegisterNumber(register)
+  const mark = {
+    register_number: extractRegisterNumber(register),
+    closed_stretch,
+    register_closed_at: closedAt,
+  }
   const date = localDayKey(closedAt) ?? ''
   const accountOf = (id?: number) => accounts.find(account => serverIdOf(account) === id)
   const rowOf = (posting: Posting): TransactionFields => ({
-    type: posting.type,
-    date,
-    amount: toRupees(posting.cents),
+    ...transactionOf(posting, date, mark),
     ...(posting.fromAccountId && linkTo('from_account_id', accountOf(posting.fromAccountId))),
     ...(posting.toAccountId && linkTo('to_account_id', accountOf(posting.toAccountId))),
     ...(posting.type === 'Transfer' && { reference: facts.accountNames.get(posting.fromAccountId ?? 0) }),
     ...payeeFields(posting),
-    payment_method: posting.method,
-    status: 'Completed',
-    notes: `(${date.split('-').reverse().join('/')}) — ${posting.text}`,
-    cash_register_id: number,
-    register_number: number,
-    closed_stretch,
-    register_closed_at: closedAt,
   })
   return {
     fields: {

@@ -1,10 +1,9 @@
+import { SHORTEST_GOODS_CODE } from '../../../common/products/scannedCode'
 import { createScannerKeys } from '../../foundation/scannerKeys'
 import { showScanFault } from './feedback'
 import { hasDialogTheKeys } from './openLayers'
 import type { Till } from './tillStore'
 
-/** Codes of goods are at least so long; shorter ones may be figures that somebody types fast. */
-const SHORTEST_CODE = 8
 const TEXT_FIELD = 'input:not([type=radio], [type=checkbox]), textarea'
 /** In an amount a code would be money, and in a name it would be a new customer, who may then owe the bill. */
 const CLOSED_FIELD = '.ui-input--number input, [enterkeyhint=done]'
@@ -30,7 +29,7 @@ export function guardForms(till: Till): () => void {
     }
     const code = scanner.end(timeStamp)
     const isForText = !closed && target instanceof Element && target.matches(TEXT_FIELD)
-    if (!code || code.length < SHORTEST_CODE || isForText) return
+    if (!code || code.length < SHORTEST_GOODS_CODE || isForText) return
     event.preventDefault()
     event.stopImmediatePropagation()
     // Where the code began: the field that it had led on to may go away again.

@@ -1,7 +1,6 @@
-import { toRupees } from '../../../common/money'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { bookedAfter, type CloseFacts, hasAccounts, planClose } from '../../../common/register/planClose'
-import { stretchOf } from '../../../common/register/posting'
+import { stretchOf, transactionOf } from '../../../common/register/posting'
 import { summarizeRegister } from '../../../common/register/registerSummary'
 import { extractRegisterNumber } from '../../../common/register/registers'
 import { normalizePaymentMethod } from '../../../common/sale/classification'
@@ -15,12 +14,15 @@ import { findAlike } from './find'
 import { transactions } from './ledger'
 import { isClosed } from './registers'
 
+/** Cash was counted, and credit is no money yet. */
+const UNBOOKED = ['cash', 'credit_sale']
+
 /**
  * A till without a network sells on into a drawer that is closed elsewhere meanwhile. The close has booked only the
- * takings that its device knew, so what comes later is booked here. Cash needs none of it: it was counted.
+ * takings that its device knew, so what comes later is booked here.
  */
 export async function bookLateTakings(records: RecordWriter, sales: ShopRecord[]): Promise<void> {
-  const late = sales.filter(sale => normalizePaymentMethod(sale.payment_method) !== 'cash')
+  const late = sales.filter(sale => !UNBOOKED.includes(normalizePaymentMethod(sale.payment_method)))
   const drawers = new Map(late.map(sale => [extractRegisterNumber(sale), sale]))
   for (const [register_number, { business_id, branch_id }] of drawers) {
     const place = { business_id, branch_id }
@@ -36,23 +38,20 @@ async function bookRest(records: RecordWriter, register: ShopRecord): Promise<vo
     posting => posting.key.startsWith('income:') && hasAccounts(posting, facts),
   )
   if (postings.length === 0) return
-  const { business_id, branch_id, closed_at, register_number } = register
-  const date = formatBusinessDateYmd(String(closed_at), await readZone(records, business_id))
-  const rows = postings.map(({ type, cents, toAccountId, method, text }): NewRow & Fields => ({
+  const { business_id, branch_id } = register
+  const register_closed_at = String(register.closed_at)
+  const date = formatBusinessDateYmd(register_closed_at, await readZone(records, business_id))
+  const mark = {
+    register_number: extractRegisterNumber(register),
+    closed_stretch: stretchOf(register),
+    register_closed_at,
+  }
+  const rows = postings.map((posting): NewRow & Fields => ({
     kind: 'transactions',
     business_id,
     branch_id,
-    type,
-    date,
-    amount: toRupees(cents),
-    to_account_id: toAccountId,
-    payment_method: method,
-    status: 'Completed',
-    notes: `(${date.split('-').reverse().join('/')}) — ${text}`,
-    cash_register_id: register_number,
-    register_number,
-    closed_stretch: register.closed_stretch ?? stretchOf(register),
-    register_closed_at: closed_at,
+    ...transactionOf(posting, date, mark),
+    to_account_id: posting.toAccountId,
   }))
   await transactions.create?.(records, rows)
   const changes: Fields = { close_postings: bookedAfter(register, postings) }

@@ -1,11 +1,10 @@
 import type { KeyboardEvent } from 'react'
+import { SHORTEST_GOODS_CODE } from '../../../../common/products/scannedCode'
 import { showToast } from '../../../foundation/events'
 import { createScannerKeys } from '../../../foundation/scannerKeys'
 import type { ProductFormStore } from './store'
 import { EMPTY_VALUES, NO_MARKS } from './values'
 
-/** Codes of goods are at least so long; shorter ones may be figures that somebody types fast. */
-const SHORTEST_CODE = 8
 const TYPED = Object.keys({ ...EMPTY_VALUES, ...NO_MARKS })
 const TEXT_FIELD = 'input:not([type=checkbox]), textarea'
 
@@ -26,7 +25,7 @@ export function createScanGuard(form: ProductFormStore): (event: KeyboardEvent) 
     }
     const code = key === 'Enter' && scanner.end(timeStamp)
     const isForText = target.matches(TEXT_FIELD) && !target.closest('.ui-input--number')
-    if (!code || code.length < SHORTEST_CODE || isForText) return
+    if (!code || code.length < SHORTEST_GOODS_CODE || isForText) return
     event.preventDefault()
     event.stopPropagation()
     form.setState(Object.fromEntries(TYPED.map(name => [name, Reflect.get(before, name)])))
