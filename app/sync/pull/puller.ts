@@ -1,5 +1,6 @@
 import { branchScopeId } from '../../auth/scope'
 import { callServer, type ServerAnswer } from '../../foundation/api'
+import { inOneWindow } from '../../foundation/inOneWindow'
 import { queueKey, type StreamUser } from '../stream/streamKeys'
 
 /** Whose data are fetched. */
@@ -32,19 +33,6 @@ export async function askFor<Answer>(
   return answer
 }
 
-const lastTurns = new Map<string, Promise<unknown>>()
-
-/**
- * One piece of work after the other, in all windows and under the lock of the change stream: an older row must not end
- * up on top of a newer one. Plain http has no locks; then it holds within this window.
- */
-export function inTurn<Result>({ user }: Puller, work: () => Promise<Result>): Promise<Result> {
-  const name = queueKey(user)
-  const alone = async () => (navigator.locks ? navigator.locks.request(name, work) : work())
-  const done = (lastTurns.get(name) ?? Promise.resolve()).then(alone)
-  lastTurns.set(
-    name,
-    done.catch(() => {}),
-  )
-  return done
-}
+/** Under the lock of the change stream: an older row must not end up on top of a newer one. */
+export const inTurn = <Result>({ user }: Puller, work: () => Promise<Result>): Promise<Result> =>
+  inOneWindow(queueKey(user), work)

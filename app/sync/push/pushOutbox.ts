@@ -4,6 +4,7 @@ import { callServer, type ServerAnswer } from '../../foundation/api'
 import { findPosDeviceId } from '../../foundation/device'
 import { errorMessage } from '../../foundation/errors/errorMessage'
 import { emitAppEvent } from '../../foundation/events'
+import { inOneWindow } from '../../foundation/inOneWindow'
 import { IDB_NAMES } from '../../foundation/slot'
 import type { OutboxEntry } from '../../storage/database/schema'
 import { writeTogether } from '../../storage/database/writeTogether'
@@ -73,10 +74,8 @@ async function runTwiceAtMost(): Promise<PushRunResult> {
   return result
 }
 
-/** All windows of a device send from one queue, so one at a time does. Plain http has no locks; then both may send. */
-function whileAlone(work: () => Promise<void>): Promise<void> {
-  return navigator.locks ? navigator.locks.request(`outbox:${IDB_NAMES.offline}`, work) : work()
-}
+/** All windows of a device send from one queue, so one at a time does. */
+const whileAlone = (work: () => Promise<void>) => inOneWindow(`outbox:${IDB_NAMES.offline}`, work)
 
 async function pushWaiting(result: PushRunResult): Promise<void> {
   const user = await authService.getUser()

@@ -1,6 +1,7 @@
 import { authService } from '../../auth/authService'
 import type { SessionUser } from '../../auth/types'
 import { emitAppEvent } from '../../foundation/events'
+import { inOneWindow } from '../../foundation/inOneWindow'
 import { IDB_NAMES } from '../../foundation/slot'
 import { backfillHistoryAfterInitial } from '../pull/history'
 import { pullClient } from '../pull/pullClient'
@@ -58,8 +59,7 @@ async function runPass(): Promise<void> {
   const run = async () => {
     for (const step of steps) if (isCurrent()) await step()
   }
-  // One window at a time. Plain http has no locks.
-  await (navigator.locks ? navigator.locks.request(`pos-sync:${IDB_NAMES.offline}:${user.id}`, run) : run())
+  await inOneWindow(`pos-sync:${IDB_NAMES.offline}:${user.id}`, run)
 }
 
 /** Loads everything anew, by the road that this device uses. What it has not sent stays. */

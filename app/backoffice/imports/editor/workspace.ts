@@ -5,6 +5,7 @@ import type { LoadListWorkbook } from '../../../../common/imports/loadList'
 import { Refusal } from '../../../../common/refusal'
 import type { Product } from '../../../data/products/product'
 import { errorMessage } from '../../../foundation/errors/errorMessage'
+import { inOneWindow } from '../../../foundation/inOneWindow'
 import type { RowDraft } from '../rows/rowDraft'
 import { createSettingsSync } from '../shared/settingsSync'
 import { SharedImportClient } from '../shared/sharedImportClient'
@@ -133,8 +134,7 @@ export function createWorkspace(user: Importer, request: WorkspaceRequest) {
 
   /** Keeps the other windows from the open file's progress, and from the file on disk. */
   async function locked<Result>(work: () => Promise<Result>): Promise<Result> {
-    const name = `tavro-import:${requireOpen().file.fileId}`
-    return navigator.locks ? navigator.locks.request(name, work) : work()
+    return inOneWindow(`tavro-import:${requireOpen().file.fileId}`, work)
   }
 
   return {

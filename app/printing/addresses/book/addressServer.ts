@@ -2,6 +2,7 @@ import { identityOf } from '../../../../common/addresses/addressWire'
 import { authService } from '../../../auth/authService'
 import { callServer, type ServerCall } from '../../../foundation/api'
 import { errorMessage } from '../../../foundation/errors/errorMessage'
+import { inOneWindow } from '../../../foundation/inOneWindow'
 import { lsColon } from '../../../foundation/slot'
 import type { DeviceBook } from './deviceBook'
 import { isOnServer, listIn, normalizePrintAddress, toPrintAddressPayload } from './printAddress'
@@ -49,15 +50,9 @@ export async function printAddressRequest(
   return null
 }
 
-let lastTurn: Promise<unknown> = Promise.resolve()
-
-/** One after the other, in all windows: each writes the whole copy back. Plain http has no locks. */
-export function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
-  if (navigator.locks) return navigator.locks.request(lsColon('addressPrinter'), work)
-  const turn = lastTurn.then(work)
-  lastTurn = turn.catch(() => {})
-  return turn
-}
+/** Each writes the whole copy back. */
+export const inTurn = <Result>(work: () => Promise<Result>): Promise<Result> =>
+  inOneWindow(lsColon('addressPrinter'), work)
 
 /** Deletions and edits. False when one of them still waits. */
 export async function sendChanges(book: DeviceBook): Promise<boolean> {

@@ -4,6 +4,7 @@ import { counted } from '../../../../common/text/counted'
 import { formatSlDateYmd, nowIsoUtc } from '../../../../common/time/time'
 import { errorMessage } from '../../../foundation/errors/errorMessage'
 import { showToast } from '../../../foundation/events'
+import { inOneWindow } from '../../../foundation/inOneWindow'
 import { holdUpdatesDuring } from '../../../foundation/saleInProgress'
 import { lsColon } from '../../../foundation/slot'
 import { confirmDialog } from '../../../ui/layers/confirmDialog'
@@ -120,7 +121,7 @@ async function printChequeBatch(desk: Desk, isForPrinter: boolean): Promise<void
   try {
     // Two windows take turns, so that the second finds the cheques of the first marked. An update between paper and
     // mark would list them again.
-    await holdUpdatesDuring(navigator.locks?.request(lsColon('cheque-printing'), print) ?? print())
+    await holdUpdatesDuring(inOneWindow(lsColon('cheque-printing'), print))
   } catch (error) {
     console.error('[ChequeV2] Batch PDF generation failed', error)
     showToast(`Batch PDF failed: ${errorMessage(error) || 'unknown error'}`, FAULT)

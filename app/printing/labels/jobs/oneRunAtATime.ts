@@ -1,19 +1,13 @@
+import { inOneWindow } from '../../../foundation/inOneWindow'
 import { holdUpdatesDuring } from '../../../foundation/saleInProgress'
 import { lsColon } from '../../../foundation/slot'
 
-let last: Promise<unknown> = Promise.resolve()
-
 /**
  * Pending stickers are printed by one run at a time, whichever window began it and whether by hand or by itself. A run
- * reads in here what still waits, so that no sticker comes out twice. Plain http has no locks between windows.
+ * reads in here what still waits, so that no sticker comes out twice.
  */
-export function oneRunAtATime<Result>(run: () => Promise<Result>): Promise<Result> {
-  const whole = () => keepWindowDuring(run)
-  if (navigator.locks) return navigator.locks.request(lsColon('label-run'), whole)
-  const result = last.then(whole)
-  last = result.catch(() => {})
-  return result
-}
+export const oneRunAtATime = <Result>(run: () => Promise<Result>): Promise<Result> =>
+  inOneWindow(lsColon('label-run'), () => keepWindowDuring(run))
 
 /** A reload between the labels and their count would have them printed twice. No update makes one, and staff are asked. */
 async function keepWindowDuring<Result>(run: () => Promise<Result>): Promise<Result> {
