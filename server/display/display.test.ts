@@ -10,7 +10,8 @@ type Shop = Awaited<ReturnType<typeof newShop>>
 async function newTill(server: TestServer, { owner, businessId, branchId }: Shop) {
   const token = await openSession(server.database, owner.person.id, { businessId, branchId }, unique('till'))
   const till = callerOf(server, owner.person, token)
-  const pair = async (): Promise<string> => (await till.call('POST', `${DISPLAY_PATH}/token`)).body.token
+  const pair = async () =>
+    `${(await till.call('POST', `${DISPLAY_PATH}/token`)).body.token}.${unique('display')}`
   return { ...till, pair }
 }
 
@@ -111,6 +112,22 @@ test('only the display that waits gets its token, also when the first answer is 
   expect(await check(pairing_id)).toEqual(assigned)
   expect((await tablet(`settings?token=${assigned.token}`)).status).toBe(200)
   expect((await till('connect', listed)).status).toBe(404)
+})
+
+test('a link lets in the first display that opens it, for ten minutes', async () => {
+  const server = await testServer()
+  const till = await newTill(server, await newShop(server))
+  const ask = async (token: string) =>
+    (await server.app.inject(`${DISPLAY_PATH}/settings?token=${token}`)).statusCode
+  const token = await till.pair()
+  const [code] = token.split('.')
+  expect(await ask(`${code}`)).toBe(401)
+  expect(await Promise.all([ask(token), ask(token)])).toEqual([200, 200])
+  expect([await ask(`${code}.another`), await ask(token)]).toEqual([401, 200])
+
+  const late = await till.pair()
+  await server.database.query(`update display_links set made_at = made_at - interval '10 minutes'`)
+  expect(await ask(late)).toBe(401)
 })
 
 test('carts reach the display of their own till in order, through another server process', async () => {

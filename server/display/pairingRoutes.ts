@@ -9,7 +9,7 @@ import { limitAddresses } from '../http/addressLimit'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
 import { shopNetworkOf } from './shopNetwork'
-import { askingTill, bindToken, type Till } from './tokens'
+import { askingTill, bindToken, storeLinkCode, type Till } from './tokens'
 
 const OPEN = { config: { public: true } }
 /** A display asks every two seconds. One that has stopped is gone, and connecting it would only seem to work. */
@@ -38,7 +38,11 @@ async function issueToken(queries: Queries, till: Till): Promise<{ token: string
 export async function pairingRoutes(app: FastifyInstance, { database }: Ground): Promise<void> {
   const mayRegister = limitAddresses(app, 60)
 
-  app.post(`${DISPLAY_PATH}/token`, request => issueToken(database, askingTill(request)))
+  app.post(`${DISPLAY_PATH}/token`, async request => {
+    const code = newSecret()
+    await storeLinkCode(database, code, askingTill(request))
+    return { token: code }
+  })
 
   app.post(`${DISPLAY_PATH}/register-waiting`, OPEN, async request => {
     const { device_name } = announcement.parse(request.body)

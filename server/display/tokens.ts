@@ -39,14 +39,42 @@ export async function bindToken(queries: Queries, digest: Buffer, till: Till): P
   )
 }
 
-/** The till of a display's token, which lives until it has not been used for a year. */
-export async function tillOfToken(queries: Queries, token: string): Promise<Till | undefined> {
+async function findToken(queries: Queries, token: string): Promise<Till | undefined> {
   const [till] = await queries.query<Till>(
     `update display_tokens set used_at = now() where token_digest = $1 and used_at > now() - interval '1 year'
      returning business_id as "businessId", device_id as "deviceId"`,
     [digestOf(token)],
   )
   return till
+}
+
+export async function storeLinkCode(queries: Queries, code: string, till: Till): Promise<void> {
+  await queries.query(
+    `with forgotten as (delete from display_links where made_at < now() - interval '10 minutes')
+     insert into display_links (code_digest, business_id, device_id) values ($1, $2, $3)`,
+    [digestOf(code), till.businessId, till.deviceId],
+  )
+}
+
+/** A display that came by a link made its token itself: the link's code, a dot, and what only this display knows. */
+async function takeLink(queries: Queries, token: string): Promise<void> {
+  const [code, own] = token.split('.')
+  if (!code || !own) return
+  await queries.query(
+    `with link as (delete from display_links where code_digest = $1 and made_at > now() - interval '10 minutes'
+                   returning business_id, device_id)
+     insert into display_tokens (token_digest, business_id, device_id) select $2, business_id, device_id from link`,
+    [digestOf(code), digestOf(token)],
+  )
+}
+
+/** The till of a display's token, which lives until it has not been used for a year. */
+export async function tillOfToken(queries: Queries, token: string): Promise<Till | undefined> {
+  const known = await findToken(queries, token)
+  if (known) return known
+  await takeLink(queries, token)
+  // Also where another request of the same display has taken the link meanwhile.
+  return findToken(queries, token)
 }
 
 export async function requireDisplay(queries: Queries, request: FastifyRequest): Promise<Till> {

@@ -3,7 +3,7 @@ import { Button } from '../../ui/controls/Button'
 import { Icon } from '../../ui/controls/Icon'
 import { scan, screen, search } from '../../ui/controls/icons'
 import { CustomerDisplayDiscoveryDialog } from './CustomerDisplayDiscoveryDialog'
-import { parseDisplayToken } from './token'
+import { tokenOfLink } from './token'
 import { WaitToBeFoundButton } from './WaitToBeFoundButton'
 
 const DisplayQrScannerModal = lazy(async () => ({
@@ -23,7 +23,7 @@ export function PairingScreen(props: PairingWays & { onToken: (token: string) =>
   const close = () => setDialog(null)
 
   function readLink(text: string) {
-    const token = parseDisplayToken(text)
+    const token = tokenOfLink(text)
     if (token) onToken(token)
   }
 

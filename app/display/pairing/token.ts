@@ -1,3 +1,4 @@
+import { newLocalId } from '../../../common/records/ids'
 import { deviceSetting } from '../../foundation/deviceSetting'
 import { isCustomerDisplayMode } from '../../foundation/displayMode'
 import { lsColon } from '../../foundation/slot'
@@ -26,11 +27,20 @@ export function storeDisplayToken(token: string): void {
   else deviceToken.remove()
 }
 
-export const parseDisplayToken = (link: string) => /[?&]token=([^&#\s]+)/.exec(link)?.[1]
+/**
+ * The token that a display link stands for. Its code serves once, so the display adds what only it knows; opened
+ * again on the same display, the link changes nothing.
+ */
+export function tokenOfLink(link: string): string | undefined {
+  const code = /[?&]token=([^&#\s]+)/.exec(link)?.[1]
+  if (!code) return
+  const present = readDisplayToken()
+  return present.startsWith(`${code}.`) ? present : `${code}.${newLocalId()}`
+}
 
 /** Keeps the token of a display link and takes it out of the address, from where a reload would bring it back. */
 export function takeTokenFromAddress(): void {
-  const token = parseDisplayToken(location.search)
+  const token = tokenOfLink(location.search)
   if (!token) return
   storeDisplayToken(token)
   const address = new URL(location.href)
