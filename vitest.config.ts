@@ -64,6 +64,7 @@ export default defineConfig({
           ...PATIENCE,
           name: 'sql',
           include: ON_BOTH_ENGINES,
+          exclude: ['app/storage/sharedStorage.browser.test.ts'],
           setupFiles: ['app/testing.setup.ts', 'outside/shells/sqlEngine.setup.ts'],
           retry: process.env.CI ? 1 : 0,
           browser: chromium(),

@@ -287,6 +287,13 @@ test('a month of trade comes to the same figures on every device, on the server 
         'Due: Rs. 40',
       )
       books.add({ 'due of Nimal': -60, 'drawer 2': 60 })
+      await till.type('20', 'Add payment')
+      await till.press(/Nimal.*Due Rs. 40/)
+      await till.press(/^Card/)
+      await expect(counter.page.getByRole('region', { name: 'Customer', exact: true })).toContainText(
+        'Due: Rs. 20',
+      )
+      books.add({ 'due of Nimal': -20, 'account Bank': 20 })
 
       await use(office, 'work', 'Asha', '2025-12-02', '08:00', '17:00')
       books.add({ 'pay of 2 December': 800, 'pay of December': 800 })

@@ -1,6 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
 import { onAppEvent } from '../../foundation/events'
-import { isNativeSqliteStorage } from '../../foundation/indexedDb'
 import { withoutOfflineDB } from '../testing'
 import { commitLocalSale, type LocalSale } from './sale'
 import { contents, expectAllOrNothing, fill, row, saleOf, shop, soldAt } from './testing'
@@ -40,30 +39,6 @@ test('a sale is stored whole or not at all, wherever it fails', async () => {
     ['sales', 'create', 'pending'],
   ])
 })
-
-test.skipIf(isNativeSqliteStorage())(
-  'a till killed in the middle of a sale has all of it or nothing, and can repeat it',
-  async () => {
-    const sale = saleOf(Array.from({ length: 40 }, () => ({ product_id: 7, quantity: 0.1 })))
-    // Killed a little later each time, until the sale is through.
-    for (let delayInMs = 0, isThrough = false; !isThrough; delayInMs = delayInMs * 1.2 + 2) {
-      await withoutOfflineDB()
-      await fill({ products: [soap] })
-      const till = new Worker(new URL('./killedTill.worker.ts', import.meta.url), { type: 'module' })
-      const isCommitting = new Promise(resolve => till.addEventListener('message', resolve, { once: true }))
-      till.postMessage(sale)
-      await isCommitting
-      await new Promise(resolve => setTimeout(resolve, delayInMs))
-      till.terminate()
-
-      const { tables, products, outbox } = await contents()
-      isThrough = tables.length > 0
-      expect([tables.length, outbox.length, products[0]?.stock]).toEqual(isThrough ? [41, 1, 6] : [0, 0, 10])
-      await commitLocalSale(sale)
-      expect(await stockOf(7)).toBe(6)
-    }
-  },
-)
 
 test('lines of one product take their stock one after the other, and lines that are no goods take none', async () => {
   const charge = { item_code: 'CHARGE', product_id: 7, quantity: 1 }

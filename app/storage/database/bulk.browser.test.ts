@@ -1,13 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { isNativeSqliteStorage } from '../../foundation/indexedDb'
-import { IDB_NAMES } from '../../foundation/slot'
 import type { StoredChanges } from '../live/changes'
 import { onStored } from '../live/onStored'
 import { getAll, getById, getStoreCount } from '../reads/queries'
 import { withoutOfflineDB } from '../testing'
 import { bulkUpsert } from './bulk'
-import { openOfflineDB } from './connection'
-import { importRowsInWorker } from './workers/importRows'
 
 const announced: StoredChanges[] = []
 let stopListening = () => {}
@@ -57,19 +53,6 @@ test.each([
   expect(await getStoreCount('products')).toBe(300)
 })
 
-test.skipIf(isNativeSqliteStorage())(
-  'a first download is written by the worker, and told without its keys',
-  async () => {
-    await openOfflineDB()
-    const transactions = vi.spyOn(IDBDatabase.prototype, 'transaction')
-    await bulkUpsert('tables', customers(12_000), { initialImport: true })
-    expect(transactions).not.toHaveBeenCalled()
-    expect(await getStoreCount('tables')).toBe(12_000)
-    expect(announced.slice(0, 2)).toEqual([{ customers: 'all' }, { customers: 'all' }])
-    expect(announced).toHaveLength(3)
-  },
-)
-
 test('rows that the worker cannot take are written by the page', async () => {
   const rows = customers(201).map(row => ({ ...row, at: new Date(0) }))
   await bulkUpsert('tables', rows, { initialImport: true })
@@ -84,15 +67,3 @@ test('an import ends when its scope does, and keeps what it wrote', async () => 
   )
   expect(await getStoreCount('tables')).toBe(200)
 })
-
-test.skipIf(isNativeSqliteStorage())(
-  'a failed import stops the worker, and the next one starts another',
-  async () => {
-    await openOfflineDB()
-    const broken = customers(1).map(({ name }) => ({ name }))
-    await expect(importRowsInWorker(IDB_NAMES.offline, 'tables', broken)).rejects.toThrow('key path')
-    await expect(importRowsInWorker('MissingDB', 'tables', customers(1))).rejects.toThrow('not initialized')
-    expect((await indexedDB.databases()).map(({ name }) => name)).not.toContain('MissingDB')
-    expect(await importRowsInWorker(IDB_NAMES.offline, 'tables', customers(1))).toBe(true)
-  },
-)

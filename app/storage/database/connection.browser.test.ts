@@ -107,32 +107,6 @@ test('everybody who asks during the opening gets the same connection', async () 
   expect(open).toHaveBeenCalledOnce()
 })
 
-test.skipIf(isNativeSqliteStorage())(
-  'an opening that another window blocks ends in time, and serves the next operation when it comes late',
-  async () => {
-    const older = await openAt(9, db => db.createObjectStore('meta', { keyPath: 'key' }))
-    vi.useFakeTimers()
-    const opening = openOfflineDB()
-    const queued = openOfflineDB()
-    const failures = Promise.allSettled([opening, queued])
-    await vi.advanceTimersByTimeAsync(15_000)
-    expect(await failures).toMatchObject([
-      {
-        reason: {
-          message: 'IndexedDB open timeout - database may be blocked or browser storage quota exceeded',
-        },
-      },
-      { status: 'rejected' },
-    ])
-    expect(localStorage.getItem('indexeddb-blocked')).toBe('true')
-
-    vi.useRealTimers()
-    older.close()
-    await expect.poll(() => localStorage.getItem('indexeddb-blocked')).toBeNull()
-    expect(await getStoreCount('tables')).toBe(0)
-  },
-)
-
 test('a transaction over rows covers the receipts, and is still active when it is handed over', async () => {
   const transaction = await openOfflineTransaction('tables', 'readwrite')
   expect([...transaction.objectStoreNames]).toEqual(['meta', 'tables'])

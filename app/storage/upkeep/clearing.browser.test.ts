@@ -1,10 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { isNativeSqliteStorage } from '../../foundation/indexedDb'
-import { IDB_NAMES } from '../../foundation/slot'
 import { APP_VERSION } from '../../foundation/version'
-import { openOfflineDB } from '../database/connection'
 import type { StoreName } from '../database/schema'
-import { OFFLINE_DB_VERSION } from '../database/schema'
 import { writeTogether } from '../database/writeTogether'
 import { getAll } from '../reads/queries'
 import { withoutOfflineDB } from '../testing'
@@ -79,42 +75,3 @@ test('when another user signs in, the unsent work of the former one stays', asyn
   expect(await getAll('outbox')).toEqual([refused[1]])
   expect(await getAll('products')).toHaveLength(1)
 })
-
-test.skipIf(isNativeSqliteStorage())(
-  'a bill that another window makes while a deletion waits for it is kept',
-  async () => {
-    await store([sentBill])
-    const otherWindow = await new Promise<IDBDatabase>(resolve => {
-      const request = indexedDB.open(IDB_NAMES.offline)
-      request.onsuccess = () => resolve(request.result)
-    })
-    otherWindow.onversionchange = () => {
-      otherWindow.transaction('tables', 'readwrite').objectStore('tables').put(localBill[1])
-      otherWindow.close()
-    }
-    await expect(deleteAndRecreateDB()).rejects.toThrow(BILL)
-    expect(await getAll('tables')).toHaveLength(2)
-  },
-)
-
-test.skipIf(isNativeSqliteStorage())(
-  'a deletion that another window holds up is reported, and does not happen behind its back',
-  async () => {
-    await store([sentBill])
-    const otherWindow = await new Promise<IDBDatabase>(resolve => {
-      const request = indexedDB.open(IDB_NAMES.offline)
-      request.onsuccess = () => resolve(request.result)
-    })
-    vi.useFakeTimers({ toFake: ['setTimeout'] })
-    const deletion = expect(deleteAndRecreateDB({ acceptLoss: true })).rejects.toThrow(
-      'Close all other windows',
-    )
-    await vi.advanceTimersByTimeAsync(10_000)
-    await deletion
-    vi.useRealTimers()
-
-    otherWindow.close()
-    expect((await openOfflineDB()).version).toBe(OFFLINE_DB_VERSION)
-    expect(await getAll('tables')).toHaveLength(1)
-  },
-)

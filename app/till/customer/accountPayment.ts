@@ -1,4 +1,5 @@
 import { formatRupeesCompact } from '../../../common/money'
+import { linkedAccountId } from '../../../common/register/methodAccounts'
 import { customerOfRow } from '../../data/customers/balances'
 import { createCustomerPayment } from '../../data/customers/customerPayments'
 import { getCurrentSession } from '../../data/registers/currentSession'
@@ -38,6 +39,8 @@ export async function recordCustomerAccountPayment(
       customer_id: accountOf(customer) ?? {},
       amount,
       payment_method: type,
+      // Cash comes to its account with the drawer's count; nothing else posts what a card or the bank took.
+      account_id: type === 'Cash' ? null : linkedAccountId(method) || null,
       link_register: true,
     })
     clearSearch(till, typed)
