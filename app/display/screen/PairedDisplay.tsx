@@ -151,7 +151,11 @@ export function PairedDisplay({ token, onForget, onBack }: PairedProps) {
           ) : openCart ? (
             <CartPanel {...state} cart={openCart} isLight={isLight} />
           ) : (
-            <p className="display-idle">Waiting for items…</p>
+            <p className="display-idle">
+              {line === 'error'
+                ? 'Not connected to a POS. Tap the screen, then "Change POS".'
+                : 'Waiting for items…'}
+            </p>
           )}
         </div>
         {side.length > 0 && (

@@ -137,6 +137,7 @@ export function CustomerDisplayTabPanel() {
             onChange={() => {}}
             onClick={event => event.currentTarget.select()}
           />
+          <p className="text-muted text-sm">It connects one display, within ten minutes.</p>
         </>
       )}
       <p className="text-muted text-sm">
