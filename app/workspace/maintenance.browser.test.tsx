@@ -1,5 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
+import { markSaleInProgress } from '../foundation/saleInProgress'
 import { updateOutboxStatus } from '../storage/outbox/outbox'
 import { addOutboxChange } from '../storage/outbox/testing'
 import { getAll } from '../storage/reads/queries'
@@ -31,6 +32,24 @@ test.each([
   await page.getByRole('button', { name: 'OK' }).click()
   await done
   expect(await getAll('outbox')).toHaveLength(1)
+})
+
+test.each([
+  ['Clear', clearOfflineData],
+  ['Delete everything', clearAllBrowserData],
+])('"%s" needs a network, and waits for the end of a sale', async (confirm, clear) => {
+  const isOnline = vi.spyOn(navigator, 'onLine', 'get').mockReturnValue(false)
+  onTestFinished(() => void vi.restoreAllMocks())
+  localStorage.setItem('kept', 'yes')
+  for (const reason of ['Connect to the internet first.', 'Finish the current sale']) {
+    const done = clear()
+    await page.getByRole('button', { name: confirm }).click()
+    await page.getByRole('alertdialog', { name: reason }).getByRole('button', { name: 'OK' }).click()
+    await done
+    isOnline.mockReturnValue(true)
+    onTestFinished(markSaleInProgress())
+  }
+  expect(localStorage.getItem('kept')).toBe('yes')
 })
 
 test('a device that came by plain http is told that it has no cached files', async () => {

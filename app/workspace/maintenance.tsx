@@ -11,6 +11,7 @@ import { replaceLocalData } from '../sync/service/replaceLocalData'
 import { confirmDialog } from '../ui/layers/confirmDialog'
 
 const tell = (title: string, text?: string) => confirmDialog({ title, text, cancel: null })
+
 /** Starts the newest version of the application; all data stay. */
 export async function refreshInterface(): Promise<void> {
   if (!isNativeWebUiUpdateSupported()) {
@@ -45,6 +46,15 @@ export async function clearCachedFiles(): Promise<void> {
   }
 }
 
+/** Says why this device cannot do without its data at the moment. */
+async function isDataNeeded(): Promise<boolean> {
+  if (!navigator.onLine)
+    await tell('Connect to the internet first.', 'Without its data this device cannot sell.')
+  else if (await isSaleInProgress()) await tell('Finish the current sale before clearing offline data.')
+  else return false
+  return true
+}
+
 export async function clearOfflineData(): Promise<void> {
   const isWanted = await confirmDialog({
     title: '⚠️ Clear offline data?',
@@ -52,10 +62,7 @@ export async function clearOfflineData(): Promise<void> {
     confirm: 'Clear',
     danger: true,
   })
-  if (!isWanted) return
-  if (!navigator.onLine)
-    return void tell('Connect to the internet first.', 'Without its data this device cannot sell.')
-  if (await isSaleInProgress()) return void tell('Finish the current sale before clearing offline data.')
+  if (!isWanted || (await isDataNeeded())) return
   try {
     await replaceLocalData(() => clearOfflineDB())
   } catch (error) {
@@ -106,7 +113,7 @@ export async function clearAllBrowserData(): Promise<void> {
     confirm: 'Delete everything',
     danger: true,
   })
-  if (!isWanted) return
+  if (!isWanted || (await isDataNeeded())) return
   try {
     await deleteSiteData()
     await tell('✅ All browser data cleared!', 'Reloading...')
