@@ -83,9 +83,15 @@ export function useTodaySales({ user, page, isAllowed, isPlatformOwner }: Asked)
       return isDoubtful ? null : figures
     }
 
+    let asked = 0
+    let newestAnswered = 0
+
     async function refresh(isFirst = false) {
+      const question = ++asked
       const answer = await fetchTodaySalesSummary(isPlatformOwner ? business_id : null)
-      if (!isCurrent) return
+      // On a slow line an answer from before the last sale may come after one that holds it.
+      if (!isCurrent || question < newestAnswered) return
+      if (answer) newestAnswered = question
       if (answer === 'hidden' && !isPlatformOwner) return setBanner(null)
       const isAnswered = answer !== null && answer !== 'hidden' && !(isFirst && isNothing(answer))
       const asksDevice = isFirst || !navigator.onLine
