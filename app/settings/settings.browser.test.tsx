@@ -1,6 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { signIn } from '../data/products/testing'
+import { linkPaymentMethodToAccount, saveCashExtraLedgerAccounts } from '../data/registers/methodAccounts'
 import { addPaymentMethod, getAllLocalPaymentMethods } from '../data/registers/paymentMethods'
 import { markSaleInProgress } from '../foundation/saleInProgress'
 import { fill, row } from '../storage/commits/testing'
@@ -55,6 +56,22 @@ test('a commission is stored also when the dialog is left while it is typed', as
   await userEvent.keyboard('2.5')
   draw(null)
   await expect.poll(() => method('card'), STORED).toMatchObject({ commission_percent: 2.5 })
+})
+
+test('an extra account that was taken out gets nothing at the next close', async () => {
+  await fill({
+    tables: [1, 2].map(id => row('accounts', id, { account_name: `Bank ${id}`, status: 'active' })),
+  })
+  const cash = await method('cash')
+  if (!cash) throw new Error('There is no cash')
+  const flags = { deduct_salary: false, deduct_supplier_payment: false }
+  await linkPaymentMethodToAccount(cash, '1')
+  await saveCashExtraLedgerAccounts(cash, [{ accountKey: '2', fixed_amount: 15_000, ...flags }])
+  const draw = show(<AccountsTabPanel />)
+  await page.getByRole('group', { name: 'Extra 1' }).getByRole('combobox').click()
+  await page.getByRole('option', { name: '— Select account —' }).click()
+  draw(null)
+  await expect.poll(() => method('cash'), STORED).toMatchObject({ extra_ledger_accounts: [] })
 })
 
 test('the application is not updated in the middle of a sale', async () => {

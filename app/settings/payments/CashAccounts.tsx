@@ -64,7 +64,8 @@ export function CashAccounts({ cash, accounts }: CashAccountsProps) {
             label={`Extra ${index + 1}`}
             options={options}
             value={row.accountKey}
-            onChange={accountKey => edit(withRow(index, { accountKey }), accountKey !== '')}
+            // Without an account it is only stored on leaving: most choose another one next.
+            onChange={accountKey => edit(withRow(index, { accountKey }), accountKey !== '', true)}
           />
           <NumberField
             label="Fixed amount"
