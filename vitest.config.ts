@@ -32,7 +32,7 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'rules',
-          include: ['{app,common,outside}/**/*.test.{ts,tsx}'],
+          include: ['{app,common,outside}/**/*.test.{ts,tsx}', 'scripts/*.test.js'],
           exclude: ['**/*.browser.test.*'],
         },
       },

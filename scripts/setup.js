@@ -83,7 +83,7 @@ export async function installPackages() {
   })
 }
 
-/** Builds application and server when a source has changed since the last build. */
+/** Builds application and server when a source, or a setting that becomes part of the build, has changed since. */
 export async function build() {
   await alone(async () => {
     const sources = describeSources()
@@ -100,16 +100,17 @@ export async function build() {
   })
 }
 
-function describeSources() {
+export function describeSources() {
   const hash = createHash('sha256')
+  const settings = Object.entries(process.env).filter(([name]) => name.startsWith('VITE_'))
+  hash.update(JSON.stringify(settings.sort()))
   const add = path => {
     const { mtimeMs, size } = statSync(path)
     hash.update(`${path} ${mtimeMs} ${size}\n`)
   }
-  for (const folder of ['app', 'common', 'server', 'public'].filter(name => existsSync(join(root, name))))
+  for (const folder of ['app', 'common', 'server', 'public', 'scripts'])
     for (const entry of readdirSync(join(root, folder), { recursive: true }).sort())
       add(join(root, folder, entry.toString()))
-  for (const file of ['index.html', 'package-lock.json', 'vite.config.ts', 'scripts/build.js'])
-    add(join(root, file))
+  for (const file of ['index.html', 'package-lock.json', 'vite.config.ts']) add(join(root, file))
   return hash.digest('hex')
 }

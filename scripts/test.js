@@ -38,6 +38,8 @@ const unitCode = await runPackage(
 const unit = readResults(unitFile)
 count(unitCode, unit.numPassedTests, unit.numFailedTests)
 
+// The journeys' servers start without them, and would build once more.
+for (const name of Object.keys(process.env)) if (name.startsWith('VITE_')) delete process.env[name]
 await build()
 let hasPictures = false
 // The random journeys run a dozen windows and kill what they can: they get the machine to themselves.
