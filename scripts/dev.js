@@ -22,7 +22,8 @@ async function restartServer() {
 }
 
 async function endServer() {
-  if (!server || server.exitCode !== null) return
+  // One that was killed has no exit code, and never ends again.
+  if (!server || server.exitCode !== null || server.signalCode) return
   const ended = new Promise(resolve => server.once('exit', resolve))
   server.kill('SIGTERM')
   await ended

@@ -37,7 +37,7 @@ export async function startServer(
       }
       return { port: Number(port), process: server, stop, ended }
     }
-    if (server.exitCode !== null) throw new Error(text.trim())
+    if (server.exitCode !== null || server.signalCode) throw new Error(text.trim())
     await sleep(20)
   }
 }
