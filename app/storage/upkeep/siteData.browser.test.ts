@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { IDB_NAMES } from '../../foundation/slot'
 import { OFFLINE_DB_VERSION, upgradeSchema } from '../database/schema'
 import { addOutboxChange } from '../outbox/testing'
@@ -47,6 +47,9 @@ test('nothing is deleted while any slot holds unsent work, and everything afterw
   expect(localStorage.getItem('kept')).toBe('yes')
 
   localStorage.removeItem('tavro_app_pending_sale_commits')
+  // As on a device that came by plain http.
+  vi.stubGlobal('caches', undefined)
+  onTestFinished(() => void vi.unstubAllGlobals())
   await deleteSiteData()
   expect(await databases()).not.toContain(OTHER_SLOT)
   expect(await databases()).not.toContain(IDB_NAMES.offline)

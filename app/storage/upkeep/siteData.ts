@@ -27,7 +27,8 @@ export async function deleteSiteData(): Promise<void> {
 
   localStorage.clear()
   sessionStorage.clear()
-  for (const name of await caches.keys()) await caches.delete(name)
+  // Plain http has none.
+  if (globalThis.caches) for (const name of await caches.keys()) await caches.delete(name)
   const agents = (await navigator.serviceWorker?.getRegistrations()) ?? []
   for (const agent of agents) await agent.unregister()
 }
