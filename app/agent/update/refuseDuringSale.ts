@@ -1,12 +1,9 @@
 import { Refusal } from '../../../common/refusal'
 import { isSaleInProgress } from '../../foundation/saleInProgress'
 
-const SENTENCES = {
-  before: 'Finish the current sale before updating.',
-  downloaded: 'Finish the current sale before applying the downloaded update.',
-}
+export const APPLYING = 'applying the downloaded update'
 
-/** Asked again after every long wait: a customer may have come meanwhile, in any window. */
-export async function refuseDuringSale(step: keyof typeof SENTENCES): Promise<void> {
-  if (await isSaleInProgress()) throw new Refusal(SENTENCES[step])
+/** `doing` ends the sentence. Asked again after every long wait: a customer may have come meanwhile, in any window. */
+export async function refuseDuringSale(doing: string): Promise<void> {
+  if (await isSaleInProgress()) throw new Refusal(`Finish the current sale before ${doing}.`)
 }

@@ -119,7 +119,7 @@ async function apply(refreshIfCurrent: boolean): Promise<boolean> {
     updateState.setState({ latestVersion: APP_VERSION, pendingUpdate: false })
   }
   if (refreshIfCurrent) {
-    await refuseDuringSale('before')
+    await refuseDuringSale('updating')
     location.reload()
   }
   return false

@@ -5,9 +5,9 @@ import {
   checkNativeWebUiUpdate,
   isNativeWebUiUpdateSupported,
 } from '../../agent/update/nativeWebUi'
+import { refuseDuringSale } from '../../agent/update/refuseDuringSale'
 import { authService } from '../../auth/authService'
 import { isNativeSqliteStorage } from '../../foundation/indexedDb'
-import { isSaleInProgress } from '../../foundation/saleInProgress'
 import { hasDesktopCapability, nativeDevice } from '../../foundation/shells/nativeDevice'
 import { APP_SLOT } from '../../foundation/slot'
 import { getStorageUsage } from '../../foundation/storageMonitor'
@@ -26,10 +26,6 @@ import { type Panel, Section, useAnswer } from './panel'
 
 const UNAVAILABLE = 'Unavailable'
 const MEGABYTE = 1_048_576
-
-async function refuseDuringSale(doing: string): Promise<void> {
-  if (await isSaleInProgress()) throw new Refusal(`Finish the current sale before ${doing}.`)
-}
 
 export function Website({ panel, website }: { panel: Panel; website?: string }) {
   const [list, setList] = useAnswer(
