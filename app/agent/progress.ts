@@ -1,5 +1,5 @@
 /** How far the download of a version has come. */
-export interface UpdateProgress {
+interface UpdateProgress {
   version: string
   done: number
   total: number

@@ -1,8 +1,8 @@
 import type { SessionState } from '../auth/session'
 
-export type RootScreen = 'loading' | 'signedOut' | 'setup' | 'home'
+type RootScreen = 'loading' | 'signedOut' | 'setup' | 'home'
 
-export interface RootState extends Omit<SessionState, 'loading'> {
+interface RootState extends Omit<SessionState, 'loading'> {
   /** The stored session is still being read, and not for longer than the root waits. */
   isLoading: boolean
   /** The device has been checked for the signed-in person. */

@@ -5,7 +5,6 @@ import { SyncDots } from '../sync/status/SyncDots'
 import { SyncStatusControl } from '../sync/status/SyncStatusControl'
 import { Icon } from '../ui/controls/Icon'
 import { menu } from '../ui/controls/icons'
-import { ManagementActionIcon } from '../ui/page/ManagementActionIcon'
 import type { BackButton } from '../ui/page/usePage'
 import { ActivityBar, showsActivity } from './activity/ActivityBar'
 import { BranchSelector } from './branches/BranchSelector'
@@ -38,7 +37,7 @@ export function Header(props: HeaderProps) {
             aria-label={title.back.label}
             onClick={title.back.go}
           >
-            <ManagementActionIcon name="back" size={24} />
+            <BackArrow />
           </button>
         ) : (
           <button
@@ -81,6 +80,16 @@ export function Header(props: HeaderProps) {
       </div>
       <SyncDots />
     </header>
+  )
+}
+
+/** In both accent colours, unlike the icons of `Icon`. */
+function BackArrow() {
+  return (
+    <svg viewBox="0 0 24 24" width={24} height={24} aria-hidden="true" focusable="false">
+      <path d="M11 4.5 3 12h18v-2.3H11z" fill="var(--ui-accent)" />
+      <path d="M11 19.5 3 12h18v2.3H11z" fill="var(--ui-accent2)" />
+    </svg>
   )
 }
 

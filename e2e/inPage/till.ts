@@ -98,8 +98,6 @@ const services = {
   },
 }
 
-export type JourneyServices = typeof services
-
 setScopeSource(getCurrentUserContext)
 setAuthorSource(() => authService.user?.id)
 setTillSession({ getRegisterSession: getCurrentSession, getCashierName: () => null })

@@ -116,16 +116,7 @@ export function MarkSamples() {
   return (
     <Card title="Marks, tabs and headers" collapsible>
       <div className="grid gap-3">
-        <PageHeader
-          title="Customers"
-          onBack={doNothing}
-          actions={
-            <>
-              <Button variant="quiet">Export</Button>
-              <ManagementActionsMenu items={[{ label: 'Add Customer', onSelect: doNothing }, null]} />
-            </>
-          }
-        />
+        <PageHeader title="Customers" onBack={doNothing} />
         <div className="flex flex-wrap gap-2">
           {['All', 'Owes', 'Over limit', 'Advance'].map(name => (
             <Chip key={name} on={name === filter} onClick={() => setFilter(name)}>

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { showToast } from '../../foundation/events'
 import { Button } from '../../ui/controls/Button'
 import { Card } from '../../ui/controls/Card'
 import { ChipGroup } from '../../ui/controls/Chip'
@@ -43,15 +44,13 @@ const figure = (value: number | null) =>
   value === null ? '—' : value.toLocaleString('en-US', { minimumFractionDigits: 2 })
 
 export function TableSample() {
-  const [open, setOpen] = useState('CUST-0412')
   return (
     <Card className="overflow-hidden p-0">
       <Table
         label="Customers"
         rows={CUSTOMERS}
         getKey={row => row.code}
-        isSelected={row => row.code === open}
-        onOpen={row => setOpen(row.code)}
+        onOpen={row => showToast(row.name)}
         empty={EMPTY}
         columns={[
           {

@@ -3,7 +3,7 @@ import { classes } from '../classes'
 import { Icon } from './Icon'
 import { useLongPress } from './useLongPress'
 
-export interface ChipOption<Value> {
+interface ChipOption<Value> {
   value: Value
   label: string
   /** A quiet second line. */

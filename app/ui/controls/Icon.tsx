@@ -5,14 +5,12 @@ interface IconProps {
   of: string
   size?: number
   className?: string
-  'data-action-icon'?: string
 }
 
 /** Decorative: what it stands beside, or the button around it, carries the name. */
-export function Icon({ of, size = 18, className, ...data }: IconProps) {
+export function Icon({ of, size = 18, className }: IconProps) {
   return (
     <svg
-      {...data}
       className={classes('shrink-0', className)}
       viewBox="0 0 24 24"
       width={size}

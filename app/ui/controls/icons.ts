@@ -101,7 +101,6 @@ export const forward = 'M9.5 5.5 16 12l-6.5 6.5'
 export const up = 'M5.5 14.5 12 8l6.5 6.5'
 export const down = 'M5.5 9.5 12 16l6.5-6.5'
 export const arrowLeft = 'M19.5 12h-15M10.5 6l-6 6 6 6'
-export const arrowRight = 'M4.5 12h15M13.5 6l6 6-6 6'
 
 // States
 export const info = 'M12 20.5a8.5 8.5 0 1 0 0-17 8.5 8.5 0 0 0 0 17zM12 11v5M12 8h.01'

@@ -11,11 +11,10 @@ export interface DayRange {
 interface DateRangeFieldProps extends FieldProps, DayLimits {
   value: DayRange
   onChange: (range: DayRange) => void
-  disabled?: boolean
 }
 
 /** From one day to another. A day typed beyond the other end takes that end along, so that no range runs backwards. */
-export function DateRangeField({ value, onChange, min, max, disabled, ...field }: DateRangeFieldProps) {
+export function DateRangeField({ value, onChange, min, max, ...field }: DateRangeFieldProps) {
   const { start, end } = value
   const setStart = (day: string) => onChange({ start: day, end: end && end < day ? day : end })
   const setEnd = (day: string) => onChange({ start: day && day < start ? day : start, end: day })
@@ -31,17 +30,12 @@ export function DateRangeField({ value, onChange, min, max, disabled, ...field }
     <Field {...field} fault={first.fault ?? last.fault ?? field.fault}>
       {wiring => (
         <span className="ui-input">
-          <input
-            {...first.input}
-            {...wiring}
-            disabled={disabled}
-            className="w-24 flex-initial tabular-nums"
-          />
+          <input {...first.input} {...wiring} className="w-24 flex-initial tabular-nums" />
           <span className="text-muted" aria-hidden="true">
             –
           </span>
-          <input {...last.input} aria-label="Last day" disabled={disabled} className="w-24 tabular-nums" />
-          <CalendarButton {...{ start, end, min, max, disabled }} isRange onPick={pick} />
+          <input {...last.input} aria-label="Last day" className="w-24 tabular-nums" />
+          <CalendarButton {...{ start, end, min, max }} isRange onPick={pick} />
         </span>
       )}
     </Field>

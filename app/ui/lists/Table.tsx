@@ -19,14 +19,13 @@ interface TableProps<Row> extends ListForms {
   columns: readonly Column<Row>[]
   rows: readonly Row[]
   getKey: (row: Row) => string | number
-  isSelected?: (row: Row) => boolean
   /** Opens a row; the first column then is its button. */
   onOpen?: (row: Row) => void
   resetKey?: unknown
 }
 
 export function Table<Row>(props: TableProps<Row>) {
-  const { label, columns, rows, getKey, isSelected, onOpen, resetKey, ...forms } = props
+  const { label, columns, rows, getKey, onOpen, resetKey, ...forms } = props
   const list = useGrowingWindow({ items: rows, initialCount: 100, step: 200, resetKey })
   if (rows.length === 0) return <ListNotice {...forms} />
 
@@ -45,7 +44,7 @@ export function Table<Row>(props: TableProps<Row>) {
       </thead>
       <tbody>
         {rows.slice(0, list.shown).map(row => (
-          <tr key={getKey(row)} aria-current={isSelected?.(row) || undefined}>
+          <tr key={getKey(row)}>
             {columns.map((column, index) => (
               <td key={index.toString()} className={classes(cellClass(column), column.className)}>
                 {onOpen && index === 0 ? (

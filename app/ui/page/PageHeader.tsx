@@ -1,26 +1,13 @@
-import type { ReactNode } from 'react'
 import { Button } from '../controls/Button'
 
-interface PageHeaderProps {
-  title: ReactNode
-  icon?: ReactNode
-  onBack?: () => void
-  actions?: ReactNode
-}
-
-export function PageHeader({ title, icon, onBack, actions }: PageHeaderProps) {
+/** For pages outside the workspace, whose own header says the same. */
+export function PageHeader({ title, onBack }: { title: string; onBack: () => void }) {
   return (
     <header className="ui-page-header">
-      {onBack && (
-        <Button variant="ghost" size="sm" aria-label="Back" onClick={onBack}>
-          ← Back
-        </Button>
-      )}
-      <h1>
-        {icon}
-        {title}
-      </h1>
-      {actions && <div className="ui-page-header__actions">{actions}</div>}
+      <Button variant="ghost" size="sm" aria-label="Back" onClick={onBack}>
+        ← Back
+      </Button>
+      <h1>{title}</h1>
     </header>
   )
 }

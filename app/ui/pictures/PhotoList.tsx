@@ -27,17 +27,16 @@ interface PhotoListProps {
   removeName?: string
   /** Offers the camera too. */
   camera?: Pick<CameraDialogProps, 'title' | 'ratio' | 'longestSide'>
-  disabled?: boolean
 }
 
 /** The photos of a form: chosen or taken, shrunk, shown and removed, all without a network. */
 export function PhotoList(props: PhotoListProps) {
-  const { label, kind, value, onChange, most = Infinity, addName = 'Add photos', disabled } = props
+  const { label, kind, value, onChange, most = Infinity, addName = 'Add photos' } = props
   const { add, isBusy, fault } = useAdding(props)
   const [isCameraOpen, setCameraOpen] = useState(false)
   const addresses = value.map(photo => pictureAddress(kind, photo))
-  const removeAt = disabled ? undefined : (index: number) => onChange(value.filter((_, at) => at !== index))
-  const isClosed = disabled || value.length >= most
+  const removeAt = (index: number) => onChange(value.filter((_, at) => at !== index))
+  const isFull = value.length >= most
 
   return (
     <fieldset className="grid min-w-0 gap-2">
@@ -52,14 +51,14 @@ export function PhotoList(props: PhotoListProps) {
         <Button
           variant="quiet"
           busy={isBusy}
-          disabled={isClosed}
+          disabled={isFull}
           onClick={async () => add(await pickFiles({ accept: 'image/*', multiple: most > 1 }))}
         >
           {!isBusy && <Icon of={image} />}
           {isBusy ? 'Compressing...' : addName}
         </Button>
         {props.camera && (
-          <Button variant="quiet" disabled={isClosed} onClick={() => setCameraOpen(true)}>
+          <Button variant="quiet" disabled={isFull} onClick={() => setCameraOpen(true)}>
             <Icon of={camera} />
             Take photo
           </Button>

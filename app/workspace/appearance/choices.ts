@@ -1,6 +1,6 @@
 /** What a person can choose from, each list in the order in which it is offered. */
 
-export interface AccentPair {
+interface AccentPair {
   id: string
   label: string
   color: string

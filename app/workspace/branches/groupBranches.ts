@@ -1,6 +1,6 @@
 import type { Branch, Business } from '../../auth/types'
 
-export interface BranchGroup {
+interface BranchGroup {
   id: number
   /** Empty while there is only one business. */
   name: string

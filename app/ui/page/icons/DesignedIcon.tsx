@@ -3,7 +3,7 @@ import { PAGE_ICON_GLYPHS } from './glyphs'
 import { pixelIconPath } from './pixelGrids'
 
 export const DESIGNED_ICON_STYLES = ['studio', 'isometric', 'orbital', 'blueprint', 'pixel'] as const
-export type DesignedIconStyle = (typeof DESIGNED_ICON_STYLES)[number]
+type DesignedIconStyle = (typeof DESIGNED_ICON_STYLES)[number]
 
 const MAIN = 'var(--icon-palette-main, var(--ui-accent))'
 const SECOND = 'var(--icon-palette-second, var(--ui-accent2))'

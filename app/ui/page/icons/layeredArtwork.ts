@@ -316,7 +316,7 @@ const SMALL: Partial<Record<PageIconName, Layer[]>> = {
   ],
 }
 
-export interface Artwork {
+interface Artwork {
   /** Side of the square in which it is drawn. */
   box: 24 | 48
   layers: Layer[]
