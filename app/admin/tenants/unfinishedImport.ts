@@ -1,4 +1,5 @@
 import { useEffect } from 'react'
+import { askBeforeUnload } from '../../foundation/askBeforeUnload'
 import { confirmDialog } from '../../ui/layers/confirmDialog'
 
 let isUnfinished = false
@@ -7,12 +8,11 @@ let isUnfinished = false
 export function useUnfinishedImport(isSo: boolean): void {
   useEffect(() => {
     if (!isSo) return
-    const ask = (event: Event) => event.preventDefault()
     isUnfinished = true
-    window.addEventListener('beforeunload', ask)
+    const stopAsking = askBeforeUnload()
     return () => {
       isUnfinished = false
-      window.removeEventListener('beforeunload', ask)
+      stopAsking()
     }
   }, [isSo])
 }

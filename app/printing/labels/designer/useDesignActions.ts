@@ -3,6 +3,7 @@ import { useStore } from 'zustand'
 import type { BarcodeTemplateV2 } from '../../../../common/labels/template'
 import { getTemplateV2, saveTemplateV2 } from '../../../data/labels/templateStore'
 import { saveFile } from '../../../documents/files'
+import { askBeforeUnload } from '../../../foundation/askBeforeUnload'
 import { pickFiles } from '../../../foundation/pickFiles'
 import { useTask } from '../../../ui/form/useTask'
 import { confirmDialog } from '../../../ui/layers/confirmDialog'
@@ -39,12 +40,7 @@ export function useDesignActions(editor: Editor, onSaved: () => void) {
   const [saving, printing] = [useTask(), useTask()]
 
   // Closing the designer drops a design, as its users know. A reload comes by a slip of the hand.
-  useEffect(() => {
-    if (!isChanged) return
-    const ask = (event: Event) => event.preventDefault()
-    window.addEventListener('beforeunload', ask)
-    return () => window.removeEventListener('beforeunload', ask)
-  }, [isChanged])
+  useEffect(() => (isChanged ? askBeforeUnload() : undefined), [isChanged])
 
   /** Null when somebody else's version is to stay. */
   async function besideOthers(design: BarcodeTemplateV2): Promise<BarcodeTemplateV2 | null> {

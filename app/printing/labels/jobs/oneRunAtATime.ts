@@ -1,3 +1,4 @@
+import { askBeforeUnload } from '../../../foundation/askBeforeUnload'
 import { inOneWindow } from '../../../foundation/inOneWindow'
 import { holdUpdatesDuring } from '../../../foundation/saleInProgress'
 import { lsColon } from '../../../foundation/slot'
@@ -11,11 +12,10 @@ export const oneRunAtATime = <Result>(run: () => Promise<Result>): Promise<Resul
 
 /** A reload between the labels and their count would have them printed twice. No update makes one, and staff are asked. */
 async function keepWindowDuring<Result>(run: () => Promise<Result>): Promise<Result> {
-  const ask = (event: Event) => event.preventDefault()
-  window.addEventListener('beforeunload', ask)
+  const stopAsking = askBeforeUnload()
   try {
     return await holdUpdatesDuring(run())
   } finally {
-    window.removeEventListener('beforeunload', ask)
+    stopAsking()
   }
 }
