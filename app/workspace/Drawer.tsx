@@ -17,7 +17,7 @@ import { DeviceMode } from './DeviceMode'
 import { type DrawerPage, drawerPagesFor } from './drawerPages'
 import { initialOf } from './Header'
 import * as maintenance from './maintenance'
-import { useTheme } from './useTheme'
+import { setTheme } from './useTheme'
 import { VersionBadge } from './version/VersionBadge'
 import type { Viewer } from './workspace'
 
@@ -50,7 +50,6 @@ export function Drawer({ user, viewer, page, isOpen, onOpen, onClose, onOpenPage
   const [isLookOpen, setLookOpen] = useState(false)
   const [isAboutOpen, setAboutOpen] = useState(false)
   const appearance = useAppearance(user.id)
-  const { setTheme } = useTheme()
   const { pendingUpdate, isApplying } = useStore(updateState)
   const isShellUpdated = isNativeWebUiUpdateSupported()
   const otherTheme = appearance.theme === 'light' ? 'dark' : 'light'
@@ -136,7 +135,7 @@ export function Drawer({ user, viewer, page, isOpen, onOpen, onClose, onOpenPage
             icon={otherTheme === 'dark' ? 'moon' : 'sun'}
             onChoose={() => {
               appearance.update({ theme: otherTheme })
-              setTheme(otherTheme)
+              void setTheme(otherTheme)
             }}
           />
           <Entry label="Appearance" icon="appearance" opensDialog onChoose={() => setLookOpen(true)} />
