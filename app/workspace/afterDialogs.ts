@@ -1,8 +1,7 @@
 import { showToast } from '../foundation/events'
-import { isDialogOpen } from '../ui/layers/layers'
+import { isDialogOpen, onLayerClosed } from '../ui/layers/layers'
 
 const PATIENCE_MS = 10_000
-const LOOK_MS = 100
 
 /**
  * Opens a page that somebody asked for from outside, such as by a notification. While a dialog is open it waits: the
@@ -15,15 +14,13 @@ export function openAfterDialogs(title: string, open: () => void): () => void {
   }
   const advice = `Close what is open here to see "${title}".`
   showToast(advice, { duration: PATIENCE_MS })
-  const askedAt = Date.now()
-  const timer = setInterval(() => {
-    const isTooLate = Date.now() - askedAt > PATIENCE_MS
-    if (!isTooLate && isDialogOpen()) return
-    clearInterval(timer)
-    if (isTooLate) return
+  const giveUp = onLayerClosed(() => {
+    if (isDialogOpen()) return
+    giveUp()
     // The same words again take the place of the first, and leave at once.
     showToast(advice, { duration: 0 })
     open()
-  }, LOOK_MS)
-  return () => clearInterval(timer)
+  })
+  setTimeout(giveUp, PATIENCE_MS)
+  return giveUp
 }

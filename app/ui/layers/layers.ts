@@ -67,11 +67,22 @@ function addMissingEntries() {
 }
 
 function dropSpareEntries() {
+  if (endStep) return
   const spare = entries - layersWithEntry().length
-  if (endStep || spare <= 0) return
-  entries -= spare
-  // A page that opened meanwhile lies above: its entry must stay.
-  if (isModalEntry()) stepBack(spare)
+  if (spare > 0) {
+    entries -= spare
+    // A page that opened meanwhile lies above: its entry must stay.
+    if (isModalEntry()) return stepBack(spare)
+  }
+  for (const hear of closeListeners) hear()
+}
+
+const closeListeners = new Set<() => void>()
+
+/** Calls back whenever a layer has closed and its entry has left the history: a page that opens now gets its own. */
+export function onLayerClosed(hear: () => void): () => void {
+  closeListeners.add(hear)
+  return () => void closeListeners.delete(hear)
 }
 
 /**
