@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react'
 import { formatApiDateTime } from '../../../common/time/dateDisplay'
 import { callServer } from '../../foundation/api'
 import { Button } from '../../ui/controls/Button'
-import { Facts } from './Facts'
+import { Facts } from '../../ui/lists/Facts'
 
 interface Release {
   sequence: number
@@ -21,11 +21,10 @@ const shownTime = (time: string | null) => (time ? formatApiDateTime(time) : 'No
 
 /** Which server answers, since when, and what ran before it. */
 export function BackendVersionSection() {
-  const [attempt, setAttempt] = useState(1)
+  const [attempt, setAttempt] = useState(0)
   const [backend, setBackend] = useState<BackendVersion | 'asking' | 'silent'>('asking')
 
   useEffect(() => {
-    if (!attempt) return
     const end = new AbortController()
     setBackend('asking')
     const options = { token: null, timeoutInMs: PATIENCE_MS, signal: end.signal }

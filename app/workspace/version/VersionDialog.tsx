@@ -5,8 +5,8 @@ import { APP_VERSION } from '../../foundation/version'
 import { Button } from '../../ui/controls/Button'
 import { Message } from '../../ui/form/Message'
 import { Dialog } from '../../ui/layers/Dialog'
+import { Facts } from '../../ui/lists/Facts'
 import { BackendVersionSection } from './BackendVersionSection'
-import { Facts } from './Facts'
 import { formatVersionLabel } from './formatVersionLabel'
 
 export function VersionDialog({ onClose }: { onClose: () => void }) {
@@ -19,13 +19,13 @@ export function VersionDialog({ onClose }: { onClose: () => void }) {
         <Facts
           facts={[
             ['Current Version:', formatVersionLabel(APP_VERSION)],
-            latestVersion && [
+            !!latestVersion && [
               'Latest Version:',
               <>
                 {latest} {pendingUpdate && <span className="ui-chip">New</span>}
               </>,
             ],
-            buildTime && ['Latest build time:', formatApiDateTime(buildTime)],
+            !!buildTime && ['Latest build time:', formatApiDateTime(buildTime)],
           ]}
         />
         {pendingUpdate ? (
