@@ -1,6 +1,7 @@
-import { type ComponentType, lazy } from 'react'
+import type { ComponentType } from 'react'
 import type { usePermissions } from '../auth/permissions'
 import { bank, bell, card, gear, keypad, print, receipt, screen, sparkles, star } from '../ui/controls/icons'
+import { lazily } from '../ui/page/lazily'
 import { offersNotifications } from './notifications/offersNotifications'
 
 export type Rights = ReturnType<typeof usePermissions>
@@ -16,14 +17,6 @@ interface SettingsTab {
   isShown?: (rights: Rights) => boolean
 }
 
-/** The code of a panel is fetched when its tab is first shown. */
-export function panel<Name extends string, Props>(
-  load: () => Promise<Record<Name, ComponentType<Props>>>,
-  name: Name,
-) {
-  return lazy(async () => ({ default: (await load())[name] }))
-}
-
 export const DEFAULT_SETTINGS_TAB = 'printers'
 
 /** In the order of the bar. A new tab is an entry here; its panel reads what it needs when it is shown. */
@@ -32,62 +25,62 @@ export const SETTINGS_TABS: readonly SettingsTab[] = [
     id: 'general',
     icon: gear,
     label: 'General',
-    Panel: panel(() => import('./general/GeneralTabPanel'), 'GeneralTabPanel'),
+    Panel: lazily(() => import('./general/GeneralTabPanel'), 'GeneralTabPanel'),
   },
   {
     id: 'printers',
     icon: print,
     label: 'Printers',
-    Panel: panel(() => import('../printing/printers/tab/PrintersTabPanel'), 'PrintersTabPanel'),
+    Panel: lazily(() => import('../printing/printers/tab/PrintersTabPanel'), 'PrintersTabPanel'),
   },
   {
     id: 'payment-methods',
     icon: card,
     label: 'Payment Methods',
-    Panel: panel(() => import('./payments/PaymentMethodsTabPanel'), 'PaymentMethodsTabPanel'),
+    Panel: lazily(() => import('./payments/PaymentMethodsTabPanel'), 'PaymentMethodsTabPanel'),
   },
   {
     id: 'accounts',
     icon: bank,
     label: 'Accounts',
-    Panel: panel(() => import('./payments/AccountsTabPanel'), 'AccountsTabPanel'),
+    Panel: lazily(() => import('./payments/AccountsTabPanel'), 'AccountsTabPanel'),
   },
   {
     id: 'customButtons',
     icon: star,
     label: 'Custom Buttons',
-    Panel: panel(() => import('./keypad/CustomButtonsTabPanel'), 'CustomButtonsTabPanel'),
+    Panel: lazily(() => import('./keypad/CustomButtonsTabPanel'), 'CustomButtonsTabPanel'),
   },
   {
     id: 'receipt-settings',
     icon: receipt,
     label: 'Receipt Settings',
-    Panel: panel(() => import('./receipt/ReceiptSettingsPanel'), 'ReceiptSettingsPanel'),
+    Panel: lazily(() => import('./receipt/ReceiptSettingsPanel'), 'ReceiptSettingsPanel'),
   },
   {
     id: 'ai-settings',
     icon: sparkles,
     label: 'AI Bot Settings',
     keepsEdits: true,
-    Panel: panel(() => import('../backoffice/productForm/AiSettingsTabPanel'), 'AiSettingsTabPanel'),
+    Panel: lazily(() => import('../backoffice/productForm/AiSettingsTabPanel'), 'AiSettingsTabPanel'),
   },
   {
     id: 'keyboard-settings',
     icon: keypad,
     label: 'Keyboard',
-    Panel: panel(() => import('./keypad/KeyboardSettingsContent'), 'KeyboardSettingsContent'),
+    Panel: lazily(() => import('./keypad/KeyboardSettingsContent'), 'KeyboardSettingsContent'),
   },
   {
     id: 'display',
     icon: screen,
     label: 'Display',
-    Panel: panel(() => import('../display/settings/CustomerDisplayTabPanel'), 'CustomerDisplayTabPanel'),
+    Panel: lazily(() => import('../display/settings/CustomerDisplayTabPanel'), 'CustomerDisplayTabPanel'),
   },
   {
     id: 'notifications',
     icon: bell,
     label: 'Notifications',
     isShown: offersNotifications,
-    Panel: panel(() => import('./notifications/NotificationsTabPanel'), 'NotificationsTabPanel'),
+    Panel: lazily(() => import('./notifications/NotificationsTabPanel'), 'NotificationsTabPanel'),
   },
 ]

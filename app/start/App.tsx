@@ -1,4 +1,4 @@
-import { lazy, Suspense, useEffect, useRef, useState } from 'react'
+import { Suspense, useEffect, useRef, useState } from 'react'
 import { notifyNativeWebUiReady } from '../agent/update/nativeWebUi'
 import { UpdateBanner } from '../agent/update/UpdateBanner'
 import { UpdatePopup } from '../agent/update/UpdatePopup'
@@ -18,6 +18,7 @@ import {
 import { deleteAndRecreateDB } from '../storage/upkeep/clearing'
 import { Spinner } from '../ui/controls/Spinner'
 import { Toasts } from '../ui/layers/Toasts'
+import { lazily } from '../ui/page/lazily'
 import { AppearancePage } from '../workspace/appearance/AppearancePage'
 import { useAppearance } from '../workspace/appearance/useAppearance'
 import { useTheme } from '../workspace/useTheme'
@@ -27,32 +28,24 @@ import { rootScreen } from './rootScreen'
 import { useBusinessTimeZone } from './useBusinessTimeZone'
 import { useDeviceAccess } from './useDeviceAccess'
 
-const SignIn = lazy(() => import('../auth/screens/SignIn').then(module => ({ default: module.SignIn })))
-const Register = lazy(() => import('../auth/screens/Register').then(module => ({ default: module.Register })))
-const FirstRunSetup = lazy(() =>
-  import('../auth/screens/FirstRunSetup').then(module => ({ default: module.FirstRunSetup })),
-)
-const Dashboard = lazy(() => import('./shop').then(module => ({ default: module.Dashboard })))
+const SignIn = lazily(() => import('../auth/screens/SignIn'), 'SignIn')
+const Register = lazily(() => import('../auth/screens/Register'), 'Register')
+const FirstRunSetup = lazily(() => import('../auth/screens/FirstRunSetup'), 'FirstRunSetup')
+const Dashboard = lazily(() => import('./shop'), 'Dashboard')
 
-const PublicChequePrintingPage = lazy(() =>
-  import('../printing/cheques/PublicChequePrintingPage').then(module => ({
-    default: module.PublicChequePrintingPage,
-  })),
+const PublicChequePrintingPage = lazily(
+  () => import('../printing/cheques/PublicChequePrintingPage'),
+  'PublicChequePrintingPage',
 )
 
-const AppearanceDialog = lazy(() =>
-  import('../workspace/appearance/dialog/AppearanceDialog').then(module => ({
-    default: module.AppearanceDialog,
-  })),
+const AppearanceDialog = lazily(
+  () => import('../workspace/appearance/dialog/AppearanceDialog'),
+  'AppearanceDialog',
 )
 
-const PublicAddressPage = lazy(() =>
-  import('../printing/addresses/PublicAddressPage').then(module => ({ default: module.PublicAddressPage })),
-)
+const PublicAddressPage = lazily(() => import('../printing/addresses/PublicAddressPage'), 'PublicAddressPage')
 
-const CustomerDisplayPage = lazy(() =>
-  import('../display/CustomerDisplayPage').then(module => ({ default: module.CustomerDisplayPage })),
-)
+const CustomerDisplayPage = lazily(() => import('../display/CustomerDisplayPage'), 'CustomerDisplayPage')
 
 const LONGEST_LOADING_MS = 6_000
 const showsErrorPanel = new URLSearchParams(location.search).get('debug') === 'errors'

@@ -1,79 +1,71 @@
-import { type ComponentType, lazy } from 'react'
 import { currentEntry } from '../foundation/pageHistory'
+import { lazily } from '../ui/page/lazily'
 import type { Page, Workspace } from './workspace'
 
-/** The code of a screen is fetched when its page is opened for the first time. */
-function screen<Name extends string, Props>(
-  load: () => Promise<Record<Name, ComponentType<Props>>>,
-  name: Name,
-) {
-  return lazy(async () => ({ default: (await load())[name] }))
-}
-
-const AccountsView = screen(() => import('../backoffice/ledger/AccountsView'), 'AccountsView')
-const BarcodePrinting = screen(
+const AccountsView = lazily(() => import('../backoffice/ledger/AccountsView'), 'AccountsView')
+const BarcodePrinting = lazily(
   () => import('../printing/labels/first/single/BarcodePrinting'),
   'BarcodePrinting',
 )
-const BarcodePrintingV2 = screen(
+const BarcodePrintingV2 = lazily(
   () => import('../printing/labels/first/several/BarcodePrintingV2'),
   'BarcodePrintingV2',
 )
-const BarcodePrintingV3 = screen(
+const BarcodePrintingV3 = lazily(
   () => import('../printing/labels/jobs/screen/BarcodePrintingV3'),
   'BarcodePrintingV3',
 )
-const BarcodeSettings = screen(
+const BarcodeSettings = lazily(
   () => import('../printing/labels/first/templates/BarcodeSettings'),
   'BarcodeSettings',
 )
-const BarcodeSettingsV2 = screen(
+const BarcodeSettingsV2 = lazily(
   () => import('../printing/labels/designer/BarcodeSettingsV2'),
   'BarcodeSettingsV2',
 )
-const AddressPrintingPage = screen(
+const AddressPrintingPage = lazily(
   () => import('../printing/addresses/AddressPrintingPage'),
   'AddressPrintingPage',
 )
-const BillsView = screen(() => import('../backoffice/bills/BillsView'), 'BillsView')
-const BranchSettingsPage = screen(() => import('../auth/business/BranchSettingsPage'), 'BranchSettingsPage')
-const CashRegistryView = screen(() => import('../backoffice/registers/CashRegistryView'), 'CashRegistryView')
-const ChequePrintingV2Page = screen(
+const BillsView = lazily(() => import('../backoffice/bills/BillsView'), 'BillsView')
+const BranchSettingsPage = lazily(() => import('../auth/business/BranchSettingsPage'), 'BranchSettingsPage')
+const CashRegistryView = lazily(() => import('../backoffice/registers/CashRegistryView'), 'CashRegistryView')
+const ChequePrintingV2Page = lazily(
   () => import('../printing/cheques/ChequePrintingV2Page'),
   'ChequePrintingV2Page',
 )
-const ErrorInboxPage = screen(() => import('../admin/console/ErrorInboxPage'), 'ErrorInboxPage')
-const DbUpdatesSidebar = screen(() => import('../admin/device/updates/DbUpdatesSidebar'), 'DbUpdatesSidebar')
-const ExpensesDashboard = screen(
+const ErrorInboxPage = lazily(() => import('../admin/console/ErrorInboxPage'), 'ErrorInboxPage')
+const DbUpdatesSidebar = lazily(() => import('../admin/device/updates/DbUpdatesSidebar'), 'DbUpdatesSidebar')
+const ExpensesDashboard = lazily(
   () => import('../backoffice/expenses/ExpensesDashboard'),
   'ExpensesDashboard',
 )
-const CustomerDisplayPage = screen(() => import('../display/CustomerDisplayPage'), 'CustomerDisplayPage')
-const CustomerDisplaySettingsPage = screen(
+const CustomerDisplayPage = lazily(() => import('../display/CustomerDisplayPage'), 'CustomerDisplayPage')
+const CustomerDisplaySettingsPage = lazily(
   () => import('../display/settings/CustomerDisplaySettingsPage'),
   'CustomerDisplaySettingsPage',
 )
-const CustomersView = screen(() => import('../backoffice/customers/CustomersView'), 'CustomersView')
-const GiftVouchersPage = screen(() => import('../backoffice/vouchers/GiftVouchersPage'), 'GiftVouchersPage')
-const EmployeesView = screen(() => import('../backoffice/staff/EmployeesView'), 'EmployeesView')
-const HelpPage = screen(() => import('./help/HelpPage'), 'HelpPage')
-const MetaShopPage = screen(() => import('../channels/social/MetaShopPage'), 'MetaShopPage')
-const MetaTestPage = screen(() => import('../channels/social/MetaTestPage'), 'MetaTestPage')
-const OfflineDbViewer = screen(() => import('../admin/device/OfflineDbViewer'), 'OfflineDbViewer')
-const OnlinePresencePage = screen(() => import('../auth/presence/OnlinePresencePage'), 'OnlinePresencePage')
-const PosPage = screen(() => import('../till/screen/PosPage'), 'PosPage')
-const PrinterSettings = screen(() => import('../printing/printers/screen/PrinterSettings'), 'PrinterSettings')
-const ProductAddEdit = screen(() => import('../backoffice/productForm/ProductAddEdit'), 'ProductAddEdit')
-const ProductImportPage = screen(() => import('../backoffice/imports/ProductImportPage'), 'ProductImportPage')
-const ProductsView = screen(() => import('../backoffice/catalogue/ProductsView'), 'ProductsView')
-const ProfilePage = screen(() => import('./ProfilePage'), 'ProfilePage')
-const RemovedStockView = screen(() => import('../backoffice/stock/RemovedStockView'), 'RemovedStockView')
-const ReportsView = screen(() => import('../backoffice/reports/ReportsView'), 'ReportsView')
-const SettingsModal = screen(() => import('../settings/SettingsModal'), 'SettingsModal')
-const SettingsScreen = screen(() => import('./SettingsScreen'), 'SettingsScreen')
-const ShopfrontPage = screen(() => import('../backoffice/shopfront/ShopfrontPage'), 'ShopfrontPage')
-const StaffManagement = screen(() => import('../backoffice/staff/StaffManagement'), 'StaffManagement')
-const SuppliersView = screen(() => import('../backoffice/suppliers/SuppliersView'), 'SuppliersView')
+const CustomersView = lazily(() => import('../backoffice/customers/CustomersView'), 'CustomersView')
+const GiftVouchersPage = lazily(() => import('../backoffice/vouchers/GiftVouchersPage'), 'GiftVouchersPage')
+const EmployeesView = lazily(() => import('../backoffice/staff/EmployeesView'), 'EmployeesView')
+const HelpPage = lazily(() => import('./help/HelpPage'), 'HelpPage')
+const MetaShopPage = lazily(() => import('../channels/social/MetaShopPage'), 'MetaShopPage')
+const MetaTestPage = lazily(() => import('../channels/social/MetaTestPage'), 'MetaTestPage')
+const OfflineDbViewer = lazily(() => import('../admin/device/OfflineDbViewer'), 'OfflineDbViewer')
+const OnlinePresencePage = lazily(() => import('../auth/presence/OnlinePresencePage'), 'OnlinePresencePage')
+const PosPage = lazily(() => import('../till/screen/PosPage'), 'PosPage')
+const PrinterSettings = lazily(() => import('../printing/printers/screen/PrinterSettings'), 'PrinterSettings')
+const ProductAddEdit = lazily(() => import('../backoffice/productForm/ProductAddEdit'), 'ProductAddEdit')
+const ProductImportPage = lazily(() => import('../backoffice/imports/ProductImportPage'), 'ProductImportPage')
+const ProductsView = lazily(() => import('../backoffice/catalogue/ProductsView'), 'ProductsView')
+const ProfilePage = lazily(() => import('./ProfilePage'), 'ProfilePage')
+const RemovedStockView = lazily(() => import('../backoffice/stock/RemovedStockView'), 'RemovedStockView')
+const ReportsView = lazily(() => import('../backoffice/reports/ReportsView'), 'ReportsView')
+const SettingsModal = lazily(() => import('../settings/SettingsModal'), 'SettingsModal')
+const SettingsScreen = lazily(() => import('./SettingsScreen'), 'SettingsScreen')
+const ShopfrontPage = lazily(() => import('../backoffice/shopfront/ShopfrontPage'), 'ShopfrontPage')
+const StaffManagement = lazily(() => import('../backoffice/staff/StaffManagement'), 'StaffManagement')
+const SuppliersView = lazily(() => import('../backoffice/suppliers/SuppliersView'), 'SuppliersView')
 
 const backToProducts = ({ goBack, openPage }: Workspace) => ({
   label: 'Back to products',

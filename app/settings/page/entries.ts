@@ -6,11 +6,12 @@ import {
 } from '../../foundation/shells/nativeDevice'
 import { confirmDialog } from '../../ui/layers/confirmDialog'
 import type { PageIconName } from '../../ui/page/icons/glyphs'
+import { lazily } from '../../ui/page/lazily'
 import type { PageFrame } from '../../ui/page/usePage'
 import { BackupSection } from '../backup/BackupSection'
 import { NotificationsSection } from '../notifications/NotificationsSection'
 import { offersNotifications } from '../notifications/offersNotifications'
-import { panel, type Rights } from '../tabs'
+import type { Rights } from '../tabs'
 import { AiSection } from './AiSection'
 import { MoreSection } from './MoreSection'
 import { PosPageSection } from './PosPageSection'
@@ -59,14 +60,14 @@ export const ENTRIES: readonly (SectionEntry | PanelEntry | LinkEntry)[] = [
     title: 'Printer settings',
     icon: 'printerSettings',
     loadingText: 'Loading printers',
-    Panel: panel(() => import('../../printing/printers/screen/PrinterSettings'), 'PrinterSettings'),
+    Panel: lazily(() => import('../../printing/printers/screen/PrinterSettings'), 'PrinterSettings'),
   },
   {
     id: 'smsGateway',
     title: 'SMS Gateway',
     icon: 'settings',
     loadingText: 'Loading SMS Gateway',
-    Panel: panel(() => import('../../channels/messages/settings/SmsGatewaySettings'), 'SmsGatewaySettings'),
+    Panel: lazily(() => import('../../channels/messages/settings/SmsGatewaySettings'), 'SmsGatewaySettings'),
   },
   { id: 'online', title: 'Online sessions', icon: 'profile', open: host => host.openPage('onlinePresence') },
   { id: 'posPage', title: 'POS Page Settings', icon: 'pos', Section: PosPageSection },

@@ -1,10 +1,10 @@
-import { lazy, Suspense, useEffect, useState } from 'react'
+import { Suspense, useEffect, useState } from 'react'
 import { onAppEvent } from '../../foundation/events'
+import { lazily } from '../../ui/page/lazily'
 
-const WindowsAppSettings = lazy(() =>
-  import('../../settings/windowsApp/WindowsAppSettings').then(module => ({
-    default: module.WindowsAppSettings,
-  })),
+const WindowsAppSettings = lazily(
+  () => import('../../settings/windowsApp/WindowsAppSettings'),
+  'WindowsAppSettings',
 )
 
 /** Beside every screen, the sign-in too. Like any dialog it wears the look of the page under it. */
