@@ -94,7 +94,7 @@ export const HOME: Omit<Page, 'draw'> = { id: 'dashboard', title: 'Dashboard', i
 /**
  * Every page of the workspace, by the alphabet of their ids, so that two new ones seldom meet. A new page is one entry
  * here; the home page, the drawer and the tabs offer it from then on in the place they keep for its id (tiles.ts,
- * drawerPages.ts, FooterNav.tsx).
+ * drawer/drawerPages.ts, FooterNav.tsx).
  */
 const PAGES: Page[] = [
   {

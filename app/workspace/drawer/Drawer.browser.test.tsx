@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
-import { show } from '../ui/testing'
+import { show } from '../../ui/testing'
 import { Drawer } from './Drawer'
 import './drawer.css'
 

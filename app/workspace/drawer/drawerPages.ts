@@ -1,6 +1,6 @@
-import type { PageIconName } from '../ui/page/icons/glyphs'
-import { findPage, HOME } from './pages'
-import type { Viewer } from './workspace'
+import type { PageIconName } from '../../ui/page/icons/glyphs'
+import { findPage, HOME } from '../pages'
+import type { Viewer } from '../workspace'
 
 /** The pages of the drawer in their order, before and after its own entries; some go by a longer name there. */
 const BEFORE_TOOLS: [id: string, label?: string][] = [

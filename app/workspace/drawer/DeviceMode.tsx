@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { type DevicePerfMode, getDevicePerfMode, setDevicePerfMode } from '../foundation/performance'
+import { type DevicePerfMode, getDevicePerfMode, setDevicePerfMode } from '../../foundation/performance'
 
 const MODES: [DevicePerfMode, string][] = [
   ['low', 'Low end'],

@@ -1,13 +1,13 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
-import { markSaleInProgress } from '../foundation/saleInProgress'
-import { updateOutboxStatus } from '../storage/outbox/outbox'
-import { addOutboxChange } from '../storage/outbox/testing'
-import { getAll } from '../storage/reads/queries'
-import { withoutOfflineDB } from '../storage/testing'
-import { show } from '../ui/testing'
+import { markSaleInProgress } from '../../foundation/saleInProgress'
+import { updateOutboxStatus } from '../../storage/outbox/outbox'
+import { addOutboxChange } from '../../storage/outbox/testing'
+import { getAll } from '../../storage/reads/queries'
+import { withoutOfflineDB } from '../../storage/testing'
+import { show } from '../../ui/testing'
+import { useUnsentWork } from '../useUnsentWork'
 import { clearAllBrowserData, clearCachedFiles, clearOfflineData, signOut } from './maintenance'
-import { useUnsentWork } from './useUnsentWork'
 
 beforeEach(withoutOfflineDB)
 
