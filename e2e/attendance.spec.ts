@@ -7,7 +7,7 @@ import { openShop } from './support/shop'
 import { expect, test } from './support/test'
 import { useService } from './support/till'
 
-const MONTH = { file: 'e2e/inPage/monthOfWork.ts', name: 'monthServices' }
+const MONTH = { file: 'e2e/inPage/monthOfWork.ts', name: 'monthOfWorkServices' }
 const PATIENT = { timeout: 60_000 }
 const NAME = 'Asha Wickramasinghe Perera'
 

@@ -34,4 +34,4 @@ const services = {
   isInStep: async () => !(await hasUnsentChanges()) && (await getLocalEmployees()).every(({ id }) => id),
 }
 
-Reflect.set(window, 'monthServices', services)
+Reflect.set(window, 'monthOfWorkServices', services)
