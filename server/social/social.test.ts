@@ -149,6 +149,11 @@ test('a cart becomes one order at our own prices, and confirming it a bill', asy
   expect([(await move('confirmed')).status, (await move('cancelled')).status]).toEqual([200, 409])
   expect(await stored('sales')).toMatchObject([{ total_amount: 300, payment_method: 'cash' }])
   expect(await stockOf(soap)).toBe(8)
+
+  // The service sends a delivery again for days; what the shop has cancelled since must not be ordered anew.
+  await owner.call('PATCH', `/api/v1/shopfront-manage/orders/${orders[0].id}/status`, { status: 'cancelled' })
+  await deliver(cart)
+  expect((await ask('GET hub')).body.orders).toMatchObject([{ status: 'cancelled' }])
 })
 
 test('the catalog gets the marked products without costs or notes, and loses those that are gone', async () => {

@@ -91,6 +91,9 @@ async function receive(database: Database, { metadata, contacts, messages }: z.i
     const { id, from: waId, order, timestamp: atSeconds } = message
     const name = contacts.find(contact => contact.wa_id === waId)?.profile.name ?? ''
     await database.transaction(async tx => {
+      // A delivery may come again days later, when the shop has cancelled the order: nobody has ordered anew.
+      const known = 'select from social_messages where business_id = $1 and outside_id = $2'
+      if ((await tx.query(known, [link.business_id, id])).length > 0) return
       const body = order
         ? await takeCart(tx, link.business_id, { messageId: id, waId, name }, order)
         : wordsOf(message)
