@@ -25,8 +25,8 @@ test('a guest searches and orders once though the answer is lost, and a till lea
   await expect(page.getByText('3 products available')).toBeVisible()
   await looksRight(page, 'shop-home')
 
-  await page.getByLabel('Search products').fill('soap')
-  await expect(page.getByText('1 results for "soap"')).toBeVisible()
+  await page.getByLabel('Search products').fill('soap ')
+  await expect(page.getByText('1 results for "soap "')).toBeVisible()
   await looksRight(page, 'shop-search')
   await button('Add to cart').click()
   await button('Sandalwood Soap').click()

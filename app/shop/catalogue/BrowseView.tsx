@@ -16,8 +16,10 @@ export function BrowseView() {
   const { categories } = useShop()
   const products = useCatalogue(state => state.products)
   const { search, category } = useCatalogue(state => state.filters)
+  // Phones put a blank behind a word that they complete.
+  const sought = search.trim().toLowerCase()
   const shown = products.filter(({ name, brand }) =>
-    [name, brand ?? ''].some(text => text.toLowerCase().includes(search.toLowerCase())),
+    [name, brand ?? ''].some(text => text.toLowerCase().includes(sought)),
   )
   const empty = (
     <Notice icon={lens} title="No products found" text="Try a different search or category">
