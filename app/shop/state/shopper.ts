@@ -71,6 +71,7 @@ export function toggleFavourite(id: number): void {
 async function mergeCustomerData(): Promise<void> {
   const askedWith = token.read()
   if (!askedWith) return
+  const before = cart.read()
   const answers = await Promise.all([
     askAccount<{ product_ids: number[] }>('favourites'),
     askAccount<ShopCartLine[]>('cart'),
@@ -78,7 +79,12 @@ async function mergeCustomerData(): Promise<void> {
   if (!answers || token.read() !== askedWith) return
   const [{ product_ids }, lines] = answers
   favourites.write([...new Set([...favourites.read(), ...product_ids])])
-  storeCart(mergeCarts(cart.read(), lines))
+
+  const now = cart.read()
+  const quantityIn = (of: ShopCartLine[], id: number) => of.find(line => line.id === id)?.qty
+  // What the shopper has changed meanwhile is newer than this answer.
+  const unchanged = lines.filter(({ id }) => quantityIn(now, id) === quantityIn(before, id))
+  storeCart(mergeCarts(now, unchanged))
 }
 
 export function startShopper(): void {
