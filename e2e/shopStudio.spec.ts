@@ -121,6 +121,7 @@ test('on a phone the owner opens his shop, shows products, publishes a design an
   expect(await serverRecords(page, 'sales')).toHaveLength(1)
   await expect.poll(() => localStock(page, soap)).toBe(-2)
   await button(page, 'Cancel').click()
+  await button(page, 'Cancel order').click()
   await expect(button(page, 'Complete')).toBeHidden()
   await expect.poll(() => localStock(page, soap)).toBe(0)
   await button(page, 'Back to orders').click()

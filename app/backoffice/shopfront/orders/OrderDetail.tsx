@@ -9,6 +9,7 @@ import {
   type OwnerOrderEntry,
 } from '../../../../common/shop/orders'
 import { formatApiDateTime } from '../../../../common/time/dateDisplay'
+import { mayMoveOrder } from '../../../channels/social/mayMoveOrder'
 import type { Reading } from '../../../foundation/reading/useReading'
 import { useServer } from '../../../foundation/reading/useServer'
 import { Button } from '../../../ui/controls/Button'
@@ -61,6 +62,7 @@ export function OrderDetail({ entry, businessId, chatUrl, onMoved, onBack }: Ord
   })
 
   async function move(next: OrderStatus) {
+    if (!(await mayMoveOrder({ order_number: entry.order_number, status }, next))) return
     const body = { status: next, from: status }
     const call = { method: 'PATCH', body, fallback: 'Could not update the order' } as const
     const isMoved = await task.run(async () =>

@@ -7,7 +7,7 @@ import { LoadingArea } from '../../../ui/controls/Spinner'
 import { State } from '../../../ui/controls/State'
 import { Message } from '../../../ui/form/Message'
 import { useTask } from '../../../ui/form/useTask'
-import { confirmDialog } from '../../../ui/layers/confirmDialog'
+import { mayMoveOrder } from '../mayMoveOrder'
 import { updateShopfrontOrderStatus } from '../metaService'
 import { Buttons, dotted, Hint, Rows, Section, Warning } from '../parts'
 
@@ -49,16 +49,7 @@ function Order({ businessId, order: listed }: { businessId: number; order: MetaH
   const name = `Order #${order.order_number}`
 
   async function move(status: OrderStatus) {
-    // It stands beside "Mark completed", and cannot be undone.
-    const question = {
-      title: `Cancel order #${order.order_number}?`,
-      confirm: 'Cancel order',
-      cancel: 'Keep it',
-      danger: true,
-    }
-    const text = 'Its bill is taken back, and its goods return to the stock.'
-    if (status === 'cancelled' && order.fulfilled_sale_id && !(await confirmDialog({ ...question, text })))
-      return
+    if (!(await mayMoveOrder(order, status))) return
     setNote('')
     await saving.run(async () => {
       const { fulfillment } = await updateShopfrontOrderStatus(businessId, order.id, {
