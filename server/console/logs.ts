@@ -2,7 +2,7 @@ import type { FastifyInstance } from 'fastify'
 import { z } from 'zod'
 import { CRASH_MESSAGE, LOG_LEVELS, type LogStats, type WorkerStatus } from '../../common/console/logs'
 import type { Ground } from '../http/ground'
-import { logAction } from './writeLog'
+import { logAction } from '../logs/writeLog'
 
 const listQuery = z.object({
   skip: z.coerce.number().pipe(z.int32().min(0)).default(0),

@@ -4,9 +4,9 @@ import type { OutboxBranchRow, OutboxPreviewItem } from '../../common/console/pe
 import type { Queries } from '../database/database'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
+import { logAction } from '../logs/writeLog'
 import { OUTBOX_ACTIONS_CHANNEL } from '../presence/outboxes'
 import { ONLINE } from '../presence/visits'
-import { logAction } from './writeLog'
 
 const OUTBOXES = `(select *, exists (select from visits visit where visit.id = visit_id and ${ONLINE}) as is_online
                      from device_outboxes) outbox`

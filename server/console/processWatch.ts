@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto'
 import { hostname } from 'node:os'
 import { CRASH_MESSAGE } from '../../common/console/logs'
 import type { Database } from '../database/database'
-import { writeLog } from './writeLog'
+import { writeLog } from '../logs/writeLog'
 
 const REPORT_EVERY_MS = 20_000
 
