@@ -1,5 +1,4 @@
 import { randomBytes } from 'node:crypto'
-import type { FastifyRequest } from 'fastify'
 import { type Permissions, permitted } from '../../common/aiApps/consent'
 import { isFullRole } from '../../common/staff/permissions'
 import type { Person } from '../accounts/people'
@@ -25,8 +24,6 @@ export interface Grant extends Actor, Place, Permissions {
 
 /** 43 characters. Only their digests are stored. */
 export const newSecret = () => randomBytes(32).toString('base64url')
-
-export const originOf = (request: FastifyRequest) => `${request.protocol}://${request.host}`
 
 export const mayAllow = (member: Member, actor: Pick<Actor, 'isPlatformOwner'>) => ({
   can_allow_analysis: isFullRole(member.role),

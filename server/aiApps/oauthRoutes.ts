@@ -7,8 +7,9 @@ import type { Queries } from '../database/database'
 import { limitAddresses } from '../http/addressLimit'
 import { clean } from '../http/cleanJson'
 import type { Ground } from '../http/ground'
+import { originOf } from '../http/originOf'
 import { Refusal } from '../http/refusal'
-import { LIVING_SESSION, newSecret, originOf } from './grants'
+import { LIVING_SESSION, newSecret } from './grants'
 
 export const MCP_PATH = `${AI_APPS_PATH}/mcp`
 export const RESOURCE_PATH = `/.well-known/oauth-protected-resource${MCP_PATH}`

@@ -3,6 +3,7 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { bareDomain, type ShopChoices } from '../../common/shop/settings'
 import type { Config } from '../config'
 import type { Ground } from '../http/ground'
+import { originOf } from '../http/originOf'
 import { NOT_FOUND } from '../http/readRequests'
 import { Refusal } from '../http/refusal'
 
@@ -27,7 +28,7 @@ export function addressesOf({ shops }: Config, request: FastifyRequest, shop: Sh
     slug &&
     (shops.platformDomain
       ? `https://${slug}.${shops.platformDomain}`
-      : `${request.protocol}://${request.host}/app/store/${slug}`)
+      : `${originOf(request)}/app/store/${slug}`)
   return { platform_store_url, store_url: custom_domain ? `https://${custom_domain}` : platform_store_url }
 }
 

@@ -41,7 +41,7 @@ export async function socialRoutes(app: FastifyInstance, ground: Ground): Promis
       platform_configured: !!config.social,
       catalog_published_products: marked?.count ?? 0,
       app_id: config.social?.appId,
-      public_origin: social.originOf(request),
+      public_origin: social.publicOriginOf(request),
     }
   })
 

@@ -48,7 +48,7 @@ export function signInRoutes(app: FastifyInstance, social: Social): void {
       /^https?:\/\/[^/]+(\/(?:pos|test)\/)/.exec(request.headers.referer ?? '')?.[1] ?? '/app/'
     const query = new URLSearchParams({
       client_id: appId,
-      redirect_uri: social.originOf(request) + CALLBACK,
+      redirect_uri: social.publicOriginOf(request) + CALLBACK,
       state: await remember({ business_id: businessId, person_id: personId, base_path }),
       response_type: 'code',
       scope: SCOPES.join(','),
@@ -85,7 +85,7 @@ export function signInRoutes(app: FastifyInstance, social: Social): void {
     try {
       if (!begun) throw new Refusal(400, EXPIRED)
       if (!code) throw new Refusal(400, error_description || 'The sign-in with Facebook was cancelled.')
-      const reach = await readReach(social, await lastingToken(code, social.originOf(request) + CALLBACK))
+      const reach = await readReach(social, await lastingToken(code, social.publicOriginOf(request) + CALLBACK))
       const assets = await remember(begun, reach)
       return goBack({ meta_oauth: 'ok', assets, business_id: String(begun.business_id) })
     } catch (error) {

@@ -5,6 +5,7 @@ import { requireSession } from '../accounts/gate'
 import { requireFullRole, requireMember, requireRight } from '../accounts/rights'
 import { type Database, isTaken, type Queries } from '../database/database'
 import type { Ground } from '../http/ground'
+import { originOf } from '../http/originOf'
 import { Refusal } from '../http/refusal'
 import { createVault } from '../secrets/vault'
 import { askedPlace } from '../sync/reads'
@@ -56,8 +57,7 @@ export function createSocial({ config, database }: Ground) {
     return config.social
   }
 
-  const originOf = (request: FastifyRequest) =>
-    config.social?.publicOrigin || `${request.protocol}://${request.host}`
+  const publicOriginOf = (request: FastifyRequest) => config.social?.publicOrigin || originOf(request)
 
   async function asker(request: FastifyRequest, who: Who) {
     const session = requireSession(request)
@@ -82,7 +82,7 @@ export function createSocial({ config, database }: Ground) {
       ...row.assets,
       database,
       businessId,
-      publicOrigin: originOf(request),
+      publicOrigin: publicOriginOf(request),
       tokens,
       asUser: metaGraph(app, tokens.user),
       asPage: metaGraph(app, tokens.page),
@@ -107,5 +107,5 @@ export function createSocial({ config, database }: Ground) {
     }
   }
 
-  return { database, settings, originOf, seal, open, asker, linkOf, requireLink, saveLink }
+  return { database, settings, publicOriginOf, seal, open, asker, linkOf, requireLink, saveLink }
 }

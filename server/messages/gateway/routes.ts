@@ -6,6 +6,7 @@ import { requireSession } from '../../accounts/gate'
 import { listManagedBranches } from '../../accounts/managedBranches'
 import { type Database, isUnreachable } from '../../database/database'
 import type { Ground } from '../../http/ground'
+import { originOf } from '../../http/originOf'
 import { Refusal } from '../../http/refusal'
 import { askedBranch, managed } from './access'
 import { APPS, describeApp, findAppFile } from './appFiles'
@@ -93,7 +94,7 @@ export async function smsGatewayRoutes(app: FastifyInstance, { config, database 
                   receipts_origin = $3,
                   receipts_change_no = (select last_no from change_counters where business_id = phone.business_id)
             where id = $1`,
-          [phone.id, receipts_enabled, `${request.protocol}://${request.host}`],
+          [phone.id, receipts_enabled, originOf(request)],
         )
       if (enabled) return
       // A campaign that has gone out whole was not cancelled.

@@ -11,6 +11,7 @@ import {
 } from '../../../common/messages/gateway'
 import { readCents } from '../../../common/money'
 import type { Database } from '../../database/database'
+import { originOf } from '../../http/originOf'
 import { Refusal } from '../../http/refusal'
 import { askedBranch, managed } from './access'
 import { customerOf, findBillToSend, mobileOf, queueBill } from './bills'
@@ -58,7 +59,7 @@ export function sendRoutes(app: FastifyInstance, database: Database): void {
       return notSynced(
         'The last change of this bill has not reached the server yet. Please try again in a moment.',
       )
-    const to = { mobile: form.phone, name, origin: `${request.protocol}://${request.host}` }
+    const to = { mobile: form.phone, name, origin: originOf(request) }
     const id = await queueOnce(database, branch, form.request_key, (tx, phone) =>
       queueBill(tx, phone, bill, to),
     )
