@@ -37,7 +37,7 @@ import { settingsRoutes } from './settings/routes'
 import { shopDesignRoutes } from './shopfront/design/routes'
 import { shopOrderRoutes } from './shopfront/orders/routes'
 import { publicShopRoutes } from './shopfront/publicRoutes'
-import { shopfrontRoutes } from './shopfront/routes'
+import { shopPublishRoutes } from './shopfront/publishRoutes'
 import { shopSettingsRoutes } from './shopfront/settingsRoutes'
 import { socialRoutes } from './social/routes'
 import { syncRoutes } from './sync/routes'
@@ -89,8 +89,8 @@ export const CLOSED_ROUTES = [
   salesRoutes,
   settingsRoutes,
   shopDesignRoutes,
-  shopfrontRoutes,
   shopOrderRoutes,
+  shopPublishRoutes,
   shopSettingsRoutes,
   socialRoutes,
   smsGatewayRoutes,

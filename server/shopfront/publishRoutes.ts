@@ -11,7 +11,7 @@ import { askedPlace } from '../sync/reads'
 const namedProduct = z.object({ id: z.string() })
 const publishQuery = z.object({ published: z.stringbool() })
 
-export async function shopfrontRoutes(app: FastifyInstance, { database }: Ground): Promise<void> {
+export async function shopPublishRoutes(app: FastifyInstance, { database }: Ground): Promise<void> {
   app.patch('/api/v1/shopfront-manage/products/:id/publish', async request => {
     const { businessId } = askedPlace(request)
     const member = await requireMember(database, requireSession(request), businessId)
