@@ -6,7 +6,7 @@ import type { Product } from '../../data/products/product'
 import { storedPhotosOf } from '../../data/products/productImageUrls'
 import { updateLocalProduct } from '../../data/products/productWrites'
 import { askServer, publishToFacebookInstagram, setMetaCatalogPublished } from './metaService'
-import { serverIdOf } from './serverIdOf'
+import { requireServerId } from './requireServerId'
 
 export const titleOf = (product: Product) =>
   [product.product_name, product.variant_name].filter(Boolean).join(' · ') || 'Product'
@@ -36,7 +36,7 @@ export async function writeDescription(product: Product, current_description: st
 
 /** Throws the catalog's reason when it refuses, and takes back the mark that the server has set all the same. */
 export async function addToCatalog(product: Product, photo?: string): Promise<void> {
-  const id = serverIdOf(product)
+  const id = requireServerId(product)
   const refusal = await setMetaCatalogPublished(id, true, product.business_id, photo)
   if (!refusal) return
   if (!isOnChannel(product, 'whatsapp')) await setMetaCatalogPublished(id, false, product.business_id)
@@ -57,7 +57,7 @@ export async function sendProduct(
   channel: Channel,
   { description, uploads, photos }: Sending,
 ) {
-  const id = serverIdOf(product)
+  const id = requireServerId(product)
   const { business_id } = product
   const fieldsFor = (stored: Product) => ({
     description,

@@ -1,8 +1,8 @@
 import { formatAmount } from '../../../../common/money'
 import { Refusal } from '../../../../common/refusal'
 import { publishToFacebookInstagram } from '../../../channels/social/metaService'
+import { requireServerId } from '../../../channels/social/requireServerId'
 import { addToCatalog } from '../../../channels/social/sendProduct'
-import { serverIdOf } from '../../../channels/social/serverIdOf'
 import type { Product } from '../../../data/products/product'
 import { getProductImageUrls } from '../../../data/products/productImageUrls'
 import { updateLocalProduct } from '../../../data/products/productWrites'
@@ -36,7 +36,7 @@ export async function postProductToSocial(
   const image_urls = getProductImageUrls(product).slice(0, 1)
   if (feeds.length > 0 && image_urls.length === 0)
     throw new Refusal('Product needs at least one image to post to Facebook/Instagram')
-  const product_id = serverIdOf(product)
+  const product_id = requireServerId(product)
 
   const failed = new Map<PostTarget, string>()
   if (feeds.length > 0) {

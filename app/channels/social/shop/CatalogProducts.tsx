@@ -14,8 +14,8 @@ import { SearchField } from '../../../ui/form/SearchField'
 import { useTask } from '../../../ui/form/useTask'
 import { setMetaCatalogPublished, syncMetaCatalog } from '../metaService'
 import { Buttons, Hint, Row, Rows } from '../parts'
+import { requireServerId } from '../requireServerId'
 import { titleOf } from '../sendProduct'
-import { serverIdOf } from '../serverIdOf'
 
 async function findProducts(text: string): Promise<Product[]> {
   const found = await (text ? searchLocalProducts(text) : getLocalProducts())
@@ -93,7 +93,7 @@ function ProductRow({ businessId, product }: { businessId: number; product: Prod
   }, [fault, isBusy])
 
   async function toggle() {
-    const id = serverIdOf(product)
+    const id = requireServerId(product)
     const refusal = await setMetaCatalogPublished(id, !isAdded, businessId)
     await updateLocalProduct(id, { meta_catalog_published: !isAdded })
     if (refusal) throw new Refusal(refusal)
