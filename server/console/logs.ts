@@ -1,6 +1,7 @@
 import type { FastifyInstance } from 'fastify'
 import { z } from 'zod'
 import { CRASH_MESSAGE, LOG_LEVELS, type LogStats, type WorkerStatus } from '../../common/console/logs'
+import { sumOf } from '../../common/money'
 import type { Ground } from '../http/ground'
 import { logAction } from '../logs/writeLog'
 
@@ -39,7 +40,7 @@ export async function logReadingRoutes(app: FastifyInstance, { database }: Groun
     )
     return {
       by_level: Object.fromEntries(levels.map(({ level, count }) => [level, count])),
-      total_logs: levels.reduce((sum, { count }) => sum + count, 0),
+      total_logs: sumOf(levels, level => level.count),
     }
   })
 

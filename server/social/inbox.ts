@@ -1,5 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import { z } from 'zod'
+import { sumOf } from '../../common/money'
 import { META_PATH, type WhatsAppMessage } from '../../common/social/answers'
 import type { Queries } from '../database/database'
 import { Refusal } from '../http/refusal'
@@ -46,7 +47,7 @@ export function inboxRoutes(app: FastifyInstance, social: Social): void {
         order by last_at desc, wa_id`,
       [businessId],
     )
-    return { conversations, unread: conversations.reduce((sum, chat) => sum + chat.unread, 0) }
+    return { conversations, unread: sumOf(conversations, chat => chat.unread) }
   })
 
   app.get(`${META_PATH}/whatsapp/thread`, async request => {

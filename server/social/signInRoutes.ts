@@ -85,7 +85,10 @@ export function signInRoutes(app: FastifyInstance, social: Social): void {
     try {
       if (!begun) throw new Refusal(400, EXPIRED)
       if (!code) throw new Refusal(400, error_description || 'The sign-in with Facebook was cancelled.')
-      const reach = await readReach(social, await lastingToken(code, social.publicOriginOf(request) + CALLBACK))
+      const reach = await readReach(
+        social,
+        await lastingToken(code, social.publicOriginOf(request) + CALLBACK),
+      )
       const assets = await remember(begun, reach)
       return goBack({ meta_oauth: 'ok', assets, business_id: String(begun.business_id) })
     } catch (error) {

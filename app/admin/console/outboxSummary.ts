@@ -1,5 +1,6 @@
 import { createContext, useContext } from 'react'
 import type { OutboxBranchRow, PlatformPresence } from '../../../common/console/people'
+import { sumOf } from '../../../common/money'
 import { useConsole } from './requests'
 
 export const PRESENCE_PATH =
@@ -23,8 +24,8 @@ export function useOutboxFeed(): OutboxSummary {
     alsoHidden: true,
   })
   const rows = data?.outbox_pending_by_branch ?? []
-  const totalPending = rows.reduce((sum, row) => sum + row.pending_rows, 0)
-  const totalError = rows.reduce((sum, row) => sum + row.error_rows, 0)
+  const totalPending = sumOf(rows, row => row.pending_rows)
+  const totalError = sumOf(rows, row => row.error_rows)
   return { rows, isLoading, error, updatedAt, totalPending, totalError, refresh: reload }
 }
 

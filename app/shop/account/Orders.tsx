@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react'
 import type { ShopOrderDetail, ShopOrderSummary } from '../../../common/shop/orders'
+import { counted } from '../../../common/text/counted'
 import { formatApiDateTime } from '../../../common/time/dateDisplay'
 import { classes } from '../../ui/classes'
 import { Icon } from '../../ui/controls/Icon'
@@ -9,7 +10,7 @@ import { Message } from '../../ui/form/Message'
 import { Notice } from '../parts/Notice'
 import { OrderedLine } from '../parts/OrderedLine'
 import { PANEL, SubPage } from '../parts/SubPage'
-import { itemsInWords, Sum } from '../parts/Sum'
+import { Sum } from '../parts/Sum'
 import { useShop } from '../state/shop'
 import { askAccount } from '../state/shopper'
 
@@ -45,7 +46,7 @@ export function OrderList({ onOpen }: { onOpen: (order: ShopOrderSummary) => voi
       <OrderHead order={order} />
       <span className="grid shrink-0 gap-1 text-right">
         <strong className="font-semibold tabular-nums">{money(order.total)}</strong>
-        <span className="text-sm text-muted">{itemsInWords(order.item_count)}</span>
+        <span className="text-sm text-muted">{counted(order.item_count, 'item')}</span>
       </span>
       <Icon of={forward} className="text-muted" />
     </button>

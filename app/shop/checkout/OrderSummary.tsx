@@ -1,9 +1,10 @@
 import { sumOf } from '../../../common/money'
 import { lineAmount } from '../../../common/shop/orders'
+import { counted } from '../../../common/text/counted'
 import { classes } from '../../ui/classes'
 import { OrderedLine } from '../parts/OrderedLine'
 import { PANEL } from '../parts/SubPage'
-import { itemsInWords, Sum } from '../parts/Sum'
+import { Sum } from '../parts/Sum'
 import { useShop } from '../state/shop'
 import type { Checkout } from './useCheckout'
 
@@ -14,7 +15,12 @@ export function OrderSummary({ checkout: { lines, totals } }: { checkout: Checko
   return (
     <section className={classes(PANEL, 'grid grid-cols-1 gap-3')}>
       <h2 className="text-lg font-semibold">
-        Order Summary ({itemsInWords(sumOf(lines, line => line.qty))})
+        Order Summary (
+        {counted(
+          sumOf(lines, line => line.qty),
+          'item',
+        )}
+        )
       </h2>
       <ul className="grid gap-3 border-b border-line pb-3">
         {lines.map(line => (

@@ -1,5 +1,6 @@
 import type { ShopCartLine } from '../../../common/shop/cart'
 import { lineAmount } from '../../../common/shop/orders'
+import { counted } from '../../../common/text/counted'
 import { classes } from '../../ui/classes'
 import { Button } from '../../ui/controls/Button'
 import { IconButton } from '../../ui/controls/IconButton'
@@ -9,7 +10,7 @@ import { Notice } from '../parts/Notice'
 import { Photo } from '../parts/Photo'
 import { Stepper } from '../parts/Stepper'
 import { PANEL, SubPage } from '../parts/SubPage'
-import { itemsInWords, Sum } from '../parts/Sum'
+import { Sum } from '../parts/Sum'
 import { goBack, openCheckout } from '../state/navigation'
 import { useShop } from '../state/shop'
 import { setCartQuantity, useCart } from '../state/shopper'
@@ -37,7 +38,7 @@ export function ShopCartPage() {
         </ul>
         <section className={classes(PANEL, 'grid gap-3')}>
           <h2 className="text-lg font-semibold">Order Summary</h2>
-          <Sum label={itemsInWords(count)}>{money(total)}</Sum>
+          <Sum label={counted(count, 'item')}>{money(total)}</Sum>
           <Sum label="Total" isTotal>
             {money(total)}
           </Sum>

@@ -15,5 +15,3 @@ export function Sum({ label, isTotal, children }: { label: string; isTotal?: boo
     </p>
   )
 }
-
-export const itemsInWords = (count: number) => `${count} item${count === 1 ? '' : 's'}`

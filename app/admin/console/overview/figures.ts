@@ -1,4 +1,5 @@
 import type { OnlineUserRecord, PlatformPresence } from '../../../../common/console/people'
+import { sumOf } from '../../../../common/money'
 
 export interface BranchSales {
   business_id: number
@@ -21,7 +22,7 @@ export function sumSales({ total_sales, branches }: SalesToday) {
   const selling = branches
     .filter(one => one.total_sales > 0 || one.bill_count > 0)
     .sort((a, b) => b.total_sales - a.total_sales)
-  return { total: total_sales, selling, bills: selling.reduce((sum, one) => sum + one.bill_count, 0) }
+  return { total: total_sales, selling, bills: sumOf(selling, one => one.bill_count) }
 }
 
 /** One account on several devices. */
@@ -29,7 +30,7 @@ export const isDuplicate = (user: OnlineUserRecord) => user.session_count >= 2
 
 export const sumUsers = ({ online_count, users }: PlatformPresence) => ({
   online: online_count,
-  sessions: users.reduce((sum, user) => sum + user.session_count, 0),
+  sessions: sumOf(users, user => user.session_count),
   duplicates: users.filter(isDuplicate).length,
 })
 

@@ -3,6 +3,7 @@ import type {
   OutboxDeviceSnapshot,
   OutboxPreviewItem,
 } from '../../../../common/console/people'
+import { sumOf } from '../../../../common/money'
 
 export const isLiveDevice = (device: OutboxDeviceSnapshot) => device.is_online && !device.from_snapshot
 
@@ -10,8 +11,8 @@ export const isLiveDevice = (device: OutboxDeviceSnapshot) => device.is_online &
 export function branchesWith(rows: OutboxBranchRow[], isLive: boolean): OutboxBranchRow[] {
   return rows.flatMap(row => {
     const devices = row.devices.filter(device => isLiveDevice(device) === isLive)
-    const pending_rows = devices.reduce((sum, device) => sum + device.outbox_pending, 0)
-    const error_rows = devices.reduce((sum, device) => sum + device.outbox_error, 0)
+    const pending_rows = sumOf(devices, device => device.outbox_pending)
+    const error_rows = sumOf(devices, device => device.outbox_error)
     return devices.length > 0 ? { ...row, devices, pending_rows, error_rows } : []
   })
 }

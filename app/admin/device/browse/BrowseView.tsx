@@ -1,4 +1,5 @@
 import { sumOf } from '../../../../common/money'
+import { counted } from '../../../../common/text/counted'
 import { Button } from '../../../ui/controls/Button'
 import { Icon } from '../../../ui/controls/Icon'
 import { warning } from '../../../ui/controls/icons'
@@ -51,7 +52,7 @@ export function BrowseView({ sources, shown, open }: Pick<Overview, 'sources'> &
           onClick={() => open(UNSYNCED)}
         >
           <Icon of={warning} />
-          {unsynced} {unsynced === 1 ? 'record' : 'records'} without server ID — tap to view & copy
+          {counted(unsynced, 'record')} without server ID — tap to view & copy
         </Button>
       )}
       <Select

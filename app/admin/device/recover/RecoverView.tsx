@@ -1,3 +1,4 @@
+import { counted } from '../../../../common/text/counted'
 import { Button } from '../../../ui/controls/Button'
 import { Card } from '../../../ui/controls/Card'
 import { ToggleRow } from '../../../ui/controls/ToggleRow'
@@ -14,7 +15,7 @@ function summaryOf({ candidates, before_date }: RecoverScan): string {
   const counts = new Map<string, number>()
   for (const { entityKey } of candidates) counts.set(entityKey, (counts.get(entityKey) ?? 0) + 1)
   return dotted(
-    `${candidates.length} recover candidate${candidates.length === 1 ? '' : 's'}`,
+    counted(candidates.length, 'recover candidate'),
     before_date ? `before ${before_date}` : 'any date',
     ...[...counts].map(([kind, count]) => `${kind}: ${count}`),
   )

@@ -1,5 +1,6 @@
 import { shopMoney } from '../../../../common/shop/messages'
 import { ORDER_STATUSES, type OrderStatus, type OwnerOrderEntry } from '../../../../common/shop/orders'
+import { counted } from '../../../../common/text/counted'
 import { formatApiDateLong } from '../../../../common/time/dateDisplay'
 import type { Reading } from '../../../foundation/reading/useReading'
 import { ChipGroup } from '../../../ui/controls/Chip'
@@ -25,7 +26,7 @@ interface OrderListProps {
 
 export function OrderList({ orders, filter, onFilter, onOpen }: OrderListProps) {
   function renderOrder(order: OwnerOrderEntry) {
-    const items = `${order.item_count} ${order.item_count === 1 ? 'item' : 'items'}`
+    const items = counted(order.item_count, 'item')
     return (
       <ListRow
         title={

@@ -1,4 +1,5 @@
 import { NOT_SWITCHED_ON } from '../../../../common/social/answers'
+import { counted } from '../../../../common/text/counted'
 import { startMetaOAuth, useMetaStatus } from '../../../channels/social/metaService'
 import { showToast } from '../../../foundation/events'
 import { Button } from '../../../ui/controls/Button'
@@ -41,7 +42,7 @@ export function SocialSetup({ settings }: SetupProps) {
               !!status.instagram_business_account_id && ['Instagram', 'Connected'],
               !!status.waba_id && ['WhatsApp', 'Connected'],
               !!status.catalog_id && ['Catalog', `ID: ${status.catalog_id}`],
-              ['Published', `${published} ${published === 1 ? 'product' : 'products'} in catalog`],
+              ['Published', `${counted(published, 'product')} in catalog`],
             ]}
           />
         )}
