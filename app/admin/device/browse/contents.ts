@@ -16,7 +16,7 @@ export const VIEWER_MAX_ROW_CAP = 40_000
 const MOST_SORTED_OF_A_PART = 1200
 const OF_EVERY_BRANCH = /^(users?|user_permissions?|business_users?|business(es)?)$/
 /** Where PIN hashes lie, and passwords that wait to be sent. */
-const HOLDS_SECRETS = /^(meta|outbox|tables|employees?|users?|business_users?)$/
+const HOLDS_SECRETS = /^(_no_server_id|meta|outbox|tables|employees?|users?|business_users?)$/
 
 export type Selection = { type: 'nosid' | 'table'; name: string } | { type: 'store'; name: StoreName }
 export const UNSYNCED = { type: 'nosid', name: '_no_server_id' } as const

@@ -27,6 +27,13 @@ test.each([
     expect(isPreselected(toCandidate(kind, { pk: '', ...row }, difference))).toBe(reason !== 'data_mismatch')
 })
 
+test('a candidate, which is shown and exported for support, holds no PIN', () => {
+  const row = { pk: '', full_name: 'Nimal', pos_cashier_pin_hash: '$2b$10$abc' }
+  const candidate = toCandidate('employees', row, { reason: 'data_mismatch', diffs: [], server_row: row })
+  expect(JSON.stringify(candidate)).toContain('Nimal')
+  expect(JSON.stringify(candidate)).not.toContain('$2b$')
+})
+
 test('the day of the filter begins at midnight here', () => {
   const madeAt = (time: string) => ({ pk: '', created_at: new Date(time).toISOString() })
   const rows = [madeAt('2026-07-14T23:59'), madeAt('2026-07-15T00:00'), { pk: '' }]

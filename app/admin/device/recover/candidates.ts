@@ -1,6 +1,7 @@
 import { normBool } from '../../../../common/records/fingerprints'
 import type { Kind } from '../../../../common/records/kinds'
-import { isBlank } from '../../../../common/text/cleanText'
+import { firstText, isBlank } from '../../../../common/text/cleanText'
+import { redact } from '../../../../common/text/redact'
 import { serverIdOf } from '../../../storage/database/records'
 import type { TableRow } from '../../../storage/database/schema'
 import type { Row } from '../browse/viewerCells'
@@ -34,6 +35,7 @@ export interface RecoverCandidate extends Difference {
   created_at: string | null
   /** The keys of the rows that it refers to and that the server lacks too. */
   needs: string[]
+  /** For the screen and for support: without PINs, also as their hashes. */
   row: TableRow
 }
 
@@ -65,16 +67,14 @@ const ENTITIES: Partial<Record<Kind, string>> = {
 
 export const labelOf = (kind: Kind) => LABELS[kind] ?? kind
 
-function firstText(row: Row, ...fields: string[]): string | null {
-  return fields.flatMap(field => (isBlank(row[field]) ? [] : String(row[field])))[0] ?? null
-}
+const textIn = (row: Row, ...fields: string[]) => firstText(...fields.map(field => row[field])) || null
 
 const NAME_FIELDS = [
   ...['name', 'customer_name', 'product_name', 'item_name', 'supplier_name', 'employee_name'],
   ...['account_name', 'category_name', 'refund_number', 'bill_number', 'notes'],
 ]
 /** What staff know it by. */
-export const nameOf = (row: Row) => firstText(row, 'sale_number', ...NAME_FIELDS)
+export const nameOf = (row: Row) => textIn(row, 'sale_number', ...NAME_FIELDS)
 
 export function toCandidate(kind: Kind, row: TableRow, difference: Difference): RecoverCandidate {
   return {
@@ -83,15 +83,16 @@ export function toCandidate(kind: Kind, row: TableRow, difference: Difference): 
     entity: ENTITIES[kind] ?? kind,
     label: labelOf(kind),
     ...difference,
+    server_row: redact(difference.server_row),
     reason_label: REASON_LABELS[difference.reason],
     local_id: row.local_id ?? null,
     server_id: serverIdOf(row) || null,
-    sale_number: firstText(row, 'sale_number'),
-    name: firstText(row, ...NAME_FIELDS),
-    total_amount: firstText(row, 'total_amount', 'amount'),
-    created_at: firstText(row, 'created_at', '_local_updated_at'),
+    sale_number: textIn(row, 'sale_number'),
+    name: textIn(row, ...NAME_FIELDS),
+    total_amount: textIn(row, 'total_amount', 'amount'),
+    created_at: textIn(row, 'created_at', '_local_updated_at'),
     needs: [],
-    row,
+    row: redact(row),
   }
 }
 
