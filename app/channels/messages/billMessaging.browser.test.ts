@@ -17,10 +17,18 @@ beforeEach(() => {
 
 test('the server sends the bill where the branch wishes it, also one that is still on its way; else WhatsApp opens', async () => {
   const server = fakeServer()
-  server.routes['whatsapp-bills'] = () => ({
-    status: server.count('whatsapp-bills') < 2 ? 409 : 200,
-    body: {},
+  const network = vi.mocked(window.fetch)
+  const answer = network.getMockImplementation() ?? fetch
+  network.mockImplementation((address, init) => {
+    const givenUp = new Promise<never>((_, reject) => init?.signal?.addEventListener('abort', reject))
+    return Promise.race([answer(address, init), givenUp])
   })
+  // As slow as the server may be once the bill has reached it: given up on, it would send it all the same.
+  server.routes['whatsapp-bills'] = async () => {
+    if (server.count('whatsapp-bills') < 3) return { status: 409 }
+    await new Promise(resolve => setTimeout(resolve, 2200))
+    return {}
+  }
   await openBillOnWhatsApp(bill)
   expect([server.count('whatsapp-bills'), openWhatsApp.mock.calls.length]).toEqual([0, 1])
 

@@ -19,8 +19,10 @@ import { canSendDeviceSms, openDeviceSms, openWhatsAppChat } from './deviceSms'
 import { createQueuer, pathOfBranch, SmsGatewayError } from './smsGatewayService'
 
 const CHECK_EVERY_MS = 5000
-/** A browser lets a press open another app for five seconds only. */
+/** As long as the server may take. Given up on earlier, it would still send the bill, and staff once more by hand. */
 const SERVER_SENDS_WITHIN_MS = 3000
+/** Both together stay under five seconds: a browser lets a press open another app for no longer. */
+const ASKS_AGAIN_WITHIN_MS = 1800
 const LOOK_AGAIN_MS = 500
 const SENT_ON_WHATSAPP = 'The bill was sent on WhatsApp.'
 const ATTEMPTS = 4
@@ -52,14 +54,12 @@ async function sendThroughServer(bill: PrintableBill, phone: string): Promise<bo
     phone,
     expected_total: bill.total_amount == null ? undefined : Number(bill.total_amount),
   }
-  const givesUpAt = Date.now() + SERVER_SENDS_WITHIN_MS
+  const asksUntil = Date.now() + ASKS_AGAIN_WITHIN_MS
   while (true) {
-    const { ok, status } = await callServer(WHATSAPP_BILLS_PATH, {
-      body,
-      timeoutInMs: givesUpAt - Date.now(),
-    })
+    const call = { body, timeoutInMs: SERVER_SENDS_WITHIN_MS }
+    const { ok, status } = await callServer(WHATSAPP_BILLS_PATH, call)
     // A bill that was just paid is still on its way to the server.
-    if (ok || status !== 409 || Date.now() + LOOK_AGAIN_MS >= givesUpAt) return ok
+    if (ok || status !== 409 || Date.now() + LOOK_AGAIN_MS >= asksUntil) return ok
     await new Promise(resolve => setTimeout(resolve, LOOK_AGAIN_MS))
   }
 }
