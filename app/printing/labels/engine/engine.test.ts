@@ -11,7 +11,7 @@ import { flattenTemplateElements } from './layout/flatten'
 import { clampElementPosition } from './layout/rotation'
 import { assignBoxTokens } from './layout/textBox'
 import { imageToGfa } from './output/imageCells'
-import { buildV2LabelQueue, stampLabelPrintDates } from './queue'
+import { buildV2LabelQueue } from './queue'
 import { renderLabels } from './renderLabels'
 
 afterEach(() => vi.useRealTimers())
@@ -74,11 +74,9 @@ test('a sample code that an older design holds does not print for every product'
 
 test('a run that passes midnight keeps its day', async () => {
   vi.setSystemTime('2026-03-04T23:59:00+05:30')
-  const queue = stampLabelPrintDates(
-    buildV2LabelQueue([soap], [templateOf({ elements: [element('print_date')] })]),
-  )
+  const labels = print({ elements: [element('print_date')] })
   vi.setSystemTime('2026-03-05T00:01:00+05:30')
-  expect((await renderLabels(queue, '')).zpl).toContain('^A0N,16,13^FD04.03.2026^FS')
+  expect((await labels).zpl).toContain('^A0N,16,13^FD04.03.2026^FS')
 })
 
 test('cells must fit their page, and one run takes one kind of paper', async () => {
