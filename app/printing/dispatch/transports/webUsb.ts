@@ -12,13 +12,11 @@ export interface UsbDevice {
   vendorId: number
   productId: number
   productName?: string
-  opened: boolean
   configuration: { interfaces: UsbInterface[] } | null
   open(): Promise<void>
   close(): Promise<void>
   selectConfiguration(value: number): Promise<void>
   claimInterface(number: number): Promise<void>
-  releaseInterface(number: number): Promise<void>
   transferOut(endpoint: number, data: BufferSource): Promise<{ status: string }>
   transferIn(endpoint: number, length: number): Promise<{ status: string; data?: DataView }>
 }

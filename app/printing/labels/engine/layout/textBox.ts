@@ -10,7 +10,7 @@ export const isTextBoxWithChildren = (element: Element): element is Element & { 
   element.type === 'text_box' && Array.isArray(element.elements)
 
 /** Gives each child a name for its box's line. A child keeps its own unless an earlier one has it. */
-export function assignBoxTokens(children: readonly Element[]): BoxChild[] {
+function assignBoxTokens(children: readonly Element[]): BoxChild[] {
   const taken = new Set(children.map(child => child.box_token))
   const given = new Set<string>()
   return children.map(child => {
