@@ -20,7 +20,7 @@ export interface UsbDevice {
   transferOut(endpoint: number, data: BufferSource): Promise<{ status: string }>
   transferIn(endpoint: number, length: number): Promise<{ status: string; data?: DataView }>
 }
-export interface Usb extends EventTarget {
+interface Usb extends EventTarget {
   getDevices(): Promise<UsbDevice[]>
   requestDevice(options: { filters: { vendorId?: number; productId?: number }[] }): Promise<UsbDevice>
 }

@@ -4,7 +4,7 @@ import { hasLetters, type LabelElement } from './element'
 
 type Element = BarcodeTemplateElement
 type FontFields = Pick<Element, 'font_family' | 'font_size' | 'font_weight' | 'font_style'>
-export type BoxChild = Element & { box_token: string }
+type BoxChild = Element & { box_token: string }
 
 export const isTextBoxWithChildren = (element: Element): element is Element & { elements: Element[] } =>
   element.type === 'text_box' && Array.isArray(element.elements)
