@@ -17,11 +17,11 @@ export function formatChequeAmount(amount: string | number): string {
 }
 
 /** Empty for what is no amount. Read off the figures, since a bank returns a cheque on which the two differ. */
-export function amountToWords(amount: string | number | null | undefined, currency = 'Rupees'): string {
+export function amountToWords(amount: string | number | null | undefined): string {
   const value = Number(amount)
   if (String(amount ?? '').trim() === '' || !(value >= 0 && value <= LARGEST_CHEQUE_AMOUNT)) return ''
   const [rupees = 0, cents = 0] = formatChequeAmount(value).replaceAll(',', '').split('.').map(Number)
-  return `${numberToWords(rupees)} ${currency}${cents > 0 ? ` and ${numberToWords(cents)} Cents` : ''} Only`
+  return `${numberToWords(rupees)} Rupees${cents > 0 ? ` and ${numberToWords(cents)} Cents` : ''} Only`
 }
 
 function numberToWords(whole: number): string {

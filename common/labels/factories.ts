@@ -1,6 +1,7 @@
 import { DEFAULT_BOX_CONTENT, DEFAULT_BOX_PRICE_FORMAT, DEFAULT_DATE_FORMAT } from './catalogues'
 import { LAST_CELL_MARKER_DEFAULTS } from './layoutDefaults'
 import type { BarcodeTemplateElement, BarcodeTemplateV2, ElementType } from './template'
+import { DEFAULT_FONT_FILE } from './zplText'
 
 type Fields = Partial<BarcodeTemplateElement>
 
@@ -104,8 +105,8 @@ export function createDefaultTemplateV2(): BarcodeTemplateV2 {
     auto_print_interval: 10,
     print_protocol: 'zpl_image',
     zpl_text_mode: 'unicode_font',
-    zpl_font_file_preset: 'E:ARIUNI.FNT',
-    zpl_font_file: 'E:ARIUNI.FNT',
+    zpl_font_file_preset: DEFAULT_FONT_FILE,
+    zpl_font_file: DEFAULT_FONT_FILE,
     zpl_font_letter: 'Z',
     elements: [
       createTemplateElement('product_name', { x: 1, y: 1, width: 29, height: 3 }),

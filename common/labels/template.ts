@@ -1,4 +1,4 @@
-/** Lengths are millimetres, font sizes points, angles degrees clockwise. Field names are also those on the wire. */
+// Lengths are millimetres, font sizes points, angles degrees clockwise. Field names are also those on the wire.
 
 export type ElementType =
   | 'company_name'

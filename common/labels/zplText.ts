@@ -7,7 +7,7 @@ const ZPL_TEXT_MODES = [
   { id: 'unicode_font', label: 'UTF-8 + Unicode font', charset: '^CI28\n', needsFontFile: true },
 ] as const
 
-const DEFAULT_FONT_FILE = 'E:ARIUNI.FNT'
+export const DEFAULT_FONT_FILE = 'E:ARIUNI.FNT'
 
 export const ZPL_FONT_FILE_PRESETS = [
   { value: DEFAULT_FONT_FILE, label: 'Arial Unicode (E:ARIUNI.FNT)' },

@@ -39,14 +39,11 @@ export function installUsbPrinter({
     vendorId,
     productId,
     productName: 'Receipt printer',
-    opened: false,
     configuration: null as object | null,
     async open() {
-      device.opened = true
       printer.jobs.push([])
     },
     async close() {
-      device.opened = false
       endTransfer()
     },
     async selectConfiguration() {
@@ -55,7 +52,6 @@ export function installUsbPrinter({
     async claimInterface() {
       if (printer.fault === 'held') throw new DOMException('Access denied.', 'SecurityError')
     },
-    async releaseInterface() {},
     async transferOut(_endpoint: number, data: Uint8Array) {
       if (printer.fault === 'noPaper') {
         await new Promise<void>((_resolve, reject) => {

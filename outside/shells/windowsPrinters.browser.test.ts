@@ -3,11 +3,7 @@ import { signIn } from '../../app/data/products/testing'
 import { selectWindowsPrinter } from '../../app/printing/dispatch/transports/shellPrinters'
 import { chosenReceiptPrinter } from '../../app/printing/printers/chosenReceiptPrinter'
 import { storeChoice } from '../../app/printing/printers/printerChoice'
-import {
-  deletePrinter,
-  getAllLocalPrinters,
-  setDefaultPrinter,
-} from '../../app/printing/printers/printerRegistry'
+import { forgetPrinter, getAllLocalPrinters } from '../../app/printing/printers/printerRegistry'
 import { printerOptions } from '../../app/printing/printers/screen/printerOptions'
 import { withoutOfflineDB } from '../../app/storage/testing'
 import { installWindowsShell } from './windowsShell'
@@ -23,14 +19,15 @@ beforeEach(async () => {
 })
 
 test('receipts go to a printer of Windows, or to the print dialog', async () => {
-  await setDefaultPrinter('windows:1')
+  storeChoice('receipt', 'windows:1')
   expect(await chosenReceiptPrinter()).toMatchObject({ transport: 'shell', windowsName: device })
   storeChoice('receipt', 'web:print-dialog')
   expect(await chosenReceiptPrinter()).toMatchObject({ transport: 'dialog' })
   expect(await selectWindowsPrinter(device, false)).toBe('windows:1')
   storeChoice('receipt', await selectWindowsPrinter('XP-80', false))
   expect(await chosenReceiptPrinter()).toMatchObject({ name: 'XP-80', windowsName: 'XP-80' })
-  await deletePrinter('windows:1')
+  const [hp] = await getAllLocalPrinters()
+  if (hp) await forgetPrinter(hp)
   expect(await getAllLocalPrinters()).toMatchObject([{ name: 'XP-80' }])
 })
 

@@ -9,7 +9,7 @@ const SAVE_AFTER_MS = 450
 const NOT_LOADED = 'Could not load display settings'
 
 /** It is made again on the server's record, so making it twice must do no more than once. */
-export type PrefsChange = (prefs: DisplayPrefs) => Partial<DisplayPrefs>
+type PrefsChange = (prefs: DisplayPrefs) => Partial<DisplayPrefs>
 
 export function withChanges(prefs: DisplayPrefs, changes: readonly PrefsChange[]): DisplayPrefs {
   let changed = prefs

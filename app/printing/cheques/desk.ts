@@ -12,7 +12,7 @@ import type { ReadyCheque, RowId } from './batch/rows'
 import { keptOnDevice } from './kept'
 
 /** What comes with a session. A guest has none of it, and loads none of its code. */
-export interface ChequeAccount {
+interface ChequeAccount {
   userId: number
   isPlatformOwner: boolean
   loadBanks: () => Promise<ChequeBankRow[]>

@@ -16,7 +16,6 @@ export interface LabelOptions {
   isAsked?: boolean
   /** By this id a shell knows a job that comes twice. */
   job?: string
-  onProgress?: (done: number, total: number) => void
 }
 
 /** Prints labels on the chosen label printer, with the speed and darkness that are set for it. Never throws. */
@@ -31,11 +30,9 @@ export async function sendLabel(labels: LabelPrintJob, options: LabelOptions = {
 
     if (printer.transport === 'remote') {
       const job = isEscpos ? labels : { ...labels, zpl: text }
-      return await sendRemoteLabelPrint(printer.userId, job, options.onProgress)
+      return await sendRemoteLabelPrint(printer.userId, job)
     }
-    const result = await holdUpdatesDuring(send(printer, text, isEscpos, options))
-    if (result.success) options.onProgress?.(1, 1)
-    return result
+    return await holdUpdatesDuring(send(printer, text, isEscpos, options))
   } catch (error) {
     console.error('[Print] The labels were not printed:', error)
     return { success: false, message: (error instanceof Error && error.message) || 'Print failed' }

@@ -16,7 +16,7 @@ const HIGHEST_SPEED = { xp_tt426b: 5, other: 14 }
 
 export type BarcodePrinterProfile = keyof typeof HIGHEST_SPEED
 
-export interface BarcodePrintDefaults extends SpeedAndDarkness {
+interface BarcodePrintDefaults extends SpeedAndDarkness {
   enabled: boolean
 }
 

@@ -4,7 +4,7 @@ import { contents, fill, row } from '../../storage/commits/testing'
 import { withoutOfflineDB } from '../../storage/testing'
 import { chosenReceiptPrinter } from './chosenReceiptPrinter'
 import { storeChoice } from './printerChoice'
-import { addPrinter, deletePrinter, getAllLocalPrinters, setDefaultPrinter } from './printerRegistry'
+import { addPrinter, forgetPrinter, getAllLocalPrinters, setDefaultPrinter } from './printerRegistry'
 
 const usb = (printer_name: string, fields: object = {}) => ({
   printer_name,
@@ -36,7 +36,7 @@ test('a printer that the server never saw comes and goes without a trace', async
     { action: 'create', local_id: printer?.id, data: { printer_name: 'Counter', created_by: 7 } },
     { action: 'create' },
   ])
-  for (const { id } of await getAllLocalPrinters()) await deletePrinter(id)
+  for (const each of await getAllLocalPrinters()) await forgetPrinter(each)
   expect(await contents()).toMatchObject({ tables: [], outbox: [] })
 })
 
@@ -53,7 +53,8 @@ test('one printer is the default, and another one inherits it', async () => {
   for (const { data } of outbox) expect(data).not.toHaveProperty('connection_string')
   await expect(setDefaultPrinter('9')).rejects.toThrow('Printer not found')
   expect((await contents()).outbox).toHaveLength(2)
-  await deletePrinter('3')
+  const [first] = await getAllLocalPrinters()
+  if (first) await forgetPrinter(first)
   expect(await list()).toEqual(['B*', 'A'])
 })
 

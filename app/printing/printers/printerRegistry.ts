@@ -25,8 +25,6 @@ export async function getAllLocalPrinters({ probeNetwork = false } = {}): Promis
   return [...toPrinters(rows), ...inShell.map(fromShell)]
 }
 
-const isInShell = (id: string) => /^(android|windows):/.test(id)
-
 function fromShell({ id, name, barcode, width, transport, device, status }: ShellPrinter): Printer {
   return {
     id,
@@ -73,28 +71,23 @@ export async function updatePrinter(id: string, changes: Partial<PrinterFields>)
   })
 }
 
-export async function setDefaultPrinter(id: string): Promise<void> {
-  // The shells know no default; what is wanted is that receipts go there.
-  if (isInShell(id)) storeChoice('receipt', id)
-  else await updatePrinter(id, { is_default: true })
+export const setDefaultPrinter = (id: string) => updatePrinter(id, { is_default: true })
+
+export async function forgetPrinter(printer: Printer): Promise<void> {
+  if (printer.shell) await removeShellPrinter(printer.id)
+  else await removeRecord(printer.id)
+  // A device must not go on naming a printer that is gone.
+  const choice = readChoice(printer.role)
+  if (choice && isPrinter(printer, choice)) storeChoice(printer.role, null)
 }
 
-export async function deletePrinter(id: string): Promise<void> {
-  if (isInShell(id)) return removeShellPrinter(id)
-  await save(async (records, own) => {
+const removeRecord = (id: string) =>
+  save(async (records, own) => {
     const printer = find(own, id)
     await records.remove(KIND, printer)
     const heir = isSet(printer.is_default) && own.find(row => row.pk !== printer.pk)
     if (heir) await records.update(KIND, heir, { is_default: true })
   })
-}
-
-/** A device must not go on naming a printer that is gone. */
-export async function forgetPrinter(printer: Printer): Promise<void> {
-  await deletePrinter(printer.id)
-  const choice = readChoice(printer.role)
-  if (choice && isPrinter(printer, choice)) storeChoice(printer.role, null)
-}
 
 const readOwnRows = async ({ business_id, branch_id, user_id }: UserContext) =>
   business_id && branch_id ? ownPrinterRows(await listRecords(KIND), user_id) : []

@@ -8,6 +8,7 @@ import { sendLabel } from '../dispatch/sendLabel'
 import { sendReceipt } from '../dispatch/sendReceipt'
 import type { PrintOptions } from '../dispatch/transports/transport'
 import { transportTo } from '../dispatch/transports/transportTo'
+import { NOT_CONNECTED } from '../dispatch/transports/usb'
 import { autoDetectPrinters } from '../printers/detection'
 import type { PrinterRole } from '../printers/printer'
 import type { ReceiptPrinter } from '../printers/receiptPrinter'
@@ -48,10 +49,7 @@ function noPrinter(role: PrinterRole): Error {
   const sentences = {
     windows: 'Select a Windows printer for this job in Printer Settings.',
     android: `Connect an Android ${role === 'barcode' ? 'label' : 'receipt'} printer in Printer Settings.`,
-    web:
-      role === 'barcode'
-        ? 'Barcode printer not connected.'
-        : 'Printer not connected. Please connect in Printer Settings.',
+    web: NOT_CONNECTED[role],
   }
   return new Error(sentences[thisHost()])
 }

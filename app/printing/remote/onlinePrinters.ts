@@ -20,15 +20,12 @@ export interface OnlinePrinterUser {
   barcode_printer_count: number
   printer_names: string[]
   barcode_printer_names: string[]
-  android_receipt_device_id: string | null
-  android_barcode_device_id: string | null
   /** The devices that hold his printers, the one that came online last first. */
   receipt_device_ids: string[]
   barcode_device_ids: string[]
   devices: { device_id: string; printer_names: string[]; barcode_printer_names: string[] }[]
   /** It is the signed-in person himself, at another device. */
   is_same_account?: boolean
-  session_count?: number
 }
 
 interface Look {
@@ -100,10 +97,8 @@ export async function getOnlineBranchUsersWithPrinters({
     if (user.user_id !== authService.user?.id) {
       return user.has_connected_printer || user.has_connected_barcode_printer ? [user] : []
     }
-    const others = new Set([...otherDevicesOf(user, 'receipt'), ...otherDevicesOf(user, 'barcode')])
-    return others.size > 0
-      ? [{ ...withoutThisDevice(user), is_same_account: true, session_count: others.size + 1 }]
-      : []
+    const isElsewhere = [...otherDevicesOf(user, 'receipt'), ...otherDevicesOf(user, 'barcode')].length > 0
+    return isElsewhere ? [{ ...withoutThisDevice(user), is_same_account: true }] : []
   })
 }
 

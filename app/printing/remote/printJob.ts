@@ -1,4 +1,5 @@
 import { toByteText } from '../dispatch/transports/byteText'
+import { toBytes } from '../receipts/escpos/commands'
 
 // What two devices say to each other about a print, as relay messages of the change stream. Nothing is stored or queued.
 
@@ -60,8 +61,6 @@ export function slimPrintDataForRelay({ logo_data, logo_preview, ...data }: Prin
   return { ...data, receipt_settings: Object.fromEntries(kept) }
 }
 
-export const fromByteText = (text: string) => Uint8Array.from(text, letter => letter.charCodeAt(0))
-
 /** A printer's bytes as one character each, that text as UTF-8, and that as Base64. */
 export const encodeRelayCommands = (bytes: Uint8Array) =>
   btoa(toByteText(new TextEncoder().encode(toByteText(bytes))))
@@ -71,8 +70,8 @@ export function decodeRelayCommands(text: unknown): Uint8Array | null {
   if (typeof text !== 'string' || !text.trim()) return null
   let bytes: Uint8Array | null = null
   try {
-    bytes = fromByteText(atob(text))
-    return fromByteText(new TextDecoder('utf-8', { fatal: true }).decode(bytes))
+    bytes = toBytes(atob(text))
+    return toBytes(new TextDecoder('utf-8', { fatal: true }).decode(bytes))
   } catch {
     return bytes
   }

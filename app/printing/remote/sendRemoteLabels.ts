@@ -34,11 +34,7 @@ const failed = (message: string): PrintResult => ({ success: false, message })
 const kibOf = (text: string) => Math.ceil(text.length / 1024)
 
 /** Prints on the label printer of a person at another device. Each chunk is out before the next is sent. */
-export async function sendRemoteLabelPrint(
-  userId: number,
-  labels: LabelPrintJob,
-  onProgress?: (done: number, total: number) => void,
-): Promise<PrintResult> {
+export async function sendRemoteLabelPrint(userId: number, labels: LabelPrintJob): Promise<PrintResult> {
   const language = isEscposJob(labels) ? 'escpos' : 'zpl'
   const way = WAYS[language]
   const text = labels[language] ?? ''
@@ -54,7 +50,6 @@ export async function sendRemoteLabelPrint(
   const { paper_width = 58, printerCommand } = labels
   const protocol = language === 'escpos' ? language : protocolOf(labels).toLowerCase()
   for (const [page_index, chunk] of chunks.entries()) {
-    onProgress?.(page_index + 1, chunks.length)
     const page = { page_index, page_total: chunks.length }
     const result = await sendV3RelayPrintCommand(
       printer,

@@ -25,7 +25,7 @@ const LONGEST_WAIT_MS = 600_000
 export const UNAVAILABLE = 'Remote printer offline/unavailable'
 const failed = (message: string): PrintResult => ({ success: false, message })
 
-export interface RemotePrinter {
+interface RemotePrinter {
   userId: number
   deviceId: string
 }

@@ -1,6 +1,8 @@
 import { isNativeDeviceApp, isWindowsDeviceApp } from '../../foundation/shells/nativeDevice'
-import { getLocalhostPrintServerUrl, readAddress } from '../dispatch/transports/localPrintService'
-import { getLocalhostPrintServerStatus } from '../dispatch/transports/localPrintServiceStatus'
+import {
+  getLocalhostPrintServerStatus,
+  serviceHasPrinter,
+} from '../dispatch/transports/localPrintServiceStatus'
 import { findLabelPrinter, type LabelPrinter } from '../printers/chosenLabelPrinter'
 import { findReceiptPrinter } from '../printers/chosenReceiptPrinter'
 import { detectedPrinters } from '../printers/detection'
@@ -13,18 +15,12 @@ import { isSharingPrinters } from './remoteChoice'
 export const thisHost = (): Host =>
   isWindowsDeviceApp() ? 'windows' : isNativeDeviceApp() ? 'android' : 'web'
 
-async function serviceHasPrinter(role: PrinterRole): Promise<boolean> {
-  const { host, port } = readAddress(getLocalhostPrintServerUrl())
-  const status = await getLocalhostPrintServerStatus(host, port)
-  return status.online && (role === 'barcode' ? status.barcode_printer : status.pos_printer)
-}
-
 /** The id of a printer that stands at this device, so that a job is never handed on to a third one. */
 async function sharedId(role: PrinterRole): Promise<string | null> {
   if (!isSharingPrinters()) return null
   const choice = readChoice(role)
   if (thisHost() === 'web' && choice === PRINT_SERVICE[role])
-    return (await serviceHasPrinter(role)) ? choice : null
+    return serviceHasPrinter(await getLocalhostPrintServerStatus(), role) ? choice : null
   return offeredPrinter(detected(), role, choice, thisHost())?.id ?? null
 }
 

@@ -1,11 +1,12 @@
 import type { PaperWidth } from '../../../common/receipt/paper'
 import type { ReceiptSettings } from '../../../common/receipt/receiptSettings'
 import type { XReportPayload } from '../../../common/register/registerReport'
+import { toBytes } from '../receipts/escpos/commands'
 import { exchangeTokenSlip } from '../slips/exchangeTokenSlip'
 import { type SalarySlipData, salarySlip } from '../slips/salarySlip'
 import { type Slip, slipBytes } from '../slips/slip'
 import { xReportSlip } from '../slips/xReportSlip'
-import { decodeRelayCommands, fromByteText, type PrintData } from './printJob'
+import { decodeRelayCommands, type PrintData } from './printJob'
 import type { ReceivedJob } from './receiveJobs'
 
 /** The bytes of a slip: the sender's own where he has sent them, else made here from his data. Null with neither. */
@@ -14,7 +15,7 @@ export function slipOfJob(
   settings: ReceiptSettings,
   paper: PaperWidth,
 ): Uint8Array | null {
-  if (action === 'print_report') return fromByteText(String(data.content || data.escpos || data.text || ''))
+  if (action === 'print_report') return toBytes(String(data.content || data.escpos || data.text || ''))
   const commands = decodeRelayCommands(data.commands)
   if (commands) return commands
   const slip = slipOf(action, data)

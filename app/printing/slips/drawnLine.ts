@@ -1,4 +1,5 @@
 import type { PaperWidth } from '../../../common/receipt/paper'
+import { toByteText } from '../dispatch/transports/byteText'
 import { plain } from '../receipts/escpos/columns'
 import { LEFT } from '../receipts/escpos/commands'
 import { drawReceipt } from '../receipts/escpos/drawing'
@@ -11,7 +12,7 @@ const OTHER_LETTER = /[^\P{L}A-Za-z]/u
 export function drawnLine(element: TextElement | PairElement, paper: PaperWidth): string | null {
   if (!OTHER_LETTER.test(element.kind === 'pair' ? element.left + element.right : element.text)) return null
   try {
-    return LEFT + Array.from(drawReceipt([element], paper), byte => String.fromCharCode(byte)).join('')
+    return LEFT + toByteText(drawReceipt([element], paper))
   } catch (error) {
     console.warn('[Print] A line could not be drawn and is printed as text:', error)
     return null

@@ -5,13 +5,12 @@ import { escapeHtml } from '../../../common/text/escapeHtml'
 import type { ExchangeToken } from '../../data/returns/exchangeTokens'
 import { qrSvg } from '../receipts/billQr'
 import { BOLD, COLUMNS, NORMAL, plain } from '../receipts/escpos/columns'
-import { CENTRE, FEED_AND_CUT, LEFT, qrCommand } from '../receipts/escpos/commands'
+import { CENTRE, FEED_AND_CUT, LEFT, qrCommand, RIGHT } from '../receipts/escpos/commands'
 import { slipLine } from './drawnLine'
 import { feed, type Slip, sendSlip, slipPage } from './slip'
 
 type Token = Pick<ExchangeToken, 'token_id' | 'token_number' | 'original_bill_number' | 'products' | 'amount'>
 
-const RIGHT = '\x1ba\x02'
 const QR_MODEL_2 = '\x1d(k\x04\x001A2\x00'
 
 function productLines({ products }: Token, paper: PaperWidth): string[] {

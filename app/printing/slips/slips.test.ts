@@ -3,7 +3,6 @@ import { toExchangeToken } from '../../data/returns/exchangeTokens'
 import { buildBillPdfFileName } from '../bills/billPdf'
 import { exchangeTokenSlip } from './exchangeTokenSlip'
 import { salarySlip } from './salarySlip'
-import { simpleLabel } from './simpleLabel'
 
 test('a token slip names its goods and their value, and no name can give the printer a command', () => {
   const token = toExchangeToken({
@@ -32,12 +31,6 @@ test('a salary slip shows no days as 0, and leaves out what was not earned', () 
 test('a long allowance name stays apart from its amount', () => {
   const slip = salarySlip({ allowances: [{ name: 'Night shift no 2', amount: 260 }] })
   expect(slip.text(58)).toContain('Night shift no  260.00')
-})
-
-test('a label cuts a long name to its paper, and its page takes the name as text', () => {
-  const label = simpleLabel({ productName: `<b>${'x'.repeat(37)}`, barcode: '479', price: 5 })
-  expect(label.text(80)).toContain(`<b>${'x'.repeat(27)}\n`)
-  expect(label.page(80)).toContain('&lt;b&gt;')
 })
 
 test.each([

@@ -11,7 +11,7 @@ import { confirmDialog } from '../../../ui/layers/confirmDialog'
 import { activeLayoutOf, type Desk } from '../desk'
 
 /** The bank as the server has it afterwards; null when that failed, which is said in the words of `failure`. */
-export async function changeBank(
+export async function sendBankChange(
   desk: Desk,
   path: string,
   call: ServerCall,
@@ -79,7 +79,7 @@ export async function saveChequeLayout(desk: Desk, layout: ChequeBankLayout): Pr
   if (!desk.account) return
   const { isPlatformOwner } = desk.account
   patchLayout(desk, { has_user_override: !isPlatformOwner }, layout.id)
-  const saved = await changeBank(
+  const saved = await sendBankChange(
     desk,
     `/${layout.id}/${isPlatformOwner ? 'settings' : 'user-settings'}`,
     { method: 'PUT', body: { cheque_settings } },
@@ -95,7 +95,7 @@ export async function resetChequeLayout(desk: Desk): Promise<void> {
   const text = 'Your saved offsets, field positions and any uploaded image override will be removed.'
   if (!(await confirmDialog({ title, text, confirm: 'Reset', danger: true }))) return
   keepOnDevice(desk, id, undefined)
-  const row = await changeBank(
+  const row = await sendBankChange(
     desk,
     `/${id}/user-settings`,
     { method: 'DELETE' },

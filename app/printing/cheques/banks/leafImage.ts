@@ -10,7 +10,7 @@ import { readDataUrl } from '../../../foundation/readDataUrl'
 import { confirmDialog } from '../../../ui/layers/confirmDialog'
 import { activeLayoutOf, type Desk } from '../desk'
 import { toTenth } from '../editor/moves'
-import { changeBank, patchLayout, saveChequeLayout } from './layouts'
+import { patchLayout, saveChequeLayout, sendBankChange } from './layouts'
 
 const findLayout = (desk: Desk, id: string) => desk.get().layouts.find(layout => layout.id === id)
 
@@ -57,7 +57,7 @@ export async function uploadChequeImage(desk: Desk, file: File): Promise<void> {
   body.set('file', file)
   const { isPlatformOwner } = desk.account
   const path = `/${id}/${isPlatformOwner ? 'upload-image' : 'upload-user-image'}`
-  const row = await changeBank(
+  const row = await sendBankChange(
     desk,
     path,
     { body, timeoutInMs: 120_000 },
@@ -81,7 +81,7 @@ export async function removeChequeImage(desk: Desk): Promise<void> {
       : ['Remove your custom cheque image and fall back to the default?', 'user-image']
   if (!(await confirmDialog({ title, confirm: 'Remove', danger: true }))) return
   const row = route
-    ? await changeBank(desk, `/${id}/${route}`, { method: 'DELETE' }, why => `Remove failed: ${why}`)
+    ? await sendBankChange(desk, `/${id}/${route}`, { method: 'DELETE' }, why => `Remove failed: ${why}`)
     : { id }
   if (!row) return
   patchLayout(desk, { image: null, ...chequeImagesOf({ cheque_image_url: row.cheque_image_url }) }, id)

@@ -3,7 +3,7 @@ import { saveFile } from '../../../documents/files'
 import { showToast } from '../../../foundation/events'
 import { confirmDialog } from '../../../ui/layers/confirmDialog'
 import { activeLayoutOf, type Desk } from '../desk'
-import { changeBank, layoutOf } from './layouts'
+import { layoutOf, sendBankChange } from './layouts'
 
 // The list of banks is the platform owner's: only he is offered these, and the server checks it.
 
@@ -15,7 +15,7 @@ function show(desk: Desk, row: ChequeBankRow, message: string): void {
 
 export async function addChequeBank(desk: Desk): Promise<void> {
   const body = { name: `New Bank ${desk.get().layouts.length + 1}`, country: 'Sri Lanka' }
-  const row = await changeBank(desk, '', { body })
+  const row = await sendBankChange(desk, '', { body })
   if (!row) return
   show(desk, row, 'Bank created')
   desk.set({ isEditingLayout: true })
@@ -23,11 +23,11 @@ export async function addChequeBank(desk: Desk): Promise<void> {
 
 export async function duplicateChequeBank(desk: Desk): Promise<void> {
   const layout = activeLayoutOf(desk.get())
-  const made = await changeBank(desk, '', {
+  const made = await sendBankChange(desk, '', {
     body: { name: `${layout.name} (Copy)`, country: layout.country },
   })
   const body = { cheque_settings: chequeLayoutSettingsPayload(layout) }
-  const row = made && (await changeBank(desk, `/${made.id}/settings`, { method: 'PUT', body }))
+  const row = made && (await sendBankChange(desk, `/${made.id}/settings`, { method: 'PUT', body }))
   if (row) show(desk, row, 'Bank duplicated')
 }
 
@@ -35,7 +35,7 @@ export async function saveBankName(desk: Desk): Promise<void> {
   const { id, name } = activeLayoutOf(desk.get())
   if (!name.trim()) return
   const call = { method: 'PUT', body: { name: name.trim() } } as const
-  if (await changeBank(desk, `/${id}`, call, why => `Name save failed: ${why}`))
+  if (await sendBankChange(desk, `/${id}`, call, why => `Name save failed: ${why}`))
     showToast('Bank name saved', { type: 'success' })
 }
 
@@ -43,7 +43,7 @@ export async function deleteChequeBank(desk: Desk): Promise<void> {
   if (desk.get().layouts.length < 2) return showToast('At least one bank is required')
   const { id, name } = activeLayoutOf(desk.get())
   if (!(await confirmDialog({ title: `Delete bank "${name}"?`, confirm: 'Delete', danger: true }))) return
-  if (!(await changeBank(desk, `/${id}`, { method: 'DELETE' }))) return
+  if (!(await sendBankChange(desk, `/${id}`, { method: 'DELETE' }))) return
   const layouts = desk.get().layouts.filter(layout => layout.id !== id)
   desk.set({ layouts, activeId: layouts[0]?.id ?? '' })
   showToast('Bank deleted', { type: 'success' })

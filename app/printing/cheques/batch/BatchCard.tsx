@@ -11,7 +11,7 @@ import { markSelectedChequesPrinted } from '../pdf/printCheques'
 import { BatchFilters } from './BatchFilters'
 import { BatchRow } from './BatchRow'
 import { type BatchView, NO_BANK, totalOf } from './batchView'
-import { clearBatch, setTicks } from './changeBatch'
+import { clearBatch, finishRow, setTicks } from './changeBatch'
 import { transactionKeysOf } from './rows'
 
 /** The cheques that wait to be printed together. */
@@ -110,7 +110,7 @@ function useEditingEnds(): void {
     function onPress({ target }: MouseEvent) {
       // The calendar of the form opens in a layer of its own.
       if (!(target instanceof Element) || target.closest('[data-edits-row], [role=dialog]')) return
-      desk.set({ editedRow: null })
+      if (desk.get().editedRow !== null) finishRow(desk)
       if (target.closest('[data-batch-card]') && !target.closest('button, fieldset'))
         desk.set({ printAmount: null })
     }

@@ -7,7 +7,7 @@ const CLOCKWISE = -90
 /** Of the size of the font. The writer's own table has 0.55, which moves the last digit of a date by a quarter millimetre. */
 const HELVETICA_DIGIT = 0.556
 
-export interface ChequePage {
+interface ChequePage {
   cheque: ChequePrintEntry
   layout: ChequeBankLayout
 }

@@ -14,15 +14,8 @@ const PRINT_PATIENCE_MS = 20_000
 
 export const getLocalhostPrintServerUrl = () => readSetting(ADDRESS_KEY)?.trim() || DEFAULT_ADDRESS
 
-export function setLocalhostPrintServerUrl(address: string | null | undefined): void {
-  try {
-    const text = address?.trim()
-    if (text) localStorage.setItem(ADDRESS_KEY, text)
-    else localStorage.removeItem(ADDRESS_KEY)
-  } catch (error) {
-    console.error('[LocalhostPrint] setLocalhostPrintServerUrl error:', error)
-  }
-}
+/** From then on it is the print service of this computer. */
+export const forgetLocalhostPrintServerUrl = () => localStorage.removeItem(ADDRESS_KEY)
 
 export const isLoopbackHost = (host: string) =>
   host === 'localhost' || host.endsWith('.localhost') || host.startsWith('127.') || host === '[::1]'

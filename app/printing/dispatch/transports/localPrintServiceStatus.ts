@@ -1,4 +1,5 @@
-import { callService, isLoopbackHost } from './localPrintService'
+import type { PrinterRole } from '../../printers/printer'
+import { callService, getLocalhostPrintServerUrl, isLoopbackHost, readAddress } from './localPrintService'
 
 const CHECK_PATIENCE_MS = 8_000
 /** The browser may be asking the user for permission meanwhile. */
@@ -30,18 +31,21 @@ const BLOCKED = offline(
   "Local printer access is blocked. In this site's browser settings, allow Local network / Loopback network access, then click Connect / Refresh.",
 )
 
+export const serviceHasPrinter = (service: LocalPrintServiceStatus | null, role: PrinterRole) =>
+  !!service?.online && (role === 'receipt' ? service.pos_printer : service.barcode_printer)
+
 interface StatusCheck {
   /** The user asked for it: the browser may ask him in turn. */
   requestPermission?: boolean
   signal?: AbortSignal
 }
 
-export async function getLocalhostPrintServerStatus(
-  givenHost = 'localhost',
-  port: number | string = 9753,
-  { requestPermission = false, signal }: StatusCheck = {},
-): Promise<LocalPrintServiceStatus> {
-  const host = givenHost.trim().toLowerCase() || 'localhost'
+export async function getLocalhostPrintServerStatus({
+  requestPermission = false,
+  signal,
+}: StatusCheck = {}): Promise<LocalPrintServiceStatus> {
+  const place = readAddress(getLocalhostPrintServerUrl())
+  const { host } = place
   const space = isLoopbackHost(host) ? 'loopback' : 'local'
   if (window.__TAVRO_NATIVE_BUNDLE__) {
     return offline('native-app', 'Use Android printers in Printer Settings.')
@@ -62,7 +66,7 @@ export async function getLocalhostPrintServerStatus(
   const limit = AbortSignal.timeout(requestPermission ? ASKED_PATIENCE_MS : CHECK_PATIENCE_MS)
   try {
     const ends = signal ? AbortSignal.any([signal, limit]) : limit
-    const response = await callService({ host, port: String(port) }, '/status', { signal: ends })
+    const response = await callService(place, '/status', { signal: ends })
     if (!response.ok) {
       return offline(
         'http-error',
@@ -76,7 +80,7 @@ export async function getLocalhostPrintServerStatus(
     }
   } catch (error) {
     if (signal?.aborted) return offline('cancelled', 'Connection check cancelled.')
-    if (!(error instanceof SyntaxError)) return explainSilence(host, port, space, limit.aborted)
+    if (!(error instanceof SyntaxError)) return explainSilence(place, space, limit.aborted)
   }
   return offline(
     'invalid-response',
@@ -84,7 +88,11 @@ export async function getLocalhostPrintServerStatus(
   )
 }
 
-async function explainSilence(host: string, port: number | string, space: string, isLate: boolean) {
+async function explainSilence(
+  { host, port }: ReturnType<typeof readAddress>,
+  space: string,
+  isLate: boolean,
+) {
   if ((await networkPermission(space)) === 'denied') return BLOCKED
   if (isLate) {
     return offline(

@@ -12,7 +12,7 @@ const PATIENCE_MS = 8_000
 const PATIENCE_WHEN_STUCK_MS = 2_000
 let isStuck = false
 
-const NOT_CONNECTED = {
+export const NOT_CONNECTED = {
   receipt: 'Printer not connected. Please connect in Printer Settings.',
   barcode: 'Barcode printer not connected.',
 }

@@ -12,17 +12,15 @@ export interface UsbDevice {
   vendorId: number
   productId: number
   productName?: string
-  opened: boolean
   configuration: { interfaces: UsbInterface[] } | null
   open(): Promise<void>
   close(): Promise<void>
   selectConfiguration(value: number): Promise<void>
   claimInterface(number: number): Promise<void>
-  releaseInterface(number: number): Promise<void>
   transferOut(endpoint: number, data: BufferSource): Promise<{ status: string }>
   transferIn(endpoint: number, length: number): Promise<{ status: string; data?: DataView }>
 }
-export interface Usb extends EventTarget {
+interface Usb extends EventTarget {
   getDevices(): Promise<UsbDevice[]>
   requestDevice(options: { filters: { vendorId?: number; productId?: number }[] }): Promise<UsbDevice>
 }

@@ -13,7 +13,7 @@ import { messageOf, showLabelToast } from '../jobs/showLabelToast'
 
 // Each of these tells how it went. A printer confirms nothing, so none says more than that the command was sent.
 
-export interface CommandValues {
+interface CommandValues {
   speed: number
   darkness: number
 }

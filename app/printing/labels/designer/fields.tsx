@@ -5,7 +5,7 @@ import { Field } from '../../../ui/form/Field'
 import { Message } from '../../../ui/form/Message'
 import { NumberField } from '../../../ui/form/NumberField'
 import { TextField } from '../../../ui/form/TextField'
-import { clamp } from './model/geometry'
+import { within } from '../engine/layout/units'
 
 /** Fields for one kind of record: each shows a value of it, and turns what is entered into a patch. */
 export function fieldsOf<Owner>(owner: Owner, change: (patch: Partial<Owner>) => void) {
@@ -18,7 +18,7 @@ export function fieldsOf<Owner>(owner: Owner, change: (patch: Partial<Owner>) =>
 
   return {
     number(label: string, key: KeyOf<number>, { absent = 0, empty = 0, min, max, whole }: NumberRule = {}) {
-      const store = (typed: number | null) => set(key, clamp(typed || empty, min ?? 0, max ?? Infinity))
+      const store = (typed: number | null) => set(key, within(min ?? 0, typed || empty, max ?? Infinity))
       return <Figure label={label} value={Number(owner[key] ?? absent)} whole={whole} onChange={store} />
     },
     text: (label: string, key: KeyOf<string>, { absent = '', placeholder = '' } = {}) => (

@@ -8,10 +8,10 @@ import { resolveElementValue, valuesOf } from './elementValue'
 import { buildSampleTestLabel, type LabelProduct, type V2Label } from './label'
 import { getTemplateCellLayout, validateTemplatePageFit } from './layout/cellGrid'
 import { flattenTemplateElements } from './layout/flatten'
-import { clampElementPosition } from './layout/rotation'
-import { assignBoxTokens } from './layout/textBox'
+import { getElementPositionBounds } from './layout/rotation'
+import { getTextBoxChildren } from './layout/textBox'
 import { imageToGfa } from './output/imageCells'
-import { buildV2LabelQueue, stampLabelPrintDates } from './queue'
+import { buildV2LabelQueue } from './queue'
 import { renderLabels } from './renderLabels'
 
 afterEach(() => vi.useRealTimers())
@@ -74,11 +74,9 @@ test('a sample code that an older design holds does not print for every product'
 
 test('a run that passes midnight keeps its day', async () => {
   vi.setSystemTime('2026-03-04T23:59:00+05:30')
-  const queue = stampLabelPrintDates(
-    buildV2LabelQueue([soap], [templateOf({ elements: [element('print_date')] })]),
-  )
+  const labels = print({ elements: [element('print_date')] })
   vi.setSystemTime('2026-03-05T00:01:00+05:30')
-  expect((await renderLabels(queue, '')).zpl).toContain('^A0N,16,13^FD04.03.2026^FS')
+  expect((await labels).zpl).toContain('^A0N,16,13^FD04.03.2026^FS')
 })
 
 test('cells must fit their page, and one run takes one kind of paper', async () => {
@@ -89,16 +87,17 @@ test('cells must fit their page, and one run takes one kind of paper', async () 
   await expect(print({ print_cells: [] })).rejects.toThrow('Select at least one cell')
   const mixed = buildV2LabelQueue([soap], [templateOf(), templateOf({ print_cells: [2] })])
   await expect(renderLabels(mixed, '')).rejects.toThrow('different page layouts')
-  expect(clampElementPosition({ width: 14, height: 4, rotation: 'R' }, -9, 99, 31, 17)).toEqual({
-    x: -5,
-    y: 8,
+  expect(getElementPositionBounds({ width: 14, height: 4, rotation: 'R' }, 31, 17)).toEqual({
+    ...{ minX: -5, maxX: 22 },
+    ...{ minY: 5, maxY: 8 },
   })
 })
 
 test('text boxes lay out their children, turn them about their own centre and nest 8 deep', () => {
   const flat = (box: BarcodeTemplateElement) => flattenTemplateElements([box], valuesOf(sample, ''))
   const prices = [element('price'), element('price'), element('price', { box_token: 'price_2' })]
-  expect(assignBoxTokens(prices).map(child => child.box_token)).toEqual(['price', 'price_3', 'price_2'])
+  const children = getTextBoxChildren(element('text_box', { elements: prices }))
+  expect(children.map(child => child.box_token)).toEqual(['price', 'price_3', 'price_2'])
 
   const line = flat(element('text_box', { x: 0, width: 10, text_align: 'right' }))
   expect(new Set(line.map(piece => piece.inline_font_dots)).size).toBe(1)

@@ -15,7 +15,6 @@ export interface V2Label {
   display_profit_percent: number | null
   item_code: string
   barcode: string
-  is_first: boolean
   is_last_item_sticker?: boolean
   /** The day of its print run, as YYYY-MM-DD; without it, today. */
   printed_on?: string
@@ -66,7 +65,7 @@ function productDisplayProfitPercent(product: LabelProduct): number | null {
   return selling > 0 && display > 0 ? readNumber(((display - selling) / selling) * 100) : null
 }
 
-export function mapProductToV2Label(product: LabelProduct, isFirst = false): V2Label {
+export function mapProductToV2Label(product: LabelProduct): V2Label {
   return {
     name: textOf(product.product_name || product.name),
     variant_name: textOf(product.variant_name || product.variantName),
@@ -79,7 +78,6 @@ export function mapProductToV2Label(product: LabelProduct, isFirst = false): V2L
     display_profit_percent: productDisplayProfitPercent(product),
     item_code: textOf(product.item_code),
     barcode: textOf(product.barcode || product.item_code),
-    is_first: isFirst,
   }
 }
 
@@ -95,6 +93,5 @@ export function buildSampleTestLabel(template: ProtocolFields): V2Label {
     display_profit_percent: 20,
     item_code: 'ITM-001',
     barcode: '1234567890123',
-    is_first: true,
   }
 }

@@ -3,7 +3,6 @@ import { Refusal } from '../../../../common/refusal'
 import { formatBusinessDateYmd } from '../../../../common/time/time'
 import { buildSampleTestLabel, type LabelProduct, mapProductToV2Label, type V2Label } from './label'
 import { getPrintableSlots } from './layout/cellGrid'
-import { flattenTemplateElements } from './layout/flatten'
 
 /** One sticker to print. All entries of one template share its object. */
 export interface V2LabelQueueEntry {
@@ -45,6 +44,7 @@ export function buildV2LabelQueue(
     .filter(({ label }) => label.item_code)
     .sort((a, b) => codes.compare(a.label.item_code, b.label.item_code) || a.id - b.id || 0)
 
+  const printed_on = formatBusinessDateYmd() // One day for all, also when the run passes midnight.
   const entries: V2LabelQueueEntry[] = []
   for (const { product, label } of coded) {
     const count = Number(product.sticker_count ?? 0)
@@ -58,7 +58,7 @@ export function buildV2LabelQueue(
     }
     const productId = product.server_id || product.id || undefined
     for (let stickerIndex = 0; stickerIndex < count; stickerIndex++) {
-      const place = { is_first: stickerIndex === 0, is_last_item_sticker: stickerIndex === count - 1 }
+      const place = { printed_on, is_last_item_sticker: stickerIndex === count - 1 }
       for (const template of copies) {
         entries.push({ label: { ...label, ...place }, template, productId, stickerIndex })
       }
@@ -78,19 +78,3 @@ export function buildV2TestPrintEntries(template: BarcodeTemplateV2): V2LabelQue
 export const templatesOf = (entries: readonly V2LabelQueueEntry[]) => [
   ...new Set(entries.map(entry => entry.template)),
 ]
-
-/** All stickers of a run show one day, also when it passes midnight: a label keeps the day that it got first. */
-export function stampLabelPrintDates<Entry extends V2LabelQueueEntry>(
-  entries: readonly Entry[],
-): readonly Entry[] {
-  const dated = templatesOf(entries).filter(({ elements }) =>
-    flattenTemplateElements(elements).some(({ type }) => type === 'print_date'),
-  )
-  if (dated.length === 0) return entries
-  const today = formatBusinessDateYmd()
-  return entries.map(entry =>
-    dated.includes(entry.template) && !entry.label.printed_on
-      ? { ...entry, label: { ...entry.label, printed_on: today } }
-      : entry,
-  )
-}

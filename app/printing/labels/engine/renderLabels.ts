@@ -11,15 +11,14 @@ import { renderCellZpl } from './output/zplFields'
 import { writePages } from './output/zplPages'
 import { prepareCell } from './paintCell'
 import { requirePrintableDesigns } from './printableDesigns'
-import { buildV2TestPrintEntries, stampLabelPrintDates, templatesOf, type V2LabelQueueEntry } from './queue'
+import { buildV2TestPrintEntries, templatesOf, type V2LabelQueueEntry } from './queue'
 
 /** A job as `sendLabel` takes it. Of the two texts one is empty. */
-export interface RenderedLabels {
+interface RenderedLabels {
   protocol: string
   zpl: string
   escpos: string
   paper_width: number
-  total_stickers: number
 }
 
 /**
@@ -28,16 +27,15 @@ export interface RenderedLabels {
  * in place of the labels' values.
  */
 export async function renderLabels(
-  queue: readonly V2LabelQueueEntry[],
+  entries: readonly V2LabelQueueEntry[],
   businessName: string,
   shownText?: TextOf,
 ): Promise<RenderedLabels> {
-  const entries = stampLabelPrintDates(queue)
   const templates = templatesOf(entries)
   requirePrintableDesigns(templates)
   const { id: protocol, isZpl } = getPrintProtocol(templates[0])
   const paper_width = getPageDots(templates[0] ?? {}).width / LABEL_DOTS_PER_MM
-  const job = { protocol, zpl: '', escpos: '', paper_width, total_stickers: entries.length }
+  const job = { protocol, zpl: '', escpos: '', paper_width }
   if (isZpl) requireOnePageLayout(templates)
 
   const isImage = protocol === 'zpl_image'

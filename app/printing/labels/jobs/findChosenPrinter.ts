@@ -1,11 +1,11 @@
 import { type AppEventName, onAppEvent } from '../../../foundation/events'
 import { onStored } from '../../../storage/live/onStored'
+import { findAllowedDevice } from '../../dispatch/transports/usbChooser'
 import { webUsb } from '../../dispatch/transports/webUsb'
 import { findLabelPrinter } from '../../printers/chosenLabelPrinter'
 import { isPrinter } from '../../printers/printer'
 import { readChoice } from '../../printers/printerChoice'
 import { getAllLocalPrinters } from '../../printers/printerRegistry'
-import { formatUsbPrinterId } from '../../printers/usbPrinterId'
 import { checkRemoteUserAvailableForRole } from '../../remote/onlinePrinters'
 import type { FoundLabelPrinter } from './printerStatus'
 
@@ -23,8 +23,7 @@ export async function findChosenPrinter(): Promise<FoundLabelPrinter | null> {
       return { ...found, isThere }
     }
     if (printer.transport !== 'usb') return { ...found, isThere: true }
-    const plugged = ((await webUsb()?.getDevices()) ?? []).map(formatUsbPrinterId)
-    return { ...found, isThere: plugged.includes(printer.usbId.trim().toUpperCase()) }
+    return { ...found, isThere: (await findAllowedDevice(printer.usbId)) !== undefined }
   } catch (error) {
     console.warn('[Labels] The label printer could not be looked for:', error)
     return null

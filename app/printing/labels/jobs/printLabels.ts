@@ -2,16 +2,13 @@ import { Refusal } from '../../../../common/refusal'
 import { getCurrentUserContext, type UserContext } from '../../../auth/scope'
 import { createV2BatchBase, formatV2BatchNumber } from '../../../data/stickers/batchNumbers'
 import { applyPrintedStickersLocal } from '../../../data/stickers/stickerWrites'
-import { splitIntoStickerBatches } from '../../dispatch/labels/labelJob'
 import { sendLabel } from '../../dispatch/sendLabel'
-import { stampLabelPrintDates, type V2LabelQueueEntry } from '../engine/queue'
+import type { V2LabelQueueEntry } from '../engine/queue'
 import { renderLabels } from '../engine/renderLabels'
 import { isSavedTemplate } from './chosenTemplates'
-import { messageOf } from './showLabelToast'
 
-export interface LabelPrintBatch {
+export interface PrintedBatch {
   batch_number: string
-  labels: number
   stickers: number
   /** Stickers by product id. One sticker in two designs is two labels. */
   product_counts: Map<string, number>
@@ -19,22 +16,15 @@ export interface LabelPrintBatch {
 
 interface PrintOptions {
   /** False for a reprint, which takes nothing off the pending counts. */
-  autoCommit?: boolean
-  /** Labels in a batch; without it all are one. */
-  batchSize?: number
+  isCounted?: boolean
   /** False where nobody could answer the browser's question for the printer. */
   isAsked?: boolean
-  onBatchProgress?: (index: number, total: number, labels: number, batch: string) => void
-  onBatchPrinted?: (batch: LabelPrintBatch) => unknown
+  /** The labels are made, and go to the printer next. */
+  onSending?: () => void
 }
 
-/** A run that ended early. `printed` are the batches whose labels are out. */
-export class LabelPrintFailure extends Refusal {
-  printed: LabelPrintBatch[] = []
-  remainingLabels = 0
-  /** The last of them is out, yet its stickers are still listed: nothing may print them again by itself. */
-  isUnrecorded = false
-}
+/** The labels are out, yet their stickers are still listed: nothing may print them again by itself. */
+export class UnrecordedLabels extends Refusal {}
 
 const UNRECORDED =
   'The labels were printed, but the sticker counts could not be saved. Cancel these items so that they are not printed twice.'
@@ -48,65 +38,34 @@ export function recordPrinted(
   const record = () => applyPrintedStickersLocal(counts, batch, shop)
   return record()
     .catch(record)
-    .catch(cause => Promise.reject(new Refusal(UNRECORDED, { cause })))
+    .catch(cause => Promise.reject(new UnrecordedLabels(UNRECORDED, { cause })))
 }
 
 /**
- * Prints a queue batch by batch, and takes each batch off the pending counts once the printer has it. Called within
+ * Prints a queue as one batch, and takes it off the pending counts once the printer has it. Called within
  * `oneRunAtATime`.
  */
-export async function printV2LabelBatches(
+export async function printLabelQueue(
   queue: readonly V2LabelQueueEntry[],
   businessName: string,
-  { autoCommit = true, batchSize, isAsked, onBatchProgress, onBatchPrinted }: PrintOptions = {},
-): Promise<LabelPrintBatch[]> {
+  { isCounted = true, isAsked, onSending }: PrintOptions = {},
+): Promise<PrintedBatch> {
   requirePrintable(queue)
   const shop = await getCurrentUserContext()
-  const batches = splitIntoStickerBatches(stampLabelPrintDates(queue), batchSize ?? queue.length)
-  const base = createV2BatchBase()
-  const prepare = (index: number) => {
-    const data = batches[index] && renderLabels(batches[index], businessName)
-    data?.catch(() => {}) // Heard when its turn comes.
-    return data
-  }
-  const printed: LabelPrintBatch[] = []
-  let isUnrecorded = false
-  let next = prepare(0)
-  try {
-    for (const [index, entries] of batches.entries()) {
-      const place = `${index + 1} of ${batches.length}`
-      const batch_number = formatV2BatchNumber(base, index + 1)
-      onBatchProgress?.(index + 1, batches.length, entries.length, batch_number)
-      const data = await next
-      if (!data || !(data.zpl || data.escpos).trim()) throw new Refusal(`Failed to generate batch ${place}`)
-      next = prepare(index + 1)
-      const sent = await sendLabel(data, { isAsked, job: batch_number })
-      if (!sent.success) throw new Refusal(sent.message || `Print failed at batch ${place}`)
+  const labels = await renderLabels(queue, businessName)
+  onSending?.()
+  const batch_number = formatV2BatchNumber(createV2BatchBase(), 1)
+  const sent = await sendLabel(labels, { isAsked, job: batch_number })
+  if (!sent.success) throw new Refusal(sent.message)
 
-      const product_counts = countStickerUnitsFromLabels(entries)
-      const stickers = [...product_counts.values()].reduce((sum, count) => sum + count, 0)
-      const batch = { batch_number, labels: entries.length, stickers, product_counts }
-      printed.push(batch)
-      if (autoCommit) {
-        isUnrecorded = true
-        await recordPrinted(product_counts, batch_number, shop)
-        isUnrecorded = false
-      }
-      await onBatchPrinted?.(batch)
-    }
-    return printed
-  } catch (cause) {
-    const remainingLabels = printed.reduce((left, batch) => left - batch.labels, queue.length)
-    const failure = new LabelPrintFailure(messageOf(cause, 'Print failed'), { cause })
-    throw Object.assign(failure, { printed, remainingLabels, isUnrecorded })
-  }
+  const product_counts = countStickerUnitsFromLabels(queue)
+  if (isCounted) await recordPrinted(product_counts, batch_number, shop)
+  const stickers = [...product_counts.values()].reduce((sum, count) => sum + count, 0)
+  return { batch_number, stickers, product_counts }
 }
 
-export const stickersIn = (batches: readonly LabelPrintBatch[]) =>
-  batches.reduce((sum, batch) => sum + batch.stickers, 0)
-
-export const describePrinted = (batches: readonly LabelPrintBatch[]) =>
-  `Printed ${stickersIn(batches)} stickers — ${batches[0]?.batch_number ?? 'done'}`
+export const describePrinted = ({ stickers, batch_number }: PrintedBatch) =>
+  `Printed ${stickers} stickers — ${batch_number}`
 
 function requirePrintable(queue: readonly V2LabelQueueEntry[]): void {
   if (queue.length === 0) throw new Refusal('No labels to print')

@@ -4,7 +4,7 @@ import { type LabelProduct, labelFieldsOf, toLabelProduct } from '../../../data/
 import { callServer } from '../../../foundation/api'
 import { syncService } from '../../../sync/service/syncService'
 
-export interface PrintableProducts {
+interface PrintableProducts {
   printable: LabelProduct[]
   /** One sentence for each of the others, which names it. */
   blocked: string[]

@@ -14,7 +14,7 @@ export interface FoundLabelPrinter {
 /** What came of asking a USB printer for its settings. */
 export type PrinterReply = { success: boolean; partial?: boolean }
 
-export interface LabelPrinterStatus {
+interface LabelPrinterStatus {
   word: string
   detail: string
   /** It can be given commands now. */

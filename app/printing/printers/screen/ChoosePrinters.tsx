@@ -7,7 +7,7 @@ import { Icon } from '../../../ui/controls/Icon'
 import { print } from '../../../ui/controls/icons'
 import { Select } from '../../../ui/controls/Select'
 import { useTask } from '../../../ui/form/useTask'
-import { setLocalhostPrintServerUrl } from '../../dispatch/transports/localPrintService'
+import { forgetLocalhostPrintServerUrl } from '../../dispatch/transports/localPrintService'
 import { selectWindowsPrinter } from '../../dispatch/transports/shellPrinters'
 import { remoteUserOf } from '../../remote/remoteChoice'
 import { autoDetectPrinters } from '../detection'
@@ -38,7 +38,7 @@ export function ChoosePrinters({ jobs, isLoading, onServiceChosen }: ChoosePrint
     const isChosen = await tellOutcome(
       async () => {
         // The print service of this computer, whatever address was used before.
-        if (isService) setLocalhostPrintServerUrl(null)
+        if (isService) forgetLocalhostPrintServerUrl()
         storeChoice(role, id || null)
       },
       { done: chosenMessage(role, id), failed: 'Could not save the printer choice.' },

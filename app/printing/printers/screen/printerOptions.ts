@@ -1,6 +1,9 @@
 import { isWindowsDeviceApp } from '../../../foundation/shells/nativeDevice'
 import type { Tone } from '../../../ui/controls/State'
-import type { LocalPrintServiceStatus } from '../../dispatch/transports/localPrintServiceStatus'
+import {
+  type LocalPrintServiceStatus,
+  serviceHasPrinter,
+} from '../../dispatch/transports/localPrintServiceStatus'
 import type { OnlinePrinterUser } from '../../remote/onlinePrinters'
 import { remoteUserOf } from '../../remote/remoteChoice'
 import { roadTo } from '../chosenReceiptPrinter'
@@ -27,10 +30,6 @@ export const WINDOWS_QUEUE = 'windows-queue:'
 
 const SERVICE_NAMES = { receipt: 'Localhost POS', barcode: 'Localhost Barcode' }
 export const ROLE_NAMES = { receipt: 'Receipt', barcode: 'Barcode' }
-
-function serviceHasPrinter(service: LocalPrintServiceStatus | null, role: PrinterRole): boolean {
-  return !!service?.online && (role === 'receipt' ? service.pos_printer : service.barcode_printer)
-}
 
 const findChosen = ({ role, choice, printers }: Surroundings) =>
   printers.find(printer => printer.role === role && choice !== null && isPrinter(printer, choice))

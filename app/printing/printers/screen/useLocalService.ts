@@ -1,6 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from 'react'
 import { isNativeDeviceApp } from '../../../foundation/shells/nativeDevice'
-import { getLocalhostPrintServerUrl, readAddress } from '../../dispatch/transports/localPrintService'
 import {
   getLocalhostPrintServerStatus,
   type LocalPrintServiceStatus,
@@ -34,11 +33,7 @@ export function useLocalService(): LocalService {
       const mine = new AbortController()
       running.current = mine
       setChecking(true)
-      const { host, port } = readAddress(getLocalhostPrintServerUrl())
-      const answer = await getLocalhostPrintServerStatus(host, port, {
-        requestPermission,
-        signal: mine.signal,
-      })
+      const answer = await getLocalhostPrintServerStatus({ requestPermission, signal: mine.signal })
       if (running.current !== mine) return
       running.current = null
       setStatus(answer)

@@ -3,6 +3,7 @@
 export const INITIALISE = '\x1b@'
 export const LEFT = '\x1ba\x00'
 export const CENTRE = '\x1ba\x01'
+export const RIGHT = '\x1ba\x02'
 export const FEED_AND_CUT = '\x1dVA\x03'
 
 /** Pulse on pin 2 of the drawer socket: 50 ms on, 500 ms off. */

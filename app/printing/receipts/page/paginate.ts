@@ -8,7 +8,7 @@ export interface PageBoxes {
   rows: { top: number; end: number }
 }
 
-export interface PageSlice {
+interface PageSlice {
   start: number
   height: number
   /** The page goes on with items, so the table's head stands above them again. */

@@ -1,10 +1,10 @@
 import { type PointerEvent, type RefObject, useRef, useState } from 'react'
 import type { BarcodeTemplateElement } from '../../../../../common/labels/template'
 import { useDrag } from '../../../../ui/designers/useDrag'
+import { within } from '../../engine/layout/units'
 import { addsToSelection } from '../keys'
 import {
   type Box,
-  clamp,
   elementsInRect,
   type Point,
   type ResizeMode,
@@ -89,8 +89,8 @@ export function useMarquee(props: GestureProps) {
     editor.select(base)
     if (press.pointerType === 'touch' && !view.isMultiSelect) return
     const inCell = (x: number, y: number) => ({
-      x: clamp(x, 0, design.cell_width),
-      y: clamp(y, 0, design.cell_height),
+      x: within(0, x, design.cell_width),
+      y: within(0, y, design.cell_height),
     })
     return by => {
       const rect = rectFromPoints(inCell(at.x, at.y), inCell(at.x + by.x, at.y + by.y))

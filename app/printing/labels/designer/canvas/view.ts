@@ -1,5 +1,5 @@
+import { within } from '../../engine/layout/units'
 import type { Editor } from '../model/editor'
-import { clamp } from '../model/geometry'
 
 /** How the canvas is looked at and handled. None of it belongs to the design. */
 export interface CanvasView {
@@ -33,4 +33,4 @@ export const FIRST_VIEW: CanvasView = {
 }
 
 export const zoomToFit = (spanMm: number, roomPx: number) =>
-  clamp(Math.floor((roomPx - 80) / Math.max(spanMm, 1)), MIN_ZOOM_PX_PER_MM, 20)
+  within(MIN_ZOOM_PX_PER_MM, Math.floor((roomPx - 80) / Math.max(spanMm, 1)), 20)

@@ -6,6 +6,7 @@ import { IconButton } from '../../../../ui/controls/IconButton'
 import { down, up } from '../../../../ui/controls/icons'
 import { Select } from '../../../../ui/controls/Select'
 import { TextArea } from '../../../../ui/form/TextArea'
+import { MOST_BOX_LEVELS } from '../../engine/layout/flatten'
 import { getTextBoxContent } from '../../engine/layout/textBox'
 import { isInlineTextBox } from '../../engine/layout/textBoxLayout'
 import { kindOf } from '../elementKinds'
@@ -16,8 +17,6 @@ import type { Inspected } from './inspected'
 
 const LAYOUTS = optionsOf({ row: 'Side by side', column: 'Top to bottom' })
 const SIDES = optionsOf({ left: 'Left', center: 'Center', right: 'Right' })
-/** Boxes nest eight deep, counted from 0. */
-const DEEPEST = 7
 
 interface TextBoxSectionProps extends Inspected {
   chosenId?: string
@@ -40,7 +39,7 @@ export function TextBoxSection({
   const field = fieldsOf<typeof box>({ text_align: 'center', ...box }, changeWithChildren)
   const isInline = isInlineTextBox(box)
   const offered = TEMPLATE_ELEMENT_TYPES.filter(
-    ({ type }) => type !== 'text_box' || (inBox?.depth ?? 0) < DEEPEST,
+    ({ type }) => type !== 'text_box' || (inBox?.depth ?? 0) < MOST_BOX_LEVELS - 1,
   )
   return (
     <Group title="Text box contents">

@@ -1,18 +1,19 @@
+import { counted } from '../../../../../common/text/counted'
 import { Select } from '../../../../ui/controls/Select'
 import { TextField } from '../../../../ui/form/TextField'
 import { buildSampleTestLabel } from '../../engine/label'
 import { computeBarcodeMetrics, computeQrMetrics } from '../../engine/layout/symbols'
+import { LABEL_DOTS_PER_MM } from '../../engine/layout/units'
 import { Alert, fieldsOf, Group, Hint, optionsOf } from '../fields'
 import type { Inspected } from './inspected'
 
 const SYMBOLOGIES = optionsOf({ CODE128: 'CODE 128', EAN13: 'EAN-13', EAN8: 'EAN-8', CODE39: 'CODE 39' })
 
-const inDots = (dots: number) => `${dots} dot${dots === 1 ? '' : 's'}`
-const inMm = (dots: number, decimals = 2) => `${(dots / 8).toFixed(decimals)} mm`
+const inMm = (dots: number, decimals = 2) => `${(dots / LABEL_DOTS_PER_MM).toFixed(decimals)} mm`
 
 const BAR_WIDTHS = [...Array(11).keys()].map(dots => ({
   value: dots,
-  label: dots ? `${inDots(dots)} (${inMm(dots, 3)} at 203 dpi)` : 'Auto fit to box',
+  label: dots ? `${counted(dots, 'dot')} (${inMm(dots, 3)} at 203 dpi)` : 'Auto fit to box',
 }))
 
 /** The element at the size at which it is printed, and the value that the estimates are made for. */
@@ -44,7 +45,7 @@ export function BarcodeSection(inspected: Inspected) {
   const [printed, value] = asPrinted(inspected)
   const { moduleW, barHDots, barWidthDots, fitsWidth } = computeBarcodeMetrics(printed, value)
   const estimate = [
-    `Printer bars: ${inDots(moduleW)} wide × ${inMm(barHDots)} high.`,
+    `Printer bars: ${counted(moduleW, 'dot')} wide × ${inMm(barHDots)} high.`,
     ` Estimated total width: ${inMm(barWidthDots)} in a ${Number(printed.width.toFixed(2))} mm box.`,
     fitsWidth ? '' : ' Bars exceed the box; widen it or reduce bar width.',
     moduleW === 1 ? ' One dot is the narrowest ZPL bar at this printer resolution.' : '',
@@ -87,7 +88,7 @@ export function QrSection(inspected: Inspected) {
       {metrics && (
         <Estimate isTooLarge={!metrics.fitsBox}>
           {[
-            `Printer QR: ${inDots(metrics.mag)} per square. Estimated code size: ${inMm(metrics.printedDots)}.`,
+            `Printer QR: ${counted(metrics.mag, 'dot')} per square. Estimated code size: ${inMm(metrics.printedDots)}.`,
             metrics.fitsBox ? '' : ' The QR code exceeds this box; enlarge it or shorten the value.',
             metrics.mag === 1
               ? ' One-dot squares may be difficult to scan; a larger box is recommended.'

@@ -1,7 +1,8 @@
 import { Select } from '../../../../ui/controls/Select'
 import { getRotationDegrees } from '../../engine/layout/rotation'
+import { within } from '../../engine/layout/units'
 import { Figure, fieldsOf, Group, Hint } from '../fields'
-import { clamp, getRoom, turnedTo, withSize } from '../model/geometry'
+import { getRoom, turnedTo, withSize } from '../model/geometry'
 import type { Inspected } from './inspected'
 
 const QUARTERS = [
@@ -11,7 +12,7 @@ const QUARTERS = [
   { value: 'B', label: '270°', degrees: 270 },
 ]
 
-const angleOf = (typed: number | null) => clamp(typed ?? 0, 0, 359)
+const angleOf = (typed: number | null) => within(0, typed ?? 0, 359)
 
 export function PositionSection({ element, template, change }: Inspected) {
   const sized = fieldsOf(element, size => change(withSize(element, size)))

@@ -7,7 +7,8 @@ import type {
 } from '../../../../../common/labels/template'
 import { createHistory } from '../../../../ui/designers/createHistory'
 import { isSymbol } from '../../engine/layout/element'
-import { clamp, clampGroupOffset, keepInside, type Point, tidy } from './geometry'
+import { within } from '../../engine/layout/units'
+import { clampGroupOffset, keepInside, type Point, tidy } from './geometry'
 import { hasOwnText, inlineEditStartText } from './previewText'
 
 type Element = BarcodeTemplateElement
@@ -114,8 +115,8 @@ export function createEditor(template: BarcodeTemplateV2) {
     add(type: ElementType) {
       const element = createTemplateElement(type)
       const { cell_width, cell_height } = now().design
-      const width = clamp(element.width, 1, tidy(cell_width - 2))
-      append([{ ...element, width, height: clamp(element.height, 1, tidy(cell_height - 2)) }])
+      const width = within(1, element.width, tidy(cell_width - 2))
+      append([{ ...element, width, height: within(1, element.height, tidy(cell_height - 2)) }])
     },
     duplicate: (id: string) =>
       appendCopies(

@@ -5,15 +5,15 @@ import {
   getRotatedSize,
   getRotationDegrees,
   rotationToZplOrientation,
+  toFullCircle,
 } from '../../engine/layout/rotation'
+import { within } from '../../engine/layout/units'
 
 type Element = BarcodeTemplateElement
 type Cell = Pick<BarcodeTemplateV2, 'cell_width' | 'cell_height'>
 export type Point = { x: number; y: number }
 export type Box = Point & { width: number; height: number }
 export type ResizeMode = 'resize-n' | 'resize-s' | 'resize-e' | 'resize-w' | 'resize-se'
-
-export const clamp = (value: number, low: number, high: number) => Math.max(low, Math.min(high, value))
 
 /** Sums of tenths would otherwise be stored, and shown, as 1.2000000000000002. */
 export const tidy = (mm: number) => Math.round(mm * 1e6) / 1e6 + 0
@@ -28,7 +28,7 @@ const boundsOf = (element: Element, cell: Cell) =>
 
 export function keepInside(element: Element, cell: Cell): Element {
   const { minX, maxX, minY, maxY } = boundsOf(element, cell)
-  return { ...element, x: tidy(clamp(element.x, minX, maxX)), y: tidy(clamp(element.y, minY, maxY)) }
+  return { ...element, x: tidy(within(minX, element.x, maxX)), y: tidy(within(minY, element.y, maxY)) }
 }
 
 /** As far towards the offset as the whole group can go. Where it has no common room, it stays. */
@@ -36,7 +36,7 @@ export function clampGroupOffset(elements: Element[], offset: Point, cell: Cell)
   const along = (axis: 'x' | 'y', min: 'minX' | 'minY', max: 'maxX' | 'maxY') => {
     const low = tidy(Math.max(...elements.map(one => boundsOf(one, cell)[min] - one[axis])))
     const high = tidy(Math.min(...elements.map(one => boundsOf(one, cell)[max] - one[axis])))
-    return elements.length === 0 || low > high ? 0 : clamp(offset[axis], low, high)
+    return elements.length === 0 || low > high ? 0 : within(low, offset[axis], high)
   }
   return { x: along('x', 'minX', 'maxX'), y: along('y', 'minY', 'maxY') }
 }
@@ -92,8 +92,8 @@ export function resize(start: Element, mode: ResizeMode, by: Point, cell: Cell, 
   const snap = (mm: number) => snapTo(mm, isSnapping)
   /** `end` is 1 when the far end of the side is dragged, and -1 for the near one. */
   function drag(end: number, near: number, length: number, mm: number, room: number) {
-    if (end > 0) return [near, snap(clamp(length + mm, 1, room - near))] as const
-    const moved = end < 0 ? snap(clamp(near + mm, 0, near + length - 1)) : near
+    if (end > 0) return [near, snap(within(1, length + mm, room - near))] as const
+    const moved = end < 0 ? snap(within(0, near + mm, near + length - 1)) : near
     return [moved, tidy(near + length - moved)] as const
   }
 
@@ -117,6 +117,6 @@ export const turnedTo = (degrees: number) => ({
 export function rotate(start: Element, from: Point, to: Point) {
   const angleOf = ({ x, y }: Point) =>
     Math.atan2(y - start.y - start.height / 2, x - start.x - start.width / 2)
-  const degrees = Math.round(getRotationDegrees(start) + ((angleOf(to) - angleOf(from)) * 180) / Math.PI)
-  return turnedTo(((degrees % 360) + 360) % 360)
+  const turn = ((angleOf(to) - angleOf(from)) * 180) / Math.PI
+  return turnedTo(toFullCircle(getRotationDegrees(start) + turn))
 }

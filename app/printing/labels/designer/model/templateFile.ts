@@ -2,6 +2,7 @@ import { newTemplateId } from '../../../../../common/labels/factories'
 import type { BarcodeTemplateElement, BarcodeTemplateV2 } from '../../../../../common/labels/template'
 import { isFontFilePath } from '../../../../../common/labels/zplText'
 import { Refusal } from '../../../../../common/refusal'
+import { MOST_BOX_LEVELS, TOO_MANY_LEVELS } from '../../engine/layout/flatten'
 
 type Fields = Record<string, unknown>
 /** Gives the value as the design may hold it, or nothing when it is of no use. */
@@ -9,7 +10,6 @@ type Reader = (value: unknown) => unknown
 
 const KIND = 'tavro-barcode-template-v2'
 const NO_TEMPLATE = 'This file is not a barcode template.'
-const DEEPEST_BOX = 8
 
 const isObject = (value: unknown): value is Fields => typeof value === 'object' && value !== null
 
@@ -70,7 +70,7 @@ function readFields(source: Fields, readers: Record<string, Reader>): Fields {
 }
 
 function readElements(entries: unknown[], depth: number): BarcodeTemplateElement[] {
-  if (depth > DEEPEST_BOX) throw new Refusal('Text boxes support up to 8 nested levels.')
+  if (depth > MOST_BOX_LEVELS) throw new Refusal(TOO_MANY_LEVELS)
   return entries.flatMap(entry => {
     if (!isObject(entry) || typeof entry.type !== 'string') return []
     const fields = readFields(entry, ELEMENT_FIELDS)

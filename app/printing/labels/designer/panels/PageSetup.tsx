@@ -1,7 +1,7 @@
 import type { BarcodeTemplateV2 } from '../../../../../common/labels/template'
 import { Button } from '../../../../ui/controls/Button'
+import { within } from '../../engine/layout/units'
 import { Alert, Figure, fieldsOf, Group, Hint, optionsOf, Wide } from '../fields'
-import { clamp } from '../model/geometry'
 import { exceedsPage, gridFields, gridOf, pageFittedToCells } from '../model/sheet'
 
 export interface SetupProps {
@@ -11,7 +11,7 @@ export interface SetupProps {
 
 const SHAPES = optionsOf({ square: 'Square', circle: 'Circle' })
 const STYLES = optionsOf({ filled: 'Filled', outline: 'Outline' })
-const countOf = (typed: number | null) => clamp(typed ?? 1, 1, 20)
+const countOf = (typed: number | null) => within(1, typed ?? 1, 20)
 
 export function PageSetup({ design, change }: SetupProps) {
   const field = fieldsOf(design, change)

@@ -4,7 +4,11 @@ import {
   PRINT_PROTOCOLS,
   syncTemplateProtocolFields,
 } from '../../../../../common/labels/printProtocols'
-import { isFontFilePath, ZPL_FONT_FILE_PRESETS } from '../../../../../common/labels/zplText'
+import {
+  DEFAULT_FONT_FILE,
+  isFontFilePath,
+  ZPL_FONT_FILE_PRESETS,
+} from '../../../../../common/labels/zplText'
 import { Button } from '../../../../ui/controls/Button'
 import { Select } from '../../../../ui/controls/Select'
 import { Slider } from '../../../../ui/controls/Slider'
@@ -16,7 +20,6 @@ import { gridOf } from '../model/sheet'
 import type { SetupProps } from './PageSetup'
 
 const FASTEST = 14
-const USUAL_FONT = 'E:ARIUNI.FNT'
 
 export function PrinterSetup({
   design,
@@ -118,7 +121,7 @@ function PrinterFont({ design, change }: SetupProps) {
         label="Unicode font on printer"
         className="col-span-full"
         options={ZPL_FONT_FILE_PRESETS}
-        value={preset ?? USUAL_FONT}
+        value={preset ?? DEFAULT_FONT_FILE}
         onChange={file =>
           change({ zpl_font_file_preset: file, ...(file !== 'custom' && { zpl_font_file: file }) })
         }
@@ -127,9 +130,9 @@ function PrinterFont({ design, change }: SetupProps) {
         <TextField
           label="Custom font path (E: or R: on printer)"
           className="col-span-full"
-          placeholder={USUAL_FONT}
+          placeholder={DEFAULT_FONT_FILE}
           value={unfinished ?? design.zpl_font_file ?? ''}
-          fault={unfinished && `Enter a path such as ${USUAL_FONT}.`}
+          fault={unfinished && `Enter a path such as ${DEFAULT_FONT_FILE}.`}
           onChange={typePath}
         />
       )}

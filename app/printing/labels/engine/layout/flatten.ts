@@ -4,7 +4,8 @@ import { getRotationDegrees, toFullCircle, turnedCentre } from './rotation'
 import { isTextBoxWithChildren } from './textBox'
 import { layoutTextBoxChildren } from './textBoxLayout'
 
-const MOST_BOX_LEVELS = 8
+export const MOST_BOX_LEVELS = 8
+export const TOO_MANY_LEVELS = `Text boxes support up to ${MOST_BOX_LEVELS} nested levels.`
 
 /** What a cell shows, in drawing order: every text box is replaced by its background and its children. */
 export function flattenTemplateElements(
@@ -15,7 +16,7 @@ export function flattenTemplateElements(
   return (elements ?? []).flatMap(element => {
     if (!element || element.enabled === false) return []
     if (!isTextBoxWithChildren(element)) return [element]
-    if (depth >= MOST_BOX_LEVELS) throw new Refusal('Text boxes support up to 8 nested levels.')
+    if (depth >= MOST_BOX_LEVELS) throw new Refusal(TOO_MANY_LEVELS)
 
     const degrees = getRotationDegrees(element)
     const children = flattenTemplateElements(layoutTextBoxChildren(element, textOf), textOf, depth + 1)

@@ -1,5 +1,5 @@
 import type { BarcodeTemplateElement, Orientation } from '../../../../../common/labels/template'
-import { numberOf, within } from './units'
+import { numberOf } from './units'
 
 type Turned = Pick<BarcodeTemplateElement, 'rotation' | 'rotation_deg'>
 type Sized = Turned & Pick<BarcodeTemplateElement, 'width' | 'height'>
@@ -59,15 +59,4 @@ export function getElementPositionBounds(element: Sized, cellWidth: number, cell
   const [minX, maxX] = range(numberOf(element.width), turned.width, cellWidth)
   const [minY, maxY] = range(numberOf(element.height), turned.height, cellHeight)
   return { minX, maxX, minY, maxY }
-}
-
-export function clampElementPosition(
-  element: Sized,
-  x: number,
-  y: number,
-  cellWidth: number,
-  cellHeight: number,
-) {
-  const { minX, maxX, minY, maxY } = getElementPositionBounds(element, cellWidth, cellHeight)
-  return { x: within(minX, x, maxX), y: within(minY, y, maxY) }
 }

@@ -4,13 +4,13 @@ import { hasLetters, type LabelElement } from './element'
 
 type Element = BarcodeTemplateElement
 type FontFields = Pick<Element, 'font_family' | 'font_size' | 'font_weight' | 'font_style'>
-export type BoxChild = Element & { box_token: string }
+type BoxChild = Element & { box_token: string }
 
 export const isTextBoxWithChildren = (element: Element): element is Element & { elements: Element[] } =>
   element.type === 'text_box' && Array.isArray(element.elements)
 
 /** Gives each child a name for its box's line. A child keeps its own unless an earlier one has it. */
-export function assignBoxTokens(children: readonly Element[]): BoxChild[] {
+function assignBoxTokens(children: readonly Element[]): BoxChild[] {
   const taken = new Set(children.map(child => child.box_token))
   const given = new Set<string>()
   return children.map(child => {

@@ -1,7 +1,7 @@
 import type { BarcodeTemplateV2 } from '../../../../../common/labels/template'
 import { Refusal } from '../../../../../common/refusal'
 import { toByteText } from '../../../dispatch/transports/byteText'
-import { CENTRE, FEED_AND_CUT, INITIALISE, LEFT } from '../../../receipts/escpos/commands'
+import { CENTRE, FEED_AND_CUT, INITIALISE, LEFT, RIGHT } from '../../../receipts/escpos/commands'
 import { isAutoFitElement, type LabelElement, type TextOf } from '../layout/element'
 import { flattenTemplateElements } from '../layout/flatten'
 import { isInlineTextBox } from '../layout/textBoxLayout'
@@ -9,7 +9,6 @@ import { mmToDots, numberOf, within } from '../layout/units'
 import type { V2LabelQueueEntry } from '../queue'
 
 const UTF8_TEXT = '\x1c&'
-const RIGHT = '\x1ba\x02'
 const [SMALL_FONT, BOLD, DOUBLE_HEIGHT, DOUBLE_WIDTH] = [0x01, 0x08, 0x10, 0x20]
 const MOST_QR_BYTES = 7089
 

@@ -38,7 +38,7 @@ export function imageCells(
   >()
   return entry => {
     const { template, label } = entry
-    const says = JSON.stringify({ ...label, is_first: undefined, is_last_item_sticker: undefined })
+    const says = JSON.stringify({ ...label, is_last_item_sticker: undefined })
     const kept = last.get(template)
     if (kept?.says === says) return kept.gfa
 

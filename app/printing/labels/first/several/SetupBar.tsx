@@ -27,7 +27,7 @@ export function SetupBar({ templates: { all, chosen, toggle }, state, isUnplugge
 
   async function connect() {
     try {
-      await askForDevice('')
+      await askForDevice(printer?.transport === 'usb' ? printer.usbId : '')
       await state.refresh()
       tell('Printer connected', 'success', 2_000)
     } catch (error) {

@@ -22,7 +22,7 @@ import { generateZplLocal } from '../stickerZpl'
 import { toLabelPrinter, type UsbLink } from './usbLabelPrinter'
 
 /** What a run needs of its screen. */
-export interface RunScreen {
+interface RunScreen {
   link: UsbLink
   setLink: (link: UsbLink) => void
   /** What the run is busy with. */

@@ -14,7 +14,7 @@ import { findChosenPrinter, followChosenPrinter } from '../findChosenPrinter'
 import { oneRunAtATime } from '../oneRunAtATime'
 import { isProductReadyForLabel } from '../printableProducts'
 import { describeLabelPrinter } from '../printerStatus'
-import { describePrinted, LabelPrintFailure, printV2LabelBatches } from '../printLabels'
+import { describePrinted, printLabelQueue, UnrecordedLabels } from '../printLabels'
 import { messageOf, showLabelToast } from '../showLabelToast'
 import { attemptOf, compareCounts, isDue, newWatch, type Watch } from './dueStickers'
 import { onTypedCount } from './typedCounts'
@@ -107,18 +107,18 @@ export function watchStickers(user: SessionUser, signal: AbortSignal): void {
       const queue = buildV2LabelQueue(products, templates)
       // A printer that is switched off is tried at every pass, and the till is not told each time.
       if (told.size === 0) showLabelToast(`Auto-printing ${counted(queue.length, 'sticker')}…`)
-      const batches = await printV2LabelBatches(queue, businessName, { isAsked: false })
+      const batch = await printLabelQueue(queue, businessName, { isAsked: false })
       // All that waited is printed: whatever they show next has come since.
       for (const { key } of products) seen.baseline?.set(key, 0)
       told.clear()
-      showLabelToast(describePrinted(batches), 'success', 5_000)
+      showLabelToast(describePrinted(batch), 'success', 5_000)
     } catch (error) {
       console.warn('[auto-print]', error)
       const message = messageOf(error, 'Auto print failed')
       const isAway = IS_AWAY.test(message)
       if (isAway) tellNotConnected()
       else showLabelToast(message, 'error', 5_000)
-      const isOut = error instanceof LabelPrintFailure && error.isUnrecorded
+      const isOut = error instanceof UnrecordedLabels
       for (const product of isOut || isWindowsDeviceApp() ? [] : products) {
         seen.due.add(product.key)
         if (!isAway) seen.attempted.set(product.key, attemptOf(product))

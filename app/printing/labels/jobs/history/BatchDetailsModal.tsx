@@ -82,7 +82,7 @@ export function BatchDetailsModal({
     setNotice(`${counted(count, 'item')} removed from this batch history.`)
   }
 
-  const isIdle = task.isBusy || selected.length === 0
+  const isBlocked = task.isBusy || selected.length === 0
   const footer = (
     <div className="grid w-full gap-2">
       <Message>{notice}</Message>
@@ -108,12 +108,12 @@ export function BatchDetailsModal({
         )}
         <Button
           variant="quiet"
-          disabled={isIdle}
+          disabled={isBlocked}
           onClick={() => run('remove', remove, 'Failed to remove selected items.')}
         >
           {running === 'remove' ? 'Removing…' : 'Remove selected'}
         </Button>
-        <Button disabled={isIdle} onClick={() => run('recall', recall, 'Failed to update this batch.')}>
+        <Button disabled={isBlocked} onClick={() => run('recall', recall, 'Failed to update this batch.')}>
           {running === 'recall' ? 'Recalling…' : 'Recall Selected'}
         </Button>
       </div>

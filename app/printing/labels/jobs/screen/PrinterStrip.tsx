@@ -1,6 +1,7 @@
 import { Button } from '../../../../ui/controls/Button'
 import { Dot } from '../../../../ui/controls/State'
 import { useTask } from '../../../../ui/form/useTask'
+import { askForDevice, isNothingChosen } from '../../../dispatch/transports/usbChooser'
 import { webUsb } from '../../../dispatch/transports/webUsb'
 import { messageOf, showLabelToast } from '../showLabelToast'
 import type { LabelPrinterState } from './useLabelPrinter'
@@ -14,12 +15,11 @@ export function PrinterStrip({ state, onOpen }: { state: LabelPrinterState; onOp
 
   async function connectUsbLabelPrinter() {
     try {
-      await webUsb()?.requestDevice({ filters: [] })
+      await askForDevice(printer?.transport === 'usb' ? printer.usbId : '')
       await state.refresh()
       showLabelToast('Printer connected', 'success', 2_000)
     } catch (error) {
-      const wasClosed = error instanceof Error && error.name === 'NotFoundError'
-      if (!wasClosed) showLabelToast(messageOf(error, 'Could not connect'), 'error')
+      if (!isNothingChosen(error)) showLabelToast(messageOf(error, 'Could not connect'), 'error')
     }
   }
 

@@ -19,7 +19,7 @@ interface TemplateStripProps {
 
 export function TemplateStrip({ templates, product, businessName, isLocked, onToggle }: TemplateStripProps) {
   const { all, chosen } = templates
-  const label = useMemo(() => product && mapProductToV2Label(product, true), [product])
+  const label = useMemo(() => product && mapProductToV2Label(product), [product])
   if (all?.length === 0) {
     return (
       <p className="rounded-control bg-warn-soft px-3 py-2.5 text-sm">
