@@ -1,4 +1,4 @@
-import { mondayOf, statusForDate } from '../../../../../common/ledger/days'
+import { statusForDate } from '../../../../../common/ledger/days'
 import {
   type ByPart,
   buildDividedAmounts,
@@ -8,6 +8,7 @@ import {
   MOST_PARTS,
 } from '../../../../../common/ledger/schedule'
 import { readCents, toRupees } from '../../../../../common/money'
+import { mondayOf } from '../../../../../common/time/time'
 import { type Division, type DivisionChoices, type Entry, isDivided } from './entry'
 
 export interface Part {
