@@ -1,4 +1,3 @@
-import { placeColor } from '../../../../common/payroll/display'
 import { isCashierAdminEmployee, isYes } from '../../../../common/staff/employees'
 import { employeeName } from '../../../data/employees/employees'
 import type { OnClock } from '../../../data/timecards/timeClock'
@@ -6,6 +5,7 @@ import { Button } from '../../../ui/controls/Button'
 import { Icon } from '../../../ui/controls/Icon'
 import { box, pin, star } from '../../../ui/controls/icons'
 import { EmployeeAvatar } from '../../staff/EmployeeAvatar'
+import { placeColor } from '../../staff/ownColors'
 import { Elapsed } from './Ticking'
 
 export type ClockVariant = 'page' | 'hub' | 'posCart'

@@ -1,4 +1,4 @@
-import type { ByPart, GapPreset } from '../../../../../common/ledger/schedule'
+import type { ByPart, GapPreset } from './schedule'
 import type { LedgerMethod } from '../../../../../common/ledger/vocabulary'
 import { OTHER_BANK_VALUE } from '../../../../data/banks/bankChoices'
 import type { LedgerAccount } from '../../../../data/ledger/accounts'

@@ -1,4 +1,4 @@
-import { daysForGapPreset } from '../../../../../common/ledger/schedule'
+import { daysForGapPreset } from './schedule'
 import { needsFromAccount, needsToAccount } from '../../../../../common/ledger/vocabulary'
 import { sumOf, TOO_LARGE_RUPEES, toCents } from '../../../../../common/money'
 import { keyOf } from '../../../../data/records/links'

@@ -1,5 +1,5 @@
-import { formatApiDateNumeric } from '../time/dateDisplay'
-import { formatBusinessDateYmd } from '../time/time'
+import { formatApiDateNumeric } from '../../../common/time/dateDisplay'
+import { formatBusinessDateYmd } from '../../../common/time/time'
 
 // Days of the ledger are YYYY-MM-DD texts and are compared as such: they stay the same day in every zone.
 
