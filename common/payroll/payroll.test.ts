@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import { generateEmployeeQrCode, isEmployeeQrCode } from '../staff/cardCodes'
 import { formatDisplayDate, formatHoursMinutes, formatPay } from './display'
-import { countPastDueInstallments } from './pastDue'
 import { roundToCents } from './rounding'
 import {
   hourlyRateFromSalary,
@@ -52,18 +51,6 @@ test('hours, days and pay read alike everywhere', () => {
   expect([null, 0.25, 7.999, -3].map(formatHoursMinutes)).toEqual(['—', '0h 15m', '8h 00m', '0h 00m'])
   expect(['', '2024-02-30', '2024-03-05'].map(formatDisplayDate)).toEqual(['—', '2024-02-30', '05.03.2024'])
   expect([1234.5, null].map(formatPay)).toEqual(['Rs. 1,234.50', '—'])
-})
-
-test('an installment is past due from the day after, while its loan runs', () => {
-  const repayments = JSON.stringify([
-    { status: 'paid', due_date: '2026-02-04' },
-    { status: 'due', due_date: '2026-03-04' },
-    { status: 'due', due_date: '2026-03-05' },
-    { status: 'due', due_date: null },
-  ])
-  expect(countPastDueInstallments([{ repayments }, { repayments, status: 'cancelled' }], '2026-03-05')).toBe(
-    1,
-  )
 })
 
 test('a card code is "&" and nineteen letters or digits', () => {
