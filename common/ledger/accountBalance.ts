@@ -5,7 +5,7 @@ import { isChequePaymentMethod } from './vocabulary'
 
 type Fields<Name extends string> = Partial<Record<Name, unknown>>
 
-export type AccountTransaction = Fields<
+type AccountTransaction = Fields<
   | 'status'
   | 'amount'
   | 'deleted_at'

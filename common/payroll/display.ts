@@ -28,33 +28,3 @@ export const formatSalaryRupees = (amount: unknown) => `Rs.${formatLoanAmount(am
 /** One day, or "10.03.2025 → 14.03.2025". */
 export const formatDisplayDays = ({ start_date, end_date }: { start_date: string; end_date: string }) =>
   [...new Set([start_date, end_date])].map(formatDisplayDate).join(' → ')
-
-const AVATAR_COLORS = [
-  ...['#FF6B6B', '#4ECDC4', '#45B7D1', '#96CEB4', '#FFEAA7'],
-  ...['#DDA0DD', '#F8B739', '#52B788', '#FF6B9D', '#85C1E2'],
-]
-
-const PLACE_COLORS = [
-  ...['#FF6B6B', '#4ECDC4', '#45B7D1', '#96CEB4', '#FFEAA7', '#DDA0DD', '#98D8C8', '#F7DC6F', '#BB8FCE'],
-  ...['#85C1E2', '#F8B739', '#52B788', '#FF6B9D', '#C44569', '#8E44AD', '#3498DB', '#E74C3C', '#1ABC9C'],
-  ...['#F39C12', '#9B59B6', '#2ECC71', '#E67E22', '#34495E', '#16A085', '#27AE60'],
-]
-
-function colorOf(text: string, colors: readonly string[]): string | undefined {
-  let hash = 0
-  for (let at = 0; at < text.length; at++) hash = text.charCodeAt(at) + (hash << 5) - hash
-  return colors[Math.abs(hash) % colors.length]
-}
-
-/** Somebody without a photo has the same colour everywhere, and so has a working place. */
-export const avatarColor = (name = '') => colorOf(name, AVATAR_COLORS)
-export const placeColor = (place: string) => colorOf(place, PLACE_COLORS)
-
-export const initialOf = (name: string) => ([...name.trim()][0] ?? '?').toUpperCase()
-
-/** Of the first and the last word; of a single word its first two letters. */
-export function initialsOf(name: string): string {
-  const [first = '', ...others] = name.trim().split(/\s+/)
-  const last = others.at(-1)
-  return last ? initialOf(first) + initialOf(last) : [...first].slice(0, 2).join('').toUpperCase() || '?'
-}

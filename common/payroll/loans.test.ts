@@ -1,6 +1,12 @@
 import { expect, test } from 'vitest'
 import type { Repayment } from '../records/fields/payroll'
-import { buildInstallmentSchedule, lowerInstallment, mergeLoan, scheduleOf } from './loans'
+import {
+  buildInstallmentSchedule,
+  countPastDueInstallments,
+  lowerInstallment,
+  mergeLoan,
+  scheduleOf,
+} from './loans'
 
 const terms = { principal_amount: 1000, installment_count: 3, due_date: '2025-01-31' }
 const rows = buildInstallmentSchedule(terms)
@@ -47,4 +53,18 @@ test.each([
 ])('two devices change a loan, in either order (%#)', (one, other, expected) => {
   expect(told(mergeLoan({ ...terms, ...one }, other).repayments)).toBe(expected)
   expect(told(mergeLoan({ ...terms, ...other }, one).repayments)).toBe(expected)
+})
+
+test('an installment is past due from the day after, while its loan runs, also of a loan without a schedule', () => {
+  const repayments = JSON.stringify([
+    { status: 'paid', due_date: '2026-02-04' },
+    { status: 'due', due_date: '2026-03-04' },
+    { status: 'due', due_date: '2026-03-05' },
+    { status: 'due', due_date: null },
+  ])
+  const count = (...loans: Parameters<typeof countPastDueInstallments>[0]) =>
+    countPastDueInstallments(loans, '2026-03-05')
+  expect(count({ repayments }, { repayments, status: 'cancelled' })).toBe(1)
+  const older = { principal_amount: 900, installment_count: 3, due_date: '2026-01-05', paid_amount: 300 }
+  expect(count(older)).toBe(1)
 })

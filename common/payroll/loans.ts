@@ -148,6 +148,14 @@ function addingUpTo(total: number, rows: Repayment[]): Repayment[] {
   return [...rows, { ...rest, type: 'balance_due', due_date: last.due_date }]
 }
 
+/** The unpaid installments of running loans that fell due before `today`. */
+export function countPastDueInstallments(loans: readonly Terms[], today: string): number {
+  return loans
+    .filter(({ status }) => (status || 'active').toLowerCase() === 'active')
+    .flatMap(loan => scheduleOf(loan))
+    .filter(row => !isPaid(row) && row.due_date && row.due_date.slice(0, 10) < today).length
+}
+
 export function summarizeLoans(loans: readonly Terms[]) {
   const active = loans.filter(({ status }) => status === 'active')
   return {

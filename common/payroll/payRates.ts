@@ -25,7 +25,7 @@ export interface EmployeePayRates {
 }
 
 /** A timecard, of which only its own work day matters. */
-export interface WithOwnWorkDay {
+interface WithOwnWorkDay {
   payroll_settings?: unknown
 }
 

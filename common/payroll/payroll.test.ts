@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import { generateEmployeeQrCode, isEmployeeQrCode } from '../staff/cardCodes'
-import { avatarColor, formatDisplayDate, formatHoursMinutes, formatPay } from './display'
-import { countPastDueInstallments } from './pastDue'
+import { formatDisplayDate, formatHoursMinutes, formatPay } from './display'
 import { roundToCents } from './rounding'
 import {
   hourlyRateFromSalary,
@@ -48,23 +47,10 @@ test('rates follow from the salary, to the cent of the slips', () => {
   expect(['abc', '12.345', 1.005, -0.125].map(roundToCents)).toEqual([0, 12.35, 1, -0.12])
 })
 
-test('hours, days, pay and colours read alike everywhere', () => {
+test('hours, days and pay read alike everywhere', () => {
   expect([null, 0.25, 7.999, -3].map(formatHoursMinutes)).toEqual(['—', '0h 15m', '8h 00m', '0h 00m'])
   expect(['', '2024-02-30', '2024-03-05'].map(formatDisplayDate)).toEqual(['—', '2024-02-30', '05.03.2024'])
   expect([1234.5, null].map(formatPay)).toEqual(['Rs. 1,234.50', '—'])
-  expect(['', 'A', 'Sales Associate'].map(avatarColor)).toEqual(['#FF6B6B', '#DDA0DD', '#FF6B9D'])
-})
-
-test('an installment is past due from the day after, while its loan runs', () => {
-  const repayments = JSON.stringify([
-    { status: 'paid', due_date: '2026-02-04' },
-    { status: 'due', due_date: '2026-03-04' },
-    { status: 'due', due_date: '2026-03-05' },
-    { status: 'due', due_date: null },
-  ])
-  expect(countPastDueInstallments([{ repayments }, { repayments, status: 'cancelled' }], '2026-03-05')).toBe(
-    1,
-  )
 })
 
 test('a card code is "&" and nineteen letters or digits', () => {

@@ -2,7 +2,7 @@ import type { EmployeeFields } from '../records/fields/employees'
 import type { TimecardFields, TimecardFigures } from '../records/fields/payroll'
 import { parseApiDateTime, type ZoneArgument } from '../time/time'
 import { parseTimecardProductItems } from './productItems'
-import { roundToCents } from './rounding'
+import { sumToCents } from './rounding'
 import { computeTimecardFigures } from './timecardPay'
 import { normalizeWorkDaySettings, validateWorkDaySettings } from './workDay'
 
@@ -18,7 +18,7 @@ export interface AttendanceSelection {
   end_date: string | null
 }
 
-export type PayTotals = Pick<TimecardFigures, 'regular_pay' | 'ot_pay' | 'balance'>
+type PayTotals = Pick<TimecardFigures, 'regular_pay' | 'ot_pay' | 'balance'>
 
 export interface RecalculationTotals {
   record_count: number
@@ -49,7 +49,6 @@ export function recalculateTimecard(
 }
 
 export function payTotalsOf(cards: readonly Partial<PayTotals>[]): PayTotals {
-  const sum = (name: keyof PayTotals) =>
-    roundToCents(cards.reduce((total, card) => total + (Number(card[name]) || 0), 0))
+  const sum = (name: keyof PayTotals) => sumToCents(cards, card => card[name])
   return { regular_pay: sum('regular_pay'), ot_pay: sum('ot_pay'), balance: sum('balance') }
 }

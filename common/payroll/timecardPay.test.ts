@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 import type { EmployeeFields } from '../records/fields/employees'
-import { initialsOf, placeColor } from './display'
 import { getEmployeePayRates, getEmployeePaySettings, prorateAllowances } from './payRates'
 import { mergeEarningsItems } from './productItems'
 import { computeTimecardFigures } from './timecardPay'
@@ -60,9 +59,4 @@ test('pieces stay with an item that got its server id, and when their item is go
     done('item-2'),
     done('gone'),
   ])
-})
-
-test('initials and the colours of places', () => {
-  expect(['asha kumari perera', 'Asha', ' '].map(initialsOf)).toEqual(['AP', 'AS', '?'])
-  expect(['Main Store', 'Warehouse'].map(placeColor)).toEqual(['#F7DC6F', '#E74C3C'])
 })

@@ -3,7 +3,7 @@ import type { TimecardFields, TimecardFigures } from '../records/fields/payroll'
 import { Refusal } from '../refusal'
 import { getApiDateTimeMs, type ZoneArgument } from '../time/time'
 import { type EmployeePayRates, getTimecardPayRates, resolveTimecardWorkDaySettings } from './payRates'
-import { roundTo, roundToCents } from './rounding'
+import { roundTo, roundToCents, sumToCents } from './rounding'
 import { regularPlusBreakHours, validateWorkDaySettings } from './workDay'
 
 const HOUR_MS = 3_600_000
@@ -26,7 +26,7 @@ export function clockHoursBetween(start: unknown, end: unknown, zone?: ZoneArgum
 }
 
 export const productEarningsOf = (items: Pieces) =>
-  roundToCents(items.reduce((sum, item) => sum + (Number(item.quantity) || 0) * (Number(item.rate) || 0), 0))
+  sumToCents(items, item => (Number(item.quantity) || 0) * (Number(item.rate) || 0))
 
 /** Hours are stored with four decimals and paid unrounded. Without both times everything is 0. */
 function calculateTimecardPay(input: PayInput) {

@@ -1,4 +1,4 @@
-import { addDays, businessMonthRangeYmd } from '../time/time'
+import { addDays, businessMonthRangeYmd, mondayOf } from '../time/time'
 
 /** Business days as YYYY-MM-DD; both belong to it. */
 export interface Days {
@@ -17,7 +17,7 @@ const DAY_MS = 86_400_000
 export const dayPeriod = (day: string): Period => ({ start: day, end: day, anchor: day, unit: 'day' })
 
 function weekPeriod(day: string): Period {
-  const monday = addDays(day, -((new Date(day).getUTCDay() + 6) % 7))
+  const monday = mondayOf(day)
   return { start: monday, end: addDays(monday, 6), anchor: monday, unit: 'week' }
 }
 

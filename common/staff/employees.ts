@@ -21,16 +21,15 @@ export function isPosCashierEmployee({ is_pos_cashier }: Employee): boolean {
 }
 
 /** Rights are only given by what says yes beyond doubt: the text "true" does not. */
-export const isGranted = (flag: unknown) => flag === true || flag === 1 || flag === '1' || flag === 't'
+export const isYes = (flag: unknown) => flag === true || flag === 1 || flag === '1' || flag === 't'
 
 /** Approves what other cashiers may not do alone. */
 export function isCashierAdminEmployee({ is_cashier_admin }: Employee): boolean {
-  return isGranted(is_cashier_admin)
+  return isYes(is_cashier_admin)
 }
 
 /** Approves and edits attendance, with his PIN or his ID card. */
-export const isEmployeesAdmin = (employee: Employee | null | undefined) =>
-  isGranted(employee?.is_employees_admin)
+export const isEmployeesAdmin = (employee: Employee | null | undefined) => isYes(employee?.is_employees_admin)
 
 export function getEmployeeDisplayName({ name, full_name, employee_id, employee_code }: Employee): string {
   return String(name || full_name || employee_id || employee_code || 'Cashier').trim()
@@ -44,7 +43,7 @@ export function maxDiscountPercentOf({
   pos_allow_discount,
   pos_max_discount_percent,
 }: Employee): number | null {
-  if (!isGranted(pos_allow_discount)) return null
+  if (!isYes(pos_allow_discount)) return null
   const limit = readNumber(pos_max_discount_percent)
   return limit !== null && limit >= 0 ? limit : DEFAULT_POS_MAX_DISCOUNT_PERCENT
 }
@@ -59,5 +58,5 @@ const ACTION_FLAGS: Readonly<Record<string, string>> = {
 export function employeeHasPosAction(employee: Employee, action: string): boolean {
   const flag = ACTION_FLAGS[action]
   if (!flag && action !== 'discount' && action !== 'edit_bill') return false
-  return isCashierAdminEmployee(employee) || (flag !== undefined && isGranted(employee[flag]))
+  return isCashierAdminEmployee(employee) || (flag !== undefined && isYes(employee[flag]))
 }

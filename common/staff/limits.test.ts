@@ -1,8 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Role } from '../records/kinds'
 import { mergeGrants, type PlaceChanges, whyNotGrants, whyNotPlace } from './limits'
-import { getPermissionModules } from './permissionLabels'
-import { newStaffGrants, toGrantSet } from './permissions'
+import { newStaffGrants, PAIRS, toGrantSet } from './permissions'
 
 const person = (user_id: number, role: Role) => ({
   user_id,
@@ -52,6 +51,6 @@ test('the right that needs no grant is withdrawn in so many words', () => {
     { module: 'pos', action: 'refund', is_granted: true },
     { module: 'cash_registry', action: 'view_sales_summary', is_granted: false },
   ])
-  expect(getPermissionModules().flatMap(({ actions }) => actions)).toHaveLength(66)
+  expect(PAIRS).toHaveLength(66)
   expect(newStaffGrants()).toHaveLength(63)
 })

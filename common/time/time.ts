@@ -219,6 +219,12 @@ export function addDays(ymd: string, days: number): string {
   return new Date(Date.parse(`${ymd}T00:00:00Z`) + days * DAY_MS).toISOString().slice(0, 10)
 }
 
+/** The Monday of the day's week; empty for what is no day. */
+export function mondayOf(ymd: string): string {
+  if (!isCalendarDay(ymd)) return ''
+  return addDays(ymd, -((new Date(`${ymd}T00:00:00Z`).getUTCDay() + 6) % 7))
+}
+
 export function previousBusinessYmd(date?: TimeValue, zone?: ZoneArgument): string {
   return addDays(formatBusinessDateYmd(date, zone), -1)
 }

@@ -1,5 +1,4 @@
 import { readNumber } from '../text/numbers'
-import { formatBusinessDateYmd } from '../time/time'
 
 export type VoucherStatus = 'unsold' | 'active' | 'redeemed' | 'expired' | 'cancelled'
 
@@ -87,8 +86,6 @@ export const MOST_VOUCHERS_IN_BATCH = 5000
 /** The discount comes off first, so nothing is left for the balance to pay. */
 export const NEVER_USED_UP =
   'With 100% off, this voucher makes every bill free and is never used up, until it expires or is cancelled.'
-
-export const businessToday = () => formatBusinessDateYmd()
 
 /** A voucher is still valid on its expiry day. */
 export function effectiveStatus({ status, expiry_date }: GiftVoucher, today: string): VoucherStatus {

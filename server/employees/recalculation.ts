@@ -84,6 +84,7 @@ export async function recalculationRoutes(app: FastifyInstance, { database }: Gr
   })
 }
 
+/** `lower` is what the index of days holds. */
 async function readCards(queries: Queries, selection: Selection): Promise<Card[]> {
   const { business_id, branch_id, employee_ids, start_date, end_date } = selection
   const rows = await queries.query<RecordRow>(

@@ -1,16 +1,14 @@
-import type { FastifyInstance, FastifyRequest } from 'fastify'
+import type { FastifyInstance } from 'fastify'
 import { z } from 'zod'
 import {
   cleanPrintSettings,
   isEmbeddedPicture,
   toServerPrintSettings,
 } from '../../common/vouchers/printSettings'
-import { requireSession } from '../accounts/gate'
-import { requireMember, requireRight } from '../accounts/rights'
 import type { Ground } from '../http/ground'
-import { askedPlace } from '../sync/reads'
+import { requireVoucherRight, VOUCHERS } from './access'
 
-const PATH = '/api/v1/gift-vouchers/print-settings'
+const PATH = `${VOUCHERS}/print-settings`
 const NEVER_SAVED = {
   by_amount: {},
   elements: [],
@@ -44,21 +42,15 @@ const toAnswer = (row?: Row) => (row ? { ...row.settings, updated_at: row.update
 
 /** The one design that all devices of a business print vouchers by. */
 export async function voucherPrintSettingsRoutes(app: FastifyInstance, { database }: Ground): Promise<void> {
-  async function businessOf(request: FastifyRequest): Promise<number> {
-    const { businessId } = askedPlace(request)
-    requireRight(await requireMember(database, requireSession(request), businessId), 'gift_vouchers', 'view')
-    return businessId
-  }
-
   app.get(PATH, async request => {
     const [row] = await database.query<Row>('select * from voucher_print_settings where business_id = $1', [
-      await businessOf(request),
+      await requireVoucherRight(database, request, 'view'),
     ])
     return toAnswer(row)
   })
 
   app.put(PATH, { bodyLimit: 4 * 1024 * 1024 }, async request => {
-    const businessId = await businessOf(request)
+    const businessId = await requireVoucherRight(database, request, 'view')
     const given = designForm.parse(request.body)
     const settings = toServerPrintSettings(cleanPrintSettings({ ...given, byAmount: given.by_amount }))
     const [row] = await database.query<Row>(

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import type { ProductItem } from '../../../common/records/fields/payroll'
-import { isGranted } from '../../../common/staff/employees'
+import { isYes } from '../../../common/staff/employees'
 import { type Employee, employeeName } from '../../data/employees/employees'
 import { keyOf } from '../../data/records/links'
 import type { OnClock, TimeClock } from '../../data/timecards/timeClock'
@@ -60,8 +60,8 @@ export function TimeClockCards({ variant, data, error }: TimeClockCardsProps) {
 
   async function press({ employee, card }: OnClock) {
     const hasMoreToSay = card
-      ? isGranted(employee.pay_for_products) && data?.items.length
-      : isGranted(employee.enable_working_place)
+      ? isYes(employee.pay_for_products) && data?.items.length
+      : isYes(employee.enable_working_place)
     if (hasMoreToSay) return setAsked({ employee, card })
     const text = `Clock ${card ? 'out' : 'in'} ${employeeName(employee)}?`
     if (!(await confirmDialog({ title: 'Confirm', text }))) return

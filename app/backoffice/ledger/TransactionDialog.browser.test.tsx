@@ -46,6 +46,8 @@ beforeEach(async () => {
       row('accounts', 1, { account_name: 'Drawer', status: 'active' }),
       row('accounts', 2, { account_name: 'Savings', status: 'active' }),
       row('suppliers', 1, { supplier_name: 'Acme' }),
+      // Without a name, as old records may be.
+      row('suppliers', 9, {}),
       row('customers', 1, { customer_name: 'Nimal' }),
       row('bank_account_profiles', 1, { account_details }),
     ],

@@ -32,7 +32,8 @@ async function readSurroundings(openedIn: Promise<UserContext>) {
     listRecords('suppliers').catch(() => []),
     listRecords('bank_account_profiles').catch(() => []),
   ])
-  suppliers.sort((a, b) => a.supplier_name.localeCompare(b.supplier_name))
+  // Old records may have no name.
+  suppliers.sort((a, b) => (a.supplier_name ?? '').localeCompare(b.supplier_name ?? ''))
   return { shop, accounts, suppliers, profiles }
 }
 

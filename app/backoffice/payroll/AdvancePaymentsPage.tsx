@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { formatPay } from '../../../common/payroll/display'
 import { sumToCents } from '../../../common/payroll/rounding'
 import { formatApiDateTime } from '../../../common/time/dateDisplay'
-import { addDays, businessMonthRangeYmd, formatBusinessDateYmd } from '../../../common/time/time'
+import { addDays, businessMonthRangeYmd, formatBusinessDateYmd, mondayOf } from '../../../common/time/time'
 import { useEmployees } from '../../data/employees/useEmployees'
 import { employeeOf, nameOn } from '../../data/payroll/ofEmployee'
 import { getLocalSalaryPayments, type SalaryPayment } from '../../data/payroll/salaryPayments'
@@ -15,7 +15,7 @@ import { EmployeeAvatar } from '../staff/EmployeeAvatar'
 import { PeriodFilter } from './PeriodFilter'
 
 function periodsAround(today: string) {
-  const monday = addDays(today, -((new Date(today).getUTCDay() + 6) % 7))
+  const monday = mondayOf(today)
   return {
     Today: { start: today, end: today },
     Week: { start: monday, end: addDays(monday, 6) },

@@ -1,7 +1,8 @@
 import { useState } from 'react'
-import { avatarColor, initialOf, initialsOf } from '../../../common/payroll/display'
 import { type Employee, employeeName, employeePhoto } from '../../data/employees/employees'
 import { classes } from '../../ui/classes'
+import { initialOf, initialsOf } from './initials'
+import { avatarColor } from './ownColors'
 
 interface EmployeeAvatarProps {
   /** Of somebody who is known by a record's `employee_name` only: `{ name }`. */

@@ -1,5 +1,5 @@
 import { Suspense, useState } from 'react'
-import { countPastDueInstallments } from '../../../common/payroll/pastDue'
+import { countPastDueInstallments } from '../../../common/payroll/loans'
 import { formatBusinessDateYmd } from '../../../common/time/time'
 import { usePermissions } from '../../auth/permissions'
 import { listRecords } from '../../data/records/listRecords'

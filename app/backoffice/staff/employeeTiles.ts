@@ -2,24 +2,8 @@ import { type ComponentType, lazy } from 'react'
 import type { usePermissions } from '../../auth/permissions'
 import type { LauncherTile } from '../../ui/page/Launcher'
 
-const ORDER = [
-  'employees',
-  'timecards',
-  'attendance',
-  'manual_entry',
-  'earning_items',
-  'advance_payments',
-  'employee_loans',
-  'day_offs',
-  'salary_report',
-  'print_id_card',
-  'add_employee',
-  'scan_id',
-] as const
-
 /** A tile has a `Section` or a `Dialog`, whose code is fetched when it is first pressed. */
 export interface EmployeeTile extends LauncherTile {
-  id: (typeof ORDER)[number]
   /** Fills the page under the tile's title, with an entry of its own in the history. */
   Section?: ComponentType
   /** Of the section, where it is not the tile's title. */
@@ -30,16 +14,22 @@ export interface EmployeeTile extends LauncherTile {
   isOffered?: (rights: ReturnType<typeof usePermissions>) => boolean
 }
 
-/** In any order; each takes the place that is kept for its id above. */
-const TILES: EmployeeTile[] = [
+/** In the order in which they are shown. */
+export const EMPLOYEE_MODULE_TILES: EmployeeTile[] = [
   {
-    id: 'add_employee',
-    title: 'Add Employee',
-    icon: 'staff',
-    about: 'Profile, pay and access, step by step',
-    isOffered: ({ may }) => may('employees', 'create'),
-    Dialog: lazy(async () => ({
-      default: (await import('./employees/form/EmployeeFormWizard')).EmployeeFormWizard,
+    id: 'employees',
+    title: 'Employees',
+    icon: 'employees',
+    about: 'Who works in this branch, and on what terms',
+    Section: lazy(async () => ({ default: (await import('./employees/EmployeesPage')).EmployeesPage })),
+  },
+  {
+    id: 'timecards',
+    title: 'Timecards',
+    icon: 'timecards',
+    about: 'Who is in, a day by hand, an advance',
+    Section: lazy(async () => ({
+      default: (await import('../attendance/TimecardsSection')).TimecardsSection,
     })),
   },
   {
@@ -64,31 +54,6 @@ const TILES: EmployeeTile[] = [
     icon: 'expenses',
     about: 'What each completed piece pays',
     Dialog: lazy(async () => ({ default: (await import('./EarningItemsDialog')).EarningItemsDialog })),
-  },
-  {
-    id: 'employees',
-    title: 'Employees',
-    icon: 'employees',
-    about: 'Who works in this branch, and on what terms',
-    Section: lazy(async () => ({ default: (await import('./employees/EmployeesPage')).EmployeesPage })),
-  },
-  {
-    id: 'timecards',
-    title: 'Timecards',
-    icon: 'timecards',
-    about: 'Who is in, a day by hand, an advance',
-    Section: lazy(async () => ({
-      default: (await import('../attendance/TimecardsSection')).TimecardsSection,
-    })),
-  },
-  {
-    id: 'scan_id',
-    title: 'Scan ID',
-    icon: 'scanId',
-    about: 'Clock in and out with an ID card',
-    Dialog: lazy(async () => ({
-      default: (await import('../attendance/EmployeeIdScanCamera')).EmployeeIdScanCamera,
-    })),
   },
   {
     id: 'advance_payments',
@@ -134,6 +99,23 @@ const TILES: EmployeeTile[] = [
       default: (await import('./employees/idCard/PrintIdCardPage')).PrintIdCardPage,
     })),
   },
+  {
+    id: 'add_employee',
+    title: 'Add Employee',
+    icon: 'staff',
+    about: 'Profile, pay and access, step by step',
+    isOffered: ({ may }) => may('employees', 'create'),
+    Dialog: lazy(async () => ({
+      default: (await import('./employees/form/EmployeeFormWizard')).EmployeeFormWizard,
+    })),
+  },
+  {
+    id: 'scan_id',
+    title: 'Scan ID',
+    icon: 'scanId',
+    about: 'Clock in and out with an ID card',
+    Dialog: lazy(async () => ({
+      default: (await import('../attendance/EmployeeIdScanCamera')).EmployeeIdScanCamera,
+    })),
+  },
 ]
-
-export const EMPLOYEE_MODULE_TILES = ORDER.flatMap(id => TILES.filter(tile => tile.id === id))

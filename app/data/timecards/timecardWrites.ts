@@ -123,8 +123,12 @@ export async function updateTimecard(ref: RecordRef, input: TimecardInput, items
     const merged = { ...stored, ...changes }
     const { clock_in = null, clock_out = null, advance = 0 } = merged
     const payroll_settings = resolveTimecardWorkDaySettings(merged, employee)
+    const day = formatBusinessDateYmd(clock_in ?? '')
+    // Else a stay that was entered for the wrong day would be paid with that day's month.
+    const isMoved = day !== '' && day !== formatBusinessDateYmd(stored.clock_in ?? '')
     return records.update('timecards', stored, {
       ...changes,
+      ...(isMoved && { work_date: day }),
       // What the figures follow from travels with them: of two edits the later one then stands whole. The settings
       // also tell the server an edit from a clock-out.
       ...{ clock_in, clock_out, advance, payroll_settings },

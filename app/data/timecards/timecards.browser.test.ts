@@ -74,6 +74,17 @@ test('an edit works the pay out anew, and keeps the pieces unless it names other
   await expect(updateTimecard(card, {})).rejects.toThrow('Timecard not found')
 })
 
+test('a stay whose clock-in is corrected to another day is paid with that day', async () => {
+  const asha = await createEmployee({ name: 'Asha', rate: 100 })
+  const times = { clock_in: '2026-04-01 20:00', clock_out: '2026-04-02 01:00' }
+  const card = await createManualTimecard(asha, { work_date: '2026-04-01', ...times })
+  expect(await updateTimecard(card, { clock_in: '2026-04-01 21:00' })).toMatchObject({
+    work_date: '2026-04-01',
+  })
+  await updateTimecard(card, { clock_in: '2026-03-31 20:00', clock_out: '2026-04-01 01:00' })
+  expect(await getLocalTimecards({ employee: asha, end: '2026-03-31' })).toHaveLength(1)
+})
+
 test("no search tells more of a card's code than its first letters", async () => {
   const asha = await createEmployee({ name: 'Asha', qr_code: '&Kq7mXw2RbT9zLp4VnCd' })
   for (const [typed, count] of Object.entries({

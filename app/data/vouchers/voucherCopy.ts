@@ -1,8 +1,8 @@
 import { readCents, sumOf, toRupees } from '../../../common/money'
+import { formatBusinessDateYmd } from '../../../common/time/time'
 import { applyVoucherMove } from '../../../common/vouchers/moves'
 import {
   asOfDay,
-  businessToday,
   effectiveStatus,
   type GiftVoucher,
   type VoucherFilter,
@@ -33,7 +33,7 @@ export async function mergeServerVouchers(vouchers: readonly GiftVoucher[]): Pro
       }),
     ),
   )
-  const today = businessToday()
+  const today = formatBusinessDateYmd()
   return vouchersOf(rows).map(voucher => asOfDay(voucher, today))
 }
 
@@ -57,14 +57,14 @@ async function ofBusiness(rows: readonly (VoucherRow | null)[]): Promise<GiftVou
 /** As it stands today. */
 export async function findLocalVoucher(code: string): Promise<GiftVoucher | null> {
   const [voucher] = await ofBusiness([await getById<VoucherRow>('tables', voucherKey(code))])
-  return voucher ? asOfDay(voucher, businessToday()) : null
+  return voucher ? asOfDay(voucher, formatBusinessDateYmd()) : null
 }
 
 /** By the same rules as the server's list. */
 export async function listLocalVouchers(filter: VoucherFilter): Promise<VoucherList> {
   const { status, q = '', batch_id, limit = 100, offset = 0 } = filter
   const all = await ofBusiness(await getAllByIndex<VoucherRow>('tables', 'table', GIFT_VOUCHERS))
-  const today = businessToday()
+  const today = formatBusinessDateYmd()
   const text = q.trim().toLowerCase()
   const isMeant = ({ code, customer_name, serial_no }: GiftVoucher) =>
     [code, customer_name].some(field => field?.toLowerCase().includes(text)) ||

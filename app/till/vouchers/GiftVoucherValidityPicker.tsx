@@ -1,5 +1,6 @@
 import { useId, useRef, useState } from 'react'
 import { normalizeVoucherDiscountPercent } from '../../../common/sale/vouchers'
+import { formatBusinessDateYmd } from '../../../common/time/time'
 import {
   computeVoucherExpiryDate,
   type ExpiryUnit,
@@ -8,7 +9,7 @@ import {
   VOUCHER_EXPIRY_LIMITS,
   VOUCHER_EXPIRY_PRESETS,
 } from '../../../common/vouchers/expiry'
-import { businessToday, formatVoucherMoney, NEVER_USED_UP } from '../../../common/vouchers/voucher'
+import { formatVoucherMoney, NEVER_USED_UP } from '../../../common/vouchers/voucher'
 import { createScannerKeys } from '../../foundation/scannerKeys'
 import { Button } from '../../ui/controls/Button'
 import { Kbd } from '../../ui/controls/Kbd'
@@ -45,7 +46,7 @@ export function GiftVoucherValidityPicker({ till, data }: { till: Till; data: Va
   const [discount, setDiscount] = useState(voucher.discount_percent || null)
   const preset = VOUCHER_EXPIRY_PRESETS[chosen]
   const expiry = preset ?? makeVoucherExpiry(unit, length)
-  const lastDay = computeVoucherExpiryDate(expiry, businessToday())
+  const lastDay = computeVoucherExpiryDate(expiry, formatBusinessDateYmd())
   const discountPercent = normalizeVoucherDiscountPercent(discount ?? 0)
   const terms = expiry && discountPercent !== null ? { expiry, discountPercent } : null
   const close = () => closeLayer(till, 'voucherValidity')

@@ -5,7 +5,7 @@ export interface EmployeeKinds {
   employee_earnings_items: EarningItemFields
 }
 
-/** Written as 1 or 0; older records say true or false. Read it with `isGranted`. */
+/** Written as 1 or 0; older records say true or false. Read it with `isYes`. */
 export type Flag = 0 | 1 | boolean
 
 /** Rupees a month on an employee, rupees of one day on a timecard. */

@@ -1,11 +1,11 @@
-import { placeColor } from '../../../../common/payroll/display'
-import { isCashierAdminEmployee, isGranted } from '../../../../common/staff/employees'
+import { isCashierAdminEmployee, isYes } from '../../../../common/staff/employees'
 import { employeeName } from '../../../data/employees/employees'
 import type { OnClock } from '../../../data/timecards/timeClock'
 import { Button } from '../../../ui/controls/Button'
 import { Icon } from '../../../ui/controls/Icon'
 import { box, pin, star } from '../../../ui/controls/icons'
 import { EmployeeAvatar } from '../../staff/EmployeeAvatar'
+import { placeColor } from '../../staff/ownColors'
 import { Elapsed } from './Ticking'
 
 export type ClockVariant = 'page' | 'hub' | 'posCart'
@@ -24,7 +24,7 @@ interface ClockCardProps extends OnClock {
 /** Who is not in is one large button; who is in has a small one, so that no stray tap ends his day. */
 export function ClockCard({ employee, card, variant, onPress }: ClockCardProps) {
   const name = employeeName(employee)
-  const asksPlace = isGranted(employee.enable_working_place)
+  const asksPlace = isYes(employee.enable_working_place)
   const place = card && variant !== 'hub' && (card.working_place || (asksPlace && 'No Location'))
   const face = (
     <>
@@ -47,7 +47,7 @@ export function ClockCard({ employee, card, variant, onPress }: ClockCardProps) 
               {variant !== 'hub' && 'Admin'}
             </span>
           )}
-          {isGranted(employee.pay_for_products) && (
+          {isYes(employee.pay_for_products) && (
             <span title="Paid for products">
               <Icon of={box} size={14} />
             </span>

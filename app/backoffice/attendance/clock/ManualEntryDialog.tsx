@@ -1,6 +1,6 @@
 import { mergeEarningsItems } from '../../../../common/payroll/productItems'
 import type { ProductItem } from '../../../../common/records/fields/payroll'
-import { isGranted } from '../../../../common/staff/employees'
+import { isYes } from '../../../../common/staff/employees'
 import { formatBusinessDateYmd } from '../../../../common/time/time'
 import type { EarningItem } from '../../../data/employees/earningItems'
 import type { Employee } from '../../../data/employees/employees'
@@ -29,8 +29,8 @@ interface Entry {
   done: ProductItem[]
 }
 
-const asksPlace = ({ employee }: Entry) => isGranted(employee?.enable_working_place)
-const asksProducts = ({ employee, done }: Entry) => isGranted(employee?.pay_for_products) && done.length > 0
+const asksPlace = ({ employee }: Entry) => isYes(employee?.enable_working_place)
+const asksProducts = ({ employee, done }: Entry) => isYes(employee?.pay_for_products) && done.length > 0
 const placeOf = ({ place, typedPlace }: Entry) => (place === null ? typedPlace.trim() : place)
 
 async function save(entry: Entry) {

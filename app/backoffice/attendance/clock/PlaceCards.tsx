@@ -1,8 +1,8 @@
-import { placeColor } from '../../../../common/payroll/display'
 import { getRecentWorkingPlaces } from '../../../data/timecards/timecards'
 import { useLive } from '../../../storage/live/useLive'
 import { Icon } from '../../../ui/controls/Icon'
 import { pin, plus } from '../../../ui/controls/icons'
+import { placeColor } from '../../staff/ownColors'
 
 export const LONGEST_PLACE = 100
 

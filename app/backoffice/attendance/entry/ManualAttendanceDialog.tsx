@@ -3,7 +3,7 @@ import { formatPay } from '../../../../common/payroll/display'
 import { getEmployeePayRates } from '../../../../common/payroll/payRates'
 import { normalizeWorkDaySettings, validateWorkDaySettings } from '../../../../common/payroll/workDay'
 import type { ProductItem } from '../../../../common/records/fields/payroll'
-import { isGranted } from '../../../../common/staff/employees'
+import { isYes } from '../../../../common/staff/employees'
 import { formatBusinessDateYmd } from '../../../../common/time/time'
 import type { Employee } from '../../../data/employees/employees'
 import { useEmployees } from '../../../data/employees/useEmployees'
@@ -103,7 +103,7 @@ export function ManualAttendanceDialog({ preset, onClose }: { preset?: Employee;
         <TextField label="Clock out" type="time" {...form.field('to')} />
       </div>
       <TextArea label="Notes" rows={2} placeholder="Optional" {...form.field('notes')} />
-      {isGranted(employee?.pay_for_products) && <CompletedProducts {...form.field('pieces')} />}
+      {isYes(employee?.pay_for_products) && <CompletedProducts {...form.field('pieces')} />}
       {employee && (
         <FormSection
           title="Pay calculation"

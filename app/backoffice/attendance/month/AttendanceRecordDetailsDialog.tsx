@@ -1,9 +1,4 @@
 import type { ReactNode } from 'react'
-import {
-  getAttendanceCompletion,
-  getTimecardDisplayFigures,
-  statusOf,
-} from '../../../../common/payroll/attendance'
 import { formatDisplayDate, formatHoursMinutes, formatPay } from '../../../../common/payroll/display'
 import { allowancesOf } from '../../../../common/payroll/payTerms'
 import { parseTimecardProductItems } from '../../../../common/payroll/productItems'
@@ -14,6 +9,7 @@ import type { Timecard } from '../../../data/timecards/timecards'
 import { Button } from '../../../ui/controls/Button'
 import { Dialog } from '../../../ui/layers/Dialog'
 import { type Fact, Facts } from '../../../ui/lists/Facts'
+import { getAttendanceCompletion, getTimecardDisplayFigures, statusOf } from './attendance'
 
 interface Props {
   record: Timecard

@@ -1,10 +1,4 @@
 import { useState } from 'react'
-import {
-  type AttendanceCompletion,
-  getAttendanceCompletion,
-  getTimecardDisplayFigures,
-  statusOf,
-} from '../../../../common/payroll/attendance'
 import { formatDisplayDate, formatPay } from '../../../../common/payroll/display'
 import { formatApiTimeShort } from '../../../../common/time/dateDisplay'
 import type { Employee } from '../../../data/employees/employees'
@@ -12,6 +6,12 @@ import { keyOf } from '../../../data/records/links'
 import type { Timecard } from '../../../data/timecards/timecards'
 import { Button } from '../../../ui/controls/Button'
 import { State } from '../../../ui/controls/State'
+import {
+  type AttendanceCompletion,
+  getAttendanceCompletion,
+  getTimecardDisplayFigures,
+  statusOf,
+} from './attendance'
 
 const ROWS_AT_ONCE = 40
 const STATUS_LABELS: Record<string, string> = {

@@ -1,5 +1,4 @@
 import { useState } from 'react'
-import { mergeAttendanceWithDayOffs, summarizeAttendance } from '../../../../common/payroll/attendance'
 import { formatHoursMinutes, formatPay } from '../../../../common/payroll/display'
 import { sumToCents } from '../../../../common/payroll/rounding'
 import { formatBusinessDateYmd } from '../../../../common/time/time'
@@ -23,6 +22,7 @@ import { EditAttendanceDialog } from '../entry/EditAttendanceDialog'
 import { isApproved } from '../entry/isApproved'
 import { AttendanceRecordDetailsDialog } from './AttendanceRecordDetailsDialog'
 import { AttendanceTable } from './AttendanceTable'
+import { mergeAttendanceWithDayOffs, summarizeAttendance } from './attendance'
 import { PrintSlipButton } from './PrintSlipButton'
 
 async function readMonth(employee: Employee, month: DayRange) {

@@ -1,4 +1,3 @@
-import { mondayOf } from '../../../../common/ledger/days'
 import { readCents, sumOf } from '../../../../common/money'
 import { plainText } from '../../../../common/text/cleanText'
 import { formatApiDateNumeric } from '../../../../common/time/dateDisplay'
@@ -7,6 +6,7 @@ import {
   businessMonthRangeYmd,
   formatBusinessDateYmd,
   getSlDayBoundsMs,
+  mondayOf,
   parseApiDateTime,
 } from '../../../../common/time/time'
 import type { Expense } from '../../../data/expenses/expenses'

@@ -1,6 +1,6 @@
-import { formatDateRange, mondayOf } from '../../../../common/ledger/days'
 import { sumOf } from '../../../../common/money'
-import { addDays, businessMonthRangeYmd, formatBusinessDateYmd } from '../../../../common/time/time'
+import { addDays, businessMonthRangeYmd, formatBusinessDateYmd, mondayOf } from '../../../../common/time/time'
+import { formatDateRange } from '../days'
 import type { AccountTransactionRow } from './accountRows'
 
 export type Grouping = 'week' | 'month' | 'none'

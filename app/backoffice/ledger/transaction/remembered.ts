@@ -1,12 +1,7 @@
-import {
-  DAYS_GAP_PRESETS,
-  FEWEST_PARTS,
-  LONGEST_GAP_IN_DAYS,
-  MOST_PARTS,
-} from '../../../../common/ledger/schedule'
 import type { UserContext } from '../../../auth/scope'
 import { deviceSetting } from '../../../foundation/deviceSetting'
 import type { DivisionChoices, Entry } from './entry/entry'
+import { DAYS_GAP_PRESETS, FEWEST_PARTS, LONGEST_GAP_IN_DAYS, MOST_PARTS } from './entry/schedule'
 
 const text = (stored: unknown) => String(stored ?? '')
 const flag = (stored: unknown) => (stored === 1 ? 1 : 0)

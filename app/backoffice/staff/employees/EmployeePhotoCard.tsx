@@ -1,4 +1,4 @@
-import { isCashierAdminEmployee, isEmployeesAdmin, isGranted } from '../../../../common/staff/employees'
+import { isCashierAdminEmployee, isEmployeesAdmin, isYes } from '../../../../common/staff/employees'
 import { type Employee, employeeName } from '../../../data/employees/employees'
 import { Button } from '../../../ui/controls/Button'
 import { Icon } from '../../../ui/controls/Icon'
@@ -11,10 +11,10 @@ const BADGES: { title: string; icon: string; isHis: (employee: Employee) => bool
   {
     title: 'POS Cashier',
     icon: receipt,
-    isHis: one => isGranted(one.is_pos_cashier) && !isCashierAdminEmployee(one),
+    isHis: one => isYes(one.is_pos_cashier) && !isCashierAdminEmployee(one),
   },
   { title: 'Employees Admin', icon: shield, isHis: isEmployeesAdmin },
-  { title: 'Product earnings', icon: cash, isHis: one => isGranted(one.pay_for_products) },
+  { title: 'Product earnings', icon: cash, isHis: one => isYes(one.pay_for_products) },
 ]
 
 interface EmployeePhotoCardProps {

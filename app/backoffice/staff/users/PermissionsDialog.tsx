@@ -1,6 +1,5 @@
 import { useState } from 'react'
 import { whyNotGrants } from '../../../../common/staff/limits'
-import { getPermissionModules } from '../../../../common/staff/permissionLabels'
 import { isFullRole, isGranted, PAIRS, type Pair } from '../../../../common/staff/permissions'
 import { isFree } from '../../../../common/staff/rights'
 import type { Roster } from '../../../data/staff/staff'
@@ -13,6 +12,7 @@ import { useForm } from '../../../ui/form/useForm'
 import { Dialog } from '../../../ui/layers/Dialog'
 import { awaitAnswer } from './answers'
 import { MemberHeading } from './MemberHeading'
+import { getPermissionModules } from './permissionLabels'
 
 const NAMES = { title: 'Manage Permissions', closeName: 'Close permissions' }
 const SHARED = 'This person was invited via branch sharing. Choose which modules they can use on this branch.'

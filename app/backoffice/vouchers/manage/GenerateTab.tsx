@@ -1,10 +1,6 @@
 import { toCents, toRupees } from '../../../../common/money'
-import {
-  businessToday,
-  formatVoucherMoney,
-  type GiftVoucher,
-  NEVER_USED_UP,
-} from '../../../../common/vouchers/voucher'
+import { formatBusinessDateYmd } from '../../../../common/time/time'
+import { formatVoucherMoney, type GiftVoucher, NEVER_USED_UP } from '../../../../common/vouchers/voucher'
 import { usePermissions } from '../../../auth/permissions'
 import { getBatchVouchers, lookupGiftVoucher } from '../../../data/vouchers/vouchers'
 import { Button } from '../../../ui/controls/Button'
@@ -63,7 +59,11 @@ export function GenerateTab({
             ) : (
               <TextField label="Customer / recipient (optional)" {...form.field('customer')} />
             )}
-            <DateField label="Expiry date (optional)" min={businessToday()} {...form.field('expiry')} />
+            <DateField
+              label="Expiry date (optional)"
+              min={formatBusinessDateYmd()}
+              {...form.field('expiry')}
+            />
             <NumberField
               label="Discount % on use (optional)"
               kind="quantity"

@@ -1,5 +1,6 @@
 import { useState } from 'react'
-import { businessToday, type GiftVoucher, MOST_VOUCHERS_IN_BATCH } from '../../../../common/vouchers/voucher'
+import { formatBusinessDateYmd } from '../../../../common/time/time'
+import { type GiftVoucher, MOST_VOUCHERS_IN_BATCH } from '../../../../common/vouchers/voucher'
 import { bulkCreateGiftVouchers, createGiftVoucher } from '../../../data/vouchers/vouchers'
 import { showToast } from '../../../foundation/events'
 import { useForm } from '../../../ui/form/useForm'
@@ -33,7 +34,7 @@ export function useGeneration() {
     },
     check: ({ isBulk, value, quantity, expiry, discount }) => ({
       value: !value && 'Enter a voucher value greater than zero',
-      expiry: expiry !== '' && expiry < businessToday() && 'Expiry date cannot be in the past',
+      expiry: expiry !== '' && expiry < formatBusinessDateYmd() && 'Expiry date cannot be in the past',
       discount: (discount ?? 0) > 100 && 'Discount % must be between 0 and 100',
       quantity:
         isBulk && (!quantity || quantity > MOST_VOUCHERS_IN_BATCH) && 'Quantity must be between 1 and 5000',

@@ -1,4 +1,7 @@
-import { mondayOf, statusForDate } from '../../../../../common/ledger/days'
+import { readCents, toRupees } from '../../../../../common/money'
+import { mondayOf } from '../../../../../common/time/time'
+import { statusForDate } from '../../days'
+import { type Division, type DivisionChoices, type Entry, isDivided } from './entry'
 import {
   type ByPart,
   buildDividedAmounts,
@@ -6,9 +9,7 @@ import {
   daysForGapPreset,
   FEWEST_PARTS,
   MOST_PARTS,
-} from '../../../../../common/ledger/schedule'
-import { readCents, toRupees } from '../../../../../common/money'
-import { type Division, type DivisionChoices, type Entry, isDivided } from './entry'
+} from './schedule'
 
 export interface Part {
   /** From 1. */

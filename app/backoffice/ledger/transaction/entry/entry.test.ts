@@ -289,6 +289,19 @@ describe('an edit', () => {
     expect(findFault(after(entry, by('Check')), at)?.at).toBe('savedBank')
   })
 
+  test('an account and a supplier that were deleted since stay on a payment until others are chosen', () => {
+    const gone = { type: 'Payment', from_account_local_id: 'old', supplier_id: 7, supplier_name: 'Gone' }
+    const at = { ...SHOP, edited: { ...edited, ...gone } }
+    const storedOf = (entry: Entry) => changesTo(at.edited, toTransactions(entry, at, '')[0] ?? {})
+    const corrected = after(open(at), enter({ notes: 'Rent of May' }))
+    expect(findFault(corrected, at)).toBeNull()
+    expect(storedOf(corrected)).toEqual({ notes: 'Rent of May' })
+    expect(storedOf(after(corrected, enter({ from_account_id: 'bank' })))).toMatchObject({
+      from_account_local_id: 'bank',
+    })
+    expect(findFault(after(corrected, kind('Transfer')), at)?.at).toBe('from_account_id')
+  })
+
   test('a cheque that was written by hand is not printed after a correction', () => {
     const at = { ...SHOP, edited: { ...edited, payment_method: 'Check', cheque_print_status: null } }
     const [corrected] = toTransactions(after(open(at), enter({ notes: 'Rent of May' })), at, '')

@@ -1,10 +1,11 @@
-import type { ByPart, GapPreset } from '../../../../../common/ledger/schedule'
 import type { LedgerMethod } from '../../../../../common/ledger/vocabulary'
+import { localIdField } from '../../../../../common/records/kinds'
 import { OTHER_BANK_VALUE } from '../../../../data/banks/bankChoices'
 import type { LedgerAccount } from '../../../../data/ledger/accounts'
 import type { LedgerTransaction } from '../../../../data/ledger/transactions'
-import type { Identified } from '../../../../data/records/links'
+import { type Identified, isLinked } from '../../../../data/records/links'
 import type { RecordOf } from '../../../../data/records/listRecords'
+import type { ByPart, GapPreset } from './schedule'
 
 export type Supplier = RecordOf<'suppliers'>
 export type Customer = Identified & { customer_name?: string | null }
@@ -99,6 +100,21 @@ export interface Surroundings {
   lockedSupplier?: Supplier
   lockedCustomer?: Customer
   edited?: LedgerTransaction
+}
+
+/**
+ * The account or supplier of an edited transaction may have been deleted since. It stays there until another one is
+ * chosen: whoever had to choose one to correct a note would move old money to it.
+ */
+export function keepsDeleted(
+  { values }: Entry,
+  { edited, accounts, suppliers }: Surroundings,
+  party: 'from_account_id' | 'to_account_id' | 'supplier_id',
+): boolean {
+  const isSupplier = party === 'supplier_id'
+  if (edited?.type !== values.type || (isSupplier ? values.supplier_pick : values[party])) return false
+  const isNamed = Boolean(edited[party] || Reflect.get(edited, localIdField(party)))
+  return isNamed && !(isSupplier ? suppliers : accounts).some(one => isLinked(edited, party, one))
 }
 
 export const NEW_BANK = 'new'

@@ -1,4 +1,3 @@
-import { daysForGapPreset } from '../../../../../common/ledger/schedule'
 import { needsFromAccount, needsToAccount } from '../../../../../common/ledger/vocabulary'
 import { sumOf, TOO_LARGE_RUPEES, toCents } from '../../../../../common/money'
 import { keyOf } from '../../../../data/records/links'
@@ -10,12 +9,14 @@ import {
   isDivided,
   isFromCustomer,
   isReviewing,
+  keepsDeleted,
   nameOfBank,
   needsBankAccount,
   type Surroundings,
   type Values,
 } from './entry'
 import { bankChoiceOf, findSupplier } from './savedBanks'
+import { daysForGapPreset } from './schedule'
 
 export type FaultPlace =
   | keyof Values
@@ -110,7 +111,9 @@ const NO_FROM: Record<string, string> = {
 /** An account that was remembered, or chosen, may have been deleted since. */
 function checkParties(entry: Entry, around: Surroundings): Check[] {
   const { type, from_account_id: from, to_account_id: to, supplier_pick } = entry.values
-  const isMissing = (key: string) => !around.accounts.some(account => keyOf(account) === key)
+  const isMissing = (side: 'from_account_id' | 'to_account_id') =>
+    !around.accounts.some(account => keyOf(account) === entry.values[side]) &&
+    !keepsDeleted(entry, around, side)
   const noTo =
     to && isFromCustomer(entry) ? 'Select a valid receiving account' : 'To account is required for income'
   const noSupplier = supplier_pick
@@ -118,14 +121,18 @@ function checkParties(entry: Entry, around: Surroundings): Check[] {
     : 'Supplier is required for payment transactions'
   return [
     [
-      needsFromAccount(type) && isMissing(from),
+      needsFromAccount(type) && isMissing('from_account_id'),
       'from_account_id',
       NO_FROM[type] ?? 'From account is required',
     ],
-    [needsToAccount(type) && isMissing(to), 'to_account_id', NO_FROM[type] ?? noTo],
+    [needsToAccount(type) && isMissing('to_account_id'), 'to_account_id', NO_FROM[type] ?? noTo],
     [type === 'Transfer' && from === to, 'to_account_id', 'From and To accounts must be different'],
     [!needsFromAccount(type) && !needsToAccount(type), 'type', 'Select at least one account (From or To)'],
-    [type === 'Payment' && !findSupplier(entry, around), 'supplier_pick', noSupplier],
+    [
+      type === 'Payment' && !findSupplier(entry, around) && !keepsDeleted(entry, around, 'supplier_id'),
+      'supplier_pick',
+      noSupplier,
+    ],
   ]
 }
 

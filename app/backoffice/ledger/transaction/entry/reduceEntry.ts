@@ -1,4 +1,3 @@
-import { statusForDate } from '../../../../../common/ledger/days'
 import {
   CHEQUE_AMOUNT_THRESHOLD,
   type LedgerMethod,
@@ -7,6 +6,7 @@ import {
 } from '../../../../../common/ledger/vocabulary'
 import { addDays } from '../../../../../common/time/time'
 import { OTHER_BANK_VALUE } from '../../../../data/banks/bankChoices'
+import { statusForDate } from '../../days'
 import { type DivisionAction, onlyLocked, reduceDivision } from './division'
 import { type Entry, isCustomerCheque, NO_BANK_DETAILS, type Values } from './entry'
 import { reduceScan, type ScanAction } from './scan'

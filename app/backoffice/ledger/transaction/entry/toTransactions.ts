@@ -7,6 +7,7 @@ import {
   isCustomerCheque,
   isDivided,
   isReviewing,
+  keepsDeleted,
   nameOfBank,
   needsBankAccount,
   type Surroundings,
@@ -31,13 +32,15 @@ export function toTransactions(entry: Entry, around: Surroundings, now: string):
 }
 
 function partiesOf(entry: Entry, around: Surroundings): TransactionFields {
-  const { type, from_account_id, to_account_id } = entry.values
+  const { type } = entry.values
   const { lockedCustomer: customer, accounts } = around
-  const accountOf = (key: string) => accounts.find(account => keyOf(account) === key)
+  const linkAccount = (side: 'from_account_id' | 'to_account_id', isNeeded: boolean) =>
+    !keepsDeleted(entry, around, side) &&
+    linkTo(side, isNeeded ? accounts.find(account => keyOf(account) === entry.values[side]) : null)
   const supplier = findSupplier(entry, around)
   return {
-    ...linkTo('from_account_id', needsFromAccount(type) ? accountOf(from_account_id) : null),
-    ...linkTo('to_account_id', needsToAccount(type) ? accountOf(to_account_id) : null),
+    ...linkAccount('from_account_id', needsFromAccount(type)),
+    ...linkAccount('to_account_id', needsToAccount(type)),
     ...(supplier && { ...linkTo('supplier_id', supplier), supplier_name: supplier.supplier_name }),
     ...(customer && { ...linkTo('customer_id', customer), customer_name: customer.customer_name }),
   }

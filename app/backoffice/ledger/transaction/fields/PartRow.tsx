@@ -1,5 +1,4 @@
 import { useState } from 'react'
-import { describeWeekOf } from '../../../../../common/ledger/schedule'
 import { formatAmount } from '../../../../../common/money'
 import { classes } from '../../../../ui/classes'
 import { Button } from '../../../../ui/controls/Button'
@@ -10,6 +9,7 @@ import { DateField } from '../../../../ui/form/DateField'
 import { NumberField } from '../../../../ui/form/NumberField'
 import type { DivisionAction, Part } from '../entry/division'
 import type { BankChoice, BankDetails } from '../entry/savedBanks'
+import { describeWeekOf } from '../entry/schedule'
 import type { EntryForm } from '../useEntry'
 import { NO_SUCH_DAY } from './DetailFields'
 

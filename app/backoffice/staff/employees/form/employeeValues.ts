@@ -8,7 +8,7 @@ import {
 } from '../../../../../common/payroll/workDay'
 import type { EmployeeFields } from '../../../../../common/records/fields/employees'
 import { cardCodeOf, generateEmployeeQrCode } from '../../../../../common/staff/cardCodes'
-import { DEFAULT_POS_MAX_DISCOUNT_PERCENT, isGranted } from '../../../../../common/staff/employees'
+import { DEFAULT_POS_MAX_DISCOUNT_PERCENT, isYes } from '../../../../../common/staff/employees'
 import { readNumber } from '../../../../../common/text/numbers'
 import type { TypedWorkDay } from '../../WorkDayFieldset'
 
@@ -31,17 +31,17 @@ export function valuesOf(stored: EmployeeFields = {}, isActive = true) {
     workDay,
     ...payValuesOf(stored, workDay),
     allowances: allowancesOf(stored),
-    epf_etf_enabled: isGranted(stored.epf_etf_enabled),
+    epf_etf_enabled: isYes(stored.epf_etf_enabled),
     epf_number: stored.epf_number || '',
-    pay_for_products: isGranted(stored.pay_for_products),
-    enable_working_place: isGranted(stored.enable_working_place),
-    is_employees_admin: isGranted(stored.is_employees_admin),
-    is_pos_cashier: isGranted(stored.is_pos_cashier),
-    is_cashier_admin: isGranted(stored.is_cashier_admin),
-    pos_allow_refund: isGranted(stored.pos_allow_refund),
-    pos_allow_exchange: isGranted(stored.pos_allow_exchange),
-    pos_allow_add_stock: isGranted(stored.pos_allow_add_stock),
-    pos_allow_discount: isGranted(stored.pos_allow_discount),
+    pay_for_products: isYes(stored.pay_for_products),
+    enable_working_place: isYes(stored.enable_working_place),
+    is_employees_admin: isYes(stored.is_employees_admin),
+    is_pos_cashier: isYes(stored.is_pos_cashier),
+    is_cashier_admin: isYes(stored.is_cashier_admin),
+    pos_allow_refund: isYes(stored.pos_allow_refund),
+    pos_allow_exchange: isYes(stored.pos_allow_exchange),
+    pos_allow_add_stock: isYes(stored.pos_allow_add_stock),
+    pos_allow_discount: isYes(stored.pos_allow_discount),
     pos_max_discount_percent: readNumber(stored.pos_max_discount_percent ?? DEFAULT_POS_MAX_DISCOUNT_PERCENT),
     linked_user_id: readNumber(stored.linked_user_id),
     pin: '',

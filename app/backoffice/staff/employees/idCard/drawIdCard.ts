@@ -1,6 +1,6 @@
-import { initialOf } from '../../../../../common/payroll/display'
 import { wrapText } from '../../../../documents/pdfText'
 import { qrRows } from '../../../../printing/receipts/billQr'
+import { initialOf } from '../../initials'
 
 // The card is printed, so its colours and sizes are its own. Ten units are a millimetre.
 

@@ -7,6 +7,7 @@ import { type Employee, employeeName, employeePhoto } from '../../../../data/emp
 import { createPdf } from '../../../../documents/createPdf'
 import { loadScripts } from '../../../../documents/pdfText'
 import { readLogoBitmap } from '../../../../printing/receipts/escpos/logo'
+import { bitmapToPngDataUrl } from '../../../../printing/receipts/template/bitmapToPngDataUrl'
 import { getBusinessReceiptSettings } from '../../../../printing/receipts/template/businessReceiptSettings'
 import { type Drawable, drawIdCard, type IdCard } from './drawIdCard'
 
@@ -50,16 +51,8 @@ function loadPicture(address: string): Promise<Drawable | null> {
 }
 
 /** In colour where the receipt's template has it so, else the dots that the receipt printer gets. */
-async function readLogo(receipt: StoredReceiptSettings | null): Promise<Drawable | null> {
+function readLogo(receipt: StoredReceiptSettings | null): Promise<Drawable | null> {
   const address = firstText(receipt?.logo_original_dataurl, receipt?.logo_preview, receipt?.logo_url)
-  if (address) return loadPicture(address)
-  const bitmap = readLogoBitmap(receipt?.logo_data)
-  if (!bitmap) return null
-  const { width, height, bytesPerRow, data } = bitmap
-  const canvas = Object.assign(document.createElement('canvas'), { width, height })
-  const pen = canvas.getContext('2d')
-  for (let y = 0; y < height; y++)
-    for (let x = 0; x < width; x++)
-      if ((data[y * bytesPerRow + (x >> 3)] ?? 0) & (0x80 >> (x & 7))) pen?.fillRect(x, y, 1, 1)
-  return canvas
+  const bitmap = address ? null : readLogoBitmap(receipt?.logo_data)
+  return loadPicture(address || (bitmap && bitmapToPngDataUrl(bitmap)) || '')
 }

@@ -7,7 +7,7 @@ const SETTLING_MS = 300
 /** Some browsers never tell that their dialog has closed. */
 const AFTER_PRINT_MS = 1500
 
-export interface PrintWindow {
+interface PrintWindow {
   print(job: PrintJob): Promise<void>
   close(): void
 }

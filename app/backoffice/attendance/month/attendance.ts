@@ -1,9 +1,9 @@
-import type { TimecardFields } from '../records/fields/payroll'
-import { readNumber } from '../text/numbers'
-import { addDays, getApiDateTimeMs, isCalendarDay } from '../time/time'
-import { resolveTimecardWorkDaySettings } from './payRates'
-import { roundToCents } from './rounding'
-import { type GivenWorkDay, regularPlusBreakHours } from './workDay'
+import { resolveTimecardWorkDaySettings } from '../../../../common/payroll/payRates'
+import { roundToCents } from '../../../../common/payroll/rounding'
+import { type GivenWorkDay, regularPlusBreakHours } from '../../../../common/payroll/workDay'
+import type { TimecardFields } from '../../../../common/records/fields/payroll'
+import { readNumber } from '../../../../common/text/numbers'
+import { addDays, getApiDateTimeMs, isCalendarDay } from '../../../../common/time/time'
 
 type Card = Partial<TimecardFields>
 
@@ -56,13 +56,13 @@ export function getAttendanceCompletion(card: Card, employee: GivenWorkDay) {
 }
 
 /** The newest day first, and its earliest shift first. A day up to today without a card is a row without `record`. */
-export function mergeAttendanceWithDayOffs<Record extends Card & { work_date: string }>(
-  records: readonly Record[],
+export function mergeAttendanceWithDayOffs<Shift extends Card & { work_date: string }>(
+  records: readonly Shift[],
   start: string,
   end: string,
   today: string,
 ) {
-  const rows: { work_date: string; record?: Record }[] = [...records]
+  const rows: { work_date: string; record?: Shift }[] = [...records]
     .sort((a, b) => getApiDateTimeMs(a.clock_in) - getApiDateTimeMs(b.clock_in))
     .map(record => ({ work_date: record.work_date.slice(0, 10), record }))
   const worked = new Set(rows.map(({ work_date }) => work_date))

@@ -1,6 +1,6 @@
-import { sumOf, toCents, toRupees } from '../money'
-import { addDays, isCalendarDay } from '../time/time'
-import { formatDateRange, mondayOf } from './days'
+import { sumOf, toCents, toRupees } from '../../../../../common/money'
+import { addDays, isCalendarDay, mondayOf } from '../../../../../common/time/time'
+import { formatDateRange } from '../../days'
 
 export const FEWEST_PARTS = 2
 export const MOST_PARTS = 120

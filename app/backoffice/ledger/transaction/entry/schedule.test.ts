@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { sumOf, toCents } from '../money'
+import { sumOf, toCents } from '../../../../../common/money'
 import { buildDividedAmounts, buildDividedDates, daysForGapPreset, describeWeekOf } from './schedule'
 
 test.each([

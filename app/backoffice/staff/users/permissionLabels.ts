@@ -1,4 +1,4 @@
-import { type Action, type Module, PERMISSIONS } from './permissions'
+import { type Action, type Module, PERMISSIONS } from '../../../../common/staff/permissions'
 
 const MODULES: Record<Module, string> = {
   products: 'Products',
