@@ -98,6 +98,12 @@ test('a product of this device stays once when its number comes, and goes when i
   expect(await getCachedProducts()).toEqual([])
 })
 
+test('products that share their name are all on the list, also before the server knows them', async () => {
+  await storeProducts(productRow(1, { product_name: 'Soap', barcode: null, local_id: 'elsewhere' }))
+  for (const selling_price of [20, 30]) await till.createLocalProduct({ product_name: 'Soap', selling_price })
+  expect((await getCachedProducts()).map(product => product.selling_price).sort()).toEqual([10, 20, 30])
+})
+
 test('what changes while the list is read is in it', async () => {
   await storeProducts(productRow(1), productRow(2))
   const reading = [getCachedProducts(), getCachedProducts()]
