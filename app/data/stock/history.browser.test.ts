@@ -11,6 +11,7 @@ import {
   updateStockRemoveReturnTracking,
 } from './editMovement'
 import { getProductStockMovements } from './history'
+import { readMovementsOfBranch } from './movementReads'
 import { createStockAdjustment } from './recordMovement'
 import { buildProductStockReferenceMaps } from './referenceMaps'
 import { applyRemoteStockMovementToProduct } from './remoteMovement'
@@ -76,6 +77,15 @@ test('the history of a product has what was moved under any of its ids', async (
   })
   for (const id of [5, 'rice']) {
     expect((await getProductStockMovements(id, 'in')).map(row => row.id)).toEqual([2, 1])
+  }
+})
+
+test('movements that an older version has left are found in every branch of their user', async () => {
+  const left = [2, 3].map(branch_id => ({ ...movement(branch_id, { branch_id }), table: 'stock_movements' }))
+  await fill({ tables: left })
+  for (const branch_id of [2, 3]) {
+    signIn({ id: 99, branch_id })
+    expect(await readMovementsOfBranch({ ...shop, branch_id })).toMatchObject([{ id: branch_id }])
   }
 })
 
