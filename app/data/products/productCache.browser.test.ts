@@ -9,7 +9,7 @@ import {
   onProductsChange,
   type ProductsChange,
 } from './productCache'
-import { findAllProductsByBarcode, findProductByItemCode, getLocalProductById } from './productLookups'
+import { findAllProductsByBarcode, findAllProductsByItemCode, getLocalProductById } from './productLookups'
 import { productRow, signIn, storeProducts } from './testing'
 import * as till from './tillProducts'
 
@@ -121,7 +121,7 @@ test('codes are found straight from the database, in any case of a plain code', 
     productRow(3, { barcode: 'AbC', is_active: false }),
   )
   expect(names(await findAllProductsByBarcode(' abc '))).toEqual(['Product 1', 'Product 2'])
-  expect(await findProductByItemCode('p1')).toBeNull()
+  expect(names(await findAllProductsByItemCode('p1'))).toEqual(['Product 1', 'Product 2'])
   expect(names(await till.searchLocalProducts('abc'))).toHaveLength(2)
   expect(await getLocalProductById(3)).toBeNull()
   expect(await getLocalProductById('3', { includeInactive: true })).toMatchObject({ id: 3 })

@@ -27,7 +27,7 @@ export async function readHistory(productId: number | string, sales: number) {
   const ids = idsOfProduct(await getLocalProductById(productId), productId)
   const [stored, sold] = await Promise.all([
     readMovementsOfProducts(ids, shop),
-    getProductSaleHistoryPage(ids, { limit: sales }),
+    getProductSaleHistoryPage(ids, sales),
   ])
   // Rows of one moment stand in the order in which the server booked them.
   stored.sort((a, b) => serverIdOf(b) - serverIdOf(a))
