@@ -1,9 +1,10 @@
 import { getCurrentUserContext } from '../../auth/scope'
 import { serverIdOf } from '../../storage/database/records'
 import { listShopRows } from '../records/shopRows'
+import type { Shop } from '../records/storedRows'
 import { type SupplierBill, supplierBillRowStableKey } from '../suppliers/billNumbers'
 import { movementMatchesSupplierBill } from '../suppliers/billOfMovement'
-import { readMovements, type Shop } from './movementReads'
+import { readMovements } from './movementReads'
 import { isStockInMovement, type StockMovement } from './stockMovement'
 
 /** What came on a bill, and what of it was taken out again. */

@@ -5,6 +5,7 @@ import { onStored } from '../../storage/live/onStored'
 import { getLatestStockInDates } from '../../storage/reads/pages'
 import { type Product, productIds } from '../products/product'
 import { readShopRowsByIds } from '../records/shopRows'
+import type { Shop } from '../records/storedRows'
 import {
   type BillIndex,
   billKeyForMovement,
@@ -13,12 +14,7 @@ import {
   namesBill,
   resolveMovementBillLabel,
 } from '../suppliers/billOfMovement'
-import {
-  readMovementsOfBranch,
-  readMovementsOfProducts,
-  readStockInsOfProducts,
-  type Shop,
-} from './movementReads'
+import { readMovementsOfBranch, readMovementsOfProducts, readStockInsOfProducts } from './movementReads'
 import { movedAtMs } from './saleMovements'
 import { isStockInMovement, type StockMovement } from './stockMovement'
 

@@ -1,9 +1,9 @@
 import type { StoredSale, StoredSaleLine } from '../../../common/sale/records'
 import { getCurrentUserContext } from '../../auth/scope'
 import { idValueForms } from '../../storage/reads/rows'
+import { readByIndex, type Shop } from '../records/storedRows'
 import { saleNumberLookupKeys } from '../sales/findSale'
-import { readByIndex, SALE_LINE_TABLES, SALE_TABLES } from '../sales/storedSales'
-import type { Shop } from './movementReads'
+import { SALE_LINE_TABLES, SALE_TABLES } from '../sales/storedSales'
 import { movedAtMs, newestFirst, toSaleMovements } from './saleMovements'
 import type { StockMovement } from './stockMovement'
 
