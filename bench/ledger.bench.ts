@@ -4,7 +4,7 @@ import { onTestFinished, test, vi } from 'vitest'
 import { authService } from '../app/auth/authService'
 import { person } from '../app/auth/testing'
 import { AccountsView } from '../app/backoffice/ledger/AccountsView'
-import { listAccountsWithBalances } from '../app/data/ledger/accounts'
+import { balancesByKey, keepMoney, listLocalAccounts } from '../app/data/ledger/accounts'
 import { fill, row, shop } from '../app/storage/commits/testing'
 import { withoutOfflineDB } from '../app/storage/testing'
 import { addDays } from '../common/time/time'
@@ -30,6 +30,13 @@ function transaction(id: number) {
   })
 }
 
+async function readBalances() {
+  const money = keepMoney()
+  const balances = balancesByKey(await listLocalAccounts(), await money.read())
+  money.drop()
+  return balances
+}
+
 test('accounts with 50,000 transactions', async () => {
   await withoutOfflineDB()
   onTestFinished(withoutOfflineDB)
@@ -44,7 +51,7 @@ test('accounts with 50,000 transactions', async () => {
 
   await compare(
     'The balances of all accounts, against reading the bare transactions',
-    { ours: listAccountsWithBalances, bare },
+    { ours: readBalances, bare },
     5,
   )
 

@@ -1,8 +1,8 @@
 import { onTestFinished, test, vi } from 'vitest'
 import { authService } from '../app/auth/authService'
 import { person } from '../app/auth/testing'
+import { daysRange } from '../app/data/records/storedRows'
 import { readReport, readReportBills, readReportItems } from '../app/data/reports/readReport'
-import { saleRange } from '../app/data/sales/salesLists'
 import { fill, row, shop } from '../app/storage/commits/testing'
 import { openOfflineDB } from '../app/storage/database/connection'
 import { answer } from '../app/storage/database/requests'
@@ -34,7 +34,7 @@ async function readBare(days: Days, withLines: boolean) {
     .objectStore('tables')
     .index('table_branch_created')
   const read = (table: string, start: string) =>
-    answer(index.getAll(saleRange(table, shop.branch_id, start, days.end)))
+    answer(index.getAll(daysRange(table, shop.branch_id, start, days.end)))
   const { start } = days.start === days.end ? chartDays(days) : previousDays(days)
   await Promise.all([read('sales', start), withLines && read('sale_items', days.start)])
 }

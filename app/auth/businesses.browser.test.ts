@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { clearStore } from '../storage/reads/queries'
+import { clearStore } from '../storage/testing'
 import { authService } from './authService'
 import { businessBranchService as service } from './businesses'
 import { fakeServer, newToken, person, type Reply } from './testing'

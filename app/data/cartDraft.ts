@@ -91,7 +91,3 @@ export function savePosDraft(
   }
   localStorage.setItem(key, JSON.stringify(draft))
 }
-
-export function clearPosDraft(scope: PosScope | null | undefined): void {
-  savePosDraft(scope, {})
-}

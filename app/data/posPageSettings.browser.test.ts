@@ -32,9 +32,7 @@ const answer = (pos_page: object, scope: object = shop) => ({ body: { pos_page, 
 
 test('the settings of the branch are kept on the device, and those of another one never', async () => {
   server.routes[PATH] = () => answer({ skip_cash_registry: 'yes', sale_receipt_method: 'whatsapp' })
-  expect(await fetchPosPageSettings(true)).toMatchObject({ skipCashRegistry: true })
-  await fetchPosPageSettings()
-  expect(server.count(PATH)).toBe(1)
+  expect(await fetchPosPageSettings()).toMatchObject({ skipCashRegistry: true })
   expect([getGeneralSettings().skipCashRegistry, getSaleReceiptMethod(user)]).toEqual([true, 'whatsapp'])
   expect(getSaleReceiptMethod(person({ id: 8, ...shop }))).toBe('print')
 
@@ -45,7 +43,7 @@ test('the settings of the branch are kept on the device, and those of another on
     'no network' as const,
   ]) {
     server.routes[PATH] = () => reply
-    expect(await fetchPosPageSettings(true)).toMatchObject({ skipCashRegistry: true })
+    expect(await fetchPosPageSettings()).toMatchObject({ skipCashRegistry: true })
   }
 })
 
@@ -66,7 +64,7 @@ test('a change is sent alone, and a refused one is taken back', async () => {
 test('an answer from before a change undoes nothing, and what was changed signed out is sent later', async () => {
   let reply = (_: ReturnType<typeof answer>) => {}
   server.routes[PATH] = () => new Promise(resolve => (reply = resolve))
-  const old = fetchPosPageSettings(true)
+  const old = fetchPosPageSettings()
   await vi.waitFor(() => expect(server.count(PATH)).toBe(1))
   token = null
   await updatePosPageSettings({ recheckCompletedBill: true })
@@ -79,8 +77,8 @@ test('an answer from before a change undoes nothing, and what was changed signed
     sent.push(body)
     return answer({ recheck_completed_bill: true })
   }
-  await fetchPosPageSettings(true)
-  await fetchPosPageSettings(true)
+  await fetchPosPageSettings()
+  await fetchPosPageSettings()
   expect(sent).toEqual([{ recheck_completed_bill: true }, {}])
 })
 
@@ -93,8 +91,8 @@ test('what somebody changed signed out without the right to it gives way to the 
     sent.push(body)
     return sent.length === 1 ? { status: 403, body: { detail: 'Ask the owner.' } } : answer({})
   }
-  expect(await fetchPosPageSettings(true)).toMatchObject({ skipCashRegistry: false })
-  await fetchPosPageSettings(true)
+  expect(await fetchPosPageSettings()).toMatchObject({ skipCashRegistry: false })
+  await fetchPosPageSettings()
   expect(sent).toEqual([{ skip_cash_registry: true }, {}, {}])
 })
 

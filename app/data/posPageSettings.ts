@@ -21,7 +21,6 @@ import { belongsToScope, isSameScope, type PosScope, posScopeKey } from './tillS
 // everybody reads: a till without a network works as it did before.
 
 const PATH = '/api/v1/general-settings/pos-page'
-const CACHE_MS = 15_000
 /** A register waits for the answer. The copy on the device is good enough then. */
 const LONGEST_WAIT_MS = 3_000
 
@@ -31,7 +30,6 @@ interface Answer {
   branch_id?: number
 }
 
-let latest: { user: PosScope | null; at: number; result: Promise<PosPageSettings> } | null = null
 /** Counts the changes: an answer that was asked for before one of them is out of date. */
 let changes = 0
 
@@ -90,16 +88,9 @@ async function takeAnswer(answer: Answer, user: PosScope | null): Promise<PosPag
   return store(normalizePosPageSettings(answer.pos_page), user)
 }
 
-/** The settings of the branch, at most 15 seconds old unless forced. Never fails: the device has its copy. */
-export async function fetchPosPageSettings(force = false): Promise<PosPageSettings> {
+/** The settings of the branch as the server has them. Never fails: the device has its copy. */
+export async function fetchPosPageSettings(): Promise<PosPageSettings> {
   const user = await authService.getUser()
-  const isFresh = latest && isSameScope(latest.user, user) && Date.now() - latest.at < CACHE_MS
-  if (!force && latest && isFresh) return latest.result
-  latest = { user, at: Date.now(), result: read(user) }
-  return latest.result
-}
-
-async function read(user: PosScope | null): Promise<PosPageSettings> {
   const before = changes
   if (!posScopeKey(user) || !(await hasToken())) return localPosPageSettings(user)
   // What waits for one branch is never sent to another.
@@ -131,7 +122,6 @@ export async function updatePosPageSettings(change: Partial<PosPageSettings>): P
   const next = store(normalizePosPageSettings({ ...previous, ...change }), user)
   const keys = Object.keys(change).filter(isPosPageSettingKey)
   changes++
-  latest = null
   if (!(await hasToken())) {
     localStorage.setItem(unsentKey(user), JSON.stringify([...new Set([...readUnsent(user), ...keys])]))
     return next
@@ -145,7 +135,6 @@ export async function updatePosPageSettings(change: Partial<PosPageSettings>): P
     fallback: 'Failed to save POS page settings',
   })
   changes++
-  latest = null
   if (answer.ok) return takeAnswer(answer.data, user)
   // Only what was refused goes back: another change may have been taken meanwhile.
   const refused = Object.fromEntries(keys.map(key => [key, previous[key]]))
@@ -157,6 +146,6 @@ export async function updatePosPageSettings(change: Partial<PosPageSettings>): P
 /** Keeps the copy of this device like that of the branch, until the returned function is called. */
 export function followPosPageSettings(): () => void {
   changeBranch(authService.user)
-  void fetchPosPageSettings(true)
-  return followStored(['general_settings'], () => fetchPosPageSettings(true))
+  void fetchPosPageSettings()
+  return followStored(['general_settings'], fetchPosPageSettings)
 }

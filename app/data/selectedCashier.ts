@@ -18,18 +18,6 @@ export function getSelectedCashierId(branchId?: MaybeId): string | null {
   return branch && Number(branch) === Number(branchId) ? cashier : null
 }
 
-export function setSelectedCashierId(cashierId: MaybeId, branchId?: MaybeId): void {
-  if (!isPresent(cashierId)) {
-    clearSelectedCashier()
-    return
-  }
-  // The register belongs to the cashier who opened it.
-  if (getSelectedCashierId(branchId) !== String(cashierId)) localStorage.removeItem(REGISTER)
-  localStorage.setItem(CASHIER, String(cashierId))
-  if (isPresent(branchId)) localStorage.setItem(BRANCH, String(branchId))
-  emitAppEvent('selectedCashierChanged', { cashierId, branchId: branchId ?? null })
-}
-
 export function getSelectedCashRegisterNumber(branchId?: MaybeId): string | null {
   return getSelectedCashierId(branchId) ? readSetting(REGISTER) || null : null
 }
@@ -40,7 +28,8 @@ export function setSelectedCashierFromSession(
 ): void {
   if (!session?.register_number || !isPresent(session.cashier_id)) return
   const branch = branchId ?? session.branch_id ?? null
-  setSelectedCashierId(session.cashier_id, branch)
+  localStorage.setItem(CASHIER, String(session.cashier_id))
+  if (isPresent(branch)) localStorage.setItem(BRANCH, String(branch))
   localStorage.setItem(REGISTER, session.register_number)
   emitAppEvent('selectedCashierChanged', { cashierId: session.cashier_id, branchId: branch })
 }
@@ -49,21 +38,4 @@ export function clearSelectedCashier(): void {
   const hadOne = Boolean(readSetting(CASHIER))
   for (const key of [CASHIER, BRANCH, REGISTER]) localStorage.removeItem(key)
   if (hadOne) emitAppEvent('selectedCashierChanged', { cashierId: null, branchId: null })
-}
-
-export function hasSessionForSelectedCashier(
-  sessions: readonly SaleRegisterSession[],
-  branchId?: MaybeId,
-): boolean {
-  const cashier = getSelectedCashierId(branchId)
-  const register = getSelectedCashRegisterNumber(branchId)
-  if (!cashier) return false
-  return sessions.some(
-    session =>
-      String(session.cashier_id) === cashier &&
-      (!register || session.register_number === register) &&
-      (!isPresent(branchId) ||
-        !isPresent(session.branch_id) ||
-        Number(session.branch_id) === Number(branchId)),
-  )
 }

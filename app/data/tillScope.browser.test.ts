@@ -1,16 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { onAppEvent } from '../foundation/events'
 import { lsColon } from '../foundation/slot'
-import { clearPosDraft, readPosDraft, savePosDraft } from './cartDraft'
+import { readPosDraft, savePosDraft } from './cartDraft'
 import {
   clearSelectedCashier,
   getSelectedCashierId,
   getSelectedCashRegisterNumber,
-  hasSessionForSelectedCashier,
   setSelectedCashierFromSession,
-  setSelectedCashierId,
 } from './selectedCashier'
-import { posScopedKey, posScopeKey, requirePosWriteScope } from './tillScope'
+import { posScopeKey, requirePosWriteScope } from './tillScope'
 
 const scope = { id: 7, business_id: 3, branch_id: 12 }
 
@@ -31,7 +29,7 @@ test('a draft comes back to its own user and branch only', () => {
 
   savePosDraft(scope, { cart: [], discountAmount: 50, notes: 'Gift', customer: { id: 1 } })
   expect(readPosDraft(scope)).toMatchObject({ discountAmount: 0, notes: '', customer: { id: 1 } })
-  clearPosDraft(scope)
+  savePosDraft(scope, {})
   expect(readPosDraft(scope)?.customer).toBeNull()
 })
 
@@ -53,9 +51,7 @@ test('a write for another scope is refused; ids compare as text, and 0 is an id'
     'The business or branch changed. Reopen POS before saving.',
   )
   expect(() => requirePosWriteScope({ ...context, branch_id: null }, scope)).toThrow('Reopen POS')
-  expect(posScopedKey({ ...scope, branch_id: 0 }, 'last', 'REG-1')).toBe(
-    lsColon('pos:last:["7","3","0"]:REG-1'),
-  )
+  expect(posScopeKey({ ...scope, branch_id: 0 })).toBe('["7","3","0"]')
 })
 
 test('the cashier is selected for one branch, with the register he opened', () => {
@@ -68,12 +64,8 @@ test('the cashier is selected for one branch, with the register he opened', () =
   setSelectedCashierFromSession(session)
   expect([getSelectedCashierId(2), getSelectedCashierId(3)]).toEqual(['5', null])
   expect(getSelectedCashRegisterNumber(2)).toBe('REG-1')
-  expect(hasSessionForSelectedCashier([session], 2)).toBe(true)
-  expect(hasSessionForSelectedCashier([{ ...session, register_number: 'REG-2' }], 2)).toBe(false)
-
-  setSelectedCashierId(6, 2)
+  clearSelectedCashier()
   expect(getSelectedCashRegisterNumber(2)).toBeNull()
-  setSelectedCashierId(null)
   expect(heard).toHaveBeenLastCalledWith({ cashierId: null, branchId: null })
   stop()
 })

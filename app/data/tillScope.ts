@@ -1,7 +1,6 @@
 import { Refusal } from '../../common/refusal'
 import type { SaleScope } from '../../common/sale/records'
 import type { UserContext } from '../auth/scope'
-import { lsColon } from '../foundation/slot'
 
 /** For whom the till works: `id` is the user. The signed-in user's record serves as it is. */
 export type PosScope = SaleScope
@@ -30,16 +29,6 @@ export function belongsToScope(
   const isSame = (field: keyof ScopedRecord) =>
     record?.[field] != null && scope?.[field] != null && String(record[field]) === String(scope[field])
   return isSame('business_id') && isSame('branch_id')
-}
-
-/** A key of the device's settings for one kind of thing in this scope, such as the last bill of a register. */
-export function posScopedKey(
-  scope: PosScope | null | undefined,
-  kind: string,
-  id: number | string | null | undefined,
-): string | null {
-  const key = posScopeKey(scope)
-  return key && id != null && id !== '' ? lsColon(`pos:${kind}:${key}:${id}`) : null
 }
 
 /** What was prepared for one user and branch is never written for another: somebody may have switched meanwhile. */

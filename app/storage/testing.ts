@@ -1,4 +1,6 @@
 import { abandonConnection } from './database/connection'
+import type { StoreName } from './database/schema'
+import { writeTogether } from './database/writeTogether'
 import { deleteAndRecreateDB } from './upkeep/clearing'
 
 /** For tests: the next operation creates the offline database anew. */
@@ -11,3 +13,5 @@ export async function withoutOfflineDB(): Promise<void> {
     clearInterval(timer)
   }
 }
+
+export const clearStore = (store: StoreName) => writeTogether([store], tx => tx.clear(store))

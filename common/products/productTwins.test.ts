@@ -1,5 +1,10 @@
 import { expect, test } from 'vitest'
-import { areProductTwins, dedupeProductTwins, type ProductIdentity, productRowKey } from './productTwins'
+import { dedupeInSteps, type ProductIdentity } from './productTwins'
+
+function dedupe(products: ProductIdentity[]) {
+  const steps = dedupeInSteps(products)
+  for (let step = steps.next(); ; step = steps.next()) if (step.done) return step.value
+}
 
 const synced = (id: number, fields: object = {}): ProductIdentity => ({
   pk: `product:${id}`,
@@ -33,10 +38,11 @@ test.each<[string, ProductIdentity[], number[]]>([
     ],
     [0],
   ],
+  ['two of one name and barcode, made offline', [local('a', soap), local('b', soap)], [0, 1]],
   [
-    'two made offline: the fuller one stays',
-    [local('a', { product_name: 'Soap' }), local('b', { product_name: 'Soap', item_code: 'P1' })],
-    [1],
+    'one of the same name and barcode, made elsewhere',
+    [synced(1, { ...soap, local_id: 'b' }), local('a', soap)],
+    [0, 1],
   ],
   [
     'without variant, barcode and time nothing tells them apart',
@@ -48,29 +54,17 @@ test.each<[string, ProductIdentity[], number[]]>([
   ],
   ['two records of one server id', [synced(1), synced(1, { item_code: 'P1' })], [1]],
 ])('%s', (_name, products, kept) => {
-  expect(dedupeProductTwins(products)).toEqual(kept.map(index => products[index]))
+  expect(dedupe(products)).toEqual(kept.map(index => products[index]))
 })
 
 test('a list without repeats comes back as the same object', () => {
   const products = [synced(1, soap), synced(2, soap)]
-  expect(dedupeProductTwins(products)).toBe(products)
+  expect(dedupe(products)).toBe(products)
 })
 
-test('products of one name made within a quarter of an hour are one, later ones are not', () => {
-  const made = (id: number, minute: string) =>
-    synced(id, {
-      product_name: 'Soap',
-      barcode: id === 1 ? '479' : '',
-      created_at: `2026-01-01T10:${minute}:00Z`,
-    })
-  expect(areProductTwins(made(1, '00'), made(2, '15'))).toBe(true)
-  expect(areProductTwins(made(1, '00'), made(2, '16'))).toBe(false)
+test('of one name, what was made here and there within a quarter of an hour is one product', () => {
+  const at = (minute: string) => ({ product_name: 'Soap', created_at: `2026-01-01T10:${minute}:00Z` })
+  const known = synced(1, { ...at('00'), barcode: '479' })
+  expect(dedupe([known, local('a', at('15'))])).toEqual([known])
+  expect(dedupe([known, local('a', at('16'))])).toHaveLength(2)
 })
-
-test.each([
-  [synced(7, { local_id: 'a' }), 's:7'],
-  [local('a'), 'l:a'],
-  [{ pk: 'product:x' }, 'p:product:x'],
-  [{ item_code: ' P1 ', selling_price: 5 }, 'c:p1::5'],
-  [null, 'row'],
-])('%o is listed under %s', (product, key) => expect(productRowKey(product, 'row')).toBe(key))

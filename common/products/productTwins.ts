@@ -1,4 +1,5 @@
 import { isServerId } from '../records/ids'
+import { plainText } from '../text/cleanText'
 import { readNumber } from '../text/numbers'
 import { getApiDateTimeMs } from '../time/time'
 
@@ -27,9 +28,8 @@ const MADE_TOGETHER_MS = 15 * 60_000
 const SLICE = 256
 
 const plain = (value: unknown) => String(value ?? '').trim()
-const lower = (value: unknown) => plain(value).toLowerCase()
 /** Names are compared without regard to capitals and to how many blanks stand between the words. */
-const words = (value: unknown) => lower(value).replace(/\s+/g, ' ')
+const words = (value: unknown) => plainText(value).replace(/\s+/g, ' ')
 const isSameId = (a: unknown, b: unknown) => plain(a) !== '' && plain(a) === plain(b)
 const timeOf = (...times: unknown[]) => getApiDateTimeMs(times.find(time => plain(time))) || 0
 
@@ -57,7 +57,7 @@ function productRowRank(product: ProductIdentity): [score: number, time: number]
   const score =
     (productServerIdText(product) ? 100 : 0) +
     (product.pk && !product.pk.startsWith('product:local:') ? 20 : 0) +
-    (lower(product.item_code) ? 15 : 0) +
+    (plainText(product.item_code) ? 15 : 0) +
     (plain(product.local_id) ? 10 : 0) +
     (nameOf(product) ? 2 : 0)
   return [score, timeOf(product.updated_at, product.created_at)]
@@ -69,40 +69,29 @@ function isBetter(a: ProductIdentity, b: ProductIdentity): boolean {
   return scoreA === scoreB ? timeA > timeB : scoreA > scoreB
 }
 
-export function areProductTwins(
-  a: ProductIdentity | null | undefined,
-  b: ProductIdentity | null | undefined,
-): boolean {
-  if (!a || !b) return false
-  if (a === b || isSameId(a.local_id, b.local_id)) return true
-  const serverId = productServerIdText(a)
-  if (serverId && serverId === productServerIdText(b)) return true
-
+/** Whether a product that has no server id here is this one of the server's. */
+function areTwins(a: ProductIdentity, b: ProductIdentity): boolean {
+  // The server keeps the local id that a device gave. Only without one is it a guess: products may share a name.
+  if (plain(a.local_id) && plain(b.local_id)) return isSameId(a.local_id, b.local_id)
   if (!nameOf(a) || nameOf(a) !== nameOf(b)) return false
   if (plain(a.branch_id) && plain(b.branch_id) && !isSameId(a.branch_id, b.branch_id)) return false
   const [variantA, variantB] = [variantOf(a), variantOf(b)]
   if (variantA && variantB && variantA !== variantB) return false
 
-  const [barcodeA, barcodeB] = [lower(a.barcode), lower(b.barcode)]
+  const [barcodeA, barcodeB] = [plainText(a.barcode), plainText(b.barcode)]
   if (barcodeA && barcodeB) return barcodeA === barcodeB
   const isSameAmount = (x: unknown, y: unknown) => readNumber(x) !== null && readNumber(x) === readNumber(y)
   if (isSameAmount(a.selling_price, b.selling_price)) return true
   if (isSameAmount(a.average_cost ?? a.cost_price, b.average_cost ?? b.cost_price)) return true
   const [madeA, madeB] = [timeOf(a.created_at, a.updated_at), timeOf(b.created_at, b.updated_at)]
   if (madeA && madeB && Math.abs(madeA - madeB) <= MADE_TOGETHER_MS) return true
-  return !barcodeA && !barcodeB && (isLocalOnlyProduct(a) || isLocalOnlyProduct(b))
+  return !barcodeA && !barcodeB
 }
 
-/** The list with every product once. A list that needs no change comes back as it is. */
-export function dedupeProductTwins<T extends ProductIdentity>(products: readonly T[]): readonly T[] {
-  const steps = dedupeInSteps(products)
-  for (;;) {
-    const step = steps.next()
-    if (step.done) return step.value
-  }
-}
-
-/** The same in steps, between which a till may answer its cashier. */
+/**
+ * The list with every product once, in steps, between which a till may answer its cashier. A list that needs no change
+ * comes back as it is.
+ */
 export function* dedupeInSteps<T extends ProductIdentity>(
   products: readonly T[],
 ): Generator<void, readonly T[]> {
@@ -128,45 +117,19 @@ export function* dedupeInSteps<T extends ProductIdentity>(
     if (index % SLICE === SLICE - 1) yield
     if (isLocal.has(product)) continue
     syncedLocalIds.add(plain(product.local_id))
-    itemCodes.add(lower(product.item_code))
+    itemCodes.add(plainText(product.item_code))
     const name = nameOf(product)
     if (name && localNames.has(name)) synced.set(name, [...(synced.get(name) ?? []), product])
   }
   const dropped = new Set<T>()
-  const bestLocal = new Map<string, T>()
   for (const product of local) {
-    const [localId, itemCode] = [plain(product.local_id), lower(product.item_code)]
+    const [localId, itemCode] = [plain(product.local_id), plainText(product.item_code)]
     const isKnown =
       (localId && syncedLocalIds.has(localId)) ||
       (itemCode && itemCodes.has(itemCode)) ||
-      synced.get(nameOf(product))?.some(other => areProductTwins(product, other))
-    if (isKnown) {
-      dropped.add(product)
-      continue
-    }
-    const identity = productIdentity(product)
-    const rival = identity && bestLocal.get(identity)
-    if (rival) dropped.add(isBetter(product, rival) ? rival : product)
-    if (identity && !dropped.has(product)) bestLocal.set(identity, product)
-  }
-  for (const product of local) {
-    const itemCode = lower(product.item_code)
-    if (dropped.has(product) || !itemCode) continue
-    if (itemCodes.has(itemCode)) dropped.add(product)
-    itemCodes.add(itemCode)
+      synced.get(nameOf(product))?.some(other => areTwins(product, other))
+    if (isKnown) dropped.add(product)
+    else itemCodes.add(itemCode)
   }
   return dropped.size ? distinct.filter(product => !dropped.has(product)) : distinct
-}
-
-/** A stable key for an entry of a product list. */
-export function productRowKey(product: ProductIdentity | null | undefined, prefix = 'product'): string {
-  if (!product) return prefix
-  const serverId = productServerIdText(product)
-  if (serverId) return `s:${serverId}`
-  if (plain(product.local_id)) return `l:${product.local_id}`
-  if (product.pk) return `p:${product.pk}`
-  const itemCode = lower(product.item_code)
-  if (itemCode) return `c:${itemCode}:${product.variant_name ?? ''}:${product.selling_price ?? ''}`
-  const identity = productIdentity(product)
-  return identity ? `f:${identity}` : `${prefix}:${product.product_name ?? ''}:${product.created_at ?? ''}`
 }

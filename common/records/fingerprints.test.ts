@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { fingerprintLine, normBool, normJson, normNum, sha256Hex, tableFingerprint } from './fingerprints'
+import { fingerprintLine, normBool, normJson, normNum, sha256Hex, startFingerprint } from './fingerprints'
 
 const sale = {
   updated_at: '2026-08-01 10:15:30.120Z',
@@ -17,13 +17,19 @@ const other = {
   paid_amount: 1000,
 }
 
+function fingerprintOf(lines: string[]) {
+  const fingerprint = startFingerprint()
+  for (const one of lines) fingerprint.add(one)
+  return fingerprint.end()
+}
+
 test('the digests are those that every version of device and server must give', () => {
   expect(line).toBe('42\t2026-08-01T10:15:30\tab12cd\t150.5\tcompleted\t150.5')
   expect(sha256Hex(line)).toBe('1b6e3a4dc523290c9661af544fa30a02f2be86794cfbd8e25c527c008dc7bb67')
-  expect(tableFingerprint([line, fingerprintLine('sales', 43, other)])).toBe(
+  expect(fingerprintOf([line, fingerprintLine('sales', 43, other)])).toBe(
     'f54703700cd6867102faecf75eae1da827417bb75c85825bfc943e1605fb96c9',
   )
-  expect(tableFingerprint([])).toBe('e3b0c44298fc1c149afbf4c8996fb92427ae41e4649b934ca495991b7852b855')
+  expect(fingerprintOf([])).toBe('e3b0c44298fc1c149afbf4c8996fb92427ae41e4649b934ca495991b7852b855')
 })
 
 test.each([

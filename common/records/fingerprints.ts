@@ -240,14 +240,7 @@ export function fingerprintLine(table: IntegrityTable, id: number, row: Row): st
 
 export const sha256Hex = (text: string) => bytesToHex(sha256(utf8ToBytes(text)))
 
-/** The fingerprint of a table, from its lines in the order of their ids. */
-export function tableFingerprint(lines: readonly string[]): string {
-  const fingerprint = startFingerprint()
-  for (const line of lines) fingerprint.add(line)
-  return fingerprint.end()
-}
-
-/** The same line by line, for whoever has to pause between them. */
+/** The fingerprint of a table, from its lines in the order of their ids. Whoever adds them may pause in between. */
 export function startFingerprint() {
   const hash = sha256.create()
   let separator = ''

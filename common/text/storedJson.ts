@@ -14,3 +14,7 @@ export function readStoredList<Entry extends object>(stored: unknown): Entry[] {
   const list = readStoredJson(stored)
   return Array.isArray(list) ? list.filter(entry => typeof entry === 'object' && entry !== null) : []
 }
+
+/** The texts of a list that the device keeps; none when it holds something else. */
+export const textsIn = (stored: unknown): string[] =>
+  Array.isArray(stored) ? stored.filter(text => typeof text === 'string') : []

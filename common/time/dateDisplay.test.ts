@@ -26,9 +26,7 @@ test.each([
 test('times are shown in the zone of the business, with blanks that a receipt printer knows', () => {
   expect(formatApiTimeShort('2024-05-10T10:15:00Z')).toBe('03:45 PM')
   expect(formatApiDateTime('2024-05-10T10:15:00Z')).toBe('10.05.2024 · 03:45 PM')
-  expect(formatApiDateTime('2024-05-09T18:35:00Z', { hour12: false, year: 'numeric' })).toBe(
-    '10.05.2024 · 00:05',
-  )
+  expect(formatApiDateTime('2024-05-09T18:35:00Z', { hour12: false })).toBe('10.05.2024 · 00:05')
   expect(formatApiDateTime('soon')).toBe('N/A')
   expect(formatApiDateDotTime('2024-05-10 15:45:00')).toBe('10.05.2024 · 03:45 pm')
   expect(formatApiDateDotTime('2024-05-10')).toBe('10.05.2024')

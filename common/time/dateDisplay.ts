@@ -36,21 +36,14 @@ function dotted(ymd: string): string {
   return ymd.split('-').reverse().join('.')
 }
 
+// A date has this one form, whatever length these names promise.
 export const formatNumericDate = formatApiDateNumeric
+export const formatApiDateShort = formatApiDateNumeric
+export const formatApiDateLong = formatApiDateNumeric
 
-/** One date form everywhere: the locale that callers give is not used. */
-export function formatApiDateShort(value: unknown, _locale?: string, zone?: ZoneArgument): string {
-  return formatApiDateNumeric(value, zone)
-}
+type ClockOptions = Pick<Intl.DateTimeFormatOptions, 'hour' | 'minute' | 'second' | 'hour12'>
 
-export const formatApiDateLong = formatApiDateShort
-
-function clockTime(
-  instant: Date,
-  locale: string,
-  options: Intl.DateTimeFormatOptions,
-  zone?: ZoneArgument,
-): string {
+function clockTime(instant: Date, locale: string, options: ClockOptions, zone?: ZoneArgument): string {
   const { hour12, ...others } = options
   const clock = dateFormatter(locale, {
     hour: '2-digit',
@@ -65,38 +58,37 @@ function clockTime(
 }
 
 /** Unlike in server times a number always counts milliseconds. */
-function readShownTime(value: unknown, zone?: ZoneArgument): Date | null {
-  return parseApiDateTime(typeof value === 'number' && value > 0 ? new Date(value) : value, zone)
+function readShownTime(value: unknown): Date | null {
+  return parseApiDateTime(typeof value === 'number' && value > 0 ? new Date(value) : value)
 }
 
 /** 03:45 PM, or nothing for an unreadable value. */
-export function formatApiTimeShort(value: unknown, locale = 'en-US', zone?: ZoneArgument): string {
-  const instant = readShownTime(value, zone)
-  if (!instant) return ''
-  return clockTime(instant, locale, { hour12: true }, zone)
+export function formatApiTimeShort(value: unknown): string {
+  const instant = readShownTime(value)
+  return instant ? clockTime(instant, 'en-US', { hour12: true }) : ''
 }
 
-type ClockOptions = Omit<Intl.DateTimeFormatOptions, 'timeZone'> & { timeZone?: ZoneArgument }
-
-/** 10.05.2024 · 03:45 PM. The options are for the time; the date has one form. */
-export function formatApiDateTime(value: unknown, options: ClockOptions = {}): string {
-  const { timeZone, year, month, day, weekday, ...clock } = options
+/** 10.05.2024 · 03:45 PM. */
+export function formatApiDateTime(
+  value: unknown,
+  { timeZone, ...clock }: ClockOptions & { timeZone?: ZoneArgument } = {},
+): string {
   const instant = parseApiDateTime(value, timeZone)
   if (!instant) return 'N/A'
   return `${formatApiDateNumeric(instant, timeZone)} · ${clockTime(instant, 'en-US', clock, timeZone)}`
 }
 
-/** With the time only when the value has one. */
-export function formatApiDateDotTime(value: unknown, locale = 'en-IN', zone?: ZoneArgument): string {
-  const date = formatApiDateNumeric(value, zone)
-  if (!date || !/\d{1,2}:\d{2}/.test(String(value))) return date
-  return `${date} · ${formatApiTimeShort(value, locale, zone)}`
+/** 10.05.2024 · 03:45 pm, with the time only when the value has one. */
+export function formatApiDateDotTime(value: unknown): string {
+  const date = formatApiDateNumeric(value)
+  const instant = /\d{1,2}:\d{2}/.test(String(value)) && readShownTime(value)
+  return date && instant ? `${date} · ${clockTime(instant, 'en-IN', { hour12: true })}` : date
 }
 
 /** How long ago, as the activity list says it. */
-export function formatActivityTime(value: unknown, zone?: ZoneArgument): string {
+export function formatActivityTime(value: unknown): string {
   try {
-    const instant = readShownTime(value, zone)
+    const instant = readShownTime(value)
     if (!instant) return ''
     const ageMs = Date.now() - instant.getTime()
     // A moment ahead of this device's clock is now; more than that is a time to show as it is.
@@ -104,12 +96,10 @@ export function formatActivityTime(value: unknown, zone?: ZoneArgument): string 
       const minutes = Math.max(0, Math.floor(ageMs / 60_000))
       return minutes === 0 ? 'Just now' : `${minutes} min ago`
     }
-    const day = formatBusinessDateYmd(instant, zone)
-    const today = formatBusinessDateYmd(new Date(), zone)
+    const day = formatBusinessDateYmd(instant)
+    const today = formatBusinessDateYmd()
     const isRecent = ageMs < 0 || day === today || day === previousBusinessYmd(today)
-    return isRecent
-      ? formatApiTimeShort(instant, 'en-US', zone)
-      : formatApiDateTime(instant, { timeZone: zone, hour12: true })
+    return isRecent ? formatApiTimeShort(instant) : formatApiDateTime(instant, { hour12: true })
   } catch {
     // The zone of a stored business may be one that this device does not know.
     return ''

@@ -1,13 +1,12 @@
 import { afterEach, describe, expect, test } from 'vitest'
 import {
-  businessDayIndexKeyBounds,
+  addDays,
   businessDayIndexKeyBoundsForRange,
   businessMonthRangeYmd,
   formatBusinessDateYmd,
   getApiDateTimeMs,
   getBusinessTimeZone,
   getSlDayBoundsMs,
-  nextBusinessYmd,
   normalizeStoredUpdatedAt,
   parseApiDateTime,
   previousBusinessYmd,
@@ -56,18 +55,18 @@ test.each([
   expect([bounds.startMs, bounds.endMs].map(ms => new Date(ms).toISOString())).toEqual([start, end])
   expect([bounds.startMs, bounds.endMs].map(ms => formatBusinessDateYmd(ms, zone))).toEqual([ymd, ymd])
   expect(formatBusinessDateYmd(bounds.startMs - 1, zone)).toBe(previousBusinessYmd(ymd, zone))
-  expect(formatBusinessDateYmd(bounds.endMs + 1, zone)).toBe(nextBusinessYmd(ymd, zone))
+  expect(formatBusinessDateYmd(bounds.endMs + 1, zone)).toBe(addDays(ymd, 1))
 })
 
 test('day and month steps keep to the calendar', () => {
-  expect(nextBusinessYmd('2024-12-31')).toBe('2025-01-01')
+  expect(addDays('2024-12-31', 1)).toBe('2025-01-01')
   expect(previousBusinessYmd('2024-03-01')).toBe('2024-02-29')
   expect(businessMonthRangeYmd('2024-02-10')).toEqual({ start: '2024-02-01', end: '2024-02-29' })
   expect(businessMonthRangeYmd('2024-12-10')).toEqual({ start: '2024-12-01', end: '2024-12-31' })
 })
 
 test('index bounds cover UTC text and local text of the day, and nothing when there is no day', () => {
-  expect(businessDayIndexKeyBounds('2024-05-10')).toMatchObject({
+  expect(businessDayIndexKeyBoundsForRange('2024-05-10')).toMatchObject({
     lower: '2024-05-09T18:30:00.000Z',
     upperExclusive: '2024-05-11T00:00:00.000',
   })
@@ -76,12 +75,11 @@ test('index bounds cover UTC text and local text of the day, and nothing when th
     upperExclusive: '2024-05-13T00:00:00.000',
     endMs: Date.parse('2024-05-12T18:29:59.999Z'),
   })
-  expect(businessDayIndexKeyBounds('no day')).toEqual({
+  expect(businessDayIndexKeyBoundsForRange('no day')).toEqual({
     lower: null,
     upperExclusive: null,
     startMs: 0,
     endMs: 0,
-    ymd: '',
   })
 })
 

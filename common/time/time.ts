@@ -229,10 +229,6 @@ export function previousBusinessYmd(date?: TimeValue, zone?: ZoneArgument): stri
   return addDays(formatBusinessDateYmd(date, zone), -1)
 }
 
-export function nextBusinessYmd(date?: TimeValue, zone?: ZoneArgument): string {
-  return addDays(formatBusinessDateYmd(date, zone), 1)
-}
-
 export function businessMonthRangeYmd(date?: TimeValue, zone?: ZoneArgument): { start: string; end: string } {
   const ymd = formatBusinessDateYmd(date, zone)
   if (!ymd) return { start: ymd, end: ymd }
@@ -255,31 +251,23 @@ export function getSlTodayBoundsMs(zone?: ZoneArgument): DayBounds {
   return getSlDayBoundsMs(new Date(), zone)
 }
 
-function slDayAfterEndKeyForIndex(date?: TimeValue, zone?: ZoneArgument): string {
-  return `${nextBusinessYmd(date, zone)}T00:00:00.000`
+function businessDayIndexKeyBounds(date?: TimeValue, zone?: ZoneArgument): IndexKeyBounds {
+  const { startMs, endMs, ymd } = getSlDayBoundsMs(date, zone)
+  if (!ymd || startMs < 0 || endMs < startMs) {
+    return { lower: null, upperExclusive: null, startMs: 0, endMs: 0 }
+  }
+  return {
+    lower: smaller(new Date(startMs).toISOString(), `${ymd}T00:00:00.000`),
+    upperExclusive: larger(new Date(endMs + 1).toISOString(), `${addDays(ymd, 1)}T00:00:00.000`),
+    startMs,
+    endMs,
+  }
 }
 
 /**
  * Records hold times as UTC text with Z and, from older versions, as local text without zone. These bounds cover
- * both and are therefore wider than the day: filter what they yield by `startMs` and `endMs`.
+ * both and are therefore wider than the days: filter what they yield by `startMs` and `endMs`.
  */
-export function businessDayIndexKeyBounds(
-  date?: TimeValue,
-  zone?: ZoneArgument,
-): IndexKeyBounds & { ymd: string } {
-  const { startMs, endMs, ymd } = getSlDayBoundsMs(date, zone)
-  if (!ymd || startMs < 0 || endMs < startMs) {
-    return { lower: null, upperExclusive: null, startMs: 0, endMs: 0, ymd: '' }
-  }
-  return {
-    lower: smaller(new Date(startMs).toISOString(), `${ymd}T00:00:00.000`),
-    upperExclusive: larger(new Date(endMs + 1).toISOString(), slDayAfterEndKeyForIndex(ymd, zone)),
-    startMs,
-    endMs,
-    ymd,
-  }
-}
-
 export function businessDayIndexKeyBoundsForRange(
   from?: TimeValue | null,
   to?: TimeValue | null,

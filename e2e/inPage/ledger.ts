@@ -1,7 +1,8 @@
-import { listAccountsWithBalances, listLocalAccounts } from '../../app/data/ledger/accounts'
+import { listLocalAccounts } from '../../app/data/ledger/accounts'
 import { createLocalTransactions, type TransactionFields } from '../../app/data/ledger/transactions'
 import { linkTo } from '../../app/data/records/links'
 import { addDays, formatBusinessDateYmd } from '../../common/time/time'
+import { listAccountsWithBalances } from './accountBalances'
 
 type Booking = TransactionFields & { from?: string; to?: string; inDays?: number }
 

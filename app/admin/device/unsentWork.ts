@@ -12,7 +12,7 @@ export interface UnsentWork {
 
 /** What only this device has, of every business. Fails when the outbox cannot be read. */
 export async function listUnsentWork(): Promise<UnsentWork> {
-  const entries = (await Promise.all(UNSENT.map(status => listOutbox(status, [], { strict: true })))).flat()
+  const entries = (await Promise.all(UNSENT.map(status => listOutbox(status, { strict: true })))).flat()
   const sales = entries.filter(({ entity, action }) => kindNamed(entity) === 'sales' && action === 'create')
   const ghosts = await listUnsyncedGhostRecords()
   const stored = ghosts.filter(row => kindNamed(row._viewer_entity) === 'sales')

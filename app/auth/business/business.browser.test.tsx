@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
-import { clearStore } from '../../storage/reads/queries'
+import { clearStore } from '../../storage/testing'
 import { show } from '../../ui/testing'
 import { authService } from '../authService'
 import { fakeServer, newToken, person } from '../testing'

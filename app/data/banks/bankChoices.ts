@@ -1,4 +1,5 @@
 import { type Bank, KNOWN_BANKS } from '../../../common/banks/knownBanks'
+import { textsIn } from '../../../common/text/storedJson'
 import { deviceSetting } from '../../foundation/deviceSetting'
 import { useServer } from '../../foundation/reading/useServer'
 
@@ -7,13 +8,10 @@ export const OTHER_BANK_VALUE = '__other__'
 
 const PAYING_HOLDERS_PER_BANK = 15
 
-const texts = (stored: unknown): string[] =>
-  Array.isArray(stored) ? stored.filter(entry => typeof entry === 'string') : []
-
-const recentBanks = deviceSetting('accountsView.slBanksMru', texts)
+const recentBanks = deviceSetting('accountsView.slBanksMru', textsIn)
 
 const payingHolders = deviceSetting('accountsView.payingHoldersByBank', stored =>
-  Object.fromEntries(Object.entries(Object(stored)).map(([bank, holders]) => [bank, texts(holders)])),
+  Object.fromEntries(Object.entries(Object(stored)).map(([bank, holders]) => [bank, textsIn(holders)])),
 )
 
 /** The known banks, those used lately first. */
@@ -31,6 +29,6 @@ export function rememberPayingHolder(bankName: string, holderName: string): void
   const [bank, holder] = [bankName.trim(), holderName.trim()]
   if (!bank || !holder) return
   const byBank = payingHolders.read()
-  const holders = [...new Set([holder, ...texts(byBank[bank])])].slice(0, PAYING_HOLDERS_PER_BANK)
+  const holders = [...new Set([holder, ...textsIn(byBank[bank])])].slice(0, PAYING_HOLDERS_PER_BANK)
   payingHolders.write({ ...byBank, [bank]: holders })
 }

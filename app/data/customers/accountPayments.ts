@@ -1,5 +1,5 @@
 import { Refusal } from '../../../common/refusal'
-import { parseAttachmentList } from '../ledger/paymentTexts'
+import { parseAttachmentList } from '../ledger/attachments'
 import { addTransactionPicture, toAttachment } from '../ledger/pictures'
 import { deleteLocalTransaction, markLocalTransactionPaid } from '../ledger/transactions'
 import { saveRecords } from '../records/saveRecords'

@@ -14,7 +14,7 @@ import { answer } from '../../storage/database/requests'
 import type { TableRow } from '../../storage/database/schema'
 import { getAllByIndex, getAllKeysByIndex, read } from '../../storage/reads/queries'
 import { keepRows, readRowsByKeys } from '../records/keptRows'
-import type { Shop } from '../sales/storedSales'
+import type { Shop } from '../records/storedRows'
 import type { Customer } from './findCustomers'
 
 /** A stored bill or payment, as little of it as a balance needs. */

@@ -13,8 +13,8 @@ import { linkTo } from '../records/links'
 import type { RecordOf } from '../records/listRecords'
 import { idsOf, type RecordRef, saveRecords } from '../records/saveRecords'
 import { findShopRow } from '../records/shopRows'
-import { resolveCashRegisterIdentity } from '../registerIdentity'
 import { getCurrentSession } from '../registers/currentSession'
+import { resolveCashRegisterIdentity } from '../registers/registerIdentity'
 import { type PosScope, requirePosWriteScope } from '../tillScope'
 import type { Customer } from './findCustomers'
 
@@ -25,14 +25,14 @@ type Details =
 interface NewPayment extends Pick<CustomerPaymentFields, Details | 'sale_id' | 'sale_number' | 'account_id'> {
   /** The customer, or one of his ids. */
   customer_id: RecordRef
-  amount: number | string
+  amount: number
   /** Cash goes into the drawer of the open register. */
   link_register?: boolean
   _scope?: PosScope
 }
 
 export type PaymentChanges = Pick<CustomerPaymentFields, Details | 'bank_name' | 'pictures'> & {
-  amount?: number | string
+  amount?: number
 }
 
 /** The same payment again so soon is a key that was pressed twice. */
@@ -40,8 +40,8 @@ const DOUBLE_WITHIN_MS = 20_000
 
 const textOrNull = (text: unknown) => firstText(text) || null
 
-function amountOf(given: unknown): number {
-  const cents = toCents(Number(given))
+function amountOf(rupees: number): number {
+  const cents = toCents(rupees)
   if (!Number.isFinite(cents) || cents <= 0) throw new Refusal('Payment amount must be greater than 0')
   return toRupees(cents)
 }
@@ -121,7 +121,7 @@ export async function updateCustomerPayment(reference: RecordRef, changes: Payme
   const [{ user_id }, updated_by_name] = await Promise.all([getCurrentUserContext(), getCurrentUserName()])
   const { amount, payment_method, payment_date, pictures, cheq_status } = changes
   const fields: Partial<CustomerPaymentFields> = {
-    amount: amount === undefined ? undefined : amountOf(String(amount).replaceAll(',', '')),
+    amount: amount === undefined ? undefined : amountOf(amount),
     payment_method: payment_method || undefined,
     payment_date: payment_date || undefined,
     pictures,

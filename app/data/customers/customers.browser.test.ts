@@ -85,7 +85,7 @@ test('a payment pressed twice is one, and a cheque counts once it is cleared or 
     currentBalance: 900,
     pendingPayments: 100,
   })
-  await updateCustomerPayment(cheque, { payment_method: 'Cash', cheq_status: 'Pending', amount: '1,500' })
+  await updateCustomerPayment(cheque, { payment_method: 'Cash', cheq_status: 'Pending', amount: 1500 })
   await deleteCustomerPayment(first)
   expect(await getCustomerDue(customer)).toBe(-500)
   const items = [{ is_charge: true, product_name: 'Delivery', quantity: 1, unit_price: 800, line_total: 800 }]
@@ -95,9 +95,7 @@ test('a payment pressed twice is one, and a cheque counts once it is cleared or 
     customer_local_id: customer.local_id,
   })
   expect([sale.customer_due_before, await getCustomerDue(customer)]).toEqual([-500, 300])
-  await expect(createCustomerPayment({ customer_id: customer, amount: '1,500' })).rejects.toThrow(
-    'greater than 0',
-  )
+  await expect(createCustomerPayment({ customer_id: customer, amount: 0 })).rejects.toThrow('greater than 0')
 })
 
 test("the till finds its branch's active customers by word, code and number, and makes none twice", async () => {

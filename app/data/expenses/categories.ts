@@ -1,10 +1,8 @@
+import { textsIn } from '../../../common/text/storedJson'
 import { deviceSetting } from '../../foundation/deviceSetting'
 import { SALARY, SUPPLIER_PAYMENT } from './expenses'
 
 const DEFAULT_EXPENSE_CATEGORIES = [SUPPLIER_PAYMENT, 'Shop Expense', SALARY, 'Others']
-
-export const textsIn = (stored: unknown): string[] =>
-  Array.isArray(stored) ? stored.filter(text => typeof text === 'string') : []
 
 const custom = deviceSetting('expense_custom_categories', textsIn)
 

@@ -1,7 +1,7 @@
+import { textsIn } from '../../../common/text/storedJson'
 import { getCurrentUserContext, matchesScope } from '../../auth/scope'
 import { deviceSetting } from '../../foundation/deviceSetting'
 import { getAllByIndex } from '../../storage/reads/queries'
-import { textsIn } from './categories'
 import { type Expense, expenseCreatedMs } from './expenses'
 
 const MOST_KEPT = 50

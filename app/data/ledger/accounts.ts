@@ -48,17 +48,6 @@ export function balancesByKey(accounts: readonly LedgerAccount[], { transactions
   return new Map([...balances].map(([account, balance]) => [keyOf(account), balance]))
 }
 
-/** The accounts in use, each with the balance that its records give. */
-export async function listAccountsWithBalances(): Promise<(LedgerAccount & { balance: number })[]> {
-  const [accounts, transactions, payments] = await Promise.all([
-    listLocalAccounts(),
-    listRecords('transactions'),
-    listRecords('customer_payments'),
-  ])
-  const balances = balancesByKey(accounts, { transactions, payments })
-  return accounts.map(account => ({ ...account, balance: balances.get(keyOf(account)) ?? 0 }))
-}
-
 type Account = KindFields['accounts']
 export type AccountDetails = Omit<Account, 'current_balance' | 'status'>
 

@@ -1,4 +1,5 @@
 import { plainText } from '../../../common/text/cleanText'
+import { textsIn } from '../../../common/text/storedJson'
 import { getCurrentUserContext } from '../../auth/scope'
 import { deviceSetting } from '../../foundation/deviceSetting'
 import { readRowsSince } from '../records/recordsSince'
@@ -9,9 +10,7 @@ const LOOKS_BACK_MS = 366 * 86_400_000
 /** What divided payments add to a note. */
 const POSITION = /^payment \d+ of \d+$/i
 
-const history = deviceSetting('transaction_notes_history', stored =>
-  Array.isArray(stored) ? stored.filter(note => typeof note === 'string') : [],
-)
+const history = deviceSetting('transaction_notes_history', textsIn)
 
 /** Each note once, in its first spelling. */
 function distinct(notes: readonly string[]): string[] {

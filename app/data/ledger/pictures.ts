@@ -1,7 +1,7 @@
 import { Refusal } from '../../../common/refusal'
 import { nowIsoUtc } from '../../../common/time/time'
 import { embedPicture, PAPER_PHOTO } from '../../foundation/pictures/shrinkPicture'
-import { parseAttachmentList } from './paymentTexts'
+import { parseAttachmentList } from './attachments'
 import { findLocalTransaction, type Reference, updateLocalTransaction } from './transactions'
 
 /** The photo lies in its record until the push has uploaded it. */

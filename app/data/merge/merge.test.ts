@@ -2,7 +2,6 @@ import { expect, test } from 'vitest'
 import type { OutboxEntry } from '../../storage/database/schema'
 import { mergeRecord } from './merge'
 import { NOTHING_WAITS } from './overlay'
-import { normalizeRegisterSessionStatus } from './registerSessions'
 import { indexWaiting } from './waiting'
 
 const then = '2026-03-01T09:30:00.000Z'
@@ -105,7 +104,7 @@ test.each([
   { row: { status: 'closed', updated_at: 'then' }, status: 'closed', closed_at: 'then' },
   { row: { status: 'open', closed_at: 'then' }, status: 'closed', closed_at: 'then' },
 ])('a register session $row', ({ row, ...expected }) => {
-  expect(normalizeRegisterSessionStatus(row)).toMatchObject(expected)
+  expect(mergeRecord('cash_registers', null, row, NOTHING_WAITS)).toMatchObject(expected)
 })
 
 const change = (entity: string, action: string, data: object, ids: object = {}) =>

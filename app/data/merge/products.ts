@@ -1,16 +1,7 @@
 import { moveStock } from '../../../common/products/stock'
 import { isBlank } from '../../../common/text/cleanText'
 import { readNumber } from '../../../common/text/numbers'
-
-type Row = Readonly<Record<string, unknown>>
-
-/** What this device changed in the product and the server has not confirmed yet. */
-export interface WaitingProductChanges {
-  /** The changed fields, later edits over earlier ones. */
-  fields?: Row
-  /** What unsent sales and movements add to the stock or, below 0, take from it. */
-  stockChange?: number
-}
+import type { Row, Waiting } from './overlay'
 
 const OTHER_NAMES: Record<string, readonly string[]> = {
   product_name: ['name'],
@@ -45,7 +36,7 @@ export function isProductPayloadIncomplete(product: Row): boolean {
 export function mergeProduct<T extends Row>(
   stored: Row | null,
   incoming: T,
-  { fields = {}, stockChange = 0 }: WaitingProductChanges = {},
+  { fields, stockChange }: Waiting,
 ): T {
   const given = normalizeProductStreamFields(incoming)
   const known = REQUIRED.filter(field => isBlank(given[field]) && stored && !isBlank(stored[field]))

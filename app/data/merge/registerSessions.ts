@@ -3,21 +3,12 @@ import { firstRegisterNumber } from '../../../common/register/registers'
 import { nowIsoUtc } from '../../../common/time/time'
 import { overlay, type Row, type Waiting } from './overlay'
 
-interface RegisterSession {
-  status?: unknown
-  closed_at?: unknown
-  updated_at?: unknown
-}
-
 /** A register is closed exactly when it has a closing time. */
-export function normalizeRegisterSessionStatus<T extends RegisterSession>(
-  row: T,
-  change: { timestamp?: unknown } = {},
-) {
+function withClosingTime(row: Row): Row {
   const isClosed = Boolean(row.closed_at) && row.closed_at !== 'null'
   if (isClosed) return { ...row, status: 'closed' }
   if (row.status !== 'closed') return { ...row, status: 'open', closed_at: null }
-  return { ...row, closed_at: row.updated_at || change.timestamp || nowIsoUtc() }
+  return { ...row, closed_at: row.updated_at || nowIsoUtc() }
 }
 
 /** A register closed on this device stays closed until the server knows of it, or somebody takes it up again. */
@@ -31,8 +22,7 @@ function preferLocallyClosedRegister(stored: Row | null, incoming: Row): Row {
 export function mergeRegisterSession(stored: Row | null, incoming: Row, waiting: Waiting): Row {
   const number = firstRegisterNumber(stored, incoming)
   const named: Row = number ? { ...incoming, register_number: number } : incoming
-  const session: Row = { ...normalizeRegisterSessionStatus(named) }
-  const kept = overlay(stored, preferLocallyClosedRegister(stored, session), waiting)
+  const kept = overlay(stored, preferLocallyClosedRegister(stored, withClosingTime(named)), waiting)
   // A server that was put back to a backup has lost the close with all that it had booked: the next one books it anew.
   const isCloseLost = Boolean(stored?.closed_at) && !kept.closed_at && !incoming.close_postings
   return { ...kept, ...(isCloseLost && { close_postings: null }), ...mergedEntries(stored, incoming) }

@@ -3,7 +3,7 @@ import { getCurrentUserContext, type UserContext } from '../../auth/scope'
 import { getMeta } from '../../storage/database/meta'
 import { isSameScope } from '../tillScope'
 import { isActiveProduct, type Product } from './product'
-import { getCachedProducts, invalidateProductsCache } from './productCache'
+import { getCachedProducts } from './productCache'
 import { readProductsByIds } from './productLookups'
 import { createProduct, type NewProduct } from './productWrites'
 
@@ -39,8 +39,7 @@ function withoutDismissed(rows: readonly Product[], ids: Set<string>): readonly 
 }
 
 /** The products of the branch as the back office lists them. */
-export async function getLocalProducts({ forceRefresh = false } = {}): Promise<readonly Product[]> {
-  if (forceRefresh) invalidateProductsCache()
+export async function getLocalProducts(): Promise<readonly Product[]> {
   const { branch_id } = await getCurrentUserContext()
   const [rows, dismissed] = await Promise.all([getCachedProducts(), readDismissedIds(branch_id)])
   return withoutDismissed(rows, dismissed)

@@ -4,7 +4,6 @@ import { readSetting } from '../../foundation/settingsStore'
 // also without a network. All app slots of the device share it.
 
 const KEY = 'tavro:serverItemCode:'
-const LAST_SCOPE_KEY = `${KEY}scope`
 
 type Id = number | string | null | undefined
 
@@ -30,16 +29,11 @@ export function setServerLatestItemCode(code: unknown, businessId: Id, branchId:
   try {
     if (number === null) localStorage.removeItem(KEY + scope)
     else localStorage.setItem(KEY + scope, String(number))
-    if (number !== null) localStorage.setItem(LAST_SCOPE_KEY, scope)
   } catch {
     // The form then shows no code until the server is asked.
   }
   return number === null ? null : String(number)
 }
 
-/** Without a shop: of the one that was written last. */
-export function getCachedLatestItemCode(businessId?: Id, branchId?: Id): string | null {
-  const isNamed = businessId != null || branchId != null
-  const scope = isNamed ? scopeKey(businessId, branchId) : readSetting(LAST_SCOPE_KEY)
-  return scope && readSetting(KEY + scope)
-}
+export const getCachedLatestItemCode = (businessId: Id, branchId: Id) =>
+  readSetting(KEY + scopeKey(businessId, branchId))

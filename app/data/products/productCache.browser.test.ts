@@ -9,7 +9,7 @@ import {
   onProductsChange,
   type ProductsChange,
 } from './productCache'
-import { findAllProductsByBarcode, findProductByItemCode, getLocalProductById } from './productLookups'
+import { findAllProductsByBarcode, findAllProductsByItemCode, getLocalProductById } from './productLookups'
 import { productRow, signIn, storeProducts } from './testing'
 import * as till from './tillProducts'
 
@@ -98,6 +98,12 @@ test('a product of this device stays once when its number comes, and goes when i
   expect(await getCachedProducts()).toEqual([])
 })
 
+test('products that share their name are all on the list, also before the server knows them', async () => {
+  await storeProducts(productRow(1, { product_name: 'Soap', barcode: null, local_id: 'elsewhere' }))
+  for (const selling_price of [20, 30]) await till.createLocalProduct({ product_name: 'Soap', selling_price })
+  expect((await getCachedProducts()).map(product => product.selling_price).sort()).toEqual([10, 20, 30])
+})
+
 test('what changes while the list is read is in it', async () => {
   await storeProducts(productRow(1), productRow(2))
   const reading = [getCachedProducts(), getCachedProducts()]
@@ -115,7 +121,7 @@ test('codes are found straight from the database, in any case of a plain code', 
     productRow(3, { barcode: 'AbC', is_active: false }),
   )
   expect(names(await findAllProductsByBarcode(' abc '))).toEqual(['Product 1', 'Product 2'])
-  expect(await findProductByItemCode('p1')).toBeNull()
+  expect(names(await findAllProductsByItemCode('p1'))).toEqual(['Product 1', 'Product 2'])
   expect(names(await till.searchLocalProducts('abc'))).toHaveLength(2)
   expect(await getLocalProductById(3)).toBeNull()
   expect(await getLocalProductById('3', { includeInactive: true })).toMatchObject({ id: 3 })

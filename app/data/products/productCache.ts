@@ -9,8 +9,9 @@ import { addToIndex, isSameProduct, type PatchResult, type ProductList, patchPro
 import { isActiveProduct, type Product, productIds, toProduct } from './product'
 import { readProductsByIds } from './productLookups'
 
-// The active products of the signed-in branch, read once and then patched with what any window stores. Till and catalogue share this one list:
-// whatever either builds on it (maps of codes, searches) follows it with `onProductsChange`.
+// The active products of the signed-in branch, read once and then patched with what any window stores. Till and
+// catalogue share this one list: whatever either builds on it (maps of codes, searches) follows it with
+// `onProductsChange`.
 
 /** With more changed products than this, reading the list anew is faster than reading each of them. */
 const MOST_STALE = 2_000

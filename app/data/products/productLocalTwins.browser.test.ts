@@ -67,9 +67,7 @@ test('the sweep removes what the server has, and nothing that waits to be sent',
   const first = await createLocalProduct(soap)
   await createLocalProduct(soap)
   await fill({ products: [productRow(7, { ...soap, local_id: first.local_id })] })
-  expect(await sweepProductLocalOrphans({ businessId: 2 })).toBe(0)
-  expect(await sweepProductLocalOrphans({ localIds: ['other'] })).toBe(0)
-  expect(await sweepProductLocalOrphans({ businessId: 1 })).toBe(1)
+  expect(await sweepProductLocalOrphans()).toBe(1)
   expect((await contents()).products).toHaveLength(2)
 })
 

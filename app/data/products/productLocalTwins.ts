@@ -109,19 +109,11 @@ export async function remapStockMovementsForProduct(
 }
 
 /** Removes local products whose server record is stored already. Gives their number. */
-export function sweepProductLocalOrphans({
-  businessId,
-  localIds,
-}: {
-  businessId?: number | null
-  localIds?: readonly string[]
-} = {}): Promise<number> {
+export function sweepProductLocalOrphans(): Promise<number> {
   return writeTogether(['products', 'stock_movements', 'outbox'], async tx => {
     let removed = 0
     for (const local of await readLocalProducts(tx)) {
       const { row } = local
-      if (businessId && Number(row.business_id) !== Number(businessId)) continue
-      if (localIds && !localIds.includes(String(row.local_id))) continue
       const twin = (await readCandidates(tx, row)).find(candidate => isCopyOf(local, candidate))
       if (!twin) continue
       tx.delete('products', row.pk)

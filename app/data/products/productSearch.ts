@@ -18,9 +18,7 @@ interface SearchedList {
   results: Map<string, readonly Product[]>
 }
 
-export interface SearchLimits {
-  maxResults?: number
-  maxScan?: number
+interface SearchOptions {
   /** Off for whoever may not see costs: he could try figures until the product shows. */
   byCost?: boolean
 }
@@ -60,40 +58,40 @@ function searchedList(products: readonly Product[]): SearchedList {
 export function filterProductsBySearchQuery(
   products: readonly Product[],
   typed: string,
-  limits: SearchLimits = {},
+  options: SearchOptions = {},
 ): readonly Product[] {
-  const steps = searchInSteps(products, plain(typed), limits)
+  const steps = searchInSteps(products, plain(typed), options)
   for (let step = steps.next(); ; step = steps.next()) if (step.done) return step.value
 }
 
 /** The same while somebody is typing: the page answers his keys in between. */
-export async function searchInSlices(products: readonly Product[], typed: string, limits: SearchLimits = {}) {
+export async function searchInSlices(
+  products: readonly Product[],
+  typed: string,
+  options: SearchOptions = {},
+) {
   if (!searchedLists.has(products))
     searchedLists.set(products, { texts: await mapInSlices(products, searchTextOf), results: new Map() })
-  return runInSlices(searchInSteps(products, plain(typed), limits))
+  return runInSlices(searchInSteps(products, plain(typed), options))
 }
 
 function* searchInSteps(
   products: readonly Product[],
   query: string,
-  { maxResults = Number.POSITIVE_INFINITY, maxScan = Number.POSITIVE_INFINITY, byCost = false }: SearchLimits,
+  { byCost = false }: SearchOptions,
 ): Generator<void, readonly Product[]> {
   if (!query) return products
   const { texts, results } = searchedList(products)
-  const key = `${query}\n${maxResults}\n${maxScan}\n${byCost}`
+  const key = `${query}\n${byCost}`
   const known = results.get(key)
   if (known) return known
 
   const groups: [number[], number[], number[]] = [[], [], []]
-  let found = 0
   const mayBeCost = byCost && /^[\d.]+$/.test(query)
-  for (let row = 0; row < maxScan && found < maxResults; row++) {
-    const text = texts[row]
-    if (!text) break
+  for (const [row, text] of texts.entries()) {
     if (row % ROWS_BETWEEN_PAUSES === 0) yield
     if (!text.all.includes(query) && !(mayBeCost && text.cost.includes(query))) continue
     groups[text.barcode === query ? 0 : text.itemCode === query ? 1 : 2].push(row)
-    found++
   }
   const result = groups.flat().map(row => products[row] as Product) // rows of this list
   results.set(key, result)

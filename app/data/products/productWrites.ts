@@ -24,9 +24,10 @@ export interface NewProduct extends ProductPatch {
 }
 
 /** The product's first goods. The server makes the same movement from `initial_stock`, so this one is not sent. */
-export function openingMovement(product: TableRow & NewProduct, localId = newLocalId()): TableRow | null {
+function openingMovement(product: TableRow & NewProduct): TableRow | null {
   const quantity = Number(product.initial_stock)
   if (!(quantity > 0)) return null
+  const localId = newLocalId()
   const { local_id, business_id, branch_id, created_by, created_at } = product
   return {
     pk: makePk('stock_movement', null, localId),
@@ -57,7 +58,7 @@ export function openingMovement(product: TableRow & NewProduct, localId = newLoc
 }
 
 /** The record of a product made on this device, and what the server is told of it. */
-export function newProductRecord(given: NewProduct, context: UserContext, localId: string, now: string) {
+function newProductRecord(given: NewProduct, context: UserContext, localId: string, now: string) {
   const { import_operation, ...fields } = given
   const stock = readNumber(given.initial_stock ?? given.stock) ?? 0
   const { business_id, branch_id, user_id } = context

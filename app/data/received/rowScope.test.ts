@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isRelayRowInUserBranch, isRowInBranchScope, rowInContextScope } from './rowScope'
+import { isRelayRowInUserBranch, isRowInBranchScope } from './rowScope'
 
 const user = { business_id: 1, branch_id: 3 }
 
@@ -18,10 +18,4 @@ test.each([
 ])('a row $name', ({ table, row, cleared, heard }) => {
   expect(isRowInBranchScope(table, row, 3)).toBe(cleared)
   expect(isRelayRowInUserBranch(table, row, user)).toBe(heard)
-})
-
-test('a row is surely of this shop only when it says so', () => {
-  expect(rowInContextScope({ business_id: '1', branch_id: 3 }, user)).toBe(true)
-  expect(rowInContextScope({ business_id: 1 }, user)).toBe(false)
-  expect(rowInContextScope({}, { business_id: null, branch_id: null })).toBe(false)
 })

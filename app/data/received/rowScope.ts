@@ -1,6 +1,6 @@
 import { goesToEveryBranch } from '../../../common/records/tableNames'
 import { readNumber } from '../../../common/text/numbers'
-import { branchScopeId, type UserContext } from '../../auth/scope'
+import { branchScopeId } from '../../auth/scope'
 
 interface ShopRow {
   business_id?: unknown
@@ -11,16 +11,6 @@ interface ShopRow {
 export function sameNumericId(a: unknown, b: unknown): boolean {
   const number = readNumber(a)
   return number !== null && number === readNumber(b)
-}
-
-/** Surely of this shop: a row that does not say where it belongs is not. */
-export function rowInContextScope(
-  row: ShopRow | null | undefined,
-  context: Pick<UserContext, 'business_id' | 'branch_id'>,
-): boolean {
-  return (
-    sameNumericId(row?.business_id, context.business_id) && sameNumericId(row?.branch_id, context.branch_id)
-  )
 }
 
 /** Whether clearing a branch's old rows may touch this one: only if it names the branch or belongs to all. */

@@ -3,7 +3,7 @@ import { singularEntityName } from '../../../common/records/tableNames'
 import type { TableRow } from '../../storage/database/schema'
 import type { WriteTransaction } from '../../storage/database/writeTogether'
 import { getAllByIndex } from '../../storage/reads/queries'
-import { saleRange } from '../sales/salesLists'
+import { daysRange } from './storedRows'
 
 const DAY_MS = 86_400_000
 
@@ -20,7 +20,7 @@ export async function readRowsSince<Row extends object = TableRow>(
   const from = sinceMs - DAY_MS
   const lists = await Promise.all(
     [kind, singularEntityName(kind)].map(name => {
-      const range = from > 0 ? saleRange(name, branchId, from, Date.now() + DAY_MS) : null
+      const range = from > 0 ? daysRange(name, branchId, from, Date.now() + DAY_MS) : null
       return range
         ? source.getAllByIndex<Row>('tables', 'table_branch_created', range)
         : source.getAllByIndex<Row>('tables', 'table_branch', [name, branchId])

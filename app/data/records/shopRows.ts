@@ -6,9 +6,9 @@ import type { TableRow } from '../../storage/database/schema'
 import type { WriteTransaction } from '../../storage/database/writeTogether'
 import { getAllByIndex } from '../../storage/reads/queries'
 import { idValueForms } from '../../storage/reads/rows'
-import { readByIndex, type Shop } from '../sales/storedSales'
 import { keepRows } from './keptRows'
 import type { Identified } from './links'
+import { readByIndex, type Shop } from './storedRows'
 
 type Source = Pick<WriteTransaction, 'getAllByIndex'>
 

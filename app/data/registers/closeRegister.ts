@@ -37,7 +37,7 @@ export function closeRegister(closing: Closing): Promise<ClosedRegister> {
 /** Closes it as if exactly the expected cash had been counted. */
 export function closeRegisterAtExpectedBalance(
   register: RegisterSession,
-  notes = 'Closed at expected balance.',
+  notes: string,
 ): Promise<ClosedRegister> {
   return closeOnce(register, null, { notes })
 }

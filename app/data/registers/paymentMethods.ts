@@ -33,8 +33,7 @@ export async function getAllLocalPaymentMethods(): Promise<PaymentMethod[]> {
   try {
     const context = await getCurrentUserContext()
     if (!context.business_id || !context.branch_id) return []
-    const methods = listMethods(await readShopRows(KIND, context), context.branch_id)
-    return methods.map(method => ({ ...method, ...stripStoreFields(method) }))
+    return listMethods(await readShopRows(KIND, context), context.branch_id)
   } catch (error) {
     console.warn('[PaymentMethods] The payment methods could not be read:', error)
     return []

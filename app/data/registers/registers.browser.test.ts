@@ -85,7 +85,7 @@ test('a drawer that the server knows is closed by its id, at what it should hold
   if (!register) throw new Error('no register')
   await sell(register, 1, 0.1)
   await sell(register, 2, 0.2)
-  const closed = await closeRegisterAtExpectedBalance(register)
+  const closed = await closeRegisterAtExpectedBalance(register, 'Closed by itself')
   expect(closed.register).toMatchObject({ closing_cash: 10.3, difference: 0 })
   expect(await registerChanges()).toMatchObject([{ action: 'update', entity_id: 12 }])
 })

@@ -8,7 +8,7 @@ import { stripStoreFields } from '../../storage/database/records'
 import type { TableRow } from '../../storage/database/schema'
 import { getByIndexRange } from '../../storage/reads/queries'
 import { readShopRows } from '../records/shopRows'
-import { isVisible, readByIndex, type Shop } from '../sales/storedSales'
+import { isVisible, readByIndex, type Shop } from '../records/storedRows'
 
 /** Goods that came back for a token. */
 export type ExchangeTokenLine = {

@@ -17,17 +17,11 @@ import type { TableRow } from '../../storage/database/schema'
 import type { WriteTransaction } from '../../storage/database/writeTogether'
 import { getAllByIndex } from '../../storage/reads/queries'
 import { findShopRow } from '../records/shopRows'
+import { indexKeys, isVisible, type Shop, uniqueRows } from '../records/storedRows'
 import { saleNumberLookupKeys } from '../sales/findSale'
 import { dedupeMergeSaleItemRows, linesOfSale } from '../sales/mergeSaleLines'
 import { byPosition } from '../sales/saleLines'
-import {
-  indexKeys,
-  isVisible,
-  SALE_LINE_TABLES,
-  SALE_TABLES,
-  type Shop,
-  uniqueRows,
-} from '../sales/storedSales'
+import { SALE_LINE_TABLES, SALE_TABLES } from '../sales/storedSales'
 
 type Source = Pick<WriteTransaction, 'getAllByIndex'>
 

@@ -158,6 +158,13 @@ test('of two lines of one product, each comes back by itself', async () => {
   expect(await processRefund(await choose(sale, 1, 0))).toMatchObject({ amount: 100 })
 })
 
+test('of two lines of one product, each comes back by itself after an edit of the bill too', async () => {
+  const sale = await sell({ items: [soap(1)] })
+  await updateSale(sale.local_id, { items: [soap(1), soap(1, { unit_price: 80 })] })
+  const [first, second] = (await readReturnableBill(sale))?.lines ?? []
+  expect([first?.line.unit_price, second?.line.unit_price].sort()).toEqual([100, 80])
+})
+
 const ways = { refund: processRefund, exchange: generateExchangeToken }
 
 test.each([

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { fakeServer } from '../../auth/testing'
 import { contents, fill } from '../../storage/commits/testing'
-import { clearStore } from '../../storage/reads/queries'
+import { clearStore } from '../../storage/testing'
 import { createSale } from './createSale'
 import { ensureSaleItemsForSaleIds } from './missingSaleLines'
 import { reconcileOrphanedSales, requeueOrphanedSales, type SaleUploads } from './orphanedSales'

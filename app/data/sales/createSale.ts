@@ -22,12 +22,8 @@ export type CreatedSale = TableRow & {
   _stock_products: TableRow[]
 }
 
-export interface PreparedSale extends LocalSale {
-  payload: SaleSyncPayload
-}
-
-/** Everything that a sale stores and sends, without doing either: for those who store it with records of their own. */
-async function prepareSale(bill: SalePayload): Promise<PreparedSale> {
+/** Everything that a sale stores and sends, without doing either. */
+async function prepareSale(bill: SalePayload): Promise<LocalSale & { payload: SaleSyncPayload }> {
   const context = requirePosWriteScope(await getCurrentUserContext(), bill._scope)
   const { business_id, branch_id } = context
   if (!business_id || !branch_id) throw new Refusal('Sign in to a branch before selling.')

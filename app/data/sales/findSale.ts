@@ -2,7 +2,8 @@ import type { StoredSale } from '../../../common/sale/records'
 import { getCurrentUserContext } from '../../auth/scope'
 import { findKeysByIndex, getByIds } from '../../storage/reads/queries'
 import { idValueForms } from '../../storage/reads/rows'
-import { isVisible, readByIndex, SALE_TABLES, type Shop } from './storedSales'
+import { isVisible, readByIndex, type Shop } from '../records/storedRows'
+import { SALE_TABLES } from './storedSales'
 
 const bareNumber = (number: unknown) =>
   String(number ?? '')

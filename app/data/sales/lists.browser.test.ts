@@ -1,10 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { authService } from '../../auth/authService'
-import { newToken, person } from '../../auth/testing'
-import { fill, shop } from '../../storage/commits/testing'
-import { setSelectedCashierId } from '../selectedCashier'
+import { fill } from '../../storage/commits/testing'
 import { getRecentLocalSales } from './recentSales'
-import { getLocalSales, getLocalSalesByDateRange, searchLocalSales } from './salesLists'
+import { getLocalSales, getLocalSalesByDateRange } from './salesLists'
 import { openShop, syncedLine, syncedSale } from './testing'
 import { getTodayBranchSalesSummary } from './todaySummary'
 
@@ -29,39 +26,22 @@ test('a sale is listed once, as the server has it, and two bills of one number a
     { id: 5, total_amount: 100 },
   ]
   expect(await getLocalSales()).toMatchObject(expected)
-  expect(await getLocalSales({ limit: 10 })).toMatchObject(expected)
-  expect(await getLocalSalesByDateRange(at(0), null, false)).toMatchObject(expected)
-  expect(await getLocalSalesByDateRange(at(6), at(7), false)).toHaveLength(1)
+  expect(await getLocalSalesByDateRange(at(0), new Date())).toMatchObject(expected)
+  expect(await getLocalSalesByDateRange(at(6), at(7))).toHaveLength(1)
 })
 
-test('a range covers all of its days, also in times without a zone, and by default one cashier', async () => {
+test('a range covers all of its days, also in times without a zone', async () => {
   await fill({
     tables: [
-      syncedSale(1, { created_at: '2026-02-27T20:00:00.000Z', cashier_id: 6 }),
-      syncedSale(2, { created_at: '2026-02-28T23:30:00', cashier_id: 6 }),
-      syncedSale(3, { created_at: at(0), cashier_id: 9 }),
+      syncedSale(1, { created_at: '2026-02-27T20:00:00.000Z' }),
+      syncedSale(2, { created_at: '2026-02-28T23:30:00' }),
+      syncedSale(3, { created_at: at(0) }),
     ],
   })
-  expect(numbers(await getLocalSalesByDateRange('2026-02-28', at(0), false))).toEqual(['N3', 'N2', 'N1'])
-  expect(numbers(await getLocalSalesByDateRange('2026-02-28'))).toEqual(['N2', 'N1'])
-  setSelectedCashierId(9, shop.branch_id)
-  expect(numbers(await getLocalSalesByDateRange('2026-02-28'))).toEqual(['N3'])
+  expect(numbers(await getLocalSalesByDateRange('2026-02-28', at(0)))).toEqual(['N3', 'N2', 'N1'])
 })
 
-test('the search takes a number first, then everything that contains the word', async () => {
-  await fill({
-    tables: [
-      syncedSale(1, { sale_number: 'nimal' }),
-      syncedSale(2, { customer_name: 'Nimali' }),
-      syncedSale(3, { notes: 'for NIMAL', created_at: at(40) }),
-    ],
-  })
-  expect(numbers(await searchLocalSales('#NIMAL'))).toEqual(['nimal'])
-  expect(numbers(await searchLocalSales(' nima '))).toEqual(['N3', 'N2', 'nimal'])
-  expect(await searchLocalSales('')).toHaveLength(3)
-})
-
-test('the bills of a register come page by page, with their number and their lines', async () => {
+test('the newest bills of a register come with their lines, and the number of all', async () => {
   const session = { register_number: 'REG-1', id: 77, opened_at: at(0) }
   const sales = Array.from({ length: 7 }, (_, index) =>
     syncedSale(index + 1, { created_at: at(index), cash_register_id: index % 2 ? 77 : 'REG-1' }),
@@ -71,26 +51,14 @@ test('the bills of a register come page by page, with their number and their lin
   await fill({ tables: [...sales, elsewhere, before, syncedLine(50, 7)] })
 
   const onCount = vi.fn()
-  const onPartial = vi.fn()
-  const register = { cashRegisterId: 'REG-1', session, onCount, onPartial }
+  const register = { cashRegisterId: 'REG-1', session, onCount }
   const [newest, second] = await getRecentLocalSales({ ...register, limit: 2 })
   expect([newest, second]).toMatchObject([
     { id: 7, items: [{ id: 50 }] },
     { id: 6, items: [] },
   ])
-  expect(onPartial).toHaveBeenCalledWith([expect.objectContaining({ id: 7, items: [] }), expect.anything()])
-  expect(numbers(await getRecentLocalSales({ ...register, limit: 3, offset: 2 }))).toEqual(['N5', 'N4', 'N3'])
-  expect(numbers(await getRecentLocalSales(register))).toHaveLength(7)
-  expect(onCount.mock.calls).toEqual([[7], [7], [7]])
-})
-
-test('a cashier sees his own recent bills, the owner those of all', async () => {
-  await fill({ tables: [syncedSale(1, { cashier_id: 6 }), syncedSale(2, { cashier_id: 9 })] })
-  expect(await getRecentLocalSales({ limit: 20 })).toHaveLength(2)
-  const cashier = person({ id: 6, role: 'cashier', is_owner: false, ...shop })
-  await authService.signIn({ token: newToken(), user: cashier })
-  expect(numbers(await getRecentLocalSales({ limit: 20 }))).toEqual(['N1'])
-  expect(await getRecentLocalSales({ limit: 20, filterByUser: false })).toHaveLength(2)
+  expect(await getRecentLocalSales({ ...register, limit: null })).toHaveLength(7)
+  expect(onCount.mock.calls).toEqual([[7], [7]])
 })
 
 test("today's figures count bills, and refunds lower the total", async () => {

@@ -114,12 +114,17 @@ function newestPerProduct(lines: StoredSaleLine[]): StoredSaleLine[] {
   return lines.filter(line => {
     const key = productKey(line)
     const held = key && newest.get(key)
-    return !held || held === line || (isAsFirstSold(held) && isAsFirstSold(line))
+    return !held || held === line || wereWrittenTogether(held, line)
   })
 }
 
-/** Lines that were written with the sale itself were all paid for, also two of one product. */
-const isAsFirstSold = (line: StoredSaleLine) => /-item-\d+$/.test(line.local_id ?? '')
+/** With the sale itself or with an edit of it: then each of them was paid for, also two of one product. */
+function wereWrittenTogether(a: StoredSaleLine, b: StoredSaleLine): boolean {
+  const isAsFirstSold = (line: StoredSaleLine) => /-item-\d+$/.test(line.local_id ?? '')
+  if (isAsFirstSold(a) || isAsFirstSold(b)) return isAsFirstSold(a) && isAsFirstSold(b)
+  const writtenAt = getApiDateTimeMs(a.created_at)
+  return writtenAt > 0 && writtenAt === getApiDateTimeMs(b.created_at)
+}
 
 function productKey(line: StoredSaleLine): string | null {
   if (!line.product_id || isExchangeReturn(line) || isRefundLine(line) || isCharge(line)) return null

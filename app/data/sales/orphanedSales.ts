@@ -8,11 +8,12 @@ import { writeTogether } from '../../storage/database/writeTogether'
 import { findOutboxByEntityActionLocal, updateOutboxStatus } from '../../storage/outbox/outbox'
 import { queueChange } from '../../storage/outbox/queueChange'
 import { deleteByPk, getRowsByPkPrefix } from '../../storage/reads/queries'
+import { readByIndex, uniqueRows } from '../records/storedRows'
 import { belongsToScope } from '../tillScope'
 import { saleNumberLookupKeys } from './findSale'
 import { linesOfSale } from './mergeSaleLines'
 import { readLinesToChange } from './saleLines'
-import { readByIndex, SALE_TABLES, uniqueRows } from './storedSales'
+import { SALE_TABLES } from './storedSales'
 
 // A sale made here reaches the server through its outbox entry. When the answer is lost, or the entry, the sale would
 // stay on this device for ever: it is tied to the server's copy where there is one, and sent again where there is none.

@@ -4,11 +4,12 @@ import { getApiDateTimeMs } from '../../../common/time/time'
 import { getCurrentUserContext } from '../../auth/scope'
 import { serverIdOf, stripStoreFields } from '../../storage/database/records'
 import { forEachByIndexRange, getByIds, getByIndexRange } from '../../storage/reads/queries'
+import { daysRange, isVisible } from '../records/storedRows'
 import { newestSales, saleIdentity } from './newestSales'
-import { rangeTimeMs, saleRange } from './salesLists'
-import { isVisible, SALE_TABLES } from './storedSales'
+import { rangeTimeMs } from './salesLists'
+import { SALE_TABLES } from './storedSales'
 
-export interface RegisterSession {
+interface RegisterPeriod {
   cashRegisterId: string | number
   session: SaleRegisterSession | null
   openedAt: string
@@ -17,7 +18,7 @@ export interface RegisterSession {
 }
 
 export interface SalesPage {
-  /** All bills of the session, those of other pages included. */
+  /** All bills of the session, those beyond the limit included. */
   total: number
   rows: StoredSale[]
 }
@@ -39,13 +40,13 @@ async function forEachSale(range: IDBKeyRange | null, visit: (sale: StoredSale) 
 
 /** Calls `visit` for every stored sale of a register session. False when the session's days can't be told. */
 async function scanRegisterSales(
-  { cashRegisterId, session, openedAt, endDate }: RegisterSession,
+  { cashRegisterId, session, openedAt, endDate }: RegisterPeriod,
   visit: (sale: StoredSale, at: number) => void,
 ): Promise<boolean> {
   const scope = await getCurrentUserContext()
   const { branch_id } = scope
   if (!branch_id) return false
-  const ranges = SALE_TABLES.map(table => saleRange(table, branch_id, openedAt, endDate))
+  const ranges = SALE_TABLES.map(table => daysRange(table, branch_id, openedAt, endDate))
   if (ranges.includes(null)) return false
   const [from, to] = [getApiDateTimeMs(openedAt), getApiDateTimeMs(endDate)]
   const register = session && { ...session }
@@ -62,21 +63,18 @@ async function scanRegisterSales(
 }
 
 /**
- * One page of a session's bills, newest first. A session may hold weeks of bills, so only the keys of all of them are
- * kept in memory and the page's own rows are read afterwards. Null when the session can't be scanned.
+ * The newest bills of a session. It may hold weeks of them, so only the keys of all are kept in memory and the rows that
+ * are wanted are read afterwards. Null when the session can't be scanned.
  */
-export async function pageRegisterSales(
-  session: RegisterSession,
-  { limit, offset = 0 }: { limit: number; offset?: number },
-): Promise<SalesPage | null> {
+export async function readNewestOfRegister(period: RegisterPeriod, limit: number): Promise<SalesPage | null> {
   const bills = new Map<string, { at: number; isKnown: boolean; pk: string }>()
-  const hasScanned = await scanRegisterSales(session, (sale, at) => {
+  const hasScanned = await scanRegisterSales(period, (sale, at) => {
     const held = bills.get(saleIdentity(sale))
     const isKnown = serverIdOf(sale) > 0
     if (!held || (isKnown && !held.isKnown)) bills.set(saleIdentity(sale), { at, isKnown, pk: sale.pk ?? '' })
   })
   if (!hasScanned) return null
-  const newest = [...bills.values()].sort((a, b) => b.at - a.at).slice(offset, offset + limit)
+  const newest = [...bills.values()].sort((a, b) => b.at - a.at).slice(0, limit)
   const rows = await getByIds<StoredSale>(
     'tables',
     newest.map(bill => bill.pk),

@@ -6,9 +6,10 @@ import type { WriteTransaction } from '../../storage/database/writeTogether'
 import { getByIndexRange } from '../../storage/reads/queries'
 import { idValueForms, lookupValueForms } from '../../storage/reads/rows'
 import { enrichSaleItemsWithVariantNames } from '../products/productLookups'
+import { indexKeys, readByIndex, type Shop, uniqueRows } from '../records/storedRows'
 import { findSaleRowByAnyId } from './findSale'
 import { dedupeMergeSaleItemRows, extractEmbeddedSaleItems, linesOfSale } from './mergeSaleLines'
-import { indexKeys, readByIndex, SALE_LINE_TABLES, type Shop, uniqueRows } from './storedSales'
+import { SALE_LINE_TABLES } from './storedSales'
 
 export type SaleWithItems = StoredSale & { items: StoredSaleLine[] }
 
@@ -102,25 +103,8 @@ export async function attachSaleLines(sale: StoredSale, shop?: Shop): Promise<Sa
   return { ...stripStoreFields(sale), items: [...items] }
 }
 
-/**
- * A sale with its lines, by any of its ids or its number. With `includeMeta` the rows come as they are stored, each
- * once, for those who write them back.
- */
-export async function getLocalSaleById(
-  id: unknown,
-  { includeMeta = false } = {},
-): Promise<SaleWithItems | null> {
+/** A sale with its lines, by any of its ids or its number. */
+export async function getLocalSaleById(id: unknown): Promise<SaleWithItems | null> {
   const sale = await findSaleRowByAnyId(id)
-  if (!sale) return null
-  if (!includeMeta) return attachSaleLines(sale)
-
-  const lines = new Map<string, StoredSaleLine>()
-  for (const row of await getSaleItemRowsForSale(sale)) {
-    if (row._local_deleted) continue
-    const serverId = serverIdOf(row)
-    const key = serverId ? `server:${serverId}` : `local:${row.local_id || row.pk}`
-    const isServerRow = SALE_LINE_TABLES.some(table => row.pk === `${table}:${serverId}`)
-    if (!lines.has(key) || isServerRow) lines.set(key, row)
-  }
-  return { ...sale, items: [...lines.values()] }
+  return sale && attachSaleLines(sale)
 }

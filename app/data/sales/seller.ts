@@ -1,7 +1,7 @@
 import type { Seller } from '../../../common/sale/newSale'
 import type { SalePayload, SaleRegisterSession } from '../../../common/sale/records'
 import { getCurrentUserName, type UserContext } from '../../auth/scope'
-import { resolveCashRegisterIdentity } from '../registerIdentity'
+import { resolveCashRegisterIdentity } from '../registers/registerIdentity'
 import { getSelectedCashierId } from '../selectedCashier'
 import { tillSession } from './tillSession'
 

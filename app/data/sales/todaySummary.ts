@@ -13,7 +13,7 @@ export interface TodaySales {
 /** What the branch has sold on this business day, as far as this device knows. */
 export async function getTodayBranchSalesSummary(): Promise<TodaySales> {
   const { startMs, endMs } = getSlTodayBoundsMs()
-  const sales = await getLocalSalesByDateRange(new Date(startMs), new Date(endMs), false)
+  const sales = await getLocalSalesByDateRange(new Date(startMs), new Date(endMs))
   const lastBillMs = Math.max(0, ...sales.filter(isReportableSale).map(saleTimeMs))
   return {
     total: summarizeSalesTotals(sales).totalSales,

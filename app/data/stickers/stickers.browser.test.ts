@@ -4,7 +4,7 @@ import { withoutOfflineDB } from '../../storage/testing'
 import { createLocalProduct } from '../products/catalogue'
 import { invalidateProductsCache } from '../products/productCache'
 import { productRow, signIn, storeProducts } from '../products/testing'
-import { createLocalStockMovement } from '../stock/recordMovement'
+import { createStockAdjustment } from '../stock/recordMovement'
 import { getBatchHistoryLocal, removeBatchHistoryItemsLocal } from './batchHistory'
 import { getPendingBarcodeProducts } from './pendingStickers'
 import {
@@ -28,7 +28,7 @@ beforeEach(async () => {
 })
 
 test('goods that leave while a print is recorded stay counted, and a batch is taken off once', async () => {
-  const removal = createLocalStockMovement({ product_id: 1, movement_type: 'out', quantity: 3 })
+  const removal = createStockAdjustment(1, 'remove', 3)
   await Promise.all([print({ 1: 3, 2: 7 }), removal, print({ 1: 3, 2: 7 })])
   expect(await pending()).toEqual([['1', 7]])
   const { products, outbox } = await contents()

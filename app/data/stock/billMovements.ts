@@ -1,9 +1,10 @@
 import { getCurrentUserContext } from '../../auth/scope'
 import { serverIdOf } from '../../storage/database/records'
 import { listShopRows } from '../records/shopRows'
+import type { Shop } from '../records/storedRows'
 import { type SupplierBill, supplierBillRowStableKey } from '../suppliers/billNumbers'
 import { movementMatchesSupplierBill } from '../suppliers/billOfMovement'
-import { readMovements, type Shop } from './movementReads'
+import { readMovements } from './movementReads'
 import { isStockInMovement, type StockMovement } from './stockMovement'
 
 /** What came on a bill, and what of it was taken out again. */
@@ -17,18 +18,14 @@ export async function readBillMovements(bill: Partial<SupplierBill>, shop: Shop)
 }
 
 /** The products that came on any of the bills, which are named by their stable keys. */
-export async function buildProductIdsForBillKeys(
-  billKeys: readonly string[],
-  bills?: readonly Partial<SupplierBill>[],
-): Promise<Set<string>> {
+export async function buildProductIdsForBillKeys(billKeys: readonly string[]): Promise<Set<string>> {
   const keys = new Set(billKeys.filter(Boolean))
   if (keys.size === 0) return new Set()
   const shop = await getCurrentUserContext()
-  const known = bills ?? (await listShopRows<SupplierBill>('supplier_bills'))
   // A bill may have been chosen before the server numbered it.
-  const isNamed = (bill: Partial<SupplierBill>) =>
-    keys.has(supplierBillRowStableKey(bill)) || keys.has(bill.local_id ?? '')
-  const wanted = known.filter(bill => !bill.deleted_at && isNamed(bill))
+  const wanted = (await listShopRows<SupplierBill>('supplier_bills')).filter(
+    bill => keys.has(supplierBillRowStableKey(bill)) || keys.has(bill.local_id ?? ''),
+  )
   const movements = await Promise.all(wanted.map(bill => readBillMovements(bill, shop)))
   const stockIns = movements.flat().filter(isStockInMovement)
   return new Set(stockIns.map(movement => String(movement.product_id)))

@@ -10,8 +10,9 @@ import { productIds } from '../products/product'
 import { findProductRows } from '../products/productLookups'
 import { type Identified, isLinked, keyOf, linkTo } from '../records/links'
 import { listRecords } from '../records/listRecords'
+import type { Shop } from '../records/storedRows'
 import { belongsToScope } from '../tillScope'
-import { readStockInsOfProducts, type Shop } from './movementReads'
+import { readStockInsOfProducts } from './movementReads'
 import type { StockMovement } from './stockMovement'
 
 /** What is missing stays as it is; an empty text clears. Records are named by `keyOf`. */

@@ -38,15 +38,11 @@ interface MovementEdit {
 export async function updateStockRemoveReturnTracking(
   movementId: unknown,
   status: string,
-  { supplier_id }: { supplier_id?: number | string | null } = {},
 ): Promise<StockMovement> {
   const wanted = status.trim().toLowerCase()
   if (!['none', 'need_return', 'returned'].includes(wanted)) throw new Refusal('Invalid return status')
   const { movement } = await edit(movementId, async stored => {
-    const sent = {
-      stock_remove_return_status: wanted === 'none' ? null : wanted,
-      ...(supplier_id && { supplier_id }),
-    }
+    const sent = { stock_remove_return_status: wanted === 'none' ? null : wanted }
     const returnedAt = wanted === 'returned' ? nowIsoUtc() : (stored.stock_remove_returned_at ?? null)
     return { movement: { ...sent, stock_remove_returned_at: returnedAt }, sent }
   })

@@ -10,13 +10,14 @@ import {
   updateStockMovementSupplierAndBill,
   updateStockRemoveReturnTracking,
 } from './editMovement'
-import { getProductStockMovements } from './history'
+import { readMovementsOfBranch, readMovementsOfProducts } from './movementReads'
 import { createStockAdjustment } from './recordMovement'
 import { buildProductStockReferenceMaps } from './referenceMaps'
 import { applyRemoteStockMovementToProduct } from './remoteMovement'
 import { runSupplierBillSequentialRenumberOnceForBranch } from './renumberBills'
 import { getProductSaleHistoryPage } from './saleHistory'
 import { mergeSaleRowsIntoStockMovementHistory } from './saleMovements'
+import { getProductStockIns } from './stockIns'
 import type { StockMovement } from './stockMovement'
 
 const rice = row('product', 5, { local_id: 'rice', product_name: 'Rice', stock: 10, average_cost: 50 })
@@ -43,7 +44,7 @@ beforeEach(async () => {
   await fill({ products: [rice] })
 })
 
-test('a sale stands in the history once, with the stock that its movement knows', async () => {
+test('a sale stands in the history once', async () => {
   const made = {
     notes: 'POS Sale #AB12C1',
     movement_type: 'out',
@@ -60,13 +61,13 @@ test('a sale stands in the history once, with the stock that its movement knows'
       ...sale(4, {}, { item_code: 'REFUND' }),
     ],
   })
-  const history = await getProductStockMovements(5)
-  expect(history).toMatchObject([{ id: 1 }, { source: 'sale_item', stock_before: 10, stock_after: 8 }])
-  const sold = history.slice(1) as StockMovement[] // rows of sales are shown whole
-  expect(mergeSaleRowsIntoStockMovementHistory([movement(2, made)], sold)).toMatchObject([{ id: 2 }])
+  const { rows } = await getProductSaleHistoryPage([5], 10)
+  expect(rows).toMatchObject([{ source: 'sale_item', sale_number: 'ab12c1' }])
+  const stored = await readMovementsOfProducts([5], shop)
+  expect(mergeSaleRowsIntoStockMovementHistory(stored, rows)).toMatchObject([{ id: 2 }, { id: 1 }])
 })
 
-test('the history of a product has what was moved under any of its ids', async () => {
+test('the stock-ins of a product are found under any of its ids', async () => {
   await fill({
     stock_movements: [
       movement(1, { product_id: 'rice', created_at: day(1) }),
@@ -75,17 +76,26 @@ test('the history of a product has what was moved under any of its ids', async (
     ],
   })
   for (const id of [5, 'rice']) {
-    expect((await getProductStockMovements(id, 'in')).map(row => row.id)).toEqual([2, 1])
+    expect((await getProductStockIns(id)).map(row => row.id)).toEqual([2, 1])
   }
 })
 
-test('pages of a product’s sales leave none out, also when several were made at once', async () => {
+test('movements that an older version has left are found in every branch of their user', async () => {
+  const left = [2, 3].map(branch_id => ({ ...movement(branch_id, { branch_id }), table: 'stock_movements' }))
+  await fill({ tables: left })
+  for (const branch_id of [2, 3]) {
+    signIn({ id: 99, branch_id })
+    expect(await readMovementsOfBranch({ ...shop, branch_id })).toMatchObject([{ id: branch_id }])
+  }
+})
+
+test('the newest sales of a product come first, also when several were made at once', async () => {
   const times = [1, 2, 3, 4, 4, 4, 5].map((at, index) => sale(index + 1, { created_at: day(at) }))
   await fill({ tables: times.flat() })
-  const first = await getProductSaleHistoryPage(5, { limit: 2 })
-  expect([first.rows.length, first.hasMore]).toEqual([4, true])
-  const rest = await getProductSaleHistoryPage(5, { beforeUpdatedAt: first.nextBeforeUpdatedAt })
-  expect([rest.rows.length, rest.hasMore]).toEqual([3, false])
+  const first = await getProductSaleHistoryPage([5], 2)
+  expect(first).toMatchObject({ rows: [{ created_at: day(5) }, { created_at: day(4) }], hasMore: true })
+  const all = await getProductSaleHistoryPage([5], 7)
+  expect([all.rows.length, all.hasMore]).toEqual([7, false])
 })
 
 test('a corrected cost changes the average over everything that was paid for', async () => {
@@ -115,7 +125,7 @@ test('the first goods of a product that was not sent yet are corrected in the pr
     await getCurrentUserContext(),
   )
   const id = String(local_id)
-  const [opening] = await getProductStockMovements(id, 'in')
+  const [opening] = await getProductStockIns(id)
   const later = await createStockAdjustment(id, 'add', 30, { cost: 200 })
   await updateStockMovementCost(opening?.local_id, 80, id)
   await updateStockMovementSupplierAndBill(opening?.local_id, { supplier_id: 8, bill_id: 3 }, id)

@@ -1,4 +1,4 @@
-import { getCurrentUserContext, matchesScope } from '../../auth/scope'
+import { getCurrentUserContext } from '../../auth/scope'
 import { getMeta } from '../../storage/database/meta'
 import { serverIdOf } from '../../storage/database/records'
 import { makePk } from '../../storage/database/schema'
@@ -6,9 +6,9 @@ import { writeTogether } from '../../storage/database/writeTogether'
 
 const migrated = new Set<number>()
 
-/** Stock movements once lay among the rows of `tables`. Moves those of this shop to their own store, once per user. */
+/** Stock movements once lay among the rows of `tables`. Moves them to their own store, those of every branch. */
 export async function migrateStockMovementsToStore(): Promise<void> {
-  const { user_id, business_id, branch_id } = await getCurrentUserContext()
+  const { user_id } = await getCurrentUserContext()
   if (!user_id || migrated.has(user_id)) return
   const key = `migration:stock_movements:${user_id}`
   try {
@@ -17,8 +17,7 @@ export async function migrateStockMovementsToStore(): Promise<void> {
         const kinds = await Promise.all(
           ['stock_movements', 'stock_movement'].map(kind => tx.getAllByIndex('tables', 'table', kind)),
         )
-        const ofShop = kinds.flat().filter(row => matchesScope(row, business_id, branch_id))
-        for (const old of ofShop) {
+        for (const old of kinds.flat()) {
           const id = serverIdOf(old)
           const pk = makePk('stock_movement', id || null, old.local_id)
           const isKnown = (await tx.get('stock_movements', pk)) !== null

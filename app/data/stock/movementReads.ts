@@ -1,12 +1,11 @@
-import { matchesScope, type UserContext } from '../../auth/scope'
 import type { WriteTransaction } from '../../storage/database/writeTogether'
 import { getAllByIndex, getAllByIndexBatch } from '../../storage/reads/queries'
 import { idValueForms } from '../../storage/reads/rows'
 import { type Product, productIds } from '../products/product'
+import { isVisible, type Shop, uniqueRows } from '../records/storedRows'
 import { migrateStockMovementsToStore } from './migrateMovements'
 import type { StockMovement } from './stockMovement'
 
-export type Shop = Pick<UserContext, 'business_id' | 'branch_id'>
 type Source = Pick<WriteTransaction, 'getAllByIndex'>
 
 /** The movements of one product or several, under any of the given ids, in no order. */
@@ -54,10 +53,7 @@ async function readByIndex(index: string, keys: IDBValidKey[], shop: Shop, sourc
 }
 
 function ofShop(found: StockMovement[][], shop: Shop): StockMovement[] {
-  const rows = new Map(found.flat().map(row => [row.pk, row]))
-  return [...rows.values()].filter(
-    row => !row.deleted_at && matchesScope(row, shop.business_id, shop.branch_id),
-  )
+  return uniqueRows(found.flat()).filter(row => isVisible(row, shop))
 }
 
 /** Under each of these a product's movements may lie, the one asked for among them. */

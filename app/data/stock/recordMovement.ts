@@ -13,43 +13,20 @@ import { resolveSupplierBillIdsForMovement } from '../suppliers/billReference'
 import { belongsToScope } from '../tillScope'
 import { findStockMovementByAnyId } from './findMovement'
 import { type MovementRequest, type PlannedMovement, planMovement } from './planMovement'
-import { normalizeStockRemoveCategory } from './removalCategories'
+import { canonicalStockRemoveCategory, DEFAULT_STOCK_REMOVE_CATEGORY } from './removalCategories'
 import type { StockMovement } from './stockMovement'
 
-export interface ExpectedScope {
+interface ExpectedScope {
   user_id?: unknown
   business_id?: unknown
   branch_id?: unknown
 }
 
-export interface StockMovementRequest extends MovementRequest {
-  product_id: number | string
-  import_operation?: ImportOperation | null
-}
-
-export interface RecordedMovement extends StockMovement {
+interface RecordedMovement extends StockMovement {
   stickers_added?: number
   /** Of a stock-in; goods that leave don't change it. */
   new_average_cost?: number
   updated_product: Product
-}
-
-export interface SkippedMovement {
-  skipped: true
-  reason: 'sale_stock_movement_is_backend_only'
-}
-
-/** Records goods that came in or went out: movement, stock, average cost and the server's copy, all or nothing. */
-export async function createLocalStockMovement(
-  request: StockMovementRequest,
-  expectedScope?: ExpectedScope | null,
-): Promise<RecordedMovement | SkippedMovement> {
-  if (!request.product_id) throw new Refusal('Product ID is required')
-  if (request.movement_type === 'out' && /^\s*sale:/i.test(request.notes ?? '')) {
-    console.warn('[StockMovements] The server records the stock of sales')
-    return { skipped: true, reason: 'sale_stock_movement_is_backend_only' }
-  }
-  return record(request.product_id, () => request, request.import_operation, expectedScope)
 }
 
 export interface StockAdjustment
@@ -63,7 +40,10 @@ export interface StockAdjustment
 export type StockAction = 'add' | 'add_free' | 'remove' | 'set'
 export type AdjustedStock = RecordedMovement & { new_stock: number; new_avg_cost: number }
 
-/** Changes a product's stock by hand; `set` takes the counted stock and records the difference. */
+/**
+ * Changes a product's stock by hand: movement, stock, average cost and the server's copy, all or nothing. `set` takes the
+ * counted stock and records the difference.
+ */
 export async function createStockAdjustment(
   productId: number | string,
   action: StockAction,
@@ -104,11 +84,12 @@ function movementFor(
   if (isNoChange) throw new Refusal('No stock change needed')
   const status = given.stock_remove_return_status?.trim().toLowerCase()
   const isRemoval = action === 'remove'
+  const category = canonicalStockRemoveCategory(given.stock_remove_category) || DEFAULT_STOCK_REMOVE_CATEGORY
   return {
     movement_type: change > 0 ? 'in' : 'out',
     quantity: Math.abs(change),
     layer_split: action === 'add_free' ? { free_qty: quantity } : given.layer_split,
-    stock_remove_category: isRemoval ? normalizeStockRemoveCategory(given.stock_remove_category) : null,
+    stock_remove_category: isRemoval ? category : null,
     stock_remove_return_status: isRemoval && status && status !== 'none' ? status : null,
   }
 }

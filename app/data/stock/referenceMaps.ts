@@ -5,6 +5,7 @@ import { onStored } from '../../storage/live/onStored'
 import { getLatestStockInDates } from '../../storage/reads/pages'
 import { type Product, productIds } from '../products/product'
 import { readShopRowsByIds } from '../records/shopRows'
+import type { Shop } from '../records/storedRows'
 import {
   type BillIndex,
   billKeyForMovement,
@@ -13,12 +14,7 @@ import {
   namesBill,
   resolveMovementBillLabel,
 } from '../suppliers/billOfMovement'
-import {
-  readMovementsOfBranch,
-  readMovementsOfProducts,
-  readStockInsOfProducts,
-  type Shop,
-} from './movementReads'
+import { readMovementsOfBranch, readMovementsOfProducts, readStockInsOfProducts } from './movementReads'
 import { movedAtMs } from './saleMovements'
 import { isStockInMovement, type StockMovement } from './stockMovement'
 
@@ -41,10 +37,7 @@ export interface StockReferenceMaps {
   billMap: Record<string, StockReference>
 }
 
-export interface ReferenceOptions {
-  force?: boolean
-  needStockInDates?: boolean
-  needBillMap?: boolean
+interface ReferenceOptions {
   /** Only these products, such as those on the screen. */
   productIds?: readonly unknown[] | null
   /** Describes each product's latest stock-in, also when it names no bill. */
@@ -60,9 +53,6 @@ onStored(['stock_movements', 'supplier_bills'], () => {
 })
 
 export async function buildProductStockReferenceMaps({
-  force = false,
-  needStockInDates = true,
-  needBillMap = true,
   productIds: wanted = null,
   latestStockInOnly = false,
   cardProducts = [],
@@ -71,17 +61,14 @@ export async function buildProductStockReferenceMaps({
   const maps =
     wanted || latestStockInOnly
       ? await buildMaps(shop, wanted, latestStockInOnly)
-      : await readWholeBranch(shop, force)
+      : await readWholeBranch(shop)
   if (latestStockInOnly) await describeProducts(maps.billMap, cardProducts, shop)
-  return {
-    stockInDateMap: needStockInDates ? maps.stockInDateMap : {},
-    billMap: needBillMap ? maps.billMap : {},
-  }
+  return maps
 }
 
-function readWholeBranch(shop: Shop, force: boolean): Promise<StockReferenceMaps> {
+function readWholeBranch(shop: Shop): Promise<StockReferenceMaps> {
   const key = `${shop.business_id}:${shop.branch_id}`
-  if (!force && cache?.key === key) return cache.maps
+  if (cache?.key === key) return cache.maps
   const maps = buildMaps(shop, null, false)
   const begun = { key, maps }
   cache = begun
@@ -91,8 +78,8 @@ function readWholeBranch(shop: Shop, force: boolean): Promise<StockReferenceMaps
   return maps
 }
 
-export async function buildLatestStockBillByProductIdMap(options: ReferenceOptions = {}) {
-  return (await buildProductStockReferenceMaps({ ...options, needStockInDates: false })).billMap
+export async function buildLatestStockBillByProductIdMap() {
+  return (await buildProductStockReferenceMaps()).billMap
 }
 
 export async function buildLatestStockInDateByProductIdMap(): Promise<Record<string, number>> {

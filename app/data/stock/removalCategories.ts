@@ -22,10 +22,6 @@ export function canonicalStockRemoveCategory(category: unknown): string {
   return name === 'Damage Stock Balance' ? DEFAULT_STOCK_REMOVE_CATEGORY : name
 }
 
-export function normalizeStockRemoveCategory(category: unknown, { allowEmpty = false } = {}): string {
-  return canonicalStockRemoveCategory(category) || (allowEmpty ? '' : DEFAULT_STOCK_REMOVE_CATEGORY)
-}
-
 /** The categories to offer, each once in whatever case it was entered; `extraNames` are those in the data shown. */
 export function listStockRemoveCategories({
   businessId,

@@ -1,21 +1,11 @@
 import type { StoredSale, StoredSaleLine } from '../../../common/sale/records'
 import { getCurrentUserContext } from '../../auth/scope'
 import { idValueForms } from '../../storage/reads/rows'
+import { readByIndex, type Shop } from '../records/storedRows'
 import { saleNumberLookupKeys } from '../sales/findSale'
-import { readByIndex, SALE_LINE_TABLES, SALE_TABLES } from '../sales/storedSales'
-import type { Shop } from './movementReads'
-import { movedAtMs, newestFirst, type StockRanges, toSaleMovements } from './saleMovements'
+import { SALE_LINE_TABLES, SALE_TABLES } from '../sales/storedSales'
+import { movedAtMs, newestFirst, toSaleMovements } from './saleMovements'
 import type { StockMovement } from './stockMovement'
-
-/** What was sold of one product, known under any of the ids. */
-export async function loadProductSaleHistoryRows(
-  productIds: readonly unknown[],
-  shop: Shop,
-  ranges?: StockRanges,
-): Promise<StockMovement[]> {
-  const lines = await readLinesOf(productIds, shop)
-  return toSaleMovements(lines, await readSalesOf(lines, shop), ranges)
-}
 
 function readLinesOf(productIds: readonly unknown[], shop: Shop): Promise<StoredSaleLine[]> {
   const ids = [...new Set(productIds.flatMap(idValueForms))]
@@ -43,41 +33,20 @@ async function readSalesOf(lines: readonly StoredSaleLine[], shop: Shop): Promis
   return found.flat()
 }
 
-export interface SaleHistoryPage {
-  rows: StockMovement[]
-  /** Where the next page begins. */
-  nextBeforeUpdatedAt: string | null
-  hasMore: boolean
-}
-
-/** The newest sales of a product, page by page. Sales of one moment stay on one page, or the next would skip them. */
+/** The newest sales of a product that is known under these ids. */
 export async function getProductSaleHistoryPage(
-  productIds: readonly unknown[] | string | number,
-  {
-    limit = 6,
-    beforeUpdatedAt,
-    rangeMaps,
-  }: { limit?: number; beforeUpdatedAt?: string | null; rangeMaps?: StockRanges } = {},
-): Promise<SaleHistoryPage> {
+  productIds: readonly unknown[],
+  limit: number,
+): Promise<{ rows: StockMovement[]; hasMore: boolean }> {
   const shop = await getCurrentUserContext()
-  const lines = newestFirst(await readLinesOf([productIds].flat(), shop))
-  const before = beforeUpdatedAt ? movedAtMs({ created_at: beforeUpdatedAt }) : Number.POSITIVE_INFINITY
+  const lines = newestFirst(await readLinesOf(productIds, shop))
   // Each line costs a look-up of its sale, and a product that sells well has thousands: only so many as fill the page.
-  for (let count = 2 * Math.max(1, limit); ; count *= 4) {
+  for (let count = 2 * limit; ; count *= 4) {
     const oldestAt = movedAtMs(lines[count - 1] ?? {})
     // Lines of one moment, and those that leave the time to their sale, are in no order yet.
     const newest = lines.filter(line => movedAtMs(line) >= oldestAt || movedAtMs(line) === 0)
-    const sold = newestFirst(toSaleMovements(newest, await readSalesOf(newest, shop), rangeMaps))
-    const older = sold.filter(row => !beforeUpdatedAt || (movedAtMs(row) > 0 && movedAtMs(row) < before))
-    const page = firstPage(older, limit)
-    if (page.hasMore || newest.length === lines.length) return page
+    const sold = newestFirst(toSaleMovements(newest, await readSalesOf(newest, shop)))
+    const hasMore = sold.length > limit
+    if (hasMore || newest.length === lines.length) return { rows: sold.slice(0, limit), hasMore }
   }
-}
-
-function firstPage(sold: readonly StockMovement[], limit: number): SaleHistoryPage {
-  let end = Math.min(sold.length, Math.max(1, limit))
-  const lastAt = movedAtMs(sold[end - 1] ?? {})
-  while (end < sold.length && movedAtMs(sold[end] ?? {}) === lastAt) end++
-  const rows = sold.slice(0, end)
-  return { rows, nextBeforeUpdatedAt: rows.at(-1)?.created_at ?? null, hasMore: end < sold.length }
 }

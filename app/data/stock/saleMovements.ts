@@ -2,14 +2,12 @@ import { withoutImportNotes } from '../../../common/imports/sourceNote'
 import { takesStock } from '../../../common/products/stock'
 import type { StoredSale, StoredSaleLine } from '../../../common/sale/records'
 import { normalizeSaleNumberKey } from '../../../common/sale/saleNumber'
+import { readNumber } from '../../../common/text/numbers'
 import { getApiDateTimeMs } from '../../../common/time/time'
 import { serverIdOf } from '../../storage/database/records'
 import type { StockMovement } from './stockMovement'
 
 // A sale takes stock too, but its movements are the server's and may not be here. The history shows its lines instead.
-
-/** Stock before and after, for lines that were sold before they carried it. */
-export type StockRanges = ReadonlyMap<string, Pick<StockMovement, 'stock_before' | 'stock_after'>>
 
 const isTrue = (value: unknown) => value === true || value === 1 || value === '1'
 
@@ -23,14 +21,13 @@ function tookStock(line: StoredSaleLine, sale: StoredSale | undefined): boolean 
 export function toSaleMovements(
   lines: readonly StoredSaleLine[],
   sales: readonly StoredSale[],
-  ranges: StockRanges = new Map(),
 ): StockMovement[] {
   const saleOf = saleFinder(sales)
   const best = new Map<string, { row: StockMovement; score: number }>()
   for (const line of lines) {
     const sale = saleOf(line)
     if (line._local_deleted || !tookStock(line, sale)) continue
-    const row = toSaleHistoryRow(line, sale, ranges)
+    const row = toSaleHistoryRow(line, sale)
     const key = JSON.stringify([
       normalizeSaleNumberKey(row.sale_number),
       String(row.product_id),
@@ -57,11 +54,7 @@ function saleFinder(sales: readonly StoredSale[]) {
     (line.sale_number ? byKey.get(`number:${normalizeSaleNumberKey(line.sale_number)}`) : undefined)
 }
 
-function toSaleHistoryRow(
-  line: StoredSaleLine,
-  sale: StoredSale = {},
-  ranges: StockRanges = new Map(),
-): StockMovement {
+function toSaleHistoryRow(line: StoredSaleLine, sale: StoredSale = {}): StockMovement {
   const first = (...values: unknown[]) => values.find(value => value != null && value !== '') ?? null
   const number = String(first(sale.sale_number, line.sale_number) ?? '')
     .replace(/^#/, '')
@@ -70,7 +63,6 @@ function toSaleHistoryRow(
   const quantity = Number(line.quantity)
   const id = first(line.id, line.server_id, line.local_id) as string | number | null
   const bill = normalizeSaleNumberKey(number)
-  const range = ranges.get(`${bill}|${quantity}`) ?? ranges.get(bill)
   return {
     pk: `sale_item_history_${id ?? [bill, line.product_id, quantity, created_at].join('|')}`,
     id,
@@ -78,8 +70,8 @@ function toSaleHistoryRow(
     movement_type: 'out',
     quantity,
     cost: null,
-    stock_before: first(line.stock_before, range?.stock_before) as number | null,
-    stock_after: first(line.stock_after, range?.stock_after) as number | null,
+    stock_before: readNumber(line.stock_before),
+    stock_after: readNumber(line.stock_after),
     created_at,
     created_by: first(sale.created_by, sale.cashier_id, sale.user_id),
     created_by_name: first(sale.created_by_name, sale.cashier_name, sale.employee_name),
@@ -115,8 +107,8 @@ export const movedAtMs = (movement: Dated) => getApiDateTimeMs(movement.created_
 
 /** One history, newest first. A sale whose movement is stored is not shown a second time by its line. */
 export function mergeSaleRowsIntoStockMovementHistory(
-  movements: readonly StockMovement[] = [],
-  saleRows: readonly StockMovement[] = [],
+  movements: readonly StockMovement[],
+  saleRows: readonly StockMovement[],
 ): StockMovement[] {
   const keyOf = (row: StockMovement) => `${saleReferenceOfMovement(row)}|${row.product_id ?? ''}`
   const isOut = (row: StockMovement) => String(row.movement_type).toLowerCase() === 'out'

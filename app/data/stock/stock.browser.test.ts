@@ -4,7 +4,7 @@ import { writeTogether } from '../../storage/database/writeTogether'
 import { withoutOfflineDB } from '../../storage/testing'
 import { signIn } from '../products/testing'
 import { updateStockMovementSupplierAndBill } from './editMovement'
-import { createLocalStockMovement, createStockAdjustment } from './recordMovement'
+import { createStockAdjustment } from './recordMovement'
 
 const rice = row('product', 5, { product_name: 'Rice', item_code: '100', stock: 10, average_cost: 50 })
 
@@ -64,12 +64,7 @@ test('goods of which this device knows no cost do not pass for free ones', async
 test('stickers for new goods are added to those that wait', async () => {
   await createStockAdjustment(5, 'add', 3)
   await createStockAdjustment(5, 'add', 2.5)
-  await createLocalStockMovement({
-    product_id: 5,
-    movement_type: 'in',
-    quantity: 1,
-    notes: 'Exchange Return',
-  })
+  await createStockAdjustment(5, 'add', 1, { notes: 'Exchange Return' })
   const { product, outbox } = await stored()
   expect(product).toMatchObject({ barcode_sticker_status: 'pending', barcode_sticker_count: 5, stock: 16.5 })
   expect(outbox).toMatchObject([{ data: { stickers_added: 3 } }, { data: { stickers_added: 2 } }, {}])
@@ -99,12 +94,6 @@ test('an import that runs in two windows, and once more, brings its goods in onc
   expect(results.map(({ new_stock }) => new_stock)).toEqual([15, 15, 15])
   const { product, movements, outbox } = await stored()
   expect([product?.stock, movements.length, outbox.length]).toEqual([15, 1, 1])
-})
-
-test('the stock of a sale is left to the server', async () => {
-  const sale = { product_id: 5, movement_type: 'out', quantity: 1, notes: 'Sale: A1' }
-  expect(await createLocalStockMovement(sale)).toMatchObject({ skipped: true })
-  expect((await stored()).product?.stock).toBe(10)
 })
 
 test('goods name their bill to the server although it has not been sent yet', async () => {

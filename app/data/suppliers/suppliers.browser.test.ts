@@ -9,7 +9,6 @@ import {
   listLocalSupplierBills,
   updateLocalSupplierBill,
 } from './bills'
-import { findOrCreateCategory, listLocalCategories } from './categories'
 import { createLocalSupplier } from './suppliers'
 
 const bill = { supplier_id: 7, bill_date: '2026-08-01', bill_amount: 250 }
@@ -24,22 +23,6 @@ async function stored() {
   const { tables, outbox } = await contents()
   return { tables, outbox }
 }
-
-test('a category is made once, whatever its case and however often it is asked for', async () => {
-  await fill({ tables: [row('categories', 4, { category_name: 'Drinks' })] })
-  expect(await findOrCreateCategory({ category_name: ' drinks ' })).toMatchObject({ id: 4 })
-  const asked = ['Snacks', 'snacks'].map(category_name => findOrCreateCategory({ category_name }))
-  const [first, second] = await Promise.all(asked)
-  expect(second?.local_id).toBe(first?.local_id)
-  const { outbox } = await stored()
-  expect(outbox.map(({ entity }) => entity)).toEqual(['category'])
-})
-
-test('a category that lies here twice is listed once, as the server’s', async () => {
-  const local = { ...row('categories', 5, { category_name: 'Drinks' }), pk: 'a', id: null, server_id: null }
-  await fill({ tables: [local, row('categories', 4, { category_name: 'drinks ', branch_id: 99 })] })
-  expect((await listLocalCategories()).map(({ id }) => id)).toEqual([4])
-})
 
 test('a supplier is not made without a network', async () => {
   await expect(createLocalSupplier({ supplier_name: 'A & B' })).rejects.toThrow('requires internet')

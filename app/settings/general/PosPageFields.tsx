@@ -68,7 +68,7 @@ function useStoredSettings() {
   useEffect(() => {
     const read = () => setStored(localPosPageSettings(user))
     read()
-    void fetchPosPageSettings(true)
+    void fetchPosPageSettings()
     return onAppEvent('generalSettingsChanged', read)
   }, [user])
   return stored

@@ -3,8 +3,8 @@ import { isNativeSqliteStorage } from '../../foundation/indexedDb'
 import { deleteByPk, getById, getStoreCount } from '../reads/queries'
 import { withoutOfflineDB } from '../testing'
 import {
-  diffSnapshotRow,
   getReceiptStockSnapshotAt,
+  isSnapshotRowUnchanged,
   matchesSnapshotReceipt,
   saveInitialSnapshotReceipts,
 } from '../upkeep/receipts'
@@ -92,18 +92,17 @@ test('receipts are read again after another window has written some', async () =
   expect(matchesSnapshotReceipt(stored, 'products', 7)).toBe(true)
 })
 
-test.each<[string | null, object | null, object]>([
-  ['missing_row', null, {}],
-  ['missing_epoch', { snapshot_epoch: null }, {}],
+test.each<[boolean, object, object]>([
+  [false, { snapshot_epoch: null }, {}],
   [
-    null,
+    true,
     { updated_at: '2024-05-10T10:00:00Z' },
     { updated_at: '2024-05-10T10:00:00.000Z', snapshot_epoch: 7 },
   ],
-  [null, { _local_updated_at: 'now', lines: [{ a: 1 }] }, { lines: [{ a: 1 }] }],
-  ['shape:note', { note: null }, {}],
-  ['stock', { stock: 9 }, {}],
-])('compared with a snapshot row: %s', (difference, stored, incoming) => {
-  const row = stored && product('product:1', stored)
-  expect(diffSnapshotRow(row, product('product:1', incoming), 'products')).toBe(difference)
+  [true, { _local_updated_at: 'now', lines: [{ a: 1 }] }, { lines: [{ a: 1 }] }],
+  [false, { note: null }, {}],
+  [false, { stock: 9 }, {}],
+])('a snapshot says the same as the stored row: %s for %o and %o', (isSame, stored, incoming) => {
+  const [row, other] = [stored, incoming].map(fields => product('product:1', fields))
+  expect(row && other && isSnapshotRowUnchanged(row, other, 'products')).toBe(isSame)
 })

@@ -1,15 +1,13 @@
-import { afterEach, beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { onAppEvent } from '../../foundation/events'
-import type { OutboxEntry } from '../database/schema'
 import { setScopeSource } from '../database/scope'
+import { writeTogether } from '../database/writeTogether'
 import { withoutOfflineDB } from '../testing'
 import {
-  countOutbox,
   findOutboxByEntityActionLocal,
   getOutboxCounts,
   listOutbox,
   pruneAppliedOutbox,
-  putOutboxRecord,
   resetOutboxForRetry,
   updateOutboxStatus,
 } from './outbox'
@@ -58,17 +56,20 @@ test('changes are listed in the order in which they were made, also when the clo
   await addOutboxChange(create('customers', {}, 'parent'))
   await addOutboxChange(create('sales', {}, 'child'))
   const [, child] = await listOutbox()
-  await putOutboxRecord({ ...(child as OutboxEntry), created_at: '2020-01-01T00:00:00.000Z' })
+  const earlier = { ...child, created_at: '2020-01-01T00:00:00.000Z' }
+  await writeTogether(['outbox'], tx => tx.put('outbox', earlier))
   expect((await listOutbox()).map(entry => entry.local_id)).toEqual(['parent', 'child'])
   expect(await findOutboxByEntityActionLocal(['sale', 'sales'], 'create', 'child')).toHaveLength(1)
 })
 
 test('an outbox that cannot be read is never taken for an empty one by whoever decides', async () => {
   await addOutboxChange(create('sales'))
-  expect(await listOutbox('pending', [], { timeoutMs: 0 })).toEqual([])
-  await expect(listOutbox('pending', [], { strict: true, timeoutMs: 0 })).rejects.toThrow(
-    'Outbox pending read timed out after 0ms; entries remain queued',
-  )
+  const reading = vi.spyOn(IDBIndex.prototype, 'getAll').mockImplementation(() => {
+    throw new Error('The disk is gone')
+  })
+  onTestFinished(() => reading.mockRestore())
+  expect(await listOutbox('pending')).toEqual([])
+  await expect(listOutbox('pending', { strict: true })).rejects.toThrow('The disk is gone')
 })
 
 test('only failed changes are put back for another try, and only then is the push told', async () => {
@@ -92,7 +93,7 @@ test('sent changes are kept while they are young or among the newest', async () 
   await updateOutboxStatus(ids, 'applied')
   await updateOutboxStatus(ids.slice(0, 3), 'applied', { updated_at: old })
   expect(await pruneAppliedOutbox({ keepLast: 2 })).toEqual({ deleted: 2 })
-  expect(await countOutbox('applied')).toBe(2)
+  expect(await listOutbox('applied')).toHaveLength(2)
 })
 
 test('the preview shows failures first, says each reason once, and never a password', async () => {

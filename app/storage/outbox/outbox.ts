@@ -14,14 +14,14 @@ const LIST_LIMIT_MS = 60_000
 const DAY_MS = 24 * 60 * 60 * 1000
 
 /** For display only: an unreadable outbox counts as empty here. Whoever decides something lists it strictly. */
-export async function countOutbox(status: OutboxStatus = 'pending'): Promise<number> {
+export async function countOutbox(): Promise<number> {
   try {
     const count = openOfflineTransaction('outbox', 'readonly').then(transaction =>
-      answer(transaction.objectStore('outbox').index('status').count(status)),
+      answer(transaction.objectStore('outbox').index('status').count('pending')),
     )
-    return await withTimeLimit(count, COUNT_LIMIT_MS, `countOutbox timeout for status "${status}"`)
+    return await withTimeLimit(count, COUNT_LIMIT_MS, 'no answer')
   } catch (error) {
-    console.warn(`[offlineDB] Failed to count outbox with status "${status}":`, error)
+    console.warn('[offlineDB] Failed to count the outbox:', error)
     return 0
   }
 }
@@ -66,21 +66,20 @@ export async function hasUnsentChanges(): Promise<boolean> {
  */
 export async function listOutbox(
   status: OutboxStatus = 'pending',
-  fallback: OutboxEntry[] = [],
-  { strict = false, timeoutMs = LIST_LIMIT_MS } = {},
+  { strict = false } = {},
 ): Promise<OutboxEntry[]> {
   try {
     // Entries of one status lie in the order of their numbers. Their times would not do: a clock may be set back.
     const entries = openOfflineTransaction('outbox', 'readonly').then(transaction =>
       answer(transaction.objectStore('outbox').index('status').getAll(status)),
     )
-    const tooSlow = `Outbox ${status} read timed out after ${timeoutMs}ms; entries remain queued`
-    return await withTimeLimit(entries, timeoutMs, tooSlow)
+    const tooSlow = `Outbox ${status} read timed out after ${LIST_LIMIT_MS}ms; entries remain queued`
+    return await withTimeLimit(entries, LIST_LIMIT_MS, tooSlow)
   } catch (error) {
     const message = errorMessage(error)
     reportSyncHealthIssue('outboxRead', message, { soft: /timed out/i.test(message) })
     if (strict) throw error
-    return fallback
+    return []
   }
 }
 
@@ -166,14 +165,6 @@ export async function deleteOutboxEntriesByIds(
   })
   emitAppEvent('outboxChange', { deleted: true, count: distinct.size })
   return { deleted: distinct.size }
-}
-
-export async function putOutboxRecord(entry: OutboxEntry): Promise<true> {
-  await writeTogether(['outbox'], tx =>
-    tx.put('outbox', { ...entry, updated_at: entry.updated_at || new Date().toISOString() }),
-  )
-  emitAppEvent('outboxChange', { count: 0, updated: true })
-  return true
 }
 
 /** Reads and writes each entry in one transaction, so that a status set meanwhile is never undone. */

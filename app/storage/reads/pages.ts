@@ -5,7 +5,9 @@ import { answer } from '../database/requests'
 import type { StoreName, TableRow } from '../database/schema'
 import { isOfBranch, LAST_TEXT } from './rows'
 
-export interface ShopScope {
+const PAGE = 256
+
+interface ShopScope {
   business_id?: number | string | null
   branch_id?: number | string | null
 }
@@ -13,7 +15,6 @@ export interface ShopScope {
 /** Reads a large store without ever holding up the screen: one short transaction per page, a pause in between. */
 async function* inPages(
   storeName: StoreName,
-  size: number,
   readPage: (store: IDBObjectStore, after: string) => IDBRequest<TableRow[]>,
   failure: string,
 ): AsyncGenerator<TableRow[]> {
@@ -22,7 +23,7 @@ async function* inPages(
     const page = await answer(readPage(store, after), failure)
     yield page
     const last = page.at(-1)
-    if (!last || page.length < size) return
+    if (!last || page.length < PAGE) return
     after = last.pk
     await yieldToMain()
   }
@@ -31,17 +32,16 @@ async function* inPages(
 const behind = (pk: string) => (pk ? IDBKeyRange.lowerBound(pk, true) : null)
 
 /** Every product, or with a full scope those of one branch. */
-export async function getProductsInPages<T = TableRow>(scope: ShopScope = {}, pageSize = 256): Promise<T[]> {
+export async function getProductsInPages<T = TableRow>(scope: ShopScope = {}): Promise<T[]> {
   const { business_id, branch_id } = scope
-  const size = Math.max(1, pageSize)
   const readPage = (store: IDBObjectStore, after: string) => {
-    if (!business_id || !branch_id) return store.getAll(behind(after), size)
+    if (!business_id || !branch_id) return store.getAll(behind(after), PAGE)
     const branch = [Number(business_id), Number(branch_id)]
     const range = IDBKeyRange.bound([...branch, after], [...branch, LAST_TEXT], after !== '')
-    return store.index('business_branch_pk').getAll(range, size)
+    return store.index('business_branch_pk').getAll(range, PAGE)
   }
   const products: T[] = []
-  for await (const page of inPages('products', size, readPage, 'Catalog read aborted')) {
+  for await (const page of inPages('products', readPage, 'Catalog read aborted')) {
     // The caller names the type of his products.
     products.push(...(page as T[]))
   }
@@ -49,14 +49,10 @@ export async function getProductsInPages<T = TableRow>(scope: ShopScope = {}, pa
 }
 
 /** When stock last came in, in milliseconds by product id. */
-export async function getLatestStockInDates(
-  scope: ShopScope = {},
-  pageSize = 256,
-): Promise<Record<string, number>> {
-  const size = Math.max(1, pageSize)
-  const readPage = (store: IDBObjectStore, after: string) => store.getAll(behind(after), size)
+export async function getLatestStockInDates(scope: ShopScope): Promise<Record<string, number>> {
+  const readPage = (store: IDBObjectStore, after: string) => store.getAll(behind(after), PAGE)
   const latest: Record<string, number> = {}
-  for await (const page of inPages('stock_movements', size, readPage, 'Stock date read aborted')) {
+  for await (const page of inPages('stock_movements', readPage, 'Stock date read aborted')) {
     for (const movement of page) {
       if (!isStockIn(movement, scope)) continue
       const id = String(movement.product_id)

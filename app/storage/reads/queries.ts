@@ -1,7 +1,7 @@
 import { openOfflineTransaction } from '../database/connection'
 import { answer, type BatchStore, walk, withTimeLimit } from '../database/requests'
 import type { StoreName, TableRow } from '../database/schema'
-import { type WriteTransaction, writeTogether } from '../database/writeTogether'
+import { writeTogether } from '../database/writeTogether'
 import { clearSnapshotReceiptCache } from '../upkeep/receiptCache'
 import { traced } from './slowReads'
 
@@ -81,14 +81,14 @@ export async function getRowsByPkPrefix<T = TableRow>(store: StoreName, prefix: 
   return answer((await read(store)).getAll(startingWith(prefix)), `pk prefix read failed: ${store}`)
 }
 
-/** Never fails: a store that can't be read gives `fallback`, so decide nothing that matters on its answer. */
-export async function getAll<T = TableRow>(store: StoreName, fallback: T[] = []): Promise<T[]> {
+/** Never fails: a store that can't be read seems to be empty, so decide nothing that matters on the answer. */
+export async function getAll<T = TableRow>(store: StoreName): Promise<T[]> {
   try {
     const source = await read(store)
     return await withTimeLimit(answer(source.getAll()), 10_000, 'no answer')
   } catch (error) {
     console.warn(`[offlineDB] Failed to read all of ${store}:`, error)
-    return fallback
+    return []
   }
 }
 
@@ -104,22 +104,13 @@ export async function getStoreCount(store: StoreName): Promise<number> {
 }
 
 export async function deleteByPk(store: StoreName, key: IDBValidKey): Promise<true> {
-  await write(store, `Failed to delete from ${store}`, tx => tx.delete(store, key))
-  return true
-}
-
-export async function clearStore(store: StoreName): Promise<true> {
-  await write(store, `Failed to clear store ${store}`, tx => tx.clear(store))
-  return true
-}
-
-async function write(store: StoreName, failure: string, work: (tx: WriteTransaction) => void): Promise<void> {
   try {
-    await writeTogether([store], work)
+    await writeTogether([store], tx => tx.delete(store, key))
   } catch (cause) {
-    throw new Error(failure, { cause })
+    throw new Error(`Failed to delete from ${store}`, { cause })
   }
   if (store === 'meta') clearSnapshotReceiptCache()
+  return true
 }
 
 /** Deletes in portions, so that nobody waits long. What was deleted before a failure stays deleted. */

@@ -14,10 +14,8 @@ import {
 import {
   getAllFromTablesByTable,
   getAllFromTablesByTableMulti,
-  getAllFromTablesByTableProduct,
   getRecentTablesByBranch,
   getTableRowsByCompoundIndex,
-  getTablesByDateRange,
   getTablesRowsByTableOrEntity,
 } from './rows'
 import {
@@ -84,13 +82,6 @@ test.each<[string, () => Promise<{ pk: string }[]>, string[]]>([
     () => getTableRowsByCompoundIndex('sales', 'table_sale_number', ' #00123 '),
     ['sales:1', 'sale:2'],
   ],
-  [
-    'a product in both forms',
-    () => getAllFromTablesByTableProduct('payment_methods', '42'),
-    ['payment_method:1'],
-  ],
-  ['days of a branch', () => getTablesByDateRange('sales', 3, at(1), at(2)), ['sales:1', 'sale:2']],
-  ['days of all branches', () => getTablesByDateRange('sales', null, at(3), at(4)), ['sales:3', 'sales:4']],
   ['the newest bills of a branch', () => getRecentTablesByBranch('sales', 3, 2), ['sales:local:5', 'sale:2']],
   ['a key prefix', () => getRowsByPkPrefix('tables', 'sales:local:'), ['sales:local:5']],
   [
@@ -108,7 +99,7 @@ test('the catalogue comes in pages, whole or for one branch', async () => {
   expect(await getProductsInPages()).toHaveLength(600)
   expect(transactions).toHaveBeenCalledTimes(3)
   transactions.mockRestore()
-  const ofBranch = await getProductsInPages({ business_id: '1', branch_id: 2 }, 100)
+  const ofBranch = await getProductsInPages({ business_id: '1', branch_id: 2 })
   expect(ofBranch).toHaveLength(300)
   expect(new Set(pks(ofBranch)).size).toBe(300)
 })
@@ -122,7 +113,7 @@ test('stock came in when the latest valid movement says so', async () => {
     { ...movement, pk: 'stock_movement:4', created_at: at(4), branch_id: 4 },
     { ...movement, pk: 'stock_movement:5', created_at: at(5), movement_type: 'out' },
   ])
-  expect(await getLatestStockInDates({ branch_id: 3 }, 2)).toEqual({ 8: Date.parse(at(2)) })
+  expect(await getLatestStockInDates({ branch_id: 3 })).toEqual({ 8: Date.parse(at(2)) })
 })
 
 test.each([false, true])('records are found by many keys (in one range: %s)', async bulkRead => {

@@ -105,40 +105,6 @@ export async function getTableRowsByCompoundIndex<T = TableRow>(
   return uniqueByPk((await getAllByIndexBatch<T>('tables', index, keys)).flat())
 }
 
-export async function getAllFromTablesByTableProduct<T = TableRow>(
-  table: string,
-  productId: Id | null | undefined,
-  branchId: Branch = null,
-): Promise<T[]> {
-  const rows = await getTableRowsByProduct(table, productId)
-  // The caller names the type of this kind's records.
-  return rows.filter(row => isOfBranch(row, branchId)) as T[]
-}
-
-async function getTableRowsByProduct(table: string, productId: Id | null | undefined): Promise<TableRow[]> {
-  if (!table) return []
-  const keys = idValueForms(productId).map(form => [table, form])
-  return uniqueByPk((await getAllByIndexBatch('tables', 'table_product_id', keys)).flat())
-}
-
-/** Created from `from` to `to`, both included and compared as text with the stored times. */
-export async function getTablesByDateRange<T = TableRow>(
-  table: string,
-  branchId: Branch,
-  from: string,
-  to: string,
-  limit: number | null = null,
-): Promise<T[]> {
-  if (branchId != null) {
-    const branch = Number(branchId)
-    const range = IDBKeyRange.bound([table, branch, from], [table, branch, to])
-    return getByIndexRange('tables', 'table_branch_created', range, limit)
-  }
-  const rows = await getAllByIndex('tables', 'table', table)
-  // The caller names the type of this kind's records.
-  return rows.filter(({ created_at: at }) => at && at >= from && at <= to) as T[]
-}
-
 /** The newest records of a kind in a branch, newest first. */
 export async function getRecentTablesByBranch<T = TableRow>(
   table: string,

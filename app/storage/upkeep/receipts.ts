@@ -75,33 +75,13 @@ export async function saveInitialSnapshotReceipts(
 
 const NOT_COMPARED = ['snapshot_epoch', '_local_updated_at']
 
-/** Null when both say the same, else what differs: a field's name, or that the records have different fields. */
-export function diffSnapshotRow(
-  stored: TableRow | null | undefined,
-  incoming: TableRow,
-  table: string,
-): string | null {
-  if (!stored) return 'missing_row'
-  if (stored.snapshot_epoch == null || !Number.isFinite(Number(stored.snapshot_epoch))) return 'missing_epoch'
-
-  const isCompared = (record: TableRow) => (field: string) =>
-    record[field] !== undefined &&
-    !NOT_COMPARED.includes(field) &&
-    !(table === 'products' && field === '_stock_snapshot_at')
-  const storedFields = Object.keys(stored).filter(isCompared(stored))
-  const incomingFields = Object.keys(incoming).filter(isCompared(incoming))
-  const isMissing = (record: TableRow) => (field: string) => record[field] === undefined
-  const odd = storedFields.find(isMissing(incoming)) ?? incomingFields.find(isMissing(stored))
-  if (odd) return `shape:${odd}`
-  return incomingFields.find(field => !isSameValue(field, stored[field], incoming[field])) ?? null
-}
-
-export function isSnapshotRowUnchanged(
-  stored: TableRow | null | undefined,
-  incoming: TableRow,
-  table: string,
-): boolean {
-  return diffSnapshotRow(stored, incoming, table) === null
+/** Whether a row of a snapshot says the same as the stored one, so that it need not be written again. */
+export function isSnapshotRowUnchanged(stored: TableRow, incoming: TableRow, table: string): boolean {
+  if (stored.snapshot_epoch == null || !Number.isFinite(Number(stored.snapshot_epoch))) return false
+  const isCompared = (field: string) =>
+    !NOT_COMPARED.includes(field) && !(table === 'products' && field === '_stock_snapshot_at')
+  const fields = new Set([...Object.keys(stored), ...Object.keys(incoming)].filter(isCompared))
+  return [...fields].every(field => isSameValue(field, stored[field], incoming[field]))
 }
 
 function isSameValue(field: string, stored: unknown, incoming: unknown): boolean {

@@ -115,7 +115,7 @@ async function readKnown(incoming: readonly IncomingRow[]) {
   const [stored, locals, ...unsent] = await Promise.all([
     getByIds<TableRow>(store, keys, { bulkRead: true }),
     getRowsByPkPrefix<TableRow>(store, recordKey(table, null, '')),
-    ...UNSENT.map(status => listOutbox(status, [], { strict: true })),
+    ...UNSENT.map(status => listOutbox(status, { strict: true })),
   ])
   const localIds = new Set(locals.map(row => row.local_id))
   const waiting = indexWaiting(unsent.flat())

@@ -90,7 +90,7 @@ async function pushWaiting(result: PushRunResult): Promise<void> {
 
 async function sendPending(user: SessionUser, result: PushRunResult): Promise<'stop' | undefined> {
   const read = async () => {
-    const waiting = await listOutbox('pending', [], { strict: true })
+    const waiting = await listOutbox('pending', { strict: true })
     return waiting.filter(entry => isOfBusiness(entry, user.business_id))
   }
   let waiting = await read()
@@ -144,7 +144,7 @@ export async function mayReachServer(): Promise<boolean> {
 
 /** A window was closed while it sent. The server recognises what it has already. */
 async function takeBackUnfinished(): Promise<void> {
-  const unfinished = await listOutbox('syncing', [], { strict: true })
+  const unfinished = await listOutbox('syncing', { strict: true })
   await putBack(unfinished.map(entry => ({ entry, reason: 'Recovered from previous syncing state' })))
 }
 

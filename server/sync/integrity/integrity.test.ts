@@ -4,7 +4,6 @@ import {
   INTEGRITY_TABLES,
   type IntegrityTable,
   sha256Hex,
-  tableFingerprint,
 } from '../../../common/records/fingerprints'
 import { hire } from '../../accounts/testing'
 import { writeRecords } from '../../records/write'
@@ -59,6 +58,7 @@ async function comparedShop() {
   return { ...shop, ...written, socket, soap, linesOf }
 }
 
+const fingerprintOf = (lines: string[]) => sha256Hex(lines.join('\n'))
 const hashes = (lines: string[]) => lines.map(line => ({ id: Number.parseInt(line, 10), h: sha256Hex(line) }))
 
 test('a device that has just loaded its data has the digests of the server', async () => {
@@ -68,7 +68,7 @@ test('a device that has just loaded its data has the digests of the server', asy
     const lines = linesOf(table)
     expect(body.tables[table], table).toMatchObject({
       count: lines.length,
-      fingerprint: tableFingerprint(lines),
+      fingerprint: fingerprintOf(lines),
     })
   }
   expect(body.tables.sales).toMatchObject({ count: 1 })
@@ -84,7 +84,7 @@ test('a device that has just loaded its data has the digests of the server', asy
   const recent = linesOf('sale_items', row => row.sale_id !== oldSale.id)
   expect((await socket.next('integrity_digest')).tables).toMatchObject({
     sales: { count: 1 },
-    sale_items: { count: 1, fingerprint: tableFingerprint(recent) },
+    sale_items: { count: 1, fingerprint: fingerprintOf(recent) },
     products: { count: 1 },
   })
 
@@ -111,7 +111,7 @@ test('a device gets exactly the rows that it lacks or holds differently', async 
   const { body: check } = await owner.call('POST', '/api/v1/sync/check', {
     machine_id: 'till',
     tables: ['products', 'cash_registers', 'held_bills'],
-    local_digests: { held_bills: { count: 1, fingerprint: tableFingerprint([String(paid)]) } },
+    local_digests: { held_bills: { count: 1, fingerprint: fingerprintOf([String(paid)]) } },
     local_hashes: { products: changed, cash_registers: registers.slice(1) },
   })
   expect(check).toMatchObject({

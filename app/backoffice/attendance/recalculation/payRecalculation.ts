@@ -26,7 +26,7 @@ const userScopeKey = (user: UserContext) => `${user.user_id}:${user.business_id}
 const isInScope = async (scope: string) => userScopeKey(await getCurrentUserContext()) === scope
 
 async function listUnsent(entities: string[], { business_id, branch_id }: UserContext) {
-  const lists = await Promise.all(UNSENT.map(status => listOutbox(status, [], { strict: true })))
+  const lists = await Promise.all(UNSENT.map(status => listOutbox(status, { strict: true })))
   return lists
     .flat()
     .filter(

@@ -50,7 +50,6 @@ async function readBatch(batch: readonly Product[]): Promise<void> {
   const before = entries.getState()
   const { billMap } = await buildProductStockReferenceMaps({
     productIds: batch.flatMap(productIds),
-    needStockInDates: false,
     latestStockInOnly: true,
     cardProducts: batch,
   })

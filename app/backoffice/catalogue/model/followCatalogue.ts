@@ -1,7 +1,7 @@
 import { getLocalProducts, getProductsOfList } from '../../../data/products/catalogue'
+import { listLocalCategories } from '../../../data/products/categories'
 import { onProductsChange } from '../../../data/products/productCache'
 import { keyOf } from '../../../data/records/links'
-import { listLocalCategories } from '../../../data/suppliers/categories'
 import { listLocalSuppliers } from '../../../data/suppliers/suppliers'
 import { onAppEvent } from '../../../foundation/events'
 import { getProductsPageSize } from '../../../foundation/performance'

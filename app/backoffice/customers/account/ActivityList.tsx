@@ -1,6 +1,6 @@
 import { lazy, Suspense, useRef, useState } from 'react'
 import type { StoredSale } from '../../../../common/sale/records'
-import { collectAttachmentUrls } from '../../../data/ledger/paymentTexts'
+import { collectAttachmentUrls } from '../../../data/ledger/attachments'
 import { Button } from '../../../ui/controls/Button'
 import { receipt } from '../../../ui/controls/icons'
 import { Notice } from '../../../ui/lists/ListNotice'

@@ -5,7 +5,7 @@ import { formatRupeesCompact as money, readCents } from '../../../../common/mone
 import { methodName } from '../../../../common/receipt/payments'
 import type { StoredSale } from '../../../../common/sale/records'
 import { formatNumericDate } from '../../../../common/time/dateDisplay'
-import { collectAttachmentUrls } from '../../../data/ledger/paymentTexts'
+import { collectAttachmentUrls } from '../../../data/ledger/attachments'
 import { classes } from '../../../ui/classes'
 import { Icon } from '../../../ui/controls/Icon'
 import { receipt, wallet } from '../../../ui/controls/icons'

@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { formatWholeRupees, toRupees } from '../../../../common/money'
-import { collectAttachmentUrls } from '../../../data/ledger/paymentTexts'
+import { collectAttachmentUrls } from '../../../data/ledger/attachments'
 import type { LedgerTransaction } from '../../../data/ledger/transactions'
 import { classes } from '../../../ui/classes'
 import { State } from '../../../ui/controls/State'

@@ -6,8 +6,8 @@ import { nowIsoUtc } from '../../../../common/time/time'
 import type { UserContext } from '../../../auth/scope'
 import { savePayingAccount } from '../../../data/banks/bankAccounts'
 import { rememberPayingHolder } from '../../../data/banks/bankChoices'
+import { parseAttachmentList } from '../../../data/ledger/attachments'
 import { addNoteToHistory } from '../../../data/ledger/notes'
-import { parseAttachmentList } from '../../../data/ledger/paymentTexts'
 import {
   createLocalTransactions,
   editLocalTransaction,

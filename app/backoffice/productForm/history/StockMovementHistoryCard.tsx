@@ -3,7 +3,7 @@ import { formatQuantity } from '../../../../common/money'
 import { formatApiDateTime } from '../../../../common/time/dateDisplay'
 import { type Product, productIds } from '../../../data/products/product'
 import { keyOf } from '../../../data/records/links'
-import { getProductStockMovements } from '../../../data/stock/history'
+import { getProductStockIns } from '../../../data/stock/stockIns'
 import { isStockMovementFreeIssueStockIn } from '../../../data/stock/stockMovement'
 import { useLive } from '../../../storage/live/useLive'
 import { Button } from '../../../ui/controls/Button'
@@ -27,7 +27,7 @@ function History({ product }: { product: Product }) {
   const productId = productIds(product)[0] ?? ''
   const { data: stockIns = [], forms } = useLive(
     ['stock_movements', 'suppliers', 'supplier_bills'],
-    () => getProductStockMovements(productId, 'in'),
+    () => getProductStockIns(productId),
     keyOf(product),
   )
   const [limit, setLimit] = useState(ROWS_AT_A_TIME)

@@ -1,6 +1,7 @@
 import { createContext, useContext } from 'react'
 import { createStore, type StoreApi, useStore } from 'zustand'
 import { useShallow } from 'zustand/react/shallow'
+import type { Category } from '../../../data/products/categories'
 import {
   type AIFieldSettings,
   type FieldSettings,
@@ -9,7 +10,6 @@ import {
 } from '../../../data/products/form/formSettings'
 import type { Product } from '../../../data/products/product'
 import type { NewProduct } from '../../../data/products/productWrites'
-import type { Category } from '../../../data/suppliers/categories'
 import type { KnownProducts } from '../suggestions/knownProducts'
 import {
   EMPTY_ENTRY,

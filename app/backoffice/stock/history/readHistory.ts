@@ -3,7 +3,8 @@ import { dedupeInitialStockMovementsForDisplay } from '../../../data/products/pr
 import { getLocalProductById } from '../../../data/products/productLookups'
 import { isLinked } from '../../../data/records/links'
 import { readShopRowsByIds } from '../../../data/records/shopRows'
-import { idsOfProduct, readMovementsOfProducts, type Shop } from '../../../data/stock/movementReads'
+import type { Shop } from '../../../data/records/storedRows'
+import { idsOfProduct, readMovementsOfProducts } from '../../../data/stock/movementReads'
 import { getProductSaleHistoryPage } from '../../../data/stock/saleHistory'
 import { mergeSaleRowsIntoStockMovementHistory } from '../../../data/stock/saleMovements'
 import type { StockMovement } from '../../../data/stock/stockMovement'
@@ -27,7 +28,7 @@ export async function readHistory(productId: number | string, sales: number) {
   const ids = idsOfProduct(await getLocalProductById(productId), productId)
   const [stored, sold] = await Promise.all([
     readMovementsOfProducts(ids, shop),
-    getProductSaleHistoryPage(ids, { limit: sales }),
+    getProductSaleHistoryPage(ids, sales),
   ])
   // Rows of one moment stand in the order in which the server booked them.
   stored.sort((a, b) => serverIdOf(b) - serverIdOf(a))

@@ -74,7 +74,7 @@ test.each([
   [{ qty: 13 }, 0, true],
   [{ qty: 13, stickerThreshold: 20 }, 13, false],
   [{ qty: 3.7, stickerThreshold: 0 }, 3, false],
-  [{ qty: 5, isEdit: true }, 0, false],
+  [{ qty: 0 }, 0, false],
 ])('%o asks for stickers', (given, stickerCount, needsPrompt) => {
   expect(computeInitialStickerCount(given)).toEqual({ stickerCount, needsPrompt })
 })

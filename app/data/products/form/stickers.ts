@@ -3,12 +3,11 @@ import { readNumber } from '../../../../common/text/numbers'
 import { DEFAULT_STICKER_THRESHOLD } from './formSettings'
 
 /** Each new piece gets a sticker. Above the threshold the user says how many. */
-export function computeInitialStickerCount({
-  isEdit = false,
-  qty = 0,
-  stickerThreshold = DEFAULT_STICKER_THRESHOLD,
-}): { stickerCount: number; needsPrompt: boolean } {
-  if (isEdit || !(qty > 0)) return { stickerCount: 0, needsPrompt: false }
+export function computeInitialStickerCount({ qty = 0, stickerThreshold = DEFAULT_STICKER_THRESHOLD }): {
+  stickerCount: number
+  needsPrompt: boolean
+} {
+  if (!(qty > 0)) return { stickerCount: 0, needsPrompt: false }
   const needsPrompt = qty > (stickerThreshold || DEFAULT_STICKER_THRESHOLD)
   return { stickerCount: needsPrompt ? 0 : Math.floor(qty), needsPrompt }
 }

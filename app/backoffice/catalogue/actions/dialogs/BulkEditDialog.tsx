@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react'
 import { Refusal } from '../../../../../common/refusal'
+import { listLocalCategories } from '../../../../data/products/categories'
 import { isLinked, keyOf } from '../../../../data/records/links'
 import { listRecords } from '../../../../data/records/listRecords'
 import { applyProductBulkEdit, type BulkEdit, type BulkEditResult } from '../../../../data/stock/bulkEdit'
@@ -7,7 +8,6 @@ import {
   compareSupplierBillsNewestFirst,
   formatSupplierBillNumberForDisplay,
 } from '../../../../data/suppliers/billNumbers'
-import { listLocalCategories } from '../../../../data/suppliers/categories'
 import { listLocalSuppliers } from '../../../../data/suppliers/suppliers'
 import { showToast } from '../../../../foundation/events'
 import { useLive } from '../../../../storage/live/useLive'

@@ -1,5 +1,5 @@
 import { MAX_TRANSACTION_ATTACHMENTS, TRANSACTION_STATUSES } from '../../../../../common/ledger/vocabulary'
-import { collectAttachmentUrls } from '../../../../data/ledger/paymentTexts'
+import { collectAttachmentUrls } from '../../../../data/ledger/attachments'
 import { pictureAddress } from '../../../../foundation/pictures/pictureAddress'
 import { PAPER_PHOTO } from '../../../../foundation/pictures/shrinkPicture'
 import { Button } from '../../../../ui/controls/Button'

@@ -100,7 +100,7 @@ export async function printSelectedStickers(
 async function reachesServer(): Promise<boolean> {
   try {
     const { errors } = await withTimeLimit(pushOutbox(), LONGEST_PUSH_MS, 'The server is slow to answer.')
-    return errors.length === 0 && (await listOutbox('pending', [], { strict: true })).length === 0
+    return errors.length === 0 && (await listOutbox('pending', { strict: true })).length === 0
   } catch (error) {
     console.warn('Print successful but sync failed. Changes will sync automatically.', error)
     return false

@@ -1,6 +1,6 @@
-import { firstRegisterNumber, registerRowMatchesRef } from '../../common/register/registers'
-import type { SaleRegisterSession } from '../../common/sale/records'
-import { getAllFromTablesByTable } from '../storage/reads/rows'
+import { firstRegisterNumber, registerRowMatchesRef } from '../../../common/register/registers'
+import type { SaleRegisterSession } from '../../../common/sale/records'
+import { getAllFromTablesByTable } from '../../storage/reads/rows'
 
 export interface CashRegisterIdentity {
   cash_register_id: string | null
