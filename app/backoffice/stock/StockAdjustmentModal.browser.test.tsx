@@ -1,0 +1,40 @@
+import '../../ui/ui.css'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { fakeServer } from '../../auth/testing'
+import { productRow, signIn, storeProducts } from '../../data/products/testing'
+import { emitAppEvent } from '../../foundation/events'
+import { contents } from '../../storage/commits/testing'
+import { withoutOfflineDB } from '../../storage/testing'
+import { show } from '../../ui/testing'
+import { StockAdjustmentModal } from './StockAdjustmentModal'
+
+const button = (name: string) => page.getByRole('button', { name })
+const dialog = (productId: number) => <StockAdjustmentModal productId={productId} onClose={() => {}} />
+
+beforeEach(async () => {
+  localStorage.clear()
+  await withoutOfflineDB()
+  fakeServer()
+  signIn({ role: 'owner' })
+  emitAppEvent('userBranchChanged')
+})
+
+test('a new photo joins the only one of an older product', async () => {
+  const image_url = '/upload/products/old.png'
+  await storeProducts(productRow(1, { image_url }))
+  show(dialog(1))
+  await button('View product photos').click()
+  await button('+ Add more images').click()
+  // In place of the device's choice of files.
+  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(() => {})
+  await button('Upload').click()
+  const canvas = new OffscreenCanvas(8, 8)
+  canvas.getContext('2d')
+  const photo = await canvas.convertToBlob()
+  const files = new File([photo], 'tin.png', { type: photo.type })
+  await userEvent.upload(document.querySelector('input[type=file]') ?? document.body, files)
+  await expect
+    .poll(async () => (await contents()).products[0]?.product_images)
+    .toEqual([expect.stringMatching(/^data:image/), image_url])
+})
