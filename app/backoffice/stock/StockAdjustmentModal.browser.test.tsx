@@ -10,7 +10,10 @@ import { show } from '../../ui/testing'
 import { StockAdjustmentModal } from './StockAdjustmentModal'
 
 const button = (name: string) => page.getByRole('button', { name })
-const dialog = (productId: number) => <StockAdjustmentModal productId={productId} onClose={() => {}} />
+const notes = page.getByRole('textbox', { name: 'Notes' })
+const dialog = (productId: number, initialNotes?: string) => (
+  <StockAdjustmentModal {...{ productId, initialNotes }} onClose={() => {}} />
+)
 
 beforeEach(async () => {
   localStorage.clear()
@@ -18,6 +21,16 @@ beforeEach(async () => {
   fakeServer()
   signIn({ role: 'owner' })
   emitAppEvent('userBranchChanged')
+})
+
+test('what a load list says of one item is not noted for the next', async () => {
+  localStorage.setItem('sam_showNotesField', 'true')
+  await storeProducts(productRow(1), productRow(2))
+  const draw = show(dialog(1, 'Source file: March.xlsx'))
+  await notes.fill('Source file: March.xlsx, two broken')
+  draw(dialog(2))
+  await expect.element(page.getByRole('dialog', { name: 'Product 2' })).toBeVisible()
+  await expect.element(notes).toHaveValue('')
 })
 
 test('a new photo joins the only one of an older product', async () => {
