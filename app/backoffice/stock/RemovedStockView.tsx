@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { formatQuantity, formatWholeRupees } from '../../../common/money'
 import type { SessionUser } from '../../auth/types'
 import { keyOf } from '../../data/records/links'
 import { STOCK_REMOVE_RETURN_NEED_RETURN } from '../../data/stock/removalCategories'
@@ -13,7 +14,6 @@ import { useDebounced } from '../../ui/form/useDebounced'
 import { List } from '../../ui/lists/List'
 import { ListNotice } from '../../ui/lists/ListNotice'
 import { usePage } from '../../ui/page/usePage'
-import { formatQuantity, formatRsAmountRounded } from '../catalogue/formats'
 import { RemovalRow } from './removed/RemovalRow'
 import { RemovedSummary } from './removed/RemovedSummary'
 import { REMOVAL_KINDS, readRemovals } from './removed/readRemovals'
@@ -139,7 +139,7 @@ function GroupHead({ name, removals, isOpen, onToggle }: GroupHeadProps) {
           {needReturn > 0 && ` · ${formatQuantity(needReturn)} need return`}
         </span>
       </span>
-      <span className="ui-row__end font-semibold">{formatRsAmountRounded(value)}</span>
+      <span className="ui-row__end font-semibold">{formatWholeRupees(value)}</span>
     </button>
   )
 }

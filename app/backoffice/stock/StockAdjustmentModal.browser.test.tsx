@@ -23,6 +23,12 @@ beforeEach(async () => {
   emitAppEvent('userBranchChanged')
 })
 
+test('goods that are weighed are shown to the gram, as they can be removed', async () => {
+  await storeProducts(productRow(1, { stock: 0.755 }))
+  show(dialog(1))
+  await expect.element(page.getByText('Current Stock0.755')).toBeVisible()
+})
+
 test('what a load list says of one item is not noted for the next', async () => {
   localStorage.setItem('sam_showNotesField', 'true')
   await storeProducts(productRow(1), productRow(2))

@@ -1,4 +1,4 @@
-import { formatRupeesCompact } from '../../../../common/money'
+import { formatQuantity, formatRupeesCompact, formatWholeRupees } from '../../../../common/money'
 import { formatApiDateTime } from '../../../../common/time/dateDisplay'
 import { getProductImageUrls } from '../../../data/products/productImageUrls'
 import { entityRefId } from '../../../data/records/shopRows'
@@ -10,7 +10,6 @@ import { State } from '../../../ui/controls/State'
 import { Message } from '../../../ui/form/Message'
 import { useTask } from '../../../ui/form/useTask'
 import { Picture } from '../../../ui/pictures/Picture'
-import { formatQuantity, formatRsAmountRounded } from '../../catalogue/formats'
 import { RETURN_STATES, type Removal } from './removals'
 
 interface RemovalRowProps {
@@ -41,7 +40,7 @@ export function RemovalRow({ removal, isOpen, onToggle }: RemovalRowProps) {
         </span>
         <span className="ui-row__end">
           <span className="font-semibold">−{formatQuantity(quantity)}</span>
-          <span className="ui-row__note">{formatRsAmountRounded(quantity * cost)}</span>
+          <span className="ui-row__note">{formatWholeRupees(quantity * cost)}</span>
         </span>
       </button>
       {isOpen && <Details removal={removal} />}

@@ -1,5 +1,5 @@
+import { formatQuantity, formatWholeRupees } from '../../../../common/money'
 import { Figures } from '../../../ui/page/Figures'
-import { formatQuantity, formatRsAmountRounded } from '../../catalogue/formats'
 import { type Removal, totalsOf } from './removals'
 
 interface RemovedSummaryProps {
@@ -17,7 +17,7 @@ export function RemovedSummary({ removals, filterName, onNeedReturn }: RemovedSu
     'Qty Out': formatQuantity(totals.quantity),
     Suppliers: formatQuantity(totals.suppliers),
     Items: formatQuantity(totals.items),
-    'Removed cost': formatRsAmountRounded(totals.value),
+    'Removed cost': formatWholeRupees(totals.value),
   }
   return (
     <Figures
