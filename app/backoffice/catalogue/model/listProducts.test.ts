@@ -14,7 +14,14 @@ const product = (id: number, product_name: string, fields: Product): Product => 
 })
 
 const products = [
-  product(1, 'Tea', { item_code: '0012', barcode: '777', stock: 3, selling_price: 200, category_id: 5 }),
+  product(1, 'Tea', {
+    item_code: '0012',
+    barcode: '777',
+    stock: 3,
+    selling_price: 200,
+    category_id: 5,
+    category_name: 'The one before',
+  }),
   product(2, 'Tea', { item_code: '13', barcode: '777', variant_name: 'Green', stock: 4, selling_price: 200 }),
   product(3, 'Rice 777', {
     item_code: 'A12',
