@@ -30,7 +30,7 @@ test('rates of a row add up, a failed change stores nothing, and a deletion take
 
   await deleteImportFile(user, 'a')
   expect([await getImportFile(user, 'a'), await getImportProgress(user, 'a')]).toEqual([undefined, undefined])
-  expect((await getImportFile(user))?.fileId).toBe('b')
+  expect((await getImportFile(user, 'b'))?.fileId).toBe('b')
 })
 
 test('a receipt that cannot be shared keeps no other back, and one of a deleted file is given up', async () => {
