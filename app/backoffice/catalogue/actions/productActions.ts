@@ -13,7 +13,7 @@ import { isFavoriteProduct, isPublishedProduct } from '../productMarks'
 import { openStockModal } from '../screenState'
 import { actionState, openDialog, openStockCheck } from './actionState'
 
-export interface ActionHost {
+interface ActionHost {
   canEditProducts: boolean
   canDeleteProducts: boolean
   openPage: PageFrame['openPage']

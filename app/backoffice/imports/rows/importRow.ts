@@ -35,7 +35,7 @@ export interface ImportPorts {
   record: (receipt: ImportReceipt) => Promise<void>
 }
 
-export interface Currency {
+interface Currency {
   foreignMode: boolean
   foreignCost: string
   currencyRate: string
