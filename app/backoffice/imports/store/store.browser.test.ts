@@ -1,8 +1,9 @@
 import { expect, test, vi } from 'vitest'
 import { setMeta } from '../../../storage/database/meta'
 import { withoutOfflineDB } from '../../../storage/testing'
-import { ImportRequestError } from '../shared/requests'
-import { SharedImportClient } from '../shared/sharedImportClient'
+import { recoverImportOperationsOnce } from '../sharing/recovery'
+import { ImportRequestError } from '../sharing/requests'
+import { SharedImportClient } from '../sharing/sharedImportClient'
 import {
   deleteImportFile,
   getImportFile,
@@ -12,7 +13,6 @@ import {
   updateImportProgress,
 } from './fileStore'
 import { listUnsharedReceipts } from './markers'
-import { recoverImportOperationsOnce } from './recovery'
 
 test('rates of a row add up, a failed change stores nothing, and a deletion takes only its own file', async () => {
   const user = crypto.randomUUID()

@@ -4,9 +4,9 @@ import { type LoadListWorkbook, WORKBOOK_TYPE } from '../../../../common/imports
 import { isSameId, receiptInScope } from '../../../../common/imports/receipts'
 import { Refusal } from '../../../../common/refusal'
 import { readSessionToken } from '../../../foundation/api'
+import { compressSharedWorkbook } from '../workbook/workbookJobs'
 import { type ClaimDestination, type ClaimOperation, pendingClaims } from './pendingClaims'
 import { type ImportRequest, sendImportRequest, statusOf } from './requests'
-import { compressSharedWorkbook } from './workbookJobs'
 
 /** These say nothing about the claim itself, which the server may well hold. */
 const NO_REFUSALS = [401, 408, 429]
