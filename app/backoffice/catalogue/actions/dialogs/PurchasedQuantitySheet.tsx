@@ -12,7 +12,7 @@ import { cart, check, close } from '../../../../ui/controls/icons'
 import { Message } from '../../../../ui/form/Message'
 import { useTask } from '../../../../ui/form/useTask'
 import { Dialog } from '../../../../ui/layers/Dialog'
-import { Counter } from './parts'
+import { Counter } from './Counter'
 
 const STATUSES = [
   { status: null, label: 'None', icon: close },

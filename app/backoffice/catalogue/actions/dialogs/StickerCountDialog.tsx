@@ -6,7 +6,7 @@ import { persistProductStickerFields } from '../../../../data/products/productWr
 import { FormDialog } from '../../../../ui/form/FormDialog'
 import { TextField } from '../../../../ui/form/TextField'
 import { useForm } from '../../../../ui/form/useForm'
-import { Counter } from './parts'
+import { Counter } from './Counter'
 
 const faultOf = (count: number | null) => {
   if (count === null) return 'Enter the number of stickers'
