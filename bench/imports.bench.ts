@@ -1,7 +1,7 @@
 import { strFromU8, unzipSync, zipSync } from 'fflate'
 import { SaxesParser } from 'saxes'
 import { test } from 'vitest'
-import { parseLoadListWorkbook, prepareReading } from '../app/backoffice/imports/shared/workbookJobs'
+import { parseLoadListWorkbook, prepareReading } from '../app/backoffice/imports/workbook/workbookJobs'
 import { addPhoto, supplierWorkbook } from '../common/imports/workbook/testing'
 import { compare } from './compare'
 

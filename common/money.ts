@@ -42,7 +42,7 @@ export function formatRupeesCompact(rupees: unknown): string {
   return `Rs. ${formatAmount(rupees)}`
 }
 
-const quantity = new Intl.NumberFormat(undefined, { maximumFractionDigits: 3 })
+const quantity = new Intl.NumberFormat(undefined, { maximumFractionDigits: 3, signDisplay: 'negative' })
 
 /** "2" or "0.755". */
 export function formatQuantity(amount: unknown): string {

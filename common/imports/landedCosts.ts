@@ -7,7 +7,7 @@ import type { ImportProgressEntry } from './receipts'
 const DEFAULT_CLEARANCE_RATE = 90000
 
 /** As they were typed. */
-export interface CalculatorSettings {
+interface CalculatorSettings {
   originalRate: string
   clearanceRate: string
   clearanceBasis?: 'cbm' | 'kg'
@@ -60,7 +60,7 @@ export function shouldUseOriginalCost(
 export function computeLandedCosts(
   row: LoadListRow,
   exchangeRate: unknown,
-  calculator: Partial<CalculatorSettings> = normalizeCalculatorSettings(),
+  calculator: Partial<CalculatorSettings>,
 ) {
   const sources = packingRows(row)
   const column = (field: MappingField) => columnOf(field, row.columnMapping)
@@ -102,11 +102,9 @@ export function computeLandedCosts(
     totalCbm: sum('totalCbm'),
     totalGrossWeight: sum('totalGrossWeight'),
     clearanceBasis,
-    clearanceMeasure,
     clearanceUnit,
     cartons: sum('cartons'),
     perCarton: [...new Set(numbers('perCarton'))],
-    totalQuantity,
     price,
     convertedPrice: priceAt(exchangeRate),
     clearanceColumn: column('clearanceTotal'),
@@ -114,13 +112,11 @@ export function computeLandedCosts(
     originalUnitCost:
       clearancePerUnit !== null && originalPrice !== null ? clearancePerUnit + originalPrice : null,
     clearancePerUnit,
-    sheetClearanceTotal: clearanceTotal,
     clearanceRates: clearanceUsesDefault
       ? [`${fallbackRate?.toLocaleString('en-US') ?? '—'} ${clearanceUnit}`]
       : [...new Set(sheetRates)],
     clearanceUsesDefault,
     fallbackRate,
     estimatedClearance,
-    sheetClearancePerUnit: clearancePerUnit,
   }
 }

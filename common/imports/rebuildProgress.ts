@@ -56,7 +56,7 @@ export function rebuildFileProgress(
   return progress
 }
 
-export interface EarlierProduct extends LinkedProduct, Noted {
+interface EarlierProduct extends LinkedProduct, Noted {
   variant_name?: unknown
   initial_stock?: unknown
 }

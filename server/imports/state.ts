@@ -20,7 +20,7 @@ const FILE_GONE = 'This file is no longer on the shared server. Refresh the file
 /** SQL: the units imported, where they are more than the sheet lists. */
 export const RAISED = `case when imported > greatest(0, quantity) + ${QUANTITY_TOLERANCE} then imported end`
 
-export interface StoredFile {
+interface StoredFile {
   revision: number
   origin_id: string
   settings: SharedState

@@ -41,7 +41,7 @@ function ImportPage({ user }: { user: Importer }) {
   const isReader = areKnown && !canAddProducts
   const cancel = () => setRequest(null)
   useEffect(() => {
-    import('./shared/workbookJobs').then(jobs => jobs.prepareReading(), console.warn)
+    import('./workbook/workbookJobs').then(jobs => jobs.prepareReading(), console.warn)
   }, [])
   useKeptPlace(!request)
   usePage(request && { title: 'Import Products', back: { label: 'Back to load lists', go: finish } })

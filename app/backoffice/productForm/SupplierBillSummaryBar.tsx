@@ -1,20 +1,33 @@
+import { useState } from 'react'
+import type { Identified } from '../../data/records/links'
 import { classes } from '../../ui/classes'
 import { Button } from '../../ui/controls/Button'
+import { SupplierBillDetails } from '../bills/SupplierBillDetails'
+import { useBillLedger } from '../bills/useBillLedger'
 
-interface SupplierBillSummaryBarProps {
-  addedItems: number
-  /** What the bill says less what was booked on it. */
-  balanceAmount: number
-  onMoreDetails?: () => void
+/** How far a supplier's bill has been entered; it follows everything that is booked on it. Empty until it is read. */
+export function SupplierBillSummaryBar({ bill }: { bill: Identified }) {
+  const summary = useBillLedger(bill).data?.summary
+  const [isOpen, setOpen] = useState(false)
+  return (
+    <>
+      {summary && (
+        <Bar addedItems={summary.productCount} balance={summary.difference} onOpen={() => setOpen(true)} />
+      )}
+      {isOpen && <SupplierBillDetails bill={bill} onClose={() => setOpen(false)} />}
+    </>
+  )
 }
 
-/** How far a supplier's bill has been entered. */
-export function SupplierBillSummaryBar({
-  addedItems,
-  balanceAmount,
-  onMoreDetails,
-}: SupplierBillSummaryBarProps) {
-  const tone = balanceAmount < 0 ? 'text-bad' : balanceAmount === 0 && 'text-good'
+interface BarProps {
+  addedItems: number
+  /** What the bill says less what was booked on it. */
+  balance: number
+  onOpen: () => void
+}
+
+function Bar({ addedItems, balance, onOpen }: BarProps) {
+  const tone = balance < 0 ? 'text-bad' : balance === 0 && 'text-good'
   return (
     <section
       aria-label="Supplier bill summary"
@@ -27,14 +40,12 @@ export function SupplierBillSummaryBar({
         </div>
         <div className="flex flex-wrap items-baseline gap-x-2">
           <dt className="text-sm text-muted">Balance Amount</dt>
-          <dd className={classes('font-semibold', tone)}>Rs {balanceAmount.toFixed(2)}</dd>
+          <dd className={classes('font-semibold', tone)}>Rs {balance.toFixed(2)}</dd>
         </div>
       </dl>
-      {onMoreDetails && (
-        <Button variant="ghost" size="sm" onClick={onMoreDetails}>
-          More Details
-        </Button>
-      )}
+      <Button variant="ghost" size="sm" onClick={onOpen}>
+        More Details
+      </Button>
     </section>
   )
 }

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { formatQuantity, formatWholeRupees } from '../../../common/money'
 import type { SessionUser } from '../../auth/types'
 import { keyOf } from '../../data/records/links'
 import { STOCK_REMOVE_RETURN_NEED_RETURN } from '../../data/stock/removalCategories'
@@ -13,7 +14,7 @@ import { useDebounced } from '../../ui/form/useDebounced'
 import { List } from '../../ui/lists/List'
 import { ListNotice } from '../../ui/lists/ListNotice'
 import { usePage } from '../../ui/page/usePage'
-import { formatQuantity, formatRsAmountRounded } from '../catalogue/formats'
+import { useProductRights } from '../catalogue/useProductRights'
 import { RemovalRow } from './removed/RemovalRow'
 import { RemovedSummary } from './removed/RemovedSummary'
 import { REMOVAL_KINDS, readRemovals } from './removed/readRemovals'
@@ -128,6 +129,7 @@ interface GroupHeadProps {
 }
 
 function GroupHead({ name, removals, isOpen, onToggle }: GroupHeadProps) {
+  const { canViewCost } = useProductRights()
   const { records, quantity, needReturn, value } = totalsOf(removals)
   return (
     <button type="button" className="ui-row border-t-0" aria-expanded={isOpen} onClick={onToggle}>
@@ -139,7 +141,7 @@ function GroupHead({ name, removals, isOpen, onToggle }: GroupHeadProps) {
           {needReturn > 0 && ` · ${formatQuantity(needReturn)} need return`}
         </span>
       </span>
-      <span className="ui-row__end font-semibold">{formatRsAmountRounded(value)}</span>
+      {canViewCost && <span className="ui-row__end font-semibold">{formatWholeRupees(value)}</span>}
     </button>
   )
 }

@@ -1,3 +1,4 @@
+import { readStoredJson } from '../../../common/text/storedJson'
 import { pictureAddress } from '../../foundation/pictures/pictureAddress'
 
 type Pictured = Readonly<Record<string, unknown>>
@@ -9,7 +10,8 @@ const addressesOf = (references: readonly unknown[]) =>
 
 /** The photos of a product as they are stored, the main one first. Older products have only `image_url`. */
 export function storedPhotosOf({ product_images, image_url }: Pictured): string[] {
-  const photos = Array.isArray(product_images) && product_images.length > 0 ? product_images : [image_url]
+  const stored = readStoredJson(product_images)
+  const photos = Array.isArray(stored) && stored.length > 0 ? stored : [image_url]
   return photos.filter(photo => typeof photo === 'string' && photo.trim())
 }
 

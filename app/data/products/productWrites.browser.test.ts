@@ -66,6 +66,14 @@ test('an edit is stored and queued together, and leaves product and shop what th
   await expect(updateLocalProduct(7, { selling_price: 1 })).rejects.toThrow('Product not found locally')
 })
 
+test('a product that moves to another category leaves the name that a batch edit gave it', async () => {
+  await storeProducts(productRow(7, { category_id: 5, category_name: 'Tea' }))
+  await updateLocalProduct(7, { category_id: 6 })
+  const { products, outbox } = await contents()
+  const moved = { category_id: 6, category_name: null }
+  expect([products[0], outbox[0]?.data]).toMatchObject([moved, moved])
+})
+
 test('stickers that are ordered by hand do not count as left over from the last print', async () => {
   await storeProducts(
     productRow(7, { barcode_sticker_status: 'printed', barcode_sticker_batch: 'B1' }),

@@ -134,9 +134,12 @@ async function editProducts<Result>(
 export async function putProductEdit(
   tx: WriteTransaction,
   stored: TableRow,
-  changes: ProductPatch,
+  given: ProductPatch,
   now: string,
 ): Promise<Product> {
+  // A batch edit has written the category's name on the product, and each sale is reported under it.
+  const isMoved = 'category_id' in given && !('category_name' in given) && Boolean(stored.category_name)
+  const changes = isMoved ? { ...given, category_name: null } : given
   const { pk, local_id, business_id, branch_id } = stored
   const kept = { pk, local_id, business_id, branch_id }
   const edited = { ...stored, ...changes, ...kept, updated_at: now, _local_updated_at: now }

@@ -41,7 +41,7 @@ export function unpack(
 
 export const pack = (parts: Parts) => zipSync(parts, { level: 0 })
 
-export type Attributes = Record<string, string>
+type Attributes = Record<string, string>
 
 interface XmlReader {
   open(name: string, attributes: Attributes): void

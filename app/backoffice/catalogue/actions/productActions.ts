@@ -9,11 +9,11 @@ import { keyOf } from '../../../data/records/links'
 import { showToast } from '../../../foundation/events'
 import { confirmDialog } from '../../../ui/layers/confirmDialog'
 import type { PageFrame } from '../../../ui/page/usePage'
-import { isFavoriteProduct } from '../formats'
+import { isFavoriteProduct, isPublishedProduct } from '../productMarks'
 import { openStockModal } from '../screenState'
 import { actionState, openDialog, openStockCheck } from './actionState'
 
-export interface ActionHost {
+interface ActionHost {
   canEditProducts: boolean
   canDeleteProducts: boolean
   openPage: PageFrame['openPage']
@@ -62,7 +62,7 @@ export function createProductActions(host: () => ActionHost) {
     async toggleShopfront(product: Product) {
       const key = keyOf(product)
       if (!mayEdit() || actionState.getState().publishing.includes(key)) return
-      const isPublished = [true, 't', 1].some(mark => mark === product.shopfront_published)
+      const isPublished = isPublishedProduct(product)
       if (!isPublished && getProductImageUrls(product).length === 0) return tell(NO_PHOTO_TO_PUBLISH)
       actionState.setState(({ publishing }) => ({ publishing: [...publishing, key] }))
       await attempt(() => setShopfrontPublished(product, !isPublished), 'Failed to update shopfront status')

@@ -1,17 +1,18 @@
+import { formatQuantity, formatRupeesCompact } from '../../../../common/money'
 import { readNumber } from '../../../../common/text/numbers'
 import type { Product } from '../../../data/products/product'
 import { classes } from '../../../ui/classes'
 import { useLongPress } from '../../../ui/controls/useLongPress'
 import { useProductActions } from '../actions/ProductActionsLayer'
 import { useStockOf } from '../catalogueState'
-import { formatQuantity, formatRsAmount, stockLevelClass } from '../formats'
 import { useProductRights } from '../useProductRights'
 import { FitText } from './FitText'
 
 export const STOCK_HOLD_MS = 650
 const MOST_LETTERS_IN_LINE = 36
 
-const STOCK_TONES = { 'stock-out': 'text-bad', 'stock-low': 'text-warn', 'stock-value': undefined }
+/** Of a product without a minimum of its own. */
+const USUAL_MINIMUM = 10
 
 /** For the stock of several rows together, which has no minimum of its own. */
 export const combinedStockTone = (stock: number) => (stock > 0 ? undefined : 'text-bad')
@@ -104,7 +105,7 @@ export function ProductFigures({ product }: { product: Product }) {
   })
   const cost = readNumber(product.average_cost) ?? 0
   const price = readNumber(product.selling_price) ?? 0
-  const level = stock < 0 ? 'stock-out' : stockLevelClass(stock, readNumber(product.min_stock_level) || 10)
+  const isLow = stock <= (readNumber(product.min_stock_level) || USUAL_MINIMUM)
   const hasMargin = canViewCost && price > 0 && cost >= 0
   return (
     <FigureRow
@@ -113,17 +114,17 @@ export function ProductFigures({ product }: { product: Product }) {
           label: 'Stock:',
           value: formatQuantity(stock),
           isMain: true,
-          tone: STOCK_TONES[level],
+          tone: combinedStockTone(stock) ?? (isLow ? 'text-warn' : undefined),
           title: 'Click to adjust stock, hold to set purchased qty',
           press,
         },
-        canViewCost && { label: 'Cost:', value: formatRsAmount(cost) },
+        canViewCost && { label: 'Cost:', value: formatRupeesCompact(cost) },
         hasMargin && {
           label: 'Margin:',
           value: `${(((price - cost) / price) * 100).toFixed(1)}%`,
           tone: price > cost ? 'text-good' : 'text-bad',
         },
-        { label: 'Price:', value: formatRsAmount(price), isMain: true },
+        { label: 'Price:', value: formatRupeesCompact(price), isMain: true },
       ]}
     />
   )

@@ -9,6 +9,7 @@ import { camera, check, shop, star } from '../../../ui/controls/icons'
 import { useActionState } from '../actions/actionState'
 import { useProductActions } from '../actions/ProductActionsLayer'
 import { useCatalogue } from '../catalogueState'
+import { isPublishedProduct } from '../productMarks'
 import { toggleSelection, useScreen } from '../screenState'
 import { useProductRights } from '../useProductRights'
 
@@ -106,7 +107,7 @@ export function ShopfrontSwitch({ product }: { product: Product }) {
   const actions = useProductActions()
   const isBusy = useActionState(state => state.publishing.includes(keyOf(product)))
   if (!useCatalogue(state => state.shopfrontEnabled)) return null
-  const isPublished = [true, 't', 1].some(mark => mark === product.shopfront_published)
+  const isPublished = isPublishedProduct(product)
   const hint =
     getProductImageUrls(product).length > 0 ? 'Publish to shopfront' : 'Add a photo first to publish'
   return (

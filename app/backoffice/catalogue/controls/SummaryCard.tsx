@@ -1,10 +1,10 @@
 import { type ReactNode, useEffect, useState } from 'react'
+import { formatQuantity, formatWholeRupees } from '../../../../common/money'
 import { type ProductsSummary, summarizeInSteps } from '../../../../common/products/summary'
 import { useServerSummary } from '../../../data/products/useServerSummary'
 import { runInSlices } from '../../../storage/database/pacing'
 import { classes } from '../../../ui/classes'
 import { useCatalogue } from '../catalogueState'
-import { formatQuantity, formatRsAmountRounded } from '../formats'
 import { summaryFilterLabel } from '../model/filterChips'
 import { areSame } from '../model/listProducts'
 import { useScreen } from '../screenState'
@@ -44,7 +44,7 @@ export function SummaryCard({ onOpenReport }: { onOpenReport?: () => void }) {
   const fromServer = useServerSummary(!label)
   const local = useLocalSummary()
   const summary = fromServer ?? local
-  const money = (rupees: number | undefined) => (rupees === undefined ? '—' : formatRsAmountRounded(rupees))
+  const money = (rupees: number | undefined) => (rupees === undefined ? '—' : formatWholeRupees(rupees))
   const counts = {
     Category: summary?.totalCategories,
     Items: summary?.totalItems,

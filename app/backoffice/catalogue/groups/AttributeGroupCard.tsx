@@ -1,4 +1,5 @@
 import { useId, useMemo } from 'react'
+import { formatQuantity, formatRupeesCompact } from '../../../../common/money'
 import type { Product } from '../../../data/products/product'
 import { keyOf } from '../../../data/records/links'
 import { Icon } from '../../../ui/controls/Icon'
@@ -13,7 +14,7 @@ import { keepInPlace } from '../cards/keepInPlace'
 import { PurchaseMarks } from '../cards/ProductCard'
 import { ProductMetaLine } from '../cards/ProductMetaLine'
 import { useCatalogue, useStockOf } from '../catalogueState'
-import { formatQuantity, formatRsAmount, isFavoriteProduct } from '../formats'
+import { isFavoriteProduct } from '../productMarks'
 import { screenState, toggleSelection, useScreen } from '../screenState'
 import { Chips, OptionChip } from './chips'
 import { chooseRow, setGroupOpen, useGroupChoices } from './groupChoices'
@@ -119,7 +120,7 @@ function RowChip({ row, isChosen, onChoose }: { row: Product; isChosen: boolean;
     : 'Click to view details | Long press or right-click to adjust purchased quantity'
   return (
     <OptionChip
-      label={row.variant_name || formatRsAmount(row.selling_price)}
+      label={row.variant_name || formatRupeesCompact(row.selling_price)}
       title={row.variant_name ? variantHint : `Click to view details - Stock: ${stock}`}
       isOn={isSelecting ? isSelected : isChosen}
       {...press}

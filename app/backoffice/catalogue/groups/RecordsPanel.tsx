@@ -1,9 +1,9 @@
+import { formatQuantity } from '../../../../common/money'
 import type { Product } from '../../../data/products/product'
 import { keyOf } from '../../../data/records/links'
 import { isLowEndDevice } from '../../../foundation/performance'
 import { ProductCard } from '../cards/ProductCard'
 import { useCatalogue } from '../catalogueState'
-import { formatQuantity } from '../formats'
 import { RecordWindow } from './RecordWindow'
 
 export const CARD_GRID = 'grid grid-cols-[repeat(auto-fill,minmax(min(330px,100%),1fr))] gap-3'

@@ -9,7 +9,7 @@ import { runInSlices } from '../../../storage/database/pacing'
 type Rows = readonly Product[]
 
 /** For each row that has company, the rows of its cluster in the order of the catalogue. */
-export type DuplicateIndex = ReadonlyMap<Product, Rows>
+type DuplicateIndex = ReadonlyMap<Product, Rows>
 
 const ROWS_BETWEEN_PAUSES = 256
 

@@ -1,14 +1,14 @@
 import { type ReactNode, useMemo } from 'react'
+import { formatQuantity, formatRupeesCompact } from '../../../../common/money'
 import type { Product } from '../../../data/products/product'
 import { Icon } from '../../../ui/controls/Icon'
 import { down, forward } from '../../../ui/controls/icons'
 import { combinedStockTone, FigureRow } from '../cards/CardFigures'
 import { useCatalogue } from '../catalogueState'
-import { formatQuantity, formatRsAmount } from '../formats'
 import { useProductRights } from '../useProductRights'
 import { totalsOf, type VariantOption } from './variantOptions'
 
-const amount = (value: number | null) => (value === null ? '—' : formatRsAmount(value))
+const amount = (value: number | null) => (value === null ? '—' : formatRupeesCompact(value))
 
 function useTotals(rows: readonly Product[]) {
   const stockChanges = useCatalogue(state => state.stockChanges)
@@ -37,7 +37,7 @@ export function ClusterFigures({ rows }: { rows: readonly Product[] }) {
             : 'Display average cost across records (no positive stock)',
         },
         { label: 'Records:', value: formatQuantity(rows.length) },
-        sharedPrice !== null && { label: 'Price:', value: formatRsAmount(sharedPrice), isMain: true },
+        sharedPrice !== null && { label: 'Price:', value: formatRupeesCompact(sharedPrice), isMain: true },
       ]}
     />
   )

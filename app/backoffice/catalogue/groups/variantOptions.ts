@@ -1,10 +1,10 @@
+import { formatRupeesCompact } from '../../../../common/money'
 import { stockOf } from '../../../../common/products/summary'
 import { readNumber } from '../../../../common/text/numbers'
 import { getApiDateTimeMs } from '../../../../common/time/time'
 import type { Product } from '../../../data/products/product'
 import { keyOf } from '../../../data/records/links'
 import { serverIdOf } from '../../../storage/database/records'
-import { formatRsAmount, isLowStock } from '../formats'
 import { append, combinedStockOf, duplicateKeyOf, normalizeGroupingText } from './clusters'
 
 type Rows = readonly Product[]
@@ -78,7 +78,7 @@ export function buildVariantOptions(rows: Rows): VariantOption[] {
     .sort(([a], [b]) => (a ?? Number.MAX_VALUE) - (b ?? Number.MAX_VALUE))
     .map(([price, products]) => ({
       key: `price:${price ?? 'missing'}`,
-      label: price === null ? 'No price' : formatRsAmount(price),
+      label: price === null ? 'No price' : formatRupeesCompact(price),
       products,
       // That two rows both lack a price does not make them one article.
       isDuplicate:
@@ -129,6 +129,11 @@ export function totalsOf(rows: Rows) {
 
 export const inVariantOrder = (rows: Rows) =>
   [...rows].sort((a, b) => byLabel(a.variant_name ?? '', b.variant_name ?? ''))
+
+function isLowStock(product: Product): boolean {
+  const stock = readNumber(product.stock)
+  return stock !== null && (stock <= 0 || stock < (readNumber(product.min_stock_level) ?? 0))
+}
 
 /** The rows that get a chip in a category, a supplier or a brand: its variants or, without any, one for each price. */
 export function chipRowsOf(rows: Rows, isLowStockFirst: boolean): Product[] {

@@ -2,7 +2,7 @@ import { stockOf } from '../../../../common/products/summary'
 import { readNumber } from '../../../../common/text/numbers'
 import { getApiDateTimeMs } from '../../../../common/time/time'
 import { type Product, productIds } from '../../../data/products/product'
-import { isFavoriteProduct } from '../formats'
+import { isFavoriteProduct } from '../productMarks'
 import { hasBound, NO_BILL_FILTER_ID, type ProductsViewFilters, type Range } from './filters'
 
 type ProductTest = (product: Product) => boolean

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Product } from '../../../data/products/product'
-import { formatRsAmount, formatRsAmountRounded, parseProductTags } from '../formats'
+import { parseProductTags } from '../productMarks'
 import { describeFilters } from './filterChips'
 import { cleanFilters, NO_BILL_FILTER_ID } from './filters'
 import { listProducts } from './listProducts'
@@ -14,7 +14,14 @@ const product = (id: number, product_name: string, fields: Product): Product => 
 })
 
 const products = [
-  product(1, 'Tea', { item_code: '0012', barcode: '777', stock: 3, selling_price: 200, category_id: 5 }),
+  product(1, 'Tea', {
+    item_code: '0012',
+    barcode: '777',
+    stock: 3,
+    selling_price: 200,
+    category_id: 5,
+    category_name: 'The one before',
+  }),
   product(2, 'Tea', { item_code: '13', barcode: '777', variant_name: 'Green', stock: 4, selling_price: 200 }),
   product(3, 'Rice 777', {
     item_code: 'A12',
@@ -99,9 +106,7 @@ test.each([
   expect(describeFilters(cleanFilters(stored), names)).toEqual(chips)
 })
 
-test('figures and tags take whatever is stored', () => {
-  expect([1234.5, null, 'abc'].map(formatRsAmount)).toEqual(['Rs. 1,234.50', 'Rs. 0', 'Rs. 0'])
-  expect([1234.5, -2.5, -0.2].map(formatRsAmountRounded)).toEqual(['Rs. 1,235', 'Rs. -2', 'Rs. 0'])
+test('tags take whatever is stored', () => {
   expect(['new, Sale ,sale,,NEW', '["a","A"]', '123'].map(parseProductTags)).toEqual([
     ['new', 'Sale'],
     ['a'],

@@ -17,8 +17,9 @@ export function buildNameMap(records: readonly Product[], field: 'supplier_name'
   return names
 }
 
+/** A batch edit writes the name on the product itself, where it stays when another supplier delivers. The id is right. */
 function nameOf(own: unknown, id: unknown, names: ReadonlyMap<string, string>): string {
-  return String(own ?? '').trim() || (names.get(String(id)) ?? '')
+  return names.get(String(id)) ?? String(own ?? '').trim()
 }
 
 export const resolveSupplierName = (product: Product, { supplierById }: Names) =>

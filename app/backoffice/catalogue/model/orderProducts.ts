@@ -1,7 +1,7 @@
 import { readNumber } from '../../../../common/text/numbers'
 import type { Product } from '../../../data/products/product'
 import { serverIdOf } from '../../../storage/database/records'
-import { isFavoriteProduct } from '../formats'
+import { isFavoriteProduct } from '../productMarks'
 import { createdAtMs } from './filterProducts'
 import type { ProductsViewFilters } from './filters'
 

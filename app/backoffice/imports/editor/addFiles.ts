@@ -8,7 +8,6 @@ import {
 } from '../../../../common/imports/loadList'
 import { Refusal } from '../../../../common/refusal'
 import { errorMessage } from '../../../foundation/errors/errorMessage'
-import { parseLoadListWorkbook } from '../shared/workbookJobs'
 import {
   deleteImportFile,
   getImportFile,
@@ -17,6 +16,7 @@ import {
   saveImportFile,
   updateImportProgress,
 } from '../store/fileStore'
+import { parseLoadListWorkbook } from '../workbook/workbookJobs'
 import { openWorkbook } from './files'
 import type { Workspace } from './workspace'
 

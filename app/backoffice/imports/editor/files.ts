@@ -9,8 +9,7 @@ import { getLocalProducts } from '../../../data/products/catalogue'
 import { type Product, productIds } from '../../../data/products/product'
 import { readStockInsOfProducts } from '../../../data/stock/movementReads'
 import { errorMessage } from '../../../foundation/errors/errorMessage'
-import { statusOf } from '../shared/requests'
-import { parseLoadListWorkbook } from '../shared/workbookJobs'
+import { statusOf } from '../sharing/requests'
 import {
   deleteImportFile,
   getImportFile,
@@ -18,6 +17,7 @@ import {
   type ImportFileRecord,
   saveImportFile,
 } from '../store/fileStore'
+import { parseLoadListWorkbook } from '../workbook/workbookJobs'
 import { createSource } from './createSource'
 import { storeProgress } from './progress'
 import type { Workspace } from './workspace'

@@ -10,9 +10,9 @@ import {
 import { getLocalProducts } from '../../../data/products/catalogue'
 import { saveFile } from '../../../documents/files'
 import { errorMessage } from '../../../foundation/errors/errorMessage'
-import { storedAnyway } from '../shared/settingsSync'
-import { writeProgressToOriginalFile } from '../shared/writeOriginal'
+import { storedAnyway } from '../sharing/settingsSync'
 import { updateImportProgress } from '../store/fileStore'
+import { writeProgressToOriginalFile } from '../workbook/writeOriginal'
 import { rowsOf } from './rowsOf'
 import type { Workspace } from './workspace'
 

@@ -7,8 +7,8 @@ import type { Product } from '../../../data/products/product'
 import { errorMessage } from '../../../foundation/errors/errorMessage'
 import { inOneWindow } from '../../../foundation/inOneWindow'
 import type { RowDraft } from '../rows/rowDraft'
-import { createSettingsSync } from '../shared/settingsSync'
-import { SharedImportClient } from '../shared/sharedImportClient'
+import { createSettingsSync } from '../sharing/settingsSync'
+import { SharedImportClient } from '../sharing/sharedImportClient'
 import {
   getImportFile,
   getImportProgress,

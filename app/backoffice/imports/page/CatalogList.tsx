@@ -15,8 +15,9 @@ import { asNumber } from '../card/figures'
 import { type CardFacts, LoadListCard } from '../card/LoadListCard'
 import { ViewSwitch } from '../card/ViewSwitch'
 import type { Importer, PageRequest } from '../editor/request'
+import { productCodesOf } from '../editor/rowsOf'
+import { withClient } from '../sharing/withClient'
 import { getRowRates, saveRowRates, userKeyOf } from '../store/fileStore'
-import { withClient } from '../store/withClient'
 import { useIsNear } from '../viewer/useIsNear'
 import { type CatalogState, fileKeyOf, namesOf } from './useCatalog'
 import type { CatalogFiles } from './useCatalogFiles'
@@ -45,14 +46,15 @@ export function CatalogList({ user, catalog, list, files, isReader, onOpen }: Pa
     const { settings, progress, remaining, pending } = listed
     const receipts = progress?.receipts ?? []
     const own = receipts.filter(receipt => receiptInScope(receipt, user))
-    const linkedCode = own.findLast(receipt => receipt.item_code)?.item_code?.toString()
+    const ownCode = own.findLast(receipt => receipt.item_code)?.item_code?.toString()
     const card: CardFacts = {
       row: applyColumnMapping(listed, { ...detectColumnMapping([listed]), ...settings.columnMapping }),
       file: files.sourceOf(file),
       rates: resolveRowRateSettings(settings, ownRates.of(file)?.[listed.id]),
       useOriginalCost: progress?.useOriginalCost,
       remaining,
-      linkedCode,
+      // Units that another branch has imported have its code, and wait for nothing here.
+      linkedCode: ownCode ?? productCodesOf(listed, progress),
     }
     const change = (fields: RowChange) =>
       list.update.run(async () => {
@@ -64,7 +66,7 @@ export function CatalogList({ user, catalog, list, files, isReader, onOpen }: Pa
         // Else his own change would refuse his deletion of the file, as if another device had made it.
         if (changed) catalog.replace(changed)
       })
-    const label = own.length > 0 ? `Add stock${linkedCode ? ` · ${linkedCode}` : ''}` : 'Create product'
+    const label = own.length > 0 ? `Add stock${ownCode ? ` · ${ownCode}` : ''}` : 'Create product'
     return (
       <LoadListCard
         key={cardKeyOf(listed)}

@@ -2,8 +2,8 @@ import { useCallback, useEffect, useEffectEvent, useState } from 'react'
 import type { Catalog, CatalogFile } from '../../../../common/imports/catalog'
 import { errorMessage } from '../../../foundation/errors/errorMessage'
 import type { Importer } from '../editor/request'
-import { requestProductImports } from '../shared/requests'
-import { recoverImportOperationsOnce } from '../store/recovery'
+import { recoverImportOperationsOnce } from '../sharing/recovery'
+import { requestProductImports } from '../sharing/requests'
 
 export type CatalogState = ReturnType<typeof useCatalog>
 

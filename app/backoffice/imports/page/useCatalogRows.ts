@@ -5,7 +5,7 @@ import { onAppEvent } from '../../../foundation/events'
 import { useTask } from '../../../ui/form/useTask'
 import type { View } from '../card/ViewSwitch'
 import type { Importer } from '../editor/request'
-import { requestProductImports } from '../shared/requests'
+import { requestProductImports } from '../sharing/requests'
 import { useFileSelection, useSearchText } from '../store/choices'
 import type { CatalogState } from './useCatalog'
 

@@ -18,10 +18,10 @@ import { createLocalProduct } from '../../../data/products/catalogue'
 import type { Product } from '../../../data/products/product'
 import type { NewProduct } from '../../../data/products/productWrites'
 import { type AdjustedStock, createStockAdjustment } from '../../../data/stock/recordMovement'
-import type { ClaimOperation } from '../shared/pendingClaims'
-import type { SharedImportClient } from '../shared/sharedImportClient'
+import type { ClaimOperation } from '../sharing/pendingClaims'
+import { shareReceipt } from '../sharing/recovery'
+import type { SharedImportClient } from '../sharing/sharedImportClient'
 import { findSavedReceipt, lastClaimOf } from '../store/markers'
-import { shareReceipt } from '../store/recovery'
 import { type RowDraft, sourceNoteOf } from './rowDraft'
 
 /** What an import needs of the file around its row. The caller holds the file's lock. */
@@ -35,7 +35,7 @@ export interface ImportPorts {
   record: (receipt: ImportReceipt) => Promise<void>
 }
 
-export interface Currency {
+interface Currency {
   foreignMode: boolean
   foreignCost: string
   currencyRate: string

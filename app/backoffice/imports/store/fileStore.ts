@@ -16,6 +16,7 @@ export interface ImportFileRecord {
 
 type RowRates = NonNullable<FileImportSettings['rowRates']>
 
+/** `files` holds a second copy of a workbook on devices that have imported for long. It is emptied, and never read. */
 const STORES = ['files', 'workbooks', 'workbookIndex', 'progress'] as const
 type Store = (typeof STORES)[number]
 
@@ -56,12 +57,10 @@ async function transact<Result>(
   }
 }
 
-/** Without an id: the file that was saved or opened last. */
-export function getImportFile(userKey: string, fileId?: string): Promise<ImportFileRecord | undefined> {
-  const [name, key] = fileId
-    ? (['workbooks', `${userKey}:${fileId}`] as const)
-    : (['files', userKey] as const)
-  return transact(userKey, [name], 'readonly', store => answer(store(name).get(key)))
+export function getImportFile(userKey: string, fileId: string): Promise<ImportFileRecord | undefined> {
+  return transact(userKey, ['workbooks'], 'readonly', store =>
+    answer(store('workbooks').get(`${userKey}:${fileId}`)),
+  )
 }
 
 export function saveImportFile(userKey: string, file: ImportFileRecord): Promise<void> {
@@ -70,7 +69,7 @@ export function saveImportFile(userKey: string, file: ImportFileRecord): Promise
   return transact(userKey, ['files', 'workbooks', 'workbookIndex'], 'readwrite', store => {
     store('workbooks').put(file, key)
     store('workbookIndex').put({ userId: userKey, fileId, name, business_id }, key)
-    store('files').put(file, userKey)
+    store('files').delete(userKey)
   })
 }
 
@@ -91,11 +90,10 @@ export function clearImportFiles(userKey: string): Promise<void> {
 }
 
 export function deleteImportFile(userKey: string, fileId: string): Promise<void> {
-  return transact(userKey, [...STORES], 'readwrite', async store => {
-    for (const name of ['workbooks', 'workbookIndex', 'progress'] as const)
-      store(name).delete(`${userKey}:${fileId}`)
-    const current: ImportFileRecord | undefined = await answer(store('files').get(userKey))
-    if (current?.fileId === fileId) store('files').delete(userKey)
+  const names: Store[] = ['workbooks', 'workbookIndex', 'progress']
+  return transact(userKey, [...names, 'files'], 'readwrite', store => {
+    for (const name of names) store(name).delete(`${userKey}:${fileId}`)
+    store('files').delete(userKey)
   })
 }
 

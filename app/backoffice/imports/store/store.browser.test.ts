@@ -1,8 +1,9 @@
 import { expect, test, vi } from 'vitest'
 import { setMeta } from '../../../storage/database/meta'
 import { withoutOfflineDB } from '../../../storage/testing'
-import { ImportRequestError } from '../shared/requests'
-import { SharedImportClient } from '../shared/sharedImportClient'
+import { recoverImportOperationsOnce } from '../sharing/recovery'
+import { ImportRequestError } from '../sharing/requests'
+import { SharedImportClient } from '../sharing/sharedImportClient'
 import {
   deleteImportFile,
   getImportFile,
@@ -12,7 +13,6 @@ import {
   updateImportProgress,
 } from './fileStore'
 import { listUnsharedReceipts } from './markers'
-import { recoverImportOperationsOnce } from './recovery'
 
 test('rates of a row add up, a failed change stores nothing, and a deletion takes only its own file', async () => {
   const user = crypto.randomUUID()
@@ -30,7 +30,7 @@ test('rates of a row add up, a failed change stores nothing, and a deletion take
 
   await deleteImportFile(user, 'a')
   expect([await getImportFile(user, 'a'), await getImportProgress(user, 'a')]).toEqual([undefined, undefined])
-  expect((await getImportFile(user))?.fileId).toBe('b')
+  expect((await getImportFile(user, 'b'))?.fileId).toBe('b')
 })
 
 test('a receipt that cannot be shared keeps no other back, and one of a deleted file is given up', async () => {

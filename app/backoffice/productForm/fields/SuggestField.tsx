@@ -3,7 +3,7 @@ import { Button } from '../../../ui/controls/Button'
 import { TextField, type TextFieldProps } from '../../../ui/form/TextField'
 import type { EntryName } from '../state/enterOrder'
 
-export interface Suggestions {
+interface Suggestions {
   options: readonly { label: string; pick: () => void }[]
   hint?: string
 }

@@ -1,7 +1,8 @@
 import { buildProductUpdatePayload, readFigure } from '../../../data/products/form/productForm'
 import { stickerStatusForEdit } from '../../../data/products/form/stickers'
 import type { ProductPatch } from '../../../data/products/product'
-import { type Edit, storedImagesOf } from '../state/opening'
+import { storedPhotosOf } from '../../../data/products/productImageUrls'
+import type { Edit } from '../state/opening'
 import type { ProductValues } from '../state/values'
 
 /** The values under the names that the records are built from. */
@@ -28,7 +29,7 @@ export function changesOfEdit(edit: Edit, newPhotos: readonly string[]): Product
   }
 
   const photos = [...newPhotos, ...existingImageUrls]
-  if (photos.join() !== storedImagesOf(product).join()) {
+  if (photos.join() !== storedPhotosOf(product ?? {}).join()) {
     changes.product_images = photos
     if (product?.image_url && photos.length === 0) changes.image_url = null
   }

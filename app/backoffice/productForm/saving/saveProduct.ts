@@ -25,7 +25,7 @@ import { chooseSupplier, findBill } from '../supplier/choice'
 import { changesOfEdit, recordValuesOf } from './changes'
 import { findMatchingInventoryByBarcodeAndPrice } from './duplicates'
 
-export interface SaveOptions {
+interface SaveOptions {
   /** "Add New Item": a product with the same barcode and price is no reason to stop. */
   isForced?: boolean
 }

@@ -1,5 +1,5 @@
-import { readStoredJson } from '../../../../common/text/storedJson'
 import type { Product } from '../../../data/products/product'
+import { storedPhotosOf } from '../../../data/products/productImageUrls'
 import { matchesEntityRef } from '../../../data/records/shopRows'
 import { displayPercentFromPrice, formatFixed2 } from '../prices/formulas'
 import type { ProductFormState } from './store'
@@ -10,13 +10,6 @@ export type Edit = ProductValues & Pick<ProductFormState, 'opened' | 'product' |
 const text = (value: unknown) => String(value ?? '')
 /** An average has many decimals. It keeps them, since an untouched field is not saved. */
 const costText = ({ average_cost }: Product) => (average_cost == null ? '' : formatFixed2(average_cost))
-
-/** The photos of a product as they are stored. Older products have only `image_url`. */
-export function storedImagesOf(product: Product | null): string[] {
-  const stored = readStoredJson(product?.product_images)
-  const images: unknown[] = Array.isArray(stored) && stored.length > 0 ? stored : [product?.image_url]
-  return images.flatMap(image => (image && typeof image === 'string' ? image : []))
-}
 
 type Categories = ProductFormState['categories']
 
@@ -60,7 +53,7 @@ export function openProduct(product: Product, categories: Categories): Partial<P
     isEdit: true,
     product,
     categories,
-    existingImageUrls: storedImagesOf(product),
+    existingImageUrls: storedPhotosOf(product),
     costPriceManuallySet: Number(product.average_cost) > 0,
     salePriceManuallySet: Number(product.selling_price) > 0,
   }
@@ -91,8 +84,8 @@ export function followProduct(
     product,
     existingImageUrls: followPhotos(
       state.existingImageUrls,
-      storedImagesOf(state.product),
-      storedImagesOf(product),
+      storedPhotosOf(state.product ?? {}),
+      storedPhotosOf(product),
     ),
   }
 }
@@ -119,7 +112,8 @@ export function holdsUnsaved(state: Edit & Pick<ProductFormState, 'host' | 'savi
     newFiles.length > 0 ||
     Boolean(host.importDraft) ||
     (opened !== null &&
-      (Object.keys(opened).some(isChanged) || existingImageUrls.join() !== storedImagesOf(product).join()))
+      (Object.keys(opened).some(isChanged) ||
+        existingImageUrls.join() !== storedPhotosOf(product ?? {}).join()))
   )
 }
 

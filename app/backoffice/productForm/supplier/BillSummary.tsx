@@ -1,29 +1,15 @@
-import { useState } from 'react'
 import { isServerId } from '../../../../common/records/ids'
-import { SupplierBillDetails } from '../../bills/SupplierBillDetails'
-import { useBillLedger } from '../../bills/useBillLedger'
 import { SupplierBillSummaryBar } from '../SupplierBillSummaryBar'
 import { useProductForm } from '../state/store'
 
-/** What is left of the chosen bill; it follows every product that is saved. */
+/** What is left of the chosen bill stays in sight while its goods are entered. */
 export function BillSummary() {
   const { supplierBillNumericId: key } = useProductForm('supplierBillNumericId')
-  const { data: ledger } = useBillLedger(
-    key ? (isServerId(key) ? { id: Number(key) } : { local_id: key }) : null,
-  )
-  const [isOpen, setOpen] = useState(false)
+  if (!key) return null
+  const bill = isServerId(key) ? { id: Number(key) } : { local_id: key }
   return (
-    <>
-      {ledger && (
-        <div className="pae-bill">
-          <SupplierBillSummaryBar
-            addedItems={ledger.summary.productCount}
-            balanceAmount={ledger.summary.difference}
-            onMoreDetails={() => setOpen(true)}
-          />
-        </div>
-      )}
-      {isOpen && ledger && <SupplierBillDetails bill={ledger.bill} onClose={() => setOpen(false)} />}
-    </>
+    <div className="pae-bill empty:hidden">
+      <SupplierBillSummaryBar key={key} bill={bill} />
+    </div>
   )
 }

@@ -1,5 +1,6 @@
 import { readCents, toRupees } from '../../../../common/money'
 import type { Product } from '../../../data/products/product'
+import { keyOf } from '../../../data/records/links'
 import { isDamageCategory } from '../../../data/stock/removalCategories'
 import { IconButton } from '../../../ui/controls/IconButton'
 import { minus, plus } from '../../../ui/controls/icons'
@@ -7,7 +8,7 @@ import { ToggleRow } from '../../../ui/controls/ToggleRow'
 import { TextArea } from '../../../ui/form/TextArea'
 import { TextField } from '../../../ui/form/TextField'
 import { useProductRights } from '../../catalogue/useProductRights'
-import { ChosenBill } from './ChosenBill'
+import { SupplierBillSummaryBar } from '../../productForm/SupplierBillSummaryBar'
 import { stepQuantity } from './quantity'
 import { RemoveCategoryField } from './RemoveCategoryField'
 import { SourceFields } from './SourceFields'
@@ -22,6 +23,7 @@ interface FieldsProps {
 
 export function AdjustmentFields({ adjustment, product, hasKeypad }: FieldsProps) {
   const { values, set } = adjustment
+  const { bill } = adjustment.source
   const isFree = values.action === 'add_free'
   // Without the right he may still enter what the delivery cost. An empty field books at the average.
   const average = useProductRights().canViewCost ? String(toRupees(readCents(product.average_cost))) : ''
@@ -29,7 +31,11 @@ export function AdjustmentFields({ adjustment, product, hasKeypad }: FieldsProps
     <>
       {values.action === 'remove' && <RemovalFields adjustment={adjustment} />}
       <SourceFields adjustment={adjustment} />
-      {adjustment.source.bill && <ChosenBill bill={adjustment.source.bill} />}
+      {bill && (
+        <div className="grid min-h-12 grid-cols-1">
+          <SupplierBillSummaryBar key={keyOf(bill)} bill={bill} />
+        </div>
+      )}
       <QuantityField adjustment={adjustment} hasKeypad={hasKeypad} />
       {isFree && <FreeIssueHint />}
       <div className="flex flex-wrap gap-x-5">

@@ -1,6 +1,5 @@
-import { formatRupeesCompact } from '../../../../common/money'
+import { formatQuantity, formatRupeesCompact } from '../../../../common/money'
 import type { Product } from '../../../data/products/product'
-import { formatQuantity } from '../../catalogue/formats'
 import { useProductRights } from '../../catalogue/useProductRights'
 import { ProductPhotos } from '../photos/ProductPhotos'
 

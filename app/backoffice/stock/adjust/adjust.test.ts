@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { appendKey, dropLastKey, ONE } from './quantity'
+import { appendKey, dropLastKey, ONE, stepQuantity } from './quantity'
 import { sourceOfGoods, sourceOfRemoval } from './source'
 import { NEW_REMOVAL, toAdjustment, type Values } from './values'
 
@@ -13,6 +13,14 @@ test.each([
 ])('the keys %s give the quantity %s', (keys, text) => {
   const typed = [...keys].reduce((one, key) => (key === '<' ? dropLastKey(one) : appendKey(one, key)), ONE)
   expect(typed.text).toBe(text)
+})
+
+test.each([
+  ['3', '2'],
+  ['1.5', '1'],
+  ['0.5', '0.5'],
+])('one less than %s is %s', (text, less) => {
+  expect(stepQuantity({ text, isTyped: true }, -1).text).toBe(less)
 })
 
 function adjust(text: string, given: Partial<Values> = {}) {

@@ -14,8 +14,10 @@ export function readQuantity(text: string): number | null {
   return /^(\d+\.?\d*|\.\d+)$/.test(plain) ? Number(plain) : null
 }
 
+/** Never below 1, and half a kilo stays half a kilo: one less must not be more. */
 export function stepQuantity({ text }: Quantity, by: 1 | -1): Quantity {
-  return { text: String(Math.max(1, moveStock(readQuantity(text) ?? 1, by))), isTyped: true }
+  const quantity = readQuantity(text) ?? 1
+  return { text: String(Math.max(Math.min(quantity, 1), moveStock(quantity, by))), isTyped: true }
 }
 
 export function appendKey(quantity: Quantity, key: string): Quantity {

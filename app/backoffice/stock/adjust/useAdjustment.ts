@@ -71,7 +71,9 @@ export function useAdjustment(
   }
 
   function set(change: Partial<Values>) {
-    rememberValues(change)
+    // A note that came with the row of a load list tells a supplier's prices, and says nothing of the next item.
+    const { notes, ...others } = change
+    rememberValues(props.initialNotes == null ? change : others)
     setValues(before => ({ ...before, ...change }))
   }
 

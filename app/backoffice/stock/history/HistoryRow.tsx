@@ -1,5 +1,5 @@
 import { importSourceOf } from '../../../../common/imports/sourceNote'
-import { formatRupeesCompact } from '../../../../common/money'
+import { formatQuantity, formatRupeesCompact } from '../../../../common/money'
 import { readNumber } from '../../../../common/text/numbers'
 import { formatApiDateTime } from '../../../../common/time/dateDisplay'
 import { extractSaleNumberFromText, plainNotes } from '../../../data/stock/saleMovements'
@@ -10,7 +10,6 @@ import {
 } from '../../../data/stock/stockMovement'
 import { Button } from '../../../ui/controls/Button'
 import { State } from '../../../ui/controls/State'
-import { formatQuantity } from '../../catalogue/formats'
 import { useProductRights } from '../../catalogue/useProductRights'
 
 interface HistoryRowProps {

@@ -1,3 +1,4 @@
+import { firstText } from '../../../../common/text/cleanText'
 import { getCurrentUserContext } from '../../../auth/scope'
 import { dedupeInitialStockMovementsForDisplay } from '../../../data/products/productLocalTwins'
 import { getLocalProductById } from '../../../data/products/productLookups'
@@ -58,10 +59,8 @@ export async function withNames(rows: readonly StockMovement[], shop: Shop): Pro
   })
 }
 
-const firstText = (...values: unknown[]) => values.map(value => String(value ?? '').trim()).find(Boolean)
-
 export const userIdOf = (row: StockMovement) => firstText(row.created_by, row.cashier_id, row.user_id)
 
 export const whoMoved = (row: StockMovement, names?: ReadonlyMap<string, string>) =>
-  firstText(row.added_by_name, row.created_by_name, row.cashier_name, row.employee_name) ??
-  names?.get(userIdOf(row) ?? '')
+  firstText(row.added_by_name, row.created_by_name, row.cashier_name, row.employee_name) ||
+  names?.get(userIdOf(row))

@@ -8,7 +8,7 @@ import { repairRowsByIds } from '../../../sync/integrity/repairRows'
 import { hydrateOfflineUsersFromServer } from '../../../sync/service/offlineUsers'
 import { HISTORY_KINDS, readHistory, userIdOf, whoMoved } from './readHistory'
 
-export type HistoryTab = 'all' | 'in' | 'out'
+type HistoryTab = 'all' | 'in' | 'out'
 export type History = ReturnType<typeof useStockHistory>
 
 const PAGE = 3

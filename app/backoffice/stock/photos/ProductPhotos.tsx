@@ -1,24 +1,15 @@
 import { useState } from 'react'
 import { usePermissions } from '../../../auth/permissions'
-import { type Product, productIds } from '../../../data/products/product'
+import type { Product } from '../../../data/products/product'
 import { getProductImageUrls } from '../../../data/products/productImageUrls'
-import { updateLocalProduct } from '../../../data/products/productWrites'
+import { saveProductPhoto } from '../../../data/products/productListWrites'
 import { showToast } from '../../../foundation/events'
 import { pickFiles } from '../../../foundation/pickFiles'
-import { embedPicture } from '../../../foundation/pictures/shrinkPicture'
 import { Button } from '../../../ui/controls/Button'
 import { camera } from '../../../ui/controls/icons'
 import { Dialog } from '../../../ui/layers/Dialog'
 import { CameraDialog } from '../../../ui/pictures/CameraDialog'
 import { Picture } from '../../../ui/pictures/Picture'
-
-/** The new photo becomes the first. It is stored on the device, and uploaded when there is a network. */
-async function addPhoto(product: Product, file: Blob): Promise<void> {
-  const photo = await embedPicture(file)
-  await updateLocalProduct(productIds(product)[0], ({ product_images }) => ({
-    product_images: [...new Set([photo, ...(Array.isArray(product_images) ? product_images : [])])],
-  }))
-}
 
 /** Who counts goods has them in his hand: a good moment for a photo. */
 export function ProductPhotos({ product }: { product: Product }) {
@@ -32,7 +23,7 @@ export function ProductPhotos({ product }: { product: Product }) {
   async function save(file: Blob, failure: string) {
     setCapturing(false)
     try {
-      await addPhoto(product, file)
+      await saveProductPhoto(product, file)
       setShownAt(at => (at === null ? null : 0))
     } catch (error) {
       showToast(`${failure}: ${(error instanceof Error && error.message) || 'Unknown error'}`, {

@@ -1,4 +1,4 @@
-import { formatRupeesCompact } from '../../../../common/money'
+import { formatQuantity, formatRupeesCompact, formatWholeRupees } from '../../../../common/money'
 import { formatApiDateTime } from '../../../../common/time/dateDisplay'
 import { getProductImageUrls } from '../../../data/products/productImageUrls'
 import { entityRefId } from '../../../data/records/shopRows'
@@ -10,7 +10,7 @@ import { State } from '../../../ui/controls/State'
 import { Message } from '../../../ui/form/Message'
 import { useTask } from '../../../ui/form/useTask'
 import { Picture } from '../../../ui/pictures/Picture'
-import { formatQuantity, formatRsAmountRounded } from '../../catalogue/formats'
+import { useProductRights } from '../../catalogue/useProductRights'
 import { RETURN_STATES, type Removal } from './removals'
 
 interface RemovalRowProps {
@@ -22,6 +22,7 @@ interface RemovalRowProps {
 export function RemovalRow({ removal, isOpen, onToggle }: RemovalRowProps) {
   const { movement, product, name, code, category, supplier, status, quantity, cost } = removal
   const state = RETURN_STATES.find(({ value }) => value === status)
+  const { canViewCost } = useProductRights()
   return (
     <div>
       <button type="button" className="ui-row" aria-expanded={isOpen} onClick={onToggle}>
@@ -41,7 +42,7 @@ export function RemovalRow({ removal, isOpen, onToggle }: RemovalRowProps) {
         </span>
         <span className="ui-row__end">
           <span className="font-semibold">−{formatQuantity(quantity)}</span>
-          <span className="ui-row__note">{formatRsAmountRounded(quantity * cost)}</span>
+          {canViewCost && <span className="ui-row__note">{formatWholeRupees(quantity * cost)}</span>}
         </span>
       </button>
       {isOpen && <Details removal={removal} />}
@@ -54,6 +55,7 @@ function Details({
 }: {
   removal: Removal
 }) {
+  const { canViewCost } = useProductRights()
   const task = useTask()
   const mark = (wanted: string) =>
     task.run(
@@ -64,7 +66,7 @@ function Details({
     Code: code,
     Barcode: product?.barcode,
     Price: formatRupeesCompact(product?.selling_price),
-    Cost: formatRupeesCompact(cost),
+    Cost: canViewCost && formatRupeesCompact(cost),
     'Remove category': category,
     'Current stock': formatQuantity(product?.stock),
     'Stock change': `${formatQuantity(movement.stock_before)} → ${formatQuantity(movement.stock_after)}`,

@@ -1,5 +1,6 @@
+import { formatQuantity, formatWholeRupees } from '../../../../common/money'
 import { Figures } from '../../../ui/page/Figures'
-import { formatQuantity, formatRsAmountRounded } from '../../catalogue/formats'
+import { useProductRights } from '../../catalogue/useProductRights'
 import { type Removal, totalsOf } from './removals'
 
 interface RemovedSummaryProps {
@@ -11,13 +12,14 @@ interface RemovedSummaryProps {
 }
 
 export function RemovedSummary({ removals, filterName, onNeedReturn }: RemovedSummaryProps) {
+  const { canViewCost } = useProductRights()
   const totals = totalsOf(removals ?? [])
   const figures = {
     Records: formatQuantity(totals.records),
     'Qty Out': formatQuantity(totals.quantity),
     Suppliers: formatQuantity(totals.suppliers),
     Items: formatQuantity(totals.items),
-    'Removed cost': formatRsAmountRounded(totals.value),
+    ...(canViewCost && { 'Removed cost': formatWholeRupees(totals.value) }),
   }
   return (
     <Figures

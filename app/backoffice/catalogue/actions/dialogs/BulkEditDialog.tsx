@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react'
+import { formatQuantity } from '../../../../../common/money'
 import { Refusal } from '../../../../../common/refusal'
 import { listLocalCategories } from '../../../../data/products/categories'
 import { isLinked, keyOf } from '../../../../data/records/links'
@@ -17,7 +18,6 @@ import { FormDialog } from '../../../../ui/form/FormDialog'
 import { Message } from '../../../../ui/form/Message'
 import { TextField } from '../../../../ui/form/TextField'
 import { useForm } from '../../../../ui/form/useForm'
-import { formatQuantity } from '../../formats'
 import { endSelection, useScreen } from '../../screenState'
 
 type Name = keyof BulkEdit

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { formatQuantity } from '../../../../../common/money'
 import { isLikeACode, LIKE_A_CODE } from '../../../../../common/products/scannedCode'
 import { stockOf } from '../../../../../common/products/summary'
 import { readNumber } from '../../../../../common/text/numbers'
@@ -11,8 +12,7 @@ import { cart, check, close } from '../../../../ui/controls/icons'
 import { Message } from '../../../../ui/form/Message'
 import { useTask } from '../../../../ui/form/useTask'
 import { Dialog } from '../../../../ui/layers/Dialog'
-import { formatQuantity } from '../../formats'
-import { Counter } from './parts'
+import { Counter } from './Counter'
 
 const STATUSES = [
   { status: null, label: 'None', icon: close },

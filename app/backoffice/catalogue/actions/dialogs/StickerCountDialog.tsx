@@ -1,3 +1,4 @@
+import { formatQuantity, formatRupeesCompact } from '../../../../../common/money'
 import { isLikeACode, LIKE_A_CODE } from '../../../../../common/products/scannedCode'
 import { readNumber } from '../../../../../common/text/numbers'
 import type { Product } from '../../../../data/products/product'
@@ -5,8 +6,7 @@ import { persistProductStickerFields } from '../../../../data/products/productWr
 import { FormDialog } from '../../../../ui/form/FormDialog'
 import { TextField } from '../../../../ui/form/TextField'
 import { useForm } from '../../../../ui/form/useForm'
-import { formatQuantity, formatRsAmount } from '../../formats'
-import { Counter } from './parts'
+import { Counter } from './Counter'
 
 const faultOf = (count: number | null) => {
   if (count === null) return 'Enter the number of stickers'
@@ -30,7 +30,7 @@ export function StickerCountDialog({ product, onClose }: { product: Product; onC
   const facts = [
     `Code: ${product.item_code || '—'}`,
     product.variant_name && `Variant: ${product.variant_name}`,
-    `Price: ${formatRsAmount(product.selling_price)}`,
+    `Price: ${formatRupeesCompact(product.selling_price)}`,
   ]
 
   return (

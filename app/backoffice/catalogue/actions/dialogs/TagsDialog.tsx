@@ -7,7 +7,7 @@ import { FormDialog } from '../../../../ui/form/FormDialog'
 import { TextField } from '../../../../ui/form/TextField'
 import { useForm } from '../../../../ui/form/useForm'
 import { useCatalogue } from '../../catalogueState'
-import { parseProductTags } from '../../formats'
+import { parseProductTags } from '../../productMarks'
 
 const isSameTag = (a: string, b: string) => a.toLowerCase() === b.toLowerCase()
 

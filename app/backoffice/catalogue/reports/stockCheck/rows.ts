@@ -11,13 +11,13 @@ function toRow(product: Product, supplierById: ReadonlyMap<string, string>) {
   const name = firstText(product.product_name) || 'Untitled'
   const variant = firstText(product.variant_name)
   const key = supplierKeyOf(product)
-  const supplier = key === NO_SUPPLIER ? 'No supplier' : (supplierById.get(key) ?? `Supplier #${key}`)
+  const unnamed = key === NO_SUPPLIER ? 'No supplier' : `Supplier #${key}`
   const [stock, cost, price] = [stockOf(product), unitCostOf(product), readNumber(product.selling_price) ?? 0]
   return {
     code: firstText(product.item_code),
     name: variant && variant.toLowerCase() !== name.toLowerCase() ? `${name} — ${variant}` : name,
     barcode: firstText(product.barcode, product.barcode_number),
-    supplier: firstText(product.supplier_name) || supplier,
+    supplier: firstText(supplierById.get(key), product.supplier_name, unnamed),
     stock,
     cost,
     price,

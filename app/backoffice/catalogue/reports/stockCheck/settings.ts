@@ -4,7 +4,7 @@ import { lsColon } from '../../../../foundation/slot'
 const COLUMNS_VERSION = 2
 
 /** In the order of the page. `widths` are millimetres upright and across; the name takes what is left. */
-export const STOCK_CHECK_COLUMNS = [
+const STOCK_CHECK_COLUMNS = [
   { id: 'code', text: 'Item code', label: 'Code', align: 'left', widths: [14, 18] },
   { id: 'name', text: 'Product name + variant', label: 'Product', align: 'left', widths: [0, 0] },
   { id: 'barcode', text: 'Barcode', label: 'Barcode', align: 'left', widths: [20, 26] },

@@ -1,9 +1,8 @@
-import { toRupees } from '../../../../../common/money'
+import { formatQuantity, formatWholeRupees, toRupees } from '../../../../../common/money'
 import { classes } from '../../../../ui/classes'
-import { formatQuantity, formatRsAmountRounded } from '../../formats'
 import type { StockNow } from './supplierFigures'
 
-export const rupees = (cents: number) => formatRsAmountRounded(toRupees(cents))
+export const rupees = (cents: number) => formatWholeRupees(toRupees(cents))
 
 export const marginPercentText = (profit: number, value: number) =>
   value > 0 ? `${((profit / value) * 100).toFixed(1)}%` : '—'

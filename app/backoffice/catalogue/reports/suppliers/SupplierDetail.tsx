@@ -1,9 +1,9 @@
 import { useState } from 'react'
+import { formatQuantity } from '../../../../../common/money'
 import { formatApiDateTime } from '../../../../../common/time/dateDisplay'
 import { Tabs } from '../../../../ui/controls/Tabs'
 import { List, ListRow } from '../../../../ui/lists/List'
 import type { ListForms } from '../../../../ui/lists/ListNotice'
-import { formatQuantity } from '../../formats'
 import { rupees } from './ReportFigures'
 import type { Trade } from './supplierFigures'
 

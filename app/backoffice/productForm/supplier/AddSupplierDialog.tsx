@@ -1,9 +1,9 @@
-import { createLocalSupplier, type Supplier } from '../../data/suppliers/suppliers'
-import { FormDialog } from '../../ui/form/FormDialog'
-import { FieldGrid } from '../../ui/form/FormSection'
-import { TextArea } from '../../ui/form/TextArea'
-import { TextField } from '../../ui/form/TextField'
-import { useForm } from '../../ui/form/useForm'
+import { createLocalSupplier, type Supplier } from '../../../data/suppliers/suppliers'
+import { FormDialog } from '../../../ui/form/FormDialog'
+import { FieldGrid } from '../../../ui/form/FormSection'
+import { TextArea } from '../../../ui/form/TextArea'
+import { TextField } from '../../../ui/form/TextField'
+import { useForm } from '../../../ui/form/useForm'
 
 interface AddSupplierDialogProps {
   initialName?: string

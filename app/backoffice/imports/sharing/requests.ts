@@ -17,7 +17,7 @@ export class ImportRequestError extends Refusal {
 
 export const statusOf = (error: unknown) => (error instanceof ImportRequestError ? error.status : 0)
 
-export type Query = Record<string, string | number | boolean | null | undefined>
+type Query = Record<string, string | number | boolean | null | undefined>
 
 export interface ImportRequest {
   method?: 'GET' | 'POST' | 'PUT' | 'DELETE'

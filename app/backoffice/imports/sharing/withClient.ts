@@ -1,5 +1,5 @@
 import type { CatalogFile } from '../../../../common/imports/catalog'
-import { SharedImportClient } from '../shared/sharedImportClient'
+import { SharedImportClient } from './sharedImportClient'
 
 /** A client for one action on the files of a business. */
 export function withClient<Result>(

@@ -1,9 +1,7 @@
 import type { ReactNode } from 'react'
-import { Button } from '../../../../ui/controls/Button'
 import { IconButton } from '../../../../ui/controls/IconButton'
 import { minus, plus } from '../../../../ui/controls/icons'
 import { NumberField } from '../../../../ui/form/NumberField'
-import { Dialog } from '../../../../ui/layers/Dialog'
 
 interface CounterProps {
   label: string
@@ -33,10 +31,4 @@ export function Counter(field: CounterProps) {
       {key('One more', plus, 1)}
     </div>
   )
-}
-
-/** Another device or window has deleted the product whose dialog was open. */
-export function ProductGone({ onClose }: { onClose: () => void }) {
-  const footer = <Button onClick={onClose}>Close</Button>
-  return <Dialog alert size="sm" title="Product not found" onClose={onClose} footer={footer} />
 }

@@ -1,7 +1,7 @@
 import { type ImportReceipt, receiptInScope } from '../../../../common/imports/receipts'
-import { statusOf } from '../shared/requests'
-import type { SharedImportClient } from '../shared/sharedImportClient'
-import { listUnsharedReceipts, markShared } from './markers'
+import { listUnsharedReceipts, markShared } from '../store/markers'
+import { statusOf } from './requests'
+import type { SharedImportClient } from './sharedImportClient'
 import { withClient } from './withClient'
 
 interface Recoverer {

@@ -1,10 +1,10 @@
-import type { SupplierBill } from '../../data/suppliers/billNumbers'
-import { createLocalSupplierBill } from '../../data/suppliers/bills'
-import { DateField } from '../../ui/form/DateField'
-import { FormDialog } from '../../ui/form/FormDialog'
-import { NumberField } from '../../ui/form/NumberField'
-import { TextArea } from '../../ui/form/TextArea'
-import { useForm } from '../../ui/form/useForm'
+import type { SupplierBill } from '../../../data/suppliers/billNumbers'
+import { createLocalSupplierBill } from '../../../data/suppliers/bills'
+import { DateField } from '../../../ui/form/DateField'
+import { FormDialog } from '../../../ui/form/FormDialog'
+import { NumberField } from '../../../ui/form/NumberField'
+import { TextArea } from '../../../ui/form/TextArea'
+import { useForm } from '../../../ui/form/useForm'
 
 interface AddSupplierBillDialogProps {
   /** His server id or, while he has none, his local id. */

@@ -2,24 +2,16 @@ import { type CatalogFile, digestRows, type StateAnswer } from '../../../../comm
 import type { FileImportSettings, SharedState } from '../../../../common/imports/fileSettings'
 import { type LoadListWorkbook, WORKBOOK_TYPE } from '../../../../common/imports/loadList'
 import { isSameId, receiptInScope } from '../../../../common/imports/receipts'
-import { newLocalId } from '../../../../common/records/ids'
 import { Refusal } from '../../../../common/refusal'
 import { readSessionToken } from '../../../foundation/api'
+import { compressSharedWorkbook } from '../workbook/workbookJobs'
 import { type ClaimDestination, type ClaimOperation, pendingClaims } from './pendingClaims'
 import { type ImportRequest, sendImportRequest, statusOf } from './requests'
-import { compressSharedWorkbook } from './workbookJobs'
-
-type Id = number | string | null | undefined
-
-/** The business and branch are those that own the files. */
-export function sharedImportClient(user: { id?: Id; business_id?: Id; branch_id?: Id } | null | undefined) {
-  if (!user?.id || !user.business_id || !user.branch_id) return null
-  return new SharedImportClient(user.id, Number(user.business_id), Number(user.branch_id))
-}
 
 /** These say nothing about the claim itself, which the server may well hold. */
 const NO_REFUSALS = [401, 408, 429]
 
+/** What the server shares of a business's load lists. The business and branch are those that own the files. */
 export class SharedImportClient {
   private session = new AbortController()
   private readonly revisions = new Map<string, number>()
@@ -92,9 +84,9 @@ export class SharedImportClient {
 
   /** Uploads the file unless the server has it. One that was deleted before comes back under another id. */
   async ensure(
-    file: { fileId: string; name: string; bytes: Uint8Array; shared_business_id?: Id },
+    file: { fileId: string; name: string; bytes: Uint8Array; shared_business_id?: number },
     workbook: LoadListWorkbook,
-    settings: FileImportSettings = {},
+    settings: FileImportSettings,
   ): Promise<{ fileId: string; state: SharedState }> {
     if (file.shared_business_id && !isSameId(file.shared_business_id, this.businessId))
       throw new Refusal('This workbook belongs to another business.')
@@ -123,8 +115,8 @@ export class SharedImportClient {
     rowId: string,
     quantity: number,
     { business_id, branch_id }: ClaimDestination,
-    operation: ClaimOperation = { mode: 'create' },
-    token = newLocalId(),
+    operation: ClaimOperation,
+    token: string,
   ): Promise<string> {
     const destination = { business_id: Number(business_id), branch_id: Number(branch_id) }
     const claim = this.claims.read(fileId, rowId) ?? { token, quantity, destination, operation }

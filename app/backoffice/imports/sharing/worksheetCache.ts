@@ -14,8 +14,11 @@ interface Entry {
   sheet: Promise<Worksheet>
 }
 
+const MOST_SHEETS = 3
+const MOST_BYTES = 12 * 1024 * 1024
+
 /** The worksheets that were looked at last. */
-export function createWorksheetCache({ limit = 3, maxBytes = 12 * 1024 * 1024 } = {}) {
+export function createWorksheetCache() {
   /** The least recent first. */
   const entries = new Map<string, Entry>()
 
@@ -27,14 +30,15 @@ export function createWorksheetCache({ limit = 3, maxBytes = 12 * 1024 * 1024 } 
     }
   }
   const isOverfull = () =>
-    entries.size > limit || [...entries.values()].reduce((sum, { bytes }) => sum + bytes, 0) > maxBytes
+    entries.size > MOST_SHEETS ||
+    [...entries.values()].reduce((sum, { bytes }) => sum + bytes, 0) > MOST_BYTES
 
   function startLoading(file: Source, load: (signal: AbortSignal) => Promise<CatalogWorksheet>): Entry {
     const loading = new AbortController()
     const sheet = load(loading.signal).then(answer => {
       // Every cell becomes an object of four texts.
       entry.bytes = 6 * JSON.stringify(answer).length
-      dropWhile(({ bytes }) => bytes > maxBytes)
+      dropWhile(({ bytes }) => bytes > MOST_BYTES)
       dropWhile(isOverfull)
       return toWorksheet(answer)
     })

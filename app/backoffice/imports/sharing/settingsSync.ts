@@ -27,8 +27,8 @@ export function storedAnyway(error: unknown): FileImportSettings {
   throw error
 }
 
-export interface SettingsPorts {
-  client: Pick<SharedImportClient, 'has' | 'pull' | 'push'> | null
+interface SettingsPorts {
+  client: Pick<SharedImportClient, 'has' | 'pull' | 'push'>
   /** The device's record of a file. */
   read(fileId: string): Promise<FileImportSettings | null | undefined>
   /** Reads, changes and writes it in one transaction. */
@@ -45,7 +45,7 @@ const notShareable = (count: number) =>
 
 /** Every change is stored on the device first, and stays marked until the server has it. */
 export function createSettingsSync({ client, read, update, destination, setStatus }: SettingsPorts) {
-  const clientOf = (fileId: string) => (client?.has(fileId) ? client : null)
+  const clientOf = (fileId: string) => (client.has(fileId) ? client : null)
   const patchOf = (record: FileImportSettings, shared: SharedState) =>
     buildSharePatch(record, shared, destination.business_id, destination.branch_id)
 
@@ -66,7 +66,7 @@ export function createSettingsSync({ client, read, update, destination, setStatu
   /** Gives the shared state, or nothing when the rates stay pending. */
   async function pushRateSettings(fileId: string, values: RatePatch): Promise<SharedState | undefined> {
     try {
-      const shared = await client?.push(fileId, values)
+      const shared = await client.push(fileId, values)
       await update(fileId, record => {
         const pending = { ...record.__pendingRateSettings }
         for (const name of RATES) if (isSame(pending[name], values[name])) delete pending[name]

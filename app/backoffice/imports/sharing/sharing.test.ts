@@ -4,6 +4,7 @@ import {
   mergeProgress,
   type SharedState,
 } from '../../../../common/imports/fileSettings'
+import { newLocalId } from '../../../../common/records/ids'
 import { setTokenSource } from '../../../foundation/api'
 import { type ImportRequest, ImportRequestError, sendImportRequest } from './requests'
 import { createSettingsSync } from './settingsSync'
@@ -42,6 +43,8 @@ async function device() {
     line.record = change(line.record ?? { progress: {}, exchangeRate: '' })
     return line.record
   }
+  const claim = (quantity: number) =>
+    client.claim('list', 'row', quantity, destination, { mode: 'create' }, newLocalId())
   const sync = createSettingsSync({
     client,
     destination,
@@ -49,7 +52,7 @@ async function device() {
     update,
     setStatus() {},
   })
-  return { line, client, sync }
+  return { line, client, claim, sync }
 }
 
 test.each([
@@ -57,20 +60,20 @@ test.each([
   [new ImportRequestError('Too many.', 429), true],
   [new ImportRequestError('Taken.', 409), false],
 ])('after "%s" a claim is still pending: %s', async (error, isPending) => {
-  const { line, client } = await device()
+  const { line, client, claim } = await device()
   line.before = () => Promise.reject(error)
-  await expect(client.claim('list', 'row', 5, destination)).rejects.toBe(error)
+  await expect(claim(5)).rejects.toBe(error)
   expect(Boolean(client.pendingClaim('list', 'row'))).toBe(isPending)
 })
 
 test('a claim is repeated with its token until its receipt is shared', async () => {
-  const { client } = await device()
-  const token = await client.claim('list', 'row', 5, destination)
-  expect(await client.claim('list', 'row', 5, destination)).toBe(token)
-  await expect(client.claim('list', 'row', 6, destination)).rejects.toThrow('Retry the pending import')
+  const { client, claim } = await device()
+  const token = await claim(5)
+  expect(await claim(5)).toBe(token)
+  await expect(claim(6)).rejects.toThrow('Retry the pending import')
   const receipts = [{ id: token, shared_claim: token, row_id: 'row', quantity: 5 }]
   await client.push('list', { progress: { row: { receipts } } })
-  expect(await client.claim('list', 'row', 5, destination)).not.toBe(token)
+  expect(await claim(5)).not.toBe(token)
 })
 
 test('an answer that comes after the account changed is dropped', async () => {

@@ -1,0 +1,59 @@
+import '../../ui/ui.css'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { fakeServer } from '../../auth/testing'
+import { productRow, signIn, storeProducts } from '../../data/products/testing'
+import { emitAppEvent } from '../../foundation/events'
+import { contents } from '../../storage/commits/testing'
+import { withoutOfflineDB } from '../../storage/testing'
+import { show } from '../../ui/testing'
+import { StockAdjustmentModal } from './StockAdjustmentModal'
+
+const button = (name: string) => page.getByRole('button', { name })
+const notes = page.getByRole('textbox', { name: 'Notes' })
+const dialog = (productId: number, initialNotes?: string) => (
+  <StockAdjustmentModal {...{ productId, initialNotes }} onClose={() => {}} />
+)
+
+beforeEach(async () => {
+  localStorage.clear()
+  await withoutOfflineDB()
+  fakeServer()
+  signIn({ role: 'owner' })
+  emitAppEvent('userBranchChanged')
+})
+
+test('goods that are weighed are shown to the gram, as they can be removed', async () => {
+  await storeProducts(productRow(1, { stock: 0.755 }))
+  show(dialog(1))
+  await expect.element(page.getByText('Current Stock0.755')).toBeVisible()
+})
+
+test('what a load list says of one item is not noted for the next', async () => {
+  localStorage.setItem('sam_showNotesField', 'true')
+  await storeProducts(productRow(1), productRow(2))
+  const draw = show(dialog(1, 'Source file: March.xlsx'))
+  await notes.fill('Source file: March.xlsx, two broken')
+  draw(dialog(2))
+  await expect.element(page.getByRole('dialog', { name: 'Product 2' })).toBeVisible()
+  await expect.element(notes).toHaveValue('')
+})
+
+test('a new photo joins the only one of an older product', async () => {
+  const image_url = '/upload/products/old.png'
+  await storeProducts(productRow(1, { image_url }))
+  show(dialog(1))
+  await button('View product photos').click()
+  await button('+ Add more images').click()
+  // In place of the device's choice of files.
+  vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementationOnce(() => {})
+  await button('Upload').click()
+  const canvas = new OffscreenCanvas(8, 8)
+  canvas.getContext('2d')
+  const photo = await canvas.convertToBlob()
+  const files = new File([photo], 'tin.png', { type: photo.type })
+  await userEvent.upload(document.querySelector('input[type=file]') ?? document.body, files)
+  await expect
+    .poll(async () => (await contents()).products[0]?.product_images)
+    .toEqual([expect.stringMatching(/^data:image/), image_url])
+})
