@@ -181,6 +181,14 @@ export function stepSelectedLine(till: Till, step: 1 | -1): void {
   beep()
 }
 
+/** The saved sale stays as it was. What was paid towards its change is the customer's again. */
+export function cancelEdit(till: Till): void {
+  const { partialPayments } = till.getState().bill
+  resetBill(till)
+  showTillToast('Edit cancelled')
+  tellWhatToHandBack(till, partialPayments)
+}
+
 /** Ends the bill, whether paid, held or thrown away. The next one has an identity of its own. */
 export function resetBill(till: Till, { keepCustomer = false } = {}): void {
   till.setState(({ bill }) => ({

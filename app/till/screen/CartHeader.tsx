@@ -7,8 +7,7 @@ import { Kbd } from '../../ui/controls/Kbd'
 import { useMediaQuery } from '../../ui/page/useMediaQuery'
 import { openBillHistory } from '../bills/openBills'
 import { type Bill, computeBillTotals, withoutDiscount } from '../cart/bill'
-import { clearCartDraftStorage } from '../cart/draft'
-import { resetBill, selectLine } from '../cart/operations'
+import { cancelEdit, selectLine } from '../cart/operations'
 import { whyNotUndo } from '../cart/settled'
 import { PosCustomerCard } from '../customer/PosCustomerCard'
 import { openCustomerForm } from '../customer/waiting'
@@ -208,11 +207,6 @@ function BillActions({ till }: { till: Till }) {
 }
 
 function EditingSale({ till, number }: { till: Till; number: string }) {
-  function cancel() {
-    resetBill(till)
-    clearCartDraftStorage(till, { clearCustomer: true })
-    showTillToast('Edit cancelled')
-  }
   return (
     <div
       className="till-editing"
@@ -220,7 +214,7 @@ function EditingSale({ till, number }: { till: Till; number: string }) {
     >
       <Icon of={edit} size={16} />
       <span>Editing sale #{number}</span>
-      <button type="button" title="Cancel edit and clear cart" onClick={cancel}>
+      <button type="button" title="Cancel edit and clear cart" onClick={() => cancelEdit(till)}>
         Cancel
       </button>
     </div>
