@@ -9,6 +9,7 @@ import { fill, row } from '../../storage/commits/testing'
 import { withoutOfflineDB } from '../../storage/testing'
 import { show } from '../../ui/testing'
 import { CashRegisterModal } from './CashRegisterModal'
+import { readSavedCount, saveCount } from './cashCount'
 import { readDrawerChoice } from './drawerHolders'
 import { isRegisterPromptHeld } from './promptHold'
 
@@ -86,6 +87,13 @@ test('a count survives a cancelled close, and the result stands until it was rea
   expect(calls.onDone).toHaveBeenCalledOnce()
   expect(isRegisterPromptHeld()).toBe(false)
   expect(localStorage.getItem('tavro_test_last_cash_count')).toBeNull()
+})
+
+test('a count that somebody has erased does not come back', () => {
+  saveCount('REG-1', { count: { 5000: 3 }, notes: '' })
+  expect(readSavedCount('REG-1').count).toEqual({ 5000: 3 })
+  saveCount('REG-1', { count: { 5000: null }, notes: '' })
+  expect(readSavedCount('REG-1').count).toEqual({})
 })
 
 test('whoever counts a drawer hears that somebody else has closed it', async () => {
