@@ -82,7 +82,8 @@ function BeforeAndAfter({ sale, onBack }: { sale: StoredSale; onBack: () => void
 }
 
 function Bill({ bill }: { bill: ShownBill }) {
-  const { subtotal, itemDiscounts, billDiscount, exchangeReturns, tax, total } = computeBillDisplayTotals(bill)
+  const { subtotal, itemDiscounts, billDiscount, exchangeReturns, tax, total } =
+    computeBillDisplayTotals(bill)
   return (
     <>
       <FigureRows

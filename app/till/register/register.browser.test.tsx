@@ -13,7 +13,7 @@ import { readSavedCount, saveCount } from './cashCount'
 import { readDrawerChoice } from './drawerHolders'
 import { isRegisterPromptHeld } from './promptHold'
 
-const calls = { onComplete: vi.fn(), onDone: vi.fn(), onCancel: vi.fn() }
+const calls = { onOpened: vi.fn(), onClosed: vi.fn(), onDone: vi.fn(), onCancel: vi.fn() }
 
 beforeEach(async () => {
   vi.clearAllMocks()
@@ -34,7 +34,7 @@ test('a register is opened with the keyboard alone', async () => {
   await expect.element(page.getByRole('button', { name: 'Open Register' })).toHaveFocus()
   await userEvent.keyboard('{Enter}')
   const opened = { opening_balance: 13_000, opening_notes_breakdown: { 5000: 2, 1000: 3 } }
-  await expect.poll(() => calls.onComplete.mock.calls, { timeout: 10_000 }).toMatchObject([[opened]])
+  await expect.poll(() => calls.onOpened.mock.calls, { timeout: 10_000 }).toMatchObject([[opened]])
 })
 
 test('an owner chooses among the drawers of cashier admins and staff, each once', async () => {
