@@ -51,6 +51,7 @@ const methodNames: Record<string, string> = {
   debit_card: 'card',
 }
 
+/** For sums, which keep a shop's own methods apart. Marks and filters join more: `normalizePaymentMethodKey`. */
 export function normalizePaymentMethod(method: unknown): string {
   const code = plainText(method)
   return methodNames[code] ?? code

@@ -23,6 +23,7 @@ import {
   findLine,
   findProductLine,
   firstShownLine,
+  isApproved,
   putOnTop,
   removeLine,
 } from './bill'
@@ -89,7 +90,7 @@ function newProductLine(till: Till, product: Product): CartLine {
   const percent = discountPercent(discounted)
   const { cashier } = till.getState()
   const isAllowed =
-    !cashier || cashier.is_cashier_admin || percent <= DEFAULT_POS_MAX_DISCOUNT_PERCENT + 0.001
+    !cashier || cashier.is_cashier_admin || isApproved(percent, DEFAULT_POS_MAX_DISCOUNT_PERCENT)
   return isAllowed ? { ...discounted, discount_approved_pct: percent } : line
 }
 
