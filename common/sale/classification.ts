@@ -86,7 +86,7 @@ export function readPaymentSplit(paymentMethod: unknown): object {
   return typeof split === 'object' && split !== null ? split : {}
 }
 
-export interface SalesTotals {
+interface SalesTotals {
   totalSales: number
   totalCost: number
   grossProfit: number

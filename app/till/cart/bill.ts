@@ -70,7 +70,7 @@ export function emptyBill(): Bill {
 }
 
 /** In whole cents. */
-export interface BillTotals {
+interface BillTotals {
   /** Quantities times prices, before any discount. */
   subtotalCents: number
   lineDiscountsCents: number

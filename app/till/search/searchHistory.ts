@@ -56,7 +56,7 @@ export function removeSearchHistoryEntry(scope: TillScope, text: string): void {
   historyOf(scope).write(readSearchHistory(scope).filter(({ q }) => !isSameText(q, text.trim())))
 }
 
-export interface SearchHistoryView {
+interface SearchHistoryView {
   mostUsed: SearchHistoryEntry[]
   recent: SearchHistoryEntry[]
 }
