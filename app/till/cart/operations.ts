@@ -18,6 +18,7 @@ import {
 import { clearSearch } from '../screen/openLayers'
 import { changeBill, type Till } from '../screen/tillStore'
 import {
+  type Bill,
   changeLine,
   emptyBill,
   findLine,
@@ -26,6 +27,7 @@ import {
   isApproved,
   putOnTop,
   removeLine,
+  withoutUnearnedDiscount,
 } from './bill'
 import { tellWhatToHandBack } from './handBack'
 import {
@@ -180,6 +182,19 @@ export function stepSelectedLine(till: Till, step: 1 | -1): void {
   if (isChanged) selectLine(till, key)
   const beep = !isChanged ? playErrorBeep : step > 0 ? playAddBeep : playRemoveBeep
   beep()
+}
+
+/** The last payment towards the bill was a mistake. A voucher's discount goes with it. */
+export function takeBackPayment(till: Till): void {
+  const without = (from: Bill) =>
+    withoutUnearnedDiscount({ ...from, partialPayments: from.partialPayments.slice(0, -1) })
+  const fault = whyNotUndo(without(till.getState().bill))
+  if (fault) {
+    showTillFault(fault)
+    return
+  }
+  changeBill(till, without)
+  showTillToast('Payment removed')
 }
 
 /** The saved sale stays as it was. What was paid towards its change is the customer's again. */
