@@ -4,7 +4,7 @@ import { type PaymentRow, parsePaymentMethods } from './payments'
 import type { ReceiptPayload } from './receiptPayload'
 import type { ReceiptSettings } from './receiptSettings'
 
-export interface AccountFigures {
+interface AccountFigures {
   /** Null when nobody knows it. */
   dueBefore: number | null
   credit: number

@@ -15,14 +15,14 @@ export type SaleWithLines = StoredSale & { items: readonly StoredSaleLine[] }
 type Texts<Names extends string> = { [name in Names]?: string | null }
 
 /** Whose receipt it is. */
-export interface ReceiptShop {
+interface ReceiptShop {
   settings: ReceiptSettings
   business?: Texts<'business_name' | 'address' | 'phone' | 'email' | 'timezone'>
   branch?: Texts<'branch_name'>
 }
 
 /** What the sale only refers to. */
-export interface ReceiptPeople {
+interface ReceiptPeople {
   cashier: string
   customerName: string
   exchangeDetails: ReceiptExchangeDetail[] | null

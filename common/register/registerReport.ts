@@ -137,6 +137,9 @@ const METHOD_LABELS = new Map([
   ['other', 'Other Sales'],
 ])
 
+/** "3. Card Sales": how the screens and the paper of a close name what came in by a method. */
+export const takingsLabel = (code: string) => `3. ${METHOD_LABELS.get(code) ?? `${code} Sales`}`
+
 /** The takings that were neither cash nor credit, by method. Where no card was used, its row stands for them all. */
 export function otherTakingsOf(report: Pick<XReportPayload, 'paymentMethodsBreakdown' | 'totalCardSales'>) {
   const { cash, credit_sale, ...others } = report.paymentMethodsBreakdown
@@ -144,6 +147,6 @@ export function otherTakingsOf(report: Pick<XReportPayload, 'paymentMethodsBreak
   return Object.entries(takings).map(([code, amount]) => ({
     code,
     amount,
-    label: `3. ${METHOD_LABELS.get(code) ?? `${code} Sales`}`,
+    label: takingsLabel(code),
   }))
 }

@@ -51,6 +51,7 @@ const methodNames: Record<string, string> = {
   debit_card: 'card',
 }
 
+/** For sums, which keep a shop's own methods apart. Marks and filters join more: `normalizePaymentMethodKey`. */
 export function normalizePaymentMethod(method: unknown): string {
   const code = plainText(method)
   return methodNames[code] ?? code
@@ -85,7 +86,7 @@ export function readPaymentSplit(paymentMethod: unknown): object {
   return typeof split === 'object' && split !== null ? split : {}
 }
 
-export interface SalesTotals {
+interface SalesTotals {
   totalSales: number
   totalCost: number
   grossProfit: number

@@ -32,7 +32,7 @@ export interface ReturnedProduct {
   discount_amount?: unknown
 }
 
-export interface ExchangeToken {
+interface ExchangeToken {
   token_id?: unknown
   amount?: unknown
   /** A list of returned products; older rows hold it as JSON text. */

@@ -16,7 +16,7 @@ export interface BillLine {
   unitCost: number
 }
 
-export interface LineCost {
+interface LineCost {
   unitCost: number
   /** Of all units, never negative. */
   costCents: number

@@ -19,7 +19,7 @@ export interface Seller {
   now: string
 }
 
-export interface NewSale {
+interface NewSale {
   sale: NewSaleRecord
   items: NewSaleLineRecord[]
   payload: SaleSyncPayload

@@ -4,7 +4,7 @@ import { readStoredJson } from '../text/storedJson'
 import { billTotalCents } from './billKind'
 import type { StoredSale } from './records'
 
-export interface PaymentPart {
+interface PaymentPart {
   key: string
   label: string
   /** Negative on a refund. */

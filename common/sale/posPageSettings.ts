@@ -8,28 +8,22 @@ export const SALE_RECEIPT_METHODS = [
 export type SaleReceiptMethod = (typeof SALE_RECEIPT_METHODS)[number]['value']
 const DEFAULT_SALE_RECEIPT_METHOD: SaleReceiptMethod = 'print'
 
-export const DEFAULT_POS_PAGE = {
-  skipCashRegistry: false,
-  saveDiscountLocally: false,
-  openclawBillServerRelay: false,
-  sendBillOnSaleComplete: false,
-}
-
-/** How the till works in a branch. The receipt method alone is each person's own. */
-export interface PosPageSettings extends Record<keyof typeof DEFAULT_POS_PAGE, boolean> {
-  recheckCompletedBill: boolean
-  saleReceiptMethod: SaleReceiptMethod
-}
-export type PosPageSettingKey = keyof PosPageSettings
-
-const POS_PAGE_SETTING_KEYS = [
+/** All off by default. */
+const SWITCHES = [
   'skipCashRegistry',
   'saveDiscountLocally',
   'openclawBillServerRelay',
   'recheckCompletedBill',
   'sendBillOnSaleComplete',
-  'saleReceiptMethod',
-] as const satisfies readonly PosPageSettingKey[]
+] as const
+
+/** How the till works in a branch. The receipt method alone is each person's own. */
+export interface PosPageSettings extends Record<(typeof SWITCHES)[number], boolean> {
+  saleReceiptMethod: SaleReceiptMethod
+}
+export type PosPageSettingKey = keyof PosPageSettings
+
+const POS_PAGE_SETTING_KEYS: readonly PosPageSettingKey[] = [...SWITCHES, 'saleReceiptMethod']
 
 export const isPosPageSettingKey = (key: unknown): key is PosPageSettingKey =>
   POS_PAGE_SETTING_KEYS.includes(key as PosPageSettingKey)
@@ -42,19 +36,16 @@ export function normalizeSaleReceiptMethod(value: unknown): SaleReceiptMethod {
   return SALE_RECEIPT_METHODS.find(method => method.value === value)?.value ?? DEFAULT_SALE_RECEIPT_METHOD
 }
 
-/** Yes or no, however a database or an older version wrote it. All switches are off by default. */
+/** Yes or no, however a database or an older version wrote it. */
 const isOn = (value: unknown) => ['1', 'true', 'yes', 'on'].includes(String(value).trim().toLowerCase())
 
 /** Complete settings of whatever was stored or sent, in either way of naming them. */
 export function normalizePosPageSettings(input: unknown): PosPageSettings {
   const record: Record<string, unknown> = input !== null && typeof input === 'object' ? { ...input } : {}
   const value = (key: PosPageSettingKey) => record[key] ?? record[posPageApiKey(key)]
+  const switches = SWITCHES.map(key => [key, isOn(value(key))])
   return {
-    skipCashRegistry: isOn(value('skipCashRegistry')),
-    saveDiscountLocally: isOn(value('saveDiscountLocally')),
-    openclawBillServerRelay: isOn(value('openclawBillServerRelay')),
-    recheckCompletedBill: isOn(value('recheckCompletedBill')),
-    sendBillOnSaleComplete: isOn(value('sendBillOnSaleComplete')),
+    ...(Object.fromEntries(switches) as Record<(typeof SWITCHES)[number], boolean>), // one entry for each switch
     saleReceiptMethod: normalizeSaleReceiptMethod(value('saleReceiptMethod')),
   }
 }

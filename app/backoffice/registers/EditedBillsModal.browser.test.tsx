@@ -13,12 +13,15 @@ test('an edited bill stands beside what it was, also when only the summary has i
     sale_number: 'A1',
     created_at: '2026-03-01T04:00:00.000Z',
     total_amount: 100,
-    items: [{ product_name: 'Soap', quantity: 1, line_total: 100 }],
+    discount_amount: 20,
+    items: [{ product_name: 'Soap', quantity: 1, line_total: 100, discount_amount: 20 }],
     original_bill_data: JSON.stringify({ total: 300, cart: [{ name: 'Soap', qty: 3, line_total: 300 }] }),
   }
   show(<EditedBillsModal bills={[bill]} onClose={() => {}} />)
   await page.getByRole('button', { name: 'Rs.100.00' }).click()
   const side = (name: string) => expect.element(page.getByRole('region', { name }), { timeout: 10_000 })
-  await side('Edited Bill (Current)').toHaveTextContent(/TotalRs.100.00.*Qty: 1/)
+  await side('Edited Bill (Current)').toHaveTextContent(
+    /SubtotalRs.120.00Discount−Rs.20.00TotalRs.100.00.*Qty: 1/,
+  )
   await side('Original Bill (Before Edit)').toHaveTextContent(/TotalRs.300.00.*Qty: 3/)
 })

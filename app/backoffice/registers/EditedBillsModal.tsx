@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { formatQuantity, formatRupees, readCents, sumOf, toRupees } from '../../../common/money'
+import { formatQuantity, formatRupees, readCents, toRupees } from '../../../common/money'
 import { formatRegisterTime } from '../../../common/register/registerReport'
 import type { StoredSale } from '../../../common/sale/records'
 import { firstText } from '../../../common/text/cleanText'
@@ -8,8 +8,13 @@ import { CopyBillNumber } from '../../ui/controls/CopyBillNumber'
 import { LoadingArea } from '../../ui/controls/Spinner'
 import { Dialog } from '../../ui/layers/Dialog'
 import { List } from '../../ui/lists/List'
-import { parseOriginalBillSnapshot, type ShownBill, useBillDetail } from '../sales/billDetail'
-import { amountRow, FigureRows, FigureSection, lossRow } from './FigureRows'
+import {
+  computeBillDisplayTotals,
+  parseOriginalBillSnapshot,
+  type ShownBill,
+  useBillDetail,
+} from '../sales/billDetail'
+import { amountRow, FigureRows, FigureSection, ifAny, lossRow } from './FigureRows'
 
 interface EditedBillsModalProps {
   bills: readonly StoredSale[]
@@ -77,14 +82,17 @@ function BeforeAndAfter({ sale, onBack }: { sale: StoredSale; onBack: () => void
 }
 
 function Bill({ bill }: { bill: ShownBill }) {
-  const lineCents = sumOf(bill.items, line => readCents(line.line_total))
+  const { subtotal, itemDiscounts, billDiscount, exchangeReturns, tax, total } =
+    computeBillDisplayTotals(bill)
   return (
     <>
       <FigureRows
         rows={[
-          amountRow('Subtotal', toRupees(bill.items.length > 0 ? lineCents : readCents(bill.subtotal))),
-          lossRow('Discount', toRupees(readCents(bill.discount_amount))),
-          amountRow('Total', toRupees(readCents(bill.total_amount ?? bill.paid_amount)), { rank: 'total' }),
+          amountRow('Subtotal', subtotal),
+          lossRow('Discount', toRupees(readCents(itemDiscounts) + readCents(billDiscount))),
+          ifAny(lossRow, 'Exchange return', exchangeReturns),
+          ifAny(amountRow, 'Tax', tax),
+          amountRow('Total', total, { rank: 'total' }),
         ]}
       />
       <ul className="grid grid-cols-1 gap-2 border-line border-t pt-3">

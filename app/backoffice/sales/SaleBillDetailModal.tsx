@@ -24,12 +24,12 @@ import { ReturnLines, SelectionTotals } from './returns/ReturnLines'
 import {
   exchangeSelectedLines,
   goOnAtTill,
-  type ReturnCallbacks,
+  type ReturnsAtTill,
   refundSelectedLines,
 } from './returns/returnGoods'
 import { chosenOf } from './returns/selection'
 
-export interface SaleBillDetailProps extends ReturnCallbacks {
+interface SaleBillDetailProps {
   /** Shown at once, with whatever lines it has, until the stored one is read. */
   bill?: StoredSale | null
   /** An id or a number, in place of `bill`. */
@@ -39,6 +39,8 @@ export interface SaleBillDetailProps extends ReturnCallbacks {
   startInSelectMode?: boolean
   /** The same, with these lines chosen. */
   selection?: ReturnSelection
+  /** Elsewhere goods are only chosen, and the bill then opens at the till. */
+  atTill?: ReturnsAtTill
   /** The caller's own buttons, after "Close". */
   extraActions?: ReactNode
   /** Also called after a refund or an exchange. */
@@ -77,7 +79,7 @@ export function SaleBillDetailModal(props: SaleBillDetailProps) {
 }
 
 function OpenBill(props: SaleBillDetailProps) {
-  const { showRefundExchange = true, startInSelectMode, extraActions, checkPosActionAllowed, onClose } = props
+  const { showRefundExchange = true, startInSelectMode, extraActions, atTill, onClose } = props
   const { detail: known, isLoading } = useBillDetail(props.bill, props.saleId)
   // Lists hand over a bill without its lines: until those are read, it would seem to have none.
   const detail = isLoading && !known?.lines.length ? null : known
@@ -92,7 +94,7 @@ function OpenBill(props: SaleBillDetailProps) {
   const message = useBillMessageAction(bill)
   const isOpenToReturns = showRefundExchange && bill && !isRefunded(bill)
   const ways = (['refund', 'exchange'] as const).filter(
-    way => isOpenToReturns && (checkPosActionAllowed || hasPermission('pos', way)),
+    way => isOpenToReturns && (atTill || hasPermission('pos', way)),
   )
   const choices = detail && selection && ways.length > 0 ? chosenOf(detail.lines, selection) : null
 
@@ -107,8 +109,8 @@ function OpenBill(props: SaleBillDetailProps) {
       setRunning(way)
       if (!detail || !choices || !selection) return
       const { run, unapproved } = RETURNS[way]
-      const isDone = checkPosActionAllowed
-        ? await run(detail, choices, { ...props, checkPosActionAllowed })
+      const isDone = atTill
+        ? await run(detail, choices, atTill)
         : await goOnAtTill(unapproved, detail.bill, selection)
       if (isDone) onClose()
     }, RETURNS[way].failure)

@@ -1,3 +1,3 @@
 // For screens that show a stored bill in a way of their own.
-export { parseOriginalBillSnapshot, type ShownBill } from './detail/billTotals'
+export { computeBillDisplayTotals, parseOriginalBillSnapshot, type ShownBill } from './detail/billTotals'
 export { useBillDetail } from './detail/useBillDetail'

@@ -85,7 +85,7 @@ export function CashierEmployeeLoginModal({ till, data: asked }: CashierEmployee
   async function signIn({ employee, register }: CashierChoice, typed: string, signal: AbortSignal) {
     const use = register && canUseRegisterOnThisDevice(register, { isOwnerOrAdmin: choice?.isOwnerOrAdmin })
     if (use?.ok === false) throw new Error(use.message)
-    await verifyAndStartPosCashierSession(employee, typed, { signal })
+    await verifyAndStartPosCashierSession(employee, typed, signal)
     if (isLocked) clearPosCashierLock()
   }
 

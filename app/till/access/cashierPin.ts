@@ -12,17 +12,11 @@ import {
 } from './cashierSession'
 import { type Employee, getEmployeeRowId } from './cashiers'
 
-interface PinCheck {
-  /** Whether the person at the till still waits for this very check. */
-  isCurrent?: () => boolean
-  signal?: AbortSignal
-}
-
-/** Signs the cashier in at the till. Throws a `Refusal` with the sentence to show. */
+/** Signs the cashier in at the till, unless `signal` ends the check. Throws a `Refusal` with the sentence to show. */
 export async function verifyAndStartPosCashierSession(
   employee: Employee,
   typed: string,
-  { isCurrent = () => true, signal }: PinCheck = {},
+  signal: AbortSignal,
 ): Promise<PosCashierSession> {
   const id = getEmployeeRowId(employee)
   if (!id) throw new Refusal('Employee not found')
@@ -35,7 +29,7 @@ export async function verifyAndStartPosCashierSession(
 
   const answer = await checkPin(employee, id, pin, { signal })
   const account = answer.linked_user_id ?? readNumber(employee.linked_user_id)
-  if (!isCurrent() || signal?.aborted) throw new Refusal('PIN check cancelled')
+  if (signal.aborted) throw new Refusal('PIN check cancelled')
   if (!isSameScope(user, await authService.getUser()))
     throw new Refusal('The account or branch changed during PIN verification. Reopen POS.')
   forgetWrongPins(id)

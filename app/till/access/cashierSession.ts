@@ -32,7 +32,7 @@ export interface PosCashierSession extends Scope {
   verified_at: string
 }
 
-export interface PosCashierLock extends Scope {
+interface PosCashierLock extends Scope {
   employee_id: number
   name: string | null
   locked_at: string

@@ -51,7 +51,7 @@ test.each<[string, GateFacts, object]>([
   ],
   [
     'closed by hand, it leaves the choice to people',
-    { ...owner, daily: { ok: false, skipped: true }, openRegisters: [saved] },
+    { ...owner, daily: { ok: false }, openRegisters: [saved] },
     { step: 'pickDrawer' },
   ],
   ['cashiers sign in, the owner too', { ...owner, hasCashiers: true, needsCashierLogin: true }, login],

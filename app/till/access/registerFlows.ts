@@ -59,10 +59,7 @@ export async function cancelDrawerChoice(till: Till): Promise<void> {
   else leaveTill(till)
 }
 
-/** The dialog has opened a register, or found one open. */
-export async function completeRegisterOpen(till: Till, opened?: RegisterSession): Promise<void> {
-  const register = opened ?? (await getCurrentSession())
-  if (!register) return showTillFault('Failed to open register. Please try again.')
+export function completeRegisterOpen(till: Till, register: RegisterSession): void {
   closeLayer(till, 'cashRegister')
   sellInto(till, register, 'Register opened successfully!')
 }

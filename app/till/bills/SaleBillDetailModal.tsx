@@ -34,8 +34,10 @@ export function SaleBillDetailModal({ till, data }: { till: Till; data: LayerDat
       selection={selection}
       extraActions={recall}
       showRefundExchange={mayChange}
-      checkPosActionAllowed={action => checkPosActionAllowed(till, action)}
-      onExchange={generateAndPrintExchangeToken}
+      atTill={{
+        checkPosActionAllowed: action => checkPosActionAllowed(till, action),
+        makeToken: generateAndPrintExchangeToken,
+      }}
       onClose={() => closeLayer(till, 'billDetails')}
     />
   )

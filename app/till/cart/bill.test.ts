@@ -51,11 +51,15 @@ test('without its discount a line joins the others of its product and price', ()
   const discounted = lineAtDiscount(line('a', { product_id: 7, quantity: 3, unit_price: 50 }), 1000)
   const twin = line('b', { product_id: 7, quantity: 2, unit_price: 50 })
   const dearer = line('c', { product_id: 7, unit_price: 60 })
-  const { lines } = clearLineDiscount(billOf(discounted, dearer, twin), discounted)
+  const bill = billOf(discounted, dearer, twin)
+  const { lines } = clearLineDiscount(bill, discounted)
   expect(lines.map(({ quantity, line_total }) => [quantity, line_total])).toEqual([
     [1, 60],
     [5, 250],
   ])
+  const selectedAfter = (selectedLine: string | null) =>
+    clearLineDiscount({ ...bill, selectedLine }, discounted).selectedLine
+  expect(['a', 'b', 'c', null].map(selectedAfter)).toEqual(['a', 'a', 'c', null])
 })
 
 test('each discount is asked for once, as it stands', () => {

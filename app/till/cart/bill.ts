@@ -70,7 +70,7 @@ export function emptyBill(): Bill {
 }
 
 /** In whole cents. */
-export interface BillTotals {
+interface BillTotals {
   /** Quantities times prices, before any discount. */
   subtotalCents: number
   lineDiscountsCents: number
@@ -200,7 +200,11 @@ export function clearLineDiscount(bill: Bill, line: CartLine): Bill {
     discount_approved_pct: Math.max(...twins.map(twin => twin.discount_approved_pct)),
   }
   const others = bill.lines.filter(other => other !== line && !twins.includes(other))
-  return { ...withLines(bill, [...others, merged]), selectedLine: bill.selectedLine && merged.cart_item_id }
+  const isTwinSelected = twins.some(twin => twin.cart_item_id === bill.selectedLine)
+  return withLines({ ...bill, selectedLine: isTwinSelected ? merged.cart_item_id : bill.selectedLine }, [
+    ...others,
+    merged,
+  ])
 }
 
 /** Percents are quotients: this much more is the same percent. */

@@ -89,11 +89,11 @@ function takeFormerCart(till: Till): readonly CartLine[] {
   return lines.every(line => belongsToScope(line, till.scope)) ? lines.map(toCartLine) : []
 }
 
-/** Removes what earlier versions stored of the bill in progress. */
-export function clearCartDraftStorage(till: Till, { clearCustomer = false } = {}): void {
-  const customer = clearCustomer ? [`tavro_customer_${till.scope.branch_id}`] : []
+/** What earlier versions stored of the bill in progress. */
+function removeFormerDraft(till: Till): void {
   const figures = ['discount', 'tax', 'notes'].map(lsUnderscore)
-  for (const key of [formerCartKey(till), ...customer, ...figures]) localStorage.removeItem(key)
+  for (const key of [formerCartKey(till), `tavro_customer_${till.scope.branch_id}`, ...figures])
+    localStorage.removeItem(key)
 }
 
 /**
@@ -167,7 +167,7 @@ export function keepDraft(
     if (!till.getState().isDraftHeld) save()
   }
   save()
-  clearCartDraftStorage(till)
+  removeFormerDraft(till)
   const stop = till.subscribe((state, former) => {
     // Also when the hold begins: the last change may be younger than the draft.
     if (state.isDraftHeld !== former.isDraftHeld) return save()

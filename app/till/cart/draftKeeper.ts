@@ -7,7 +7,7 @@ import type { TillScope } from '../screen/tillStore'
 const CLOSING_MS = 1000
 
 /** The name under which an open till writes the draft. No two open tills have the same. */
-export interface DraftKeeper {
+interface DraftKeeper {
   name: string
   /** The tills whose bills are now this one's. */
   gone: string[]

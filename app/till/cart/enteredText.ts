@@ -9,7 +9,7 @@ import type { EnteredDiscount } from './discounts'
 export type LookUp = 'bill' | 'voucher' | 'product' | 'customer' | 'exchangeTokenId' | 'exchangeTokenNumber'
 
 /** What Enter means for a text, before anything is looked up. */
-export type EnteredText =
+type EnteredText =
   | { kind: 'nothing' }
   | { kind: 'pay' }
   /** A customer pays on his account: the amount stands, a payment key is missing. */

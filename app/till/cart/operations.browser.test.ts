@@ -20,7 +20,7 @@ import {
 } from './discounts'
 import { toCartLine } from './line'
 import { buildChargeLine, buildQuickItemLine } from './newLines'
-import { addToCart, removeFromCart, resetBill, selectLine, stepSelectedLine } from './operations'
+import { addToCart, cancelEdit, removeFromCart, resetBill, selectLine, stepSelectedLine } from './operations'
 import { handleKeyboardInput } from './typing'
 
 let till: Till
@@ -170,6 +170,14 @@ test('a charge behind other lines is reached and taken off', () => {
   moveFocus(till, 'ArrowDown')
   handleKeyboardInput(till, '-')
   expect(lines()).toEqual([['Soap', 1, 100]])
+})
+
+test('money that was taken towards an edit goes back when the edit is cancelled', () => {
+  addToCart(till, product('Soap'))
+  const partialPayments = [{ method: 'cash', amount: 50 }]
+  changeBill(till, bill => ({ ...bill, editingSale: { sale_number: 'A1' }, partialPayments }))
+  cancelEdit(till)
+  expect([lines(), toast]).toEqual([[], 'Give back to the customer: Rs. 50 by cash'])
 })
 
 test('text stays text where a command makes no sense', () => {

@@ -18,13 +18,16 @@ import {
 import { clearSearch } from '../screen/openLayers'
 import { changeBill, type Till } from '../screen/tillStore'
 import {
+  type Bill,
   changeLine,
   emptyBill,
   findLine,
   findProductLine,
   firstShownLine,
+  isApproved,
   putOnTop,
   removeLine,
+  withoutUnearnedDiscount,
 } from './bill'
 import { tellWhatToHandBack } from './handBack'
 import {
@@ -89,7 +92,7 @@ function newProductLine(till: Till, product: Product): CartLine {
   const percent = discountPercent(discounted)
   const { cashier } = till.getState()
   const isAllowed =
-    !cashier || cashier.is_cashier_admin || percent <= DEFAULT_POS_MAX_DISCOUNT_PERCENT + 0.001
+    !cashier || cashier.is_cashier_admin || isApproved(percent, DEFAULT_POS_MAX_DISCOUNT_PERCENT)
   return isAllowed ? { ...discounted, discount_approved_pct: percent } : line
 }
 
@@ -179,6 +182,27 @@ export function stepSelectedLine(till: Till, step: 1 | -1): void {
   if (isChanged) selectLine(till, key)
   const beep = !isChanged ? playErrorBeep : step > 0 ? playAddBeep : playRemoveBeep
   beep()
+}
+
+/** The last payment towards the bill was a mistake. A voucher's discount goes with it. */
+export function takeBackPayment(till: Till): void {
+  const without = (from: Bill) =>
+    withoutUnearnedDiscount({ ...from, partialPayments: from.partialPayments.slice(0, -1) })
+  const fault = whyNotUndo(without(till.getState().bill))
+  if (fault) {
+    showTillFault(fault)
+    return
+  }
+  changeBill(till, without)
+  showTillToast('Payment removed')
+}
+
+/** The saved sale stays as it was. What was paid towards its change is the customer's again. */
+export function cancelEdit(till: Till): void {
+  const { partialPayments } = till.getState().bill
+  resetBill(till)
+  showTillToast('Edit cancelled')
+  tellWhatToHandBack(till, partialPayments)
 }
 
 /** Ends the bill, whether paid, held or thrown away. The next one has an identity of its own. */

@@ -3,7 +3,6 @@ import { confirmDialog } from '../../ui/layers/confirmDialog'
 import { clearSearch } from '../screen/openLayers'
 import { followBill, setSearchText, type Till } from '../screen/tillStore'
 import { runCommand } from './commands'
-import { clearCartDraftStorage } from './draft'
 import { tellWhatToHandBack } from './handBack'
 import { resetBill } from './operations'
 
@@ -54,5 +53,4 @@ export async function handleKeyboardClear(till: Till): Promise<void> {
   tellWhatToHandBack(till, till.getState().bill.partialPayments)
   resetBill(till)
   clearSearch(till)
-  clearCartDraftStorage(till, { clearCustomer: true })
 }

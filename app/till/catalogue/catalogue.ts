@@ -12,7 +12,7 @@ import { followStored } from '../../storage/live/followStored'
 import { buildIndex, emptyIndex, normalizeLookupKey, type ProductIndex, replaceInIndex } from './productIndex'
 import { searchProducts } from './searchProducts'
 
-export type MatchType = 'both' | 'item_code' | 'barcode'
+type MatchType = 'both' | 'item_code' | 'barcode'
 
 export interface ExactMatches {
   matches: readonly Product[]

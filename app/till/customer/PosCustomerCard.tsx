@@ -9,7 +9,6 @@ import { Icon } from '../../ui/controls/Icon'
 import { IconButton } from '../../ui/controls/IconButton'
 import { close, user } from '../../ui/controls/icons'
 import type { BillCustomer } from '../cart/bill'
-import { clearCartDraftStorage } from '../cart/draft'
 import { showTillFault, showTillToast } from '../screen/feedback'
 import { changeBill, type Till } from '../screen/tillStore'
 import { accountOf } from './accountPayment'
@@ -28,7 +27,6 @@ export function PosCustomerCard({ till, customer }: { till: Till; customer: Bill
 
   function remove() {
     changeBill(till, bill => ({ ...bill, customer: null }))
-    clearCartDraftStorage(till, { clearCustomer: true })
     showTillToast('Customer removed')
   }
 

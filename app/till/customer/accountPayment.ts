@@ -6,10 +6,11 @@ import { getCurrentSession } from '../../data/registers/currentSession'
 import type { PaymentMethod } from '../../data/registers/methodRules'
 import { errorMessage } from '../../foundation/errors/errorMessage'
 import type { BillCustomer } from '../cart/bill'
-import { customerPaymentTypeFor, readTender } from '../payment/paymentKeys'
+import { readTender } from '../payment/paymentKeys'
 import { showTillFault, showTillToast } from '../screen/feedback'
 import { clearSearch } from '../screen/openLayers'
 import { setSearchText, type Till } from '../screen/tillStore'
+import { customerPaymentTypeFor } from './customerPaymentTypeFor'
 
 /** By which the account of the bill's customer is found; null when he has none. */
 export const accountOf = ({ id, server_id, local_id }: BillCustomer) =>

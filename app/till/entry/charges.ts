@@ -1,6 +1,6 @@
 import { formatRupeesCompact } from '../../../common/money'
+import { deviceSetting } from '../../foundation/deviceSetting'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
-import { readJsonSetting } from '../../foundation/settingsStore'
 import type { TableRow } from '../../storage/database/schema'
 import { getRecentTablesByBranch } from '../../storage/reads/rows'
 import { putAtEnd } from '../cart/bill'
@@ -9,27 +9,20 @@ import { showTillFault, showTillToast } from '../screen/feedback'
 import { changeBill, type Till } from '../screen/tillStore'
 import { notifyPosEvent } from './notifyPosEvent'
 
-/** One list for the whole device; the key carries no slot. */
-const RECENT_KEY = 'tavro_recent_charge_names'
 const MOST_RECENT = 5
+/** One list for the whole device; the key carries no slot. */
+const recentNames = deviceSetting('tavro_recent_charge_names', stored => {
+  const names = Array.isArray(stored) ? stored.map(name => String(name ?? '').trim()) : []
+  return names.filter(Boolean).slice(0, MOST_RECENT)
+})
 /** Names come up again and again: the newest lines know them all. */
 const LINES_READ = 2000
 
 const isSameName = (a: string, b: string) => a.toLowerCase() === b.toLowerCase()
 
-export function readRecentChargeNames(): string[] {
-  const stored = readJsonSetting(RECENT_KEY)
-  const names = Array.isArray(stored) ? stored.map(name => String(name ?? '').trim()) : []
-  return names.filter(Boolean).slice(0, MOST_RECENT)
-}
+export const readRecentChargeNames = recentNames.read
 
-function storeRecentNames(names: readonly string[]): void {
-  try {
-    localStorage.setItem(RECENT_KEY, JSON.stringify(names.slice(0, MOST_RECENT)))
-  } catch {
-    // Without them the cashier types the name.
-  }
-}
+const storeRecentNames = (names: readonly string[]) => recentNames.write(names.slice(0, MOST_RECENT))
 
 function rememberChargeName(name: string): void {
   storeRecentNames([name, ...readRecentChargeNames().filter(known => !isSameName(known, name))])

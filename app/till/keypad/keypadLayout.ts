@@ -17,7 +17,7 @@ export interface KeypadKey {
 const LAYOUT_KEY = 'numeric_keyboard_layout'
 const COLUMNS_KEY = 'numeric_keyboard_columns'
 
-export type KeypadRow = readonly KeypadKey[]
+type KeypadRow = readonly KeypadKey[]
 
 const character = (id: string): KeypadKey => ({ id, type: /[\d.]/.test(id) ? 'number' : 'operator' })
 

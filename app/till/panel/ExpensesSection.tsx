@@ -1,6 +1,6 @@
 import { useState } from 'react'
 import { useStore } from 'zustand'
-import { readCents, sumOf, toRupees } from '../../../common/money'
+import { formatWholeRupees, readCents, sumOf, toRupees } from '../../../common/money'
 import {
   EXPENSE_KINDS,
   type Expense,
@@ -26,7 +26,7 @@ import { openLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
 import { PanelCard, PanelSection, PaymentIcon, Strip } from './PanelSection'
 import { PeekDialog } from './PeekDialog'
-import { formatRupeesWhole, formatTimeAndDay } from './panelTexts'
+import { formatTimeAndDay } from './panelTexts'
 import { usePanelData } from './usePanelData'
 
 /** What was paid out of the open register. */
@@ -51,7 +51,7 @@ export function ExpensesSection({ till }: { till: Till }) {
           {data?.length}
           {total > 0 && (
             <span title="Total expenses for this register session">
-              <State>−{formatRupeesWhole(total)}</State>
+              <State>−{formatWholeRupees(total)}</State>
             </span>
           )}
         </span>
@@ -79,7 +79,7 @@ export function ExpensesSection({ till }: { till: Till }) {
             mark={<State>EXPENSE</State>}
             amount={
               <>
-                −{formatRupeesWhole(expense.amount)}
+                −{formatWholeRupees(expense.amount)}
                 <span className="text-muted" title={`Paid via ${expensePaymentMethod(expense)}`}>
                   <PaymentIcon method={expensePaymentMethod(expense)} />
                 </span>
@@ -146,7 +146,7 @@ function ExpensePeek({ till, expense, label, onClose }: ExpensePeekProps) {
         </>
       }
     >
-      <b className="font-semibold text-lg">−{formatRupeesWhole(expense.amount)}</b>
+      <b className="font-semibold text-lg">−{formatWholeRupees(expense.amount)}</b>
       <Facts facts={[['Category', label], ['Paid via', method], notes !== '' && ['Notes', notes]]} />
     </PeekDialog>
   )

@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { toRupees } from '../../../common/money'
+import { formatWholeRupees, toRupees } from '../../../common/money'
 import { tenderedCents } from '../../../common/sale/payments'
 import { getApiDateTimeMs } from '../../../common/time/time'
 import { getHeldBills, type HeldBill, heldAtMs } from '../../data/heldBills/heldBills'
@@ -21,7 +21,7 @@ import type { Till } from '../screen/tillStore'
 import { applyExchangeToken, listPendingTokens } from '../tokens/applyToken'
 import { PanelCard, PanelSection, Strip, useSectionSearch } from './PanelSection'
 import { PeekDialog, PeekLines } from './PeekDialog'
-import { formatRupeesWhole, formatTimeAndDay, formatTodayTimeOrDate } from './panelTexts'
+import { formatTimeAndDay, formatTodayTimeOrDate } from './panelTexts'
 import { useNow, usePanelData } from './usePanelData'
 
 const numberOf = (token: ExchangeToken) => token.token_number || token.token_id || 'TOKEN'
@@ -86,7 +86,7 @@ export function HeldBillsSection({ till }: { till: Till }) {
             title="Tap to view token"
             when={formatTodayTimeOrDate(getApiDateTimeMs(token.created_at))}
             mark={<State tone="info">TOKEN</State>}
-            amount={token.amount > 0 && formatRupeesWhole(token.amount)}
+            amount={token.amount > 0 && formatWholeRupees(token.amount)}
             isOpen={token === peekedToken}
             onOpen={() => setPeek(token.token_id)}
           >
@@ -101,7 +101,7 @@ export function HeldBillsSection({ till }: { till: Till }) {
             key={keyOf(bill)}
             when={formatTodayTimeOrDate(heldAtMs(bill))}
             mark={<span>{itemCount(bill.items.length)}</span>}
-            amount={formatRupeesWhole(bill.total)}
+            amount={formatWholeRupees(bill.total)}
             isOpen={bill === peekedBill}
             onOpen={() => setPeek(keyOf(bill))}
           >
@@ -151,10 +151,10 @@ function HeldPeek({ till, bill, onClose }: { till: Till; bill: HeldBill; onClose
       <PeekLines lines={bill.items.map(toCartLine)} />
       <Facts
         facts={[
-          bill.discount_amount > 0 && ['Discount', `− ${formatRupeesWhole(bill.discount_amount)}`],
-          bill.tax_amount > 0 && ['Tax', formatRupeesWhole(bill.tax_amount)],
-          ['Total', formatRupeesWhole(bill.total)],
-          paid > 0 && ['Paid', formatRupeesWhole(paid)],
+          bill.discount_amount > 0 && ['Discount', `− ${formatWholeRupees(bill.discount_amount)}`],
+          bill.tax_amount > 0 && ['Tax', formatWholeRupees(bill.tax_amount)],
+          ['Total', formatWholeRupees(bill.total)],
+          paid > 0 && ['Paid', formatWholeRupees(paid)],
         ]}
       />
     </PeekDialog>
@@ -188,7 +188,7 @@ function TokenPeek({ till, token, onClose }: { till: Till; token: ExchangeToken;
       }
     >
       <PeekLines lines={token.products} />
-      <Facts facts={[token.amount > 0 && ['Total', formatRupeesWhole(token.amount)]]} />
+      <Facts facts={[token.amount > 0 && ['Total', formatWholeRupees(token.amount)]]} />
     </PeekDialog>
   )
 }

@@ -1,5 +1,6 @@
 import { type ReactNode, useState } from 'react'
 import { useStore } from 'zustand'
+import { formatWholeRupees } from '../../../common/money'
 import { type BillKind, billCardAmount, getBillKind } from '../../../common/sale/billKind'
 import {
   billHasPaymentMethod,
@@ -24,7 +25,7 @@ import { PRECISE_POINTER } from '../keypad/functionKeys'
 import { openLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
 import { PanelCard, PanelSection, PaymentIcon, Strip, useSectionSearch } from './PanelSection'
-import { formatRupeesWhole, formatTodayTimeOrDate } from './panelTexts'
+import { formatTodayTimeOrDate } from './panelTexts'
 import { usePanelData } from './usePanelData'
 
 const PAGE = 20
@@ -153,7 +154,7 @@ function BillCard({ till, bill }: { till: Till; bill: SaleWithItems }) {
   const billKind = getBillKind(bill)
   const kind = KINDS.find(({ key }) => key === billKind)
   const when = formatTodayTimeOrDate(getApiDateTimeMs(bill.created_at))
-  const amount = formatRupeesWhole(billCardAmount(bill))
+  const amount = formatWholeRupees(billCardAmount(bill))
   const customer = billHasPaymentMethod(bill, 'credit') && getSavedBillCustomerLabel(bill)
   return (
     <PanelCard

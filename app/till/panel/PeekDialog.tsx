@@ -1,11 +1,10 @@
 import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react'
 import { flushSync } from 'react-dom'
-import { formatQuantity } from '../../../common/money'
+import { formatQuantity, formatWholeRupees } from '../../../common/money'
 import { Dialog } from '../../ui/layers/Dialog'
 import { isNewestLayer } from '../../ui/layers/layers'
 import { useLayerKeys } from '../../ui/layers/useLayerKeys'
 import { useMediaQuery } from '../../ui/page/useMediaQuery'
-import { formatRupeesWhole } from './panelTexts'
 
 interface PeekDialogProps {
   /** What it shows, for screen readers. */
@@ -78,15 +77,15 @@ export function PeekLines({ lines }: { lines: readonly ListedLine[] }) {
               {product_name || 'Item'}
             </span>
             <span className="flex gap-3 text-muted text-sm">
-              {unit_price > 0 && <span>@ {formatRupeesWhole(unit_price)}</span>}
+              {unit_price > 0 && <span>@ {formatWholeRupees(unit_price)}</span>}
               {discount_amount > 0 && (
-                <span title={`Discount on this item: ${formatRupeesWhole(discount_amount)}`}>
-                  −{formatRupeesWhole(discount_amount)}
+                <span title={`Discount on this item: ${formatWholeRupees(discount_amount)}`}>
+                  −{formatWholeRupees(discount_amount)}
                 </span>
               )}
             </span>
           </span>
-          {formatRupeesWhole(line_total)}
+          {formatWholeRupees(line_total)}
         </li>
       ))}
     </ul>

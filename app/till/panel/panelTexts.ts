@@ -1,12 +1,5 @@
-import { readNumber } from '../../../common/text/numbers'
 import { formatApiDateNumeric, formatApiTimeShort } from '../../../common/time/dateDisplay'
 import { formatBusinessDateYmd } from '../../../common/time/time'
-
-const whole = new Intl.NumberFormat()
-
-/** For a glance: "Rs. 1,235". */
-export const formatRupeesWhole = (amount: unknown) =>
-  `Rs. ${whole.format(Math.round(readNumber(amount) ?? 0) || 0)}`
 
 export const formatTimeAndDay = (ms: number) =>
   ms > 0 ? `${formatApiTimeShort(new Date(ms))} · ${formatApiDateNumeric(new Date(ms))}` : ''

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react'
 import { useStore } from 'zustand'
-import { readSetting } from '../../foundation/settingsStore'
+import { deviceSetting } from '../../foundation/deviceSetting'
 import { lsUnderscore } from '../../foundation/slot'
 import { IconButton } from '../../ui/controls/IconButton'
 import { close } from '../../ui/controls/icons'
@@ -8,13 +8,13 @@ import { useMediaQuery } from '../../ui/page/useMediaQuery'
 import type { Till } from '../screen/tillStore'
 import { STACKED } from '../screen/usePanels'
 
-const DISMISSED = lsUnderscore('payment_guide_dismissed')
+const dismissed = deviceSetting(lsUnderscore('payment_guide_dismissed'), stored => stored === true)
 const SHOWN_MS = 5000
 
 /** How the keys work, for the first bill. Closed by hand it never comes back on this device. */
 export function PaymentGuide({ till }: { till: Till }) {
   const hasLines = useStore(till, ({ bill }) => bill.lines.length > 0)
-  const [isOpen, setIsOpen] = useState(() => readSetting(DISMISSED) !== 'true')
+  const [isOpen, setIsOpen] = useState(() => !dismissed.read())
   // On a phone it lies over the bill's lower edge, and gives way to whatever needs that room.
   const isStacked = useMediaQuery(STACKED)
   const hasRoom = useStore(
@@ -44,7 +44,7 @@ export function PaymentGuide({ till }: { till: Till }) {
         icon={close}
         onClick={() => {
           setIsOpen(false)
-          localStorage.setItem(DISMISSED, 'true')
+          dismissed.write(true)
         }}
       />
     </div>

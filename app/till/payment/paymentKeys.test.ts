@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { FALLBACK_METHODS } from '../../data/registers/methodRules'
-import { customerPaymentTypeFor, matchPaymentShortcut, shortcutKeyLabel } from './paymentKeys'
+import { matchPaymentShortcut, shortcutKeyLabel } from './paymentKeys'
 
 const wallet = { method_code: 'wallet', method_name: 'Wallet', method_icon: '📱', display_order: 4 }
 const methods = [...FALLBACK_METHODS, { ...wallet, is_active: true, shortcut: ' b. ' }]
@@ -23,18 +23,8 @@ test.each([
   ['12,500,000', '.', 'cash', '12500000'],
 ])('%j and the key %s pay by %s: %j', (buffer, key, methodCode, tender) => {
   const match = matchPaymentShortcut(buffer, key, methods, true)
-  expect([match?.methodCode, match?.tenderOverride]).toEqual([methodCode, tender])
+  expect([match?.method.method_code, match?.tenderOverride]).toEqual([methodCode, tender])
   expect(matchPaymentShortcut(buffer, key, methods, false)).toBeNull()
-})
-
-test.each([
-  [{ method_code: 'CASH' }, 'Cash'],
-  [{ method_code: 'Credit_Sale' }, null],
-  [{ method_code: 'upi', method_name: 'Mobile UPI' }, 'Mobile Payment'],
-  [{ method_code: 'gift_voucher', method_name: 'Gift Voucher' }, 'Other'],
-  [{ method_code: 'other', method_name: 'Cash and Card' }, 'Cash'],
-])('%j pays an account by %s', (method, type) => {
-  expect(customerPaymentTypeFor(method)).toBe(type)
 })
 
 test('a long shortcut is cut to fit its key', () => {

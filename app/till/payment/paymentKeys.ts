@@ -6,9 +6,8 @@ import type { PaymentMethod } from '../../data/registers/methodRules'
 
 const trimmed = (text: unknown) => String(text ?? '').trim()
 
-export interface ShortcutMatch {
+interface ShortcutMatch {
   method: PaymentMethod
-  methodCode: string
   /** The amount typed before the shortcut; empty for the rest of the bill. For credit also the customer's number. */
   tenderOverride: string
 }
@@ -32,7 +31,7 @@ export function matchPaymentShortcut(
     // A letter may begin the name of what the customer wants next: it pays only after an amount.
     if (!before.trim() && /^\p{L}/u.test(shortcut)) continue
     const tenderOverride = (methodCode === CREDIT_SALE && tenDigitMobile(before)) || readTender(before)
-    if (tenderOverride !== null) return { method, methodCode, tenderOverride }
+    if (tenderOverride !== null) return { method, tenderOverride }
   }
   return null
 }
@@ -63,23 +62,4 @@ const MOST_CHARACTERS = 6
 export function shortcutKeyLabel(shortcut: string | null | undefined): string {
   const text = trimmed(shortcut)
   return text.length > MOST_CHARACTERS ? `${text.slice(0, MOST_CHARACTERS - 1)}…` : text
-}
-
-const ACCOUNT_PAYMENTS: [type: string, codes: string[], words: string[]][] = [
-  ['Cash', ['cash'], ['cash']],
-  ['Credit Card', ['card', 'credit_card'], ['card']],
-  ['Mobile Payment', ['mobile', 'mobile_payment'], ['mobile']],
-  ['Bank Transfer', ['bank_transfer', 'bank'], ['bank']],
-  ['Check', ['check', 'cheque'], ['check', 'cheque']],
-]
-
-/** How a payment on a customer's account is recorded; null for a credit sale, which pays nothing. */
-export function customerPaymentTypeFor(method: Partial<PaymentMethod>): string | null {
-  const code = String(method.method_code ?? '').toLowerCase()
-  const name = String(method.method_name ?? '').toLowerCase()
-  if (code === CREDIT_SALE) return null
-  const known =
-    ACCOUNT_PAYMENTS.find(([, codes]) => codes.includes(code)) ??
-    ACCOUNT_PAYMENTS.find(([, , words]) => words.some(word => name.includes(word)))
-  return known?.[0] ?? 'Other'
 }

@@ -16,7 +16,7 @@ import type { Bill } from '../cart/bill'
 import { type CartLine, isProductLine } from '../cart/line'
 
 /** A bill at the moment when it is paid. */
-export interface PaidBill {
+interface PaidBill {
   bill: Bill
   /** All of them, the one that completes the bill included. */
   payments: readonly SalePayment[]

@@ -32,7 +32,7 @@ interface CloseRegisterDialogProps {
   /** Others count blind: nobody tells them what the drawer should hold. */
   seesSummary: boolean
   onClosed: (closed: ClosedRegister) => void
-  onCancel?: () => void
+  onCancel: () => void
 }
 
 const QUESTION = {
@@ -117,7 +117,7 @@ export function CloseRegisterDialog({ seesSummary, onClosed, onCancel }: CloseRe
       size="lg"
       busy={isBusy}
       keepOpen
-      onClose={() => onCancel?.()}
+      onClose={onCancel}
       footer={
         <>
           <TotalCounted count={form.count} onHold={seesSummary ? switchView : undefined} />

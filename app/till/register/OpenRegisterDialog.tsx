@@ -13,8 +13,8 @@ import { readDrawerChoice } from './drawerHolders'
 
 interface OpenRegisterDialogProps {
   isOwnerOrAdmin: boolean
-  onOpened: (register: RegisterSession) => unknown
-  onCancel?: () => void
+  onOpened: (register: RegisterSession) => void
+  onCancel: () => void
 }
 
 type Drawers = Awaited<ReturnType<typeof readDrawerChoice>>
@@ -45,7 +45,7 @@ export function OpenRegisterDialog({ isOwnerOrAdmin, onOpened, onCancel }: OpenR
     try {
       const { notes, count } = form
       const opening = { openingCash: totalOf(count), notes, count: countedNotes(count) }
-      await onOpened(await openRegister({ ...opening, cashierId: isOwnerOrAdmin ? cashierId : null }))
+      onOpened(await openRegister({ ...opening, cashierId: isOwnerOrAdmin ? cashierId : null }))
     } catch (error) {
       setFault(describeRegisterError(error, 'open the cash register'))
     }
@@ -58,15 +58,13 @@ export function OpenRegisterDialog({ isOwnerOrAdmin, onOpened, onCancel }: OpenR
       size="lg"
       busy={isBusy}
       keepOpen
-      onClose={() => onCancel?.()}
+      onClose={onCancel}
       footer={
         <>
           <TotalCounted count={form.count} />
-          {onCancel && (
-            <Button variant="quiet" size="lg" disabled={isBusy} onClick={onCancel}>
-              Cancel
-            </Button>
-          )}
+          <Button variant="quiet" size="lg" disabled={isBusy} onClick={onCancel}>
+            Cancel
+          </Button>
           <Button size="lg" busy={isBusy} onClick={open}>
             {isBusy ? 'Opening...' : 'Open Register'}
           </Button>

@@ -1,6 +1,5 @@
 import { sumOf } from '../../../common/money'
-import { logCaughtError } from '../../foundation/errors/logCaughtError'
-import { readRecordSetting } from '../../foundation/settingsStore'
+import { deviceSetting } from '../../foundation/deviceSetting'
 import { lsUnderscore } from '../../foundation/slot'
 
 /** Notes and coins, largest first. */
@@ -26,38 +25,29 @@ export interface SavedCount {
   notes: string
 }
 
-const KEY = lsUnderscore('last_cash_count')
+const lastCount = deviceSetting(lsUnderscore('last_cash_count'), stored => {
+  const { cashCounts, notes, register_number } = Object(stored)
+  const counts = DENOMINATIONS.flatMap(value => {
+    const pieces = Number(Object(cashCounts)[value] ?? Number.NaN)
+    return Number.isInteger(pieces) && pieces >= 0 ? [[value, pieces]] : []
+  })
+  return {
+    cashCounts: Object.fromEntries(counts) as Count,
+    notes: String(notes ?? ''),
+    register_number: register_number ?? null,
+  }
+})
 
 /** A count outlives a dialog that was cancelled and a till that was reloaded, but only for its own register. */
 export function saveCount(registerNumber: string | null | undefined, { count, notes }: SavedCount): void {
-  if (Object.keys(countedNotes(count)).length === 0 && !notes) return
-  try {
-    localStorage.setItem(
-      KEY,
-      JSON.stringify({ cashCounts: count, notes, register_number: registerNumber ?? null }),
-    )
-  } catch (error) {
-    logCaughtError('[CashRegisterModal] Could not save last cash count', error)
-  }
+  lastCount.write({ cashCounts: count, notes, register_number: registerNumber ?? null })
 }
 
 export function readSavedCount(registerNumber: string | null | undefined): SavedCount {
-  const { cashCounts, notes, register_number } = readRecordSetting(KEY)
-  if (typeof cashCounts !== 'object' || register_number !== (registerNumber ?? null)) {
-    return { count: {}, notes: '' }
-  }
-  const stored = { ...cashCounts } as Record<string, unknown> // tested above
-  const counts = DENOMINATIONS.flatMap(value => {
-    const number = Number(stored[value] ?? Number.NaN)
-    return Number.isInteger(number) && number >= 0 ? [[value, number]] : []
-  })
-  return { count: Object.fromEntries(counts), notes: String(notes ?? '') }
+  const { cashCounts, notes, register_number } = lastCount.read()
+  return register_number === (registerNumber ?? null)
+    ? { count: cashCounts, notes }
+    : { count: {}, notes: '' }
 }
 
-export function forgetSavedCount(): void {
-  try {
-    localStorage.removeItem(KEY)
-  } catch {
-    // Then nothing was saved either.
-  }
-}
+export const forgetSavedCount = lastCount.remove

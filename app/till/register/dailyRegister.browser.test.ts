@@ -77,6 +77,6 @@ test('an extra register of today is closed only while nothing was done at it', a
 
 test('a register closed by hand stays closed for the day', async () => {
   markSkipRegistryManuallyClosed(shop.branch_id)
-  expect(await ensureSkipCashRegistryDay()).toEqual({ ok: false, skipped: true, manuallyClosed: true })
+  expect(await ensureSkipCashRegistryDay()).toEqual({ ok: false })
   expect(await openOnes()).toEqual([])
 })

@@ -10,21 +10,18 @@ import { getSessionSummary } from '../../data/registers/summary'
 import { setSelectedCashierFromSession } from '../../data/selectedCashier'
 import { isSameScope, type PosScope } from '../../data/tillScope'
 import { canUseRegisterOnThisDevice, wasOpenedOnThisDevice } from '../../foundation/device'
+import { deviceSetting } from '../../foundation/deviceSetting'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { getGeneralSettings } from '../../foundation/generalSettings'
-import { readSetting } from '../../foundation/settingsStore'
 import { lsColon } from '../../foundation/slot'
 import { awaitArrival } from '../../sync/service/arrival'
 import { confirmCashRegisterWithServer } from '../../sync/service/confirmRegisters'
 import { describeRegisterError } from './describeRegisterError'
 
 export interface DailyRegister {
+  /** False without `blocked`: registers are opened by hand here, or today's was closed by hand. */
   ok: boolean
-  /** The branch counts its registers by hand, or somebody closed today's by hand. */
-  skipped?: boolean
   blocked?: boolean
-  manuallyClosed?: boolean
-  scopeChanged?: boolean
   action?: 'reuse' | 'rolled' | 'opened'
   session?: RegisterSession
   /** The sentence to show when the till is blocked. */
@@ -50,10 +47,10 @@ export const hasWaitingRegisters = () => hasWaiting
  * none. Those of earlier days are closed at what they should hold.
  */
 export async function ensureSkipCashRegistryDay(): Promise<DailyRegister> {
-  if (!isSkipCashRegistryEnabled()) return { ok: false, skipped: true }
+  if (!isSkipCashRegistryEnabled()) return { ok: false }
   run ??= keepTodayOpen()
     .catch(error => {
-      if (error instanceof ScopeChange) return { ok: false, skipped: true, scopeChanged: true }
+      if (error instanceof ScopeChange) return { ok: false }
       return blocked(error, 'open today’s automatic cash register')
     })
     .finally(() => {
@@ -83,9 +80,7 @@ async function keepTodayOpen(): Promise<DailyRegister> {
     if (!isSameScope(scope, await readScope())) throw new ScopeChange()
   }
   const today = localDayKey()
-  if (wasSkipRegistryManuallyClosedToday(branchId, today)) {
-    return { ok: false, skipped: true, manuallyClosed: true }
-  }
+  if (today && closedByHand(branchId).read() === today) return { ok: false }
 
   // Around midnight the clock of another till may be in the next day already.
   const isOfToday = (register: RegisterSession) =>
@@ -196,26 +191,13 @@ async function isUsed(register: RegisterSession): Promise<boolean> {
 
 type BranchId = PosScope['branch_id']
 
-const closedByHandKey = (branchId: BranchId) => lsColon(`skipRegistryManualClose:${branchId}`)
+/** The day on which somebody closed the branch's register by hand: it is not opened again behind his back. */
+const closedByHand = (branchId: BranchId) =>
+  deviceSetting(lsColon(`skipRegistryManualClose:${branchId}`), stored => String(stored ?? ''))
 
-/** Somebody closed today's register by hand: it is not opened again behind his back. */
-export function markSkipRegistryManuallyClosed(branchId: BranchId, day = localDayKey()): void {
-  if (!branchId || !day) return
-  try {
-    localStorage.setItem(closedByHandKey(branchId), day)
-  } catch {
-    // Then the next register opens by itself.
-  }
+export function markSkipRegistryManuallyClosed(branchId: BranchId): void {
+  const today = localDayKey()
+  if (branchId && today) closedByHand(branchId).write(today)
 }
 
-function wasSkipRegistryManuallyClosedToday(branchId: BranchId, day = localDayKey()): boolean {
-  return Boolean(branchId && day) && readSetting(closedByHandKey(branchId)) === day
-}
-
-export function clearSkipRegistryManuallyClosed(branchId: BranchId): void {
-  try {
-    if (branchId) localStorage.removeItem(closedByHandKey(branchId))
-  } catch {
-    // Then nothing was stored either.
-  }
-}
+export const clearSkipRegistryManuallyClosed = (branchId: BranchId) => closedByHand(branchId).remove()

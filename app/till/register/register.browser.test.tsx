@@ -9,10 +9,11 @@ import { fill, row } from '../../storage/commits/testing'
 import { withoutOfflineDB } from '../../storage/testing'
 import { show } from '../../ui/testing'
 import { CashRegisterModal } from './CashRegisterModal'
+import { readSavedCount, saveCount } from './cashCount'
 import { readDrawerChoice } from './drawerHolders'
 import { isRegisterPromptHeld } from './promptHold'
 
-const calls = { onComplete: vi.fn(), onDone: vi.fn(), onCancel: vi.fn() }
+const calls = { onOpened: vi.fn(), onClosed: vi.fn(), onDone: vi.fn(), onCancel: vi.fn() }
 
 beforeEach(async () => {
   vi.clearAllMocks()
@@ -33,7 +34,7 @@ test('a register is opened with the keyboard alone', async () => {
   await expect.element(page.getByRole('button', { name: 'Open Register' })).toHaveFocus()
   await userEvent.keyboard('{Enter}')
   const opened = { opening_balance: 13_000, opening_notes_breakdown: { 5000: 2, 1000: 3 } }
-  await expect.poll(() => calls.onComplete.mock.calls, { timeout: 10_000 }).toMatchObject([[opened]])
+  await expect.poll(() => calls.onOpened.mock.calls, { timeout: 10_000 }).toMatchObject([[opened]])
 })
 
 test('an owner chooses among the drawers of cashier admins and staff, each once', async () => {
@@ -86,6 +87,13 @@ test('a count survives a cancelled close, and the result stands until it was rea
   expect(calls.onDone).toHaveBeenCalledOnce()
   expect(isRegisterPromptHeld()).toBe(false)
   expect(localStorage.getItem('tavro_test_last_cash_count')).toBeNull()
+})
+
+test('a count that somebody has erased does not come back', () => {
+  saveCount('REG-1', { count: { 5000: 3 }, notes: '' })
+  expect(readSavedCount('REG-1').count).toEqual({ 5000: 3 })
+  saveCount('REG-1', { count: { 5000: null }, notes: '' })
+  expect(readSavedCount('REG-1').count).toEqual({})
 })
 
 test('whoever counts a drawer hears that somebody else has closed it', async () => {

@@ -1,4 +1,5 @@
 import { readCents, toRupees } from '../../../common/money'
+import { takingsLabel } from '../../../common/register/registerReport'
 import type { RegisterFigures } from '../../../common/register/registerSummary'
 import {
   amountRow,
@@ -11,14 +12,6 @@ import {
 } from '../../backoffice/registers/FigureRows'
 
 const PART = { rank: 'part' } as const
-const METHOD_NAMES: Partial<Record<string, string>> = {
-  card: 'Card Sales',
-  mobile: 'Mobile Sales',
-  mobile_payment: 'Mobile Payment',
-  bank_transfer: 'Bank Transfer',
-  other: 'Other Sales',
-}
-
 const less = (rupees: number, taken: number) => toRupees(readCents(rupees) - readCents(taken))
 const cashSalesOf = (summary: RegisterFigures, isFull: boolean) =>
   isFull ? summary.cashFromSales : summary.cashSalesAfterCashouts
@@ -50,10 +43,7 @@ export function otherRows(summary: RegisterFigures, isFull: boolean, openEdited:
     hasCredit && { label: 'Credit Sales (Count)', value: creditSalesCount.toLocaleString() },
     hasCredit && gainRow('Credit Sales (Sum)', totalCreditSales),
     ...Object.entries(methods).map(([code, amount]) =>
-      amountRow(
-        `3. ${METHOD_NAMES[code] ?? `${code} Sales`}`,
-        code === 'card' && !isFull ? less(amount, cardOut) : amount,
-      ),
+      amountRow(takingsLabel(code), code === 'card' && !isFull ? less(amount, cardOut) : amount),
     ),
     numberIfAny('Exchanges', exchangeCount),
     exchangeCount > 0 && lossRow('Total Exchange Value', summary.exchangeValue),

@@ -6,10 +6,8 @@ import { edit } from '../../ui/controls/icons'
 import { Kbd } from '../../ui/controls/Kbd'
 import { useMediaQuery } from '../../ui/page/useMediaQuery'
 import { openBillHistory } from '../bills/openBills'
-import { type Bill, computeBillTotals, withoutDiscount } from '../cart/bill'
-import { clearCartDraftStorage } from '../cart/draft'
-import { resetBill, selectLine } from '../cart/operations'
-import { whyNotUndo } from '../cart/settled'
+import { computeBillTotals, withoutDiscount } from '../cart/bill'
+import { cancelEdit, selectLine, takeBackPayment } from '../cart/operations'
 import { PosCustomerCard } from '../customer/PosCustomerCard'
 import { openCustomerForm } from '../customer/waiting'
 import { handleHoldBill } from '../held/holding'
@@ -17,7 +15,7 @@ import { PRECISE_POINTER } from '../keypad/functionKeys'
 import { recheckHold, startRecheck } from '../recheck/checking'
 import { AddStockKey } from '../stock/AddStockKey'
 import { openWarranty } from '../warranty/warranty'
-import { showTillFault, showTillToast } from './feedback'
+import { showTillToast } from './feedback'
 import { LastBillLine } from './LastBillLine'
 import { openLayer } from './openLayers'
 import { changeBill, type Till } from './tillStore'
@@ -54,13 +52,6 @@ function Totals({ till }: { till: Till }) {
   function removeDiscount() {
     changeBill(till, withoutDiscount)
     showTillToast('Discount removed')
-  }
-  function takeBackPayment() {
-    const without = (from: Bill) => ({ ...from, partialPayments: from.partialPayments.slice(0, -1) })
-    const fault = whyNotUndo(without(till.getState().bill))
-    if (fault) return showTillFault(fault)
-    changeBill(till, without)
-    showTillToast('Payment removed')
   }
   return (
     <>
@@ -102,7 +93,7 @@ function Totals({ till }: { till: Till }) {
               name="Paid"
               value={money(paidCents)}
               hint="Click to take back the last payment"
-              onPress={takeBackPayment}
+              onPress={() => takeBackPayment(till)}
             />
           </>
         )}
@@ -208,11 +199,6 @@ function BillActions({ till }: { till: Till }) {
 }
 
 function EditingSale({ till, number }: { till: Till; number: string }) {
-  function cancel() {
-    resetBill(till)
-    clearCartDraftStorage(till, { clearCustomer: true })
-    showTillToast('Edit cancelled')
-  }
   return (
     <div
       className="till-editing"
@@ -220,7 +206,7 @@ function EditingSale({ till, number }: { till: Till; number: string }) {
     >
       <Icon of={edit} size={16} />
       <span>Editing sale #{number}</span>
-      <button type="button" title="Cancel edit and clear cart" onClick={cancel}>
+      <button type="button" title="Cancel edit and clear cart" onClick={() => cancelEdit(till)}>
         Cancel
       </button>
     </div>

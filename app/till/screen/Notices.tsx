@@ -3,7 +3,7 @@ import { useStore } from 'zustand'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { useMediaQuery } from '../../ui/page/useMediaQuery'
 import { newItemFrom } from '../entry/newItemStart'
-import { hideOutOfStockBanner, type OutOfStockRequest, type ToastRequest } from './feedback'
+import { hideOutOfStockBanner, hideTillToast, type OutOfStockRequest, type ToastRequest } from './feedback'
 import { Notice } from './Notice'
 import { openLayer } from './openLayers'
 import type { Till } from './tillStore'
@@ -75,7 +75,7 @@ export function OutOfStockBanner() {
   useEffect(() => {
     isShown = banner !== null
     // Nothing else speaks beside it.
-    if (banner) window.dispatchEvent(new CustomEvent('posToast:hide'))
+    if (banner) hideTillToast()
     return () => {
       isShown = false
     }

@@ -1,5 +1,6 @@
 import { type PointerEvent, useRef, useState } from 'react'
-import { readSetting } from '../../foundation/settingsStore'
+import { readNumber } from '../../../common/text/numbers'
+import { deviceSetting } from '../../foundation/deviceSetting'
 import { lsUnderscore } from '../../foundation/slot'
 import { useMediaQuery } from '../../ui/page/useMediaQuery'
 
@@ -7,18 +8,22 @@ export const STACKED = '(max-width: 768px)'
 
 /** The panels stand beside each other, or one above the other where there is no room for that. */
 const SIDES = {
-  beside: { key: lsUnderscore('left_panel_width'), variable: '--left-panel-width', least: 20, most: 80 },
-  stacked: { key: lsUnderscore('top_panel_height'), variable: '--top-panel-height', least: 15, most: 75 },
+  beside: { size: sizeSetting('left_panel_width'), variable: '--left-panel-width', least: 20, most: 80 },
+  stacked: { size: sizeSetting('top_panel_height'), variable: '--top-panel-height', least: 15, most: 75 },
 }
 
 type Side = (typeof SIDES)['beside']
 
+/** In percent; null leaves it to the style sheet. */
+function sizeSetting(name: string) {
+  return deviceSetting(lsUnderscore(name), readNumber)
+}
+
 const clamp = (value: number, { least, most }: Side) => Math.max(least, Math.min(most, value))
 
-/** In percent; null leaves it to the style sheet. */
-function readSize(side: Side): string | null {
-  const stored = Number.parseFloat(readSetting(side.key) ?? '')
-  return Number.isFinite(stored) ? `${clamp(stored, side)}%` : null
+function sizeOf(side: Side): string | undefined {
+  const stored = side.size.read()
+  return stored === null ? undefined : `${clamp(stored, side)}%`
 }
 
 /** How much room the bill has beside the keys: the cashier's choice, kept for the device. */
@@ -28,7 +33,7 @@ export function usePanels() {
   const size = useRef<number | null>(null)
   const [isDragging, setDragging] = useState(false)
   const [style] = useState(() =>
-    Object.fromEntries(Object.values(SIDES).map(side => [side.variable, readSize(side) ?? undefined])),
+    Object.fromEntries(Object.values(SIDES).map(side => [side.variable, sizeOf(side)])),
   )
   const side = isStacked ? SIDES.stacked : SIDES.beside
 
@@ -43,12 +48,7 @@ export function usePanels() {
 
   function end() {
     setDragging(false)
-    if (size.current === null) return
-    try {
-      localStorage.setItem(side.key, String(size.current))
-    } catch {
-      // It stays until the page is left.
-    }
+    if (size.current !== null) side.size.write(size.current)
     size.current = null
   }
 

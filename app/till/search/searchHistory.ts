@@ -1,6 +1,6 @@
 import { readNumber } from '../../../common/text/numbers'
 import { posScopeKey } from '../../data/tillScope'
-import { readJsonSetting } from '../../foundation/settingsStore'
+import { deviceSetting } from '../../foundation/deviceSetting'
 import { lsColon } from '../../foundation/slot'
 import type { TillScope } from '../screen/tillStore'
 
@@ -14,34 +14,25 @@ export interface SearchHistoryEntry {
 const SEARCH_HISTORY_LIMIT = 80
 const MOST_CHARACTERS = 80
 
-const keyOf = (scope: TillScope) => lsColon(`pos:search:${posScopeKey(scope)}`)
 const isSameText = (a: string, b: string) => a.toLowerCase() === b.toLowerCase()
 
 /** What this person searched for in this branch, newest first. Earlier versions stored plain texts. */
-export function readSearchHistory(scope: TillScope): SearchHistoryEntry[] {
-  const stored = readJsonSetting(keyOf(scope))
-  const entries: unknown[] = Array.isArray(stored) ? stored : []
-  return entries
-    .map(entry => {
-      const { q, useCount, lastUsed } = (typeof entry === 'string' ? { q: entry } : (entry ?? {})) as Partial<
-        Record<keyof SearchHistoryEntry, unknown>
-      > // checked field by field
-      return {
-        q: typeof q === 'string' ? q.trim() : '',
-        useCount: Math.max(1, readNumber(useCount) ?? 1),
-        lastUsed: readNumber(lastUsed) ?? 0,
-      }
-    })
-    .filter(({ q }) => q !== '')
-}
+const historyOf = (scope: TillScope) =>
+  deviceSetting(lsColon(`pos:search:${posScopeKey(scope)}`), stored => {
+    const entries: unknown[] = Array.isArray(stored) ? stored : []
+    return entries
+      .map((entry): SearchHistoryEntry => {
+        const { q, useCount, lastUsed } = typeof entry === 'string' ? { q: entry } : Object(entry)
+        return {
+          q: typeof q === 'string' ? q.trim() : '',
+          useCount: Math.max(1, readNumber(useCount) ?? 1),
+          lastUsed: readNumber(lastUsed) ?? 0,
+        }
+      })
+      .filter(({ q }) => q !== '')
+  })
 
-function store(scope: TillScope, entries: SearchHistoryEntry[]): void {
-  try {
-    localStorage.setItem(keyOf(scope), JSON.stringify(entries.slice(0, SEARCH_HISTORY_LIMIT)))
-  } catch {
-    // Only the shortcuts are lost.
-  }
-}
+export const readSearchHistory = (scope: TillScope) => historyOf(scope).read()
 
 const COMMAND = /^(\d+([.,]\d+)?\s*[%+-]|[%-]\s*\d+([.,]\d+)?)$/
 /** Vouchers are as good as cash, and staff cards approve discounts: nobody may read them off the screen. */
@@ -58,17 +49,14 @@ export function recordSearchHistory(scope: TillScope, typed: string): void {
   const entries = readSearchHistory(scope)
   const known = entries.find(({ q }) => isSameText(q, text))
   const newest = { q: known?.q ?? text, useCount: (known?.useCount ?? 0) + 1, lastUsed: Date.now() }
-  store(scope, [newest, ...entries.filter(entry => entry !== known)])
+  historyOf(scope).write([newest, ...entries.filter(entry => entry !== known)].slice(0, SEARCH_HISTORY_LIMIT))
 }
 
 export function removeSearchHistoryEntry(scope: TillScope, text: string): void {
-  store(
-    scope,
-    readSearchHistory(scope).filter(({ q }) => !isSameText(q, text.trim())),
-  )
+  historyOf(scope).write(readSearchHistory(scope).filter(({ q }) => !isSameText(q, text.trim())))
 }
 
-export interface SearchHistoryView {
+interface SearchHistoryView {
   mostUsed: SearchHistoryEntry[]
   recent: SearchHistoryEntry[]
 }

@@ -11,8 +11,9 @@ function valueCentsOf({ line_total, unit_price, quantity, discount_amount }: Exc
 }
 
 /** One negative line for each returned line that is worth something. */
-export function buildExchangeReturnRows(token: ExchangeToken, now = Date.now()): CartLine[] {
+export function buildExchangeReturnRows(token: ExchangeToken): CartLine[] {
   const { token_id, original_bill_number } = token
+  const now = Date.now()
   return token.products
     .map((line, position) => ({ line, position, cents: valueCentsOf(line) }))
     .filter(({ cents }) => cents > 0)

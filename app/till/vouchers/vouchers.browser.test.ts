@@ -13,7 +13,7 @@ import { clearSentData } from '../../storage/upkeep/clearing'
 import { handleRecallToCart } from '../bills/recall'
 import { computeBillTotals } from '../cart/bill'
 import { keepDraft } from '../cart/draft'
-import { addToCart, removeFromCart, updateCartQuantity } from '../cart/operations'
+import { addToCart, removeFromCart, takeBackPayment, updateCartQuantity } from '../cart/operations'
 import { confirmHoldBill, retrieveHeldBill } from '../held/holding'
 import { payBill } from '../payment/payBill'
 import { salePorts } from '../payment/salePorts'
@@ -165,6 +165,9 @@ test('a discount stays neither after a reload at the question nor when its payme
   closeLayer(till, 'voucherTender')
   await asked
 
+  await scan()
+  takeBackPayment(till)
+  expect(computeBillTotals(bill()).remainingCents).toBe(80_000)
   await scan()
   await confirmHoldBill(till, '')
   await mergeServerVouchers([record(1, { ...sold, status: 'cancelled' })])

@@ -57,9 +57,7 @@ export function RegisterSales({ register, onClose }: ListProps) {
           )}
         />
       </Dialog>
-      <Suspense>
-        {bill && <SaleBillDetailModal bill={bill} showRefundExchange onClose={() => setBill(null)} />}
-      </Suspense>
+      <Suspense>{bill && <SaleBillDetailModal bill={bill} onClose={() => setBill(null)} />}</Suspense>
     </>
   )
 }

@@ -12,30 +12,25 @@ import {
   refundAmountCents,
 } from '../../../../common/sale/returnValue'
 import { readStoredList } from '../../../../common/text/storedJson'
-import { type ExchangeTokenRequest, generateExchangeToken } from '../../../data/returns/generateExchangeToken'
-import { processRefund, type Refund } from '../../../data/returns/processRefund'
+import type { ExchangeTokenRequest } from '../../../data/returns/generateExchangeToken'
+import { processRefund } from '../../../data/returns/processRefund'
 import { openBillAtTill } from '../../../data/sales/pendingBill'
 import { confirmDialog } from '../../../ui/layers/confirmDialog'
 import type { ShownBill } from '../detail/billTotals'
 import type { BillDetail } from '../detail/useBillDetail'
 import { unitsOf } from './ReturnLines'
 
-export interface ReturnCallbacks {
-  /** The till's approval. It says itself why it refuses. Without it goods are taken back at the till only. */
-  checkPosActionAllowed?: (action: 'refund' | 'exchange') => Promise<boolean>
-  /** Makes the token in place of the dialog, and tells of it. What it throws is shown, and the choice stays. */
-  onExchange?: (request: ExchangeTokenRequest) => Promise<unknown>
-  onRefundDone?: (refund: Refund) => void
+/** What the till does where goods come back. */
+export interface ReturnsAtTill {
+  /** Says itself why it refuses. */
+  checkPosActionAllowed: (action: 'refund' | 'exchange') => Promise<boolean>
+  /** Also tells of the token. What it throws is shown, and the choice stays. */
+  makeToken: (request: ExchangeTokenRequest) => Promise<unknown>
 }
-
-type Approved = ReturnCallbacks & Required<Pick<ReturnCallbacks, 'checkPosActionAllowed'>>
 
 const inLines = (lines: readonly (string | false)[]) => (
   <p className="whitespace-pre-line tabular-nums">{lines.filter(line => line !== false).join('\n')}</p>
 )
-
-const tell = (title: string, lines: readonly (string | false)[]) =>
-  void confirmDialog({ title, text: inLines(lines), cancel: null })
 
 /** Who gets what back. Only cash leaves the drawer, so every other method is named. */
 function sharesOf(bill: StoredSale, amount: number): string[] {
@@ -74,7 +69,7 @@ export async function goOnAtTill(
 export async function refundSelectedLines(
   detail: BillDetail,
   choices: readonly ReturnChoice[],
-  { checkPosActionAllowed, onRefundDone }: Approved,
+  { checkPosActionAllowed }: ReturnsAtTill,
 ): Promise<boolean> {
   if (!(await checkPosActionAllowed('refund'))) return false
   const amountCents = refundAmountCents(detail, choices)
@@ -96,8 +91,8 @@ export async function refundSelectedLines(
     reason,
     amountCents,
   })
-  tell('Refund processed.', [`Refund #: ${refund.refund_number}`, `Amount: ${amount}`, ...shares])
-  onRefundDone?.(refund)
+  const facts = [`Refund #: ${refund.refund_number}`, `Amount: ${amount}`, ...shares]
+  void confirmDialog({ title: 'Refund processed.', text: inLines(facts), cancel: null })
   return true
 }
 
@@ -105,22 +100,9 @@ export async function refundSelectedLines(
 export async function exchangeSelectedLines(
   { bill }: BillDetail,
   choices: readonly ReturnChoice[],
-  { checkPosActionAllowed, onExchange }: Approved,
+  { checkPosActionAllowed, makeToken }: ReturnsAtTill,
 ): Promise<boolean> {
   if (!(await checkPosActionAllowed('exchange'))) return false
-  const request = { local_id: newLocalId(), sale: bill, choices }
-  if (onExchange) {
-    await onExchange(request)
-    return true
-  }
-  const token = await generateExchangeToken(request)
-  tell('Exchange token generated!', [
-    `Token: ${token.token_number}`,
-    `Units: ${unitsOf(choices)}`,
-    `Value: ${formatCurrency(token.amount)}`,
-    Number(token.total_discount) > 0 && `Discount: −${formatCurrency(token.total_discount)}`,
-    '',
-    'Give this token to the customer.',
-  ])
+  await makeToken({ local_id: newLocalId(), sale: bill, choices })
   return true
 }
