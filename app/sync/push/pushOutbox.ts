@@ -217,13 +217,14 @@ async function send(
 /** The request as a whole came to nothing, or so it seems: the server may have stored it and the answer got lost. */
 async function settleFailure(
   entries: readonly OutboxEntry[],
-  { status, message, data }: ServerAnswer<unknown> & { ok: false },
+  { status, message, data, failure }: ServerAnswer<unknown> & { ok: false },
   user: SessionUser,
   result: PushRunResult,
 ): Promise<'applied' | 'nothing' | 'stop'> {
   const isBulkEdit = Boolean(entries[0]?.bulk_edit_id)
   const isRefused = isBulkEdit && REFUSES_BULK_EDIT.has(status)
-  const isPassing = PASSING_STATUS.has(status) && !isRefused
+  // The sign-in page of a public Wi-Fi comes with the status of a success.
+  const isPassing = (PASSING_STATUS.has(status) && !isRefused) || failure === 'unreadable'
   const known = isBulkEdit ? new Map<string, number>() : await lookUpCreates(entries)
   const settled = entries.map(entry => {
     const serverId = entry.action === 'create' && known.get(entry.local_id ?? '')
