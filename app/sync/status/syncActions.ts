@@ -51,9 +51,11 @@ export const SYNC_ACTIONS = {
     text: 'Pushes outbox and pulls latest server changes.',
     async run() {
       await syncService.pushOutboxNow()
-      // From then on the changes of the others come by themselves.
-      if (!isSyncV3Enabled()) await pullClient.catchUp()
-      else if (!(await syncV3Client.ensureConnected())) throw new Error(UNREACHABLE)
+      if (isSyncV3Enabled()) {
+        // Also tries at once what could not be stored. After that the changes of the others come by themselves.
+        await syncV3Client.ensureRunning()
+        if (!(await syncV3Client.ensureConnected())) throw new Error(UNREACHABLE)
+      } else await pullClient.catchUp()
       return 'Sync changes started'
     },
     failure: 'Sync changes failed',

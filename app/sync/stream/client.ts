@@ -66,6 +66,8 @@ export const syncV3Client = {
   answers: async (withinMs: number): Promise<boolean> => (await stream?.answers(withinMs)) ?? false,
   isInitialInProgress: (): boolean => syncV3Client.isActive() && !!stream?.isLoadingFirst,
   isCatchupComplete: (): boolean => stream?.isCaughtUp ?? false,
+  /** The latest changes of the server cannot be stored on this device: what it shows grows old. */
+  isStuck: (): boolean => stream?.isStuck ?? false,
   /** Rows from the server are being stored, or are on their way. */
   isChangesApplyBusy: (): boolean => syncV3Client.isActive() && !!stream?.isBusy,
 
