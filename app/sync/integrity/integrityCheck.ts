@@ -24,11 +24,8 @@ export interface IntegrityResult {
   matched: string[]
   mismatched: { table: string; local_count: number; server_count: number }[]
   repaired: number
-  /** Rows that still differ, because something that was done here waits to be sent. */
-  skipped_pending: number
   errors: { table?: string; error: string }[]
   transport?: Road['transport']
-  finished_at?: string
 }
 
 /** What the check does, line by line, for those who want to follow it. */
@@ -57,7 +54,6 @@ const nothingYet = (): IntegrityResult => ({
   matched: [],
   mismatched: [],
   repaired: 0,
-  skipped_pending: 0,
   errors: [],
 })
 
@@ -83,7 +79,6 @@ export async function runIntegrityCheck({
     result.errors.push({ error: sentenceOf(errorMessage(error)) })
     log('ERR', errorMessage(error))
   }
-  result.finished_at = new Date().toISOString()
   integrityStore.setState({ isRunning: false, result })
   return result
 }
@@ -114,7 +109,7 @@ async function check(
   const road = isWhole ? requests : chooseRoad()
   // While rows are arriving the device differs by what it has not stored yet. Over a broken stream none arrive.
   const mayArrive = syncV3Client.isConnected() || !isSyncV3Enabled()
-  if (mayArrive && !(await waitUntilSyncChangesApplyIdle()).idle) {
+  if (mayArrive && !(await waitUntilSyncChangesApplyIdle())) {
     result.reason = 'sync_changes_busy'
     return
   }
@@ -131,9 +126,8 @@ async function check(
       ...differing,
       async applyBatch(table, rows) {
         if (!isCurrent()) throw new Error(SCOPE_CHANGED)
-        const repaired = await storeRows(table, rows, { place, askedAt }, result)
+        await storeRows(table, rows, { place, askedAt }, result)
         askedAt = performance.now()
-        return repaired
       },
     })
   }
@@ -185,8 +179,8 @@ async function storeRows(
   rows: Record<string, unknown>[],
   { place, askedAt }: { place: Place; askedAt: number },
   result: IntegrityResult,
-): Promise<number> {
-  if (!isIntegrityTable(table)) return 0
+): Promise<void> {
+  if (!isIntegrityTable(table)) return
   await applyRepairRows(table, rows, askedAt)
   const keyOf = (row: Record<string, unknown>) => recordKey(table, Number(row.id))
   const stored = await getByIds(storeOfTable(table), rows.map(keyOf))
@@ -194,10 +188,9 @@ async function storeRows(
     const own = stored.get(keyOf(row))
     return (own ? lineOf(table, own, place) : null) === comparedLine(table, Number(row.id), row)
   })
+  // They differ still, because something that was done here waits to be sent.
   const still = rows.length - right.length
   result.repaired += right.length
-  result.skipped_pending += still
   log('APPLIED', `${table} · ${right.length}`)
   if (still > 0) log('CHECK', `${table} · still ${still}`)
-  return right.length
 }

@@ -9,8 +9,8 @@ export interface Comparison {
   digests: Record<string, LocalDigest>
   local_hashes: Record<string, LocalRowHash[]>
   tables: readonly string[]
-  /** Stores rows that this device lacks or holds differently, and gives how many are right now. */
-  applyBatch: (table: string, rows: Row[]) => Promise<number>
+  /** Stores rows that this device lacks or holds differently. */
+  applyBatch: (table: string, rows: Row[]) => Promise<unknown>
 }
 
 /** How to compare with the server. Both ways, the server finds out which rows differ. */
@@ -32,7 +32,7 @@ export function chooseRoad(): Road {
   return {
     transport: 'v3',
     windowDays: WINDOW_DAYS,
-    readDigests: tables => integrity.requestDigest(tables, { windowDays: WINDOW_DAYS }),
+    readDigests: tables => integrity.requestDigest(tables, WINDOW_DAYS),
     repair: comparison => integrity.repair({ ...comparison, window_days: WINDOW_DAYS }),
   }
 }
@@ -58,16 +58,14 @@ export const requests: Road = {
 export async function fetchRows(
   table: string,
   ids: readonly number[],
-  store: (rows: Row[], askedAt: number) => Promise<number>,
-): Promise<number> {
-  let stored = 0
+  store: (rows: Row[], askedAt: number) => Promise<unknown>,
+): Promise<void> {
   for (let start = 0; start < ids.length; start += IDS_PER_REQUEST) {
     const body = { table, ids: ids.slice(start, start + IDS_PER_REQUEST) }
     const askedAt = performance.now()
     const { rows } = await ask<{ rows: Row[] }>('/api/v1/sync/pull-missing', { body, timeoutInMs: 120_000 })
-    stored += await store(rows, askedAt)
+    await store(rows, askedAt)
   }
-  return stored
 }
 
 async function ask<Answer>(path: string, call: ServerCall = { timeoutInMs: 45_000 }): Promise<Answer> {

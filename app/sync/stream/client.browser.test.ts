@@ -116,7 +116,7 @@ async function followingDevice(): Promise<ServerSocket> {
   expect(await socket.heard('ack')).toEqual({ type: 'ack', wm: snap_wm })
   socket.say({ type: 'initial_done', epoch: 9, changes_wm0: cut, tables_done: ['products'] })
   socket.say(batch(1))
-  await vi.waitUntil(syncV3Client.isCatchupComplete, WAIT)
+  await vi.waitUntil(() => !syncV3Client.isChangesApplyBusy(), WAIT)
   return socket
 }
 
