@@ -5,6 +5,7 @@ import { findPosDeviceId } from '../../foundation/device'
 import { errorMessage } from '../../foundation/errors/errorMessage'
 import { emitAppEvent } from '../../foundation/events'
 import { inOneWindow } from '../../foundation/inOneWindow'
+import { isServerAlive } from '../../foundation/isServerAlive'
 import { IDB_NAMES } from '../../foundation/slot'
 import type { OutboxEntry } from '../../storage/database/schema'
 import { writeTogether } from '../../storage/database/writeTogether'
@@ -139,7 +140,7 @@ async function stillPending(entries: readonly OutboxEntry[]): Promise<OutboxEntr
 
 /** A browser says that it is offline also when the server runs on this very machine. */
 export async function mayReachServer(): Promise<boolean> {
-  return navigator.onLine || (await callServer('/api/v1/health', { token: null, timeoutInMs: 5_000 })).ok
+  return navigator.onLine || isServerAlive()
 }
 
 /** A window was closed while it sent. The server recognises what it has already. */

@@ -1,5 +1,5 @@
 import { useEffect, useState, useSyncExternalStore } from 'react'
-import { callServer } from '../../foundation/api'
+import { isServerAlive } from '../../foundation/isServerAlive'
 import { pullClient } from '../pull/pullClient'
 import { webSocketService } from '../realtime/webSocketService'
 import { syncV3Client } from '../stream/client'
@@ -57,11 +57,6 @@ function onNetworkChange(listener: () => void): () => void {
 const PROBE_EVERY_MS = 20_000
 const PROBE_AGAIN_AFTER_MS = 3_000
 
-export async function isServerAlive(signal?: AbortSignal): Promise<boolean> {
-  const { status } = await callServer('/api/v1/health', { token: null, timeoutInMs: 5_000, signal })
-  return status > 0 && status < 500
-}
-
 /** Asks the server for a sign of life while nothing else gives one. A single lost answer says nothing yet. */
 function useServerHealth(isAsked: boolean): Facts['server'] {
   const [server, setServer] = useState<Facts['server']>('unknown')
@@ -76,7 +71,7 @@ function useServerHealth(isAsked: boolean): Facts['server'] {
       if (isAsking) return
       if (document.visibilityState === 'visible') {
         isAsking = true
-        const isAlive = await isServerAlive(end.signal)
+        const isAlive = await isServerAlive({ signal: end.signal })
         isAsking = false
         if (end.signal.aborted) return
         failures = isAlive ? 0 : failures + 1

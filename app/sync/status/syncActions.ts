@@ -1,6 +1,7 @@
 import type { SessionUser } from '../../auth/types'
 import { errorMessage } from '../../foundation/errors/errorMessage'
 import { showToast } from '../../foundation/events'
+import { isServerAlive } from '../../foundation/isServerAlive'
 import { listOwnOutbox, resetOutboxForRetry } from '../../storage/outbox/outbox'
 import { confirmDialog } from '../../ui/layers/confirmDialog'
 import { runIntegrityCheck } from '../integrity/integrityCheck'
@@ -9,7 +10,6 @@ import { cancelChanges } from '../push/trueRecords'
 import { syncService } from '../service/syncService'
 import { syncV3Client } from '../stream/client'
 import { isSyncV3Enabled } from '../switches'
-import { isServerAlive } from './link'
 import type { SyncFacts } from './useSyncStatus'
 
 type Counts = Pick<SyncFacts, 'pending' | 'failed'>
