@@ -2,7 +2,7 @@ import type { IntegrityTable } from '../../../common/records/fingerprints'
 import { isServerId } from '../../../common/records/ids'
 import { authService } from '../../auth/authService'
 import { applyRepairRows } from '../apply/applyRepairRows'
-import { fetchRows } from './roads'
+import { fetchRows } from './transports'
 
 /** Fetches records that a screen or a check has found damaged. Fails when the server cannot be asked. */
 export async function repairRowsByIds(table: IntegrityTable, ids: readonly unknown[]): Promise<void> {

@@ -14,8 +14,8 @@ export interface Comparison {
 }
 
 /** How to compare with the server. Both ways, the server finds out which rows differ. */
-export interface Road {
-  transport: 'v3' | 'http'
+export interface Transport {
+  name: 'v3' | 'http'
   /** Of what grows every day only the last days are compared; without it as many as usual. */
   windowDays?: number
   readDigests: (tables: readonly string[]) => Promise<DigestAnswer>
@@ -26,11 +26,11 @@ const WINDOW_DAYS = 7
 const IDS_PER_REQUEST = 1000
 
 /** The change stream where it is open, else single requests. */
-export function chooseRoad(): Road {
+export function chooseTransport(): Transport {
   const { integrity } = syncV3Client
   if (!integrity || !syncV3Client.isConnected()) return requests
   return {
-    transport: 'v3',
+    name: 'v3',
     windowDays: WINDOW_DAYS,
     readDigests: tables => integrity.requestDigest(tables, WINDOW_DAYS),
     repair: comparison => integrity.repair({ ...comparison, window_days: WINDOW_DAYS }),
@@ -41,8 +41,8 @@ interface Differences {
   tables: Record<string, { missing_on_client_ids: number[]; changed_conflict_ids: number[] }>
 }
 
-export const requests: Road = {
-  transport: 'http',
+export const requests: Transport = {
+  name: 'http',
   readDigests: tables => ask(`/api/v1/sync/integrity?tables=${tables}`),
   async repair({ digests, local_hashes, tables, applyBatch }) {
     const body = { tables, local_digests: digests, local_hashes, include_id_diffs: true }
