@@ -38,11 +38,6 @@ export class AuthService {
     return this.held.branchSwitchInProgress
   }
 
-  /** The stored session is here after a second at most, whatever the local database does. */
-  waitForInit(): Promise<void> {
-    return this.held.ready
-  }
-
   async isAuthenticated(): Promise<boolean> {
     await this.held.ready
     return this.held.token !== null

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { clearStore } from '../storage/testing'
 import { authService } from './authService'
 import { businessBranchService as service } from './businesses'
+import { refreshList } from './businessList'
 import { fakeServer, newToken, person, type Reply } from './testing'
 
 const LIST = 'branches/businesses-and-branches'
@@ -76,7 +77,7 @@ test('a list asked for by the former user is dropped', async () => {
     new Promise(resolve => {
       answer = () => resolve(listOf(kandy))
     })
-  const reading = service.syncBusinessesAndBranchesFromApi()
+  const reading = refreshList()
   await vi.waitFor(() => expect(server.count(LIST)).toBe(1))
   await authService.signIn({ token: newToken(), user: person({ id: ++userId }) })
   answer()

@@ -7,7 +7,6 @@ import {
   localBusinesses,
   localOpenList,
   refreshAfterChange,
-  refreshList,
   remember,
 } from './businessList'
 import { plainServerText, type RawRecord, toBranch, toBusiness } from './businessRecords'
@@ -217,6 +216,4 @@ export const businessBranchService = {
     const message = reply.message || 'Branch shared'
     return { success: true, message, action: reply.action, user: reply.user ?? null }
   },
-
-  syncBusinessesAndBranchesFromApi: refreshList,
 }

@@ -8,15 +8,13 @@ export function isPlatformOwner(user: Pick<SessionUser, 'is_platform_owner'> | n
 
 /** Asks the server too when the stored user says no. With `expectedUserId` only that person counts. */
 export async function resolvePlatformOwner({
-  refreshFromServer = true,
-  expectedUserId = null,
+  expectedUserId,
 }: {
-  refreshFromServer?: boolean
-  expectedUserId?: number | null
+  expectedUserId?: number
 } = {}): Promise<boolean> {
   const isExpectedOwner = (user: SessionUser | null) =>
-    isPlatformOwner(user) && (expectedUserId === null || user?.id === expectedUserId)
+    isPlatformOwner(user) && (expectedUserId === undefined || user?.id === expectedUserId)
   if (isExpectedOwner(await authService.getUser())) return true
-  if (!refreshFromServer || !navigator.onLine) return false
+  if (!navigator.onLine) return false
   return authService.getCurrentUser().then(isExpectedOwner, () => false)
 }

@@ -1,4 +1,4 @@
-import { callServer } from '../foundation/api'
+import { isServerAlive } from '../foundation/isServerAlive'
 import { getOutboxCounts } from '../storage/outbox/outbox'
 
 const PATIENCE_MS = 1_500
@@ -17,8 +17,4 @@ export async function signOutNote(): Promise<string | undefined> {
 }
 
 /** A device in the shop's own network counts as online, also while the shop has no internet. */
-async function isServerReachable(): Promise<boolean> {
-  if (!navigator.onLine) return false
-  const { status } = await callServer('/api/v1/health', { token: null, timeoutInMs: PATIENCE_MS })
-  return status > 0 && status < 500
-}
+const isServerReachable = async () => navigator.onLine && isServerAlive({ timeoutInMs: PATIENCE_MS })

@@ -1,7 +1,8 @@
 import { vi } from 'vitest'
 import type { SessionUser } from './types'
 
-export type Reply = { status?: number; body?: unknown } | 'no network'
+/** A `page` is what somebody else answers in the server's place. */
+export type Reply = { status?: number; body?: unknown; page?: string } | 'no network'
 interface Request {
   token: string | null
   body: Record<string, unknown>
@@ -25,7 +26,7 @@ export function fakeServer() {
     const body = typeof init?.body === 'string' ? JSON.parse(init.body) : {}
     const reply = server.isOnline ? await server.routes[path]?.({ token, body }) : 'no network'
     if (!reply || reply === 'no network') throw new TypeError('Failed to fetch')
-    return new Response(JSON.stringify(reply.body ?? {}), { status: reply.status ?? 200 })
+    return new Response(reply.page ?? JSON.stringify(reply.body ?? {}), { status: reply.status ?? 200 })
   })
   return server
 }

@@ -11,30 +11,14 @@ export function getAPIConfig() {
     wsUrl: baseURL().replace(/^http/, 'ws'),
     timeout: 30_000,
     endpoints: {
-      auth: { login: '/api/v1/auth/login', me: '/api/v1/auth/me', register: '/api/v1/auth/register' },
-      logs: {
-        create: '/api/v1/logs/',
-        list: '/api/v1/logs',
-        stats: '/api/v1/logs/stats',
-        errors: '/api/v1/logs/errors',
-        workers: '/api/v1/logs/workers',
-      },
+      auth: { login: '/api/v1/auth/login', me: '/api/v1/auth/me' },
+      logs: { create: '/api/v1/logs/' },
       sync: {
         ws: '/api/v1/sync/ws',
         wsV3: '/api/v3/sync/ws',
         cashRegisterPosConfirm: '/api/v1/sync/cash_registers/pos_confirm',
       },
     },
-  }
-}
-
-/** The replica's data is read through the main server; the device knows no address of its own for it. */
-export function getReplicaAdminDbFetchConfig() {
-  return {
-    baseURL: baseURL(),
-    adminDbPath: '/api/v1/replica-admin-db',
-    proxied: true,
-    directReplicaOrigin: null as string | null,
   }
 }
 

@@ -18,7 +18,6 @@ export const IDB_NAMES = {
   logs: `Tavro${slotWord}LogsDB`,
   auth: APP_SLOT === 'main' ? 'POSAuthDB' : `Tavro${slotWord}AuthDB`,
   businessReceipt: `Tavro${slotWord}BusinessReceiptSettings`,
-  customerDisplayMedia: `Tavro${slotWord}CustomerDisplayMedia`,
   labelTemplates: `Tavro${slotWord}LabelTemplates`,
 } as const
 

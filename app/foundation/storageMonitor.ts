@@ -1,4 +1,3 @@
-import { errorMessage } from './errors/errorMessage'
 import { showToast } from './events'
 import { getNativeSqliteInfo, isNativeSqliteStorage } from './indexedDb'
 
@@ -23,27 +22,10 @@ export async function getStorageUsage(): Promise<StorageUsage | null> {
   }
 }
 
-export interface PersistentStorage {
-  supported: boolean
-  persisted: boolean
-  provider?: 'sqlite'
-  error?: string
-}
-
-/** Asks the browser not to throw the shop's data away when the disk gets full. */
-async function requestPersistentStorage(): Promise<PersistentStorage> {
-  if (isNativeSqliteStorage()) return { supported: true, persisted: true, provider: 'sqlite' }
-  try {
-    if (!navigator.storage?.persist) return { supported: false, persisted: false }
-    const persisted = (await navigator.storage.persisted()) || (await navigator.storage.persist())
-    return { supported: true, persisted }
-  } catch (error) {
-    return {
-      supported: false,
-      persisted: false,
-      error: errorMessage(error),
-    }
-  }
+/** Asks the browser not to throw the shop's data away when the disk gets full. Not every browser can be asked. */
+async function requestPersistentStorage(): Promise<void> {
+  if (isNativeSqliteStorage() || !navigator.storage?.persist) return
+  if (!(await navigator.storage.persisted())) await navigator.storage.persist()
 }
 
 let lastWarningAt = Number.NEGATIVE_INFINITY
@@ -66,7 +48,9 @@ let isStarted = false
 export function startStorageMonitor(): void {
   if (isStarted) return
   isStarted = true
-  void requestPersistentStorage()
+  requestPersistentStorage().catch(error =>
+    console.warn('[Storage] It may be emptied by the browser:', error),
+  )
   void checkStorageQuota()
   setInterval(checkStorageQuota, CHECK_EVERY_MS)
 }

@@ -19,7 +19,7 @@ import { services } from './services'
 export { Dashboard } from '../workspace/Dashboard'
 
 setRealtimeStatusSource(() => webSocketService.getStatus().connected)
-setProductRepair(ids => repairRowsByIds('products', ids, { source: 'product_stream_guard' }))
+setProductRepair(ids => repairRowsByIds('products', ids))
 setTillCashierSource(readPosCashierSession)
 setArrivalSource(awaitArrival)
 onAppEvent('sessionEnded', clearPosCashier)

@@ -13,7 +13,6 @@ import {
   supportsNativeAppSettings,
 } from '../../app/foundation/shells/nativeDevice'
 import {
-  canNativeSaveFile,
   canNativeShareFile,
   openWhatsAppViaNative,
   saveBlobViaNative,
@@ -67,7 +66,7 @@ test('the desktop shell saves files and hands over to WhatsApp, but shares nothi
   window.dispatchEvent(new CustomEvent('tavroDesktop:printersChanged'))
   expect(seen.mock.calls).toEqual([[{}]])
 
-  expect([canNativeSaveFile(), canNativeShareFile()]).toEqual([true, false])
+  expect(canNativeShareFile()).toBe(false)
   await saveBlobViaNative(new Blob(['bill'], { type: 'text/plain' }), { fileName: 'bill.txt' })
   await openWhatsAppViaNative({ phoneDigits: '+94 77 123', text: 'Hi' })
   expect(page.shellCalls).toEqual([
@@ -85,7 +84,8 @@ test('a website in the Android shell gets what the installed version declares', 
   installShellBridge()
   expect(window.__TAVRO_NATIVE_BUNDLE__).toBeUndefined()
   expect(supportsNativeAppSettings()).toBe(false)
-  expect([canNativeSaveFile(), canNativeShareFile()]).toEqual([false, true])
+  expect(canNativeShareFile()).toBe(true)
+  expect(await saveBlobViaNative(new Blob(['a']))).toBe(false)
   await expect(shareBlobViaNative(new Blob(['a']))).rejects.toThrow('No app takes this file')
 })
 

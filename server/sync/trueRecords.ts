@@ -1,6 +1,7 @@
 import type { FastifyInstance } from 'fastify'
 import { z } from 'zod'
 import { KINDS, type Kind, type ShopRecord } from '../../common/records/kinds'
+import { goesToEveryBranch } from '../../common/records/tableNames'
 import { type AskedRecord, figureHoldersOf, MOST_ASKED_RECORDS } from '../../common/records/trueRecords'
 import { hasBranchAccess } from '../../common/staff/permissions'
 import { requireSession } from '../accounts/gate'
@@ -39,8 +40,8 @@ export async function trueRecordRoutes(app: FastifyInstance, { database }: Groun
   app.post('/api/v1/sync/records', async request => {
     const { business_id, records } = question.parse(request.body)
     const member = await requireMember(database, requireSession(request), business_id)
-    const isOpen = ({ kind, record: { branch_id } }: Found) =>
-      branch_id === null || KINDS[kind].everyBranch || hasBranchAccess(member, branch_id)
+    const isOpen = ({ kind, record, record: { branch_id } }: Found) =>
+      branch_id === null || goesToEveryBranch(kind, record) || hasBranchAccess(member, branch_id)
 
     const cancelled = records.filter(one => one.is_cancelled)
     if (cancelled.length > 0) await sendRound(database, business_id, cancelled, isOpen)

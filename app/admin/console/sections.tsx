@@ -1,5 +1,4 @@
 import { lazy, type ReactNode } from 'react'
-import { getReplicaAdminDbFetchConfig } from '../../foundation/api'
 import type { PageIconName } from '../../ui/page/icons/glyphs'
 import { ServerDatabaseBrowser } from './database/ServerDatabaseBrowser'
 import type { LogFilters } from './logs/logFilters'
@@ -71,6 +70,6 @@ export const ADMIN_SECTIONS: Section[] = [
     label: 'RP Database',
     detail: 'Read-only replica',
     icon: 'offline_db',
-    draw: () => <ServerDatabaseBrowser isReplica prefix={getReplicaAdminDbFetchConfig().adminDbPath} />,
+    draw: () => <ServerDatabaseBrowser isReplica prefix="/api/v1/replica-admin-db" />,
   },
 ]

@@ -6,10 +6,8 @@ afterEach(() => vi.useRealTimers())
 test('incomplete products are fetched whole in portions, at growing intervals while the server is away', async () => {
   vi.useFakeTimers()
   vi.spyOn(console, 'warn').mockImplementation(() => {})
-  const repair = vi.fn(async (ids: readonly number[]) => ({ repaired: ids.length }))
-  repair
-    .mockRejectedValueOnce(new Error('away'))
-    .mockResolvedValueOnce({ repaired: 0, reason: 'no_token' } as never)
+  const repair = vi.fn(async (_ids: readonly number[]) => {})
+  for (const reason of ['away', 'signed out']) repair.mockRejectedValueOnce(new Error(reason))
   setProductRepair(repair)
 
   const whole = { id: 2, product_name: 'Tea', item_code: 'P2', selling_price: 1, average_cost: 1, stock: 0 }

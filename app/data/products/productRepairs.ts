@@ -1,7 +1,7 @@
 import { isProductPayloadIncomplete } from '../merge/products'
 
-/** Fetches whole records from the server and stores them. `reason` says why nothing could be done. */
-type Repair = (ids: readonly number[]) => Promise<{ repaired: number; reason?: string }>
+/** Fetches whole records from the server and stores them. Fails when the server cannot be asked. */
+type Repair = (ids: readonly number[]) => Promise<void>
 
 const FIRST_DELAY_MS = 350
 const LONGEST_DELAY_MS = 60_000
@@ -39,8 +39,8 @@ export function queueIncompleteProductRepair(ids: readonly number[]): boolean {
 async function flushIncompleteProductRepairs(): Promise<void> {
   const ids = [...queued].slice(0, IDS_PER_REQUEST)
   try {
-    const result = await repair?.(ids)
-    if (!result || result.reason) throw new Error(result?.reason ?? 'not connected')
+    if (!repair) throw new Error('not connected')
+    await repair(ids)
     for (const id of ids) queued.delete(id)
     delayInMs = FIRST_DELAY_MS
   } catch (error) {

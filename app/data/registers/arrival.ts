@@ -1,6 +1,7 @@
 /**
  * What this device has of the records that went to the server: all of them, all but some that are still on their way,
- * those of some time ago because the server is out of reach, or only the beginning of a download that was cut off.
+ * those of some time ago because the server is out of reach, or only a part, because a download was cut off or the rest
+ * cannot be stored here.
  */
 export type Arrival = 'complete' | 'arriving' | 'unreachable' | 'cutOff'
 

@@ -61,9 +61,7 @@ export function readSessionUser(): LoggedUser | null {
   }
 }
 
-export function newRequestId(): string {
-  return `req_${Date.now()}_${Math.random().toString(36).slice(2, 11)}`
-}
+const newRequestId = () => `req_${Date.now()}_${Math.random().toString(36).slice(2, 11)}`
 
 /** Nothing secret is in an entry from the moment it exists, so no copy of it can leak anything. */
 export function makeEntry(

@@ -2,18 +2,12 @@ import { getAPIConfig } from '../api'
 import { lsUnderscore } from '../slot'
 import type { CloudLog } from './cloud/cloudLog'
 import { cloudProject } from './cloud/project'
-import {
-  type LogEntry,
-  LogLevel,
-  type LogOptions,
-  makeEntry,
-  newRequestId,
-  readSessionUser,
-  toPostedBody,
-} from './entry'
+import { type LogEntry, LogLevel, type LogOptions, makeEntry, readSessionUser, toPostedBody } from './entry'
 import { addLog, deleteLogs, getAllLogs, openLogDB, updateLogs } from './logDatabase'
 
 const RESEND_EVERY_MS = 30_000
+const MOST_TRIES = 3
+const MOST_PER_RUN = 100
 const NETWORK_FAILURE = 'Network error: Failed to connect to logging API'
 
 /** The server is away, restarting or has had enough for now: everything after this entry would meet the same, so the run ends here. */
@@ -24,10 +18,7 @@ class ServerAway extends Error {}
  * No logging operation waits for that or ever fails towards its caller.
  */
 export class Logger {
-  readonly maxRetries = 3
-  readonly maxLogsPerSync = 100
-  readonly firebaseSyncLimit = 50
-  syncing = false
+  private syncing = false
   private cloud: CloudLog | null = null
   private loadingCloud: Promise<CloudLog | null> | null = null
 
@@ -37,14 +28,10 @@ export class Logger {
 
   /** Resends what earlier runs of the application left behind, from now on. Called once, by start-up. */
   start(): void {
-    this.initDB().catch(error => console.error('Failed to initialize log database:', error))
+    openLogDB().catch(error => console.error('Failed to initialize log database:', error))
     window.addEventListener('online', () => this.syncPendingLogs())
     setInterval(() => this.syncPendingLogs(), RESEND_EVERY_MS)
   }
-
-  initDB = openLogDB
-  generateRequestId = newRequestId
-  getCurrentUser = readSessionUser
 
   async log(level: LogLevel, message: unknown, options: LogOptions = {}): Promise<void> {
     try {
@@ -75,17 +62,6 @@ export class Logger {
 
   critical(message: unknown, error?: unknown, options?: LogOptions) {
     return this.log(LogLevel.CRITICAL, message, withError(error, options))
-  }
-
-  logRequest(
-    method: string,
-    endpoint: string,
-    statusCode: number,
-    executionTime: number,
-    options?: LogOptions,
-  ) {
-    const message = `${method} ${endpoint} - ${statusCode}`
-    return this.info(message, { method, endpoint, statusCode, executionTime, ...options })
   }
 
   logAction(action: string, details?: Record<string, unknown>) {
@@ -129,7 +105,7 @@ export class Logger {
       waiting.sort((a, b) => a.retry_count - b.retry_count)
       const delivered: LogEntry[] = []
       const failed: LogEntry[] = []
-      for (const entry of waiting.slice(0, this.maxLogsPerSync)) {
+      for (const entry of waiting.slice(0, MOST_PER_RUN)) {
         try {
           await this.sendLogToAPI(entry)
           delivered.push(entry)
@@ -137,26 +113,18 @@ export class Logger {
           if (error instanceof ServerAway) break
           console.warn(`Failed to sync log ${entry.id}:`, error)
           const retried = { ...entry, retry_count: entry.retry_count + 1 }
-          if (retried.retry_count < this.maxRetries) failed.push(retried)
+          if (retried.retry_count < MOST_TRIES) failed.push(retried)
           else console.error(`Log ${entry.id} exceeded max retries, keeping for manual review`)
         }
       }
       await deleteLogs(delivered.flatMap(entry => entry.id ?? []))
       await updateLogs(failed)
-      const copies = await this.cloud?.syncLogsBatch(delivered, this.firebaseSyncLimit)
-      if (copies?.failed) console.warn(`${copies.failed} logs were not copied to the cloud`)
+      const failedCopies = await this.cloud?.syncLogsBatch(delivered)
+      if (failedCopies) console.warn(`${failedCopies} logs were not copied to the cloud`)
     } catch (error) {
       console.error('Error syncing logs:', error)
     } finally {
       this.syncing = false
-    }
-  }
-
-  async getPendingLogCount(): Promise<number> {
-    try {
-      return (await getAllLogs()).filter(entry => !entry.synced).length
-    } catch {
-      return 0
     }
   }
 

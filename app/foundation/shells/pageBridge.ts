@@ -24,11 +24,6 @@ export async function disablePwaServiceWorkerInNativeApp(): Promise<void> {
   }
 }
 
-export function canNativeSaveFile(): boolean {
-  const bridge = window.TavroNativeBridge
-  return !!(bridge?.supportsFileSave || bridge?.saveFile)
-}
-
 export function canNativeShareFile(): boolean {
   const bridge = window.TavroNativeBridge
   return !!(bridge?.supportsFileShare || bridge?.shareFile)

@@ -5,7 +5,8 @@ import { fill, shop } from '../../storage/commits/testing'
 import { PENDING_SALES } from '../../storage/database/schema'
 import { writeTogether } from '../../storage/database/writeTogether'
 import { withoutOfflineDB } from '../../storage/testing'
-import { buildLocalDigest } from '../../sync/integrity/localDigest'
+import { digestOf } from '../../sync/integrity/localDigest'
+import { readLocalLines } from '../../sync/integrity/localLines'
 import { backupBlob, parseOfflineBackup } from './backupFile'
 import { changesLostBy, createOfflineBackup, restoreOfflineBackup } from './offlineBackup'
 import { msUntilNextReminderCheck, shouldShowOutboxBackupReminder } from './reminder'
@@ -16,7 +17,9 @@ const stored = async () => (await createOfflineBackup()).stores
 const pendingSale = (id: string) => ({ pk: `${PENDING_SALES}:local:${id}`, table: PENDING_SALES })
 const digests = () =>
   Promise.all(
-    (['products', 'sales'] as const).map(table => buildLocalDigest(table, shop, { windowDays: null })),
+    (['products', 'sales'] as const).map(async table =>
+      digestOf(table, await readLocalLines(table, shop, { windowDays: null })),
+    ),
   )
 
 beforeEach(async () => {

@@ -293,8 +293,8 @@ test('a repair keeps unsent edits and removes copies of older versions', async (
     status: 'pending',
   }
   await fill({ tables: [old, customer], outbox: [{ id: 1, ...edit, created_at: at, updated_at: at }] })
-  expect(await applyRepairRows('held_bills', [{ id: 5, ...shop, cart_data: [1] }, { id: 0 }])).toBe(1)
-  expect(await applyRepairRows('customers', [{ id: 4, ...shop, name: 'A', phone: '2' }])).toBe(1)
+  await applyRepairRows('held_bills', [{ id: 5, ...shop, cart_data: [1] }, { id: 0 }])
+  await applyRepairRows('customers', [{ id: 4, ...shop, name: 'A', phone: '2' }])
   expect((await contents()).tables).toMatchObject([
     { pk: makePk('customers', 4), name: 'Own', phone: '2' },
     { pk: makePk('held_bill', 5), items: [1] },

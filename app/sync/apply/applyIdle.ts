@@ -10,23 +10,15 @@ function isSyncChangesApplyBusy(): boolean {
   return [...works].some(isBusy => isBusy())
 }
 
-export interface ApplyIdleResult {
-  idle: boolean
-  waited_ms: number
-  timed_out: boolean
-}
+const LONGEST_WAIT_MS = 180_000
+const LOOK_EVERY_MS = 250
 
-/** Waits until nothing is being written any more, or until the time is up. */
-export async function waitUntilSyncChangesApplyIdle({
-  timeoutMs = 180_000,
-  pollMs = 250,
-} = {}): Promise<ApplyIdleResult> {
-  const since = performance.now()
-  const waited = () => Math.round(performance.now() - since)
-  if (!isSyncChangesApplyBusy()) return { idle: true, waited_ms: 0, timed_out: false }
-  while (waited() < timeoutMs) {
-    await new Promise(resolve => setTimeout(resolve, pollMs))
-    if (!isSyncChangesApplyBusy()) return { idle: true, waited_ms: waited(), timed_out: false }
+/** Waits until nothing is being written any more; false when that takes too long. */
+export async function waitUntilSyncChangesApplyIdle(): Promise<boolean> {
+  const end = performance.now() + LONGEST_WAIT_MS
+  while (isSyncChangesApplyBusy()) {
+    if (performance.now() >= end) return false
+    await new Promise(resolve => setTimeout(resolve, LOOK_EVERY_MS))
   }
-  return { idle: false, waited_ms: waited(), timed_out: true }
+  return true
 }

@@ -4,13 +4,13 @@ import { storeIncoming } from './storeIncoming'
 /**
  * Stores the server's rows for records that differed, and removes other copies of them. What still waits here to be
  * sent stays, and so does what the change stream has brought since the server was asked for them (`askedAt`, by
- * `performance.now()`): large repairs take seconds. Gives how many rows there were to store.
+ * `performance.now()`): large repairs take seconds.
  */
 export async function applyRepairRows(
   table: string,
   rows: readonly Record<string, unknown>[],
   askedAt?: number,
-): Promise<number> {
+): Promise<void> {
   const incoming = rows
     .flatMap(data =>
       readIncoming(
@@ -19,7 +19,5 @@ export async function applyRepairRows(
       ),
     )
     .filter(({ id }) => id !== null)
-  if (incoming.length === 0) return 0
   await storeIncoming(incoming, { road: 'repair' })
-  return incoming.length
 }

@@ -1,13 +1,10 @@
-import { ledgerEntryOf } from '../../../common/ledger/ledger'
 import { isLocalOnlyProduct } from '../../../common/products/productTwins'
-import { kindNamed } from '../../../common/records/kinds'
 import { resolveChangeTable } from '../../../common/records/tableNames'
-import { figureHoldersOf } from '../../../common/records/trueRecords'
 import { applyRegisterNumberToRow } from '../../../common/register/registers'
 import { nowIsoUtc } from '../../../common/time/time'
 import { mergeRecord } from '../../data/merge/merge'
 import type { Row, Waiting } from '../../data/merge/overlay'
-import { indexWaiting, isEdited, type WaitingLookup } from '../../data/merge/waiting'
+import { indexWaiting, type WaitingLookup } from '../../data/merge/waiting'
 import {
   collapseProductLocalTwins,
   isOpeningStock,
@@ -20,6 +17,7 @@ import { recordKey, serverIdOf, storeOfTable } from '../../storage/database/reco
 import { type OutboxEntry, type TableRow, UNSENT } from '../../storage/database/schema'
 import type { WriteTransaction } from '../../storage/database/writeTogether'
 import { idValueForms } from '../../storage/reads/rows'
+import { noteInOutbox } from './noteInOutbox'
 import type { IncomingRow, Road } from './readIncoming'
 import { replaceGrants } from './replaceGrants'
 
@@ -67,11 +65,7 @@ export async function storePortion(
     hasNamelessProducts ? readLocalProducts(tx) : [],
     Promise.all(rows.map(row => readCopies(tx, row, portion.road))),
   ])
-  const known = noteArrivals(tx, unsent.flat(), rows)
-  const entries =
-    portion.road === 'server' || portion.road === 'repair' ? noteEditedFrom(tx, known, rows) : known
-  if (portion.road === 'server') noteOvertaken(tx, entries, rows)
-  if (portion.road === 'repair' || portion.road === 'truth') noteUncertainFigures(tx, entries, rows)
+  const entries = noteInOutbox(tx, unsent.flat(), rows, portion.road)
   const work = {
     tx,
     locals,
@@ -141,75 +135,6 @@ async function readByServerId(tx: WriteTransaction, table: string, id: number | 
     idValueForms(id).map(form => tx.getAllByIndex(storeOfTable(table), 'server_id', form)),
   )
   return found.flat().filter(row => resolveChangeTable({ entity: row.table }).tableName === table)
-}
-
-/** A create whose answer was lost is in the server's stock: it must not be taken off a second time. */
-function noteArrivals(
-  tx: WriteTransaction,
-  entries: readonly OutboxEntry[],
-  rows: readonly IncomingRow[],
-): OutboxEntry[] {
-  const arrived = new Set(rows.flatMap(({ id, localId }) => (id && localId ? [localId] : [])))
-  return entries.map(entry => {
-    if (entry.action !== 'create' || entry.is_on_server || !arrived.has(String(entry.local_id))) return entry
-    const known = { ...entry, is_on_server: true }
-    tx.put('outbox', known)
-    return known
-  })
-}
-
-/** The server's balances hold a transaction as the server has it now, perhaps with this very edit, whose answer was lost. */
-function noteEditedFrom(
-  tx: WriteTransaction,
-  entries: readonly OutboxEntry[],
-  rows: readonly IncomingRow[],
-): OutboxEntry[] {
-  return entries.map(entry => {
-    const row =
-      entry.edited_from && rows.find(({ table, id }) => table === 'transactions' && id === entry.entity_id)
-    if (!row) return entry
-    const known = { ...entry, edited_from: ledgerEntryOf(row.fields) }
-    tx.put('outbox', known)
-    return known
-  })
-}
-
-/**
- * The device keeps its own value while an edit waits. Of an edit that was sent already the server may have made this
- * very row, or somebody else may have changed the record since: the answer to the push has it fetched once more.
- */
-function noteOvertaken(
-  tx: WriteTransaction,
-  entries: readonly OutboxEntry[],
-  rows: readonly IncomingRow[],
-): void {
-  const arrived = new Map(rows.map(row => [`${row.table}:${row.id}`, row.fields]))
-  for (const entry of entries) {
-    if (entry.action !== 'update' || !entry.last_sent_at || entry.is_overtaken) continue
-    const fields = arrived.get(`${kindNamed(entry.entity)}:${entry.entity_id}`)
-    const differs = (field: string) =>
-      field in entry.data && JSON.stringify(fields?.[field]) !== JSON.stringify(entry.data[field])
-    if (fields && Object.keys(fields).some(field => isEdited(field) && differs(field)))
-      tx.put('outbox', { ...entry, is_overtaken: true })
-  }
-}
-
-/**
- * These rows come without the records that their stock and balances count. Of a record that is under way nobody can say
- * whether it is in there yet: the answer to the push has the figures fetched once more.
- */
-function noteUncertainFigures(
-  tx: WriteTransaction,
-  entries: readonly OutboxEntry[],
-  rows: readonly IncomingRow[],
-): void {
-  const arrived = new Set(rows.map(row => `${row.table}:${row.id}`))
-  for (const entry of entries) {
-    const kind = kindNamed(entry.entity)
-    if (entry.action !== 'create' || !entry.last_sent_at || entry.is_on_server || !kind) continue
-    if (figureHoldersOf(kind, entry.data).some(holder => arrived.has(`${holder.kind}:${holder.id}`)))
-      tx.put('outbox', { ...entry, is_overtaken: true })
-  }
 }
 
 /** Read only when a row names its register by an id, which the server's own rows never do. */

@@ -15,7 +15,7 @@ import { syncV3Client } from '../stream/client'
 import { isSyncV3Enabled } from '../switches'
 import { digestOf, hashesOf } from './localDigest'
 import { lineOf, type Place, readLocalLines } from './localLines'
-import { type Comparison, chooseRoad, type Road, requests } from './roads'
+import { type Comparison, chooseTransport, requests, type Transport } from './transports'
 
 export interface IntegrityResult {
   /** False when the check did not come to its end, for the reason given. */
@@ -24,11 +24,8 @@ export interface IntegrityResult {
   matched: string[]
   mismatched: { table: string; local_count: number; server_count: number }[]
   repaired: number
-  /** Rows that still differ, because something that was done here waits to be sent. */
-  skipped_pending: number
   errors: { table?: string; error: string }[]
-  transport?: Road['transport']
-  finished_at?: string
+  transport?: Transport['name']
 }
 
 /** What the check does, line by line, for those who want to follow it. */
@@ -57,7 +54,6 @@ const nothingYet = (): IntegrityResult => ({
   matched: [],
   mismatched: [],
   repaired: 0,
-  skipped_pending: 0,
   errors: [],
 })
 
@@ -83,7 +79,6 @@ export async function runIntegrityCheck({
     result.errors.push({ error: sentenceOf(errorMessage(error)) })
     log('ERR', errorMessage(error))
   }
-  result.finished_at = new Date().toISOString()
   integrityStore.setState({ isRunning: false, result })
   return result
 }
@@ -111,29 +106,28 @@ async function check(
     const now = authService.user
     return now?.id === user.id && now.business_id === user.business_id && now.branch_id === user.branch_id
   }
-  const road = isWhole ? requests : chooseRoad()
+  const transport = isWhole ? requests : chooseTransport()
   // While rows are arriving the device differs by what it has not stored yet. Over a broken stream none arrive.
   const mayArrive = syncV3Client.isConnected() || !isSyncV3Enabled()
-  if (mayArrive && !(await waitUntilSyncChangesApplyIdle()).idle) {
+  if (mayArrive && !(await waitUntilSyncChangesApplyIdle())) {
     result.reason = 'sync_changes_busy'
     return
   }
-  result.transport = road.transport
-  const days = road.windowDays ? ` · ${road.windowDays}d` : ''
+  result.transport = transport.name
+  const days = transport.windowDays ? ` · ${transport.windowDays}d` : ''
   log('INFO', `start · ${tables.length} tables${days}`)
 
-  const differing = await compareTables(road, tables, place, result)
+  const differing = await compareTables(transport, tables, place, result)
   if (differing.tables.length > 0) {
     log('SEND', `v2 start · ${differing.tables.length} tables`)
     // The server reads each portion once the one before it is stored.
     let askedAt = performance.now()
-    await road.repair({
+    await transport.repair({
       ...differing,
       async applyBatch(table, rows) {
         if (!isCurrent()) throw new Error(SCOPE_CHANGED)
-        const repaired = await storeRows(table, rows, { place, askedAt }, result)
+        await storeRows(table, rows, { place, askedAt }, result)
         askedAt = performance.now()
-        return repaired
       },
     })
   }
@@ -144,13 +138,16 @@ async function check(
 
 /** Gives what the server needs to find the rows in which the tables differ. */
 async function compareTables(
-  road: Road,
+  transport: Transport,
   tables: readonly IntegrityTable[],
   place: Place,
   result: IntegrityResult,
 ): Promise<Omit<Comparison, 'applyBatch'>> {
-  const server = await road.readDigests(tables)
-  const window = { windowDays: road.windowDays, now: Date.parse(server.generated_at ?? '') || Date.now() }
+  const server = await transport.readDigests(tables)
+  const window = {
+    windowDays: transport.windowDays,
+    now: Date.parse(server.generated_at ?? '') || Date.now(),
+  }
   const differing: Omit<Comparison, 'applyBatch'> & { tables: string[] } = {
     tables: [],
     digests: {},
@@ -185,8 +182,8 @@ async function storeRows(
   rows: Record<string, unknown>[],
   { place, askedAt }: { place: Place; askedAt: number },
   result: IntegrityResult,
-): Promise<number> {
-  if (!isIntegrityTable(table)) return 0
+): Promise<void> {
+  if (!isIntegrityTable(table)) return
   await applyRepairRows(table, rows, askedAt)
   const keyOf = (row: Record<string, unknown>) => recordKey(table, Number(row.id))
   const stored = await getByIds(storeOfTable(table), rows.map(keyOf))
@@ -194,10 +191,9 @@ async function storeRows(
     const own = stored.get(keyOf(row))
     return (own ? lineOf(table, own, place) : null) === comparedLine(table, Number(row.id), row)
   })
+  // They differ still, because something that was done here waits to be sent.
   const still = rows.length - right.length
   result.repaired += right.length
-  result.skipped_pending += still
   log('APPLIED', `${table} · ${right.length}`)
   if (still > 0) log('CHECK', `${table} · still ${still}`)
-  return right.length
 }

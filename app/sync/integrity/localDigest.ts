@@ -1,6 +1,6 @@
 import { type IntegrityTable, sha256Hex, startFingerprint } from '../../../common/records/fingerprints'
 import { mapInSlices } from '../../storage/database/pacing'
-import { type LocalLine, type Place, readLocalLines, type Window } from './localLines'
+import type { LocalLine } from './localLines'
 
 /** What this device holds of a table. Equal fingerprints mean equal records. */
 export interface LocalDigest {
@@ -14,14 +14,6 @@ export interface LocalDigest {
 export interface LocalRowHash {
   id: number
   h: string
-}
-
-export async function buildLocalDigest(
-  table: IntegrityTable,
-  place: Place,
-  window?: Window,
-): Promise<LocalDigest> {
-  return digestOf(table, await readLocalLines(table, place, window))
 }
 
 export async function digestOf(table: IntegrityTable, lines: readonly LocalLine[]): Promise<LocalDigest> {

@@ -40,6 +40,11 @@ export class BranchPull implements Puller {
     return this.running !== null || this.waitingMessages > 0 || this.isBackfilling
   }
 
+  /** A single failure says nothing yet. */
+  get isStuck(): boolean {
+    return this.failures > 1
+  }
+
   stop(): void {
     this.isStopped = true
     clearTimeout(this.timer)

@@ -24,6 +24,8 @@ export const pullClient = {
   /** Fails with the reason when the device could not be brought up to date. */
   catchUp: async () => needPull().catchUp(),
   restartInitial: async () => needPull().restart(),
+  /** The latest changes of the server do not get onto this device: what it shows grows old. */
+  isStuck: (): boolean => pull?.isStuck ?? false,
   /** Pulls now instead of at the next time. Does nothing beside the change stream. */
   wake: () => pull?.wake(),
   /** While it is held nothing starts it: the local data are being replaced. */

@@ -140,14 +140,15 @@ test('a lost answer is asked for, and an edit without answer goes out again', as
 })
 
 test.each([
-  ['the session has ended', 401, 'pending'],
-  ['the server restarts', 503, 'pending'],
-  ['the server cannot read it', 500, 'error'],
-])('after many tries: %s', async (_, status, expected) => {
+  ['the session has ended', { status: 401 }, { status: 'pending', error: 'No' }],
+  ['the server restarts', { status: 503 }, { status: 'pending', error: 'No' }],
+  ['a public Wi-Fi answers in its place', { page: '<html>' }, { status: 'pending' }],
+  ['the server cannot read it', { status: 500 }, { status: 'error', error: 'No' }],
+])('after many tries: %s', async (_, reply, expected) => {
   await createSale(bill)
-  server.routes['sync/push'] = () => ({ status, body: { detail: 'No' } })
+  server.routes['sync/push'] = () => ({ body: { detail: 'No' }, ...reply })
   for (let attempt = 0; attempt < 6; attempt++) await pushOutbox()
-  expect((await contents()).outbox).toMatchObject([{ status: expected, error: 'No' }])
+  expect((await contents()).outbox).toMatchObject([expected])
 })
 
 test('failed changes get their next chance although goods wait for one of them', async () => {

@@ -5,6 +5,7 @@ import { findPosDeviceId } from '../../foundation/device'
 import { errorMessage } from '../../foundation/errors/errorMessage'
 import { emitAppEvent } from '../../foundation/events'
 import { inOneWindow } from '../../foundation/inOneWindow'
+import { isServerAlive } from '../../foundation/isServerAlive'
 import { IDB_NAMES } from '../../foundation/slot'
 import type { OutboxEntry } from '../../storage/database/schema'
 import { writeTogether } from '../../storage/database/writeTogether'
@@ -139,7 +140,7 @@ async function stillPending(entries: readonly OutboxEntry[]): Promise<OutboxEntr
 
 /** A browser says that it is offline also when the server runs on this very machine. */
 export async function mayReachServer(): Promise<boolean> {
-  return navigator.onLine || (await callServer('/api/v1/health', { token: null, timeoutInMs: 5_000 })).ok
+  return navigator.onLine || isServerAlive()
 }
 
 /** A window was closed while it sent. The server recognises what it has already. */
@@ -217,13 +218,14 @@ async function send(
 /** The request as a whole came to nothing, or so it seems: the server may have stored it and the answer got lost. */
 async function settleFailure(
   entries: readonly OutboxEntry[],
-  { status, message, data }: ServerAnswer<unknown> & { ok: false },
+  { status, message, data, failure }: ServerAnswer<unknown> & { ok: false },
   user: SessionUser,
   result: PushRunResult,
 ): Promise<'applied' | 'nothing' | 'stop'> {
   const isBulkEdit = Boolean(entries[0]?.bulk_edit_id)
   const isRefused = isBulkEdit && REFUSES_BULK_EDIT.has(status)
-  const isPassing = PASSING_STATUS.has(status) && !isRefused
+  // The sign-in page of a public Wi-Fi comes with the status of a success.
+  const isPassing = (PASSING_STATUS.has(status) && !isRefused) || failure === 'unreadable'
   const known = isBulkEdit ? new Map<string, number>() : await lookUpCreates(entries)
   const settled = entries.map(entry => {
     const serverId = entry.action === 'create' && known.get(entry.local_id ?? '')

@@ -177,6 +177,5 @@ export const webSocketService = {
   send,
   /** Reports the device at once, for example after a change of branch. */
   sendHeartbeat,
-  getOwnSessionId: () => memory.sessionId,
   getCustomerDisplayConnected: () => memory.isCustomerDisplayConnected,
 }

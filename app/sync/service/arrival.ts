@@ -29,6 +29,8 @@ async function awaitStream(withinMs: number, connectWithinMs: number): Promise<A
   if (!isThere) return null
   const end = performance.now() + withinMs
   while (syncV3Client.isChangesApplyBusy() && performance.now() < end) await pause(100)
+  // Whoever waited for the rest could never close a register again.
+  if (syncV3Client.isStuck()) return 'cutOff'
   return syncV3Client.isChangesApplyBusy() ? 'arriving' : 'complete'
 }
 

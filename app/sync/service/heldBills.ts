@@ -6,23 +6,19 @@ import { watchScope } from './watchScope'
 
 const CHECK_EVERY_MS = 4 * 60 * 60_000
 
-export type HeldBillsCheckResult =
-  { checked: true; repaired: number; server_count: number } | { checked: false; repaired: 0; reason: string }
-
 let lastCheckAt = Number.NEGATIVE_INFINITY
 
 /**
  * Fetches held bills that the server has and this device does not: a bill that was put aside at one till can be
  * recalled at every other. Without `force` it looks now and then only.
  */
-export async function ensureHeldBillsIntegrity({ force = false } = {}): Promise<HeldBillsCheckResult> {
-  const skipped = (reason: string) => ({ checked: false, repaired: 0, reason }) as const
-  if (!force && document.visibilityState !== 'visible') return skipped('hidden')
-  if (!force && performance.now() - lastCheckAt < CHECK_EVERY_MS) return skipped('cooldown')
+export async function ensureHeldBillsIntegrity({ force = false } = {}): Promise<void> {
+  const isDue = document.visibilityState === 'visible' && performance.now() - lastCheckAt >= CHECK_EVERY_MS
+  if (!force && !isDue) return
 
   const isCurrent = watchScope()
   const answer = await callServer<{ held_bills?: Bill[] }>('/api/v1/sync/held_bills')
-  if (!answer.ok) return skipped(answer.status ? `http_${answer.status}` : 'fetch_error')
+  if (!answer.ok) return
   const bills = answer.data.held_bills ?? []
   const keyOf = (bill: Bill) => recordKey('held_bills', bill.id)
   const stored = await getByIds('tables', bills.map(keyOf))
@@ -32,7 +28,6 @@ export async function ensureHeldBillsIntegrity({ force = false } = {}): Promise<
     await applyServerRows(rows, { road: 'server', isCurrent })
   }
   lastCheckAt = performance.now()
-  return { checked: true, repaired: missing.length, server_count: bills.length }
 }
 
 const HISTORY_DAYS = 90

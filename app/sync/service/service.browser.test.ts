@@ -36,15 +36,14 @@ test('a held bill that this device has lost comes back, a closed one does not', 
   server.routes['sync/held_bills'] = () => ({ body: { held_bills } })
   const closed = { ...bill(2), pk: 'held_bill:2', table: 'held_bills', status: 'retrieved' }
   await fill({ tables: [closed] })
-  expect(await ensureHeldBillsIntegrity({ force: true })).toEqual({
-    ...{ checked: true, repaired: 1, server_count: 3 },
-  })
+  await ensureHeldBillsIntegrity({ force: true })
   const { tables } = await contents()
   expect(tables.map(({ pk, status, items }) => [pk, status, Array.isArray(items)])).toEqual([
     ['held_bill:1', 'held', true],
     ['held_bill:2', 'retrieved', false],
   ])
-  expect(await ensureHeldBillsIntegrity()).toMatchObject({ checked: false, reason: 'cooldown' })
+  await ensureHeldBillsIntegrity()
+  expect(server.count('sync/held_bills')).toBe(1)
 })
 
 test('calls during a pass make one more pass, which fetches the people that are missing', async () => {

@@ -42,7 +42,7 @@ async function runPass(): Promise<void> {
       if (!isSyncV3Enabled())
         return pullClient.catchUp().catch(error => console.warn('[Sync] pull failed:', error))
       const isComing = navigator.onLine && (await syncV3Client.ensureRunning(user))
-      if (isComing) await syncV3Client.waitUntilCatchupQuiet({ quietMs: 1_500 })
+      if (isComing) await syncV3Client.waitUntilCatchupQuiet()
       // The stream may have been switched on before a download without it had all its history.
       if (isComing) await backfillHistoryAfterInitial({ user, isCurrent })
     },

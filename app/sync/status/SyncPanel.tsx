@@ -2,6 +2,7 @@ import { useState } from 'react'
 import type { SessionUser } from '../../auth/types'
 import { useLive } from '../../storage/live/useLive'
 import { Button } from '../../ui/controls/Button'
+import { Message } from '../../ui/form/Message'
 import { Sheet } from '../../ui/layers/Sheet'
 import { List } from '../../ui/lists/List'
 import { listNamedChanges } from './changedRecords'
@@ -21,7 +22,7 @@ interface SyncPanelProps {
 
 /** What waits to be sent, what was refused and why, and what a person can do about it. */
 export function SyncPanel({ user, status, onCheckIntegrity, onClose }: SyncPanelProps) {
-  const { pending, failed, lastDataAt, firstDownloadAt, isChecking } = status
+  const { link, pending, failed, lastDataAt, firstDownloadAt, isChecking } = status
   const [busy, setBusy] = useState<SyncActionName | null>(null)
   const { data: waiting = [], forms } = useLive(['outbox'], () => listNamedChanges(MOST_ROWS))
 
@@ -44,6 +45,13 @@ export function SyncPanel({ user, status, onCheckIntegrity, onClose }: SyncPanel
   return (
     <Sheet title="Outbox &amp; Sync" busy={busy !== null} onClose={onClose}>
       <div className="grid gap-5">
+        {link === 'stuck' && (
+          <Message isFault>
+            The latest changes from the server cannot be stored on this device, so prices, stock and the bills
+            of other tills may be old here. What you do here is still sent. It is tried again by itself. If
+            this stays, tap “{SYNC_ACTIONS.initial.label}”.
+          </Message>
+        )}
         <dl className="grid grid-cols-2 gap-x-4 gap-y-2">
           <Figure name="Pending">{pending}</Figure>
           <Figure name="Failed" isBad={failed > 0}>

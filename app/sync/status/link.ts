@@ -1,20 +1,22 @@
 import { useEffect, useState, useSyncExternalStore } from 'react'
-import { callServer } from '../../foundation/api'
+import { isServerAlive } from '../../foundation/isServerAlive'
+import { pullClient } from '../pull/pullClient'
 import { webSocketService } from '../realtime/webSocketService'
 import { syncV3Client } from '../stream/client'
 import { isSyncV3Enabled } from '../switches'
 
 /** How this device is connected: whether changes come at once, later, or not at all, and why. */
-export type Link = 'connected' | 'offline' | 'server-down' | 'connecting' | 'polling'
+export type Link = 'connected' | 'stuck' | 'offline' | 'server-down' | 'connecting' | 'polling'
 
 interface Facts {
-  isLive: boolean
+  /** The channel that brings the data is open, and whether they get onto this device. */
+  open: 'connected' | 'stuck' | null
   isOnline: boolean
   server: 'unknown' | 'up' | 'down'
 }
 
-export function linkOf({ isLive, isOnline, server }: Facts): Link {
-  if (isLive) return 'connected'
+export function linkOf({ open, isOnline, server }: Facts): Link {
+  if (open) return open
   if (!isOnline) return 'offline'
   if (server === 'down') return 'server-down'
   return server === 'unknown' ? 'connecting' : 'polling'
@@ -23,14 +25,16 @@ export function linkOf({ isLive, isOnline, server }: Facts): Link {
 export const useIsOnline = () => useSyncExternalStore(onNetworkChange, () => navigator.onLine)
 
 export function useLink(): Link {
-  const isLive = useSyncExternalStore(onLiveChange, readIsLive)
+  const open = useSyncExternalStore(onLiveChange, readOpen)
   const isOnline = useIsOnline()
-  return linkOf({ isLive, isOnline, server: useServerHealth(!isLive && isOnline) })
+  return linkOf({ open, isOnline, server: useServerHealth(!open && isOnline) })
 }
 
-/** Only the channel that brings the data counts. */
-const readIsLive = () =>
-  isSyncV3Enabled() ? syncV3Client.isConnected() : webSocketService.getStatus().connected
+function readOpen(): Facts['open'] {
+  const isOpen = isSyncV3Enabled() ? syncV3Client.isConnected() : webSocketService.getStatus().connected
+  if (!isOpen) return null
+  return (isSyncV3Enabled() ? syncV3Client : pullClient).isStuck() ? 'stuck' : 'connected'
+}
 
 function onLiveChange(listener: () => void): () => void {
   const stop = webSocketService.onStatusChange(listener)
@@ -53,11 +57,6 @@ function onNetworkChange(listener: () => void): () => void {
 const PROBE_EVERY_MS = 20_000
 const PROBE_AGAIN_AFTER_MS = 3_000
 
-export async function isServerAlive(signal?: AbortSignal): Promise<boolean> {
-  const { status } = await callServer('/api/v1/health', { token: null, timeoutInMs: 5_000, signal })
-  return status > 0 && status < 500
-}
-
 /** Asks the server for a sign of life while nothing else gives one. A single lost answer says nothing yet. */
 function useServerHealth(isAsked: boolean): Facts['server'] {
   const [server, setServer] = useState<Facts['server']>('unknown')
@@ -72,7 +71,7 @@ function useServerHealth(isAsked: boolean): Facts['server'] {
       if (isAsking) return
       if (document.visibilityState === 'visible') {
         isAsking = true
-        const isAlive = await isServerAlive(end.signal)
+        const isAlive = await isServerAlive({ signal: end.signal })
         isAsking = false
         if (end.signal.aborted) return
         failures = isAlive ? 0 : failures + 1

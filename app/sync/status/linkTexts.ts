@@ -6,6 +6,7 @@ import type { SyncStatus } from './useSyncStatus'
 
 export const LINK_TEXTS: Record<Link, { text: string; tone?: Tone }> = {
   connected: { text: 'Live', tone: 'good' },
+  stuck: { text: 'Out of date', tone: 'bad' },
   offline: { text: 'No Internet', tone: 'warn' },
   'server-down': { text: 'Server Down', tone: 'bad' },
   connecting: { text: 'Connecting' },
@@ -17,6 +18,8 @@ type Facts = Pick<SyncStatus, 'link' | 'progress' | 'isChecking' | 'lastDataAt' 
 /** What the connection is doing, for whoever rests the pointer on it. */
 export function aboutLink({ link, progress, isChecking, lastDataAt, now }: Facts): string {
   switch (link) {
+    case 'stuck':
+      return 'The latest changes cannot be stored on this device — tap to see what to do'
     case 'offline':
       return 'Device has no internet connection'
     case 'server-down':

@@ -4,11 +4,11 @@ import { aboutLink } from './linkTexts'
 import { formatRelativeSyncTime } from './syncTime'
 
 test.each([
-  ['connected', { isLive: true, isOnline: false, server: 'down' }],
-  ['offline', { isLive: false, isOnline: false, server: 'down' }],
-  ['server-down', { isLive: false, isOnline: true, server: 'down' }],
-  ['connecting', { isLive: false, isOnline: true, server: 'unknown' }],
-  ['polling', { isLive: false, isOnline: true, server: 'up' }],
+  ['connected', { open: 'connected', isOnline: false, server: 'down' }],
+  ['offline', { open: null, isOnline: false, server: 'down' }],
+  ['server-down', { open: null, isOnline: true, server: 'down' }],
+  ['connecting', { open: null, isOnline: true, server: 'unknown' }],
+  ['polling', { open: null, isOnline: true, server: 'up' }],
 ] as const)('%s', (link, facts) => {
   expect(linkOf(facts)).toBe(link)
 })

@@ -1,6 +1,7 @@
 import type { SessionUser } from '../../auth/types'
 import { errorMessage } from '../../foundation/errors/errorMessage'
 import { showToast } from '../../foundation/events'
+import { isServerAlive } from '../../foundation/isServerAlive'
 import { listOwnOutbox, resetOutboxForRetry } from '../../storage/outbox/outbox'
 import { confirmDialog } from '../../ui/layers/confirmDialog'
 import { runIntegrityCheck } from '../integrity/integrityCheck'
@@ -9,7 +10,6 @@ import { cancelChanges } from '../push/trueRecords'
 import { syncService } from '../service/syncService'
 import { syncV3Client } from '../stream/client'
 import { isSyncV3Enabled } from '../switches'
-import { isServerAlive } from './link'
 import type { SyncFacts } from './useSyncStatus'
 
 type Counts = Pick<SyncFacts, 'pending' | 'failed'>
@@ -51,9 +51,11 @@ export const SYNC_ACTIONS = {
     text: 'Pushes outbox and pulls latest server changes.',
     async run() {
       await syncService.pushOutboxNow()
-      // From then on the changes of the others come by themselves.
-      if (!isSyncV3Enabled()) await pullClient.catchUp()
-      else if (!(await syncV3Client.ensureConnected())) throw new Error(UNREACHABLE)
+      if (isSyncV3Enabled()) {
+        // Also tries at once what could not be stored. After that the changes of the others come by themselves.
+        await syncV3Client.ensureRunning()
+        if (!(await syncV3Client.ensureConnected())) throw new Error(UNREACHABLE)
+      } else await pullClient.catchUp()
       return 'Sync changes started'
     },
     failure: 'Sync changes failed',

@@ -88,9 +88,15 @@ export class BranchStream {
     return !this.hasFirstDownload
   }
 
-  /** Rows are being stored, or more of them are known to come. */
+  /** The server's changes cannot be stored on this device. */
+  get isStuck(): boolean {
+    return this.changes.isStuck
+  }
+
+  /** Rows are being stored, or more of them are known to come. Nobody waits for those that cannot be stored. */
   get isBusy(): boolean {
-    return !this.isCaughtUp || !this.changes.isEmpty || this.peers.isBusy
+    const isArriving = !this.isCaughtUp || !this.changes.isEmpty
+    return (isArriving && !this.isStuck) || this.peers.isBusy
   }
 
   get takesRelays(): boolean {
@@ -108,6 +114,7 @@ export class BranchStream {
   /** Tries at once instead of after a pause, and looks whether an open connection still lives. */
   connectNow(): void {
     this.endPause()
+    this.changes.tryNow()
     if (this.isConnected) this.socket?.check()
   }
 
@@ -116,6 +123,7 @@ export class BranchStream {
     this.ended.abort()
     this.socket?.close()
     this.endPause()
+    this.changes.tryNow()
     endProgress()
   }
 

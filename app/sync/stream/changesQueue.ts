@@ -7,6 +7,7 @@ import { startingWith } from '../../storage/reads/queries'
 import { noteServerRows, type ServerRow } from '../apply/applyServerRows'
 import { announceBatch } from './applyBatch'
 import { type BatchFile, downloadBatch } from './files'
+import { endProgress } from './progress'
 import { queueKey, type StreamUser, v3Keys } from './streamKeys'
 import type { StreamMessage, StreamSocket } from './streamSocket'
 import { type ChangesPosition, putMetas, putPosition, readV3State, toPosition } from './streamState'
@@ -14,7 +15,9 @@ import { type ChangesPosition, putMetas, putPosition, readV3State, toPosition } 
 /** Further batches wait at the server until these are applied. */
 const MAX_WAITING = 32
 const MAX_CHARACTERS = 16_000_000
-const RETRY_MS = 5_000
+/** What cannot be stored now is tried again after this time, and after twice as long with each failure. */
+const FIRST_RETRY_MS = 5_000
+const LONGEST_RETRY_MS = 5 * 60_000
 
 /** The message `changes_batch`. */
 export interface ChangesBatch {
@@ -69,11 +72,24 @@ export class ChangesQueue {
   /** The number up to which changes were received. */
   private lastNo = 0
   private onRoom = () => {}
+  /** How often in a row the next batch could not be applied. */
+  private failures = 0
+  private endPause = () => {}
 
   constructor(private readonly owner: Owner) {}
 
   get isEmpty(): boolean {
     return this.waiting.length === 0
+  }
+
+  /** The next batch cannot be applied here, and all that came after it waits. A single failure says nothing yet. */
+  get isStuck(): boolean {
+    return this.failures > 1
+  }
+
+  /** Tries a batch that could not be applied at once instead of after the pause. */
+  tryNow(): void {
+    this.endPause()
   }
 
   /** Begins, with what was received before the page was closed. */
@@ -146,15 +162,26 @@ export class ChangesQueue {
     for (let next = this.waiting[0]; next && !signal.aborted; next = this.waiting[0]) {
       try {
         await this.applyOne(next)
+        this.failures = 0
         this.waiting.shift()
         this.onRoom()
       } catch (error) {
         if (signal.aborted) break
         console.error('[SyncV3] changes import paused; saved queue retained', error)
-        await new Promise(resolve => setTimeout(resolve, RETRY_MS))
+        this.failures++
+        if (this.isStuck) endProgress()
+        await this.pause()
       }
     }
     this.isApplying = false
+  }
+
+  private pause(): Promise<void> {
+    const inMs = Math.min(FIRST_RETRY_MS * 2 ** (this.failures - 1), LONGEST_RETRY_MS)
+    return new Promise(resolve => {
+      setTimeout(resolve, inMs)
+      this.endPause = resolve
+    })
   }
 
   private async applyOne({

@@ -6,6 +6,7 @@ import { setUiBusy } from '../../storage/database/busy'
 import { writeTogether } from '../../storage/database/writeTogether'
 import { getById } from '../../storage/reads/queries'
 import { withoutOfflineDB } from '../../storage/testing'
+import { awaitArrival } from '../service/arrival'
 import { syncV3Client } from './client'
 import { queueKey } from './streamKeys'
 import type { StreamMessage } from './streamSocket'
@@ -99,6 +100,7 @@ beforeEach(async () => {
 })
 afterEach(() => {
   syncV3Client.stop()
+  vi.restoreAllMocks()
   vi.unstubAllGlobals()
 })
 
@@ -114,7 +116,7 @@ async function followingDevice(): Promise<ServerSocket> {
   expect(await socket.heard('ack')).toEqual({ type: 'ack', wm: snap_wm })
   socket.say({ type: 'initial_done', epoch: 9, changes_wm0: cut, tables_done: ['products'] })
   socket.say(batch(1))
-  await vi.waitUntil(syncV3Client.isCatchupComplete, WAIT)
+  await vi.waitUntil(() => !syncV3Client.isChangesApplyBusy(), WAIT)
   return socket
 }
 
@@ -157,6 +159,32 @@ test('a change that was received is kept when the page is closed before it is ap
   await syncV3Client.ensureRunning(shop)
   expect(await (await connection(1)).heard('hello')).toMatchObject({ next_cursor_id: 2 })
   await vi.waitFor(async () => expect(await product()).toMatchObject({ selling_price: 160 }), WAIT)
+})
+
+test('a change that cannot be stored is said to be missing, holds up no close, and is tried again', async () => {
+  const socket = await followingDevice()
+  vi.spyOn(syncV3Client, 'answers').mockResolvedValue(true)
+  const put = IDBObjectStore.prototype.put
+  let failures = 0
+  const broken = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(function (
+    this: IDBObjectStore,
+    ...args
+  ) {
+    if (args[0].selling_price !== 160) return put.apply(this, args)
+    failures++
+    throw new Error('The disk is full')
+  })
+  socket.say(batch(2, 160))
+  await vi.waitUntil(() => failures === 1, WAIT)
+  expect(await awaitArrival({ withinMs: 100 })).toBe('arriving')
+  await syncV3Client.ensureRunning(shop)
+  await vi.waitUntil(syncV3Client.isStuck, WAIT)
+  expect(await awaitArrival()).toBe('cutOff')
+
+  broken.mockRestore()
+  await syncV3Client.ensureRunning(shop)
+  await vi.waitFor(async () => expect(await product()).toMatchObject({ selling_price: 160 }), WAIT)
+  await vi.waitUntil(() => !syncV3Client.isStuck(), WAIT)
 })
 
 test('after another window has loaded everything anew, the changes since then come again', async () => {

@@ -1,6 +1,6 @@
 import { authService } from '../../auth/authService'
 import { onAppEvent } from '../../foundation/events'
-import { type ApplyIdleResult, addApplyWork } from '../apply/applyIdle'
+import { addApplyWork } from '../apply/applyIdle'
 import { isRelayEnabled, isSyncV3Enabled } from '../switches'
 import { BranchStream } from './branchStream'
 import { type RelayedChange, relayMessage } from './relay'
@@ -10,6 +10,8 @@ import { spareNextSweep } from './sweep'
 
 const scopeOf = (user: StreamUser) => `${user.id}:${businessScopeKey(user)}`
 const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
+const QUIET_MS = 1_500
+const LONGEST_CATCHUP_MS = 180_000
 
 let stream: BranchStream | null = null
 let isHeld = false
@@ -65,24 +67,15 @@ export const syncV3Client = {
   /** Whether the server is there right now, and not only seems to be. */
   answers: async (withinMs: number): Promise<boolean> => (await stream?.answers(withinMs)) ?? false,
   isInitialInProgress: (): boolean => syncV3Client.isActive() && !!stream?.isLoadingFirst,
-  isCatchupComplete: (): boolean => stream?.isCaughtUp ?? false,
+  /** The latest changes of the server cannot be stored on this device: what it shows grows old. */
+  isStuck: (): boolean => stream?.isStuck ?? false,
   /** Rows from the server are being stored, or are on their way. */
   isChangesApplyBusy: (): boolean => syncV3Client.isActive() && !!stream?.isBusy,
 
-  /** Waits until the device is up to date and no more changes come for a moment. */
-  async waitUntilCatchupQuiet({
-    timeoutMs = 180_000,
-    quietMs = 2_500,
-    pollMs = 200,
-  } = {}): Promise<ApplyIdleResult> {
-    const since = Date.now()
-    const result = (idle: boolean, timed_out: boolean) => ({ idle, waited_ms: Date.now() - since, timed_out })
-    while (Date.now() - since < Math.max(timeoutMs, quietMs + 1_000)) {
-      const isQuiet = Date.now() - (stream?.lastBatchAt ?? 0) >= quietMs
-      if (stream && !stream.isBusy && isQuiet) return result(true, false)
-      await pause(pollMs)
-    }
-    return result(!!stream && !stream.isBusy, true)
+  /** Waits, though not for ever, until the device is up to date and no more changes come for a moment. */
+  async waitUntilCatchupQuiet(): Promise<void> {
+    const isQuiet = () => stream && !stream.isBusy && Date.now() - stream.lastBatchAt >= QUIET_MS
+    for (const end = Date.now() + LONGEST_CATCHUP_MS; !isQuiet() && Date.now() < end; ) await pause(200)
   },
 
   /** Loads everything anew. What this device has stays until then, and what it has not sent stays anyway. */

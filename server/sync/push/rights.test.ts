@@ -212,14 +212,27 @@ test('a device gets the true records of its own branches, with what a change may
     business_id,
     branch_name: 'Harbour',
   })
-  const elsewhere = await addProduct({ branch_id: harbour.body.data.id })
+  const branch_id = harbour.body.data.id
+  const elsewhere = await addProduct({ branch_id })
+  // Every branch hears what a customer has paid.
+  const payment = { type: 'Income', date: '2026-01-02', status: 'Completed', amount: 50, customer_id: 7 }
+  await push([
+    {
+      entity: 'transaction',
+      action: 'create',
+      local_id: 'paid',
+      data: { ...payment, branch_id, to_account_local_id: 'safe' },
+    },
+  ])
   const records = [
     { kind: 'sales', id: null, local_id: bill.local_id },
     { kind: 'products', id: elsewhere, local_id: null },
+    { kind: 'transactions', id: null, local_id: 'paid' },
   ]
   const ask = (by: Caller) => by.call('POST', '/api/v1/sync/records', { business_id, records })
   expect((await ask(cashier)).body.rows).toMatchObject([
     { entity: 'sales' },
+    { entity: 'transactions' },
     { entity: 'sale_items' },
     { entity: 'products', data: { stock: 8 } },
   ])

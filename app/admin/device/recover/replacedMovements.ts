@@ -4,7 +4,7 @@ import { recordKey, serverIdOf } from '../../../storage/database/records'
 import type { TableRow } from '../../../storage/database/schema'
 import { writeTogether } from '../../../storage/database/writeTogether'
 import { getAll, getByIds } from '../../../storage/reads/queries'
-import { fetchRows } from '../../../sync/integrity/roads'
+import { fetchRows } from '../../../sync/integrity/transports'
 import { watchScope } from '../../../sync/service/watchScope'
 import { isOpeningMovement } from './companions'
 

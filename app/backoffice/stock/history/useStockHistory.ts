@@ -66,8 +66,8 @@ function useMissingFigures(rows: readonly StockMovement[], productId: number | s
       .filter(id => id > 0 && !tried.current.has(id))
     if (ids.length === 0 || !navigator.onLine) return
     for (const id of ids) tried.current.add(id)
-    repairRowsByIds('stock_movements', ids, { source: 'stock_history_missing_before_after' })
-      .then(() => repairRowsByIds('products', [productId], { source: 'stock_history_product_reconcile' }))
+    repairRowsByIds('stock_movements', ids)
+      .then(() => repairRowsByIds('products', [productId]))
       .catch(error => console.warn('[StockHistory] Could not repair missing stock values:', error))
   }, [rows, productId])
 }

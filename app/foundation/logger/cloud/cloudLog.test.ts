@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { makeEntry } from '../entry'
 import { setCloudAccountSource } from './account'
 import { CloudLog } from './cloudLog'
-import { CloudError, cloudDocuments, fromValue, toValue } from './documents'
+import { CloudError, cloudDocuments } from './documents'
 import { readCloudProject } from './project'
 
 const account = { uid: 'g1', email: 'nimal@shop.lk', idToken: async () => 'id-token' }
@@ -22,7 +22,7 @@ afterEach(() => {
 
 test('only a signed-in Google account writes, under its own name where the entry has none', async () => {
   const add = vi.fn(async (..._: unknown[]) => 'd1')
-  const cloud = new CloudLog({ add, newest: async () => [] })
+  const cloud = new CloudLog({ add })
   setCloudAccountSource(() => null)
   expect(await cloud.logToFirebase(entry)).toBeNull()
   expect(add).not.toHaveBeenCalled()
@@ -47,7 +47,7 @@ test('a used-up quota pauses the copy for an hour', async () => {
   const add = vi.fn(async () => {
     throw new CloudError('RESOURCE_EXHAUSTED', 'Quota exceeded.')
   })
-  const cloud = new CloudLog({ add, newest: async () => [] })
+  const cloud = new CloudLog({ add })
   const write = async () => {
     const writing = cloud.logToFirebase(entry)
     await vi.advanceTimersByTimeAsync(200)
@@ -73,7 +73,7 @@ test('five writes run at a time, each started 100 ms after the one before', asyn
     await finished
     return 'd'
   }
-  const cloud = new CloudLog({ add, newest: async () => [] })
+  const cloud = new CloudLog({ add })
   const writes = Array.from({ length: 6 }, () => cloud.logToFirebase(entry))
   await vi.advanceTimersByTimeAsync(5_000)
   expect(starts.map(start => start - (starts[0] ?? 0))).toEqual([0, 100, 200, 300, 400])
@@ -83,27 +83,24 @@ test('five writes run at a time, each started 100 ms after the one before', asyn
   expect(starts).toHaveLength(6)
 })
 
-test('documents keep their values in the form of the store', async () => {
-  const document = {
-    text: 'a',
-    whole: 7,
-    part: 1.5,
-    none: null,
-    yes: true,
-    list: [1, { a: 'b' }],
-    deep: { c: [] },
-  }
-  expect(fromValue(toValue(document))).toEqual(document)
-
+test('documents are written in the form of the store', async () => {
+  const document = { text: 'a', whole: 7, part: 1.5, none: null, yes: true, list: [{ a: 'b' }, [1]] }
   const send = vi.fn(async (..._: Parameters<typeof fetch>) => Response.json({}))
   vi.stubGlobal('fetch', send)
-  await cloudDocuments('shop').add('pos_logs', { level: 'ERROR' }, 'id-token')
+  await cloudDocuments('shop').add('pos_logs', document, 'id-token')
   const [address, request] = send.mock.calls[0] ?? []
   expect(address).toBe(
     'https://firestore.googleapis.com/v1/projects/shop/databases/(default)/documents:commit',
   )
   expect(JSON.parse(String(request?.body)).writes[0].update.fields).toEqual({
-    level: { stringValue: 'ERROR' },
+    text: { stringValue: 'a' },
+    whole: { integerValue: '7' },
+    part: { doubleValue: 1.5 },
+    none: { nullValue: null },
+    yes: { booleanValue: true },
+    list: {
+      arrayValue: { values: [{ mapValue: { fields: { a: { stringValue: 'b' } } } }, { stringValue: '[1]' }] },
+    },
   })
 })
 

@@ -1,17 +1,10 @@
 import type { LogEntry } from '../entry'
 import { type CloudAccount, getCloudAccount } from './account'
-import { type CloudDocuments, CloudError, type Condition, cloudDocuments } from './documents'
+import { type CloudDocuments, CloudError, cloudDocuments } from './documents'
 import { cloudProject } from './project'
 
-export interface CloudLogFilter {
-  level?: string
-  user_id?: number | string
-  startDate?: Date
-  endDate?: Date
-  limit?: number
-}
-
 const COLLECTION = 'pos_logs'
+const MOST_PER_BATCH = 50
 const QUOTA_PAUSE_MS = 60 * 60 * 1000
 const BETWEEN_STARTS_MS = 100
 const MAX_IN_FLIGHT = 5
@@ -27,10 +20,6 @@ export class CloudLog {
   private complaints = 0
 
   constructor(private readonly documents: CloudDocuments | null) {}
-
-  async isFirebaseEnabled(): Promise<boolean> {
-    return (await this.ready()) !== null
-  }
 
   /** Gives the new document's id, or null when nothing was written. */
   async logToFirebase(entry: LogEntry): Promise<string | null> {
@@ -53,30 +42,14 @@ export class CloudLog {
     }
   }
 
-  async syncLogsBatch(entries: LogEntry[], limit = 50): Promise<{ synced: number; failed: number }> {
-    const counts = { synced: 0, failed: 0 }
-    for (const entry of entries.slice(0, limit)) {
-      if (!(await this.isFirebaseEnabled())) break
-      counts[(await this.logToFirebase(entry)) ? 'synced' : 'failed']++
+  /** Gives how many were not written. */
+  async syncLogsBatch(entries: LogEntry[]): Promise<number> {
+    let failed = 0
+    for (const entry of entries.slice(0, MOST_PER_BATCH)) {
+      if (!(await this.ready())) break
+      if (!(await this.logToFirebase(entry))) failed++
     }
-    return counts
-  }
-
-  /** Newest first. */
-  async queryLogs({ level, user_id, startDate, endDate, limit = 100 }: CloudLogFilter = {}) {
-    const ready = await this.ready()
-    if (!ready) return []
-    const where: Condition[] = []
-    if (level) where.push({ field: 'level', is: 'EQUAL', value: level })
-    if (user_id) where.push({ field: 'user_id', is: 'EQUAL', value: user_id })
-    if (startDate) where.push({ field: 'timestamp', is: 'GREATER_THAN_OR_EQUAL', value: startDate })
-    if (endDate) where.push({ field: 'timestamp', is: 'LESS_THAN_OR_EQUAL', value: endDate })
-    try {
-      return await ready.documents.newest(COLLECTION, where, limit, await ready.account.idToken())
-    } catch (error) {
-      this.noteFailure(error)
-      return []
-    }
+    return failed
   }
 
   private async ready(): Promise<{ documents: CloudDocuments; account: CloudAccount } | null> {

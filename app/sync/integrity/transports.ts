@@ -9,13 +9,13 @@ export interface Comparison {
   digests: Record<string, LocalDigest>
   local_hashes: Record<string, LocalRowHash[]>
   tables: readonly string[]
-  /** Stores rows that this device lacks or holds differently, and gives how many are right now. */
-  applyBatch: (table: string, rows: Row[]) => Promise<number>
+  /** Stores rows that this device lacks or holds differently. */
+  applyBatch: (table: string, rows: Row[]) => Promise<unknown>
 }
 
 /** How to compare with the server. Both ways, the server finds out which rows differ. */
-export interface Road {
-  transport: 'v3' | 'http'
+export interface Transport {
+  name: 'v3' | 'http'
   /** Of what grows every day only the last days are compared; without it as many as usual. */
   windowDays?: number
   readDigests: (tables: readonly string[]) => Promise<DigestAnswer>
@@ -26,13 +26,13 @@ const WINDOW_DAYS = 7
 const IDS_PER_REQUEST = 1000
 
 /** The change stream where it is open, else single requests. */
-export function chooseRoad(): Road {
+export function chooseTransport(): Transport {
   const { integrity } = syncV3Client
   if (!integrity || !syncV3Client.isConnected()) return requests
   return {
-    transport: 'v3',
+    name: 'v3',
     windowDays: WINDOW_DAYS,
-    readDigests: tables => integrity.requestDigest(tables, { windowDays: WINDOW_DAYS }),
+    readDigests: tables => integrity.requestDigest(tables, WINDOW_DAYS),
     repair: comparison => integrity.repair({ ...comparison, window_days: WINDOW_DAYS }),
   }
 }
@@ -41,8 +41,8 @@ interface Differences {
   tables: Record<string, { missing_on_client_ids: number[]; changed_conflict_ids: number[] }>
 }
 
-export const requests: Road = {
-  transport: 'http',
+export const requests: Transport = {
+  name: 'http',
   readDigests: tables => ask(`/api/v1/sync/integrity?tables=${tables}`),
   async repair({ digests, local_hashes, tables, applyBatch }) {
     const body = { tables, local_digests: digests, local_hashes, include_id_diffs: true }
@@ -58,16 +58,14 @@ export const requests: Road = {
 export async function fetchRows(
   table: string,
   ids: readonly number[],
-  store: (rows: Row[], askedAt: number) => Promise<number>,
-): Promise<number> {
-  let stored = 0
+  store: (rows: Row[], askedAt: number) => Promise<unknown>,
+): Promise<void> {
   for (let start = 0; start < ids.length; start += IDS_PER_REQUEST) {
     const body = { table, ids: ids.slice(start, start + IDS_PER_REQUEST) }
     const askedAt = performance.now()
     const { rows } = await ask<{ rows: Row[] }>('/api/v1/sync/pull-missing', { body, timeoutInMs: 120_000 })
-    stored += await store(rows, askedAt)
+    await store(rows, askedAt)
   }
-  return stored
 }
 
 async function ask<Answer>(path: string, call: ServerCall = { timeoutInMs: 45_000 }): Promise<Answer> {
