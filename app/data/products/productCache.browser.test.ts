@@ -9,7 +9,12 @@ import {
   onProductsChange,
   type ProductsChange,
 } from './productCache'
-import { findAllProductsByBarcode, findAllProductsByItemCode, getLocalProductById } from './productLookups'
+import {
+  findAllProductsByBarcode,
+  findAllProductsByItemCode,
+  findProductByItemCode,
+  getLocalProductById,
+} from './productLookups'
 import { productRow, signIn, storeProducts } from './testing'
 import * as till from './tillProducts'
 
@@ -122,6 +127,7 @@ test('codes are found straight from the database, in any case of a plain code', 
   )
   expect(names(await findAllProductsByBarcode(' abc '))).toEqual(['Product 1', 'Product 2'])
   expect(names(await findAllProductsByItemCode('p1'))).toEqual(['Product 1', 'Product 2'])
+  expect(await findProductByItemCode('p1')).toBeNull()
   expect(names(await till.searchLocalProducts('abc'))).toHaveLength(2)
   expect(await getLocalProductById(3)).toBeNull()
   expect(await getLocalProductById('3', { includeInactive: true })).toMatchObject({ id: 3 })

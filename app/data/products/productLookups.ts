@@ -86,6 +86,12 @@ async function findByCode(field: 'barcode' | 'item_code', typed: unknown): Promi
 export const findAllProductsByBarcode = (barcode: unknown) => findByCode('barcode', barcode)
 export const findAllProductsByItemCode = (itemCode: unknown) => findByCode('item_code', itemCode)
 
+/** Item codes are meant to be unique: of several products with one code none is taken by chance. */
+export async function findProductByItemCode(itemCode: unknown): Promise<Product | null> {
+  const found = await findAllProductsByItemCode(itemCode)
+  return found.length === 1 ? (found[0] ?? null) : null
+}
+
 export async function findProductByBarcodeOrItemCode(code: unknown): Promise<Product[]> {
   try {
     const byBarcode = await findAllProductsByBarcode(code)

@@ -3,6 +3,7 @@ import { contents, expectAllOrNothing } from '../../storage/commits/testing'
 import { markOutboxSendAttempt } from '../../storage/outbox/outbox'
 import { withoutOfflineDB } from '../../storage/testing'
 import * as catalogue from './catalogue'
+import { bulkImportProductsDirect, clearProductsForBranch } from './productBulk'
 import { getCachedProducts } from './productCache'
 import { persistProductStickerFields, updateLocalProduct } from './productWrites'
 import { productRow, shop, signIn, storeProducts } from './testing'
@@ -117,4 +118,27 @@ test('a product deleted before the first push was never there', async () => {
   const deleted_at = new Date().toISOString()
   await expectAllOrNothing(() => updateLocalProduct(product.local_id, { deleted_at, is_active: false }), 4)
   expect(await contents()).toMatchObject({ products: [], stock_movements: [], outbox: [] })
+})
+
+test('many products are imported and cleared as one', async () => {
+  expect(await bulkImportProductsDirect([])).toBe(0)
+  const given = [
+    { product_name: 'A' },
+    { product_name: 'B', initial_stock: 4, cost_price: 2 },
+    { product_name: 'C' },
+  ]
+  await expectAllOrNothing(() => bulkImportProductsDirect(given), 8)
+  const { products, stock_movements, outbox } = await contents()
+  expect(products.map(product => product.stock).sort()).toEqual([0, 0, 4])
+  expect(outbox.map(change => change.entity)).toEqual(['product', 'product', 'product', 'stock_movement'])
+  const reference = `Initial stock (Excel import) [pos-ref:${stock_movements[0]?.local_id}]`
+  expect(outbox[3]).toMatchObject({ data: { quantity: 4, cost: 2, notes: reference } })
+
+  await storeProducts(productRow(7), productRow(8, { branch_id: 3 }))
+  expect(await clearProductsForBranch()).toBe(4)
+  const cleared = await contents()
+  expect(cleared).toMatchObject({ products: [{ id: 8 }], stock_movements: [] })
+  expect(cleared.outbox).toMatchObject([{ entity: 'product', action: 'delete', entity_id: 7 }])
+  signIn({ branch_id: null })
+  await expect(clearProductsForBranch()).rejects.toThrow('No branch selected')
 })

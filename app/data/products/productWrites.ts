@@ -24,7 +24,7 @@ export interface NewProduct extends ProductPatch {
 }
 
 /** The product's first goods. The server makes the same movement from `initial_stock`, so this one is not sent. */
-function openingMovement(product: TableRow & NewProduct): TableRow | null {
+export function openingMovement(product: TableRow & NewProduct): TableRow | null {
   const quantity = Number(product.initial_stock)
   if (!(quantity > 0)) return null
   const localId = newLocalId()
@@ -58,7 +58,7 @@ function openingMovement(product: TableRow & NewProduct): TableRow | null {
 }
 
 /** The record of a product made on this device, and what the server is told of it. */
-function newProductRecord(given: NewProduct, context: UserContext, localId: string, now: string) {
+export function newProductRecord(given: NewProduct, context: UserContext, localId: string, now: string) {
   const { import_operation, ...fields } = given
   const stock = readNumber(given.initial_stock ?? given.stock) ?? 0
   const { business_id, branch_id, user_id } = context

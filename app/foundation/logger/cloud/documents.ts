@@ -2,6 +2,19 @@
 export interface CloudDocuments {
   /** Stores a new document with the store's own time in `timestamp`. Gives its id. */
   add(collection: string, document: Record<string, unknown>, idToken: string): Promise<string>
+  /** Newest first by `timestamp`. */
+  newest(
+    collection: string,
+    where: Condition[],
+    limit: number,
+    idToken: string,
+  ): Promise<Record<string, unknown>[]>
+}
+
+export type Condition = {
+  field: string
+  is: 'EQUAL' | 'GREATER_THAN_OR_EQUAL' | 'LESS_THAN_OR_EQUAL'
+  value: unknown
 }
 
 /** `code` is the provider's word for the failure, for example "RESOURCE_EXHAUSTED". */
@@ -14,19 +27,19 @@ export class CloudError extends Error {
   }
 }
 
-/** The provider's plain HTTP interface: one request needs no client library of several hundred kilobytes. */
+/** The provider's plain HTTP interface: two requests need no client library of several hundred kilobytes. */
 export function cloudDocuments(projectId: string): CloudDocuments {
   const database = `projects/${projectId}/databases/(default)/documents`
 
-  async function commit(body: unknown, idToken: string): Promise<void> {
-    const response = await fetch(`https://firestore.googleapis.com/v1/${database}:commit`, {
+  async function post(operation: string, body: unknown, idToken: string): Promise<unknown> {
+    const response = await fetch(`https://firestore.googleapis.com/v1/${database}:${operation}`, {
       method: 'POST',
       headers: { 'Content-Type': 'application/json', Authorization: `Bearer ${idToken}` },
       body: JSON.stringify(body),
       signal: AbortSignal.timeout(30_000),
     })
-    if (response.ok) return
     const answer = await response.json()
+    if (response.ok) return answer
     const { error } = Array.isArray(answer) ? answer[0] : answer
     throw new CloudError(error?.status ?? String(response.status), error?.message ?? response.statusText)
   }
@@ -41,8 +54,27 @@ export function cloudDocuments(projectId: string): CloudDocuments {
         updateTransforms: [{ fieldPath: 'timestamp', setToServerValue: 'REQUEST_TIME' }],
         currentDocument: { exists: false },
       }
-      await commit({ writes: [write] }, idToken)
+      await post('commit', { writes: [write] }, idToken)
       return id
+    },
+
+    async newest(collection, where, limit, idToken) {
+      const filters = where.map(({ field, is, value }) => ({
+        fieldFilter: { field: { fieldPath: field }, op: is, value: toValue(value) },
+      }))
+      const structuredQuery = {
+        from: [{ collectionId: collection }],
+        ...(filters.length > 0 && { where: { compositeFilter: { op: 'AND', filters } } }),
+        orderBy: [{ field: { fieldPath: 'timestamp' }, direction: 'DESCENDING' }],
+        limit,
+      }
+      // The form that the provider promises for this request: one line for each document, and some without one.
+      const lines = (await post('runQuery', { structuredQuery }, idToken)) as {
+        document?: { name: string; fields?: Record<string, CloudValue> }
+      }[]
+      return lines.flatMap(({ document }) =>
+        document ? [{ ...fromFields(document.fields ?? {}), id: document.name.split('/').pop() }] : [],
+      )
     },
   }
 }
@@ -56,7 +88,7 @@ const toFields = (record: object): Record<string, CloudValue> =>
       .map(([key, value]) => [key, toValue(value)]),
   )
 
-function toValue(value: unknown): CloudValue {
+export function toValue(value: unknown): CloudValue {
   if (value === null || value === undefined) return { nullValue: null }
   if (value instanceof Date) return { timestampValue: value.toISOString() }
   if (typeof value === 'boolean') return { booleanValue: value }
@@ -72,4 +104,17 @@ function toValue(value: unknown): CloudValue {
   return typeof value === 'object'
     ? { mapValue: { fields: toFields(value) } }
     : { stringValue: String(value) }
+}
+
+const fromFields = (fields: Record<string, CloudValue>) =>
+  Object.fromEntries(Object.entries(fields).map(([key, value]) => [key, fromValue(value)]))
+
+export function fromValue(value: CloudValue): unknown {
+  const [kind, content] = Object.entries(value)[0] ?? []
+  // Each kind names the form of its content.
+  if (kind === 'integerValue') return Number(content)
+  if (kind === 'mapValue')
+    return fromFields((content as { fields?: Record<string, CloudValue> }).fields ?? {})
+  if (kind === 'arrayValue') return ((content as { values?: CloudValue[] }).values ?? []).map(fromValue)
+  return content
 }
