@@ -1,7 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { fill } from '../../storage/commits/testing'
 import { getRecentLocalSales } from './recentSales'
-import { getLocalSales, getLocalSalesByDateRange } from './salesLists'
+import { pageRegisterSales } from './registerSales'
+import { getLocalSales, getLocalSalesByDateRange, searchLocalSales } from './salesLists'
 import { openShop, syncedLine, syncedSale } from './testing'
 import { getTodayBranchSalesSummary } from './todaySummary'
 
@@ -41,6 +42,19 @@ test('a range covers all of its days, also in times without a zone', async () =>
   expect(numbers(await getLocalSalesByDateRange('2026-02-28', at(0)))).toEqual(['N3', 'N2', 'N1'])
 })
 
+test('the search takes a number first, then everything that contains the word', async () => {
+  await fill({
+    tables: [
+      syncedSale(1, { sale_number: 'nimal' }),
+      syncedSale(2, { customer_name: 'Nimali' }),
+      syncedSale(3, { notes: 'for NIMAL', created_at: at(40) }),
+    ],
+  })
+  expect(numbers(await searchLocalSales('#NIMAL'))).toEqual(['nimal'])
+  expect(numbers(await searchLocalSales(' nima '))).toEqual(['N3', 'N2', 'nimal'])
+  expect(await searchLocalSales('')).toHaveLength(3)
+})
+
 test('the newest bills of a register come with their lines, and the number of all', async () => {
   const session = { register_number: 'REG-1', id: 77, opened_at: at(0) }
   const sales = Array.from({ length: 7 }, (_, index) =>
@@ -59,6 +73,9 @@ test('the newest bills of a register come with their lines, and the number of al
   ])
   expect(await getRecentLocalSales({ ...register, limit: null })).toHaveLength(7)
   expect(onCount.mock.calls).toEqual([[7], [7]])
+  const period = { cashRegisterId: 'REG-1', session, openedAt: at(0), endDate: at(59) }
+  const page = await pageRegisterSales(period, { limit: 3, offset: 2 })
+  expect([page?.total, numbers(page?.rows ?? [])]).toEqual([7, ['N5', 'N4', 'N3']])
 })
 
 test("today's figures count bills, and refunds lower the total", async () => {

@@ -3,7 +3,7 @@ import type { SaleRegisterSession, StoredSale } from '../../../common/sale/recor
 import { getApiDateTimeMs } from '../../../common/time/time'
 import { getCurrentUserContext } from '../../auth/scope'
 import { dedupeMergeSaleItemRows, extractEmbeddedSaleItems } from './mergeSaleLines'
-import { readNewestOfRegister, type SalesPage } from './registerSales'
+import { pageRegisterSales, type SalesPage } from './registerSales'
 import { readSaleLines, type SaleWithItems } from './saleLines'
 import { getLocalSales, getLocalSalesByDateRange } from './salesLists'
 
@@ -45,7 +45,7 @@ async function readRegister(
   const endDate = new Date(Date.now() + DAY_MS).toISOString()
   if (limit) {
     const period = { cashRegisterId, session, openedAt, endDate }
-    const page = await readNewestOfRegister(period, limit).catch(error => {
+    const page = await pageRegisterSales(period, { limit }).catch(error => {
       console.warn('[Sales] Limited register scan failed, falling back to full read:', error)
       return null
     })

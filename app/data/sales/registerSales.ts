@@ -18,7 +18,7 @@ interface RegisterPeriod {
 }
 
 export interface SalesPage {
-  /** All bills of the session, those beyond the limit included. */
+  /** All bills of the session, those of other pages included. */
   total: number
   rows: StoredSale[]
 }
@@ -63,10 +63,13 @@ async function scanRegisterSales(
 }
 
 /**
- * The newest bills of a session. It may hold weeks of them, so only the keys of all are kept in memory and the rows that
- * are wanted are read afterwards. Null when the session can't be scanned.
+ * One page of a session's bills, newest first. A session may hold weeks of bills, so only the keys of all of them are
+ * kept in memory and the page's own rows are read afterwards. Null when the session can't be scanned.
  */
-export async function readNewestOfRegister(period: RegisterPeriod, limit: number): Promise<SalesPage | null> {
+export async function pageRegisterSales(
+  period: RegisterPeriod,
+  { limit, offset = 0 }: { limit: number; offset?: number },
+): Promise<SalesPage | null> {
   const bills = new Map<string, { at: number; isKnown: boolean; pk: string }>()
   const hasScanned = await scanRegisterSales(period, (sale, at) => {
     const held = bills.get(saleIdentity(sale))
@@ -74,7 +77,7 @@ export async function readNewestOfRegister(period: RegisterPeriod, limit: number
     if (!held || (isKnown && !held.isKnown)) bills.set(saleIdentity(sale), { at, isKnown, pk: sale.pk ?? '' })
   })
   if (!hasScanned) return null
-  const newest = [...bills.values()].sort((a, b) => b.at - a.at).slice(0, limit)
+  const newest = [...bills.values()].sort((a, b) => b.at - a.at).slice(offset, offset + limit)
   const rows = await getByIds<StoredSale>(
     'tables',
     newest.map(bill => bill.pk),

@@ -5,6 +5,7 @@ import { stripStoreFields } from '../../storage/database/records'
 import { getByIndexRange } from '../../storage/reads/queries'
 import { getAllFromTablesByTableMulti } from '../../storage/reads/rows'
 import { daysRange, isVisible, type Shop } from '../records/storedRows'
+import { findSaleRowByNumber } from './findSale'
 import { newestSales } from './newestSales'
 import { SALE_TABLES } from './storedSales'
 
@@ -43,4 +44,25 @@ async function readDays(scope: Shop, start: TimeValue, end: TimeValue): Promise<
     ranges.map(range => getByIndexRange<StoredSale>('tables', 'table_branch_created', range)),
   )
   return lists.flat()
+}
+
+/** By number, or by what number, customer's name or notes contain. */
+export async function searchLocalSales(query: string): Promise<StoredSale[]> {
+  const scope = await getCurrentUserContext()
+  const text = query.trim().toLowerCase()
+  if (text.startsWith('#') || /^[a-z0-9]{4,12}$/.test(text)) {
+    const sale = await findSaleRowByNumber(text, scope)
+    if (sale) return [stripStoreFields(sale)]
+  }
+  const fields = ['sale_number', 'customer_name', 'notes']
+  const rows = await readAll(scope)
+  return show(
+    rows.filter(row =>
+      fields.some(field =>
+        String(row[field] ?? '')
+          .toLowerCase()
+          .includes(text),
+      ),
+    ),
+  )
 }
