@@ -2,6 +2,13 @@ import { getIndexedDBFactory } from '../indexedDb'
 import { IDB_NAMES } from '../slot'
 import type { LogEntry } from './entry'
 
+interface LogFilter {
+  level?: string
+  synced?: boolean
+  startDate?: Date
+  endDate?: Date
+}
+
 let connection: IDBDatabase | null = null
 let opening: Promise<IDBDatabase> | null = null
 
@@ -94,6 +101,26 @@ export function getAllLogs(): Promise<LogEntry[]> {
   return inStore<LogEntry[]>('readonly', 'getAllLogs', 'Failed to get logs', store => store.getAll())
 }
 
+/** Newest first; both dates belong to the range. */
+export async function getLogsByFilter(filter: LogFilter = {}): Promise<LogEntry[]> {
+  const { level, synced } = filter
+  const from = filter.startDate?.toISOString() ?? ''
+  const until = filter.endDate?.toISOString() ?? '~'
+  const found = await inStore<LogEntry[]>('readonly', 'getLogsByFilter', 'Failed to get logs', store =>
+    level
+      ? store.index('level').getAll(level)
+      : store.index('created_at').getAll(IDBKeyRange.lowerBound(from)),
+  )
+  return found
+    .filter(
+      entry =>
+        (synced === undefined || Boolean(entry.synced) === synced) &&
+        entry.created_at >= from &&
+        entry.created_at <= until,
+    )
+    .sort((a, b) => b.created_at.localeCompare(a.created_at))
+}
+
 export async function deleteLogs(ids: IDBValidKey[]): Promise<void> {
   if (ids.length === 0) return
   await inStore('readwrite', 'deleteLogs', 'Failed to delete logs', store =>
@@ -101,11 +128,15 @@ export async function deleteLogs(ids: IDBValidKey[]): Promise<void> {
   )
 }
 
+export async function clearAllLogs(): Promise<void> {
+  await inStore('readwrite', 'clearAllLogs', 'Failed to clear logs', store => store.clear())
+}
+
 /** Deletes entries that are marked as sent and older than so many days. Gives their number, 0 when it cannot. */
 export async function pruneSyncedLogs(days = 14): Promise<number> {
-  const until = new Date(Date.now() - days * 24 * 60 * 60 * 1000).toISOString()
+  const endDate = new Date(Date.now() - days * 24 * 60 * 60 * 1000)
   try {
-    const old = (await getAllLogs()).filter(entry => entry.synced && entry.created_at <= until)
+    const old = await getLogsByFilter({ synced: true, endDate })
     await deleteLogs(old.flatMap(entry => entry.id ?? []))
     return old.length
   } catch {

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { IDB_NAMES, lsUnderscore } from '../slot'
 import { type LogEntry, makeEntry, toPostedBody } from './entry'
-import { addLog, deleteLogs, getAllLogs, openLogDB, pruneSyncedLogs } from './logDatabase'
+import { addLog, clearAllLogs, getAllLogs, getLogsByFilter, openLogDB, pruneSyncedLogs } from './logDatabase'
 import { Logger } from './logger'
 
 let logger: Logger
@@ -11,7 +11,7 @@ let answer: (body: Record<string, unknown>) => Response
 let posted: Record<string, unknown>[]
 
 beforeEach(async () => {
-  await deleteLogs((await getAllLogs()).flatMap(({ id }) => id ?? []))
+  await clearAllLogs()
   localStorage.clear()
   logger = new Logger()
   online = true
@@ -88,6 +88,7 @@ test('a run posts the oldest 100, and a second call during it does nothing', asy
   await Promise.all([logger.syncPendingLogs(), logger.syncPendingLogs()])
   expect(posted).toHaveLength(100)
   expect((await getAllLogs()).map(entry => entry.message)).toEqual(['100', '101', '102'])
+  expect(await logger.getPendingLogCount()).toBe(3)
 })
 
 test.each([
@@ -100,16 +101,23 @@ test.each([
   expect('user_id' in body).toBe('user_id' in expected)
 })
 
-test('only what is marked as sent is pruned, and a closed connection opens again', async () => {
+test('the store filters, and prunes only what is marked as sent; a closed connection opens again', async () => {
   const entry = (level: 'INFO' | 'ERROR', day: number, synced = false): LogEntry => ({
     ...makeEntry(level, `${level} ${day}`, {}, null),
     created_at: new Date(Date.UTC(2026, 0, day)).toISOString(),
     synced,
   })
   for (const one of [entry('INFO', 1, true), entry('ERROR', 2), entry('ERROR', 3, true)]) await addLog(one)
+  const find = async (filter: Parameters<typeof getLogsByFilter>[0]) =>
+    (await getLogsByFilter(filter)).map(found => found.message)
+  const [first, second] = [new Date(Date.UTC(2026, 0, 1)), new Date(Date.UTC(2026, 0, 2))]
+  expect(await find({ startDate: first, endDate: second })).toEqual(['ERROR 2', 'INFO 1'])
+  expect(await find({ level: 'ERROR', synced: true })).toEqual(['ERROR 3'])
+  expect(await find({ synced: false })).toEqual(['ERROR 2'])
+
   const database = await openLogDB()
   database.close()
   expect(await pruneSyncedLogs()).toBe(2)
-  expect((await getAllLogs()).map(({ message }) => message)).toEqual(['ERROR 2'])
+  expect(await find({})).toEqual(['ERROR 2'])
   expect(database.name).toBe(IDB_NAMES.logs)
 })

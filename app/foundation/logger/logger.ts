@@ -64,6 +64,17 @@ export class Logger {
     return this.log(LogLevel.CRITICAL, message, withError(error, options))
   }
 
+  logRequest(
+    method: string,
+    endpoint: string,
+    statusCode: number,
+    executionTime: number,
+    options?: LogOptions,
+  ) {
+    const message = `${method} ${endpoint} - ${statusCode}`
+    return this.info(message, { method, endpoint, statusCode, executionTime, ...options })
+  }
+
   logAction(action: string, details?: Record<string, unknown>) {
     return this.info(`User action: ${action}`, { extraData: { action, ...details } })
   }
@@ -125,6 +136,14 @@ export class Logger {
       console.error('Error syncing logs:', error)
     } finally {
       this.syncing = false
+    }
+  }
+
+  async getPendingLogCount(): Promise<number> {
+    try {
+      return (await getAllLogs()).filter(entry => !entry.synced).length
+    } catch {
+      return 0
     }
   }
 

@@ -22,7 +22,7 @@ afterEach(() => {
 
 test('only a signed-in Google account writes, under its own name where the entry has none', async () => {
   const add = vi.fn(async (..._: unknown[]) => 'd1')
-  const cloud = new CloudLog({ add })
+  const cloud = new CloudLog({ add, newest: async () => [] })
   setCloudAccountSource(() => null)
   expect(await cloud.logToFirebase(entry)).toBeNull()
   expect(add).not.toHaveBeenCalled()
@@ -47,7 +47,7 @@ test('a used-up quota pauses the copy for an hour', async () => {
   const add = vi.fn(async () => {
     throw new CloudError('RESOURCE_EXHAUSTED', 'Quota exceeded.')
   })
-  const cloud = new CloudLog({ add })
+  const cloud = new CloudLog({ add, newest: async () => [] })
   const write = async () => {
     const writing = cloud.logToFirebase(entry)
     await vi.advanceTimersByTimeAsync(200)
@@ -73,7 +73,7 @@ test('five writes run at a time, each started 100 ms after the one before', asyn
     await finished
     return 'd'
   }
-  const cloud = new CloudLog({ add })
+  const cloud = new CloudLog({ add, newest: async () => [] })
   const writes = Array.from({ length: 6 }, () => cloud.logToFirebase(entry))
   await vi.advanceTimersByTimeAsync(5_000)
   expect(starts.map(start => start - (starts[0] ?? 0))).toEqual([0, 100, 200, 300, 400])
@@ -102,6 +102,36 @@ test('documents are written in the form of the store', async () => {
       arrayValue: { values: [{ mapValue: { fields: { a: { stringValue: 'b' } } } }, { stringValue: '[1]' }] },
     },
   })
+})
+
+test('documents are read back as they were written, with their ids, from a time on', async () => {
+  const stored = {
+    level: { stringValue: 'ERROR' },
+    tries: { integerValue: '7' },
+    extra: {
+      mapValue: {
+        fields: { list: { arrayValue: { values: [{ booleanValue: true }] } }, none: { nullValue: null } },
+      },
+    },
+  }
+  const lines = [
+    { document: { name: 'a/pos_logs/d1', fields: stored } },
+    { readTime: '2026-03-01T00:00:00Z' },
+  ]
+  const send = vi.fn(async (..._: Parameters<typeof fetch>) => Response.json(lines))
+  vi.stubGlobal('fetch', send)
+  const cloud = new CloudLog(cloudDocuments('shop'))
+  expect(await cloud.queryLogs({ level: 'ERROR', startDate: new Date(0) })).toEqual([
+    { id: 'd1', level: 'ERROR', tries: 7, extra: { list: [true], none: null } },
+  ])
+  const { where, limit } = JSON.parse(String(send.mock.calls[0]?.[1]?.body)).structuredQuery
+  expect(limit).toBe(100)
+  expect(where.compositeFilter.filters.map((one: { fieldFilter: unknown }) => one.fieldFilter)).toMatchObject(
+    [
+      { op: 'EQUAL', value: { stringValue: 'ERROR' } },
+      { op: 'GREATER_THAN_OR_EQUAL', value: { timestampValue: '1970-01-01T00:00:00.000Z' } },
+    ],
+  )
 })
 
 test.each([

@@ -1,7 +1,15 @@
 import type { LogEntry } from '../entry'
 import { type CloudAccount, getCloudAccount } from './account'
-import { type CloudDocuments, CloudError, cloudDocuments } from './documents'
+import { type CloudDocuments, CloudError, type Condition, cloudDocuments } from './documents'
 import { cloudProject } from './project'
+
+interface CloudLogFilter {
+  level?: string
+  user_id?: number | string
+  startDate?: Date
+  endDate?: Date
+  limit?: number
+}
 
 const COLLECTION = 'pos_logs'
 const MOST_PER_BATCH = 50
@@ -50,6 +58,23 @@ export class CloudLog {
       if (!(await this.logToFirebase(entry))) failed++
     }
     return failed
+  }
+
+  /** Newest first. */
+  async queryLogs({ level, user_id, startDate, endDate, limit = 100 }: CloudLogFilter = {}) {
+    const ready = await this.ready()
+    if (!ready) return []
+    const where: Condition[] = []
+    if (level) where.push({ field: 'level', is: 'EQUAL', value: level })
+    if (user_id) where.push({ field: 'user_id', is: 'EQUAL', value: user_id })
+    if (startDate) where.push({ field: 'timestamp', is: 'GREATER_THAN_OR_EQUAL', value: startDate })
+    if (endDate) where.push({ field: 'timestamp', is: 'LESS_THAN_OR_EQUAL', value: endDate })
+    try {
+      return await ready.documents.newest(COLLECTION, where, limit, await ready.account.idToken())
+    } catch (error) {
+      this.noteFailure(error)
+      return []
+    }
   }
 
   private async ready(): Promise<{ documents: CloudDocuments; account: CloudAccount } | null> {

@@ -88,7 +88,7 @@ const toFields = (record: object): Record<string, CloudValue> =>
       .map(([key, value]) => [key, toValue(value)]),
   )
 
-export function toValue(value: unknown): CloudValue {
+function toValue(value: unknown): CloudValue {
   if (value === null || value === undefined) return { nullValue: null }
   if (value instanceof Date) return { timestampValue: value.toISOString() }
   if (typeof value === 'boolean') return { booleanValue: value }
@@ -109,7 +109,7 @@ export function toValue(value: unknown): CloudValue {
 const fromFields = (fields: Record<string, CloudValue>) =>
   Object.fromEntries(Object.entries(fields).map(([key, value]) => [key, fromValue(value)]))
 
-export function fromValue(value: CloudValue): unknown {
+function fromValue(value: CloudValue): unknown {
   const [kind, content] = Object.entries(value)[0] ?? []
   // Each kind names the form of its content.
   if (kind === 'integerValue') return Number(content)
