@@ -6,7 +6,9 @@ import { productRow, shop, signIn, storeProducts } from '../../app/data/products
 import { getBatchHistoryLocal } from '../../app/data/stickers/batchHistory'
 import { getPendingBarcodeProducts } from '../../app/data/stickers/pendingStickers'
 import { onAppEvent } from '../../app/foundation/events'
+import { buildV2LabelQueue } from '../../app/printing/labels/engine/queue'
 import { watchStickers } from '../../app/printing/labels/jobs/automatic/watchStickers'
+import { printLabelQueue } from '../../app/printing/labels/jobs/printLabels'
 import { printSelectedLabels, reprintBatch } from '../../app/printing/labels/jobs/printRuns'
 import { storeChoice } from '../../app/printing/printers/printerChoice'
 import { addPrinter, getAllLocalPrinters } from '../../app/printing/printers/printerRegistry'
@@ -81,6 +83,19 @@ test.each([
   expect(labels()).toHaveLength(2)
   expect(told.at(-1)).toMatch(says)
   expect(await pending()).toEqual(left)
+})
+
+test('a printer that stops between two batches leaves the rest waiting, and only that', async () => {
+  const queue = buildV2LabelQueue(await getPendingBarcodeProducts(), [design])
+  const onBatchPrinted = () => {
+    window.usbPrinter.fault = 'held'
+  }
+  await expect(printLabelQueue(queue, 'Shop', { batchSize: 1, onBatchPrinted })).rejects.toMatchObject({
+    printed: [{ labels: 1, stickers: 1 }],
+    remainingLabels: 1,
+  })
+  expect(labels()).toHaveLength(1)
+  expect(await pending()).toEqual([['1', 1]])
 })
 
 test('a code that only the server knows is fetched, and designs of two modes print nothing', async () => {

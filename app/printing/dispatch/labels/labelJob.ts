@@ -25,6 +25,15 @@ export const escposBytes = (text: string) =>
     [...text].flatMap(letter => (letter <= '\xff' ? letter.charCodeAt(0) : [...utf8.encode(letter)])),
   )
 
+const STICKER_BATCH_SIZE = 150
+
+export function splitIntoStickerBatches<T>(list: readonly T[], size = STICKER_BATCH_SIZE): T[][] {
+  const each = Math.max(1, Math.floor(size || STICKER_BATCH_SIZE))
+  return Array.from({ length: Math.ceil(list.length / each) }, (_, index) =>
+    list.slice(index * each, (index + 1) * each),
+  )
+}
+
 const filled = (pieces: string[]) => pieces.map(piece => piece.trim()).filter(Boolean)
 
 export const splitZplIntoJobs = (text: string) => filled(text.split(/(?=\^XA)/))

@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest'
-import { escposBytes, packJobsToMaxBytes, splitEscposIntoJobs, splitZplIntoJobs } from './labelJob'
+import {
+  escposBytes,
+  packJobsToMaxBytes,
+  splitEscposIntoJobs,
+  splitIntoStickerBatches,
+  splitZplIntoJobs,
+} from './labelJob'
 import { capSpeed, foldRepeatedImageLabels, insertSettings, replaceSettings } from './rewriteZpl'
 
 const picture = (dots: string, more = '') => `^XA^GFA,1,1,1,${dots}^FS${more}^XZ\n`
@@ -35,6 +41,7 @@ test('jobs are split and packed without cutting a label', () => {
   const labels = splitZplIntoJobs(' ^XAa^XZ\n^XAb^XZ\n^XAlong label^XZ ')
   expect(packJobsToMaxBytes(labels, 15)).toEqual(['^XAa^XZ\n^XAb^XZ', '^XAlong label^XZ'])
   expect(splitEscposIntoJobs(`a\n\n${CUT}\nb`)).toEqual([`a\n\n${CUT}`, `\nb${CUT}`])
+  expect(splitIntoStickerBatches(Array(301).fill(0), 0).map(batch => batch.length)).toEqual([150, 150, 1])
 })
 
 test('parameters leave as one byte, Sinhala as UTF-8', () => {

@@ -6,6 +6,7 @@ import {
 } from '../../../../common/labels/stickerTemplate'
 import { Refusal } from '../../../../common/refusal'
 import type { LabelProduct } from '../../../data/stickers/pendingStickers'
+import { splitIntoStickerBatches } from '../../dispatch/labels/labelJob'
 import {
   formatLabelDateValue,
   formatLabelPrice,
@@ -43,12 +44,9 @@ export function generateZplLocal(
       stickers.push({ product, isFirst: index === 0 })
   }
   if (stickers.length === 0) throw new Refusal('No stickers to print')
-  const cells = Math.max(1, template.cells_per_page)
-  const pages = Array.from({ length: Math.ceil(stickers.length / cells) }, (_, page) =>
-    buildV1ZplPage(stickers.slice(page * cells, (page + 1) * cells), template, businessName),
-  )
+  const pages = splitIntoStickerBatches(stickers, Math.max(1, template.cells_per_page))
   return {
-    zpl_data: pages.join(''),
+    zpl_data: pages.map(page => buildV1ZplPage(page, template, businessName)).join(''),
     total_stickers: stickers.length,
     product_counts: new Map(products.map(({ id, sticker_count }) => [id, sticker_count])),
   }

@@ -14,7 +14,7 @@ import { syncV3Client } from '../../../sync/stream/client'
 import { buildV2LabelQueue } from '../engine/queue'
 import { oneRunAtATime } from './oneRunAtATime'
 import { resolvePrintableProducts } from './printableProducts'
-import { describePrinted, type PrintedBatch, printLabelQueue } from './printLabels'
+import { describePrinted, type PrintedBatch, printLabelQueue, StoppedRun, stickersIn } from './printLabels'
 import { messageOf, showLabelToast } from './showLabelToast'
 import { tell } from './tell'
 
@@ -29,12 +29,19 @@ export async function printSelectedLabels(
   { isRemote = false } = {},
 ): Promise<boolean> {
   try {
-    const batch = await printWaitingLabels(selected, templates, isRemote)
-    tell(describePrinted(batch), 'success', 5_000)
+    const batches = await printWaitingLabels(selected, templates, isRemote)
+    tell(describePrinted(batches), 'success', 5_000)
     return true
   } catch (error) {
     if (!(error instanceof Refusal)) console.error('[V3] print:', error)
-    tell(messageOf(error, 'Print failed'), 'error', 5_000)
+    if (error instanceof StoppedRun) {
+      const { printed, remainingLabels } = error
+      tell(
+        `Stopped after ${printed.length} batch(es) (${stickersIn(printed)} stickers saved). Remaining ${remainingLabels} label(s) still pending — print balance only.`,
+        'error',
+        8_000,
+      )
+    } else tell(messageOf(error, 'Print failed'), 'error', 5_000)
     return false
   }
 }
@@ -44,7 +51,7 @@ export async function printWaitingLabels(
   selected: readonly LabelProduct[],
   templates: readonly BarcodeTemplateV2[],
   isRemote: boolean,
-): Promise<PrintedBatch> {
+): Promise<PrintedBatch[]> {
   await flushStickerCountWrites()
   return oneRunAtATime(async () => printPending(await stillWaiting(selected), templates, isRemote))
 }
@@ -61,7 +68,7 @@ async function printPending(
   products: LabelProduct[],
   templates: readonly BarcodeTemplateV2[],
   isRemote: boolean,
-): Promise<PrintedBatch> {
+): Promise<PrintedBatch[]> {
   if (products.length === 0) throw new Refusal('Selected products have no sticker count')
   const { printable, blocked } = await resolvePrintableProducts(products)
   if (printable.length === 0) throw new Refusal(blocked[0] ?? '')
@@ -75,14 +82,19 @@ async function printPending(
       : `Generating ZPL for ${queue.length} stickers and sending once…`,
   )
   try {
-    const batch = await printLabelQueue(queue, await getBusinessNameForLabels(), {
-      onSending: () => tell(`Sending ${queue.length} stickers to printer…`),
+    return await printLabelQueue(queue, await getBusinessNameForLabels(), {
+      onSending: (index, total, labels, batch) =>
+        tell(
+          total > 1
+            ? `Batch ${index}/${total}: sending ${labels}… (${batch})`
+            : `Sending ${labels} stickers to printer…`,
+        ),
+      onBatchPrinted: batch =>
+        remember(batch, printable, templates).catch(error => {
+          console.error('[V3] Could not save barcode batch history:', error)
+          showLabelToast('Printed, but batch history could not be saved on this device', 'error')
+        }),
     })
-    await remember(batch, printable, templates).catch(error => {
-      console.error('[V3] Could not save barcode batch history:', error)
-      showLabelToast('Printed, but batch history could not be saved on this device', 'error')
-    })
-    return batch
   } finally {
     // Said at the end, since the notices of the print would push it off the screen.
     if (blocked.length > 0) showLabelToast(`Skipped ${blocked.length} item(s). ${blocked[0]}`, 'error', 5_000)
@@ -139,7 +151,7 @@ export async function reprintBatch(
 
     const name = await getBusinessNameForLabels()
     const printed = await oneRunAtATime(() => printLabelQueue(queue, name, { isCounted: false }))
-    await remember(printed, printable, templates).catch(
+    await Promise.all(printed.map(one => remember(one, printable, templates))).catch(
       failWith(
         '[V3] Reprint history could not be saved:',
         'Printed, but new history could not be saved on this device.',
@@ -153,7 +165,7 @@ export async function reprintBatch(
       ),
     )
     showLabelToast(
-      `Printed ${printed.stickers} stickers in new batch ${printed.batch_number}.`,
+      `Printed ${stickersIn(printed)} stickers in new batch ${printed[0]?.batch_number}.`,
       'success',
       5_000,
     )

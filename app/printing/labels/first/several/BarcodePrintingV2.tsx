@@ -11,6 +11,7 @@ import { PageHeaderActions } from '../../../../ui/page/PageHeaderActions'
 import { usePage } from '../../../../ui/page/usePage'
 import { BatchDialogs } from '../../jobs/history/BatchDialogs'
 import { isProductReadyForLabel } from '../../jobs/printableProducts'
+import { stickersIn } from '../../jobs/printLabels'
 import { printWaitingLabels } from '../../jobs/printRuns'
 import { useLabelPrinter } from '../../jobs/screen/useLabelPrinter'
 import { messageOf } from '../../jobs/showLabelToast'
@@ -52,14 +53,18 @@ export function BarcodePrintingV2() {
     if (stickersOf(selected) === 0) return tell('Selected products have no sticker count', 'error')
     tell('Generating labels...')
     try {
-      const { stickers } = await printWaitingLabels(
+      const batches = await printWaitingLabels(
         selected,
         chosen.map(toDesign),
         state.printer?.transport === 'remote',
       )
       list.select([])
       const names = chosen.map(template => template.template_name).join(', ')
-      tell(`Printed ${stickers} stickers using ${chosen.length} template(s): ${names}`, 'success', 5_000)
+      tell(
+        `Printed ${stickersIn(batches)} stickers using ${chosen.length} template(s): ${names}`,
+        'success',
+        5_000,
+      )
     } catch (error) {
       tell(`Print failed: ${messageOf(error, 'Unknown error')}`, 'error', 4_000)
     }

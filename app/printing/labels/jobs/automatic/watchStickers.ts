@@ -107,11 +107,11 @@ export function watchStickers(user: SessionUser, signal: AbortSignal): void {
       const queue = buildV2LabelQueue(products, templates)
       // A printer that is switched off is tried at every pass, and the till is not told each time.
       if (told.size === 0) showLabelToast(`Auto-printing ${counted(queue.length, 'sticker')}…`)
-      const batch = await printLabelQueue(queue, businessName, { isAsked: false })
+      const batches = await printLabelQueue(queue, businessName, { isAsked: false })
       // All that waited is printed: whatever they show next has come since.
       for (const { key } of products) seen.baseline?.set(key, 0)
       told.clear()
-      showLabelToast(describePrinted(batch), 'success', 5_000)
+      showLabelToast(describePrinted(batches), 'success', 5_000)
     } catch (error) {
       console.warn('[auto-print]', error)
       const message = messageOf(error, 'Auto print failed')
