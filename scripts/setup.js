@@ -100,9 +100,12 @@ export async function build() {
   })
 }
 
+export const isBuildSetting = name =>
+  name.startsWith('VITE_') || ['FORCE_UPDATE', 'CLEAR_OFFLINE_ON_UPDATE', 'BUILD_PLATFORM'].includes(name)
+
 export function describeSources() {
   const hash = createHash('sha256')
-  const settings = Object.entries(process.env).filter(([name]) => name.startsWith('VITE_'))
+  const settings = Object.entries(process.env).filter(([name]) => isBuildSetting(name))
   hash.update(JSON.stringify(settings.sort()))
   const add = path => {
     const { mtimeMs, size } = statSync(path)

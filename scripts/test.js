@@ -3,7 +3,7 @@ import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { findBrowser } from './browser.js'
-import { build, installPackages, runPackage } from './setup.js'
+import { build, installPackages, isBuildSetting, runPackage } from './setup.js'
 
 await installPackages()
 const browser = await findBrowser()
@@ -39,7 +39,7 @@ const unit = readResults(unitFile)
 count(unitCode, unit.numPassedTests, unit.numFailedTests)
 
 // The journeys' servers start without them, and would build once more.
-for (const name of Object.keys(process.env)) if (name.startsWith('VITE_')) delete process.env[name]
+for (const name of Object.keys(process.env).filter(isBuildSetting)) delete process.env[name]
 await build()
 let hasPictures = false
 // The random journeys run a dozen windows and kill what they can: they get the machine to themselves.
