@@ -302,6 +302,17 @@ describe('an edit', () => {
     expect(findFault(after(corrected, kind('Transfer')), at)?.at).toBe('from_account_id')
   })
 
+  test.each<[string, object]>([
+    ['a transfer between two accounts', { type: 'Transfer', to_account_local_id: 'older' }],
+    ['a payment whose supplier is known by his id alone', { type: 'Payment', supplier_id: 7 }],
+  ])('%s stays whole when all that it names was deleted', (_, gone) => {
+    const suppliers = [soap, record('nameless', {} as typeof soap)]
+    const at = { ...SHOP, suppliers, edited: { ...edited, from_account_local_id: 'old', ...gone } }
+    const corrected = after(open(at), enter({ notes: 'Rent of May' }))
+    expect(findFault(corrected, at)).toBeNull()
+    expect(changesTo(at.edited, toTransactions(corrected, at, '')[0] ?? {})).toEqual({ notes: 'Rent of May' })
+  })
+
   test('a cheque that was written by hand is not printed after a correction', () => {
     const at = { ...SHOP, edited: { ...edited, payment_method: 'Check', cheque_print_status: null } }
     const [corrected] = toTransactions(after(open(at), enter({ notes: 'Rent of May' })), at, '')

@@ -126,7 +126,11 @@ function checkParties(entry: Entry, around: Surroundings): Check[] {
       NO_FROM[type] ?? 'From account is required',
     ],
     [needsToAccount(type) && isMissing('to_account_id'), 'to_account_id', NO_FROM[type] ?? noTo],
-    [type === 'Transfer' && from === to, 'to_account_id', 'From and To accounts must be different'],
+    [
+      type === 'Transfer' && from !== '' && from === to,
+      'to_account_id',
+      'From and To accounts must be different',
+    ],
     [!needsFromAccount(type) && !needsToAccount(type), 'type', 'Select at least one account (From or To)'],
     [
       type === 'Payment' && !findSupplier(entry, around) && !keepsDeleted(entry, around, 'supplier_id'),

@@ -112,7 +112,7 @@ function withStored(entry: Entry, stored: LedgerTransaction, around: Surrounding
     to_account_id: pick(accounts.find(account => isLinked(stored, 'to_account_id', account))),
     supplier_pick: pick(
       suppliers.find(supplier => isLinked(stored, 'supplier_id', supplier)) ??
-        suppliers.find(({ supplier_name }) => supplier_name === stored.supplier_name),
+        suppliers.find(({ supplier_name }) => supplier_name && supplier_name === stored.supplier_name),
     ),
     payment_method,
     cheque_bank_dropdown: stored.bank_name?.trim() ?? '',
