@@ -19,6 +19,7 @@ test.each([
   ['3', '2'],
   ['1.5', '1'],
   ['0.5', '0.5'],
+  ['0', '1'],
 ])('one less than %s is %s', (text, less) => {
   expect(stepQuantity({ text, isTyped: true }, -1).text).toBe(less)
 })

@@ -17,7 +17,7 @@ export function readQuantity(text: string): number | null {
 /** Never below 1, and half a kilo stays half a kilo: one less must not be more. */
 export function stepQuantity({ text }: Quantity, by: 1 | -1): Quantity {
   const quantity = readQuantity(text) ?? 1
-  return { text: String(Math.max(Math.min(quantity, 1), moveStock(quantity, by))), isTyped: true }
+  return { text: String(Math.max(Math.min(quantity || 1, 1), moveStock(quantity, by))), isTyped: true }
 }
 
 export function appendKey(quantity: Quantity, key: string): Quantity {
