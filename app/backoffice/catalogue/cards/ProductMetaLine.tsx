@@ -12,7 +12,7 @@ export function ProductMetaLine({ product }: { product: Product }) {
   const usualSupplier = entry?.has_stock_in ? '' : resolveSupplierName(product, names)
   const facts = [
     ['Category', resolveCategoryName(product, names) || entry?.category_name],
-    ['Supplier', entry?.supplier_name || usualSupplier],
+    ['Supplier', usualSupplier || entry?.supplier_name],
     ['Latest bill', entry?.label.trim()],
   ].filter(([, value]) => value)
   return (
