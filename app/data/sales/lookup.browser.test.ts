@@ -100,6 +100,17 @@ test('a local line without common ids is one with the server line of the same co
   expect(merged.map(line => line.id ?? line.local_id)).toEqual([9, 'b'])
 })
 
+test('lines that an earlier edit has left do not stand beside both lines of one product of the last edit', () => {
+  const line = (id: number, local_id: string, day: number) =>
+    syncedLine(id, 5, {
+      local_id,
+      created_at: '2026-03-01T09:30:00.000Z',
+      updated_at: `2026-03-0${day}T10:00:00Z`,
+    })
+  const lines = [line(60, 'first-item-0', 2), line(61, 'last-item-0', 3), line(62, 'last-item-1', 3)]
+  expect(dedupeMergeSaleItemRows(lines).map(({ id }) => id)).toEqual([61, 62])
+})
+
 test('a bill is remembered until sales change, and never shown in another branch', async () => {
   await fill({ tables: [syncedSale(5), syncedLine(50, 5)] })
   expect(await getSaleByNumber('n5')).toMatchObject({

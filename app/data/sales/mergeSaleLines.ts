@@ -118,12 +118,13 @@ function newestPerProduct(lines: StoredSaleLine[]): StoredSaleLine[] {
   })
 }
 
-/** With the sale itself or with an edit of it: then each of them was paid for, also two of one product. */
+/**
+ * With the sale itself or with one edit of it: then each of them was paid for, also two of one product. Their local ids
+ * say so. Their times don't: the server gives every line that of its bill.
+ */
 function wereWrittenTogether(a: StoredSaleLine, b: StoredSaleLine): boolean {
-  const isAsFirstSold = (line: StoredSaleLine) => /-item-\d+$/.test(line.local_id ?? '')
-  if (isAsFirstSold(a) || isAsFirstSold(b)) return isAsFirstSold(a) && isAsFirstSold(b)
-  const writtenAt = getApiDateTimeMs(a.created_at)
-  return writtenAt > 0 && writtenAt === getApiDateTimeMs(b.created_at)
+  const writtenWith = (line: StoredSaleLine) => /^(.+)-item-\d+$/.exec(line.local_id ?? '')?.[1]
+  return writtenWith(a) !== undefined && writtenWith(a) === writtenWith(b)
 }
 
 function productKey(line: StoredSaleLine): string | null {

@@ -73,7 +73,10 @@ export async function updateSale(
         _local_updated_at: now,
       }
       const former = lines ? await deleteLines(tx, sale, now) : []
-      const current = lines?.map(line => addLine(tx, sale, line, now))
+      const editId = newLocalId()
+      const current = lines?.map((line, position) =>
+        addLine(tx, sale, line, `${editId}-item-${position}`, now),
+      )
       const edit = { sale, former, current: current ?? [], context }
       const moved_stock = commitId && current ? await moveEditedStock(tx, edit) : undefined
       const spent = new Set(former.map(line => line.exchange_token_id))
@@ -175,8 +178,7 @@ async function deleteLines(tx: WriteTransaction, sale: TableRow, now: string): P
   return lines
 }
 
-function addLine(tx: WriteTransaction, sale: TableRow, line: CostedLine, now: string) {
-  const localId = newLocalId()
+function addLine(tx: WriteTransaction, sale: TableRow, line: CostedLine, localId: string, now: string) {
   const record = toLineRecord(line, localId, {
     local_id: String(sale.local_id ?? ''),
     sale_number: String(sale.sale_number ?? ''),
