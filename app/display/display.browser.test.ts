@@ -1,6 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { normalizeDisplayPrefs } from '../../common/display/prefs'
-import { storeDisplayToken } from './pairing/token'
+import { storeDisplayToken, tokenOfLink } from './pairing/token'
 import { createPrefsEditor } from './settings/createPrefsEditor'
 import { createShow } from './stream/createShow'
 import { connectDisplaySocket } from './stream/displaySocket'
@@ -50,6 +50,15 @@ test('a paid bill comes back under its own pairing only', () => {
   expect(newShow().celebration()).not.toBeNull()
   storeDisplayToken('second')
   expect(newShow().celebration()).toBeNull()
+})
+
+test('the bookmark of a paired display leaves it paired, an older one too', () => {
+  const first = tokenOfLink('?token=new') ?? ''
+  for (const token of [first, 'old']) {
+    storeDisplayToken(token)
+    expect(tokenOfLink(`?token=${token.split('.')[0]}`)).toBe(token)
+  }
+  expect(tokenOfLink('?token=another')).toMatch(/^another\../)
 })
 
 test('a display says that it is behind when its network is there and the server is not', () => {

@@ -50,7 +50,8 @@ async function findToken(queries: Queries, token: string): Promise<Till | undefi
 
 export async function storeLinkCode(queries: Queries, code: string, till: Till): Promise<void> {
   await queries.query(
-    `with forgotten as (delete from display_links where made_at < now() - interval '10 minutes')
+    `with forgotten as (delete from display_links where made_at < now() - interval '10 minutes'),
+          unused as (delete from display_tokens where business_id = $2 and used_at < now() - interval '1 year')
      insert into display_links (code_digest, business_id, device_id) values ($1, $2, $3)`,
     [digestOf(code), till.businessId, till.deviceId],
   )

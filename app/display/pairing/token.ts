@@ -28,14 +28,14 @@ export function storeDisplayToken(token: string): void {
 }
 
 /**
- * The token that a display link stands for. Its code serves once, so the display adds what only it knows; opened
- * again on the same display, the link changes nothing.
+ * The token that a display link stands for. Its code serves once, so the display adds what only it knows. Opened again
+ * on the same display, the link changes nothing, also where it is an older one, whose code is the whole token.
  */
 export function tokenOfLink(link: string): string | undefined {
   const code = /[?&]token=([^&#\s]+)/.exec(link)?.[1]
   if (!code) return
   const present = readDisplayToken()
-  return present.startsWith(`${code}.`) ? present : `${code}.${newLocalId()}`
+  return present.split('.')[0] === code ? present : `${code}.${newLocalId()}`
 }
 
 /** Keeps the token of a display link and takes it out of the address, from where a reload would bring it back. */

@@ -110,7 +110,11 @@ function useEditingEnds(): void {
     function onPress({ target }: MouseEvent) {
       // The calendar of the form opens in a layer of its own.
       if (!(target instanceof Element) || target.closest('[data-edits-row], [role=dialog]')) return
-      if (desk.get().editedRow !== null) finishRow(desk)
+      if (desk.get().editedRow !== null) {
+        // A typed date counts once its field is left, which would only follow this press.
+        if (document.activeElement instanceof HTMLElement) document.activeElement.blur()
+        finishRow(desk)
+      }
       if (target.closest('[data-batch-card]') && !target.closest('button, fieldset'))
         desk.set({ printAmount: null })
     }
