@@ -7,7 +7,7 @@ import type { StreamUser } from '../stream/streamKeys'
 import { clearForResync, readV3State } from '../stream/streamState'
 import { applyLiveChanges, type LiveChanges, pullChanges } from './changePages'
 import { backfillHistoryAfterInitial } from './history'
-import { inTurn, OtherBranchError, type Puller } from './puller'
+import { inTurn, NotFetchedError, OtherBranchError, type Puller } from './puller'
 import { ensureInitialSync } from './wholeDownload'
 
 const PULL_EVERY_MS = 30_000
@@ -26,6 +26,7 @@ export class BranchPull implements Puller {
   private next: Promise<void> | null = null
   private timer: ReturnType<typeof setTimeout> | undefined
   private failures = 0
+  private hasFetched = true
   private waitingMessages = 0
   private hasSeenRows = false
   private hasChangedBranch = false
@@ -40,9 +41,9 @@ export class BranchPull implements Puller {
     return this.running !== null || this.waitingMessages > 0 || this.isBackfilling
   }
 
-  /** A single failure says nothing yet. */
+  /** What the server sends cannot be stored on this device. A single failure says nothing yet. */
   get isStuck(): boolean {
-    return this.failures > 1
+    return this.failures > 1 && this.hasFetched
   }
 
   stop(): void {
@@ -95,6 +96,7 @@ export class BranchPull implements Puller {
       this.hasChangedBranch = false
     } catch (error) {
       this.failures++
+      this.hasFetched = !(error instanceof NotFetchedError)
       if (error instanceof OtherBranchError) await this.changeBranch()
       throw error
     }

@@ -14,7 +14,7 @@ import {
   toPosition,
 } from '../stream/streamState'
 import { spareNextSweep } from '../stream/sweep'
-import { askFor, inTurn, type Puller } from './puller'
+import { askFor, inTurn, NotFetchedError, type Puller } from './puller'
 
 const MOST_PAGES = 50
 const SLOW_PAGE_MS = 1_500
@@ -60,7 +60,8 @@ async function pullPage(puller: Puller): Promise<'done' | 'more' | 'lost'> {
     await clearForResync(puller.user)
     return 'lost'
   }
-  if (!answer.ok) throw new Error(answer.status ? `Changes fetch failed: ${answer.status}` : answer.message)
+  if (!answer.ok)
+    throw new NotFetchedError(answer.status ? `Changes fetch failed: ${answer.status}` : answer.message)
   const { changes = [], next_since, next_cursor_id, has_more, warning } = answer.data
   if (warning) {
     console.warn('[Sync] changes warning — cursor not advanced:', warning)

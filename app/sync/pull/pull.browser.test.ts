@@ -104,6 +104,23 @@ test('pages go on from the last one that was stored, and end when the position s
   expect([await customerName(), await cursor(), server.count('sync/changes')]).toEqual(['Bimal', 12, 4])
 })
 
+test('a device is called stuck when it cannot store what comes, not when nothing comes', async () => {
+  await haveDownloaded()
+  server.routes['sync/changes'] = inOrder(
+    { status: 503 },
+    { status: 503 },
+    { body: page(11, renamed('Amal')) },
+  )
+  for (const isStuck of [false, false, true]) {
+    if (isStuck)
+      vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+        throw new Error('The disk is full')
+      })
+    await expect(pull.catchUp()).rejects.toThrow()
+    expect(pull.isStuck).toBe(isStuck)
+  }
+})
+
 test('the socket brings two changes of one record in a moment, no old one again, and a gap is pulled', async () => {
   await haveDownloaded()
   const hear = (cursor_id: number, name: string, place: object = shop) =>

@@ -10,8 +10,11 @@ export interface Puller {
   isCurrent: () => boolean
 }
 
+/** Nothing came from the server. What came before is stored. */
+export class NotFetchedError extends Error {}
+
 /** The server has this session in another branch than this device. */
-export class OtherBranchError extends Error {}
+export class OtherBranchError extends NotFetchedError {}
 
 /** Names the branch, since the rows of another one would move this one's position past its own changes. */
 export async function askFor<Answer>(

@@ -13,7 +13,7 @@ import { markInitialDone, readV3State, toPosition } from '../stream/streamState'
 import { isSweepSpared, sweepStaleEpoch } from '../stream/sweep'
 import { type Download, tablesOf } from './downloadForms'
 import { oweHistory } from './history'
-import { askFor, inTurn, type Puller } from './puller'
+import { askFor, inTurn, NotFetchedError, type Puller } from './puller'
 
 const PATHS = [
   'initial_all_v2',
@@ -35,7 +35,7 @@ export function ensureInitialSync(puller: Puller, { looksForRows = false } = {})
     const { initialDone, position } = await readV3State(puller.user)
     const isHere = initialDone && position !== null
     if (isHere && (!looksForRows || (await hasOfflineRowsForScope(puller.user)))) return
-    if (!(await mayReachServer())) throw new Error('Offline: initial sync pending')
+    if (!(await mayReachServer())) throw new NotFetchedError('Offline: initial sync pending')
     await download(puller).finally(endProgress)
   })
 }
@@ -102,7 +102,7 @@ async function fetchDownload(puller: Puller): Promise<Download> {
     if (answer.status !== 404 || !lastError)
       lastError = answer.status ? `Status ${answer.status}: ${answer.message}` : answer.message
   }
-  throw new Error(`Initial sync failed: All endpoints returned errors. Last error: ${lastError}`)
+  throw new NotFetchedError(`Initial sync failed: All endpoints returned errors. Last error: ${lastError}`)
 }
 
 /** They were deleted unnoticed. Neither an answer without any product nor one from a restored backup proves that. */

@@ -10,12 +10,17 @@ const LONGEST_SILENCE_MS = 1_500
 
 const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
 
-/** Waits a while for what is on its way, but for a connection only as long as asked: a till works without one. */
+/**
+ * Waits a while for what is on its way, but for a connection only as long as asked: a till works without one. What
+ * cannot be stored here still counts as on its way for whoever `mayWait` for it.
+ */
 export async function awaitArrival({
   withinMs = LONGEST_WAIT_MS,
   connectWithinMs = 0,
+  mayWait = false,
 } = {}): Promise<Arrival> {
   const reached = await (isSyncV3Enabled() ? awaitStream(withinMs, connectWithinMs) : awaitPull(withinMs))
+  if (reached === 'cutOff' && mayWait) return 'arriving'
   if (reached) return reached
   const user = await authService.getUser()
   return !user || (await readV3State(user)).initialDone ? 'unreachable' : 'cutOff'
@@ -28,7 +33,10 @@ async function awaitStream(withinMs: number, connectWithinMs: number): Promise<A
     (mayConnect && (await syncV3Client.ensureConnected(connectWithinMs)))
   if (!isThere) return null
   const end = performance.now() + withinMs
-  while (syncV3Client.isChangesApplyBusy() && performance.now() < end) await pause(100)
+  // What could not be stored a while ago may well be stored now.
+  if (syncV3Client.isStuck()) await syncV3Client.ensureRunning()
+  const isUnderWay = () => syncV3Client.isStuck() || syncV3Client.isChangesApplyBusy()
+  while (isUnderWay() && performance.now() < end) await pause(100)
   // Whoever waited for the rest could never close a register again.
   if (syncV3Client.isStuck()) return 'cutOff'
   return syncV3Client.isChangesApplyBusy() ? 'arriving' : 'complete'

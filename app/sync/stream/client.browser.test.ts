@@ -179,10 +179,10 @@ test('a change that cannot be stored is said to be missing, holds up no close, a
   expect(await awaitArrival({ withinMs: 100 })).toBe('arriving')
   await syncV3Client.ensureRunning(shop)
   await vi.waitUntil(syncV3Client.isStuck, WAIT)
-  expect(await awaitArrival()).toBe('cutOff')
+  expect(await awaitArrival({ withinMs: 100 })).toBe('cutOff')
 
   broken.mockRestore()
-  await syncV3Client.ensureRunning(shop)
+  expect(await awaitArrival()).toBe('complete')
   await vi.waitFor(async () => expect(await product()).toMatchObject({ selling_price: 160 }), WAIT)
   await vi.waitUntil(() => !syncV3Client.isStuck(), WAIT)
 })

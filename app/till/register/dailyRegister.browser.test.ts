@@ -55,6 +55,16 @@ test('yesterday’s register of another till stays open until its bills are here
   expect(await openOnes()).toHaveLength(1)
 })
 
+test('yesterday’s register waits for its bills also where the server’s changes cannot be stored', async () => {
+  onTestFinished(() => void vi.restoreAllMocks())
+  vi.spyOn(syncV3Client, 'answers').mockResolvedValue(true)
+  vi.spyOn(syncV3Client, 'ensureRunning').mockResolvedValue(true)
+  vi.spyOn(syncV3Client, 'isStuck').mockReturnValue(true)
+  await fill({ tables: [register(1, 30), register(2, 0.003)] })
+  expect(await ensureSkipCashRegistryDay()).toMatchObject({ action: 'reuse', session: { id: 2 } })
+  expect(await openOnes()).toHaveLength(2)
+})
+
 test('an extra register of today is closed only while nothing was done at it', async () => {
   await fill({
     tables: [

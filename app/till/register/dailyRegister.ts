@@ -89,7 +89,8 @@ async function keepTodayOpen(): Promise<DailyRegister> {
   const hasToday = known.some(isOfToday)
   const patience = hasToday ? { withinMs: 500 } : { connectWithinMs: LONGEST_WAIT_MS }
   // Another till may have opened it already, and may have sold into yesterday's until late.
-  const arrival = hasToday && known.length === 1 ? 'complete' : await awaitArrival(patience)
+  const arrival =
+    hasToday && known.length === 1 ? 'complete' : await awaitArrival({ ...patience, mayWait: true })
   if (!hasToday && arrival === 'arriving') await confirmCashRegisterWithServer()
   await stay()
   const open = oldestFirst(await getAllOpenRegisters())
