@@ -121,3 +121,29 @@ test('a place that is sent again brings back nobody who was deactivated meanwhil
   expect((await push([account, place])).errors).toEqual([])
   expect((await stored('business_users')).find(({ id }) => id === entity_id)?.is_active).toBe(false)
 })
+
+test('an edit that is sent again undoes nothing that was decided about a person meanwhile', async () => {
+  const { server, push, owner, businessId, branchId, stored } = await pushingShop()
+  const { person } = await hire(server, businessId, branchId, 'cashier')
+  const placeOf = async () => (await stored('business_users')).find(one => one.user_id === person.id)
+  const entity_id = (await placeOf())?.id
+  const decide = (day: string, role: string, is_granted: boolean): Sent[] => {
+    const edit = { action: 'update', client_timestamp: `2026-01-${day}T08:00:00.000Z` } as const
+    const items = [{ module: 'pos', action: 'refund', is_granted }]
+    return [
+      { ...edit, entity: 'user', entity_id: person.id, data: { password: `secret-${day}` } },
+      { ...edit, entity: 'business_user', entity_id, data: { role } },
+      { ...edit, entity: 'user_permission', entity_id, data: { items } },
+    ]
+  }
+  const first = decide('01', 'manager', true)
+  for (const changes of [first, decide('02', 'cashier', false), first])
+    expect((await push(changes)).errors).toEqual([])
+
+  expect((await placeOf())?.role).toBe('cashier')
+  const grants = (await stored('user_permissions')).find(({ id }) => id === entity_id)
+  expect(grants?.items).toMatchObject([{ action: 'refund', is_granted: false }])
+  const signIn = (password: string) =>
+    owner.call('POST', '/api/v1/auth/login', { username: person.username, password })
+  expect([(await signIn('secret-01')).status, (await signIn('secret-02')).status]).toEqual([401, 200])
+})

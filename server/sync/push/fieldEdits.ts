@@ -2,6 +2,7 @@ import { createHash } from 'node:crypto'
 import { isDeepStrictEqual } from 'node:util'
 import { takesStickers } from '../../../common/products/stickers'
 import type { Kind, ShopRecord } from '../../../common/records/kinds'
+import type { Queries } from '../../database/database'
 import type { Fields } from '../../records/effects/effects'
 import type { RecordWriter } from '../../records/write'
 import type { Change } from './changes'
@@ -53,11 +54,11 @@ export async function readHistory(records: RecordWriter, record: ShopRecord): Pr
 }
 
 export async function readHistories(
-  records: RecordWriter,
+  queries: Queries,
   businessId: number,
   ids: number[],
 ): Promise<Map<number, History>> {
-  const rows = await records.query<History & { id: number }>(
+  const rows = await queries.query<History & { id: number }>(
     'select id, edits, applied from field_edits where business_id = $1 and id = any($2)',
     [businessId, ids],
   )

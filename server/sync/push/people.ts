@@ -16,6 +16,7 @@ import { Refusal, refusalOf } from '../../http/refusal'
 import { findByLocalIds } from '../../records/localIds'
 import { writeRecords } from '../../records/write'
 import type { Change } from './changes'
+import { keyOf, readHistories, rememberChanges } from './fieldEdits'
 import { applied, type Outcome } from './outcome'
 import { sendAgain } from './work'
 
@@ -84,6 +85,14 @@ async function applyToPeople(config: Config, employer: Employer, change: Change)
     return applied(change.sent, { newId: membershipId })
   }
 
+  const { database, businessId } = employer
+  const targetId = change.serverId ?? (await findTarget(employer, change)) ?? id.parse(data.business_user_id)
+  // Without the password, of which no quick digest may be stored.
+  const key = keyOf({ ...change, sent: { ...sent, data: { ...data, password: undefined } } })
+  const history = (await readHistories(database, businessId, [targetId])).get(targetId)
+  // Its answer was lost. Applied again, it would undo what somebody has decided about this person since.
+  if (change.madeAt && history?.applied.includes(key)) return applied(sent)
+
   // Taken without it, the change would count as done while the former password still opens the account.
   if (data._password_given && !data.password)
     throw new Refusal(
@@ -91,7 +100,6 @@ async function applyToPeople(config: Config, employer: Employer, change: Change)
       'A password is not kept after a refusal. Please enter the new password again in Staff Management.',
     )
 
-  const targetId = change.serverId ?? (await findTarget(employer, change)) ?? id.parse(data.business_user_id)
   const deleted = action === 'delete' ? { deleted_at: new Date().toISOString() } : {}
   if (kind === 'user_permissions') await replaceGrants(employer, targetId, data.items)
   else if (kind === 'business_users')
@@ -101,7 +109,10 @@ async function applyToPeople(config: Config, employer: Employer, change: Change)
       ...account.partial().extend({ is_active: flag.optional() }).parse(data),
       ...(action === 'delete' && { is_active: false }),
     })
-  return applied(change.sent)
+  await writeRecords(database, businessId, records =>
+    rememberChanges(records, businessId, [{ id: targetId, key, names: [], by: null }]),
+  )
+  return applied(sent)
 }
 
 /** A place is queued together with its account, before that has an id. */
