@@ -72,7 +72,9 @@ test('a card bill that arrives after its register was closed still reaches the a
   const card = (await stored('pos_v3_payment_methods')).find(method => method.method_code === 'card')
   const bill = (quantity: number) =>
     sale(product, quantity, { cash_register_id: register_number, payment_method: 'card' })
-  const opening = { register_number, opened_at: '2026-03-01T04:00:00.000Z', status: 'open' }
+  // The clock of its till runs an hour ahead.
+  const opened_at = new Date(Date.now() + 3_600_000).toISOString()
+  const opening = { register_number, opened_at, status: 'open' }
   const { new_ids } = await push([
     { entity: 'cash_registers', action: 'create', local_id: 'reg', data: opening },
     {

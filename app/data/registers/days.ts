@@ -20,8 +20,27 @@ export function isOfDay(register: RegisterSession, day: string | null): boolean 
   return day !== null && days.includes(day)
 }
 
+const LOOK_AT_CALENDAR_MS = 15_000
+
+/** Calls `run` as each new day begins. A timer for that one moment would be late on a device that has slept. */
+export function onNewLocalDay(run: () => void): () => void {
+  let day = localDayKey()
+  let timer: ReturnType<typeof setTimeout>
+  const wait = () => {
+    timer = setTimeout(look, Math.min(msUntilNextLocalMidnight(), LOOK_AT_CALENDAR_MS))
+  }
+  const look = () => {
+    const today = localDayKey()
+    if (today !== day) run()
+    day = today
+    wait()
+  }
+  wait()
+  return () => clearTimeout(timer)
+}
+
 /** Until one second into the next day, so that a clock which is a little ahead is past midnight too. */
-export function msUntilNextLocalMidnight(now = new Date()): number {
+function msUntilNextLocalMidnight(now = new Date()): number {
   const next = new Date(now.getFullYear(), now.getMonth(), now.getDate() + 1, 0, 0, 1)
   return Math.max(1_000, next.getTime() - now.getTime())
 }

@@ -56,12 +56,13 @@ test('the search takes a number first, then everything that contains the word', 
 })
 
 test('the newest bills of a register come with their lines, and the number of all', async () => {
-  const session = { register_number: 'REG-1', id: 77, opened_at: at(0) }
+  // Opened by a clock that ran ahead of the server's, which has corrected the times of the bills.
+  const session = { register_number: 'REG-1', id: 77, opened_at: at(5) }
   const sales = Array.from({ length: 7 }, (_, index) =>
     syncedSale(index + 1, { created_at: at(index), cash_register_id: index % 2 ? 77 : 'REG-1' }),
   )
   const elsewhere = syncedSale(20, { created_at: at(3), cash_register_id: 'REG-2' })
-  const before = syncedSale(21, { created_at: '2026-03-01T08:59:00.000Z', cash_register_id: 'REG-1' })
+  const before = syncedSale(21, { created_at: '2026-02-28T18:29:00.000Z', cash_register_id: 'REG-1' })
   await fill({ tables: [...sales, elsewhere, before, syncedLine(50, 7)] })
 
   const onCount = vi.fn()

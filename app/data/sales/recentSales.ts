@@ -1,6 +1,6 @@
 import { recordBelongsToRegister } from '../../../common/register/registers'
 import type { SaleRegisterSession, StoredSale } from '../../../common/sale/records'
-import { getApiDateTimeMs } from '../../../common/time/time'
+import { getSlDayBoundsMs } from '../../../common/time/time'
 import { getCurrentUserContext } from '../../auth/scope'
 import { dedupeMergeSaleItemRows, extractEmbeddedSaleItems } from './mergeSaleLines'
 import { pageRegisterSales, type SalesPage } from './registerSales'
@@ -38,10 +38,11 @@ async function readRegister(
   session: SaleRegisterSession | null,
   limit: number | null,
 ): Promise<SalesPage> {
-  const openedAt = session?.opened_at
-  if (!openedAt || !getApiDateTimeMs(openedAt))
-    return belonging(await getLocalSales(), cashRegisterId, session)
+  // From that day's beginning: where the till's clock runs ahead, its first bills have times before its opening.
+  const { startMs } = getSlDayBoundsMs(session?.opened_at ?? '')
+  if (!startMs) return belonging(await getLocalSales(), cashRegisterId, session)
 
+  const openedAt = new Date(startMs).toISOString()
   const endDate = new Date(Date.now() + DAY_MS).toISOString()
   if (limit) {
     const period = { cashRegisterId, session, openedAt, endDate }

@@ -1,6 +1,6 @@
 import { isCashierAdminEmployee, maxDiscountPercentOf } from '../../../common/staff/employees'
 import { readNumber } from '../../../common/text/numbers'
-import { msUntilNextLocalMidnight } from '../../data/registers/days'
+import { onNewLocalDay } from '../../data/registers/days'
 import { takeRegisterChange } from '../../data/registers/registerChange'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { onAppEvent } from '../../foundation/events'
@@ -31,7 +31,7 @@ export function followAccess(till: Till): () => void {
     onAppEvent('syncCompleted', () => {
       if (hasWaitingRegisters() && isSkipCashRegistryEnabled()) look()
     }),
-    atMidnight(() => {
+    onNewLocalDay(() => {
       if (isSkipCashRegistryEnabled()) look()
     }),
     onAppEvent('openDrawerSelectionRequested', look),
@@ -45,18 +45,6 @@ export function followAccess(till: Till): () => void {
   return () => {
     for (const stop of stops) stop()
   }
-}
-
-function atMidnight(run: () => void): () => void {
-  let timer: ReturnType<typeof setTimeout>
-  const wait = () => {
-    timer = setTimeout(() => {
-      run()
-      wait()
-    }, msUntilNextLocalMidnight())
-  }
-  wait()
-  return () => clearTimeout(timer)
 }
 
 /** The register was closed at another till, or in the office. */

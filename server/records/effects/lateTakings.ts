@@ -14,6 +14,7 @@ import { findAlike } from './find'
 import { transactions } from './ledger'
 import { isClosed } from './registers'
 
+const DAY_MS = 86_400_000
 /** Cash was counted, and credit is no money yet. */
 const UNBOOKED = ['cash', 'credit_sale']
 
@@ -60,13 +61,14 @@ async function bookRest(records: RecordWriter, register: ShopRecord): Promise<vo
 
 async function readFacts(records: RecordWriter, register: ShopRecord): Promise<CloseFacts> {
   const { business_id, branch_id, opened_at, booked_from } = register
-  const from = new Date(getApiDateTimeMs(booked_from ?? opened_at) || 0)
+  // The opening has the time of its till, whose clock may run ahead of that of the bills.
+  const fromMs = getApiDateTimeMs(booked_from) || getApiDateTimeMs(opened_at) - DAY_MS
   const [rows, methods, accounts] = await Promise.all([
     records.query<RecordRow>(
       `select * from sales
         where business_id = $1 and branch_id = $2 and created_at >= $3 and deleted_at is null
           and lower(data->>'cash_register_id') = $4`,
-      [business_id, branch_id, from, plainText(register.register_number)],
+      [business_id, branch_id, new Date(Math.max(0, fromMs)), plainText(register.register_number)],
     ),
     findAlike(records, 'pos_v3_payment_methods', register, {}),
     listRecords(records, 'accounts', business_id),
