@@ -147,3 +147,25 @@ test('an edit that is sent again undoes nothing that was decided about a person 
     owner.call('POST', '/api/v1/auth/login', { username: person.username, password })
   expect([(await signIn('secret-01')).status, (await signIn('secret-02')).status]).toEqual([401, 200])
 })
+
+test('an edit that comes late from another device gives back no right that was taken since', async () => {
+  const { server, push, businessId, branchId, stored } = await pushingShop()
+  const { person } = await hire(server, businessId, branchId, 'cashier')
+  const placeOf = async () => (await stored('business_users')).find(one => one.user_id === person.id)
+  const entity_id = (await placeOf())?.id
+  const decide = (minutesAgo: number, role: string, is_granted: boolean): Sent[] => {
+    const client_timestamp = new Date(Date.now() - minutesAgo * 60_000).toISOString()
+    const edit = { action: 'update', entity_id, client_timestamp } as const
+    const items = [{ module: 'pos', action: 'refund', is_granted }]
+    return [
+      { ...edit, entity: 'business_user', data: { role } },
+      { ...edit, entity: 'user_permission', data: { items } },
+    ]
+  }
+  await push(decide(0, 'cashier', false), { device: 'office' })
+  const late = await push(decide(60, 'manager', true), { device: 'phone' })
+  expect(late).toMatchObject({ success: true, conflicts: [{ server_data: { role: 'cashier' } }, {}] })
+  expect((await placeOf())?.role).toBe('cashier')
+  const grants = (await stored('user_permissions')).find(({ id }) => id === entity_id)
+  expect(grants?.items).toMatchObject([{ action: 'refund', is_granted: false }])
+})

@@ -14,9 +14,10 @@ import {
 import type { Config } from '../../config'
 import { Refusal, refusalOf } from '../../http/refusal'
 import { findByLocalIds } from '../../records/localIds'
+import { findRecord } from '../../records/read'
 import { writeRecords } from '../../records/write'
 import type { Change } from './changes'
-import { keyOf, readHistories, rememberChanges } from './fieldEdits'
+import { conflictingFields, keyOf, pick, readHistories, rememberChanges } from './fieldEdits'
 import { applied, type Outcome } from './outcome'
 import { sendAgain } from './work'
 
@@ -51,9 +52,14 @@ const placeChanges = place.omit({ branch_id: true }).partial().extend({
 })
 
 /** Staff accounts, their places and rights. After a refusal the device gets the true record back. */
-export async function changePeople(config: Config, employer: Employer, change: Change): Promise<Outcome> {
+export async function changePeople(
+  config: Config,
+  employer: Employer,
+  change: Change,
+  deviceId: string | null,
+): Promise<Outcome> {
   try {
-    return await applyToPeople(config, employer, change)
+    return await applyToPeople(config, employer, change, deviceId)
   } catch (error) {
     const { database, businessId } = employer
     if (refusalOf(error) && change.serverId !== null)
@@ -62,7 +68,12 @@ export async function changePeople(config: Config, employer: Employer, change: C
   }
 }
 
-async function applyToPeople(config: Config, employer: Employer, change: Change): Promise<Outcome> {
+async function applyToPeople(
+  config: Config,
+  employer: Employer,
+  change: Change,
+  deviceId: string | null,
+): Promise<Outcome> {
   const { kind, action, localId, sent } = change
   const data = (sent.data ?? {}) as Record<string, unknown> // `readChange` has looked at it
   if (typeof data.email === 'string' && isPlatformOwner(config, data.email))
@@ -100,6 +111,30 @@ async function applyToPeople(config: Config, employer: Employer, change: Change)
       'A password is not kept after a refusal. Please enter the new password again in Staff Management.',
     )
 
+  // It may have waited on its device for days. What another device has decided since stands, and is written once more.
+  const record = await findRecord(database, kind as 'sales', businessId, targetId) // of any kind
+  const newer = record && history ? conflictingFields(history, record, change, deviceId) : []
+  const kept = newer.some(name => PLACE.includes(name)) ? [...new Set([...newer, ...PLACE])] : newer
+  const standing = record ? pick(record, kept) : {}
+  await editPeople(employer, change, targetId, { ...data, ...standing })
+  const names = Object.keys(change.fields).filter(name => !kept.includes(name))
+  await writeRecords(database, businessId, records =>
+    rememberChanges(records, businessId, [{ id: targetId, key, names, by: deviceId }]),
+  )
+  if (!record || kept.length === 0) return applied(sent)
+  const wanted = pick(change.fields, kept)
+  return applied(sent, { conflict: { stored: standing, wanted, storedAt: record.updated_at } })
+}
+
+/** They decide together what somebody may enter. */
+const PLACE = ['role', 'permissions']
+
+async function editPeople(
+  employer: Employer,
+  { kind, action }: Change,
+  targetId: number,
+  data: Record<string, unknown>,
+): Promise<void> {
   const deleted = action === 'delete' ? { deleted_at: new Date().toISOString() } : {}
   if (kind === 'user_permissions') await replaceGrants(employer, targetId, data.items)
   else if (kind === 'business_users')
@@ -109,10 +144,6 @@ async function applyToPeople(config: Config, employer: Employer, change: Change)
       ...account.partial().extend({ is_active: flag.optional() }).parse(data),
       ...(action === 'delete' && { is_active: false }),
     })
-  await writeRecords(database, businessId, records =>
-    rememberChanges(records, businessId, [{ id: targetId, key, names: [], by: null }]),
-  )
-  return applied(sent)
 }
 
 /** A place is queued together with its account, before that has an id. */

@@ -98,6 +98,7 @@ async function applyPortion(
             member,
           },
           first,
+          deviceId,
         ),
       ]
     }
