@@ -34,7 +34,7 @@ export interface Effects {
   /** The reads that `create` begins with, where every moment counts. */
   readsOfCreate?(queries: Queries, businessId: number, rows: Fields[]): Promise<unknown>
   /** What speaks against a new record that could not be refused. Asked again when its create comes again. */
-  conflictOf?(records: RecordWriter, created: ShopRecord): Promise<Conflict | undefined>
+  conflictOf?(queries: Queries, created: ShopRecord): Promise<Conflict | undefined>
   /** What staff must hear of an edit, where two tills did what only one may do. Asked again when it comes again. */
   clashOf?(record: ShopRecord, changes: Fields, records: RecordWriter): Promise<Clash> | Clash
   /** What is stored of an edit; `deleted_at` among the changes deletes. Null: what is stored stands against it. */

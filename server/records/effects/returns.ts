@@ -16,6 +16,7 @@ import {
 } from '../../../common/sale/sourceLine'
 import { readNumber } from '../../../common/text/numbers'
 import { readStoredList } from '../../../common/text/storedJson'
+import type { Queries } from '../../database/database'
 import { Refusal } from '../../http/refusal'
 import { findRecord, type RecordRow, toRecord } from '../read'
 import type { NewRow, RecordWriter } from '../write'
@@ -37,7 +38,7 @@ async function findSaleLine(
 }
 
 export async function linesOfSale(
-  records: RecordWriter,
+  records: Queries,
   businessId: number,
   saleId: unknown,
   which: 'standing' | 'replaced' = 'standing',
@@ -73,7 +74,7 @@ async function createRefundItems(records: RecordWriter, rows: NewRow[]): Promise
 }
 
 /** Also when an edit has replaced the line that was refunded. */
-async function saleIdOf(records: RecordWriter, item: ShopRecord): Promise<unknown> {
+async function saleIdOf(records: Queries, item: ShopRecord): Promise<unknown> {
   const [line] = await records.query<{ sale_id: unknown }>(
     `select data->'sale_id' as sale_id from sale_items where business_id = $1 and id = $2`,
     [item.business_id, isServerId(item.sale_item_id) ? item.sale_item_id : null],
@@ -81,11 +82,7 @@ async function saleIdOf(records: RecordWriter, item: ShopRecord): Promise<unknow
   return line?.sale_id
 }
 
-async function refundsUpTo(
-  records: RecordWriter,
-  last: ShopRecord,
-  saleId: unknown,
-): Promise<EarlierReturn[]> {
+async function refundsUpTo(records: Queries, last: ShopRecord, saleId: unknown): Promise<EarlierReturn[]> {
   const rows = await records.query<{ data: Fields }>(
     `select item.data from sale_items line
        join refund_items item on item.business_id = $1 and item.data->>'sale_item_id' = line.id::text
@@ -99,7 +96,7 @@ const productsOf = (token: Fields) => readStoredList<EarlierReturn>(token.produc
 
 /** What had come back of a bill once this record was stored, also of lines that an edit has replaced since. */
 export async function returnsUpTo(
-  records: RecordWriter,
+  records: Queries,
   last: ShopRecord,
   saleId: unknown,
 ): Promise<EarlierReturn[]> {
@@ -116,7 +113,7 @@ export const editedAndReturned = ({ sale_number }: ShopRecord) =>
 
 /** Two tills without a network may take the same goods back. The customer has left, so both count and staff are told. */
 async function findOverReturn(
-  records: RecordWriter,
+  records: Queries,
   created: ShopRecord,
   saleId: unknown,
   goods: readonly EarlierReturn[],

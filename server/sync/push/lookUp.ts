@@ -3,6 +3,7 @@ import { findMember } from '../../accounts/rights'
 import type { Session } from '../../accounts/sessions'
 import type { Queries } from '../../database/database'
 import { Refusal } from '../../http/refusal'
+import { EFFECTS } from '../../records/effects'
 import { findByLocalIds } from '../../records/localIds'
 import { type Change, readChange, type SentChange } from './changes'
 
@@ -28,6 +29,8 @@ export async function lookUpCreates(queries: Queries, session: Session, items: S
     for (const { sent, localId, place: asked } of creates) {
       const record = known.get(localId ?? '')
       if (!record || !localId || (record.branch_id ?? asked.branch_id) !== asked.branch_id) continue
+      // Only the answer to its create tells staff what speaks against it: the device sends that again.
+      if (await EFFECTS[kind]?.conflictOf?.(queries, record)) continue
       const { id: server_id, sale_number } = record
       matches.push({
         entity: sent.entity,

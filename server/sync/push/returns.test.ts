@@ -29,19 +29,24 @@ test.each([
 ] as const)(
   'of 3 sold, a %s of 2 and an %s of %i at another till: told %s',
   async (first, second, quantity, isTold) => {
-    const { push, addProduct } = await pushingShop()
+    const { push, owner, place, addProduct } = await pushingShop()
     const product_id = await addProduct()
     const bill = sale(product_id, 3)
     await push([bill])
     const earlier = ways[first](bill, { product_id, quantity: 2 })
     await push(earlier)
 
-    const answer = await push(ways[second](bill, { product_id, quantity }), { device: 'till-2' })
+    const later = ways[second](bill, { product_id, quantity })
+    const answer = await push(later, { device: 'till-2' })
     expect(answer.success).toBe(true)
     expect(answer.conflicts.map(({ message }) => message)).toEqual(
       isTold ? [expect.stringContaining('More of Soap')] : [],
     )
     expect((await push(earlier)).conflicts).toEqual([])
+    // A till that did not hear the answer takes what it finds here for done, and would tell nobody.
+    const items = later.map(change => ({ ...change, data: place }))
+    const { body } = await owner.call('POST', '/api/v1/sync/push_ack_lookup', { items })
+    expect(body.matches).toHaveLength(later.length - (isTold ? 1 : 0))
   },
 )
 
