@@ -46,21 +46,30 @@ interface NewVouchers {
   note: string | null
   customer_name?: string | null
   batch_id?: number
+  request_id?: string
 }
+
+/** What this very request has generated before, when its answer was lost. */
+export const findGenerated = (records: RecordWriter, businessId: number, requestId?: string) =>
+  queryVouchers(
+    records,
+    'select * from gift_vouchers where business_id = $1 and request_id = $2 order by serial_no',
+    [businessId, requestId],
+  )
 
 export async function generateVouchers(
   records: RecordWriter,
   businessId: number,
   quantity: number,
-  { value, expiry_date, discount_percent, note, customer_name, batch_id }: NewVouchers,
+  { value, expiry_date, discount_percent, note, customer_name, batch_id, request_id }: NewVouchers,
 ): Promise<GiftVoucher[]> {
   const codes = Array.from({ length: quantity }, newCode)
   const vouchers = await queryVouchers(
     records,
     `insert into gift_vouchers (business_id, serial_no, code, batch_id, initial_value, expiry_date, discount_percent,
-                                customer_name, note, issued_at, updated_at)
+                                customer_name, note, issued_at, updated_at, request_id)
      select $1, (select coalesce(max(serial_no), 0) from gift_vouchers where business_id = $1) + place, code,
-            $3, $4, $5, $6, $7, $8, $9, $9
+            $3, $4, $5, $6, $7, $8, $9, $9, $10
        from unnest($2::text[]) with ordinality as new (code, place) order by place
      returning *`,
     [
@@ -73,6 +82,7 @@ export async function generateVouchers(
       customer_name,
       note,
       records.time,
+      request_id,
     ],
   )
   return vouchers.sort((a, b) => a.serial_no - b.serial_no)

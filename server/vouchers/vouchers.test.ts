@@ -64,6 +64,21 @@ test('two tills that spend one voucher at once leave 0, and a refill counts from
   expect(await lookUp(code)).toMatchObject({ status: 'cancelled' })
 })
 
+test('vouchers whose answer was lost are generated once', async () => {
+  const { post, get } = await voucherShop()
+  for (const [path, quantity] of [
+    ['', 1],
+    ['/bulk', 3],
+  ] as const) {
+    const body = { value: 500, quantity, request_id: `lost${path}` }
+    const [first, again] = [await post(path, body), await post(path, body)]
+    expect(first.status).toBe(200)
+    expect(again.body).toEqual(first.body)
+  }
+  expect(await get('')).toMatchObject({ total: 4 })
+  expect((await get('/batches')).batches).toHaveLength(1)
+})
+
 test('no bill is refused for what it says of vouchers', async () => {
   const { generate, push } = await voucherShop()
   const [{ code }] = await generate(1)

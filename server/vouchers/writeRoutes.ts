@@ -8,7 +8,14 @@ import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
 import { type RecordWriter, writeRecords } from '../records/write'
 import { requireVoucherRight, VOUCHERS } from './access'
-import { addMovements, generateVouchers, queryVouchers, readToday, storeVouchers } from './store'
+import {
+  addMovements,
+  findGenerated,
+  generateVouchers,
+  queryVouchers,
+  readToday,
+  storeVouchers,
+} from './store'
 
 const MOST_RUPEES = 99_999_999
 const TOO_LARGE = 'This amount is too large for a voucher.'
@@ -30,6 +37,7 @@ const terms = z.object({
   expiry_date: z.iso.date().nullable().default(null),
   discount_percent: z.number().min(0).max(100).transform(toTwoDecimals).nullable().default(null),
   note: text,
+  request_id: z.string().max(100).optional(),
 })
 const singleBody = terms.extend({ customer_name: text })
 const bulkBody = terms.extend({ quantity: id.max(MOST_VOUCHERS_IN_BATCH), batch_name: text })
@@ -55,9 +63,10 @@ export async function voucherWriteRoutes(app: FastifyInstance, { database }: Gro
     const businessId = await requireVoucherRight(database, request, 'create')
     const wanted = singleBody.parse(request.body)
     await requireToCome(businessId, wanted.expiry_date)
-    const [voucher] = await writeRecords(database, businessId, records =>
-      generateVouchers(records, businessId, 1, wanted),
-    )
+    const [voucher] = await writeRecords(database, businessId, async records => {
+      const made = await findGenerated(records, businessId, wanted.request_id)
+      return made.length > 0 ? made : generateVouchers(records, businessId, 1, wanted)
+    })
     return { voucher }
   })
 
@@ -66,6 +75,8 @@ export async function voucherWriteRoutes(app: FastifyInstance, { database }: Gro
     const { quantity, batch_name, ...wanted } = bulkBody.parse(request.body)
     await requireToCome(businessId, wanted.expiry_date)
     return writeRecords(database, businessId, async records => {
+      const made = await findGenerated(records, businessId, wanted.request_id)
+      if (made.length > 0) return { vouchers: made }
       const [batch] = await records.query<{ id: number }>(
         `insert into gift_voucher_batches (business_id, name, face_value, expiry_date)
          values ($1, $2, $3, $4) returning id`,

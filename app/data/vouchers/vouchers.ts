@@ -70,6 +70,8 @@ interface VoucherTerms {
   expiry_date?: string | null
   discount_percent?: number | null
   note?: string | null
+  /** Sent again with the same one, the vouchers are made once. */
+  request_id?: string
 }
 
 export const createGiftVoucher = async (body: VoucherTerms & { customer_name?: string | null }) =>

@@ -1,4 +1,5 @@
-import { useState } from 'react'
+import { useRef, useState } from 'react'
+import { newLocalId } from '../../../../common/records/ids'
 import { formatBusinessDateYmd } from '../../../../common/time/time'
 import { type GiftVoucher, MOST_VOUCHERS_IN_BATCH } from '../../../../common/vouchers/voucher'
 import { bulkCreateGiftVouchers, createGiftVoucher } from '../../../data/vouchers/vouchers'
@@ -21,6 +22,7 @@ export type Generation = ReturnType<typeof useGeneration>
 /** The form that generates vouchers, and those that it made last. */
 export function useGeneration() {
   const [created, setCreated] = useState<GiftVoucher[]>([])
+  const unanswered = useRef<{ asked: string; request_id: string }>(null)
   const form = useForm<Values>({
     initial: {
       isBulk: false,
@@ -39,11 +41,23 @@ export function useGeneration() {
       quantity:
         isBulk && (!quantity || quantity > MOST_VOUCHERS_IN_BATCH) && 'Quantity must be between 1 and 5000',
     }),
-    async save({ isBulk, value, quantity, expiry, discount, customer, batchName, note }) {
-      const terms = { value: value ?? 0, expiry_date: expiry || null, discount_percent: discount, note }
+    async save(values) {
+      const { isBulk, value, quantity, expiry, discount, customer, batchName, note } = values
+      // The same once more, after an answer that was lost, are the same vouchers.
+      const asked = JSON.stringify(values)
+      if (unanswered.current?.asked !== asked) unanswered.current = { asked, request_id: newLocalId() }
+      const { request_id } = unanswered.current
+      const terms = {
+        value: value ?? 0,
+        expiry_date: expiry || null,
+        discount_percent: discount,
+        note,
+        request_id,
+      }
       const made = isBulk
         ? await bulkCreateGiftVouchers({ ...terms, quantity: quantity ?? 0, batch_name: batchName })
         : [await createGiftVoucher({ ...terms, customer_name: customer })]
+      unanswered.current = null
       setCreated(made)
       showToast(isBulk ? `${made.length} vouchers generated` : `Voucher ${made[0]?.code} created`, {
         type: 'success',
