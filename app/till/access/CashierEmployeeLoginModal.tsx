@@ -60,8 +60,9 @@ export function CashierEmployeeLoginModal({ till, data: asked }: CashierEmployee
   /** One at a time. What ends too late changes nothing. */
   async function run(start: (signal: AbortSignal) => Promise<unknown>, otherwise: string) {
     if (isBusy) return
-    check.current = new AbortController()
-    const { signal } = check.current
+    const own = new AbortController()
+    const { signal } = own
+    check.current = own
     setBusy(true)
     setFault('')
     try {
@@ -71,7 +72,8 @@ export function CashierEmployeeLoginModal({ till, data: asked }: CashierEmployee
     } catch (error) {
       if (!signal.aborted) setFault((error instanceof Error && error.message) || otherwise)
     }
-    if (signal.aborted) return
+    // Also after an end: the till may ask anew in this very dialog.
+    if (check.current !== own) return
     setPin('')
     setBusy(false)
   }

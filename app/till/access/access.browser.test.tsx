@@ -155,6 +155,28 @@ test('the server knows the PIN of a new cashier, and who may open a till that no
   expect(readPosCashierSession()).toMatchObject({ employee_id: 31, linked_user_id: 12 })
 })
 
+test('a PIN that opens the lock, but not the till, leaves the sign-in to the next one', async () => {
+  await authService.signIn({
+    token: newToken(),
+    user: person({ id: 7, ...shop, role: 'cashier', is_owner: false }),
+  })
+  const lock = { employee_id: 31, main_user_id: 7, ...shop }
+  sessionStorage.setItem('tavro_pos_cashier_locked', JSON.stringify(lock))
+  // Under his own account, without a PIN.
+  const onHisPhone = register(1, { cashier_id: 12, opened_device_id: 'phone' })
+  await fill({
+    tables: [cashier(31, 'Amal', '1234', { linked_user_id: 12 }), cashier(32, 'Bina', '5678'), onHisPhone],
+  })
+  show(<PosPage user={user} onBack={() => {}} />)
+  await shown('POS Locked').toBeVisible()
+  await expect.element(page.getByText('Enter PIN')).toBeVisible()
+  await userEvent.keyboard('1234')
+  await expect.element(page.getByText(/open on another device/), waiting).toBeVisible()
+  await page.getByRole('button', { name: 'Bina' }).click()
+  await userEvent.keyboard('5678')
+  await openRegisterDialog().toBeVisible()
+})
+
 test('nobody is asked for a register that another window has opened for him', async () => {
   show(<PosPage user={user} onBack={() => {}} />)
   await openRegisterDialog().toBeVisible()
