@@ -1,4 +1,5 @@
 import type { AskedRecord } from '../../../common/records/trueRecords'
+import { readHeldChanges } from '../../data/sales/pending/records'
 import { readLinesToChange } from '../../data/sales/saleLines'
 import { serverIdOf } from '../../storage/database/records'
 import { type OutboxEntry, UNSENT } from '../../storage/database/schema'
@@ -46,7 +47,10 @@ async function dropUnsentLines(sales: readonly ServerRow[]): Promise<void> {
     const unsent = await Promise.all(
       UNSENT.map(status => tx.getAllByIndex<OutboxEntry>('outbox', 'status', status)),
     )
-    const edits = unsent.flat().filter(entry => entry.data.items && !entry.is_refused)
+    const edits = [
+      ...unsent.flat().filter(entry => entry.data.items && !entry.is_refused),
+      ...(await readHeldChanges(tx)),
+    ]
     for (const { entity_id, data } of sales) {
       const local_id = data?.local_id ? String(data.local_id) : undefined
       if (edits.some(edit => edit.entity_id === entity_id || (local_id && edit.local_id === local_id)))

@@ -1,9 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { fakeServer } from '../../auth/testing'
 import { createEmployee, updateEmployee } from '../../data/employees/employeeWrites'
+import { createLocalProduct } from '../../data/products/catalogue'
 import { updateLocalProduct } from '../../data/products/productWrites'
 import { saveRecords } from '../../data/records/saveRecords'
 import { createSale } from '../../data/sales/createSale'
+import { commitPendingSale } from '../../data/sales/pending/commitPendingSale'
+import { flushPendingSales } from '../../data/sales/pending/flush'
+import { type PendingSale, rememberPendingSale } from '../../data/sales/pending/records'
 import { openShop } from '../../data/sales/testing'
 import { updateSale } from '../../data/sales/updateSale'
 import { createStockAdjustment } from '../../data/stock/recordMovement'
@@ -194,4 +198,38 @@ test('a repair that comes between a movement and its answer does not take the go
   }
   await sync()
   expect((await contents()).products.find(({ id }) => id === 7)).toMatchObject({ stock: 6 })
+})
+
+test('a bill whose edit waits for a new product keeps its lines and what they took when it is fetched', async () => {
+  const bill = rowOf('sales', 20, { local_id: 'old', sale_number: 'A1', total_amount: 100 })
+  const sold = { local_id: 'old-item-0', sale_id: 20, product_id: 7, quantity: 1, unit_price: 100 }
+  truth.push(bill, rowOf('sale_items', 21, sold))
+  await stream(...truth)
+  const { local_id } = await createLocalProduct({ product_name: 'Tea', selling_price: 5 })
+  await updateSale(20, { customer_name: 'Nimal' })
+
+  const tea = { source_product_id: local_id, _local_product_unresolved: true, product_name: 'Tea' }
+  const edit: PendingSale = {
+    ...{ commit_id: 'edit', kind: 'update', sale_id: 20, savedAt: '2026-03-01T18:20:00.000Z' },
+    saleData: {
+      ...{ _commit_id: 'edit', _scope: { ...shop, id: 6 } },
+      items: [
+        { product_id: 7, quantity: 3, unit_price: 100 },
+        { ...tea, quantity: 1, unit_price: 5 },
+      ],
+    },
+  }
+  await rememberPendingSale(edit)
+  await commitPendingSale(edit)
+  refuse(({ entity }) => entity === 'sales')
+  await sync()
+  const lines = (await rowsOf('sale_items')).filter(row => !row.deleted_at)
+  expect(lines.map(({ quantity }) => quantity)).toEqual([3, 1])
+
+  await stream(
+    rowOf('products', 30, { local_id, product_name: 'Tea', item_code: '30', selling_price: 5, stock: 0 }),
+  )
+  await flushPendingSales()
+  const released = (await listOutbox('pending')).find(({ data }) => data.items)
+  expect(released?.data.moved_stock).toEqual({ 7: 2, [String(local_id)]: 1 })
 })

@@ -44,6 +44,12 @@ export async function clashOfEdits(sale: ShopRecord, changes: Fields, records: R
   return `Bill ${sale.sale_number} was edited at two tills. The last edit stands: please check the bill and its payment.`
 }
 
+/** All goods of a deleted bill are back on the shelf. What its till still moves for an edit must not count beside that. */
+export async function afterRefusedEdit(records: RecordWriter, sale: ShopRecord, { moved_stock }: Fields) {
+  if (typeof moved_stock === 'object' && moved_stock !== null)
+    await settleEditedStock(records, sale, { former: [], current: [], moved: moved_stock })
+}
+
 /** Notes come whole from each till, which may not have seen what another one added. */
 function keepRefundNotes(stored: unknown, sent: string): string {
   const lines = String(stored ?? '').split('\n')

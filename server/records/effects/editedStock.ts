@@ -36,12 +36,8 @@ export async function settleEditedStock(records: RecordWriter, sale: ShopRecord,
   for (const [id, quantity] of Object.entries(edit.moved))
     add(byLocalId.get(id)?.id ?? id, -(readNumber(quantity) ?? 0))
 
-  await takeOff(
-    records,
-    sale,
-    owed,
-    name => `Edited - Bill #${sale.sale_number} - ${name} (edited at two tills)`,
-  )
+  const reason = sale.deleted_at ? 'bill was deleted' : 'edited at two tills'
+  await takeOff(records, sale, owed, name => `Edited - Bill #${sale.sale_number} - ${name} (${reason})`)
 }
 
 /** What a deleted bill had sold goes back on the shelf, but for what had come back before. */

@@ -1,6 +1,6 @@
 import type { Kind } from '../../../common/records/kinds'
 import { findVoucherConflict } from '../../vouchers/bookVouchers'
-import { afterSaleChange, changeSale, clashOfEdits } from './billEdits'
+import { afterRefusedEdit, afterSaleChange, changeSale, clashOfEdits } from './billEdits'
 import { bookingClosesOnce } from './closePostings'
 import { customers, withDebts } from './debts'
 import type { Effects } from './effects'
@@ -33,6 +33,7 @@ export const EFFECTS: Partial<Record<Kind, Effects>> = {
     change: changeSale,
     clashOf: clashOfEdits,
     afterChange: afterSaleChange,
+    afterRefusal: afterRefusedEdit,
     async find(records, { sale_number, local_id }, place) {
       const sales = await findAlike(records, 'sales', place, { sale_number })
       // Numbers are short and random: a bill that another device made under the same one is another bill.

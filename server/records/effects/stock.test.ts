@@ -28,3 +28,14 @@ test.each([
     expect(await stored('products')).toMatchObject([{ stock: 40, average_cost: average }])
   },
 )
+
+test.each([
+  ['Initial stock (Excel import)', 10],
+  ['Initial stock, second shelf', 20],
+])('goods that came with their product and once more as "%s" make %i', async (notes, stock) => {
+  const { push, addProduct, stockOf } = await pushingShop()
+  const soap = await addProduct()
+  const data = { product_id: soap, movement_type: 'in', quantity: 10, notes: `${notes} [pos-ref:own]` }
+  await push([{ entity: 'stock_movement', action: 'create', local_id: 'own', data }])
+  expect(await stockOf(soap)).toBe(stock)
+})

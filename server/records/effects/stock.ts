@@ -104,6 +104,8 @@ async function setStock(
 }
 
 const OPENING_NOTE = 'Initial stock'
+/** As devices write it. Staff may call a later delivery of as many pieces "Initial stock" too. */
+const IS_OPENING_NOTE = /^Initial stock (entry|\(Excel import\))/
 
 /** The stock that a new product begins with, as the first movement of its history. */
 export function openingMovement(
@@ -142,7 +144,7 @@ export async function findSameMovement(
   const [earlier] = (
     await findByLocalIds(records, 'stock_movements', place.business_id, otherNames(data))
   ).values()
-  if (earlier || !String(data.notes ?? '').startsWith(OPENING_NOTE)) return earlier
+  if (earlier || !IS_OPENING_NOTE.test(String(data.notes ?? ''))) return earlier
   const [opening] = await records.query<RecordRow>(
     `select * from stock_movements
       where business_id = $1 and data->>'product_id' = $2 and local_id is null

@@ -59,6 +59,29 @@ test('sent twice is one order, confirmed twice one bill, and cancelling puts all
   expect((await move('confirmed')).status).toBe(409)
 })
 
+test("a till's edit of the bill that comes after the order was cancelled does not bring goods back twice", async () => {
+  const { ask, soap, move, stored, stockOf, push } = await shopWithSoap()
+  await ask('/orders', orderOf(soap, 3))
+  await move('confirmed')
+  const [bill] = await stored('sales')
+  await move('cancelled')
+  const items = [{ product_id: soap, quantity: 1, local_id: 'edited' }]
+  const edit = { items, moved_stock: { [soap]: -2 } }
+  const back = { product_id: soap, movement_type: 'in', quantity: 2 }
+  for (const _ of ['sent', 'sent again'])
+    await push([
+      {
+        entity: 'sales',
+        action: 'update',
+        entity_id: bill?.id,
+        client_timestamp: '2026-01-02T03:04:05Z',
+        data: edit,
+      },
+      { entity: 'stock_movement', action: 'create', local_id: 'back', data: back },
+    ])
+  expect(await stockOf(soap)).toBe(10)
+})
+
 test('who heard no answer corrects his order by sending it again, until the shop has taken it up', async () => {
   const { ask, soap, orders, move, manage, push } = await shopWithSoap()
   const order = orderOf(soap, 3)

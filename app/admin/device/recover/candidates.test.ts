@@ -54,6 +54,8 @@ test('what a sale or a product brings along is not offered beside it, also once 
     lost('sale_items', 'line', { sale_id: 8 }),
     moved('sold', 'POS Sale #A1'),
     moved('opening', 'Initial stock entry'),
+    moved('cancelled order', 'Cancelled online order #4 - Bill #A9'),
+    moved('deleted bill', 'Deleted - Bill #A8 - Tea'),
     moved('edit of a recovered bill', 'Edited - Bill #B2 - Tea (added to sale)'),
     moved('edit of an old bill', 'Edited - Bill #C3 - Tea (added to sale)'),
   ]

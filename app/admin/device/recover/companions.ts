@@ -13,6 +13,9 @@ const isSaleOutStockMovement = ({ movement_type, movement_id, notes }: Row) =>
 
 export const isOpeningMovement = ({ notes }: Row) => String(notes).startsWith('Initial stock')
 
+/** What a bill's deletion put back. The bill is lost with its goods, or stands again with them sold. */
+const isOfDeletedBill = ({ notes }: Row) => /^(Cancelled online order|Deleted - Bill) #/.test(String(notes))
+
 /** The number of the bill whose edit moved these goods. */
 export const editedBillOf = ({ notes }: Row) => /^Edited - Bill #(.+?) - /.exec(String(notes))?.[1]
 
@@ -48,7 +51,8 @@ export function withoutCompanions(
     if (entityKey === 'sale_items') return !saleIds.has(row.sale_id)
     if (entityKey !== 'stock_movements') return false
     const bill = editedBillOf(row)
-    return isSaleOutStockMovement(row) || isOpeningMovement(row) || (!!bill && !saleNumbers.has(bill))
+    const isOfBill = isSaleOutStockMovement(row) || isOfDeletedBill(row)
+    return isOfBill || isOpeningMovement(row) || (!!bill && !saleNumbers.has(bill))
   }
   const kept = found.filter(candidate => !isCompanion(candidate))
 

@@ -89,7 +89,8 @@ export async function readHeldChanges(tx: WriteTransaction): Promise<WaitingChan
     entity: 'sales',
     action: 'update' as const,
     entity_id: sale_id,
-    data: { ...saleData, ...sums },
+    // Its movements are in the outbox already: the edit has yet to say which they are.
+    data: { ...saleData, ...sums, _moved_stock: null },
   }))
   const sales = pending.filter(({ kind }) => kind === 'create')
   return [...edits, ...(await Promise.all(sales.map(sale => readHeldSale(tx, sale)))).flat()]
