@@ -53,8 +53,9 @@ async function dropUnsentLines(sales: readonly ServerRow[]): Promise<void> {
     ]
     for (const { entity_id, data } of sales) {
       const local_id = data?.local_id ? String(data.local_id) : undefined
-      if (edits.some(edit => edit.entity_id === entity_id || (local_id && edit.local_id === local_id)))
-        continue
+      const isOfSale = (id: unknown) => id === entity_id || (local_id !== undefined && id === local_id)
+      // A held edit names a bill that was made offline by its local id.
+      if (edits.some(edit => isOfSale(edit.entity_id) || isOfSale(edit.local_id))) continue
       for (const line of await readLinesToChange(tx, { id: Number(entity_id), local_id }))
         if (!serverIdOf(line)) tx.delete('tables', line.pk)
     }
