@@ -1,5 +1,5 @@
 import { readCents, toCents, toRupees } from '../money'
-import { methodName, readRows } from '../receipt/payments'
+import { methodName, paidAtRegister, paymentRows, readRows } from '../receipt/payments'
 import { isRefundReceipt, splitPaymentAmount } from '../sale/classification'
 import type { StoredSale, StoredSaleLine } from '../sale/records'
 import { firstText } from '../text/cleanText'
@@ -58,6 +58,8 @@ export function buildFullWhatsAppBillMessage(bill: Bill, options: TextOptions): 
   const [customer, notes] = [firstText(bill.customer_name), firstText(bill.notes)]
   const change = readCents(bill.change_amount)
   const total = readCents(bill.total_amount ?? bill.paid_amount)
+  // What stands on the customer's account is not paid yet.
+  const paid = readCents(paidAtRegister(paymentRows(bill, readNumber(bill.paid_amount) ?? 0)))
   const [discount, tax] = [readCents(bill.discount_amount), readCents(bill.tax_amount)]
   return [
     '*Bill details*',
@@ -71,7 +73,7 @@ export function buildFullWhatsAppBillMessage(bill: Bill, options: TextOptions): 
     value(`Discount: ${discount < 0 ? '+' : '-'}`, Math.abs(discount)),
     value('Tax: ', tax),
     value('*Total: ', total, '*'),
-    value('Paid: ', readCents(bill.paid_amount)),
+    value('Paid: ', paid),
     change > 0 && `Change: ${money(change)}`,
     `Payment: ${describeBillPayment(bill)}`,
     !!notes && `\nNotes: ${notes}`,
