@@ -1,5 +1,6 @@
-import { readCents, sumOf, toCents, toRupees } from '../money'
-import { methodName, readRows } from '../receipt/payments'
+import { readCents, toCents, toRupees } from '../money'
+import { methodName, paidAtRegister, paymentRows, readRows } from '../receipt/payments'
+import { isRefundReceipt, splitPaymentAmount } from '../sale/classification'
 import type { StoredSale, StoredSaleLine } from '../sale/records'
 import { firstText } from '../text/cleanText'
 import { readNumber } from '../text/numbers'
@@ -41,9 +42,12 @@ function describeLine(line: StoredSaleLine): (string | false)[] {
   ]
 }
 
-function describeBillPayment(method: unknown): string {
+function describeBillPayment(bill: Bill): string {
+  const { payment_method: method, total_amount } = bill
   if (typeof method === 'string' && !/^\s*[[{]/.test(method)) return methodName(method)
-  const parts = readRows(method).map(row => `${methodName(row.method)}: ${money(toCents(row.amount))}`)
+  // A refund names the methods of its bill with that bill's amounts: each gets its share back.
+  const paid = isRefundReceipt(bill) ? splitPaymentAmount(method, total_amount) : method
+  const parts = readRows(paid).map(row => `${methodName(row.method)}: ${money(toCents(row.amount))}`)
   return parts.join(', ') || 'Cash'
 }
 
@@ -53,6 +57,10 @@ export function buildFullWhatsAppBillMessage(bill: Bill, options: TextOptions): 
     (cents !== 0 || !omitZeroValues) && before + money(cents) + after
   const [customer, notes] = [firstText(bill.customer_name), firstText(bill.notes)]
   const change = readCents(bill.change_amount)
+  const total = readCents(bill.total_amount ?? bill.paid_amount)
+  // What stands on the customer's account is not paid yet.
+  const paid = readCents(paidAtRegister(paymentRows(bill, readNumber(bill.paid_amount) ?? 0)))
+  const [discount, tax] = [readCents(bill.discount_amount), readCents(bill.tax_amount)]
   return [
     '*Bill details*',
     `Bill no: ${bill.sale_number || 'N/A'}`,
@@ -60,13 +68,14 @@ export function buildFullWhatsAppBillMessage(bill: Bill, options: TextOptions): 
     !!customer && `Customer: ${customer}`,
     '',
     ...(bill.items.length > 0 ? ['*Items*', ...bill.items.flatMap(describeLine), ''] : []),
-    value('Subtotal: ', bill.subtotal == null ? sumOf(bill.items, totalOf) : readCents(bill.subtotal)),
-    value('Discount: -', readCents(bill.discount_amount)),
-    value('Tax: ', readCents(bill.tax_amount)),
-    value('*Total: ', readCents(bill.total_amount ?? bill.paid_amount), '*'),
-    value('Paid: ', readCents(bill.paid_amount)),
+    // As on the receipt, before any discount: the stored one lacks those of the lines, which are taken off below.
+    value('Subtotal: ', total + discount - tax),
+    value(`Discount: ${discount < 0 ? '+' : '-'}`, Math.abs(discount)),
+    value('Tax: ', tax),
+    value('*Total: ', total, '*'),
+    value('Paid: ', paid),
     change > 0 && `Change: ${money(change)}`,
-    `Payment: ${describeBillPayment(bill.payment_method)}`,
+    `Payment: ${describeBillPayment(bill)}`,
     !!notes && `\nNotes: ${notes}`,
     '',
     '──────────',

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { StoredSale } from '../sale/records'
 import { buildFullSmsBillMessage, buildFullWhatsAppBillMessage } from './billText'
 import { parseBulkNumbers } from './gateway'
 
@@ -32,6 +33,33 @@ Payment: Card: Rs. 1,200.50
 ----------
 View bill online:
 https://shop.example/b/A1B2C3`)
+})
+
+const sumsOf = (bill: StoredSale) =>
+  buildFullSmsBillMessage({ ...bill, items: [] }, { link: '' }).match(
+    /^(Subtotal|Discount|Tax|Total|Paid|Payment).*/gm,
+  )
+
+test('the sums of a bill add up to its total, credit is not paid, and a refund names what each method gave back', () => {
+  const sold = { subtotal: 900, discount_amount: 150, tax_amount: 20, total_amount: 870 }
+  expect(sumsOf({ ...sold, paid_amount: 870, payment_method: '{"cash":270,"credit_sale":600}' })).toEqual([
+    'Subtotal: Rs. 1,000',
+    'Discount: -Rs. 150',
+    'Tax: Rs. 20',
+    'Total: Rs. 870',
+    'Paid: Rs. 270',
+    'Payment: Cash: Rs. 270, Credit sale: Rs. 600',
+  ])
+  const refund = { is_refund: true, refund_original_sale_id: 7, subtotal: -500, discount_amount: -50 }
+  expect(sumsOf({ ...refund, total_amount: -450, payment_method: '{"cash":300,"credit_sale":600}' })).toEqual(
+    [
+      'Subtotal: Rs. -500',
+      'Discount: +Rs. 50',
+      'Total: Rs. -450',
+      'Paid: Rs. 150',
+      'Payment: Cash: Rs. 150, Credit sale: Rs. 300',
+    ],
+  )
 })
 
 test.each([

@@ -10,6 +10,8 @@ test.each<[ListedBill, string, number]>([
   [{ total_amount: -50 }, 'refund', -50],
   [{ notes: 'Gift\nRefunded at 10:00', refunded_amount: 500 }, 'refund', -500],
   [{ items: [{ is_refund: 1, line_total: 0, quantity: 2, unit_price: 150 }] }, 'refund', -300],
+  // A discount on the whole bill: so much less went back.
+  [{ subtotal: 1250, items: [{ is_refund: 1, line_total: 500 }, { line_total: 750 }] }, 'refund', -400],
   [{ status: 'REFUNDED', items: [{ line_total: 1200 }] }, 'refund', -1000],
 ])('a bill of 1,000 with %j is listed as %s, %d', (fields, kind, amount) => {
   const bill = { total_amount: 1000, ...fields }

@@ -2,6 +2,7 @@ import { readCents, sumOf, toCents, toRupees } from '../money'
 import { plainText } from '../text/cleanText'
 import { readNumber } from '../text/numbers'
 import type { StoredSale, StoredSaleLine } from './records'
+import { billWorth, partOf } from './returnValue'
 
 export type BillKind = 'refund' | 'exchange' | 'edited' | 'normal'
 
@@ -49,5 +50,8 @@ export function billCardAmount(bill: ListedBill): number {
     const worth = toCents((readNumber(line.quantity) ?? 0) * (readNumber(line.unit_price) ?? 0))
     return Math.abs(readCents(line.line_total) || worth)
   })
-  return toRupees(back > 0 ? -back : total)
+  if (back === 0) return toRupees(total)
+  // Without their share of that discount, as the refund has paid them.
+  const { linesCents, paidCents } = billWorth(bill, bill.items ?? [])
+  return toRupees(-(linesCents > 0 ? partOf(paidCents, linesCents, 0, back) : back) || 0)
 }

@@ -105,7 +105,7 @@ export interface ReturnLineEntry {
 export type ReturnSelection = Readonly<Record<string, ReturnLineEntry | undefined>>
 
 /** Counted from the start of the whole, so that parts taken one after the other add up to it to the cent. */
-function partOf(cents: number, whole: number, before: number, part: number): number {
+export function partOf(cents: number, whole: number, before: number, part: number): number {
   const upTo = (share: number) => toCents((cents * share) / whole / 100)
   return whole > 0 ? upTo(before + part) - upTo(before) : 0
 }

@@ -137,5 +137,6 @@ export async function moveCashOfEdit(
   }
 }
 
+/** Below 0 where the goods handed in were worth more than the new ones. */
 const cashOf = ({ payment_method, total_amount }: StoredSale) =>
-  readCents(splitPaymentAmount(payment_method, total_amount).cash)
+  Math.sign(readCents(total_amount)) * readCents(splitPaymentAmount(payment_method, total_amount).cash)

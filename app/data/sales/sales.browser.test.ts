@@ -135,14 +135,17 @@ test('an edited bill has its new lines and sums, whole or not at all, and moves 
   expect(update?.data).toMatchObject({ ...expected, sale_number: 'AB12CD', items: [{}, {}] })
 })
 
+const handedIn = { item_code: 'EXCH-RETURN', product_name: 'Lamp', quantity: 1, unit_price: 400 }
+
 test.each([
-  ['more', 5, 700],
-  ['less', 2, 400],
-])('a bill that comes to %s at another drawer leaves neither of them short', async (_, quantity, inOther) => {
+  ['more', [{ ...soap, quantity: 5 }], 700],
+  ['less', [{ ...soap, quantity: 2 }], 400],
+  ['less than nothing', [soap, handedIn], 100],
+])('a bill that comes to %s at another drawer leaves neither of them short', async (_, items, inOther) => {
   const own = await openRegister({ openingCash: 1000 })
   const other = await openRegister({ openingCash: 500, cashierId: 99 })
   await createSale({ ...bill, _registerSession: own })
-  const edit = { items: [{ ...soap, quantity }], payments: [{ method: 'cash', amount: 100 * quantity }] }
+  const edit = { items, payments: [{ method: 'cash', amount: 0 }] }
   await updateSale('bill-1', { ...edit, _commit_id: 'edit', _registerSession: other })
   const drawers = await Promise.all((await getAllOpenRegisters()).map(getSessionSummary))
   const inHand = drawers.map(drawer => [drawer?.openingBalance, drawer?.expectedBalance])

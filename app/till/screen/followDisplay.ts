@@ -77,7 +77,8 @@ export function followDisplay(till: Till): () => void {
         ...buildCustomerDisplayCart(bill),
         bill_id: bill.billId,
         completed: true,
-        paidAmount: toRupees(offer.paidCents),
+        // What stands on the customer's account is not paid yet.
+        paidAmount: toRupees(offer.paidCents - offer.creditCents),
         changeAmount: toRupees(offer.changeCents),
       }
       untoldPayment = send(paid) ? undefined : paid
