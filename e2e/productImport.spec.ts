@@ -208,7 +208,9 @@ test('the items of all files stand in one list, also of another business, and wi
     { name: 'Harbour.xlsx', mimeType: '', buffer: await supplierWorkbook() },
   ]
   await page.getByLabel('Choose Excel files').setInputFiles(files)
-  await expect(page.getByText('Old.xls: Choose an .xlsx file smaller than 80 MB.')).toBeVisible()
+  // In a notice: the other file's list takes the place of the one that has refused it.
+  const refusal = 'Old.xls: Choose an .xlsx file smaller than 80 MB.'
+  await expect(page.getByRole('button', { name: refusal })).toBeVisible()
   await expect(cardOf(page, 'KT-2')).toBeVisible()
 
   await addOtherBusiness(page, await supplierWorkbook('GL-5'))
