@@ -73,6 +73,8 @@ test('the reports over 100,000 bills with 300,000 lines', { timeout: 900_000 }, 
   const today = { start: '2025-12-31', end: '2025-12-31' }
   const month = { ...today, start: '2025-12-01' }
   const year = { ...today, start: '2025-01-01' }
+  // The browser tidies up some seconds after a page has made so many rows, which no shop's page does.
+  await new Promise(resolve => setTimeout(resolve, 15_000))
   // A year takes too long for rounds. It goes first: every bare read leaves the page much to collect.
   let [lastTick, longestMs] = [performance.now(), 0]
   const ticking = setInterval(() => {
