@@ -1,6 +1,7 @@
 /** Test files that run after one another in the same browser share its storage; each one starts on a new device. */
 localStorage.clear()
 sessionStorage.clear()
+for (const name of await caches.keys()) await caches.delete(name)
 const databases = await indexedDB.databases()
 await Promise.all(
   databases.map(
