@@ -355,15 +355,18 @@ test('without paper nothing is printed, and a broken printer costs no sale', asy
   await expect.poll(() => toast).toMatch(/^Bill #\w+ was not printed\. Out of paper$/)
 })
 
-/** Goods that the device does not know, beside some that it does. */
-function fillCartWithGone() {
+/** Goods of another branch, beside some of this one. */
+async function fillCartWithStrange() {
   fillCart()
-  const gone = productLine({ id: 99, product_name: 'Gone', item_code: 'G', selling_price: 50 }, null)
-  changeBill(till, latest => putOnTop({ ...latest, discountCents: 100 }, gone))
+  const strange = productRow(99, { selling_price: 50, branch_id: 3 })
+  await bulkUpsert('products', [strange])
+  changeBill(till, latest => putOnTop({ ...latest, discountCents: 100 }, productLine(strange, null)))
 }
 
 async function takeBackRefused() {
-  await expect.poll(() => offer()?.saveError, { timeout: 10_000 }).toMatch('Product G is unavailable locally')
+  await expect
+    .poll(() => offer()?.saveError, { timeout: 10_000 })
+    .toMatch('Product belongs to another branch')
   await flushPendingSales()
   const [waiting] = await listUnsavedSales(till)
   if (!waiting) throw new Error('The bill is nowhere.')
@@ -374,7 +377,7 @@ async function takeBackRefused() {
 }
 
 test('a bill that the device refuses to save waits for somebody, who takes it back to the cart', async () => {
-  fillCartWithGone()
+  await fillCartWithStrange()
   await pay(cash, '200')
   const waiting = await takeBackRefused()
   removeFromCart(till, bill().lines[0]?.cart_item_id ?? '')
@@ -387,7 +390,7 @@ test('a bill that the device refuses to save waits for somebody, who takes it ba
 })
 
 test('a credit sale that is taken back is still to pay, by whoever owes it', async () => {
-  fillCartWithGone()
+  await fillCartWithStrange()
   const employee = { employee_id: 4, customer_name: 'Kamal' }
   changeBill(till, latest => ({ ...latest, customer: employee }))
   await pay(credit)

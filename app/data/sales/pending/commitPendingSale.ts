@@ -1,4 +1,5 @@
 import { readCents } from '../../../../common/money'
+import { takesStock } from '../../../../common/products/stock'
 import { isServerId } from '../../../../common/records/ids'
 import { Refusal } from '../../../../common/refusal'
 import { shouldHoldSaleSync } from '../../../../common/sale/lineKinds'
@@ -35,6 +36,8 @@ export async function commitPendingSale(pending: PendingSale): Promise<Committed
     // Whoever has just switched the branch switches back: then it goes through.
     if (error instanceof Refusal && (await isScopeOfUser(saleData._scope))) {
       if (await isStillArriving()) throw new Error(error.message, { cause: error })
+      const items = kind === 'create' && (await withoutStockOfDeleted(saleData.items ?? []))
+      if (items) return commitPendingSale({ ...pending, saleData: { ...saleData, items } })
       await changePendingSale(commit_id, latest => ({ ...latest, refusal: error.message }))
     }
     throw error
@@ -67,6 +70,18 @@ async function withProductId(line: SalePayloadItem): Promise<SalePayloadItem> {
   if (isServerId(id)) return { ...line, product_id: id, _local_product_unresolved: false }
   // Deleted before the server knew it, the product never gets an id. What was sold keeps its name and price.
   return product ? line : { ...line, is_quick_item: true, _local_product_unresolved: false }
+}
+
+/**
+ * Another device may delete a product that lies in a cart here. What was paid for it is taken, and there is no stock to
+ * take it from. Null when no line sells such a product.
+ */
+async function withoutStockOfDeleted(lines: readonly SalePayloadItem[]): Promise<SalePayloadItem[] | null> {
+  const isDeleted = async (line: SalePayloadItem) =>
+    takesStock({ ...line }) && isServerId(line.product_id) && !(await findProductRow(line.product_id))
+  const deleted = await Promise.all(lines.map(isDeleted))
+  if (!deleted.includes(true)) return null
+  return lines.map((line, index) => (deleted[index] ? { ...line, skip_stock_movement: true } : line))
 }
 
 /** Once another business has used the device, its own products have to come back first. */

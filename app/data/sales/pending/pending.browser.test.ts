@@ -64,6 +64,27 @@ test.each([
   expect(await listPendingSales()).toEqual([])
 })
 
+test('a product that another device deleted while it lay in the cart does not keep its bill', async () => {
+  const line = { quantity: 1, unit_price: 100 }
+  await rememberPendingSale(
+    pending('a', {
+      items: [
+        { ...line, product_id: 99 },
+        { ...line, product_id: 7 },
+      ],
+    }),
+  )
+  await flushPendingSales()
+  const { outbox, products } = await contents()
+  const items = [
+    { product_id: 99, skip_stock_movement: true },
+    { product_id: 7, skip_stock_movement: false },
+  ]
+  expect(outbox).toMatchObject([{ entity: 'sales', data: { total_amount: 200, items } }])
+  expect(products.find(({ id }) => id === 7)).toMatchObject({ stock: 9 })
+  expect(await listPendingSales()).toEqual([])
+})
+
 test('what was paid before another business used the device waits until its products are back', async () => {
   onTestFinished(() => setArrivalSource(async () => 'unreachable'))
   setArrivalSource(async () => 'cutOff')
