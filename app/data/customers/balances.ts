@@ -35,11 +35,16 @@ export function customerOfRow(row: {
   return id || local_id ? { id, local_id } : null
 }
 
-/** The bills of another branch's customer are not on this device: for him the server's figure stands. */
+/**
+ * The bills of another branch's customer are not on this device: for him the server's figure stands, and on top of it
+ * what he has bought here since, until the server knows of it.
+ */
 function balanceHere(customer: Customer, entries: readonly StoredEntry[], shop: Shop): Balance {
   const balance = balanceOf(customer.opening_balance, entries)
   if (matchesScope(customer, shop.business_id, shop.branch_id)) return balance
-  const cents = readCents(customer.current_balance ?? customer.opening_balance)
+  const unsentBills = entries.filter(({ isBill, isOnServer }) => isBill && !isOnServer)
+  const known = readCents(customer.current_balance ?? customer.opening_balance)
+  const cents = known + sumOf(unsentBills, ({ dueCents }) => dueCents)
   const balanceIfCompleted = toRupees(cents - readCents(balance.pendingPayments))
   return { ...balance, currentBalance: toRupees(cents), balanceIfCompleted }
 }

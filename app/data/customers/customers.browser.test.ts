@@ -100,6 +100,7 @@ test('a payment pressed twice is one, and a cheque counts once it is cleared or 
 
 test("the till finds its branch's active customers by word, code and number, and makes none twice", async () => {
   await store(
+    row('branches', 99),
     row('customers', 1, { customer_name: 'Ramble Cafe', phone: '077 123 45678' }),
     row('customers', 2, { customer_name: 'Blue  Ramp Stores', phone: '+94 77 123 4567' }),
     row('customers', 3, { customer_name: 'Zed', customer_code: 'RAM7', phone: '0771234567' }),
@@ -117,4 +118,12 @@ test("the till finds its branch's active customers by word, code and number, and
   const make = () => quickCreateCustomer({ phone: '0710000001' }, scope)
   expect(await make()).toMatchObject({ already: false, customer: { customer_name: '0710000001' } })
   expect(await make()).toMatchObject({ already: true })
+})
+
+test('a customer whose branch was deleted is found in every other one, and owes at once what he buys there', async () => {
+  await store(row('customers', 3, { customer_name: 'Far', branch_id: 99, current_balance: 70 }))
+  expect(await searchCustomers('far')).toMatchObject([{ id: 3 }])
+  const items = [{ is_charge: true, product_name: 'Delivery', quantity: 1, unit_price: 30, line_total: 30 }]
+  await createSale({ items, payment_method: 'credit_sale', customer_id: 3 })
+  expect([await getCustomerDue(3), await listedDues()]).toEqual([100, { Far: 100 }])
 })

@@ -2,11 +2,12 @@ import { digitsOnly, isPhoneLike, phoneKey } from '../../../common/customers/mob
 import { plainText } from '../../../common/text/cleanText'
 import { normalizeSmsPhone } from '../../../common/text/phone'
 import { getCurrentUserContext, matchesScope } from '../../auth/scope'
+import { serverIdOf } from '../../storage/database/records'
 import { getAllByIndex, getRowsByPkPrefix } from '../../storage/reads/queries'
 import { keepRows } from '../records/keptRows'
 import type { RecordOf } from '../records/listRecords'
 import { idsOf, type RecordRef } from '../records/saveRecords'
-import { findShopRow } from '../records/shopRows'
+import { findShopRow, listShopRows } from '../records/shopRows'
 
 export type Customer = RecordOf<'customers'>
 
@@ -79,7 +80,15 @@ const isBefore = (rank: number, { name, phone }: SearchTexts, other: Found) =>
 
 /** The best of the branch's active customers, by rank and name. Only those few are ever put in order. */
 async function findBest(rankOf: Rank, limit: number): Promise<Customer[]> {
-  const [{ business_id, branch_id }, listed] = await Promise.all([getCurrentUserContext(), readListed()])
+  const [{ business_id, branch_id }, listed, branches] = await Promise.all([
+    getCurrentUserContext(),
+    readListed(),
+    listShopRows('branches'),
+  ])
+  const branchIds = new Set(branches.map(serverIdOf))
+  // A customer outlives the branch that entered him, and then belongs to all.
+  const isOfBranch = (customer: Customer) =>
+    matchesScope(customer, business_id, branchIds.has(Number(customer.branch_id)) ? branch_id : null)
   const best: Found[] = []
   for (const one of listed) {
     one.texts ??= textsOf(one.customer)
@@ -87,7 +96,7 @@ async function findBest(rankOf: Rank, limit: number): Promise<Customer[]> {
     const rank = rankOf(texts)
     const last = best[limit - 1]
     if (rank === 0 || (last && !isBefore(rank, texts, last))) continue
-    if (customer.is_active === false || !matchesScope(customer, business_id, branch_id)) continue
+    if (customer.is_active === false || !isOfBranch(customer)) continue
     best.splice(best.findLastIndex(other => !isBefore(rank, texts, other)) + 1, 0, {
       ...texts,
       rank,
