@@ -88,6 +88,15 @@ test('the form shows what is stored, offers each bank once, and sends only what 
   ])
 })
 
+test('whoever deletes a supplier reads what he is still owed', async () => {
+  open()
+  await button(/Acme/).click({ button: 'right' })
+  await page.getByRole('menuitem', { name: 'Delete' }).click()
+  const question = page.getByRole('alertdialog', { name: 'Delete supplier "Acme"?' })
+  await expect.element(question).toHaveTextContent('Rs. 600 is still owed')
+  await question.getByRole('button', { name: 'Cancel' }).click()
+})
+
 test('a member without the right sees no supplier', async () => {
   open('cashier')
   await expect.element(page.getByText("You don't have permission to view suppliers.")).toBeVisible()

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import { formatWholeRupees, sumOf } from '../../../common/money'
+import { formatRupeesCompact, formatWholeRupees, sumOf } from '../../../common/money'
 import { usePermissions } from '../../auth/permissions'
 import { useBanks } from '../../data/banks/bankChoices'
 import { keyOf } from '../../data/records/links'
@@ -41,7 +41,9 @@ export function SuppliersView() {
 
   async function askAndDelete(supplier: ListedSupplier) {
     const title = `Delete supplier "${supplier.supplier_name}"?`
-    if (!(await confirmDialog({ title, confirm: 'Delete', danger: true }))) return
+    const owed = isOwed(supplier) && formatRupeesCompact(supplier.needToPay)
+    const text = owed ? `${owed} is still owed, and will leave the totals.` : undefined
+    if (!(await confirmDialog({ title, text, confirm: 'Delete', danger: true }))) return
     await deletion.run(() => deleteSupplier(supplier), 'Failed to delete supplier')
   }
 
