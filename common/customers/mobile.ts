@@ -1,5 +1,8 @@
 export const digitsOnly = (text: unknown) => String(text ?? '').replace(/\D/g, '')
 
+/** A mobile number begins the same with the country's code and without, also while it is typed. */
+export const localDigits = (phone: unknown) => digitsOnly(phone).replace(/^(00)?947/, '07')
+
 export const isPhoneLike = (text: string) => /^[\d\s()+-]+$/.test(text) && /\d/.test(text)
 
 /** A whole number as it is dialled within the country, also behind the till's "@"; null for any other text. */

@@ -21,4 +21,7 @@ export const plainText = (value: unknown) =>
     .trim()
     .toLowerCase()
 
+/** Cells of a sheet hold line breaks, where a name needs a blank between its words. */
+export const inOneLine = (text: string) => text.replace(/\s+/g, ' ').trim()
+
 export const isBlank = (value: unknown) => String(value ?? '').trim() === ''

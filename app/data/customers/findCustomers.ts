@@ -1,4 +1,4 @@
-import { digitsOnly, isPhoneLike, phoneKey } from '../../../common/customers/mobile'
+import { isPhoneLike, localDigits, phoneKey } from '../../../common/customers/mobile'
 import { plainText } from '../../../common/text/cleanText'
 import { normalizeSmsPhone } from '../../../common/text/phone'
 import { getCurrentUserContext, matchesScope } from '../../auth/scope'
@@ -14,9 +14,6 @@ export type Customer = RecordOf<'customers'>
 const CUSTOMER_SEARCH_LIMIT = 50
 
 const normalizeSearchText = (text: unknown) => plainText(text).replace(/\s+/g, ' ')
-
-/** A mobile number begins the same with the country's code and without. */
-const localDigits = (phone: unknown) => digitsOnly(phone).replace(/^(00)?947/, '07')
 
 /** The texts that a search compares, made at the first one: the directory needs none of them. */
 interface SearchTexts {

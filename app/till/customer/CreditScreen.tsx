@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react'
-import { digitsOnly } from '../../../common/customers/mobile'
+import { localDigits } from '../../../common/customers/mobile'
 import { Refusal } from '../../../common/refusal'
 import { getEmployeeDisplayName, isActiveEmployee } from '../../../common/staff/employees'
 import { quickCreateCustomer } from '../../data/customers/customerWrites'
@@ -84,7 +84,7 @@ export function CreditScreen({ till, onClose, onChosen }: CreditScreenProps) {
 
   function typePhone(change: (digits: string) => string) {
     setListed(null)
-    setPhone(digits => digitsOnly(change(digits)).slice(0, PHONE_DIGITS))
+    setPhone(digits => localDigits(change(digits)).slice(0, PHONE_DIGITS))
   }
 
   // Anew with each drawing, so that its Enter confirms what is shown.

@@ -36,3 +36,14 @@ test('goods that came back for more than the new ones cost name the money that t
   await expect.element(page.getByText('Total Amount Rs. -150')).toBeVisible()
   await expect.element(page.getByText('Change: Rs. 150')).toBeVisible()
 })
+
+test("a debtor's number that is typed with the country's code keeps its last digit", async () => {
+  const till = createTillStore({ id: 7, ...shop })
+  changeBill(till, bill => putOnTop(bill, buildQuickItemLine('Soap', 100)))
+  openLayer(till, 'payment')
+  show(<PaymentModal till={till} />)
+  await page.getByRole('button', { name: 'Credit Sale' }).click()
+  const phone = page.getByLabelText('Enter 10-digit phone:')
+  await phone.fill('+94 77 123 4567')
+  await expect.element(phone).toHaveValue('0771234567')
+})

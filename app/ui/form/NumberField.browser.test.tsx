@@ -1,5 +1,5 @@
 import { useState } from 'react'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { show } from '../testing'
 import { NumberField } from './NumberField'
@@ -45,4 +45,11 @@ test.each([
   await expect.element(page.getByRole('textbox', { name: 'Amount' })).toHaveValue('1,250.50')
   await userEvent.keyboard(`{Tab}${keys}`)
   expect(heard.at(-1)).toBe(amount)
+})
+
+test('a weight is typed as the scale shows it', async () => {
+  const heard = vi.fn()
+  show(<NumberField label="Weight" kind="weight" value={null} onChange={heard} />)
+  await page.getByRole('textbox', { name: 'Weight' }).fill('1,250')
+  expect(heard).toHaveBeenLastCalledWith(1.25)
 })

@@ -6,12 +6,12 @@ interface NumberFieldProps extends Omit<TextFieldProps, 'value' | 'onChange' | '
   /** null: nothing entered. */
   value: number | null
   onChange: (value: number | null) => void
-  /** money: two decimals. quantity: up to three. whole: none. */
-  kind?: 'money' | 'quantity' | 'whole'
+  /** money: two decimals. quantity: up to three. weight: the same, with a point or a comma. whole: none. */
+  kind?: 'money' | 'quantity' | 'weight' | 'whole'
   negative?: boolean
 }
 
-const DECIMALS = { money: [2, 2], quantity: [0, 3], whole: [0, 0] } as const
+const DECIMALS = { money: [2, 2], quantity: [0, 3], weight: [0, 3], whole: [0, 0] } as const
 
 /** Takes digits only, groups them when left, and never changes a figure by a wheel or an arrow key. */
 export function NumberField({ value, onChange, kind = 'money', negative, ...rest }: NumberFieldProps) {
@@ -26,7 +26,9 @@ export function NumberField({ value, onChange, kind = 'money', negative, ...rest
     // The commas that the field itself has set only group, also when a key moves the digits between them.
     const isGrouped =
       kind === 'whole' || (!isOwnDraft && shown.includes(',') && Math.abs(text.length - shown.length) <= 1)
-    const typed = text.replace(isGrouped ? /[,\s]/g : /\s/g, '')
+    const ungrouped = text.replace(isGrouped ? /[,\s]/g : /\s/g, '')
+    // A scale shows 1,250 for a kilo and a quarter.
+    const typed = kind === 'weight' ? ungrouped.replace(',', '.') : ungrouped
     const plain = toPlainFigure(typed)
     const [whole = '', decimals] = plain.split('.')
     const fits =

@@ -81,7 +81,7 @@ test('products come once however often they are sent, and never over another', a
     })
   const barCode = '4791234567891'
   const first = [
-    row('40', { category_name: 'Drinks' }),
+    row('40', { category_name: 'Drinks', product_name: 'Green\ntea' }),
     row('AB', { category_name: 'drinks', initial_stock: -3 }),
   ]
 
@@ -98,7 +98,7 @@ test('products come once however often they are sent, and never over another', a
   const products = await stored('products')
   expect(another).toBeUndefined()
   expect(products).toMatchObject([
-    { stock: 4, category_id: category?.id },
+    { product_name: 'Green tea', stock: 4, category_id: category?.id },
     { stock: -3, category_id: category?.id },
     { item_code: barCode },
   ])

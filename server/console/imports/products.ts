@@ -5,7 +5,7 @@ import {
   PRODUCT_IMPORT_FIELDS,
 } from '../../../common/console/productImport'
 import { moveStock } from '../../../common/products/stock'
-import { plainText } from '../../../common/text/cleanText'
+import { inOneLine, plainText } from '../../../common/text/cleanText'
 import { Refusal } from '../../http/refusal'
 import { skipItemCodes } from '../../records/effects/products'
 import { openingMovement } from '../../records/effects/stock'
@@ -65,7 +65,7 @@ export async function importProducts(
   const ids = await records.newIds(fresh.length)
 
   const rows = fresh.flatMap(
-    ({ product: { initial_stock, category_name, ...fields }, localId }, index): NewRow[] => {
+    ({ product: { initial_stock, category_name, product_name, ...fields }, localId }, index): NewRow[] => {
       const stock = moveStock(0, initial_stock)
       const product = {
         kind: 'products' as const,
@@ -73,6 +73,7 @@ export async function importProducts(
         local_id: localId,
         ...place,
         ...fields,
+        product_name: inOneLine(product_name),
         stock,
         category_id: categories.get(plainText(category_name)) ?? null,
         is_active: true,

@@ -14,6 +14,7 @@ import {
 import { newLocalId } from '../../../../common/records/ids'
 import { Refusal } from '../../../../common/refusal'
 import { readNumber } from '../../../../common/text/numbers'
+import { readTypedFigure } from '../../../../common/text/typedAmount'
 import { createLocalProduct } from '../../../data/products/catalogue'
 import type { Product } from '../../../data/products/product'
 import type { NewProduct } from '../../../data/products/productWrites'
@@ -51,8 +52,9 @@ export async function importAsProduct(
   const { destination } = ports
   const quantity = requireQuantity(product.initial_stock)
   const unitCost = readNumber(product.average_cost) ?? -1
-  const rate = Number(currency.foreignMode ? currency.currencyRate : draft.rates.exchangeRate)
-  const price = Number(currency.foreignMode ? currency.foreignCost : draft.row.costs.foreign)
+  const typed = (text: string) => readTypedFigure(text) ?? Number.NaN
+  const rate = currency.foreignMode ? typed(currency.currencyRate) : Number(draft.rates.exchangeRate)
+  const price = currency.foreignMode ? typed(currency.foreignCost) : Number(draft.row.costs.foreign)
   if (unitCost < 0) throw new Refusal('Enter a valid average cost.')
   if (currency.foreignMode && !(rate > 0 && price >= 0 && Number.isFinite(rate + price)))
     throw new Refusal('Enter a valid exchange rate and foreign unit cost.')

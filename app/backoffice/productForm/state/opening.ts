@@ -1,3 +1,4 @@
+import { inOneLine } from '../../../../common/text/cleanText'
 import type { Product } from '../../../data/products/product'
 import { storedPhotosOf } from '../../../data/products/productImageUrls'
 import { matchesEntityRef } from '../../../data/records/shopRows'
@@ -119,7 +120,7 @@ export function holdsUnsaved(state: Edit & Pick<ProductFormState, 'host' | 'savi
 
 export function openImport(row: ImportDraft): Partial<ProductFormState> {
   return {
-    productName: row.product_name,
+    productName: inOneLine(row.product_name),
     variantName: text(row.variant_name),
     quantity: text(row.quantity),
     costPrice: text(row.average_cost),

@@ -40,6 +40,7 @@ test.each<[string, Partial<Values>, string]>([
   ['0', {}, 'Quantity must be'],
   ['-2', {}, 'Quantity must be'],
   ['1e3', {}, 'Quantity must be'],
+  ['1,000', { action: 'set' }, '1000 or 1.000'],
   ['4791234567890', {}, 'barcode'],
   ['5', { action: 'remove' }, 'Cannot remove more'],
   ['1', { action: 'remove', category: 'Damaged', needsReturn: true }, 'Select the supplier'],

@@ -8,11 +8,14 @@ export interface Quantity {
 
 export const ONE: Quantity = { text: '1', isTyped: false }
 
-/** Null when it is no number. A comma is the decimal point: scales show 1,250 for a kilo and a quarter. */
+/** Null when it is no number. A comma is the decimal point. */
 export function readQuantity(text: string): number | null {
   const plain = text.trim().replace(',', '.')
   return /^(\d+\.?\d*|\.\d+)$/.test(plain) ? Number(plain) : null
 }
+
+/** A thousand pieces as lists write them, or a kilo as a scale shows it: taken for the other, it is a thousand times off. */
+export const isAmbiguous = (text: string) => /^\s*[1-9]\d{0,2},\d{3}\s*$/.test(text)
 
 /** Never below 1, and half a kilo stays half a kilo: one less must not be more. */
 export function stepQuantity({ text }: Quantity, by: 1 | -1): Quantity {

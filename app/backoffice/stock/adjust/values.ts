@@ -10,7 +10,7 @@ import {
   STOCK_REMOVE_RETURN_NEED_RETURN,
   STOCK_REMOVE_RETURN_NONE,
 } from '../../../data/stock/removalCategories'
-import { type Quantity, readQuantity } from './quantity'
+import { isAmbiguous, type Quantity, readQuantity } from './quantity'
 
 export interface Values {
   action: StockAction
@@ -44,6 +44,12 @@ export function toAdjustment(
   const cost = typedCost ? readTypedAmount(typedCost) : (readNumber(product.average_cost) ?? 0)
 
   if (!quantity) throw new Refusal('Quantity must be a valid number greater than 0')
+  if (isAmbiguous(values.quantity.text)) {
+    const typed = values.quantity.text.trim()
+    throw new Refusal(
+      `${typed} can mean ${typed.replace(',', '')} or ${typed.replace(',', '.')}. Please type it without the comma.`,
+    )
+  }
   if (isLikeACode(values.quantity.text) || isLikeACode(typedCost)) throw new Refusal(LIKE_A_CODE)
   if (action === 'remove' && quantity > stock) throw new Refusal('Cannot remove more than available stock')
   if (goesBack(values) && !source.supplier_id) {

@@ -29,7 +29,8 @@ export function valuesOf(
     contact_person: supplier?.contact_person ?? '',
     payment_terms: String(getDueDays(supplier) || (supplier?.payment_terms ?? '')),
     email: supplier?.email ?? '',
-    address: supplier?.address ?? '',
+    // The product form takes it in two lines. A field of one would join their words.
+    address: (supplier?.address ?? '').trim().replace(/\s*[\r\n]+\s*/g, ', '),
     city: supplier?.city ?? '',
     country: supplier?.country ?? DEFAULT_BUSINESS_COUNTRY,
     credit_limit: readNumber(supplier?.credit_limit) || null,

@@ -32,10 +32,14 @@ export function receiptLayout(receipt: ReceiptPayload, settings: ReceiptSettings
 function withoutControls(element: ReceiptElement): ReceiptElement {
   const fields = Object.entries(element).map(([name, value]) => [
     name,
-    Array.isArray(value) ? value.map(stripControlChars) : stripControlChars(value),
+    Array.isArray(value) ? value.map(withoutControl) : withoutControl(value),
   ])
   return Object.fromEntries(fields) // the same fields, and text stays text
 }
+
+/** Imported names may have a line break between two words. */
+const withoutControl = (value: unknown) =>
+  stripControlChars(typeof value === 'string' ? value.replace(/[\t\r\n]+/g, ' ') : value)
 
 const linesOf = (text: string) => text.split(/[\r\n]+/).filter(line => line.trim())
 

@@ -21,7 +21,7 @@ test.each([
 ])(
   'without a printer of its own the till prints through the dialog, by template %j',
   async (template, size, text) => {
-    const receipt = sampleReceipt({ customerName: foreign })
+    const receipt = sampleReceipt({ customerName: foreign, items: [sampleItem({ name: 'Green\ntea' })] })
     const result = await sendReceipt(receipt, template, { isAsked: true })
     expect(result).toEqual({ success: true, message: 'Print dialog opened' })
 
@@ -31,6 +31,7 @@ test.each([
     expect(page.document.documentElement.innerHTML).toContain(size)
     expect(page.document.body.textContent).toContain(text)
     expect(page.document.body.textContent).toContain(foreign)
+    expect(page.document.body.textContent).toMatch(/Green\stea/)
     await vi.waitFor(() => expect(print).toHaveBeenCalledOnce())
     page.dispatchEvent(new Event('afterprint'))
     await vi.waitFor(() => expect(frame?.isConnected).toBe(false))
