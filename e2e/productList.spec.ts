@@ -47,7 +47,12 @@ test('products are found, filtered and stocked by scanning; the list stays as it
     for (const [code, quantity] of [['4790001', '5'], ['4790009'], ['4790002', '12'], ['4790001', '3']]) {
       await page.keyboard.type(`${code}\n`)
       if (!quantity) {
-        await expect(page.getByText('No product found for this barcode.')).toBeVisible()
+        const fault = page.getByText('No product found for this barcode.')
+        await expect(fault).toBeVisible()
+        // It says nothing of the name that is looked for instead.
+        await searchField(page).fill('Ceylon')
+        await expect(fault).toBeHidden()
+        await searchField(page).clear()
         continue
       }
       await expect(page.getByRole('dialog').getByRole('button', { name: 'Add Stock' })).toBeVisible()

@@ -102,6 +102,8 @@ test('a slider moved before the settings were loaded does not cost the business 
   await sync()
   expect(saved).toEqual([])
   expect(store.getState().syncError).not.toBe('')
+  // Not none: whoever reads so uploads his videos a second time.
+  expect(store.getState().media).toBeNull()
 
   answer = JSON.stringify({ prefs, media: [] })
   await sync()

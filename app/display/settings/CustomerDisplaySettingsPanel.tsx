@@ -112,7 +112,7 @@ export function CustomerDisplaySettingsPanel() {
         {toggle('muteVideo', 'Mute videos')}
         <MediaList list="side" {...chrome} />
         <p className="text-muted text-sm">
-          {mediaItems.length} / {MAX_DISPLAY_MEDIA} saved for this business
+          {mediaItems?.length ?? '–'} / {MAX_DISPLAY_MEDIA} saved for this business
         </p>
       </Section>
     </div>

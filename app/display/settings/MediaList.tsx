@@ -42,7 +42,7 @@ const LISTS: Record<MediaRole, { adds: [MediaType, string][]; none: string; name
 
 export function MediaList({ list, mediaItems, refreshMedia }: DisplayChrome & { list: MediaRole }) {
   const { adds, none, name, note } = LISTS[list]
-  const items = mediaItems.filter(({ role }) => role === list)
+  const items = mediaItems?.filter(({ role }) => role === list)
   const { isBusy, fault, setFault, run } = useTask()
   const [news, setNews] = useState('')
 
@@ -77,9 +77,9 @@ export function MediaList({ list, mediaItems, refreshMedia }: DisplayChrome & { 
         {isBusy && <Spinner size={20} label="Saving" />}
       </div>
       <Message isFault={fault !== ''}>{fault || news}</Message>
-      {items.length === 0 && <p className="text-muted text-sm">{none}</p>}
+      {items?.length === 0 && <p className="text-muted text-sm">{none}</p>}
       <ul className="divide-y divide-line empty:hidden">
-        {items.map((item, place) => (
+        {items?.map((item, place) => (
           <li key={item.id} className="grid grid-cols-1 gap-2 py-2">
             <div className="flex items-center gap-1">
               <Icon of={ICONS[item.type]} size={22} className="mr-2 shrink-0 text-muted" />

@@ -25,7 +25,8 @@ export function createPrefsEditor() {
   const store = createStore(() => ({
     /** Not saved yet. */
     changes: [] as readonly PrefsChange[],
-    media: [] as DisplayMedia[],
+    /** Null until the server has told it. */
+    media: null as DisplayMedia[] | null,
     syncError: '',
   }))
   const { getState, setState } = store

@@ -39,6 +39,7 @@ export function SearchBar() {
   })
 
   function type(text: string) {
+    setFault('')
     screenState.setState({ typed: text })
     clearTimeout(pause.current)
     pause.current = setTimeout(search, text ? TYPING_PAUSE_MS : 0, text)

@@ -86,6 +86,7 @@ export function AllLoadLists({ user, catalog, destinationLabel, onDone }: AllLoa
         shelf={{
           lists,
           isReading: isReading || catalog.isAwaited,
+          fault: isCutOff && lists.length === 0 ? catalog.fault : undefined,
           caption: `${lists.length} ${isCutOff ? 'selected' : 'server files'} · Products from every file appear below.`,
           chooser: lists.length > 0 && (
             <div className="grid grid-cols-1 gap-2">

@@ -35,6 +35,8 @@ interface FileScreenProps {
     chooser: ReactNode
     caption: string
     isReading: boolean
+    /** Why nobody knows whether there are any. */
+    fault?: string
     show: ShowAdded
     onRefresh: () => void
     onDeleted: () => void
@@ -127,10 +129,10 @@ export function FileScreen({ workspace, onBack, shelf }: FileScreenProps) {
         {busy && open && <Spinner size={16} label="Working" />}
         {status || (busy && !open && 'Opening Excel file…')}
       </p>
-      <Message isFault>{error}</Message>
+      <Message isFault>{error || shelf?.fault}</Message>
       <Message>{notice}</Message>
       {!open && (busy || shelf?.isReading) && <LoadingArea />}
-      {!open && !busy && !error && !shelf?.isReading && !shelf?.lists.length && (
+      {!open && !busy && !error && !shelf?.fault && !shelf?.isReading && !shelf?.lists.length && (
         <Notice icon={table} title="No uploaded import sheets were found. Add an Excel file to begin." />
       )}
       {listing && (

@@ -151,7 +151,9 @@ function FilePicker(props: FilePickerProps) {
         </Button>
       </div>
       <Message isFault>{deletion.fault}</Message>
-      {listed.length === 0 && <p className="text-sm text-muted">No uploaded files for this view.</p>}
+      {catalog.isKnown && listed.length === 0 && (
+        <p className="text-sm text-muted">No uploaded files for this view.</p>
+      )}
       {listed.map(file => (
         <div key={fileKeyOf(file)} className="grid grid-cols-1 gap-2 border-t border-line pt-3">
           <label className="flex gap-2.5">

@@ -45,6 +45,8 @@ export function useCatalog(user: Importer) {
     ...lists,
     fault: fault || recoveryFault,
     isUnreachable: fault !== '',
+    /** The server has said which files there are. */
+    isKnown: lists !== UNKNOWN,
     isAwaited: lists === UNKNOWN && !fault,
     reloads,
     reload,

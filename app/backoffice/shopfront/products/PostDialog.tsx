@@ -69,9 +69,11 @@ export function PostDialog({ product, businessId, storeUrl, onClose }: PostDialo
           />
         ))}
       </fieldset>
-      {!isConnected && status.forms.status !== 'loading' && (
-        <Message isFault>Meta not connected. Go to Settings → Meta / Social to connect first.</Message>
-      )}
+      <Message isFault>
+        {status.data
+          ? !isConnected && 'Meta not connected. Go to Settings → Meta / Social to connect first.'
+          : status.error}
+      </Message>
     </Dialog>
   )
 }
