@@ -164,6 +164,7 @@ test('only new completed sales with a mobile number are sent by themselves, each
   await call('PATCH', device, { receipts_enabled: true, paused: true })
   const [bill, unnamed] = [to(2), sale(0, 1)]
   await push([bill, unnamed, to(3, { is_refund: true }), to(4, { created_at: '2020-01-01T00:00:00.000Z' })])
+  await push([to(6, { is_recovered: true })])
   await Promise.all([queueAutomaticBills(database), queueAutomaticBills(database)])
   await sendBill(bill, { phone: '0770000002' })
   const edit = ({ local_id }: Sent, data: Sent['data']): Sent => ({
