@@ -148,11 +148,13 @@ test('bills go first, and pauses and all three limits hold', SLOW, async () => {
   for (const time of ['0', '1 minute', '5 minutes', '6 minutes', '1 hour', '2 hours'])
     sent.push(await sendsAfter(time))
   expect(sent).toEqual(['Bill', null, 'Text', null, 'Bulk', null])
+  // The clock ran ahead until now.
+  expect(await sendsAfter('-40 days')).toBe('Bulk')
   await call('PATCH', campaign, { status: 'paused' })
   expect(await sendsAfter('1 day')).toBe(null)
 
   await call('PATCH', device, { enabled: false })
-  expect(await shop.statuses()).toEqual(['sent', 'cancelled', 'cancelled', 'sent', 'sent'])
+  expect(await shop.statuses()).toEqual(['sent', 'sent', 'cancelled', 'sent', 'sent'])
   expect((await shop.view()).campaigns).toMatchObject([{ status: 'cancelled' }])
   expect(await shop.phone.connect()).toBe(false)
 })

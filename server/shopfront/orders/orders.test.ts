@@ -157,3 +157,24 @@ test('in a restored backup an order waits once more, and takes the bill that a t
   await move('cancelled')
   expect([await stored('sales'), await stockOf(soap)]).toEqual([[], 10])
 })
+
+test('once a clock that ran a month ahead is right again, edits of two devices and new bills have true times', async () => {
+  const { ask, soap, move, stored, push, server, businessId } = await shopWithSoap()
+  await server.database.query(
+    `update change_counters set last_time = now() + interval '1 month' where business_id = $1`,
+    [businessId],
+  )
+  for (const [device, selling_price] of [
+    ['office', 150],
+    ['till-2', 160],
+    ['office', 150],
+  ] as const) {
+    const client_timestamp = new Date().toISOString()
+    const edit = { entity: 'product', action: 'update', entity_id: soap, data: { selling_price } } as const
+    expect((await push([{ ...edit, client_timestamp }], { device })).conflicts).toEqual([])
+  }
+  await ask('/orders', orderOf(soap, 1))
+  await move('confirmed')
+  const [bill] = await stored('sales')
+  expect(Date.parse(String(bill?.created_at))).toBeLessThanOrEqual(Date.now())
+})
