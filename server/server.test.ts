@@ -1,3 +1,4 @@
+import { once } from 'node:events'
 import { mkdir, mkdtemp, rm, writeFile } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
@@ -105,4 +106,19 @@ test('nobody fills the memory without a session', async () => {
   const headers = { 'content-type': 'application/json' }
   const answer = await app.inject({ method: 'POST', url: '/api/v1/nothing', headers, payload })
   expect(answer.statusCode).toBe(404)
+})
+
+test('a server that ends gives its last answers, and waits for no connection beyond them', async () => {
+  const { app, listen } = await testServer()
+  const address = await listen()
+  const asked = once(app.server, 'request')
+  const answer = fetch(`${address}/api/v1/auth/login`, {
+    method: 'POST',
+    headers: { 'content-type': 'application/json' },
+    body: JSON.stringify({ username: 'nobody', password: 'at all' }),
+  })
+  await asked
+  const ended = app.close()
+  expect((await answer).status).toBe(401)
+  await ended
 })

@@ -45,6 +45,14 @@ export async function createServer(ground: Ground): Promise<FastifyInstance> {
       'referrer-policy': 'strict-origin-when-cross-origin',
     })
   })
+  // Connections whose answer was still on its way would hold up the server's end for more than a minute.
+  let isEnding = false
+  app.addHook('preClose', async () => {
+    isEnding = true
+  })
+  app.addHook('onSend', async (_request, reply) => {
+    if (isEnding) reply.header('connection', 'close')
+  })
   // All of a form is held in memory, so that it may be as large as any other body.
   await readRequests(app, { files: 1, fileSize: MAX_BODY_BYTES, fields: 20 })
 

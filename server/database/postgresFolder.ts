@@ -1,6 +1,6 @@
 import { spawnSync } from 'node:child_process'
 import { closeSync, constants, fsyncSync, openSync, readFileSync } from 'node:fs'
-import { chown, mkdir, rename, rm, stat } from 'node:fs/promises'
+import { chmod, chown, mkdir, rename, rm, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { DatabaseStartError, preparePrograms, type RunAs } from './postgresPrograms'
 
@@ -21,6 +21,8 @@ export async function preparePostgresFolder(path: string): Promise<PostgresFolde
   const programs = await preparePrograms(runAs)
   if (!(await stat(path).catch(() => null))) await createDatabase(path, programs, runAs)
   try {
+    // A backup that lay on a stick or a share comes back open to everybody, and PostgreSQL refuses such a folder.
+    if ((await stat(path)).mode & 0o027) await chmod(path, 0o700)
     return { path, handle: openSync(path, constants.O_RDONLY), runAs, programs }
   } catch {
     throw new DatabaseStartError(

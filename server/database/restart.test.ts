@@ -1,10 +1,11 @@
 import { readFileSync } from 'node:fs'
-import { mkdtemp, rm } from 'node:fs/promises'
+import { chmod, mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { newShop } from '../accounts/testing'
 import { readConfig } from '../config'
+import { skipUsedIds } from '../records/skipUsedIds'
 import { writeRecords } from '../records/write'
 import { createServer } from '../server'
 import { sale } from '../sync/push/testing'
@@ -51,4 +52,21 @@ test('a database that dies in a transaction costs its requests a 503, and nothin
     return heard
   }
   await expect.poll(hears, { timeout: 10_000 }).toContain('again')
+})
+
+test('a backup that comes back from a stick starts, and gives no id that it may have given before', {
+  timeout: 60_000,
+}, async () => {
+  const config = { databaseUrl: null, dataDir: await mkdtemp(join(tmpdir(), 'tavro-backup-')) }
+  onTestFinished(() => rm(config.dataDir, { recursive: true, force: true }))
+  await (await openDatabase(config)).close()
+  await chmod(join(config.dataDir, 'postgres'), 0o755)
+
+  const database = await openDatabase(config)
+  await skipUsedIds(database)
+  const [next] = await database.query<{ ids: number[] }>(
+    `select array[nextval('record_ids'), nextval('shop_orders_id_seq')] as ids`,
+  )
+  await database.close()
+  expect(Math.min(...(next?.ids ?? []))).toBeGreaterThan(100)
 })

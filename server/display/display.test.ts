@@ -163,6 +163,35 @@ test('carts reach the display of their own till in order, through another server
   await (await connect(address, `${DISPLAY_PATH}/ws`, till.token)).next('error')
 })
 
+test('a display goes on after a crash of the database, which forgets the carts and their numbers', async () => {
+  const server = await testServer()
+  const address = await server.listen()
+  const shop = await newShop(server)
+  const till = await newTill(server, shop)
+  const socket = await connect(address, '/api/v1/sync/ws', till.token)
+  const token = await till.pair()
+  async function openDisplay() {
+    const display = await connect(address, `${DISPLAY_PATH}/ws`, token)
+    await display.next('settings')
+    return display
+  }
+  const show = (name: string) => socket.send({ type: 'customer_display_cart', cart: { items: [{ name }] } })
+
+  const first = await openDisplay()
+  show('Soap')
+  await first.next('cart')
+  await server.database.query(
+    `insert into display_carts (id, business_id, device_id, is_paid, message) overriding system value
+     select 1000000000000, business_id, device_id, is_paid, message from display_carts where business_id = $1`,
+    [shop.businessId],
+  )
+  const display = await openDisplay()
+  await display.next('cart')
+  await server.database.query('delete from display_carts where business_id = $1', [shop.businessId])
+  show('Tea')
+  expect(await display.next('cart')).toMatchObject({ items: [{ name: 'Tea' }] })
+})
+
 test('a display hears when its till is cut off, since that sells on without it', async () => {
   const server = await testServer()
   const address = await server.listen()

@@ -35,10 +35,12 @@ async function presentCarts(queries: Queries, { businessId, deviceId }: Till): P
   return paid && billOf(paid) === billOf(last) ? [paid, last] : [last]
 }
 
+/** After a crash of the database the carts are gone, and their numbers begin anew. */
 const cartsAfter = (queries: Queries, { businessId, deviceId }: Till, id: number) =>
   queries.query<CartRow>(
     prepared(
-      'select id, message from display_carts where business_id = $1 and device_id = $2 and id > $3 order by id',
+      `select id, message from display_carts where business_id = $1 and device_id = $2
+          and (id > $3 or $3 > (select last_value from display_carts_id_seq)) order by id`,
     ),
     [businessId, deviceId, id],
   )

@@ -109,25 +109,24 @@ async function lockBusinesses(
   firstReads?: Reads,
 ): Promise<RecordWriter> {
   // In ascending order, as everybody does: two transactions never wait for each other.
-  const locking = tx.query<{
-    business_id: number
-    last_no: number
-    last_time: Date
-    has_waiting: boolean
-  }>(
-    prepared(`select business_id, last_no, last_time,
-            exists (select from waiting_references waiting where waiting.business_id = counter.business_id) as has_waiting
-       from change_counters counter where business_id ${oneOf('$1', 'bigint')} order by business_id for update of counter`),
+  const locking = tx.query<{ business_id: number; last_no: number; last_time: Date }>(
+    prepared(`select business_id, last_no, last_time from change_counters
+       where business_id ${oneOf('$1', 'bigint')} order by business_id for update`),
+    [businessIds],
+  )
+  // By itself: the statement that waits for the lock does not see what others store meanwhile.
+  const looking = tx.query(
+    prepared(`select from waiting_references where business_id ${oneOf('$1', 'bigint')} limit 1`),
     [businessIds],
   )
   const locked = firstReads ? readAhead(tx, firstReads) : tx
-  const counters = await locking
+  const [counters, waiting] = await Promise.all([locking, looking])
   const missing = businessIds.find(id => !counters.some(counter => counter.business_id === id))
   if (missing !== undefined) throw new Error(`There is no business ${missing}.`)
   const time = Math.max(Date.now(), ...counters.map(counter => counter.last_time.getTime() + 1))
   const lastNumbers = new Map(counters.map(row => [row.business_id, row.last_no]))
   const records = new RecordWriter(locked, new Date(time), lastNumbers, ids)
-  records.hasWaiting = counters.some(counter => counter.has_waiting)
+  records.hasWaiting = waiting.length > 0
   return records
 }
 

@@ -86,7 +86,8 @@ async function queueNewSales(tx: Queries, branch: Branch, lastNo: number): Promi
   )
   for (const row of rows) {
     const sale = toRecord<'sales'>(row)
-    if (sale.is_refund || (sale.status || 'completed') !== 'completed') continue
+    // A bill that a till has given back to a restored server went out when it was made.
+    if (sale.is_refund || sale.is_recovered || (sale.status || 'completed') !== 'completed') continue
     const { name, mobile } = await customerOf(tx, sale)
     if (mobile)
       await queueBill(tx, phone, await withItems(tx, sale), { mobile, name, origin: row.receipts_origin })

@@ -19,8 +19,9 @@ const GIVE_UP = `status = case status when 'leased' then 'queued' else 'unknown'
 const IS_DUE = `phone.id = $1 and phone.line = $2 and phone.enabled and not phone.paused and job.phone_id = phone.id
   and (job.campaign_id is null or (select status from sms_campaigns where id = job.campaign_id) = 'active')`
 
+/** A clock that was put back must not silence the phone until it has caught up. */
 const startedWithin = (time: string) =>
-  `(select count(*) from sms_jobs where phone_id = $1 and started_at > now() - ${time})`
+  `(select count(*) from sms_jobs where phone_id = $1 and started_at between now() - ${time} and now())`
 
 /** The next message that the limits allow: bills, then single messages, then campaigns. */
 export async function leaseNext(queries: Queries, line: Line) {

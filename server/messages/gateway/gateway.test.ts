@@ -148,11 +148,13 @@ test('bills go first, and pauses and all three limits hold', SLOW, async () => {
   for (const time of ['0', '1 minute', '5 minutes', '6 minutes', '1 hour', '2 hours'])
     sent.push(await sendsAfter(time))
   expect(sent).toEqual(['Bill', null, 'Text', null, 'Bulk', null])
+  // The clock ran ahead until now.
+  expect(await sendsAfter('-40 days')).toBe('Bulk')
   await call('PATCH', campaign, { status: 'paused' })
   expect(await sendsAfter('1 day')).toBe(null)
 
   await call('PATCH', device, { enabled: false })
-  expect(await shop.statuses()).toEqual(['sent', 'cancelled', 'cancelled', 'sent', 'sent'])
+  expect(await shop.statuses()).toEqual(['sent', 'sent', 'cancelled', 'sent', 'sent'])
   expect((await shop.view()).campaigns).toMatchObject([{ status: 'cancelled' }])
   expect(await shop.phone.connect()).toBe(false)
 })
@@ -164,6 +166,7 @@ test('only new completed sales with a mobile number are sent by themselves, each
   await call('PATCH', device, { receipts_enabled: true, paused: true })
   const [bill, unnamed] = [to(2), sale(0, 1)]
   await push([bill, unnamed, to(3, { is_refund: true }), to(4, { created_at: '2020-01-01T00:00:00.000Z' })])
+  await push([to(6, { is_recovered: true })])
   await Promise.all([queueAutomaticBills(database), queueAutomaticBills(database)])
   await sendBill(bill, { phone: '0770000002' })
   const edit = ({ local_id }: Sent, data: Sent['data']): Sent => ({

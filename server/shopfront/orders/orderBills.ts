@@ -14,9 +14,12 @@ import { EFFECTS } from '../../records/effects'
 import { returnsUpTo } from '../../records/effects/returns'
 import { bookSales } from '../../records/effects/sales'
 import { moveStocks } from '../../records/effects/stock'
+import { findByLocalIds } from '../../records/localIds'
 import { findRecords, listRecords } from '../../records/read'
 import type { NewRow, RecordWriter } from '../../records/write'
 import type { Agreed, OrderRow } from './orderBook'
+
+const billIdOf = (order: OrderRow, branchId: number) => `shop-order-${order.id}-${branchId}`
 
 /** Makes a bill in each branch whose goods were ordered, at the agreed prices. The first one has the charges. */
 export async function billOrder(
@@ -29,6 +32,10 @@ export async function billOrder(
   const products = await findRecords(records, 'products', business_id, ids)
   const categories = await listRecords(records, 'categories', business_id)
   const branches = await listRecords(records, 'branches', business_id)
+  // In a restored backup the order waits once more, and a till may have brought its bill back already.
+  const billIds = branches.map(({ id }) => billIdOf(order, id))
+  const known = await findByLocalIds(records, 'sales', business_id, billIds)
+  const billed = new Map([...known].filter(([, bill]) => !bill.deleted_at))
   const wanted = soldPerProduct(agreed.items.map(({ product_id, quantity }) => ({ product_id, quantity })))
 
   const linesByBranch = new Map<number, SalePayloadItem[]>()
@@ -39,16 +46,18 @@ export async function billOrder(
     )
     // In a deleted branch nobody would ever see the bill.
     if (!product || !branch) throw new Refusal(409, `${item.product_name} is no longer among your products.`)
-    requireStock(product, item.product_name, wanted.get(String(product.id)) ?? 0)
+    if (!billed.has(billIdOf(order, branch.id)))
+      requireStock(product, item.product_name, wanted.get(String(product.id)) ?? 0)
     const category = categories.find(({ id }) => id === Number(product.category_id))
     const line = { ...goodsLine(item, product), category_name: textOf(category?.category_name) }
     linesByBranch.set(branch.id, [...(linesByBranch.get(branch.id) ?? []), line])
   }
 
   const rows = [...linesByBranch].map(([branchId, lines], index) =>
-    billRow(records, order, by, branchId, index === 0 ? [...lines, ...chargeLines(agreed)] : lines),
+    billRow(order, by, branchId, index === 0 ? [...lines, ...chargeLines(agreed)] : lines),
   )
-  const bills = await bookSales(records, rows)
+  const missing = rows.filter(({ local_id }) => !billed.has(String(local_id)))
+  const bills = [...billed.values(), ...(await bookSales(records, missing))]
   return bills.map(({ id, sale_number }) => ({ id, sale_number: String(sale_number) }))
 }
 
@@ -83,13 +92,8 @@ function chargeLines({ packing_charge, delivery_charge, delivery_option_name }: 
 }
 
 /** As a till would send it, but of no register: the money never lay in a drawer. */
-function billRow(
-  records: RecordWriter,
-  { business_id, id, order_number, agreed }: OrderRow,
-  by: Person,
-  branch_id: number,
-  items: SalePayloadItem[],
-): NewRow {
+function billRow(order: OrderRow, by: Person, branch_id: number, items: SalePayloadItem[]): NewRow {
+  const { business_id, order_number, agreed } = order
   const lines = items.map(toBillLine).map(line => ({ ...line, ...costAt(line, line.unitCost) }))
   const amount = toRupees(sumOf(lines, line => line.totalCents))
   const bill = {
@@ -106,8 +110,8 @@ function billRow(
     cashierId: by.id,
     cashierName: by.full_name || by.username,
     registerNumber: null,
-    localId: `shop-order-${id}-${branch_id}`,
-    now: records.time.toISOString(),
+    localId: billIdOf(order, branch_id),
+    now: new Date().toISOString(),
   })
   return { ...payload, kind: 'sales' }
 }

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { writeRecords } from '../../records/write'
+import { sale } from '../../sync/push/testing'
 import { openOnlineShop, orderOf } from '../testing'
 
 async function shopWithSoap() {
@@ -142,4 +143,38 @@ test('goods of two branches make a bill in each, and a refunded bill is not canc
   await owner.call('DELETE', `/api/v1/branches/branches/${galle}`)
   expect((await ask('/products')).body).toMatchObject({ products: [{ name: 'Soap' }], total: 1 })
   expect((await move('confirmed')).body.detail).toBe('Tea is no longer among your products.')
+})
+
+test('in a restored backup an order waits once more, and takes the bill that a till has brought back', async () => {
+  const { ask, soap, orders, move, stored, stockOf, push, branchId } = await shopWithSoap()
+  await ask('/orders', orderOf(soap, 10, { delivery_charge: 0 }))
+  const local_id = `shop-order-${(await orders())[0].id}-${branchId}`
+  await push([{ ...sale(soap, 10, { is_recovered: true }), local_id }])
+
+  const { fulfillment } = (await move('confirmed')).body
+  expect(await stored('sales')).toMatchObject([{ id: fulfillment.sale_id, local_id }])
+  expect(await stockOf(soap)).toBe(0)
+  await move('cancelled')
+  expect([await stored('sales'), await stockOf(soap)]).toEqual([[], 10])
+})
+
+test('once a clock that ran a month ahead is right again, edits of two devices and new bills have true times', async () => {
+  const { ask, soap, move, stored, push, server, businessId } = await shopWithSoap()
+  await server.database.query(
+    `update change_counters set last_time = now() + interval '1 month' where business_id = $1`,
+    [businessId],
+  )
+  for (const [device, selling_price] of [
+    ['office', 150],
+    ['till-2', 160],
+    ['office', 150],
+  ] as const) {
+    const client_timestamp = new Date().toISOString()
+    const edit = { entity: 'product', action: 'update', entity_id: soap, data: { selling_price } } as const
+    expect((await push([{ ...edit, client_timestamp }], { device })).conflicts).toEqual([])
+  }
+  await ask('/orders', orderOf(soap, 1))
+  await move('confirmed')
+  const [bill] = await stored('sales')
+  expect(Date.parse(String(bill?.created_at))).toBeLessThanOrEqual(Date.now())
 })

@@ -80,7 +80,9 @@ export async function rememberChanges(
   businessId: number,
   changes: (Remembered & { id: number })[],
 ): Promise<void> {
-  const at = records.time.toISOString()
+  // Not the time of the transaction, which runs ahead of the clock for as long as the clock itself once did: every
+  // later change by another device would seem to be older.
+  const at = new Date().toISOString()
   const rows = changes.map(({ id, key, names, by }) => {
     return { id, key, edits: Object.fromEntries(names.map(name => [name, { at, by }])) }
   })

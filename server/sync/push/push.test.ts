@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import { blockDevice } from '../../accounts/devices'
 import { hire, newShop } from '../../accounts/testing'
+import { awaitReferences } from '../../records/localIds'
+import { writeRecords } from '../../records/write'
 import { unique } from '../../testing'
 import { pushingShop, type Sent, sale } from './testing'
 
@@ -67,6 +69,26 @@ test('two tills sell the last pieces at once, and both sales count', async () =>
   expect(movements.map(movement => movement.stock_after).at(-1)).toBe(-2)
   expect(await stored('sale_items')).toHaveLength(2)
   expect((await stored('sale_payments')).map(payment => payment.method)).toEqual(['cash', 'cash'])
+})
+
+test('a bill finds its new customer, also when both arrive at the same moment', async () => {
+  const { push, stored, place, server, businessId } = await pushingShop()
+  let customer: Promise<unknown> | undefined
+  await writeRecords(server.database, businessId, async records => {
+    const [own] = await records.query('select pg_backend_pid() as pid')
+    const data = { customer_name: 'Asha' }
+    customer = push([{ entity: 'customer', action: 'create', local_id: 'asha', data }])
+    const waiting = 'select from pg_stat_activity where $1 = any(pg_blocking_pids(pid))'
+    await expect.poll(() => server.database.query(waiting, [own?.pid])).not.toEqual([])
+    const bills = await records.createAll([{ kind: 'sales', ...place, customer_local_id: 'asha' }])
+    await awaitReferences(
+      records,
+      bills.map(record => ({ kind: 'sales', record })),
+    )
+  })
+  await customer
+  const [asha] = await stored('customers')
+  expect(await stored('sales')).toMatchObject([{ customer_id: asha?.id }])
 })
 
 test('an edited bill gets its new lines, and stock moves only by what the till sends', async () => {
