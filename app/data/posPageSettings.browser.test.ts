@@ -96,6 +96,21 @@ test('what somebody changed signed out without the right to it gives way to the 
   expect(sent).toEqual([{ skip_cash_registry: true }, {}, {}])
 })
 
+test('two windows in two branches each work by the settings of their own', async () => {
+  server.routes[PATH] = () => answer({ skip_cash_registry: true })
+  const stop = followPosPageSettings()
+  onTestFinished(stop)
+  await vi.waitFor(() => expect(getGeneralSettings().skipCashRegistry).toBe(true))
+  // The other window leaves its settings where this one reads them.
+  user = person({ ...home, branch_id: 3 })
+  emitAppEvent('scopeChanged')
+  user = home
+  expect(await fetchPosPageSettings()).toMatchObject({ skipCashRegistry: true })
+  expect(getGeneralSettings().skipCashRegistry).toBe(false)
+  window.dispatchEvent(new Event('focus'))
+  expect(getGeneralSettings().skipCashRegistry).toBe(true)
+})
+
 test('without a network, a till that changes its branch works by what it knows of that branch', async () => {
   server.routes[PATH] = () => answer({ skip_cash_registry: true })
   const stop = followPosPageSettings()

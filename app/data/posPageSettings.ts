@@ -47,13 +47,23 @@ export const localPosPageSettings = (user: PosScope | null) =>
 /** Whose settings lie among the general ones, and what this device knew last of its other branches. */
 const BRANCHES = lsColon('pos-page-branches')
 
+const branchOf = (user: PosScope | null) => `${user?.business_id}:${user?.branch_id}`
+
+function keepBranches(branches: Record<string, unknown>): void {
+  try {
+    localStorage.setItem(BRANCHES, JSON.stringify(branches))
+  } catch {
+    // The server tells them again.
+  }
+}
+
 /**
  * Puts the copy of this person's branch among the general settings. Otherwise a till that has just changed to another
  * branch, perhaps without a network, would open a register there because the former branch counts none.
  */
 function changeBranch(user: PosScope | null): void {
   if (!posScopeKey(user)) return
-  const branch = `${user?.business_id}:${user?.branch_id}`
+  const branch = branchOf(user)
   const { held, ...copies } = readRecordSetting(BRANCHES)
   if (held === branch) return
   const own = copies[branch]
@@ -62,14 +72,14 @@ function changeBranch(user: PosScope | null): void {
     copies[held] = normalizePosPageSettings(getGeneralSettings())
     setGeneralSettings({ ...normalizePosPageSettings(own), saleReceiptMethod: getSaleReceiptMethod(user) })
   }
-  try {
-    localStorage.setItem(BRANCHES, JSON.stringify({ ...copies, held: branch }))
-  } catch {
-    // The server tells them again.
-  }
+  keepBranches({ ...copies, held: branch })
 }
 
-onAppEvent('scopeChanged', () => changeBranch(authService.user))
+const takeOwnBranch = () => changeBranch(authService.user)
+onAppEvent('scopeChanged', takeOwnBranch)
+// All windows of the device read the same settings, and another one may have gone on to a branch that works otherwise.
+window.addEventListener('focus', takeOwnBranch)
+document.addEventListener('visibilitychange', () => document.hidden || takeOwnBranch())
 
 function store(settings: PosPageSettings, user: PosScope | null): PosPageSettings {
   try {
@@ -77,7 +87,11 @@ function store(settings: PosPageSettings, user: PosScope | null): PosPageSetting
   } catch {
     // The general settings keep it until somebody else signs in.
   }
-  setGeneralSettings(settings)
+  const { held, ...copies } = readRecordSetting(BRANCHES)
+  const isAnothers = posScopeKey(user) && typeof held === 'string' && held !== branchOf(user)
+  // Somebody works in another window now, by the settings of its branch.
+  if (isAnothers) keepBranches({ ...copies, [branchOf(user)]: settings, held })
+  else setGeneralSettings(settings)
   return settings
 }
 

@@ -7,6 +7,7 @@ import { signIn } from '../products/testing'
 import { isLinked, keyOf, linkTo } from './links'
 import { listRecords } from './listRecords'
 import { type Records, saveRecords } from './saveRecords'
+import { readUserNames } from './userNames'
 
 const bill = { bill_date: '2026-08-01', bill_amount: 250 }
 
@@ -100,6 +101,11 @@ test('what is deleted, or of another shop, is neither listed nor changed', async
     await expect(saveRecords(records => records.update('supplier_bills', id, bill))).rejects.toThrow(Refusal)
   }
   expect((await contents()).outbox).toMatchObject([{ action: 'delete', entity_id: 1 }])
+})
+
+test('whoever works in two businesses has a name in both, whichever of them sent him last', async () => {
+  await fill({ tables: [row('users', 7, { full_name: 'Kumari', business_id: 9 })] })
+  expect(await readUserNames()).toEqual(new Map([['7', 'Kumari']]))
 })
 
 test('a secret is sent to the server alone and lies on no record', async () => {

@@ -63,7 +63,9 @@ const namesOf = (kind: Kind) => [kind, singularEntityName(kind)]
 
 function isOfShop(row: { deleted_at?: unknown; branch_id?: unknown }, kind: Kind, scope: Shop): boolean {
   const branchId = KINDS[kind].everyBranch ? null : scope.branch_id
-  return !row.deleted_at && matchesScope(row, scope.business_id, branchId)
+  // A person has one row here, whichever of his businesses sent it last.
+  const businessId = kind === 'users' ? null : scope.business_id
+  return !row.deleted_at && matchesScope(row, businessId, branchId)
 }
 
 /** The records of one kind with these ids, whether server or local ids; deleted and other shops' ones left out. */

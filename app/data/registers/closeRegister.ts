@@ -7,6 +7,7 @@ import { getCurrentUserContext } from '../../auth/scope'
 import { wasOpenedOnThisDevice } from '../../foundation/device'
 import { writeTogether } from '../../storage/database/writeTogether'
 import { flushPendingSales } from '../sales/pending/flush'
+import { belongsToScope } from '../tillScope'
 import { awaitServerRecords } from './arrival'
 import { prepareCloseBooking } from './closePostings'
 import { changeRegister, readOpenRegister } from './saveRegister'
@@ -63,7 +64,8 @@ async function close(
     ['tables', 'outbox'],
     async tx => {
       const stored = await readOpenRegister(tx, session)
-      if (!stored) {
+      // Somebody may have gone on to another branch while this waited, whose accounts would get its takings.
+      if (!stored || !belongsToScope(stored, context)) {
         throw new Refusal('The selected register changed. Reopen the close screen before continuing.')
       }
       const figures = await readFigures(stored, tx)

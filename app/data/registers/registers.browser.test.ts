@@ -119,6 +119,16 @@ test('a drawer is closed with all that was paid into it, or not yet', async () =
   expect(closed.register).toMatchObject({ sales_count: 1, difference: 0 })
 })
 
+test('a drawer stays open when somebody goes on to another branch while its bills are awaited', async () => {
+  const register = await openRegister({ openingCash: 10 })
+  onTestFinished(() => setArrivalSource(async () => 'unreachable'))
+  setArrivalSource(async () => {
+    signIn({ branch_id: 3 })
+    return 'complete'
+  })
+  await expect(closeRegister({ register, countedCash: 10 })).rejects.toThrow('The selected register changed')
+})
+
 test('opening twice opens one drawer, and a third of one’s own is refused', async () => {
   const both = await Promise.all([openRegister({ openingCash: 1 }), openRegister({ openingCash: 2 })])
   expect(both[1]?.register_number).toBe(both[0]?.register_number)

@@ -49,8 +49,7 @@ async function readMembers(): Promise<StaffMember[]> {
   const shop = await getCurrentUserContext()
   const [places, users] = await Promise.all([
     readShopRows<TableRow & Membership>('business_users', shop),
-    // A person has one row here, whichever of his businesses sent it last.
-    readShopRows<TableRow & User>('users', { business_id: null, branch_id: null }),
+    readShopRows<TableRow & User>('users', shop),
   ])
   const members = places.flatMap(place => {
     const user = users.find(one => serverIdOf(one) === Number(place.user_id))

@@ -36,6 +36,13 @@ test('the day begins with one register, also when two ask for it at once', async
   expect(await openOnes()).toHaveLength(1)
 })
 
+test('whoever goes on to another branch has its register opened while the former one still waits', async () => {
+  const former = ensureSkipCashRegistryDay()
+  signIn({ branch_id: 3 })
+  expect(await ensureSkipCashRegistryDay()).toMatchObject({ action: 'opened', session: { branch_id: 3 } })
+  expect(await former).toEqual({ ok: false })
+})
+
 test('yesterday’s register is closed at what it should hold', async () => {
   await fill({ tables: [register(1, 30, { opening_balance: 70 })] })
   expect(await ensureSkipCashRegistryDay()).toMatchObject({ action: 'rolled' })

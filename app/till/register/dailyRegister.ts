@@ -8,7 +8,7 @@ import { getSalesForRegister } from '../../data/registers/registry'
 import type { RegisterSession } from '../../data/registers/session'
 import { getSessionSummary } from '../../data/registers/summary'
 import { setSelectedCashierFromSession } from '../../data/selectedCashier'
-import { isSameScope, type PosScope } from '../../data/tillScope'
+import { isSameScope, type PosScope, posScopeKey } from '../../data/tillScope'
 import { canUseRegisterOnThisDevice, wasOpenedOnThisDevice } from '../../foundation/device'
 import { deviceSetting } from '../../foundation/deviceSetting'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
@@ -36,7 +36,8 @@ const MARK = 'skip cash registry'
 
 export const isSkipCashRegistryEnabled = () => getGeneralSettings().skipCashRegistry === true
 
-let run: Promise<DailyRegister> | null = null
+/** One for each branch: somebody may go on to another while this one still waits for the server. */
+const runs = new Map<string | null, Promise<DailyRegister>>()
 let hasWaiting = false
 
 /** Whether a register of an earlier day is to be closed as soon as all its bills are here. */
@@ -48,14 +49,17 @@ export const hasWaitingRegisters = () => hasWaiting
  */
 export async function ensureSkipCashRegistryDay(): Promise<DailyRegister> {
   if (!isSkipCashRegistryEnabled()) return { ok: false }
-  run ??= keepTodayOpen()
-    .catch(error => {
-      if (error instanceof ScopeChange) return { ok: false }
-      return blocked(error, 'open today’s automatic cash register')
-    })
-    .finally(() => {
-      run = null
-    })
+  const scope = await readScope()
+  const key = posScopeKey(scope)
+  const run =
+    runs.get(key) ??
+    keepTodayOpen(scope)
+      .catch(error => {
+        if (error instanceof ScopeChange) return { ok: false }
+        return blocked(error, 'open today’s automatic cash register')
+      })
+      .finally(() => runs.delete(key))
+  runs.set(key, run)
   return run
 }
 
@@ -72,8 +76,7 @@ async function readScope(): Promise<PosScope> {
   return { id, business_id, branch_id }
 }
 
-async function keepTodayOpen(): Promise<DailyRegister> {
-  const scope = await readScope()
+async function keepTodayOpen(scope: PosScope): Promise<DailyRegister> {
   const branchId = scope.branch_id
   /** Nothing is opened or closed for a branch that somebody has left meanwhile. */
   const stay = async () => {

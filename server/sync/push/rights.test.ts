@@ -143,18 +143,24 @@ test('an edit is judged by the fields that it changes', async () => {
   }
 })
 
-test("a customer is every branch's to correct; a supplier or a payment of another branch is not", async () => {
+test("a customer is every branch's to correct, a cashier's key his in each; a supplier or a payment is not", async () => {
   const { owner, businessId: business_id, push, cashier, grant, isRelayed, plant } = await openShop()
   const harbour = await owner.call('POST', '/api/v1/branches/branches', {
     business_id,
     branch_name: 'Harbour',
   })
   await grant('suppliers.edit', 'customers.edit_payment')
-  for (const entity of ['customers', 'suppliers', 'customer_payments'] as const) {
-    const record = await plant(entity, { branch_id: harbour.body.data.id })
+  const place = { branch_id: harbour.body.data.id, user_id: cashier.person.id }
+  for (const [entity, isAllowed] of [
+    ['customers', true],
+    ['pos_v3_custom_buttons', true],
+    ['suppliers', false],
+    ['customer_payments', false],
+  ] as const) {
+    const record = await plant(entity, place)
     const change = { entity, action: 'update', entity_id: record?.id, data: { phone: '1' } } as const
     const both = [await isRelayed(change), (await push([change], { by: cashier })).success]
-    expect(both, entity).toEqual([entity === 'customers', entity === 'customers'])
+    expect(both, entity).toEqual([isAllowed, isAllowed])
   }
 })
 

@@ -22,8 +22,8 @@ export interface Work {
   happened: Happening[]
 }
 
-/** Every till works with these, whichever branch made them. */
-const SHARED: readonly Kind[] = ['customers', 'categories']
+/** Every till works with these, whichever branch made them. A cashier's own keys go with him. */
+const SHARED: readonly Kind[] = ['customers', 'categories', 'pos_v3_custom_buttons']
 
 type Placed = Pick<RecordBase, 'branch_id'>
 
