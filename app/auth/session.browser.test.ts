@@ -4,7 +4,7 @@ import { IDB_NAMES, lsUnderscore } from '../foundation/slot'
 import { bulkUpsert } from '../storage/database/bulk'
 import { getMeta } from '../storage/database/meta'
 import { writeTogether } from '../storage/database/writeTogether'
-import { clearStore } from '../storage/testing'
+import { clearStore, cutPowerAfter } from '../storage/testing'
 import { readDatabaseCopy, writeDatabaseCopy } from './authDatabase'
 import { AuthService } from './authService'
 import { toRow } from './businessRecords'
@@ -60,6 +60,12 @@ test('a sign-out holds even when the database kept its rows', async () => {
   vi.setSystemTime(Date.parse(old?.storedAt ?? ''))
   await writeDatabaseCopy({ token, user: person() })
   vi.useRealTimers()
+  expect(await nextPage().isAuthenticated()).toBe(false)
+})
+
+test('a sign-out holds when the power is cut right after it', async () => {
+  const { service } = await signedIn()
+  await cutPowerAfter(() => service.logout())
   expect(await nextPage().isAuthenticated()).toBe(false)
 })
 

@@ -1,4 +1,5 @@
 import { lsColon, lsUnderscore } from '../foundation/slot'
+import { copySetting, restoreSettings } from '../storage/database/settingsCopy'
 import {
   type DatabaseCopy,
   deleteDatabaseCopy,
@@ -70,7 +71,8 @@ async function readDatabaseInTime(): Promise<DatabaseCopy | null> {
 }
 
 export async function restoreSession(): Promise<Session | null> {
-  const session = chooseCopy(readSettingsCopy(), await readDatabaseInTime(), signedOutAt())
+  const [database] = await Promise.all([readDatabaseInTime(), restoreSettings()])
+  const session = chooseCopy(readSettingsCopy(), database, signedOutAt())
   if (session) void saveSession(session)
   return session
 }
@@ -112,7 +114,11 @@ export async function eraseSession(): Promise<void> {
   } catch {
     // The deletion below is then the only safeguard.
   }
-  await deleteDatabaseCopy().catch(error => {
-    console.warn('Failed to clear auth from IndexedDB:', error)
-  })
+  await Promise.all([
+    // Or the person would be signed in again where the power is cut right afterwards.
+    ...[TOKEN_KEY, USER_KEY, SIGNED_OUT_KEY].map(copySetting),
+    deleteDatabaseCopy().catch(error => {
+      console.warn('Failed to clear auth from IndexedDB:', error)
+    }),
+  ])
 }

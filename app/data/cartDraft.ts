@@ -1,6 +1,7 @@
 import { Refusal } from '../../common/refusal'
 import { readRecordSetting } from '../foundation/settingsStore'
 import { lsColon } from '../foundation/slot'
+import { copySetting } from '../storage/database/settingsCopy'
 import { belongsToScope, isSameScope, type PosScope, posScopeKey } from './tillScope'
 
 interface ScopedLine {
@@ -55,7 +56,9 @@ export function listPosDrafts<Line extends ScopedLine, Customer = unknown>(
 
 export function removeWindowDraft(scope: PosScope, window: string): void {
   const key = draftKey(scope, window)
-  if (key) localStorage.removeItem(key)
+  if (!key || localStorage.getItem(key) === null) return
+  localStorage.removeItem(key)
+  void copySetting(key)
 }
 
 export function savePosDraft(
@@ -90,4 +93,5 @@ export function savePosDraft(
     ...(data.bill && { bill: data.bill }),
   }
   localStorage.setItem(key, JSON.stringify(draft))
+  void copySetting(key)
 }

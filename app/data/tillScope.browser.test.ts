@@ -1,6 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { onAppEvent } from '../foundation/events'
 import { lsColon } from '../foundation/slot'
+import { restoreSettings } from '../storage/database/settingsCopy'
+import { cutPowerAfter } from '../storage/testing'
 import { readPosDraft, savePosDraft } from './cartDraft'
 import {
   clearSelectedCashier,
@@ -31,6 +33,19 @@ test('a draft comes back to its own user and branch only', () => {
   expect(readPosDraft(scope)).toMatchObject({ discountAmount: 0, notes: '', customer: { id: 1 } })
   savePosDraft(scope, {})
   expect(readPosDraft(scope)?.customer).toBeNull()
+})
+
+test('a power cut loses nothing of the bill in progress, and what was emptied on purpose stays empty', async () => {
+  const cart: object[] = [{ name: 'Soap' }]
+  savePosDraft(scope, { cart })
+  await cutPowerAfter(() => savePosDraft(scope, { cart: [...cart, { name: 'Rice' }] }))
+  expect(readPosDraft(scope)?.cart).toHaveLength(1)
+  await restoreSettings()
+  expect(readPosDraft(scope)?.cart).toHaveLength(2)
+
+  localStorage.clear()
+  await restoreSettings()
+  expect(readPosDraft(scope)).toBeNull()
 })
 
 test('a draft that was damaged, or holds a line of another branch, reads as none', () => {

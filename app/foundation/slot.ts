@@ -19,6 +19,7 @@ export const IDB_NAMES = {
   auth: APP_SLOT === 'main' ? 'POSAuthDB' : `Tavro${slotWord}AuthDB`,
   businessReceipt: `Tavro${slotWord}BusinessReceiptSettings`,
   labelTemplates: `Tavro${slotWord}LabelTemplates`,
+  settings: `Tavro${slotWord}SettingsCopy`,
 } as const
 
 /** `generalSettings` and a key written for another slot both give this slot's `tavro_<slot>:generalSettings`. */

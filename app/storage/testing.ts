@@ -1,5 +1,6 @@
 import { abandonConnection } from './database/connection'
 import type { StoreName } from './database/schema'
+import { restoreSettings } from './database/settingsCopy'
 import { writeTogether } from './database/writeTogether'
 import { deleteAndRecreateDB } from './upkeep/clearing'
 
@@ -15,3 +16,12 @@ export async function withoutOfflineDB(): Promise<void> {
 }
 
 export const clearStore = (store: StoreName) => writeTogether([store], tx => tx.clear(store))
+
+/** For tests: `work` is the last before a power cut, which the settings store has not written to disk yet. */
+export async function cutPowerAfter(work: () => unknown): Promise<void> {
+  await restoreSettings()
+  const onDisk = Object.entries<string>(localStorage)
+  await work()
+  localStorage.clear()
+  for (const [key, text] of onDisk) localStorage.setItem(key, text)
+}

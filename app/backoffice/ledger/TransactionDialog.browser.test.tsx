@@ -7,7 +7,8 @@ import { shop, signIn } from '../../data/products/testing'
 import { listRecords } from '../../data/records/listRecords'
 import { setTokenSource } from '../../foundation/api'
 import { fill, row } from '../../storage/commits/testing'
-import { withoutOfflineDB } from '../../storage/testing'
+import { restoreSettings } from '../../storage/database/settingsCopy'
+import { cutPowerAfter, withoutOfflineDB } from '../../storage/testing'
 import { show } from '../../ui/testing'
 import { TransactionDialog } from './TransactionDialog'
 
@@ -68,12 +69,15 @@ test('a transaction that was left comes back, and after it is saved the next one
 
   const again = open()
   await button(/^Savings/).click()
-  await button('Create Transaction').click()
-  await again.closed()
+  await cutPowerAfter(async () => {
+    await button('Create Transaction').click()
+    await again.closed()
+  })
   expect(await listRecords('transactions')).toMatchObject([
     { type: 'Transfer', amount: 250, from_account_id: 1, to_account_id: 2 },
   ])
 
+  await restoreSettings()
   open()
   await button(/^Transfer/).click()
   await expect.element(field('Amount *')).toHaveValue('')

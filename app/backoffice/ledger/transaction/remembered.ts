@@ -1,5 +1,6 @@
 import type { UserContext } from '../../../auth/scope'
 import { deviceSetting } from '../../../foundation/deviceSetting'
+import { copySetting } from '../../../storage/database/settingsCopy'
 import type { DivisionChoices, Entry } from './entry/entry'
 import { DAYS_GAP_PRESETS, FEWEST_PARTS, LONGEST_GAP_IN_DAYS, MOST_PARTS } from './entry/schedule'
 
@@ -27,7 +28,8 @@ export function rememberedFor({ business_id, branch_id }: UserContext) {
   const days = choice('customDays', stored =>
     isWithin(stored, 1, LONGEST_GAP_IN_DAYS) ? Math.floor(stored) : 14,
   )
-  const draft = deviceSetting(`addTxDraft.${shop}_general`, (stored): Partial<Entry> | null => Object(stored))
+  const draftKey = `addTxDraft.${shop}_general`
+  const draft = deviceSetting(draftKey, (stored): Partial<Entry> | null => Object(stored))
 
   return {
     lastAccounts: () => ({ from_account_id: from.read(), to_account_id: to.read() }),
@@ -42,7 +44,10 @@ export function rememberedFor({ business_id, branch_id }: UserContext) {
 
     /** A new transaction that was left unsaved, without its photos. */
     draft: draft.read,
-    dropDraft: () => draft.write(null),
+    dropDraft() {
+      draft.write(null)
+      void copySetting(draftKey)
+    },
 
     note(before: Entry, { mode, photos, scan, ...entry }: Entry) {
       const { values, division } = entry

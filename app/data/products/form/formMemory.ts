@@ -1,6 +1,7 @@
 import { authService } from '../../../auth/authService'
 import { readJsonSetting, readRecordSetting } from '../../../foundation/settingsStore'
 import { lsColon } from '../../../foundation/slot'
+import { copySetting } from '../../../storage/database/settingsCopy'
 
 // What the product form remembers on this device, for each user in each branch.
 
@@ -70,8 +71,10 @@ export function getProductAddFormDraft(): Record<string, unknown> | null {
 }
 
 export function saveProductAddFormDraft(draft: object): void {
+  const key = keyFor('productAddFormDraft')
   try {
-    localStorage.setItem(keyFor('productAddFormDraft'), JSON.stringify(draft))
+    localStorage.setItem(key, JSON.stringify(draft))
+    void copySetting(key)
   } catch (error) {
     console.warn('[productAddDraft] save failed:', error)
   }

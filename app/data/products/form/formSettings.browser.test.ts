@@ -2,6 +2,8 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { authService } from '../../../auth/authService'
 import { person } from '../../../auth/testing'
 import { lsColon } from '../../../foundation/slot'
+import { restoreSettings } from '../../../storage/database/settingsCopy'
+import { cutPowerAfter } from '../../../storage/testing'
 import {
   clearProductAddFormDraft,
   getLastSelections,
@@ -84,4 +86,11 @@ test('what one user enters is never shown to another, or in another branch', () 
   expect([getProductAddFormDraft(), getLastSelections()]).toEqual([{ productName: 'Soap' }, { brand: 'Lux' }])
   clearProductAddFormDraft()
   expect(getProductAddFormDraft()).toBeNull()
+})
+
+test('a product that was saved right before a power cut is not in the form again', async () => {
+  saveProductAddFormDraft({ productName: 'Soap' })
+  await cutPowerAfter(() => saveProductAddFormDraft({ productName: '' }))
+  await restoreSettings()
+  expect(getProductAddFormDraft()).toEqual({ productName: '' })
 })

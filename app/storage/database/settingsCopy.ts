@@ -1,0 +1,65 @@
+import { newLocalId } from '../../../common/records/ids'
+import { readRecordSetting } from '../../foundation/settingsStore'
+import { IDB_NAMES, lsColon } from '../../foundation/slot'
+import { withTimeLimit } from './requests'
+import { inSmallDatabase } from './smallDatabase'
+
+// A browser writes records to disk at once, and its settings store a minute late or later. After a power cut the
+// settings are older than the records: a payment that was booked lies in its form again, and the bill in progress
+// lacks its last goods. What must not fall behind the records has a copy in a database.
+
+const PATIENCE_MS = 1000
+const NOT_COPIED = 'The setting was not copied'
+
+/** Lies in the settings store itself, and so goes back in time with it. */
+const MARK_KEY = lsColon('settings_copied')
+
+interface Mark {
+  /** A store that was emptied is another one, and gets nothing back. */
+  store: string
+  /** Of the changes that were copied. */
+  count: number
+}
+
+interface SettingCopy extends Mark {
+  key: string
+  /** Null for a setting that was removed. */
+  text: string | null
+}
+
+function readMark(): Mark {
+  const { store, count } = readRecordSetting(MARK_KEY)
+  return typeof store === 'string' ? { store, count: Number(count) } : { store: newLocalId(), count: 0 }
+}
+
+const writeMark = ({ store, count }: Mark) => localStorage.setItem(MARK_KEY, JSON.stringify({ store, count }))
+
+/** After each change of such a setting. Never fails: without its copy it is as safe as the others. */
+export async function copySetting(key: string): Promise<void> {
+  try {
+    const { store, count } = readMark()
+    const copy: SettingCopy = { key, text: localStorage.getItem(key), store, count: count + 1 }
+    writeMark(copy)
+    await inSmallDatabase(IDB_NAMES.settings, 'readwrite', copies => copies.put(copy, key), NOT_COPIED)
+  } catch (error) {
+    console.warn(NOT_COPIED, error)
+  }
+}
+
+/** At the start, before anybody reads them: repeats the changes that the settings store has lost. Never fails. */
+export async function restoreSettings(): Promise<void> {
+  const read = (copies: IDBObjectStore): IDBRequest<SettingCopy[]> => copies.getAll()
+  try {
+    const reading = inSmallDatabase(IDB_NAMES.settings, 'readonly', read, NOT_COPIED)
+    const copies = await withTimeLimit(reading, PATIENCE_MS, 'The copies did not come in time')
+    const mark = readMark()
+    const lost = copies.filter(({ store, count }) => store === mark.store && count > mark.count)
+    for (const { key, text } of lost) {
+      if (text === null) localStorage.removeItem(key)
+      else localStorage.setItem(key, text)
+    }
+    writeMark({ ...mark, count: Math.max(mark.count, ...lost.map(({ count }) => count)) })
+  } catch (error) {
+    console.warn('The settings stay as they were stored:', error)
+  }
+}
