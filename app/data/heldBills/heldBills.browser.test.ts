@@ -1,5 +1,7 @@
-import { expect, test } from 'vitest'
-import { toHeldBill } from './heldBills'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { fill, row } from '../../storage/commits/testing'
+import { openShop } from '../sales/testing'
+import { getHeldBills, toHeldBill } from './heldBills'
 
 const lines = [{ line_total: 100 }, { line_total: '50' }]
 const customer = { name: 'Nimali' }
@@ -21,4 +23,23 @@ test.each([
   ],
 ])('a held bill of an older shape is read: %j', (stored, read) => {
   expect(toHeldBill(stored)).toMatchObject(read)
+})
+
+test('the held bills of years are read once, and then only those that change', async () => {
+  await openShop()
+  const held = (id: number, fields: object = {}) => row('held_bills', id, { cart: lines, ...fields })
+  const closed = { status: 'retrieved', deleted_at: '2026-03-01T09:30:00.000Z' }
+  await fill({ tables: [held(1, closed), held(2, closed), held(3)] })
+  expect((await getHeldBills()).map(bill => bill.id)).toEqual([3])
+
+  await fill({ tables: [held(4)] })
+  const reads = [
+    vi.spyOn(IDBObjectStore.prototype, 'get'),
+    vi.spyOn(IDBObjectStore.prototype, 'getAll'),
+    vi.spyOn(IDBIndex.prototype, 'getAll'),
+  ]
+  onTestFinished(() => void vi.restoreAllMocks())
+  expect((await getHeldBills()).map(bill => bill.id).sort()).toEqual([3, 4])
+  const keys = reads.flatMap(read => read.mock.calls.map(([key]) => key))
+  expect(keys.filter(key => String(key).startsWith('held_bills'))).toEqual(['held_bills:4'])
 })

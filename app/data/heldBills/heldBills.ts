@@ -12,9 +12,10 @@ import { writeTogether } from '../../storage/database/writeTogether'
 import { isRecord } from '../../storage/outbox/payloadTimes'
 import { queueChange } from '../../storage/outbox/queueChange'
 import { queueRecordEdit } from '../../storage/outbox/unsyncedEdits'
-import { getAllByIndex } from '../../storage/reads/queries'
+import { getAllByIndex, getAllKeysByIndex } from '../../storage/reads/queries'
 import { isClosedHeldBill, normaliseHeldBillRow } from '../merge/heldBills'
 import { entitiesOf } from '../records/createRecord'
+import { keepRows, readRowsByKeys } from '../records/keptRows'
 import type { Identified } from '../records/links'
 import { findShopRow } from '../records/shopRows'
 import { belongsToScope, type PosScope, requirePosWriteScope } from '../tillScope'
@@ -129,11 +130,21 @@ export function toHeldBill(row: Fields): HeldBill {
   } as HeldBill
 }
 
-async function readHeldBills(): Promise<HeldBill[]> {
-  const [shop, rows] = await Promise.all([
-    getCurrentUserContext(),
-    getAllByIndex('tables', 'table', 'held_bills'),
-  ])
+const ROWS_AT_ONCE = 500
+
+/** Closed bills pile up over the years, and the till asks after every sale: so each of them is read once. */
+const readOpenRows = keepRows(
+  ['held_bills'],
+  async take => {
+    const keys = await getAllKeysByIndex('tables', 'table', 'held_bills')
+    for (let start = 0; start < keys.length; start += ROWS_AT_ONCE)
+      take(await readRowsByKeys(keys.slice(start, start + ROWS_AT_ONCE)))
+  },
+  row => (isClosedHeldBill(row) ? null : row),
+)
+
+async function ofThisBranch(rows: readonly TableRow[]): Promise<HeldBill[]> {
+  const shop = await getCurrentUserContext()
   return rows
     .filter(row => belongsToScope(row, shop))
     .map(toHeldBill)
@@ -145,14 +156,15 @@ export const heldAtMs = (bill: HeldBill) =>
 
 /** The open ones of this branch, newest first. */
 export async function getHeldBills(): Promise<HeldBill[]> {
-  const bills = await readHeldBills()
-  return bills.filter(bill => !isClosedHeldBill(bill)).sort((a, b) => heldAtMs(b) - heldAtMs(a))
+  const bills = await ofThisBranch(await readOpenRows())
+  return bills.sort((a, b) => heldAtMs(b) - heldAtMs(a))
 }
 
 /** The closed ones, the last closed first. */
 export async function getHeldBillHistory(limit: number): Promise<HeldBill[]> {
   const closedAtMs = (bill: HeldBill) => getApiDateTimeMs(bill.deleted_at || bill.updated_at)
-  const closed = (await readHeldBills()).filter(isClosedHeldBill)
+  const rows = await getAllByIndex('tables', 'table', 'held_bills')
+  const closed = (await ofThisBranch(rows)).filter(isClosedHeldBill)
   return closed.sort((a, b) => closedAtMs(b) - closedAtMs(a)).slice(0, limit)
 }
 
