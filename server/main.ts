@@ -9,6 +9,7 @@ import { watchProcesses } from './console/processWatch'
 import { isUnreachable } from './database/database'
 import { openDatabase } from './database/openDatabase'
 import { DatabaseStartError } from './database/postgresPrograms'
+import { followCertificate } from './http/followCertificate'
 import { smsSender } from './messages/smsSender'
 import { startDailyTotals } from './push/dailyTotals'
 import { skipUsedIds } from './records/skipUsedIds'
@@ -30,6 +31,7 @@ async function start(): Promise<() => Promise<void>> {
     await app.listen({ port: config.port, host: config.host || everyAddress() })
     const noteEnd = await watchProcesses(database)
     console.log(`Tavro is running at ${addressOf(config, app.server.address())}`)
+    followCertificate(app.server, () => readConfig().tls)
     const stopDailyTotals = startDailyTotals(ground)
     return async () => {
       stopDailyTotals()

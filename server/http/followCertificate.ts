@@ -1,0 +1,22 @@
+import type { Server } from 'node:http'
+import { Server as TlsServer } from 'node:tls'
+import type { Config } from '../config'
+
+const LOOK_EVERY_MS = 3_600_000
+
+/**
+ * Certificates last for weeks and servers run for months. A renewed one is taken up without a restart, or one morning
+ * no device could reach the server any more.
+ */
+export function followCertificate(server: Server, readTls: () => Config['tls']): void {
+  if (!(server instanceof TlsServer)) return
+  setInterval(() => {
+    try {
+      const tls = readTls()
+      if (tls) server.setSecureContext(tls)
+    } catch (error) {
+      // It may be half written. The former one goes on serving until the next look.
+      console.error('The certificate could not be read again:', error)
+    }
+  }, LOOK_EVERY_MS).unref()
+}
