@@ -5,7 +5,7 @@ import { replaceLocalData } from '../../sync/service/replaceLocalData'
 import { Button } from '../../ui/controls/Button'
 import { Message } from '../../ui/form/Message'
 import { askToRestore } from './askToRestore'
-import { parseOfflineBackup } from './backupFile'
+import { readOfflineBackup } from './backupFile'
 import { changesLostBy, downloadOfflineBackup, restoreOfflineBackup } from './offlineBackup'
 import { useBackupReminder } from './useBackupReminder'
 
@@ -26,7 +26,7 @@ async function backUp(): Promise<string> {
 
 /** The file is read before the question, which names what this very file would cost. Empty after a "no". */
 async function restore(chosen: File): Promise<string> {
-  const file = parseOfflineBackup(await chosen.text())
+  const file = await readOfflineBackup(chosen)
   const lost = await changesLostBy(file)
   if (!(await askToRestore(lost))) return ''
   const counts = await replaceLocalData(() => restoreOfflineBackup(file, lost))

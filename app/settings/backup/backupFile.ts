@@ -42,13 +42,55 @@ export function backupBlob({ stores, counts, ...head }: OfflineBackupFile): Blob
   return new Blob(parts, { type: 'application/json' })
 }
 
-export function parseOfflineBackup(text: string): ChosenBackup {
-  let file: unknown
+const PORTION_BYTES = 8_000_000
+
+/**
+ * A chosen file of any length: that of a shop's second year is longer than a browser's longest text. Every row begins
+ * and ends on lines of its own, as `backupBlob` writes them, and is parsed by itself; what remains of the file is short.
+ */
+export async function readOfflineBackup(file: Blob): Promise<ChosenBackup> {
+  const lists = new Map<string, unknown[]>()
+  const others: string[] = []
+  let list: unknown[] | undefined
+  let row = ''
+  function take(line: string): void {
+    if (list && (row || line.startsWith('      {'))) {
+      row += line
+      if (!/^ {6}\{?\},?$/.test(line)) return
+      list.push(parseJson(row.replace(/,$/, '')))
+      row = ''
+    } else {
+      others.push(line)
+      const name = /^ {4}"(\w+)": \[$/.exec(line)?.[1]
+      if (name) lists.set(name, [])
+      list = lists.get(name ?? '')
+    }
+  }
+
+  const decoder = new TextDecoder()
+  let rest = ''
+  for (let start = 0; start < file.size; start += PORTION_BYTES) {
+    const bytes = await file.slice(start, start + PORTION_BYTES).arrayBuffer()
+    const lines = (rest + decoder.decode(bytes, { stream: true })).split('\n')
+    rest = lines.pop() ?? ''
+    for (const line of lines) take(line)
+  }
+  take(rest)
+  const backup = parseOfflineBackup(others.join('\n'))
+  for (const [name, rows] of lists) backup.stores[name] = [...rowsOf(backup, name), ...rows]
+  return backup
+}
+
+function parseJson(text: string): unknown {
   try {
-    file = JSON.parse(text)
+    return JSON.parse(text)
   } catch {
     throw new Refusal('Backup file is not valid JSON')
   }
+}
+
+export function parseOfflineBackup(text: string): ChosenBackup {
+  const file = parseJson(text)
   if (!isRecord(file) || file.type !== BACKUP_TYPE) throw new Refusal('Invalid backup file type')
   if (!isRecord(file.stores)) throw new Refusal('Backup file does not contain stores data')
   return { stores: file.stores }
