@@ -20,6 +20,7 @@ import { findShopRow } from '../records/shopRows'
 import { indexKeys, isVisible, type Shop, uniqueRows } from '../records/storedRows'
 import { saleNumberLookupKeys } from '../sales/findSale'
 import { dedupeMergeSaleItemRows, linesOfSale } from '../sales/mergeSaleLines'
+import { newestSales } from '../sales/newestSales'
 import { byPosition } from '../sales/saleLines'
 import { SALE_LINE_TABLES, SALE_TABLES } from '../sales/storedSales'
 
@@ -91,7 +92,8 @@ function readerOf(source: Source, shop: Shop) {
     async findSale(sale: BillReference) {
       const ids = { server_id: serverIdOf(sale) || null, local_id: sale.local_id }
       if (ids.server_id || ids.local_id) return findShopRow<TableRow & StoredSale>('sales', ids, shop, source)
-      return (await read(SALE_TABLES, 'table_sale_number', saleNumberLookupKeys(sale.sale_number)))[0] ?? null
+      const numbers = saleNumberLookupKeys(sale.sale_number)
+      return newestSales(await read(SALE_TABLES, 'table_sale_number', numbers))[0] ?? null
     },
     async partsOf(sale: StoredSale, tables: readonly string[]) {
       const found = await Promise.all([

@@ -3,6 +3,7 @@ import { getCurrentUserContext } from '../../auth/scope'
 import { findKeysByIndex, getByIds } from '../../storage/reads/queries'
 import { idValueForms } from '../../storage/reads/rows'
 import { isVisible, readByIndex, type Shop } from '../records/storedRows'
+import { newestSales } from './newestSales'
 import { SALE_TABLES } from './storedSales'
 
 const bareNumber = (number: unknown) =>
@@ -17,11 +18,12 @@ export function saleNumberLookupKeys(number: unknown): string[] {
   return [...new Set([text, text.toUpperCase(), text.toLowerCase()].flatMap(form => [form, `#${form}`]))]
 }
 
+/** Numbers are short and random, so over the years some come again: the newest bill is meant, as on the server. */
 export async function findSaleRowByNumber(number: unknown, shop?: Shop): Promise<StoredSale | null> {
   const scope = shop ?? (await getCurrentUserContext())
   const forms = saleNumberLookupKeys(number)
   if (forms.length === 0) return null
-  const [found] = await readByIndex<StoredSale>('table_sale_number', SALE_TABLES, forms, scope)
+  const [found] = newestSales(await readByIndex<StoredSale>('table_sale_number', SALE_TABLES, forms, scope))
   return found ?? findByUnusualNumber(bareNumber(number), scope)
 }
 
@@ -36,7 +38,7 @@ async function findByUnusualNumber(number: string, shop: Shop): Promise<StoredSa
     ),
   )
   const rows = await getByIds<StoredSale>('tables', keys.flat())
-  return [...rows.values()].find(row => isVisible(row, shop)) ?? null
+  return newestSales([...rows.values()].filter(row => isVisible(row, shop)))[0] ?? null
 }
 
 /** By a server id, a local id or a number, in this order: 123 may be all three, of different bills. */

@@ -30,6 +30,13 @@ test.each([
   expect(await findSaleRowByNumber(`${typed}9`)).toBeNull()
 })
 
+test('of two bills that have drawn one number over the years the newest is meant', async () => {
+  const sale_number = 'ab12cd'
+  const former = syncedSale(5, { sale_number, created_at: '2024-02-01T09:30:00.000Z' })
+  await fill({ tables: [former, syncedSale(7, { sale_number })] })
+  expect(await findSaleRowByNumber('#AB12CD')).toMatchObject({ id: 7 })
+})
+
 test('an id is a server id first, then a local one, then a number', async () => {
   await fill({
     tables: [syncedSale(123), syncedSale(4, { local_id: '123' }), syncedSale(5, { sale_number: '123' })],

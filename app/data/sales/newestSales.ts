@@ -12,8 +12,8 @@ export function saleTimeMs(sale: StoredSale): number {
 }
 
 /** One row for each sale, newest first. The server's copy stands before the one that only this device has. */
-export function newestSales(rows: readonly StoredSale[]): StoredSale[] {
-  const kept = new Map<string, StoredSale>()
+export function newestSales<Sale extends StoredSale>(rows: readonly Sale[]): Sale[] {
+  const kept = new Map<string, Sale>()
   for (const row of rows) {
     const held = kept.get(saleIdentity(row))
     if (!held || isBetterCopy(row, held)) kept.set(saleIdentity(row), row)
