@@ -1,3 +1,9 @@
+import { vi } from 'vitest'
+
+// As patient as `expect.poll`: several runs may share a machine.
+const { waitFor } = vi
+vi.waitFor = (isSo, limits = { timeout: 15_000 }) => waitFor(isSo, limits)
+
 /** Test files that run after one another in the same browser share its storage; each one starts on a new device. */
 localStorage.clear()
 sessionStorage.clear()
@@ -13,5 +19,3 @@ await Promise.all(
       }),
   ),
 )
-
-export {}

@@ -49,7 +49,7 @@ function openAuthDB(): Promise<IDBDatabase> {
 
 /** Runs the requests of one transaction; both rows of a session are written or read together. */
 async function inStore<T>(mode: IDBTransactionMode, run: (store: IDBObjectStore) => T): Promise<T> {
-  const transaction = (await openAuthDB()).transaction(STORE, mode)
+  const transaction = (await openAuthDB()).transaction(STORE, mode, { durability: 'strict' })
   const requests = run(transaction.objectStore(STORE))
   await new Promise<void>((resolve, reject) => {
     transaction.oncomplete = () => resolve()

@@ -41,13 +41,20 @@ export function getSaleReceiptMethod(user: PosScope | null): SaleReceiptMethod {
   return normalizeSaleReceiptMethod(posScopeKey(user) && readSetting(receiptKey(user)))
 }
 
-export const localPosPageSettings = (user: PosScope | null) =>
-  normalizePosPageSettings({ ...getGeneralSettings(), saleReceiptMethod: getSaleReceiptMethod(user) })
-
 /** Whose settings lie among the general ones, and what this device knew last of its other branches. */
 const BRANCHES = lsColon('pos-page-branches')
 
 const branchOf = (user: PosScope | null) => `${user?.business_id}:${user?.branch_id}`
+
+/** Somebody works in another window, by the settings of its branch: this person's own lie beside them. */
+const isAnothers = (held: unknown, user: PosScope | null) =>
+  posScopeKey(user) !== null && typeof held === 'string' && held !== branchOf(user)
+
+export function localPosPageSettings(user: PosScope | null): PosPageSettings {
+  const { held, ...copies } = readRecordSetting(BRANCHES)
+  const own = isAnothers(held, user) ? copies[branchOf(user)] : getGeneralSettings()
+  return { ...normalizePosPageSettings(own), saleReceiptMethod: getSaleReceiptMethod(user) }
+}
 
 function keepBranches(branches: Record<string, unknown>): void {
   try {
@@ -88,9 +95,7 @@ function store(settings: PosPageSettings, user: PosScope | null): PosPageSetting
     // The general settings keep it until somebody else signs in.
   }
   const { held, ...copies } = readRecordSetting(BRANCHES)
-  const isAnothers = posScopeKey(user) && typeof held === 'string' && held !== branchOf(user)
-  // Somebody works in another window now, by the settings of its branch.
-  if (isAnothers) keepBranches({ ...copies, [branchOf(user)]: settings, held })
+  if (isAnothers(held, user)) keepBranches({ ...copies, [branchOf(user)]: settings, held })
   else setGeneralSettings(settings)
   return settings
 }

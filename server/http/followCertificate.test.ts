@@ -10,12 +10,12 @@ test('a renewed certificate serves without a restart, and one that cannot be rea
   const serve = vi.spyOn(server, 'setSecureContext').mockReturnValue()
   const renewed = { cert: 'new', key: 'new' }
   const readTls = vi.fn().mockReturnValue(renewed)
-  readTls.mockImplementationOnce(() => {
+  readTls.mockReturnValueOnce({ cert: '', key: 'new' }).mockImplementationOnce(() => {
     throw new Error('half written')
   })
   followCertificate(server, readTls)
 
-  vi.advanceTimersByTime(3_600_000)
+  vi.advanceTimersByTime(7_200_000)
   expect(serve).not.toHaveBeenCalled()
   vi.advanceTimersByTime(3_600_000)
   expect(serve).toHaveBeenCalledExactlyOnceWith(renewed)

@@ -13,9 +13,9 @@ export function followCertificate(server: Server, readTls: () => Config['tls']):
   setInterval(() => {
     try {
       const tls = readTls()
-      if (tls) server.setSecureContext(tls)
+      // Written at this very moment it may be empty or half there. The former one serves on until the next look.
+      if (tls?.cert && tls.key) server.setSecureContext(tls)
     } catch (error) {
-      // It may be half written. The former one goes on serving until the next look.
       console.error('The certificate could not be read again:', error)
     }
   }, LOOK_EVERY_MS).unref()

@@ -58,7 +58,9 @@ export async function restoreSettings(): Promise<void> {
       if (text === null) localStorage.removeItem(key)
       else localStorage.setItem(key, text)
     }
-    writeMark({ ...mark, count: Math.max(mark.count, ...lost.map(({ count }) => count)) })
+    // Written without need, it could take back what another window has just counted.
+    if (lost.length > 0 || localStorage.getItem(MARK_KEY) === null)
+      writeMark({ ...mark, count: Math.max(mark.count, ...lost.map(({ count }) => count)) })
   } catch (error) {
     console.warn('The settings stay as they were stored:', error)
   }

@@ -14,7 +14,7 @@ export async function inSmallDatabase<T>(
   opening.onupgradeneeded = () => opening.result.createObjectStore(STORE)
   const database = await answer(opening)
   try {
-    const transaction = database.transaction(STORE, mode)
+    const transaction = database.transaction(STORE, mode, { durability: 'strict' })
     const request = run(transaction.objectStore(STORE))
     await new Promise<void>((resolve, reject) => {
       transaction.oncomplete = () => resolve()

@@ -172,6 +172,11 @@ test('once a clock that ran a month ahead is right again, edits of two devices a
     const client_timestamp = new Date().toISOString()
     const edit = { entity: 'product', action: 'update', entity_id: soap, data: { selling_price } } as const
     expect((await push([{ ...edit, client_timestamp }], { device })).conflicts).toEqual([])
+    await server.database.query(
+      `update field_edits set edits = jsonb_set(edits, '{selling_price,at}', '"2999-01-01T00:00:00.000Z"')
+        where business_id = $1`,
+      [businessId],
+    )
   }
   await ask('/orders', orderOf(soap, 1))
   await move('confirmed')

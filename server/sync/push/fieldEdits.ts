@@ -104,9 +104,11 @@ export function conflictingFields(
   by: string | null,
 ): string[] {
   if (madeAt === null || WITHOUT_CONFLICTS.includes(kind)) return []
+  const now = new Date().toISOString()
   const isNewer = (name: string) => {
     const edit = edits[name]
-    return edit !== undefined && edit.by !== by && edit.at > madeAt
+    // Of a time to come nobody knows when it was: the server's clock ran ahead.
+    return edit !== undefined && edit.by !== by && edit.at > madeAt && edit.at <= now
   }
   // A device can print what another one ordered before the order is here. Only a later print has printed the same.
   const ofPrint = kind === 'products' && takesStickers(fields) ? STICKERS : []

@@ -13,6 +13,7 @@ import {
 } from '../../../../common/imports/receipts'
 import { newLocalId } from '../../../../common/records/ids'
 import { Refusal } from '../../../../common/refusal'
+import { isBlank } from '../../../../common/text/cleanText'
 import { readNumber } from '../../../../common/text/numbers'
 import { readTypedFigure } from '../../../../common/text/typedAmount'
 import { createLocalProduct } from '../../../data/products/catalogue'
@@ -52,7 +53,7 @@ export async function importAsProduct(
   const { destination } = ports
   const quantity = requireQuantity(product.initial_stock)
   const unitCost = readNumber(product.average_cost) ?? -1
-  const typed = (text: string) => readTypedFigure(text) ?? Number.NaN
+  const typed = (text: string) => (isBlank(text) ? 0 : (readTypedFigure(text) ?? Number.NaN))
   const rate = currency.foreignMode ? typed(currency.currencyRate) : Number(draft.rates.exchangeRate)
   const price = currency.foreignMode ? typed(currency.foreignCost) : Number(draft.row.costs.foreign)
   if (unitCost < 0) throw new Refusal('Enter a valid average cost.')
