@@ -4,6 +4,7 @@ import { APP_VERSION } from '../foundation/version'
 import { askVersion, registerAgent } from './agents'
 import { isInUse } from './isInUse'
 import { recordUpdateProgress } from './progress'
+import { activate } from './update/nextAgent'
 import { updateState } from './update/updateState'
 
 const BASE = import.meta.env.BASE_URL
@@ -79,11 +80,26 @@ function followInstallation(registration: ServiceWorkerRegistration): void {
   })
 }
 
+let isWelcoming = false
+
 /** The agent of the version that runs here already, after a reload, takes over; any other one is an update. */
-async function welcomeWaiting({ waiting }: ServiceWorkerRegistration): Promise<void> {
-  if (!waiting) return
-  if ((await askVersion(waiting)) === APP_VERSION) waiting.postMessage({ type: 'SKIP_WAITING' })
-  else window.dispatchEvent(new Event(lsColon('sw-waiting')))
+async function welcomeWaiting(registration: ServiceWorkerRegistration): Promise<void> {
+  if (isWelcoming) return
+  isWelcoming = true
+  try {
+    // The browser may have found the same version by itself, and brings it a second time.
+    for (let next = registration.waiting; next; next = registration.waiting) {
+      if ((await askVersion(next)) !== APP_VERSION) {
+        window.dispatchEvent(new Event(lsColon('sw-waiting')))
+        return
+      }
+      await activate(next)
+    }
+  } catch (error) {
+    console.warn('[PWA] The agent of this version takes over after the next start:', error)
+  } finally {
+    isWelcoming = false
+  }
 }
 
 /** Has the agent mend its copy. */

@@ -1,5 +1,5 @@
 import { lsColon, lsUnderscore } from '../foundation/slot'
-import { copySetting, restoreSettings } from '../storage/database/settingsCopy'
+import { copySettings, restoreSettings } from '../storage/database/settingsCopy'
 import {
   type DatabaseCopy,
   deleteDatabaseCopy,
@@ -116,7 +116,7 @@ export async function eraseSession(): Promise<void> {
   }
   await Promise.all([
     // Or the person would be signed in again where the power is cut right afterwards.
-    ...[TOKEN_KEY, USER_KEY, SIGNED_OUT_KEY].map(copySetting),
+    copySettings(TOKEN_KEY, USER_KEY, SIGNED_OUT_KEY),
     deleteDatabaseCopy().catch(error => {
       console.warn('Failed to clear auth from IndexedDB:', error)
     }),

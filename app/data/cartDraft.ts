@@ -1,7 +1,7 @@
 import { Refusal } from '../../common/refusal'
 import { readRecordSetting } from '../foundation/settingsStore'
 import { lsColon } from '../foundation/slot'
-import { copySetting } from '../storage/database/settingsCopy'
+import { copySettings } from '../storage/database/settingsCopy'
 import { belongsToScope, isSameScope, type PosScope, posScopeKey } from './tillScope'
 
 interface ScopedLine {
@@ -58,7 +58,7 @@ export function removeWindowDraft(scope: PosScope, window: string): void {
   const key = draftKey(scope, window)
   if (!key || localStorage.getItem(key) === null) return
   localStorage.removeItem(key)
-  void copySetting(key)
+  void copySettings(key)
 }
 
 export function savePosDraft(
@@ -93,5 +93,5 @@ export function savePosDraft(
     ...(data.bill && { bill: data.bill }),
   }
   localStorage.setItem(key, JSON.stringify(draft))
-  void copySetting(key)
+  void copySettings(key)
 }

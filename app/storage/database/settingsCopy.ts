@@ -4,8 +4,8 @@ import { IDB_NAMES, lsColon } from '../../foundation/slot'
 import { withTimeLimit } from './requests'
 import { inSmallDatabase } from './smallDatabase'
 
-// A browser writes records to disk at once, and its settings store a minute late or later. After a power cut the
-// settings are older than the records: a payment that was booked lies in its form again, and the bill in progress
+// A browser can write a database to disk at once, and writes its settings store a minute late or later. After a power cut
+// the settings are older than the records: a payment that was booked lies in its form again, and the bill in progress
 // lacks its last goods. What must not fall behind the records has a copy in a database.
 
 const PATIENCE_MS = 1000
@@ -34,13 +34,18 @@ function readMark(): Mark {
 
 const writeMark = ({ store, count }: Mark) => localStorage.setItem(MARK_KEY, JSON.stringify({ store, count }))
 
-/** After each change of such a setting. Never fails: without its copy it is as safe as the others. */
-export async function copySetting(key: string): Promise<void> {
+/** After each change of such settings. Never fails: without their copies they are as safe as the others. */
+export async function copySettings(...keys: string[]): Promise<void> {
   try {
     const { store, count } = readMark()
-    const copy: SettingCopy = { key, text: localStorage.getItem(key), store, count: count + 1 }
-    writeMark(copy)
-    await inSmallDatabase(IDB_NAMES.settings, 'readwrite', copies => copies.put(copy, key), NOT_COPIED)
+    const mark = { store, count: count + 1 }
+    writeMark(mark)
+    const changed = keys.map((key): SettingCopy => ({ key, text: localStorage.getItem(key), ...mark }))
+    const putAll = (copies: IDBObjectStore) => {
+      for (const copy of changed) copies.put(copy, copy.key)
+      return copies.count()
+    }
+    await inSmallDatabase(IDB_NAMES.settings, 'readwrite', putAll, NOT_COPIED)
   } catch (error) {
     console.warn(NOT_COPIED, error)
   }

@@ -1,6 +1,6 @@
 import type { UserContext } from '../../../auth/scope'
 import { deviceSetting } from '../../../foundation/deviceSetting'
-import { copySetting } from '../../../storage/database/settingsCopy'
+import { copySettings } from '../../../storage/database/settingsCopy'
 import type { DivisionChoices, Entry } from './entry/entry'
 import { DAYS_GAP_PRESETS, FEWEST_PARTS, LONGEST_GAP_IN_DAYS, MOST_PARTS } from './entry/schedule'
 
@@ -46,7 +46,7 @@ export function rememberedFor({ business_id, branch_id }: UserContext) {
     draft: draft.read,
     dropDraft() {
       draft.write(null)
-      void copySetting(draftKey)
+      void copySettings(draftKey)
     },
 
     note(before: Entry, { mode, photos, scan, ...entry }: Entry) {

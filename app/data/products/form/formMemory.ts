@@ -1,7 +1,7 @@
 import { authService } from '../../../auth/authService'
 import { readJsonSetting, readRecordSetting } from '../../../foundation/settingsStore'
 import { lsColon } from '../../../foundation/slot'
-import { copySetting } from '../../../storage/database/settingsCopy'
+import { copySettings } from '../../../storage/database/settingsCopy'
 
 // What the product form remembers on this device, for each user in each branch.
 
@@ -74,7 +74,7 @@ export function saveProductAddFormDraft(draft: object): void {
   const key = keyFor('productAddFormDraft')
   try {
     localStorage.setItem(key, JSON.stringify(draft))
-    void copySetting(key)
+    void copySettings(key)
   } catch (error) {
     console.warn('[productAddDraft] save failed:', error)
   }
