@@ -14,13 +14,11 @@ const serverStock = async ({ page }: Device, productId: number) =>
 
 async function signOut({ page }: Device, { hasUnsent = false } = {}): Promise<void> {
   await page.getByRole('button', { name: 'Open menu' }).click()
-  const isFresh = page.waitForEvent('load')
   await page
     .getByRole('navigation', { name: 'Main navigation' })
     .getByRole('button', { name: 'Logout' })
     .click()
   if (hasUnsent) await page.getByRole('button', { name: 'Sign out', exact: true }).click()
-  await isFresh
   await expect(page.getByLabel('Username or Email')).toBeVisible()
 }
 

@@ -2,7 +2,7 @@ import { useState } from 'react'
 import { Refusal } from '../../common/refusal'
 import { isNativeWebUiUpdateSupported } from '../agent/update/nativeWebUi'
 import { updateService } from '../agent/update/updateService'
-import { authService } from '../auth/authService'
+import { signOutAndLeave } from '../auth/signOutAndLeave'
 import { signOutNote } from '../auth/signOutNote'
 import { logCaughtError } from '../foundation/errors/logCaughtError'
 import { Button } from '../ui/controls/Button'
@@ -18,8 +18,7 @@ const FROM_SHELL =
 async function logOut() {
   const question = { title: 'Are you sure you want to logout?', text: await signOutNote(), confirm: 'Logout' }
   if (!(await confirmDialog(question))) return
-  await authService.logout()
-  location.assign(import.meta.env.BASE_URL)
+  await signOutAndLeave(() => location.assign(import.meta.env.BASE_URL))
 }
 
 /** What concerns the whole application, in sight beside every tab. */

@@ -2,6 +2,7 @@ import { requestPrecacheFill } from '../../agent/registerServiceWorker'
 import { isNativeWebUiUpdateSupported } from '../../agent/update/nativeWebUi'
 import { updateService } from '../../agent/update/updateService'
 import { authService } from '../../auth/authService'
+import { signOutAndLeave } from '../../auth/signOutAndLeave'
 import { signOutNote } from '../../auth/signOutNote'
 import { errorMessage } from '../../foundation/errors/errorMessage'
 import { isSaleInProgress } from '../../foundation/saleInProgress'
@@ -131,8 +132,7 @@ export async function signOut(): Promise<void> {
     const question = { title: 'Sign out now?', text: note, confirm: 'Sign out' }
     if (!(await confirmDialog(question))) return
   }
-  await authService.logout()
-  location.reload()
+  await signOutAndLeave(() => location.reload())
 }
 
 const joined = (...sentences: (string | undefined)[]) => sentences.filter(Boolean).join(' ')

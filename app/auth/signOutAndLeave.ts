@@ -1,0 +1,12 @@
+import { authService } from './authService'
+
+/** Ends the session and leaves the page, so that nothing of this person stays in memory. */
+export async function signOutAndLeave(leave: () => void): Promise<void> {
+  // The sign-in form would come before the page is left, and lose what is typed into it.
+  document.body.hidden = true
+  try {
+    await authService.logout()
+  } finally {
+    leave()
+  }
+}
