@@ -3,11 +3,12 @@ import { plainText } from '../../../common/text/cleanText'
 import { normalizeSmsPhone } from '../../../common/text/phone'
 import { getCurrentUserContext, matchesScope } from '../../auth/scope'
 import { serverIdOf } from '../../storage/database/records'
+import type { TableRow } from '../../storage/database/schema'
 import { getAllByIndex, getRowsByPkPrefix } from '../../storage/reads/queries'
 import { keepRows } from '../records/keptRows'
 import type { RecordOf } from '../records/listRecords'
 import { idsOf, type RecordRef } from '../records/saveRecords'
-import { findShopRow, listShopRows } from '../records/shopRows'
+import { findShopRow } from '../records/shopRows'
 
 export type Customer = RecordOf<'customers'>
 
@@ -36,15 +37,22 @@ const textsOf = ({ customer_name, phone, customer_code, email }: Customer): Sear
   email: normalizeSearchText(email),
 })
 
+/** By their keys, where they lie side by side: an index would look each of them up. */
+const readingOf =
+  (...names: string[]) =>
+  async (take: (rows: TableRow[]) => void) => {
+    for (const name of names) take(await getRowsByPkPrefix('tables', `${name}:`))
+  }
+
 const readListed = keepRows(
   ['customers'],
-  // By their keys, where they lie side by side: an index would look each of them up.
-  async take => {
-    for (const name of ['customers', 'customer']) take(await getRowsByPkPrefix('tables', `${name}:`))
-  },
+  readingOf('customers', 'customer'),
   // Rows are stored without types.
   (row): Listed => ({ customer: row as unknown as Customer, texts: null }),
 )
+
+/** Asked for with every letter that is typed. */
+const readBranchIds = keepRows(['branches'], readingOf('branches', 'branch'), serverIdOf)
 
 /** All customers of the business, of every branch and also inactive ones, in no order. Quick from the second time on. */
 export async function listCustomers(): Promise<Customer[]> {
@@ -77,15 +85,14 @@ const isBefore = (rank: number, { name, phone }: SearchTexts, other: Found) =>
 
 /** The best of the branch's active customers, by rank and name. Only those few are ever put in order. */
 async function findBest(rankOf: Rank, limit: number): Promise<Customer[]> {
-  const [{ business_id, branch_id }, listed, branches] = await Promise.all([
+  const [{ business_id, branch_id }, listed, branchIds] = await Promise.all([
     getCurrentUserContext(),
     readListed(),
-    listShopRows('branches'),
+    readBranchIds(),
   ])
-  const branchIds = new Set(branches.map(serverIdOf))
   // A customer outlives the branch that entered him, and then belongs to all.
   const isOfBranch = (customer: Customer) =>
-    matchesScope(customer, business_id, branchIds.has(Number(customer.branch_id)) ? branch_id : null)
+    matchesScope(customer, business_id, branchIds.includes(Number(customer.branch_id)) ? branch_id : null)
   const best: Found[] = []
   for (const one of listed) {
     one.texts ??= textsOf(one.customer)
