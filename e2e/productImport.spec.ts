@@ -17,10 +17,12 @@ import { serverRecords } from './support/till'
 const expectStock = (page: Page, stock: number) =>
   expect.poll(async () => (await serverRecords(page, 'products')).map(one => one.stock)).toEqual([stock])
 
+/** Of the kettles: other cards may say the same number. */
 const expectRemaining = (page: Page, units: number) =>
   expect(
     page
       .getByRole('region', { name: 'Import products' })
+      .getByRole('article', { name: 'KT-2' })
       .getByText(`${units} units remaining`, { exact: true }),
   ).toBeVisible()
 
