@@ -1,5 +1,5 @@
 import { noteCleared, noteDeleted, noteWritten, type StoredChanges } from '../live/changes'
-import { announceStored } from '../live/onStored'
+import { announceCommit, announceStored } from '../live/onStored'
 import { openOfflineTransaction } from './connection'
 import { allOrNothing, answer } from './requests'
 import type { StoreName, TableRow } from './schema'
@@ -52,7 +52,12 @@ export async function writeTogether<T>(
     ...writesOf(transaction, changes),
     afterCommit: (listener: () => void) => listeners.push(listener),
   }
-  const result = await allOrNothing(transaction, () => work(tx), failure)
+  const workAndAnnounce = async () => {
+    const result = await work(tx)
+    announceCommit(changes)
+    return result
+  }
+  const result = await allOrNothing(transaction, workAndAnnounce, failure)
   announceStored(changes)
   for (const listener of listeners) listener()
   return result

@@ -56,6 +56,15 @@ test('a failed write is not told, a failing listener is no failed write, and cle
   expect(heard).toMatchObject([{ suppliers: 'all', products: 'all' }])
 })
 
+test('other windows hear of a write before its end: its window may be closed in that moment', async () => {
+  await storeSupplier(1)
+  const told = vi.spyOn(BroadcastChannel.prototype, 'postMessage')
+  onTestFinished(() => told.mockRestore())
+  const failing = write(tx => void tx.add('tables', row('suppliers', 1)))
+  await expect(failing).rejects.toThrow()
+  expect(told.mock.calls).toEqual([[{ suppliers: ['suppliers:1'] }]])
+})
+
 test('a download in many portions is read a few times, the last of them at its end', async () => {
   let stored = 0
   const seen: number[] = []

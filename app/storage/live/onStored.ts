@@ -32,6 +32,14 @@ export function onStored<Of extends StoredKind>(
   return () => void followers.delete(follower)
 }
 
+/**
+ * For storage alone, right before a commit: a window that is closed in that moment tells nobody afterwards, and the
+ * others would go on without what it has stored. Whoever reads at once waits for the end of the commit.
+ */
+export function announceCommit(changes: StoredChanges): void {
+  if (Object.keys(changes).length > 0) otherWindows()?.postMessage(changes)
+}
+
 /** For storage alone, after a commit. */
 export function announceStored(changes: StoredChanges): void {
   if (Object.keys(changes).length === 0) return

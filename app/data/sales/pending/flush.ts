@@ -11,6 +11,7 @@ const LONGEST_WAIT_MS = 30_000
 let attempts = 0
 let timer: ReturnType<typeof setTimeout> | undefined
 let running: Promise<void> | null = null
+let isAsked = false
 
 /** Finishes the sales that are paid and not through. Each failure waits longer, up to half a minute. */
 export function schedulePendingSaleFlush(): void {
@@ -23,15 +24,19 @@ export function schedulePendingSaleFlush(): void {
 }
 
 export function flushPendingSales(): Promise<void> {
-  running ??= flush()
-    .then(isDone => {
-      if (isDone) attempts = 0
-      else schedulePendingSaleFlush()
-    })
-    .finally(() => {
-      running = null
-    })
+  isAsked = true
+  running ??= flushWhileAsked()
   return running
+}
+
+/** A sale that is paid while others are being booked is not in their list. */
+async function flushWhileAsked(): Promise<void> {
+  while (isAsked) {
+    isAsked = false
+    if (await flush()) attempts = 0
+    else schedulePendingSaleFlush()
+  }
+  running = null
 }
 
 /** True when nothing is left that would go through by itself. */
@@ -66,7 +71,6 @@ async function attempt(pending: PendingSale, _scope: PosScope): Promise<boolean>
 /** For the staff, who have removed the reason of a refusal. */
 export async function retryRefusedSale(commitId: string): Promise<void> {
   await changePendingSale(commitId, pending => ({ ...pending, refusal: undefined }))
-  await running
   await flushPendingSales()
 }
 

@@ -128,6 +128,15 @@ test('what was paid in another branch waits until somebody works there again, wh
   expect(await sales()).toMatchObject([{ cashier_id: 9, created_by: 9 }])
 })
 
+test('what is paid while others are being booked is booked right after them', async () => {
+  for (let index = 0; index < 10; index++) await rememberPendingSale(pending(`early-${index}`))
+  void flushPendingSales()
+  await vi.waitUntil(async () => (await sales()).length > 0, { interval: 1 })
+  await rememberPendingSale(pending('late'))
+  await flushPendingSales()
+  expect(await sales()).toHaveLength(11)
+})
+
 test('no payment is dropped: not of many, and not of those that an earlier version kept elsewhere', async () => {
   const key = lsUnderscore('pending_sale_commits')
   localStorage.setItem(
