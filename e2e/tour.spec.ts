@@ -18,9 +18,14 @@ async function visitAll(page: Page, who: string): Promise<string[]> {
   const go = (name: string) =>
     page.evaluate(page => dispatchEvent(new CustomEvent('navigateToPage', { detail: { page } })), name)
   const goHome = () => go('dashboard')
+  await goHome()
+  await looksRight(page, `home-${who}`)
   const tiles = page.locator('main').getByRole('button', { name: /^Open / })
+  const names = await tiles.evaluateAll(all => all.map(tile => tile.getAttribute('aria-label') ?? ''))
+  const home = page.getByRole('button', { name: names[0], exact: true })
   const look = async (name: string) => {
-    await expect(tiles).toHaveCount(0)
+    // Other pages have buttons that open something, too.
+    await expect(home).toHaveCount(0)
     await expect(page.locator('.ui-spinner')).toHaveCount(0)
     // Some pages explain themselves at the first visit.
     await page.keyboard.press('Escape')
@@ -28,9 +33,6 @@ async function visitAll(page: Page, who: string): Promise<string[]> {
     await looksRight(page, `${name}-${who}`)
     await goHome()
   }
-  await goHome()
-  await looksRight(page, `home-${who}`)
-  const names = await tiles.evaluateAll(all => all.map(tile => tile.getAttribute('aria-label') ?? ''))
   // It opens the camera over the home page.
   for (const name of names.filter(name => name !== 'Open Scan ID')) {
     await page.getByRole('button', { name, exact: true }).click()
