@@ -7,6 +7,7 @@ import { type Caller, hire, newShop } from '../accounts/testing'
 import { type FetchPublic, fetchPublic } from '../http/fetchPublic'
 import { writeRecords } from '../records/write'
 import { pushingShop, sale } from '../sync/push/testing'
+import { MCP_PATH } from './oauthRoutes'
 
 const SLOW = { timeout: 60_000 }
 const PNG = Buffer.from('89504e470d0a1a0a0000000d49484452', 'hex')
@@ -186,7 +187,7 @@ test(
 )
 
 test(
-  'a wrong verifier, a used code, a foreign return address and a stale decision are refused',
+  'access is renewed by several requests at once; a wrong, used or stale proof is refused',
   SLOW,
   async () => {
     const { approve, owner, address, server, elsewhere } = await shopForApps()
@@ -204,13 +205,20 @@ test(
     const headers = { authorization: `Bearer ${access_token}` }
     expect((await server.app.inject({ url: '/api/v1/auth/me', headers })).statusCode).toBe(401)
     const client_id = app.kept.client?.client_id
-    await server.database.query('update ai_grants set access_expires_at = now() where client_id = $1', [
-      client_id,
-    ])
+    const ofApp = 'grant_id = (select id from ai_grants where client_id = $1)'
+    await server.database.query(`update ai_tokens set access_expires_at = now() where ${ofApp}`, [client_id])
     expect(await app.use('search_products')).toEqual([])
-    expect((await post('token', { grant_type: 'refresh_token', client_id, refresh_token })).statusCode).toBe(
-      400,
-    )
+
+    // Requests that run side by side all renew their access with what they have, and none ends that of another.
+    const renew = () => post('token', { grant_type: 'refresh_token', client_id, refresh_token })
+    const renewed = await Promise.all([renew(), renew()])
+    for (const answer of renewed) {
+      const headers = { authorization: `Bearer ${answer.json().access_token}` }
+      expect((await server.app.inject({ url: MCP_PATH, headers })).statusCode).toBe(405)
+    }
+    const aMinuteLater = `refresh_expires_at = refresh_expires_at - interval '1 minute'`
+    await server.database.query(`update ai_tokens set ${aMinuteLater} where ${ofApp}`, [client_id])
+    expect((await renew()).statusCode).toBe(400)
     const code = new URL(returnedTo).searchParams.get('code')
     const again = await post('token', {
       grant_type: 'authorization_code',

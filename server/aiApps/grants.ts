@@ -52,7 +52,8 @@ export async function findGrant({ database, config }: Ground, token: string): Pr
             (select to_jsonb(known) from (
                select people.id, username, email, full_name, phone, is_active, home_business_id, google_uid) known
             ) as person
-       from ai_grants given
+       from ai_tokens
+       join ai_grants given on given.id = grant_id
        join sessions session on session.token_digest = session_digest and ${LIVING_SESSION}
        join people on people.id = session.person_id and people.is_active
       where access_digest = $1 and access_expires_at > now()`,

@@ -67,19 +67,37 @@ function requireOwnResource(request: FastifyRequest, fields: unknown): void {
     throw new OAuthError('invalid_target', 'This server gives tokens for its own endpoint only.')
 }
 
+type AskedGrant = Record<'id' | 'client_id' | 'redirect_uri' | 'code_challenge', string>
+
 /** A code serves for one try. One that comes again was copied, so what it has given ends. */
-async function useCode(queries: Queries, form: z.infer<typeof codeForm>): Promise<boolean> {
-  const [grant] = await queries.query<Record<'client_id' | 'redirect_uri' | 'code_challenge', string>>(
+async function useCode(queries: Queries, form: z.infer<typeof codeForm>): Promise<string | undefined> {
+  const [grant] = await queries.query<AskedGrant>(
     `update ai_grants set code_expires_at = null where code_digest = $1 and code_expires_at > now()
-     returning client_id, redirect_uri, code_challenge`,
+     returning id, client_id, redirect_uri, code_challenge`,
     [digestOf(form.code)],
   )
   const isRight =
     grant?.client_id === form.client_id &&
     grant.redirect_uri === (form.redirect_uri ?? grant.redirect_uri) &&
     grant.code_challenge === digestOf(form.code_verifier).toString('base64url')
-  if (!isRight) await queries.query('delete from ai_grants where code_digest = $1', [digestOf(form.code)])
-  return isRight
+  if (isRight) return grant.id
+  await queries.query('delete from ai_grants where code_digest = $1', [digestOf(form.code)])
+  return undefined
+}
+
+/** For another minute: requests that run side by side all renew their access when it expires. */
+async function useRefreshToken(
+  queries: Queries,
+  { refresh_token, client_id }: z.infer<typeof refreshForm>,
+): Promise<string | undefined> {
+  const [grant] = await queries.query<{ id: string }>(
+    `update ai_tokens set refresh_expires_at = least(refresh_expires_at, now() + interval '1 minute')
+       from ai_grants given
+      where refresh_digest = $1 and refresh_expires_at > now() and given.id = grant_id and client_id = $2
+      returning given.id`,
+    [digestOf(refresh_token), client_id],
+  )
+  return grant?.id
 }
 
 /** The authorisation server for AI applications. The person's decision is taken in `consentRoutes`. */
@@ -159,24 +177,23 @@ export async function aiAppOAuthRoutes(app: FastifyInstance, { database }: Groun
       'invalid_grant',
       'This is wrong, used or expired. Start the connection again.',
     )
-    const isCode = form.grant_type === 'authorization_code'
-    if (isCode && !(await useCode(database, form))) throw refused
+    const grantId =
+      form.grant_type === 'authorization_code'
+        ? await useCode(database, form)
+        : await useRefreshToken(database, form)
+    if (!grantId) throw refused
     const [access_token, refresh_token] = [newSecret(), newSecret()]
-    const renewed = await database.query(
-      `update ai_grants given set access_digest = $3, access_expires_at = now() + make_interval(secs => $5),
-                                  refresh_digest = $4, refresh_expires_at = now() + interval '90 days'
-         from sessions session
-        where ${isCode ? 'code_digest = $1' : 'refresh_digest = $1 and refresh_expires_at > now()'}
-          and client_id = $2 and session.token_digest = session_digest and ${LIVING_SESSION} returning given.id`,
-      [
-        digestOf(isCode ? form.code : form.refresh_token),
-        form.client_id,
-        digestOf(access_token),
-        digestOf(refresh_token),
-        ACCESS_SECONDS,
-      ],
+    const given = await database.query(
+      `with expired as (delete from ai_tokens
+                         where grant_id = $1 and greatest(access_expires_at, refresh_expires_at) < now())
+       insert into ai_tokens (grant_id, access_digest, access_expires_at, refresh_digest, refresh_expires_at)
+       select given.id, $2, now() + make_interval(secs => $4), $3, now() + interval '90 days'
+         from ai_grants given
+         join sessions session on session.token_digest = session_digest and ${LIVING_SESSION}
+        where given.id = $1 returning grant_id`,
+      [grantId, digestOf(access_token), digestOf(refresh_token), ACCESS_SECONDS],
     )
-    if (renewed.length === 0) throw refused
+    if (given.length === 0) throw refused
     return { access_token, refresh_token, token_type: 'Bearer', expires_in: ACCESS_SECONDS }
   })
 }
