@@ -37,7 +37,7 @@ test('between two customers the empty cart shows the shift, and gives way to the
     await expect(bills.getByRole('heading')).toContainText('21')
     await expect(button(/Rs. 1,234,500/)).toBeHidden()
     await button('Search last bills').click()
-    await keyboard.type('Rs. 1,234')
+    await keyboard.type('Rs. 1,234,500')
     await expect(bills.getByRole('heading')).toContainText('1/21')
     await keyboard.press('Escape')
     await button('Next 20').click()

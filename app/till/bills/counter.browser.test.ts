@@ -77,8 +77,11 @@ test('a held bill comes back whole, in one of two windows that ask at once', asy
 
   const [held] = await getHeldBills()
   if (!held) throw new Error('Nothing was held.')
-  const found = ['Rs. 1,200.5', 'red', 'soap', 'tea'].map(text => savedBillMatchesQuery(held, text))
-  expect(found).toEqual([true, true, true, false])
+  const ofHiddenId = String(held.local_id).slice(0, 8)
+  const found = ['Rs. 1,200.5', 'red', 'soap', 'tea', ofHiddenId].map(text =>
+    savedBillMatchesQuery(held, text),
+  )
+  expect(found).toEqual([true, true, true, false, false])
   const other = tillWith()
   expect(await Promise.all([till, other].map(one => retrieveHeldBill(one, held)))).toEqual([true, false])
   expect(computeBillTotals(billOf(till))).toEqual(totals)

@@ -16,16 +16,19 @@ export function getSavedBillCustomerLabel(bill: SavedBill): string | null {
   return firstText(customer_name, name, bill.customer_name) || null
 }
 
-/** By notes, customer, id, goods or total; an amount also as it is shown, "Rs. 1,250". */
+/**
+ * By notes, customer, id, goods or total; an amount also as it is shown, "Rs. 1,250". The id that a device gave counts
+ * as a whole only: nobody sees it, and any number may stand in it.
+ */
 export function savedBillMatchesQuery(bill: SavedBill, text: string): boolean {
   const query = text.trim().toLowerCase()
-  if (!query) return true
+  if (!query || query === bill.local_id) return true
   const total = toRupees(readCents(bill.total ?? bill.total_amount))
   const lines = readEmbeddedLines(bill as StoredSale) // both kinds keep their lines under the same names
   const words = [
     bill.notes,
     getSavedBillCustomerLabel(bill),
-    serverIdOf(bill) || bill.local_id,
+    serverIdOf(bill) || null,
     ...lines.flatMap(line => [line.product_name, line.item_code, line.barcode, line.variant_name]),
     total.toFixed(2),
     Math.round(total),
