@@ -67,10 +67,10 @@ function requireOwnResource(request: FastifyRequest, fields: unknown): void {
     throw new OAuthError('invalid_target', 'This server gives tokens for its own endpoint only.')
 }
 
-type AskedGrant = Record<'id' | 'client_id' | 'redirect_uri' | 'code_challenge', string>
+type AskedGrant = { id: number } & Record<'client_id' | 'redirect_uri' | 'code_challenge', string>
 
 /** A code serves for one try. One that comes again was copied, so what it has given ends. */
-async function useCode(queries: Queries, form: z.infer<typeof codeForm>): Promise<string | undefined> {
+async function useCode(queries: Queries, form: z.infer<typeof codeForm>): Promise<number | undefined> {
   const [grant] = await queries.query<AskedGrant>(
     `update ai_grants set code_expires_at = null where code_digest = $1 and code_expires_at > now()
      returning id, client_id, redirect_uri, code_challenge`,
@@ -89,8 +89,8 @@ async function useCode(queries: Queries, form: z.infer<typeof codeForm>): Promis
 async function useRefreshToken(
   queries: Queries,
   { refresh_token, client_id }: z.infer<typeof refreshForm>,
-): Promise<string | undefined> {
-  const [grant] = await queries.query<{ id: string }>(
+): Promise<number | undefined> {
+  const [grant] = await queries.query<{ id: number }>(
     `update ai_tokens set refresh_expires_at = least(refresh_expires_at, now() + interval '1 minute')
        from ai_grants given
       where refresh_digest = $1 and refresh_expires_at > now() and given.id = grant_id and client_id = $2

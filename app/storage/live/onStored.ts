@@ -42,8 +42,7 @@ export function announceCommit(changes: StoredChanges): void {
 
 /** For storage alone, after a commit. */
 export function announceStored(changes: StoredChanges): void {
-  if (Object.keys(changes).length === 0) return
-  otherWindows()?.postMessage(changes)
+  announceCommit(changes)
   tell(changes)
 }
 
