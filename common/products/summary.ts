@@ -1,4 +1,5 @@
 import { toCents, toRupees } from '../money'
+import type { AnyProduct } from '../records/fields/products'
 import { readNumber } from '../text/numbers'
 
 /** The totals of a catalogue. Device and server count alike, or the figures would jump with the network. */
@@ -14,18 +15,16 @@ export interface ProductsSummary {
   totalStockQty: number
 }
 
-type Counted = Readonly<Record<string, unknown>>
-
-export const stockOf = (product: Counted) => readNumber(product.stock) ?? 0
+export const stockOf = (product: AnyProduct) => readNumber(product.stock) ?? 0
 
 /** An average of 0 is a cost: those goods were free. */
-export const unitCostOf = (product: Counted) => readNumber(product.average_cost ?? product.cost_price) ?? 0
+export const unitCostOf = (product: AnyProduct) => readNumber(product.average_cost ?? product.cost_price) ?? 0
 
 const plain = (text: unknown) => (typeof text === 'string' ? text.trim().toLowerCase() : '')
 
 /** Pauses now and then, so that a screen can draw in between. `categoryById` has the names under each id as text. */
 export function* summarizeInSteps(
-  products: readonly Counted[],
+  products: readonly AnyProduct[],
   categoryById: ReadonlyMap<string, string>,
 ): Generator<undefined, ProductsSummary> {
   const [categories, items] = [new Set<string>(), new Set<string>()]

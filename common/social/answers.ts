@@ -1,3 +1,4 @@
+import type { AnyProduct } from '../records/fields/products'
 import type { OrderStatus } from '../shop/orders'
 
 // What the routes of the social channels answer. No token of the outside service is among it.
@@ -19,7 +20,7 @@ export const CHANNEL_MARKS = {
   instagram: 'meta_instagram_posted',
 } as const
 
-export const isOnChannel = (product: Readonly<Record<string, unknown>>, channel: Channel) =>
+export const isOnChannel = (product: AnyProduct, channel: Channel) =>
   [true, 't', 1].some(mark => mark === product[CHANNEL_MARKS[channel]])
 
 export interface LinkedAssets {

@@ -22,7 +22,7 @@ export interface PatchResult {
 }
 
 /** What a sale changes. Screens with thousands of products must not be drawn again for it. */
-const STOCK_FIELDS = new Set([
+const STOCK_FIELDS = new Set<keyof Product>([
   'stock',
   'updated_at',
   '_stock_updated_at',
@@ -46,12 +46,14 @@ function isSameValue(a: unknown, b: unknown): boolean {
     : String(a) === String(b)
 }
 
-function changedFields(a: Product, b: Product): string[] {
-  const differs = (field: string) => field !== '_newestMs' && !isSameValue(a[field], b[field])
-  return [
-    ...Object.keys(b).filter(differs),
-    ...Object.keys(a).filter(field => !(field in b) && differs(field)),
-  ]
+function changedFields<Row extends Product>(a: Row, b: Row): (keyof Row)[] {
+  const changed: (keyof Row)[] = []
+  const compare = (field: keyof Row) => {
+    if (field !== '_newestMs' && !isSameValue(a[field], b[field])) changed.push(field)
+  }
+  for (const field in b) compare(field)
+  for (const field in a) if (!(field in b)) compare(field)
+  return changed
 }
 
 export function isSameProduct(a: Product, b: Product): boolean {
@@ -88,7 +90,10 @@ export function patchProducts(list: ProductList, stored: readonly Product[]): Pa
       if (changed.some(field => !STOCK_FIELDS.has(field))) {
         replace(product, fields)
       } else if (changed.length > 0) {
-        for (const field of changed) product[field] = fields[field]
+        const take = <Name extends keyof Product>(field: Name) => {
+          product[field] = fields[field]
+        }
+        changed.forEach(take)
         if (changed.includes('stock')) changedIds.add(productIds(product)[0] ?? '')
       }
     }

@@ -1,28 +1,19 @@
+import type { ProductFields } from '../../../common/records/fields/products'
 import { getApiDateTimeMs } from '../../../common/time/time'
 import type { TableRow } from '../../storage/database/schema'
 
 /** A product as screens get it: the stored record without the fields that only storage needs. */
-export interface Product {
+export interface Product extends ProductFields {
   id?: number | string | null
   server_id?: number | null
   local_id?: string | null
   business_id?: number | null
   branch_id?: number | null
-  product_name?: string | null
-  variant_name?: string | null
-  barcode?: string | null
-  item_code?: string | null
-  selling_price?: number | string | null
-  average_cost?: number | string | null
-  cost_price?: number | string | null
-  stock?: number | string | null
-  is_active?: boolean | number | string | null
   created_at?: string | null
   updated_at?: string | null
   deleted_at?: string | null
   /** When it was made, in milliseconds, for lists with the newest first. */
   _newestMs?: number
-  [field: string]: unknown
 }
 
 /** Changes of a product with the ids that say which one it is. */
@@ -38,7 +29,7 @@ export function isActiveProduct(product: ProductPatch | null | undefined): boole
 }
 
 /** A product may be asked for by each of these. 7 and "7" are one id. */
-export function productIds(product: ProductPatch): string[] {
+export function productIds(product: Pick<Product, 'id' | 'server_id' | 'local_id'>): string[] {
   const ids = [product.id, product.server_id, product.local_id]
   return [...new Set(ids.filter(id => id != null && id !== '').map(String))]
 }

@@ -1,9 +1,11 @@
 import { readStoredJson } from '../../../common/text/storedJson'
 import { pictureAddress } from '../../foundation/pictures/pictureAddress'
 
-type Pictured = Readonly<Record<string, unknown>>
+const THUMBNAIL_FIELDS = ['thumbnail', 'thumb_url', 'thumbnail_url', 'image_thumbnail'] as const
 
-const THUMBNAIL_FIELDS = ['thumbnail', 'thumb_url', 'thumbnail_url', 'image_thumbnail']
+type Pictured = Readonly<{
+  [Name in 'product_images' | 'image_url' | (typeof THUMBNAIL_FIELDS)[number]]?: unknown
+}>
 
 const addressesOf = (references: readonly unknown[]) =>
   references.map(reference => pictureAddress('product', reference)).filter(Boolean)

@@ -14,12 +14,14 @@ import { deleteProduct } from './productDeletion'
 import { findProductRow } from './productLookups'
 
 export interface NewProduct extends ProductPatch {
-  initial_stock?: number | string | null
   supplier_id?: number | null
   supplier_bill_id?: string | null
   supplier_bill_numeric_id?: number | null
   /** A bill that the server does not know yet. */
   supplier_bill_local_id?: string | null
+  /** Of an import that was paid in another currency. */
+  foreign_cost?: number
+  currency_rate?: number
   import_operation?: ImportOperation
 }
 

@@ -31,7 +31,7 @@ const firstNumber = (...values: unknown[]) =>
 
 /** The price of the product now. A later change of the product leaves the line as it is. */
 export function productLine(product: Product, rememberedWarranty: string | null): CartLine {
-  const text = (field: string) => String(product[field] ?? '')
+  const text = (field: keyof Product) => String(product[field] ?? '')
   const unit_price = firstNumber(product.selling_price, product.unit_price)
   const warranty = rememberedWarranty || text('warranty').trim().slice(0, MOST_WARRANTY_CHARACTERS)
   const supplier = readNumber(product.supplier_id) ?? 0

@@ -28,7 +28,7 @@ function within(range: Range, read: (product: Product) => number | null): Produc
   }
 }
 
-function among(chosen: readonly string[], ...fields: string[]): ProductTest | false {
+function among(chosen: readonly string[], ...fields: (keyof Product)[]): ProductTest | false {
   const wanted = new Set(chosen.map(value => value.trim()).filter(Boolean))
   return wanted.size > 0 && (product => fields.some(field => wanted.has(String(product[field] ?? '').trim())))
 }

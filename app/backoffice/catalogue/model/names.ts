@@ -8,7 +8,14 @@ export interface Names {
 
 export const NO_NAMES: Names = { supplierById: new Map(), categoryById: new Map() }
 
-export function buildNameMap(records: readonly Product[], field: 'supplier_name' | 'category_name') {
+/** A supplier or a category. */
+interface Named extends Pick<Product, 'id' | 'server_id' | 'local_id'> {
+  supplier_name?: unknown
+  category_name?: unknown
+  name?: unknown
+}
+
+export function buildNameMap(records: readonly Named[], field: 'supplier_name' | 'category_name') {
   const names = new Map<string, string>()
   for (const record of records) {
     const name = String(record[field] || record.name || '').trim()

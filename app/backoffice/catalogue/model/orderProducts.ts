@@ -54,7 +54,8 @@ export function orderProducts(
   isSearching = false,
 ): Product[] {
   const directed = (order: Order) => (sortDirection === 'desc' ? reversed(order) : order)
-  const byAmount = (field: string) => directed(rising(products, product => readNumber(product[field]) ?? 0))
+  const byAmount = (field: 'selling_price' | 'average_cost') =>
+    directed(rising(products, product => readNumber(product[field]) ?? 0))
   const byCreation = () => latestFirst(products, createdAtMs)
   const byNewest = () => latestFirst(products, product => newestMs(product, dates))
   const main = {
@@ -62,7 +63,7 @@ export function orderProducts(
     newest: () => directed(byNewest()),
     none: () => alphabetical(products, 'product_name'),
   }[sortBy]
-  const amounts = [sortByPrice && 'selling_price', sortByCost && 'average_cost'].filter(
+  const amounts = ([sortByPrice && 'selling_price', sortByCost && 'average_cost'] as const).filter(
     field => field !== false,
   )
   const order =

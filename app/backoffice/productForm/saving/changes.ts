@@ -21,7 +21,7 @@ export function changesOfEdit(edit: Edit, newPhotos: readonly string[]): Product
   const before: ProductPatch = opened ? buildProductUpdatePayload(recordValuesOf(opened)) : {}
   const now = buildProductUpdatePayload(recordValuesOf(edit))
   const changes: ProductPatch = Object.fromEntries(
-    Object.entries(now).filter(([name, value]) => before[name] !== value),
+    Object.entries(now).filter(([name, value]) => Reflect.get(before, name) !== value),
   )
   if (edit.categoryId !== opened?.categoryId) {
     changes.category_id = now.category_id

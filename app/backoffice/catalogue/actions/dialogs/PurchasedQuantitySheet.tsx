@@ -35,7 +35,7 @@ export function PurchasedQuantitySheet({ product, onClose }: { product: Product;
     return () => clearTimeout(timer)
   }, [isSaved, onClose])
 
-  async function save(need_to_purchase: string | null) {
+  async function save(need_to_purchase: (typeof STATUSES)[number]['status']) {
     if (quantity !== null && quantity < 0) return task.setFault('Quantity cannot be negative')
     if (isLikeACode(quantity)) return task.setFault(LIKE_A_CODE)
     const changes = { purchased_quantity: quantity ?? 0, need_to_purchase }

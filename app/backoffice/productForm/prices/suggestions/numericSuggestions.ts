@@ -12,11 +12,9 @@ export interface NumericSuggestion {
 /** In a large shop nearly every average cost is another one, and each key would search them all. */
 const MOST_OFFERED = 3000
 
-const OPENING_STOCK = ['initial_stock', 'quantity', 'stock', 'stock_quantity', 'stock_qty']
-
 /** What a product says of each field that offers figures. */
 export const FIGURE_OF = {
-  quantity: (product: Product) => product[OPENING_STOCK.find(name => Number(product[name]) > 0) ?? 'stock'],
+  quantity: ({ initial_stock, stock }: Product) => (Number(initial_stock) > 0 ? initial_stock : stock),
   costPrice: (product: Product) => product.average_cost ?? product.cost_price,
   sellingPrice: (product: Product) => product.selling_price,
 }
