@@ -2,8 +2,9 @@ import { Refusal } from '../../../common/refusal'
 import { assertExchangeReturnComplete } from '../../../common/sale/exchangeLines'
 import { getExchangeTokenByTokenId } from '../../data/returns/exchangeTokens'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
+import { confirmDialog } from '../../ui/layers/confirmDialog'
 import type { Bill } from '../cart/bill'
-import { whyNotUndo } from '../cart/settled'
+import { hasNoFormerLine, whyNotUndo } from '../cart/settled'
 import { showTillFault } from '../screen/feedback'
 import type { Till } from '../screen/tillStore'
 import { whyNotRedeem } from '../tokens/applyToken'
@@ -17,17 +18,31 @@ import { requireEditable } from './recall'
 export function checkBeforeSale(till: Till): true | Promise<boolean> {
   const { bill } = till.getState()
   if (!bill.editingSale && tokenIdsOf(bill).size === 0 && !hasVouchers(bill)) return true
-  return requirePayable(till, bill).then(
-    () => true,
-    error => {
-      if (!(error instanceof Refusal)) logCaughtError('Failed to check the bill', error, { level: 'error' })
-      showTillFault(
-        error instanceof Refusal ? error.message : 'Failed to create bill. Please try again.',
-        5000,
-      )
-      return false
-    },
-  )
+  return isPayable(till)
+}
+
+async function isPayable(till: Till): Promise<boolean> {
+  if (!(await mayReplaceSale(till.getState().bill))) return false
+  try {
+    await requirePayable(till, till.getState().bill)
+    return true
+  } catch (error) {
+    if (!(error instanceof Refusal)) logCaughtError('Failed to check the bill', error, { level: 'error' })
+    showTillFault(error instanceof Refusal ? error.message : 'Failed to create bill. Please try again.', 5000)
+    return false
+  }
+}
+
+/** An edit that was emptied and forgotten would swallow the next customer's bill, and the saved sale with it. */
+async function mayReplaceSale(bill: Bill): Promise<boolean> {
+  const sale = bill.editingSale
+  if (!sale || !hasNoFormerLine(bill)) return true
+  return confirmDialog({
+    title: `Replace everything on sale #${sale.sale_number}?`,
+    text: `None of its goods are left on this bill. If these goods are for another customer, press "Cancel" beside "Editing sale #${sale.sale_number}" and scan them again.`,
+    confirm: 'Replace',
+    danger: true,
+  })
 }
 
 const tokenIdsOf = ({ lines }: Bill) => new Set(lines.flatMap(line => line.exchange_token_id ?? []))

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
+import { page } from 'vitest/browser'
 import { closeHeldBill, getHeldBillHistory, getHeldBills } from '../../data/heldBills/heldBills'
 import { productRow, shop, signIn } from '../../data/products/testing'
 import { FALLBACK_METHODS } from '../../data/registers/methodRules'
@@ -13,6 +14,7 @@ import { computeBillTotals, putOnTop } from '../cart/bill'
 import { type CartLine, lineAtDiscount, lineAtQuantity } from '../cart/line'
 import { buildQuickItemLine, productLine } from '../cart/newLines'
 import { removeFromCart, updateCartQuantity } from '../cart/operations'
+import { handleKeyboardClear, handleKeyboardInput } from '../cart/typing'
 import { confirmHoldBill, retrieveHeldBill } from '../held/holding'
 import { payBill } from '../payment/payBill'
 import { salePorts } from '../payment/salePorts'
@@ -109,6 +111,25 @@ test('a recalled bill costs what it cost, is never held, and is edited once', as
   expect([await stock(), await isPaidBill(billId, editingSale)]).toEqual([9, true])
   expect((await contents()).outbox.at(-1)).toMatchObject({ data: { moved_stock: { 1: -2 } } })
   expect(await handleRecallToCart(till, sale)).toBe(false)
+})
+
+test('an edit whose goods were all taken off swallows no other sale', async () => {
+  const sale = await pay(tillWith(soaps(2)))
+  const till = tillWith()
+  await handleRecallToCart(till, sale)
+  for (const key of '--') handleKeyboardInput(till, key)
+  expect(billOf(till)).toMatchObject({ lines: [], editingSale: { sale_number: sale.sale_number } })
+  await handleKeyboardClear(till)
+  expect(billOf(till).editingSale).toBeNull()
+
+  await handleRecallToCart(till, sale)
+  for (const key of '--') handleKeyboardInput(till, key)
+  changeBill(till, bill => putOnTop(bill, soaps(1)))
+  const paying = pay(till)
+  const question = page.getByRole('alertdialog', { name: `sale #${sale.sale_number}?` })
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  expect(await paying).toMatchObject({ total_amount: 200 })
+  expect(billOf(till).lines).toHaveLength(1)
 })
 
 test('what an employee owes is still his after an edit', async () => {

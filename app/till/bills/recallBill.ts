@@ -14,7 +14,7 @@ import {
   withLines,
 } from '../cart/bill'
 import { type CartLine, toCartLine } from '../cart/line'
-import { spentVouchersOf } from '../cart/settled'
+import { formerLineKey, spentVouchersOf } from '../cart/settled'
 
 /** The bill in progress, with a saved sale in front of what it had. Unchanged, the sale comes to what it cost. */
 export function withRecalledSale(bill: Bill, sale: SaleWithItems): Bill {
@@ -42,9 +42,11 @@ export function withRecalledSale(bill: Bill, sale: SaleWithItems): Bill {
 function toRecalledLine(stored: StoredSaleLine): CartLine {
   // The ids of a stored line would make the new one pass for it.
   const { id, server_id, local_id, sale_id, local_sale_id, ...line } = stored
-  if (!isQuickItem(line)) return toCartLine({ ...line, product_id: soldProductId(line) })
+  const cart_item_id = formerLineKey()
+  if (!isQuickItem(line)) return toCartLine({ ...line, cart_item_id, product_id: soldProductId(line) })
   // The server knows a quick item as a charge too.
-  return toCartLine({ ...line, product_id: `quick-item-recall-${newLocalId()}`, is_charge: false })
+  const own = { product_id: `quick-item-recall-${newLocalId()}`, is_charge: false }
+  return toCartLine({ ...line, cart_item_id, ...own })
 }
 
 /** Whoever a stored bill names: a customer, or the employee who owes it. */

@@ -1,9 +1,19 @@
+import { newLocalId } from '../../../common/records/ids'
 import type { SalePayment, StoredSale, StoredSaleLine } from '../../../common/sale/records'
 import { readStoredList } from '../../../common/text/storedJson'
 import type { Bill } from './bill'
 import type { CartLine } from './line'
 
 // An edit undoes nothing that a voucher or a token did: taken off the bill, it would be lost or paid for twice.
+
+const FORMER = 'former-'
+
+/** For a line of a saved sale, which is known by it for as long as it stays on the bill. */
+export const formerLineKey = () => FORMER + newLocalId()
+
+/** Whether only other goods are on the bill: most likely they are the next customer's. */
+export const hasNoFormerLine = ({ lines }: Bill) =>
+  !lines.some(({ cart_item_id }) => cart_item_id.startsWith(FORMER))
 
 const linesOf = (sale: StoredSale) => readStoredList<StoredSaleLine>(sale.items)
 

@@ -4,7 +4,7 @@ import { clearSearch } from '../screen/openLayers'
 import { followBill, setSearchText, type Till } from '../screen/tillStore'
 import { runCommand } from './commands'
 import { tellWhatToHandBack } from './handBack'
-import { resetBill } from './operations'
+import { cancelEdit, resetBill } from './operations'
 
 // The keypad and the keys that are typed outside a field: into the figure that is being entered, or else into the
 // search bar, where "+", "-" and "%" are commands.
@@ -41,7 +41,11 @@ export async function handleKeyboardClear(till: Till): Promise<void> {
   const { bill, entry } = till.getState()
   if (entry.keypadTarget) return entry.keypadTarget.clear()
   if (entry.searchText.trim()) return clearSearch(till)
-  if (bill.lines.length === 0) return
+  if (bill.lines.length === 0) {
+    // Left open, the edit would take the next customer's goods.
+    if (bill.editingSale) cancelEdit(till)
+    return
+  }
   const isSameBill = followBill(till)
   const isSure = await confirmDialog({
     title: 'Are you sure you want to clear the entire cart?',

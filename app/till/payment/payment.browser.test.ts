@@ -17,6 +17,7 @@ import { computeBillTotals, putOnTop } from '../cart/bill'
 import { discountBill, discountLine } from '../cart/discounts'
 import { buildChargeLine, buildQuickItemLine, productLine } from '../cart/newLines'
 import { addToCart, removeFromCart, updateCartQuantity } from '../cart/operations'
+import { formerLineKey } from '../cart/settled'
 import { closeLayer } from '../screen/openLayers'
 import { changeBill, createTillStore, setSearchText, type Till } from '../screen/tillStore'
 import { openDraft } from './openDraft'
@@ -430,7 +431,8 @@ test('an edited bill keeps its number, and the stock follows it once', async () 
 
   fillCart()
   updateCartQuantity(till, bill().lines[0]?.cart_item_id ?? '', 4)
-  changeBill(till, latest => ({ ...latest, editingSale, discountCents: 5000 }))
+  const lines = bill().lines.map(line => ({ ...line, cart_item_id: formerLineKey() }))
+  changeBill(till, latest => ({ ...latest, editingSale, lines, discountCents: 5000 }))
   await pay(cash, '1000')
   await isSaved()
   const { tables, products, stock_movements, outbox } = await contents()

@@ -8,6 +8,7 @@ import { customerOf } from '../bills/recallBill'
 import { approveDiscounts, type Bill, emptyBill } from '../cart/bill'
 import { bringBack, holdDraft } from '../cart/draft'
 import { toCartLine } from '../cart/line'
+import { formerLineKey } from '../cart/settled'
 import { showTillToast } from '../screen/feedback'
 import type { Till } from '../screen/tillStore'
 
@@ -54,7 +55,9 @@ function toBill(pending: PendingSale): Bill {
     ...emptyBill(),
     billId: commit_id,
     editingSale: editedSaleOf(pending),
-    lines: items.map(line => toCartLine({ ...line, product_id: line.source_product_id })),
+    lines: items.map(line =>
+      toCartLine({ ...line, cart_item_id: formerLineKey(), product_id: line.source_product_id }),
+    ),
     customer: customerOf({ ...saleData }),
     discountCents: readCents(saleData.discount_amount),
     taxCents: readCents(saleData.tax_amount),
