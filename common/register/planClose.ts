@@ -1,5 +1,6 @@
 import { toLedgerPaymentMethod } from '../ledger/vocabulary'
 import { readCents, sumOf, toRupees } from '../money'
+import type { RegisterSession } from '../records/fields/registers'
 import { payerOf, planExpenseDeductions } from './deductions'
 import {
   commissionCentsOf,
@@ -14,7 +15,7 @@ type Method = Fields & { method_code: string; method_name: string }
 
 /** All that decides what a close books, but the count. */
 export interface CloseFacts {
-  register: Fields
+  register: RegisterSession
   /** In their order of display, each code once. */
   methods: readonly Method[]
   /** Of the accounts in use, by server id. */
@@ -45,7 +46,7 @@ export const hasAccounts = ({ fromAccountId, toAccountId }: Posting, { accountNa
  * For the register's `close_postings`. It travels with the close, so that whichever device recalls the register knows
  * what is booked without having the ledger.
  */
-export function bookedAfter(register: Fields, postings: readonly Posting[]): Booked {
+export function bookedAfter(register: RegisterSession, postings: readonly Posting[]): Booked {
   const booked = { ...bookedOf(register) }
   const add = (key: string, cents: number) => {
     booked[key] = toRupees(readCents(booked[key]) + cents)
@@ -58,8 +59,7 @@ export function bookedAfter(register: Fields, postings: readonly Posting[]): Boo
 }
 
 const commissionKey = (key: string) => `${key}:commission`
-// Only `bookedAfter` writes it.
-const bookedOf = (register: Fields) => (register.close_postings ?? {}) as Booked
+const bookedOf = (register: RegisterSession): Booked => register.close_postings ?? {}
 const bookedCents = ({ register }: CloseFacts, key: string) => readCents(bookedOf(register)[key])
 
 /** Bills of this morning may name a method by the code that it had before somebody corrected it. */

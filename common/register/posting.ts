@@ -1,6 +1,5 @@
 import { toRupees } from '../money'
-
-type Fields = Readonly<Record<string, unknown>>
+import type { RegisterSession } from '../records/fields/registers'
 
 /** Whom a salary or supplier payment went to. */
 export interface Payee {
@@ -43,7 +42,7 @@ export const plainRupees = (cents: number) => toRupees(cents).toFixed(2)
  * Names the stretch that a close ends: from the opening, or from the last recall. Each is closed once, also when two
  * devices do it without hearing of each other.
  */
-export const stretchOf = ({ register_number, recalled_at }: Fields) =>
+export const stretchOf = ({ register_number, recalled_at }: RegisterSession) =>
   `${register_number}@${recalled_at ?? 'opening'}`
 
 /** By this every transaction of a close names it. */

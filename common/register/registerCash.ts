@@ -1,19 +1,6 @@
 import { readCents, sumOf } from '../money'
+import type { CashEntry, RegisterSession } from '../records/fields/registers'
 import { readStoredList } from '../text/storedJson'
-
-type Fields = Readonly<Record<string, unknown>>
-
-/** Cash put into an open drawer or taken out of it, as the register's record lists it. */
-export interface CashEntry {
-  local_id?: string | null
-  /** In rupees. */
-  amount?: number | string | null
-  reason?: string | null
-  /** "card" for money that never was in the drawer. */
-  method?: string | null
-  created_at?: string | null
-  [field: string]: unknown
-}
 
 /** The entries of `cash_ins` or `cash_outs`. */
 export const readCashEntries = (stored: unknown) => readStoredList<CashEntry>(stored)
@@ -32,7 +19,7 @@ export const isCardEntry = ({ method }: CashEntry) => String(method ?? '').toLow
 export const cashCentsOf = (entries: readonly CashEntry[]) => sumOf(entries, entry => readCents(entry.amount))
 
 /** What the movements of a register have added to its drawer. */
-export function movedCents({ cash_ins, cash_outs }: Fields): number {
+export function movedCents({ cash_ins, cash_outs }: RegisterSession): number {
   const paidOut = readCashEntries(cash_outs).filter(entry => !isCardEntry(entry))
   return cashCentsOf(readCashEntries(cash_ins)) - cashCentsOf(paidOut)
 }

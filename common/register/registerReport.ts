@@ -1,12 +1,11 @@
 import { readCents, sumOf, toRupees } from '../money'
+import type { RegisterSession } from '../records/fields/registers'
 import { firstText } from '../text/cleanText'
 import { readNumber } from '../text/numbers'
 import { readStoredJson } from '../text/storedJson'
 import { formatApiDateTime } from '../time/dateDisplay'
 import { cashCentsOf, isCardEntry, readCashEntries } from './registerCash'
 import type { RegisterFigures } from './registerSummary'
-
-type Fields = Readonly<Record<string, unknown>>
 
 /** How many there are of each note and coin, by its value. */
 type Count = Readonly<Record<string, unknown>>
@@ -29,13 +28,13 @@ const NO_DETAILS: Details = {
   paymentMethodsBreakdown: {},
 }
 
-const COUNT_FIELDS = {
+const COUNT_FIELDS: Record<'opening' | 'closing', (keyof RegisterSession)[]> = {
   opening: ['opening_notes_breakdown', 'opening_cash_breakdown', 'opening_denomination_counts'],
   closing: ['notes_breakdown', 'cash_breakdown', 'denomination_counts', 'closing_notes_breakdown'],
 }
 
 /** Registers of different ages keep one figure under different names. */
-const firstNumber = (register: Fields, ...names: string[]) =>
+const firstNumber = (register: RegisterSession, ...names: (keyof RegisterSession)[]) =>
   names.map(name => readNumber(register[name])).find(number => number !== null) ?? null
 
 const less = (amount: number, other: number) => toRupees(readCents(amount) - readCents(other))
@@ -43,7 +42,7 @@ const less = (amount: number, other: number) => toRupees(readCents(amount) - rea
 export const formatRegisterTime = (time: unknown) => formatApiDateTime(time, { hour12: true })
 
 /** The notes and coins that were counted when the register was opened, or last closed. */
-export function getSessionNotesBreakdown(register: Fields, kind: keyof typeof COUNT_FIELDS): Count {
+export function getSessionNotesBreakdown(register: RegisterSession, kind: keyof typeof COUNT_FIELDS): Count {
   const count = readStoredJson(COUNT_FIELDS[kind].map(name => register[name]).find(Boolean))
   return typeof count === 'object' && !Array.isArray(count) ? { ...count } : {}
 }
@@ -60,7 +59,7 @@ export function countLinesOf(count: Count | null | undefined) {
 export const countTotalOf = (count: Count) => sumOf(countLinesOf(count), line => line.amount)
 
 /** The drawer of a stored register, in rupees; null for what it does not tell. */
-export function storedCashOf(register: Fields) {
+export function storedCashOf(register: RegisterSession) {
   const opening = firstNumber(register, 'opening_balance', 'opening_cash') ?? 0
   const expected = firstNumber(register, 'expected_balance', 'expected_cash')
   const counted = firstNumber(register, 'actual_balance', 'actual_cash', 'closing_cash', 'closing_balance')
@@ -80,8 +79,8 @@ export type XReportPayload = ReturnType<typeof buildXReportPayload>
  * The report of a closed register, for screen and paper. Its sums are those that the close has stored, so that a
  * reprint says the same as the first print, whatever arrived since.
  */
-export function buildXReportPayload(register: Fields, details: Details = NO_DETAILS) {
-  const figure = (...names: string[]) => firstNumber(register, ...names) ?? 0
+export function buildXReportPayload(register: RegisterSession, details: Details = NO_DETAILS) {
+  const figure = (...names: (keyof RegisterSession)[]) => firstNumber(register, ...names) ?? 0
   const { opening, expected, counted, difference } = storedCashOf(register)
   const cashOutLines = readCashEntries(register.cash_outs)
   return {

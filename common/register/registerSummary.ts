@@ -1,4 +1,5 @@
 import { readCents, sumOf, toCents, toRupees } from '../money'
+import type { CashEntry, RegisterSession } from '../records/fields/registers'
 import {
   isRefundReceipt,
   normalizePaymentMethod,
@@ -9,7 +10,7 @@ import type { StoredSale } from '../sale/records'
 import { parseSaleGiftVoucherSales } from '../sale/vouchers'
 import { plainText } from '../text/cleanText'
 import { getApiDateTimeMs } from '../time/time'
-import { type CashEntry, cashCentsOf, isCardEntry, movedCents, readCashEntries } from './registerCash'
+import { cashCentsOf, isCardEntry, movedCents, readCashEntries } from './registerCash'
 import { registerIdentitySet, registerRefsOf } from './registers'
 
 type Fields = Readonly<Record<string, unknown>>
@@ -71,7 +72,7 @@ export interface RegisterFigures {
  * Works out a register session from its records. Device and server, the running figures and the close all come here,
  * so that they agree to the cent.
  */
-export function summarizeRegister(register: Fields, records: RegisterRecords): RegisterFigures {
+export function summarizeRegister(register: RegisterSession, records: RegisterRecords): RegisterFigures {
   const identities = registerIdentitySet(register)
   const ownOf = <Row extends Fields>(rows: readonly Row[] = []) =>
     rows.filter(

@@ -1,5 +1,7 @@
-/** Ids are numbers once the server has given them, text while only the device knows the record. */
-export type Id = number | string
+import type { RegisterSession } from '../records/fields/registers'
+import type { Id } from '../records/fields/stored'
+
+export type { Id }
 
 /** One way in which a bill was paid. */
 export interface SalePayment {
@@ -71,20 +73,21 @@ export interface SaleScope {
 }
 
 /** The register session a sale is booked to, as far as the sale is concerned. */
-export interface SaleRegisterSession {
-  business_id?: Id | null
-  branch_id?: Id | null
-  cashier_id?: Id | null
-  user_id?: Id | null
-  employee_name?: string | null
-  cashier_name?: string | null
-  register_number?: string | null
-  cash_register_id?: Id | null
-  server_id?: Id | null
-  id?: Id | null
-  local_id?: string | null
-  opened_at?: string | null
-}
+export type SaleRegisterSession = Pick<
+  RegisterSession,
+  | 'business_id'
+  | 'branch_id'
+  | 'cashier_id'
+  | 'user_id'
+  | 'employee_name'
+  | 'cashier_name'
+  | 'register_number'
+  | 'cash_register_id'
+  | 'server_id'
+  | 'id'
+  | 'local_id'
+  | 'opened_at'
+>
 
 /** A sale as the till hands it over. Fields that begin with "_" steer the booking and are not stored as they are. */
 export interface SalePayload {

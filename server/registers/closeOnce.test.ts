@@ -28,7 +28,7 @@ test('each stretch of a register is booked by one close, however late another on
     { entity: 'cash_registers', action: 'create', local_id: 'reg', data: opening },
   ])
 
-  async function close(device: string, hour: number, amounts: number[], recalled_at?: unknown) {
+  async function close(device: string, hour: number, amounts: number[], recalled_at?: string) {
     const closed_at = `2026-03-01T${hour}:00:00.000Z`
     const closed_stretch = stretchOf({ register_number, recalled_at })
     const income = { type: 'Income', date: '2026-03-01', status: 'Completed', to_account_id: account?.id }
@@ -59,7 +59,7 @@ test('each stretch of a register is booked by one close, however late another on
   await close('c', 13, [80])
   const [recalled] = await stored('cash_registers')
   expect(recalled).toMatchObject({ status: 'open' })
-  await close('a', 14, [3], recalled?.recalled_at)
+  await close('a', 14, [3], String(recalled?.recalled_at))
 
   expect((await stored('transactions')).map(row => row.amount).sort()).toEqual([100, 20, 3])
   expect(await stored('accounts')).toMatchObject([{ current_balance: 123 }])

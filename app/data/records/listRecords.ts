@@ -16,6 +16,9 @@ interface Envelope {
   created_at: string
   updated_at: string
   deleted_at?: string | null
+  /** Changed on this device, and not told by the server since. */
+  _local_updated?: boolean
+  _local_updated_at?: string
 }
 
 type Flat<Fields> = { [Name in keyof Fields]: Fields[Name] }

@@ -4,6 +4,7 @@ import { onAppEvent } from '../../foundation/events'
 import { contents, expectAllOrNothing, fill, row } from '../../storage/commits/testing'
 import { withoutOfflineDB } from '../../storage/testing'
 import { signIn } from '../products/testing'
+import type { RegisterSession } from '../registers/session'
 import { isLinked, keyOf, linkTo } from './links'
 import { listRecords } from './listRecords'
 import { type Records, saveRecords } from './saveRecords'
@@ -141,4 +142,7 @@ test('a misspelt field does not compile', () => {
     // @ts-expect-error: or is read
     return (await records.get('suppliers', 1))?.phnoe
   })
+  void ((register: RegisterSession) =>
+    // @ts-expect-error: also of a record that the till carries along
+    register.expected_balence)
 })

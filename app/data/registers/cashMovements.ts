@@ -8,12 +8,11 @@ import { splitPaymentAmount } from '../../../common/sale/classification'
 import type { StoredSale } from '../../../common/sale/records'
 import { nowIsoUtc } from '../../../common/time/time'
 import { getCurrentUserContext, type UserContext } from '../../auth/scope'
-import type { TableRow } from '../../storage/database/schema'
 import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
 import { getCurrentSession } from './currentSession'
 import { isOpenRegister } from './openRegisters'
 import { changeRegister, readOpenRegister } from './saveRegister'
-import type { CashCount, RegisterSession } from './session'
+import type { CashCount, RegisterSession, StoredRegister } from './session'
 import { readFigures } from './summary'
 
 export interface CashMovement {
@@ -98,7 +97,7 @@ function newMovement(given: NewCashMovement, created_by: number | null): CashMov
 
 function addMovement(
   tx: WriteTransaction,
-  register: TableRow & RegisterSession,
+  register: StoredRegister,
   list: 'cash_ins' | 'cash_outs',
   movement: CashMovement,
 ) {
@@ -121,7 +120,7 @@ export async function moveCashOfEdit(
   const cents = cashOf(after) - cashOf(before)
   if (cents === 0 || !paidAt.register_number) return
   const key = ['cash_registers', Number(branch_id)]
-  const registers = await tx.getAllByIndex<TableRow & RegisterSession>('tables', 'table_branch', key)
+  const registers = await tx.getAllByIndex<StoredRegister>('tables', 'table_branch', key)
   const [payer, seller] = [{ cash_register_id: paidAt.register_number }, { ...before }].map(record =>
     registers.find(register => recordReferencesRegister(record, register)),
   )

@@ -1,4 +1,5 @@
 import { readCents, toRupees } from '../../../common/money'
+import type { CashRegisterFields } from '../../../common/records/fields/registers'
 import { Refusal } from '../../../common/refusal'
 import type { RegisterFigures } from '../../../common/register/registerSummary'
 import { registerKeyOf } from '../../../common/register/registers'
@@ -105,7 +106,11 @@ async function refuseWithoutItsBills(register: RegisterSession): Promise<void> {
 }
 
 /** Screens and reports of all ages read these figures, under the name that each of them knows. */
-function closingFields(figures: RegisterFigures, counted: number, { notes = '' }: Remarks) {
+function closingFields(
+  figures: RegisterFigures,
+  counted: number,
+  { notes = '' }: Remarks,
+): CashRegisterFields {
   const expected = figures.expectedBalance
   const difference = toRupees(readCents(counted) - readCents(expected))
   const { cashFromSales, totalSalesCount, totalSalesAmount, totalExpenses, totalCardSales } = figures
@@ -143,7 +148,7 @@ function closingFields(figures: RegisterFigures, counted: number, { notes = '' }
 }
 
 /** A register that was taken up again must not keep the notes and coins of its former close. */
-function countFields({ recalled_at }: RegisterSession, { count = {} }: Remarks) {
+function countFields({ recalled_at }: RegisterSession, { count = {} }: Remarks): CashRegisterFields {
   if (Object.keys(count).length === 0 && !recalled_at) return {}
   return named(
     count,
@@ -155,6 +160,9 @@ function countFields({ recalled_at }: RegisterSession, { count = {} }: Remarks) 
   )
 }
 
-function named<Value, Name extends string>(value: Value, ...names: Name[]): Record<Name, Value> {
+function named<Value, Name extends keyof CashRegisterFields>(
+  value: Value,
+  ...names: Name[]
+): Record<Name, Value> {
   return Object.fromEntries(names.map(name => [name, value])) as Record<Name, Value> // one entry for each name
 }

@@ -2,7 +2,6 @@ import { getCurrentUserRole } from '../../auth/permissions'
 import { getCurrentUserContext, type UserContext } from '../../auth/scope'
 import { canUseRegisterOnThisDevice } from '../../foundation/device'
 import { getGeneralSettings } from '../../foundation/generalSettings'
-import type { TableRow } from '../../storage/database/schema'
 import { onStored } from '../../storage/live/onStored'
 import { getAllKeysByIndex, getByIds } from '../../storage/reads/queries'
 import { getAllFromTablesByTable } from '../../storage/reads/rows'
@@ -20,7 +19,7 @@ import {
   isOpenRegister,
   openRegistersOf,
 } from './openRegisters'
-import { type RegisterSession, readTillCashier, type TillCashier } from './session'
+import { type RegisterSession, readTillCashier, type StoredRegister, type TillCashier } from './session'
 
 /** The open register of whoever sells at this till; null when there is none that he may use here. */
 export async function getCurrentSession(): Promise<RegisterSession | null> {
@@ -104,7 +103,7 @@ async function readOpenRegisters(context: UserContext): Promise<RegisterSession[
   const known = closed
   const keys = await getAllKeysByIndex('tables', 'table_branch', ['cash_registers', context.branch_id])
   const wanted = keys.filter(key => !known.has(key))
-  const found = await getByIds<RegisterSession & TableRow>('tables', wanted, { bulkRead: true })
+  const found = await getByIds<StoredRegister>('tables', wanted, { bulkRead: true })
   // Between the two reads the server's id has given one of them another key: it is still open.
   if (found.size < wanted.length) return readOpenRegisters(context)
   const registers = [...found.values()]

@@ -1,4 +1,5 @@
 import { readCents, toRupees } from '../../../common/money'
+import type { CashRegisterFields } from '../../../common/records/fields/registers'
 import { Refusal } from '../../../common/refusal'
 import { getEmployeeDisplayName } from '../../../common/staff/employees'
 import { readNumber } from '../../../common/text/numbers'
@@ -6,7 +7,6 @@ import { nowIsoUtc } from '../../../common/time/time'
 import { getCurrentUserContext, getCurrentUserName, type UserContext } from '../../auth/scope'
 import { canUseRegisterOnThisDevice, getPosDeviceInfo } from '../../foundation/device'
 import { serverIdOf } from '../../storage/database/records'
-import type { TableRow } from '../../storage/database/schema'
 import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
 import { createRecord } from '../records/createRecord'
 import { readShopRows } from '../records/shopRows'
@@ -14,7 +14,7 @@ import { getSelectedCashierId, setSelectedCashierFromSession } from '../selected
 import { isOwnerOrAdmin } from './currentSession'
 import { openRegistersOf } from './openRegisters'
 import { changeRegister, readOpenRegister } from './saveRegister'
-import { type CashCount, type RegisterSession, readTillCashier } from './session'
+import { type CashCount, type RegisterSession, readTillCashier, type StoredRegister } from './session'
 
 export interface Opening {
   /** In rupees. */
@@ -59,13 +59,11 @@ export async function openRegister(opening: Opening): Promise<RegisterSession> {
 
 async function readOpen(tx: WriteTransaction, context: UserContext) {
   const key = ['cash_registers', Number(context.branch_id)]
-  const rows = await tx.getAllByIndex<RegisterSession & TableRow>('tables', 'table_branch', key)
-  return openRegistersOf(rows, context) as (RegisterSession & TableRow)[] // some of the same rows
+  const rows = await tx.getAllByIndex<StoredRegister>('tables', 'table_branch', key)
+  return openRegistersOf(rows, context)
 }
 
-type Stored = RegisterSession & TableRow
-
-async function takeOver(tx: WriteTransaction, register: Stored, isOwnerOrAdmin: boolean) {
+async function takeOver(tx: WriteTransaction, register: StoredRegister, isOwnerOrAdmin: boolean) {
   const use = canUseRegisterOnThisDevice(register, { isOwnerOrAdmin })
   if (!use.ok) throw new Refusal(use.message)
   if (register.opened_device_id?.trim()) return register
@@ -121,7 +119,11 @@ async function findEmployee(userId: number | null, context: UserContext) {
   return { id: serverIdOf(employee) || null, name: getEmployeeDisplayName(employee) }
 }
 
-function newRegister({ openingCash, notes = '', count = {} }: Opening, holder: Holder, context: UserContext) {
+function newRegister(
+  { openingCash, notes = '', count = {} }: Opening,
+  holder: Holder,
+  context: UserContext,
+): CashRegisterFields {
   const opening = toRupees(readCents(openingCash))
   return {
     status: 'open',

@@ -10,10 +10,10 @@ export function isOpenRegister(register: RegisterSession): boolean {
   return !register.deleted_at && !register.closed_at && register.status === 'open'
 }
 
-export function openRegistersOf(
-  registers: readonly RegisterSession[],
+export function openRegistersOf<Register extends RegisterSession>(
+  registers: readonly Register[],
   shop: { business_id?: unknown; branch_id?: unknown },
-): RegisterSession[] {
+): Register[] {
   return registers.filter(register => isOpenRegister(register) && belongsToScope(register, shop))
 }
 

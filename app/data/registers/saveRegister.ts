@@ -1,21 +1,22 @@
+import type { CashRegisterFields } from '../../../common/records/fields/registers'
 import { nowIsoUtc } from '../../../common/time/time'
 import { serverIdOf } from '../../storage/database/records'
-import { type OutboxEntry, type TableRow, UNSENT } from '../../storage/database/schema'
+import { type OutboxEntry, UNSENT } from '../../storage/database/schema'
 import type { WriteTransaction } from '../../storage/database/writeTogether'
 import { queueRecordEdit } from '../../storage/outbox/unsyncedEdits'
 import { getAllByIndex } from '../../storage/reads/queries'
 import { entitiesOf } from '../records/createRecord'
 import { isOpenRegister } from './openRegisters'
-import type { RegisterSession } from './session'
+import type { RegisterSession, StoredRegister } from './session'
 
 /** The open register as it is stored now; null when it was closed meanwhile. */
 export async function readOpenRegister(
   tx: WriteTransaction,
   { local_id, server_id, id }: RegisterSession,
-): Promise<(TableRow & RegisterSession) | null> {
+): Promise<StoredRegister | null> {
   const serverId = serverIdOf({ server_id, id })
   const read = (index: string, value: string | number) =>
-    tx.getAllByIndex<TableRow & RegisterSession>('tables', index, ['cash_registers', value])
+    tx.getAllByIndex<StoredRegister>('tables', index, ['cash_registers', value])
   // The server may have given the register its id since the caller read it.
   const [register] = [
     ...(local_id ? await read('table_local_id', local_id) : []),
@@ -25,13 +26,13 @@ export async function readOpenRegister(
 }
 
 /** Stores the changes of a register and queues them for the server. Gives the register as it is now. */
-export async function changeRegister<Row extends TableRow>(
+export async function changeRegister(
   tx: WriteTransaction,
-  register: Row,
-  changes: Record<string, unknown>,
-): Promise<Row> {
+  register: StoredRegister,
+  changes: CashRegisterFields,
+): Promise<StoredRegister> {
   const now = nowIsoUtc()
-  const changed: Row = { ...register, ...changes, updated_at: now, _local_updated_at: now }
+  const changed: StoredRegister = { ...register, ...changes, updated_at: now, _local_updated_at: now }
   const { register_number, cashier_id, opened_at, opening_balance } = register
   // Should its opening never have reached the server, the change says enough to make it there.
   const opening = serverIdOf(register) ? {} : { register_number, cashier_id, opened_at, opening_balance }

@@ -1,27 +1,9 @@
-import type { SaleRegisterSession } from '../../../common/sale/records'
+import type { RecordOf } from '../records/listRecords'
 
-/** How many there are of each note and coin, by its value. */
-export type CashCount = Readonly<Record<string, number>>
+export type { CashCount, RegisterSession } from '../../../common/records/fields/registers'
 
-/** One cashier's drawer from its opening to its close, as it is stored. Amounts are rupees. */
-export interface RegisterSession extends SaleRegisterSession {
-  employee_id?: number | string | null
-  opened_by?: number | string | null
-  opened_device_id?: string | null
-  opened_device_name?: string | null
-  opening_balance?: number | null
-  /** What should be in the drawer: while it is open without the sales, from the close on with them. */
-  expected_balance?: number | null
-  /** What was counted at the close. */
-  closing_cash?: number | null
-  difference?: number | null
-  closed_at?: string | null
-  recalled_at?: string | null
-  status?: string | null
-  notes?: string | null
-  opening_notes?: string | null
-  [field: string]: unknown
-}
+/** A register as a transaction reads and writes it on this device. */
+export type StoredRegister = RecordOf<'cash_registers'>
 
 /** The employee who signed in at the till with a PIN. */
 export interface TillCashier {

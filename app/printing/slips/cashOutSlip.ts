@@ -1,6 +1,7 @@
 import { toRupees } from '../../../common/money'
 import type { ReceiptSettings } from '../../../common/receipt/receiptSettings'
-import { type CashEntry, cashCentsOf, isCardEntry } from '../../../common/register/registerCash'
+import type { CashEntry } from '../../../common/records/fields/registers'
+import { cashCentsOf, isCardEntry } from '../../../common/register/registerCash'
 import { amountIfAny, amountRow, countRows, factIfAny, type Line, RULE, registerSlip } from './registerSlip'
 import { sendSlip } from './slip'
 

@@ -1,6 +1,7 @@
 import { useState } from 'react'
 import { formatRupees } from '../../../common/money'
-import { type CashEntry, isCardEntry } from '../../../common/register/registerCash'
+import type { CashEntry } from '../../../common/records/fields/registers'
+import { isCardEntry } from '../../../common/register/registerCash'
 import { formatRegisterTime } from '../../../common/register/registerReport'
 import type { RegisterFigures } from '../../../common/register/registerSummary'
 import { readStoredJson } from '../../../common/text/storedJson'

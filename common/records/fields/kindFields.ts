@@ -7,6 +7,7 @@ import type { KeypadKinds } from './keypad'
 import type { LedgerKinds } from './ledger'
 import type { PayrollKinds } from './payroll'
 import type { PrintingKinds } from './printing'
+import type { RegisterKinds } from './registers'
 import type { SupplierKinds } from './suppliers'
 
 /**
@@ -24,4 +25,5 @@ export interface KindFields
     PayrollKinds,
     LedgerKinds,
     PrintingKinds,
+    RegisterKinds,
     SupplierKinds {}

@@ -1,0 +1,125 @@
+import type { AnyRecord } from './stored'
+
+export interface RegisterKinds {
+  cash_registers: CashRegisterFields
+}
+
+/** How many there are of each note and coin, by its value. */
+export type CashCount = Readonly<Record<string, number>>
+
+/** One cashier's drawer from its opening to its close, as it is stored anywhere. */
+export type RegisterSession = AnyRecord<CashRegisterFields>
+
+/** Amounts are rupees. */
+export interface CashRegisterFields
+  extends Partial<Record<Figure, number | string | null>>,
+    Partial<Record<CountName, CashCount | string | null>> {
+  /** "REG-…", unique and the same on every device. */
+  register_number?: string | null
+  /** The same, once the server's copy has come. */
+  cash_register_id?: number | string | null
+  /** "open" or "closed". */
+  status?: string | null
+  /** The user whose drawer it is. */
+  cashier_id?: number | string | null
+  employee_id?: number | string | null
+  employee_name?: string | null
+  /** The same in older registers. */
+  cashier_name?: string | null
+  /** Both hold the user who opened it. */
+  opened_by?: number | string | null
+  user_id?: number | string | null
+  opened_at?: string | null
+  opened_device_id?: string | null
+  opened_device_name?: string | null
+  /** Both hold the remark of the opening. */
+  notes?: string | null
+  opening_notes?: string | null
+  /** Money put into the open drawer, and money taken out of it. Read them with `readCashEntries`. */
+  cash_ins?: readonly CashEntry[] | string | null
+  cash_outs?: readonly CashEntry[] | string | null
+
+  closed_at?: string | null
+  closed_by?: number | null
+  closing_notes?: string | null
+  /** Which stretch the last close ended, and what all closes have booked in the ledger. */
+  closed_stretch?: string | null
+  close_postings?: Readonly<Record<string, number>> | null
+  /** Its takings from then on are booked; null for all of them. */
+  booked_from?: string | null
+
+  /** When it was last taken up again, with what was in the drawer then. The server writes these. */
+  recalled_at?: string | null
+  recall_counted_cash?: number | null
+  recall_cash_adjustment?: number | null
+  count_changes?: readonly object[]
+  /** Closes of other devices that came after the one that stands. */
+  other_closes?: readonly object[]
+}
+
+/** Cash put into an open drawer or taken out of it, as the register's record lists it. */
+export interface CashEntry {
+  local_id?: string | null
+  /** In rupees. */
+  amount?: number | string | null
+  reason?: string | null
+  /** "card" for money that never was in the drawer. */
+  method?: string | null
+  notes?: string | null
+  cash_breakdown?: CashCount | null
+  created_by?: number | null
+  created_at?: string | null
+}
+
+/** Reports of all ages read these, each figure under the name that they know. */
+type Figure =
+  | 'opening_balance'
+  | 'opening_cash'
+  | 'expected_balance'
+  | 'expected_cash'
+  | 'actual_balance'
+  | 'actual_cash'
+  | 'closing_cash'
+  | 'closing_balance'
+  | 'difference'
+  | 'cash_difference'
+  | 'cash_in_hand'
+  | 'cash_from_sales'
+  | 'total_cash_sales'
+  | 'total_sales_count'
+  | 'total_sales'
+  | 'sales_count'
+  | 'total_sales_amount'
+  | 'sales_amount'
+  | 'total_card_sales'
+  | 'card_sales'
+  | 'total_credit_sales'
+  | 'credit_sales_count'
+  | 'total_discount'
+  | 'total_refunds'
+  | 'refunds_count'
+  | 'total_refund_amount'
+  | 'refund_amount'
+  | 'cash_refund_amount'
+  | 'exchange_count'
+  | 'exchange_value'
+  | 'total_expenses'
+  | 'expenses_total'
+  | 'salary_expenses_total'
+  | 'supplier_payment_expenses_total'
+  | 'other_expenses_total'
+  | 'customer_cash_payments_total'
+  | 'edited_bills_count'
+  | 'cash_in_total'
+  | 'cash_out_total'
+
+/** The notes and coins of the opening and of the close. Older records hold their JSON text. */
+type CountName =
+  | 'opening_notes_breakdown'
+  | 'opening_cash_breakdown'
+  | 'opening_denomination_counts'
+  | 'notes_breakdown'
+  | 'cash_breakdown'
+  | 'denomination_counts'
+  | 'closing_notes_breakdown'
+  | 'cash_denominations'
