@@ -110,7 +110,7 @@ export function partOf(cents: number, whole: number, before: number, part: numbe
   return whole > 0 ? upTo(before + part) - upTo(before) : 0
 }
 
-/** The chosen units before their discount, that discount, and what is left; `soldCents` is what they were sold for. */
+/** The chosen units before their discount, that discount, and what is left: never more than they were sold for. */
 export function returnedLineValue({ line, returned, quantity, discount }: ReturnChoice) {
   const sold = soldQuantityOf(line)
   const value = lineValueCents(line)
@@ -120,7 +120,7 @@ export function returnedLineValue({ line, returned, quantity, discount }: Return
     lineDiscount > 0 ? Math.max(soldCents, partOf(value + lineDiscount, sold, returned, quantity)) : soldCents
   const discountCents =
     discount == null ? grossCents - soldCents : Math.min(grossCents, Math.max(0, toCents(discount)))
-  return { grossCents, discountCents, valueCents: grossCents - discountCents, soldCents }
+  return { grossCents, discountCents, valueCents: Math.min(grossCents - discountCents, soldCents), soldCents }
 }
 
 /** What the lines of a bill come to, and what the customer really gave for them. */
@@ -153,12 +153,6 @@ export function billWorth(
   }
 }
 
-/** A refund never pays more for a line than it was sold for. */
-export function refundedLineCents(choice: ReturnChoice): number {
-  const { valueCents, soldCents } = returnedLineValue(choice)
-  return Math.min(valueCents, soldCents)
-}
-
 /**
  * The money that goes back: the chosen lines with their share of the bill's discount and tax. Where the cashier has
  * lowered a value, exactly what he asks for, but never more than was paid.
@@ -169,7 +163,7 @@ export function refundAmountCents(
 ): number {
   const { linesCents, paidCents } = bill.worth
   const sold = sumOf(choices, choice => returnedLineValue(choice).soldCents)
-  const asked = sumOf(choices, refundedLineCents)
+  const asked = sumOf(choices, choice => returnedLineValue(choice).valueCents)
   const before = sumOf(bill.lines, ({ line, returned }) =>
     partOf(lineValueCents(line), soldQuantityOf(line), 0, returned),
   )

@@ -38,6 +38,8 @@ export type ExchangeToken = Partial<TableRow> & {
   original_bill_number: string
   products: ExchangeTokenLine[]
   amount: number
+  /** What was really paid for the goods, after the discount on their whole bill: no more of it leaves the drawer. */
+  paid_amount: number
   status: 'pending' | 'completed' | 'cancelled'
   new_bill_number: string | null
 }
@@ -51,6 +53,7 @@ export function toExchangeToken(row: TableRow): ExchangeToken {
     original_bill_number: firstText(row.original_bill_number),
     products: readStoredList<ExchangeTokenLine>(row.products),
     amount: toRupees(readCents(row.amount ?? row.exchange_value)),
+    paid_amount: toRupees(readCents(row.paid_amount ?? row.amount ?? row.exchange_value)),
     status: status === 'completed' || status === 'cancelled' ? status : 'pending',
     new_bill_number: firstText(row.new_bill_number) || null,
   }

@@ -7,6 +7,7 @@ import {
   QUANTITY_ROUNDING,
   quantityLeft,
   type ReturnChoice,
+  refundAmountCents,
   returnedLineValue,
 } from '../../../common/sale/returnValue'
 import { snapshotSaleLine } from '../../../common/sale/sourceLine'
@@ -84,6 +85,7 @@ async function planExchange(
       exchange_count: products.reduce((units, line) => moveStock(units, line.quantity), 0),
       exchange_value: amount,
       amount,
+      paid_amount: toRupees(refundAmountCents(bill, choices)),
       total_discount: discount,
       notes: discount > 0 ? `Per-item discount: ${formatCurrency(discount)}` : '',
       status: 'pending',
@@ -130,7 +132,7 @@ function checkChoices(bill: ReturnableBill, asked: readonly ReturnChoice[]): Ret
 
 function toTokenLine(choice: ReturnChoice, productId: unknown): ExchangeTokenLine {
   const { line } = choice
-  const { valueCents, discountCents } = returnedLineValue(choice)
+  const { grossCents, valueCents } = returnedLineValue(choice)
   return {
     sale_item_id: serverIdOf(line),
     sale_item_local_id: line.local_id ?? null,
@@ -139,7 +141,7 @@ function toTokenLine(choice: ReturnChoice, productId: unknown): ExchangeTokenLin
     ...describeGoods(choice),
     variant_name: firstText(line.variant_name) || null,
     line_total: toRupees(valueCents),
-    discount_amount: toRupees(discountCents),
+    discount_amount: toRupees(grossCents - valueCents),
     cost_price: readNumber(line.cost_price) ?? 0,
   }
 }

@@ -3,12 +3,7 @@ import { isServerId } from '../../../common/records/ids'
 import { costAt, toBillLine } from '../../../common/sale/lines'
 import { buildSale, type Seller } from '../../../common/sale/newSale'
 import type { StoredSale } from '../../../common/sale/records'
-import {
-  type ReturnChoice,
-  refundedLineCents,
-  returnedLineValue,
-  soldQuantityOf,
-} from '../../../common/sale/returnValue'
+import { type ReturnChoice, returnedLineValue, soldQuantityOf } from '../../../common/sale/returnValue'
 import { firstText } from '../../../common/text/cleanText'
 import { readNumber } from '../../../common/text/numbers'
 import { serverIdOf } from '../../storage/database/records'
@@ -20,7 +15,7 @@ export type RefundLine = ReturnType<typeof toRefundLine>
 
 export function toRefundLine(choice: ReturnChoice, product: TableRow | null | undefined) {
   const { line } = choice
-  const cents = refundedLineCents(choice)
+  const { grossCents, valueCents } = returnedLineValue(choice)
   return {
     sale_item_id: serverIdOf(line) || null,
     local_sale_item_id: line.local_id ?? null,
@@ -29,8 +24,8 @@ export function toRefundLine(choice: ReturnChoice, product: TableRow | null | un
     original_quantity: soldQuantityOf(line),
     // A cost of 0 is an unknown one, and would pull the product's average down.
     cost_price: readNumber(line.cost_price) || readNumber(product?.average_cost) || 0,
-    line_total: toRupees(cents),
-    discount_amount: toRupees(returnedLineValue(choice).grossCents - cents),
+    line_total: toRupees(valueCents),
+    discount_amount: toRupees(grossCents - valueCents),
     supplier_id: isServerId(line.supplier_id) ? Number(line.supplier_id) : null,
   }
 }

@@ -56,9 +56,9 @@ async function pay(till: Till, code = 'cash') {
   return (await getLocalSaleById(editingSale?.local_id ?? billId)) ?? { items: [] }
 }
 
-async function tokenFor(quantity: number) {
-  const sale = await pay(tillWith(soaps(3)))
-  const choices = sale.items.map(line => ({ line, quantity, returned: 0 }))
+async function tokenFor(quantity: number, till = tillWith(soaps(3)), discount?: number) {
+  const sale = await pay(till)
+  const choices = sale.items.map(line => ({ line, quantity, returned: 0, discount }))
   return { sale, token: await generateExchangeToken({ local_id: crypto.randomUUID(), sale, choices }) }
 }
 
@@ -176,6 +176,28 @@ test.each([
   const till = tillWith(soaps(1))
   await applyExchangeToken(till, token)
   expect(await pay(till, payment_method)).toMatchObject({ total_amount: -100, payment_method, change_amount })
+})
+
+test('a token hands out no more money than was paid for its goods', async () => {
+  const halfPrice = tillWith(soaps(4))
+  changeBill(halfPrice, bill => ({ ...bill, discountCents: 20_000 }))
+  const { token } = await tokenFor(4, halfPrice)
+  expect(token.amount).toBe(400)
+  const till = tillWith(soaps(1))
+  await applyExchangeToken(till, token)
+  removeFromCart(till, billOf(till).lines[0]?.cart_item_id ?? '')
+  const refund = pay(till)
+  await page.getByRole('button', { name: 'Refund' }).click()
+  expect(await refund).toMatchObject({ total_amount: -200, change_amount: 200 })
+
+  const again = tillWith(soaps(4))
+  changeBill(again, bill => ({ ...bill, discountCents: 20_000 }))
+  const second = tillWith(soaps(1))
+  await applyExchangeToken(second, (await tokenFor(4, again)).token)
+  expect(await pay(second)).toMatchObject({ total_amount: -150, change_amount: 150 })
+
+  const { token: undiscounted } = await tokenFor(2, tillWith(lineAtDiscount(soaps(2), 10_000)), 0)
+  expect(undiscounted.amount).toBe(100)
 })
 
 test('a bill from the office lies over the dialog that opens the till, but goods of it come back only after that', () => {

@@ -42,23 +42,26 @@ export const paymentsAreStored = () =>
 /**
  * Takes a bill that is paid in full off the screen, first of all showing the change, and stores the payment. Resolves
  * as soon as the sale cannot be lost any more: the next customer can be served while it is booked and printed. If it
- * can't be stored, the bill is back as it was before this payment, and the answer is false.
+ * can't be stored, the bill is back as it was before this payment, and the answer is false. `sold` is the bill as it is
+ * booked, where that is not quite the one on the screen.
  */
 export async function completeSale(
   till: Till,
   payments: readonly SalePayment[],
   withReceipt: boolean,
   ports: SalePorts,
+  sold = till.getState().bill,
 ): Promise<boolean> {
   const { bill } = till.getState()
   const releaseDraft = holdDraft(till)
   const endMark = markSaleInProgress()
-  openLayer(till, 'saleComplete', toOffer(bill, payments))
+  openLayer(till, 'saleComplete', toOffer(sold, payments))
   resetBill(till)
-  const work = storePayment(till, bill, payments, ports)
+  const work = storePayment(till, sold, payments, ports)
   storing = work.catch(() => {})
   try {
     const pending = await work
+    if (!pending) giveBack(till, bill, 'Please open or select a register before billing!')
     if (pending) void holdUpdatesDuring(bookSale(till, pending, withReceipt, ports))
     return pending !== null
   } catch (error) {
@@ -86,7 +89,6 @@ async function storePayment(
   if (!(await ports.isStillHere(scope))) throw new Refusal('The business or branch changed.')
   if (!register) {
     closeLayer(till, 'saleComplete')
-    giveBack(till, bill, 'Please open or select a register before billing!')
     void runPosSessionGate(till, 'noSession')
     return null
   }

@@ -1,12 +1,17 @@
 import { CREDIT_SALE } from '../../../common/customers/credit'
-import { formatRupeesCompact, readCents, toCents, toRupees } from '../../../common/money'
+import { formatRupeesCompact, readCents, sumOf, toCents, toRupees } from '../../../common/money'
+import { isExchangeReturn } from '../../../common/sale/lineKinds'
 import { applyPayments, GIFT_VOUCHER, isCashPayment } from '../../../common/sale/payments'
 import type { SalePayment } from '../../../common/sale/records'
+import { partOf } from '../../../common/sale/returnValue'
 import type { FoundVoucher } from '../../../common/vouchers/voucher'
 import type { PaymentMethod } from '../../data/registers/methodRules'
+import { getExchangeTokenByTokenId } from '../../data/returns/exchangeTokens'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
+import { confirmDialog } from '../../ui/layers/confirmDialog'
+import { checkPosActionAllowed } from '../approvals/approval'
 import { checkBeforeSale } from '../bills/checkBeforeSale'
-import { computeBillTotals } from '../cart/bill'
+import { type Bill, computeBillTotals } from '../cart/bill'
 import { ensureCartDiscountsPreApproved } from '../cart/discounts'
 import { tellWhatToHandBack } from '../cart/handBack'
 import { recordCustomerAccountPayment } from '../customer/accountPayment'
@@ -117,13 +122,40 @@ async function takePayment(
 }
 
 /** A token is worth more than the new goods. In cash the rest is change; any other method books it as given back. */
-async function payOut(till: Till, tender: Tender, cents: number, ports: SalePorts): Promise<void> {
+async function payOut(till: Till, tender: Tender, restCents: number, ports: SalePorts): Promise<void> {
   const { bill } = till.getState()
+  const cents = await payableRestCents(bill, restCents)
+  if (bill.lines.every(isExchangeReturn) && !(await mayRefund(till, tender, cents))) return
   const method = tender.method.method_code
   const back = method === 'cash' ? 0 : toRupees(cents)
+  // The discount with which the returned goods were sold goes back as well.
+  const sold = { ...bill, discountCents: bill.discountCents + cents - restCents }
   clearSearch(till, tender.typed)
-  if (await completeSale(till, [{ method, amount: 0 - back }], tender.withReceipt, ports))
+  if (await completeSale(till, [{ method, amount: 0 - back }], tender.withReceipt, ports, sold))
     tellWhatToHandBack(till, [...bill.partialPayments, { method, amount: back }], bill)
+}
+
+/** Against goods a token counts in full. Of what they leave of it, only the part goes out that was once paid. */
+async function payableRestCents({ lines }: Bill, restCents: number): Promise<number> {
+  const ids = new Set(lines.flatMap(line => line.exchange_token_id ?? []))
+  const tokens = (await Promise.all([...ids].map(getExchangeTokenByTokenId))).filter(token => token !== null)
+  const worth = sumOf(tokens, token => readCents(token.amount))
+  const paid = sumOf(tokens, token => readCents(token.paid_amount))
+  return paid < worth ? partOf(paid, worth, 0, restCents) : restCents
+}
+
+/** Without new goods a token is nothing but a refund. */
+async function mayRefund(till: Till, { method }: Tender, cents: number): Promise<boolean> {
+  if (!(await checkPosActionAllowed(till, 'refund'))) {
+    showTillFault('Refund requires approval')
+    return false
+  }
+  return confirmDialog({
+    title: `Refund ${formatRupeesCompact(toRupees(cents))} by ${method.method_name}?`,
+    text: 'No new goods are on this bill, so the customer gets back what was paid for the returned ones.',
+    confirm: 'Refund',
+    danger: true,
+  })
 }
 
 /** What a payment took too much, since the bill became smaller after it. */

@@ -59,7 +59,8 @@ function toBill(pending: PendingSale): Bill {
       toCartLine({ ...line, cart_item_id: formerLineKey(), product_id: line.source_product_id }),
     ),
     customer: customerOf({ ...saleData }),
-    discountCents: readCents(saleData.discount_amount),
+    // Below 0 it was worked out for a payout, which happens anew.
+    discountCents: Math.max(0, readCents(saleData.discount_amount)),
     taxCents: readCents(saleData.tax_amount),
     notes: saleData.notes ?? '',
     partialPayments: keptPayments(payments ?? []),
