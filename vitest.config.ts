@@ -12,11 +12,14 @@ const PATIENCE = {
   expect: { poll: { timeout: 15_000 } },
 } as const
 
+/** Files share what they have loaded. Most of their time would go into loading it anew. */
+const TOGETHER = { isolate: false, unstubGlobals: true, unstubEnvs: true }
+
 const chromium = () => ({
   enabled: true,
   headless: true,
   screenshotFailures: false,
-  provider: playwright({ launchOptions: executablePath ? { executablePath } : {} }),
+  provider: playwright({ launchOptions: executablePath ? { executablePath } : {}, actionTimeout: 15_000 }),
   instances: [{ browser: 'chromium' as const }],
 })
 
@@ -31,6 +34,7 @@ export default defineConfig({
       {
         extends: true,
         test: {
+          ...TOGETHER,
           name: 'rules',
           include: ['{app,common,outside}/**/*.test.{ts,tsx}', 'scripts/*.test.js'],
           exclude: ['**/*.browser.test.*'],
@@ -74,6 +78,7 @@ export default defineConfig({
         extends: true,
         plugins: [threadCode()],
         test: {
+          ...TOGETHER,
           name: 'server',
           include: ['server/**/*.test.ts'],
           globalSetup: 'server/testing.setup.ts',

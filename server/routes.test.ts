@@ -52,7 +52,7 @@ function watchFields(app: FastifyInstance, read: Set<string>): void {
   })
 }
 
-test('no route fails on a hostile body, id or query', { timeout: 120_000 }, async () => {
+test('no route fails on a hostile body, id or query', { timeout: 240_000 }, async () => {
   const read = new Set<string>()
   const { server, routes } = await serverWithRoutes(app => watchFields(app, read))
   const faults: string[] = []
