@@ -21,7 +21,6 @@ export interface ProductIdentity {
   cost_price?: unknown
   created_at?: unknown
   updated_at?: unknown
-  [field: string]: unknown
 }
 
 const MADE_TOGETHER_MS = 15 * 60_000

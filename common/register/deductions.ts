@@ -1,8 +1,7 @@
 import { readCents, sumOf } from '../money'
+import type { AnyPaymentMethod } from '../records/fields/paymentMethods'
 import { linkedAccountId, mainDeductionsOf, parseExtraLedgerAccounts } from './methodAccounts'
 import type { DrawerPayment, Posting } from './posting'
-
-type Fields = Readonly<Record<string, unknown>>
 
 const KINDS = {
   salary: { flag: 'deduct_salary', type: 'Salary', label: 'Salary' },
@@ -12,7 +11,10 @@ const KINDS = {
 type Kind = keyof typeof KINDS
 
 /** The one account that pays all of a kind: the first extra one that is ticked for it, else the main one if that is. */
-export function payerOf(cash: Fields, kind: Kind): { accountId: number; capCents: number | null } | null {
+export function payerOf(
+  cash: AnyPaymentMethod,
+  kind: Kind,
+): { accountId: number; capCents: number | null } | null {
   const { flag } = KINDS[kind]
   const mainId = linkedAccountId(cash)
   const ticked = parseExtraLedgerAccounts(cash).filter(extra => extra[flag])
@@ -24,7 +26,7 @@ export function payerOf(cash: Fields, kind: Kind): { accountId: number; capCents
 
 /** The rows for all payments of one kind in a session, and the transfer of what exceeds the payer's fixed amount. */
 export function planExpenseDeductions(
-  cash: Fields,
+  cash: AnyPaymentMethod,
   kind: Kind,
   payments: readonly DrawerPayment[],
   nameOf: (accountId: number) => string,

@@ -1,8 +1,7 @@
 import { readCents, toCents, toRupees } from '../money'
+import type { AnyPaymentMethod, Deductions, ExtraAccount } from '../records/fields/paymentMethods'
 import { readNumber } from '../text/numbers'
 import { readStoredList } from '../text/storedJson'
-
-type Fields = Readonly<Record<string, unknown>>
 
 /** Every branch has these, in this order. */
 export const BUILT_IN_METHODS = [
@@ -14,33 +13,21 @@ export const BUILT_IN_METHODS = [
 /** The same on the server and on every device, so that they all mean one record. */
 export const builtInMethodId = (branchId: number, code: string) => `payment-method-${branchId}-${code}`
 
-/** Which of the drawer's payments an account of the cash pays. */
-export interface Deductions {
-  deduct_salary: boolean
-  deduct_supplier_payment: boolean
-}
-
-/** An account that takes a fixed amount out of every day's cash. */
-export interface ExtraAccount extends Deductions {
-  ledger_account_id: number
-  /** In rupees. Also the most that it pays of salaries, and of supplier payments. */
-  fixed_amount: number | null
-}
-
 const isSet = (flag: unknown) => flag === true || flag === 1 || flag === '1'
 
 /** The server id of the account that gets a method's takings; 0 without one. */
-export const linkedAccountId = (holder: Fields) => Math.max(0, readNumber(holder.ledger_account_id) ?? 0)
+export const linkedAccountId = (holder: AnyPaymentMethod) =>
+  Math.max(0, readNumber(holder.ledger_account_id) ?? 0)
 
-export const mainDeductionsOf = (cash: Fields): Deductions => ({
+export const mainDeductionsOf = (cash: AnyPaymentMethod): Deductions => ({
   deduct_salary: isSet(cash.primary_deduct_salary),
   deduct_supplier_payment: isSet(cash.primary_deduct_supplier_payment),
 })
 
 /** Each account once, as its first entry has it. */
-export function parseExtraLedgerAccounts(cash: Fields): ExtraAccount[] {
+export function parseExtraLedgerAccounts(cash: AnyPaymentMethod): ExtraAccount[] {
   const extras = new Map<number, ExtraAccount>()
-  for (const entry of readStoredList<Fields>(cash.extra_ledger_accounts)) {
+  for (const entry of readStoredList<Partial<ExtraAccount>>(cash.extra_ledger_accounts)) {
     const id = linkedAccountId(entry)
     const cents = readCents(entry.fixed_amount)
     if (!id || extras.has(id)) continue

@@ -3,7 +3,12 @@ import { parseExtraLedgerAccounts } from './methodAccounts'
 import { bookedAfter, type CloseFacts, planClose } from './planClose'
 
 const [MAIN, SAVINGS, BANK] = [1, 2, 3]
-const method = (method_code: string, method_name: string, ledger_account_id: unknown, more = {}) => ({
+const method = (
+  method_code: string,
+  method_name: string,
+  ledger_account_id: number | string | null,
+  more = {},
+) => ({
   method_code,
   method_name,
   ledger_account_id,

@@ -1,5 +1,6 @@
 import { toLedgerPaymentMethod } from '../ledger/vocabulary'
 import { readCents, sumOf, toRupees } from '../money'
+import type { AnyPaymentMethod } from '../records/fields/paymentMethods'
 import type { RegisterSession } from '../records/fields/registers'
 import { payerOf, planExpenseDeductions } from './deductions'
 import {
@@ -10,8 +11,7 @@ import {
 } from './methodAccounts'
 import { type Booked, type DrawerPayment, type Posting, plainRupees } from './posting'
 
-type Fields = Readonly<Record<string, unknown>>
-type Method = Fields & { method_code: string; method_name: string }
+type Method = AnyPaymentMethod & { method_code: string; method_name: string }
 
 /** All that decides what a close books, but the count. */
 export interface CloseFacts {

@@ -8,6 +8,7 @@ import { serverIdOf } from '../../storage/database/records'
 import { makePk, type TableRow } from '../../storage/database/schema'
 import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
 import { queueRecordEdit } from '../../storage/outbox/unsyncedEdits'
+import type { Only } from '../records/saveRecords'
 import { belongsToScope } from '../tillScope'
 import { type Product, type ProductPatch, productIds, toProduct } from './product'
 import { deleteProduct } from './productDeletion'
@@ -103,14 +104,21 @@ const PRODUCT = ['product', 'products'] as const
 
 /** As a function they are worked out from the record as it is stored at that moment. */
 type Changes = ProductPatch | ((stored: Product) => ProductPatch)
+type Known<Given> = Only<Given, Product> | ((stored: Product) => Only<Given, Product>)
 
 /** Edits a product by any of its ids, also one that the server does not know yet. */
-export async function updateLocalProduct(id: unknown, changes: Changes): Promise<Product> {
+export function updateLocalProduct<Given extends ProductPatch>(
+  id: unknown,
+  changes: Known<Given>,
+): Promise<Product> {
   return editProducts(edit => edit(id, changes))
 }
 
 /** The same edit of several products: all or none. */
-export function updateLocalProducts(ids: readonly unknown[], changes: Changes): Promise<Product[]> {
+export function updateLocalProducts<Given extends ProductPatch>(
+  ids: readonly unknown[],
+  changes: Known<Given>,
+): Promise<Product[]> {
   return editProducts(edit => Promise.all(ids.map(id => edit(id, changes))))
 }
 

@@ -3,6 +3,7 @@ import { Refusal } from '../../../common/refusal'
 import { onAppEvent } from '../../foundation/events'
 import { contents, expectAllOrNothing, fill, row } from '../../storage/commits/testing'
 import { withoutOfflineDB } from '../../storage/testing'
+import { updateLocalProduct } from '../products/productWrites'
 import { signIn } from '../products/testing'
 import type { RegisterSession } from '../registers/session'
 import { isLinked, keyOf, linkTo } from './links'
@@ -145,4 +146,7 @@ test('a misspelt field does not compile', () => {
   void ((register: RegisterSession) =>
     // @ts-expect-error: also of a record that the till carries along
     register.expected_balence)
+  void (() =>
+    // @ts-expect-error: or in what an edit works out from the stored product
+    updateLocalProduct(1, stored => ({ notes: stored.notes, is_favourite: true })))
 })

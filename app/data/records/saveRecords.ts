@@ -19,7 +19,7 @@ type Kind = keyof KindFields
 export type RecordRef = Identified | string | number
 
 /** Refuses fields that `Known` lacks, also where they come in a variable or a spread. */
-type Only<Given, Known> = Given & { [Name in Exclude<keyof Given, keyof Known>]: never }
+export type Only<Given, Known> = Given & { [Name in Exclude<keyof Given, keyof Known>]: never }
 
 interface SendOptions {
   /** Goes to the server with the change and never lies on the record: a PIN, a password. */

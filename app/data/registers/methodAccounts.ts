@@ -1,8 +1,7 @@
 import { readCents, sumOf, toRupees } from '../../../common/money'
+import type { Deductions, ExtraAccount } from '../../../common/records/fields/paymentMethods'
 import { Refusal } from '../../../common/refusal'
 import {
-  type Deductions,
-  type ExtraAccount,
   linkedAccountId,
   normalizeCommissionPercent,
   parseExtraLedgerAccounts,
@@ -15,13 +14,13 @@ import { listLocalAccounts } from '../ledger/accounts'
 import { type Identified, keyOf } from '../records/links'
 import { getAllOpenRegisters } from './currentSession'
 import { codeOf, type PaymentMethod } from './methodRules'
-import { getAllLocalPaymentMethods, type PaymentMethodFields, updatePaymentMethod } from './paymentMethods'
+import { getAllLocalPaymentMethods, type PaymentMethodInput, updatePaymentMethod } from './paymentMethods'
 import { readFigures } from './summary'
 
 let lastChange: Promise<unknown> = Promise.resolve()
 
 /** In the order in which they were made, each of its own fields only: a quick second tick never undoes the first. */
-function change(method: PaymentMethod, fields: () => PaymentMethodFields | Promise<PaymentMethodFields>) {
+function change(method: PaymentMethod, fields: () => PaymentMethodInput | Promise<PaymentMethodInput>) {
   const changed = lastChange.then(async () => updatePaymentMethod(keyOf(method), await fields()))
   lastChange = changed.catch(() => {}) // Its caller hears of it.
   return changed

@@ -1,24 +1,17 @@
+import type { PaymentMethodFields } from '../../../common/records/fields/paymentMethods'
 import { BUILT_IN_METHODS, builtInMethodId } from '../../../common/register/methodAccounts'
 import { plainText } from '../../../common/text/cleanText'
 import { serverIdOf } from '../../storage/database/records'
 import type { TableRow } from '../../storage/database/schema'
 
-/** A way in which a sale of this branch can be paid. */
-export interface PaymentMethod {
+/** A way in which a sale of this branch can be paid, complete. */
+export interface PaymentMethod extends PaymentMethodFields {
   server_id?: number | null
   id?: number | string | null
   local_id?: string | null
-  /** In lower case: "cash", "card", "credit_sale" and the shop's own. */
-  method_code: string
-  method_name: string
-  /** An emoji. */
   method_icon: string
   display_order: number
   is_active: boolean
-  /** The key that chooses it at the till. */
-  shortcut?: string | null
-  former_codes?: string[]
-  [field: string]: unknown
 }
 
 type Usual = Pick<PaymentMethod, 'method_code' | 'method_name' | 'method_icon' | 'shortcut'>

@@ -40,12 +40,12 @@ export async function getAllLocalPaymentMethods(): Promise<PaymentMethod[]> {
   }
 }
 
-export type PaymentMethodFields = Partial<
+export type PaymentMethodInput = Partial<
   Omit<PaymentMethod, 'id' | 'server_id' | 'local_id' | 'display_order'> & { display_order: number | string }
 >
 
 /** Adds a method of the shop's own, or switches one on again that has this code. Throws a `Refusal`. */
-export async function addPaymentMethod(fields: PaymentMethodFields): Promise<PaymentMethod> {
+export async function addPaymentMethod(fields: PaymentMethodInput): Promise<PaymentMethod> {
   const context = await requireShop()
   const code = codeOf(fields.method_code)
   if (isRequiredPosPaymentMethod(code)) throw new Refusal(BUILT_IN_CODE)
@@ -61,7 +61,7 @@ export async function addPaymentMethod(fields: PaymentMethodFields): Promise<Pay
 /** What is given changes; null and blank text clear a field. `id` is any id of the method. Throws a `Refusal`. */
 export async function updatePaymentMethod(
   id: string | number,
-  fields: PaymentMethodFields,
+  fields: PaymentMethodInput,
 ): Promise<PaymentMethod> {
   const context = await requireShop()
   return save(async tx => {
@@ -103,7 +103,8 @@ async function save(work: (tx: WriteTransaction) => Promise<TableRow>) {
     durability: 'strict',
     failure: 'Payment method save aborted',
   })
-  return stripStoreFields(row) as PaymentMethod // every method has been checked or completed by now
+  const fields: Partial<PaymentMethod> = stripStoreFields(row)
+  return fields as PaymentMethod // every method has been checked or completed by now
 }
 
 async function requireShop(): Promise<UserContext> {
@@ -143,7 +144,7 @@ async function findByCode(tx: WriteTransaction, code: string, context: UserConte
 async function change(
   tx: WriteTransaction,
   method: Stored,
-  fields: PaymentMethodFields,
+  fields: PaymentMethodInput,
   { user_id }: UserContext,
 ): Promise<TableRow> {
   const now = nowIsoUtc()
@@ -169,7 +170,7 @@ function firstChangeOf(row: TableRow): OutboxChange {
 }
 
 /** As they are stored: codes in lower case, order as a number, and a blank key as none. */
-function readFields(fields: PaymentMethodFields): Record<string, unknown> {
+function readFields(fields: PaymentMethodInput): Record<string, unknown> {
   const { method_code, display_order, shortcut, ...others } = fields
   return {
     ...others,

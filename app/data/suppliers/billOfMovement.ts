@@ -10,7 +10,9 @@ interface NamesBill {
   bill_id?: unknown
   supplier_bill_local_id?: unknown
   bill_number?: unknown
-  [field: string]: unknown
+  /** Older movements have these two in place of `bill_id`. */
+  supplier_bill_id?: unknown
+  supplier_bill_numeric_id?: unknown
 }
 
 export type BillIndex = ReadonlyMap<string, SupplierBill>

@@ -1,9 +1,6 @@
 import { useRef, useState } from 'react'
-import {
-  type Deductions,
-  mainDeductionsOf,
-  parseExtraLedgerAccounts,
-} from '../../../common/register/methodAccounts'
+import type { Deductions } from '../../../common/records/fields/paymentMethods'
+import { mainDeductionsOf, parseExtraLedgerAccounts } from '../../../common/register/methodAccounts'
 import {
   type ExtraAccountRow,
   saveCashExtraLedgerAccounts,

@@ -11,7 +11,6 @@ export interface ImportOperation {
   quantity: number
   business_id: number
   branch_id: number
-  [field: string]: unknown
 }
 
 /** Stores a new product with its opening stock. A product that is there already is left as it is. */

@@ -5,6 +5,7 @@ import type { EmployeeKinds } from './employees'
 import type { ExpenseKinds } from './expenses'
 import type { KeypadKinds } from './keypad'
 import type { LedgerKinds } from './ledger'
+import type { PaymentMethodKinds } from './paymentMethods'
 import type { PayrollKinds } from './payroll'
 import type { PrintingKinds } from './printing'
 import type { RegisterKinds } from './registers'
@@ -22,6 +23,7 @@ export interface KindFields
     EmployeeKinds,
     ExpenseKinds,
     KeypadKinds,
+    PaymentMethodKinds,
     PayrollKinds,
     LedgerKinds,
     PrintingKinds,

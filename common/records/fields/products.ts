@@ -1,3 +1,5 @@
+import type { AnyRecord } from './stored'
+
 /** Numbers, which older devices have stored as text. */
 type Figure = number | string | null
 type Mark = boolean | number | string | null
@@ -75,4 +77,4 @@ export interface ProductFields {
 }
 
 /** What device and server tell alike of a product, or of changes to one. */
-export type AnyProduct = Readonly<ProductFields & { id?: unknown }>
+export type AnyProduct = Readonly<AnyRecord<ProductFields>>

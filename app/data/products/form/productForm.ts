@@ -3,6 +3,7 @@ import { Refusal } from '../../../../common/refusal'
 import { isBlank } from '../../../../common/text/cleanText'
 import { readNumber } from '../../../../common/text/numbers'
 import { readTypedFigure } from '../../../../common/text/typedAmount'
+import type { ProductPatch } from '../product'
 import type { NewProduct } from '../productWrites'
 
 const LONGEST_WARRANTY = 60
@@ -99,7 +100,7 @@ export function buildProductUpdatePayload(form: ProductFormValues) {
     notes: orNull(form.notes),
     allow_sale_out_of_stock: form.allowSaleOutOfStock,
     warranty: form.enableWarranty ? orNull(form.warranty?.trim().slice(0, LONGEST_WARRANTY)) : null,
-  }
+  } satisfies ProductPatch
 }
 
 export function buildProductCreatePayload(form: NewProductFormValues) {
