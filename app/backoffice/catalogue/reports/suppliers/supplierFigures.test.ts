@@ -28,6 +28,10 @@ test('goods count for the supplier that they name, else for that of their produc
       lines: [line, { ...line, item_code: 'CHARGE' }, { ...line, supplier_id: 9 }],
     },
     { sale: { sale_number: 'A' }, lines: [line, { ...line, quantity: -1, line_total: -100, line_cost: 50 }] },
+    {
+      sale: { sale_number: 'B' },
+      lines: [{ ...line, product_id: null, source_product_id: 'new', line_total: 150 }],
+    },
     ...uncounted.map(sale => ({ sale, lines: [line] })),
   ]
   const stockIn = { pk: '', product_id: 1, movement_type: 'in', quantity: 5, cost: 50 }
@@ -46,7 +50,7 @@ test('goods count for the supplier that they name, else for that of their produc
       sold: { quantity: 3, value: 300_00, profit: 150_00, count: 2 },
     },
     { name: 'Supplier #9', stock: { quantity: 0 }, sold: { value: 200_00 } },
-    { name: 'Tea House', added: { cost: 5_00 } },
+    { name: 'Tea House', added: { cost: 5_00 }, sold: { value: 150_00 } },
     { name: 'No supplier' },
   ])
 })

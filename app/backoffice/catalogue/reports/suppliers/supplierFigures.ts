@@ -82,14 +82,21 @@ export function saleLineValueAndProfit(line: StoredSaleLine): { value: number; p
   return { value, profit: value - Math.sign(quantity) * toCents(Math.abs(cost)) }
 }
 
+/** Until the server knows a product, a movement names it by `product_local_id` and a sale line by `source_product_id`. */
+interface GoodsRow {
+  product_id?: unknown
+  product_local_id?: unknown
+  source_product_id?: unknown
+}
+
 /** By supplier key. Pauses often, since years of sales may pass through it. */
 export function* sumTradeInSteps(
   { sales, movements, billOf }: History,
   products: readonly Product[],
 ): Generator<void, Map<string, Trade>> {
   const productById = new Map(products.flatMap(product => productIds(product).map(id => [id, product])))
-  const productOf = (row: StoredSaleLine | StockMovement) =>
-    productById.get(String(row.product_id)) ?? productById.get(String(row.product_local_id))
+  const productOf = ({ product_id, product_local_id, source_product_id }: GoodsRow) =>
+    [product_id, product_local_id, source_product_id].map(id => productById.get(String(id))).find(Boolean)
   const trades = new Map<string, Trade>()
   /** Goods belong to the supplier that they name, else to that of their product. */
   function tradeOf(row: StoredSaleLine | StockMovement): Trade {
