@@ -1,6 +1,13 @@
 import type { RegisterSession } from '../records/fields/registers'
+import type {
+  ExchangeReferences,
+  LineMarks,
+  SaleLineFields,
+  StoredLineFields,
+} from '../records/fields/saleLines'
 import type { Id } from '../records/fields/stored'
 
+export type { StoredSaleLine } from '../records/fields/saleLines'
 export type { Id }
 
 /** One way in which a bill was paid. */
@@ -20,23 +27,6 @@ export interface VoucherSale {
   expiry_unit?: string
   expiry_count?: number
   discount_percent?: number
-}
-
-/** What a line gives back from an earlier bill, through an exchange token. */
-interface ExchangeReferences {
-  exchange_token_id?: Id | null
-  exchange_original_bill?: string | null
-  exchange_sale_item_id?: Id | null
-  exchange_line_id?: string | null
-}
-
-/** Lines without these marks sell goods. An item code of the kind counts as its mark. */
-interface LineMarks {
-  is_exchange_return?: boolean
-  is_charge?: boolean
-  is_quick_item?: boolean
-  is_refund?: boolean
-  skip_stock_movement?: boolean
 }
 
 /** A line as the till hands it over. */
@@ -181,40 +171,11 @@ export interface SaleSyncPayload extends SaleFields {
   created_by?: number | null
 }
 
-interface SaleLineFields extends Required<LineMarks> {
-  /** Made by the device and kept by the server: how every device knows its own line again. */
-  local_id: string
-  business_id: number
-  branch_id: number
-  product_id: Id | null
-  item_code: string
-  product_name: string
-  variant_name: string | null
-  category_id: Id | null
-  category_name: string | null
-  supplier_id: number | null
-  warranty: string | null
-  quantity: number
-  unit_price: number
-  /** Negative where the line gives value back. */
-  line_total: number
-  cost_price: number
-  line_cost: number
-  line_profit: number
-  discount_amount: number
-  status: string
-  is_exchange: boolean
-  stock_before: number | null
-  stock_after: number | null
-  exchange_token_id: Id | null
-  exchange_original_bill: string | null
-  exchange_sale_item_id: Id | null
-  exchange_line_id: string | null
-  gift_voucher_code?: string
-}
-
 /** A line of a new sale on its way to the server, where a quick item counts as a charge too. */
 export interface SaleSyncItem extends SaleLineFields {}
+
+/** Unlike an interface, such a type passes where a row of any table is taken. */
+type Flat<Fields> = { [Name in keyof Fields]: Fields[Name] }
 
 interface Stored {
   pk: string
@@ -223,11 +184,9 @@ interface Stored {
   entity: string
   _local_created: boolean
   _local_updated_at: string
-  /** The commit, sync and other writers add fields of their own. */
-  [field: string]: unknown
 }
 
-export interface NewSaleRecord extends SaleFields, Stored {
+interface NewSaleFields extends SaleFields, Stored {
   register_number: string | null
   customer_id: Id | null
   created_by: number | null
@@ -242,17 +201,9 @@ export interface NewSaleRecord extends SaleFields, Stored {
   _server_sync_hold: true | null
 }
 
-export interface NewSaleLineRecord extends SaleLineFields, Stored {
-  /** Null until the server knows the sale; until then `local_sale_id` tells whose line it is. */
-  sale_id: number | null
-  local_sale_id: string
-  sale_number: string
-  source_product_id: Id | null
-  refund_original_sale_id: Id | null
-  refund_original_sale_number: string | null
-  refund_original_sale_item_id: Id | null
-  _local_product_unresolved: boolean
-}
+export type NewSaleRecord = Flat<NewSaleFields>
+
+export type NewSaleLineRecord = Flat<SaleLineFields & StoredLineFields & Stored>
 
 /** A stored sale of any age and origin: whatever a reader needs may be missing. */
 export interface StoredSale {
@@ -275,26 +226,5 @@ export interface StoredSale {
   /** Who owes it, when it is no customer. */
   employee_id?: Id | null
   employee_name?: string | null
-  [field: string]: unknown
-}
-
-/** A stored sale line of any age and origin. */
-export interface StoredSaleLine {
-  pk?: string
-  id?: Id | null
-  server_id?: Id | null
-  local_id?: string | null
-  sale_id?: Id | null
-  local_sale_id?: string | null
-  sale_number?: string | null
-  product_id?: Id | null
-  item_code?: string | null
-  product_name?: string | null
-  quantity?: number | string | null
-  unit_price?: number | string | null
-  line_total?: number | string | null
-  created_at?: string | null
-  updated_at?: string | null
-  deleted_at?: string | null
   [field: string]: unknown
 }

@@ -1,17 +1,15 @@
 import { isCharge, isExchangeReturn } from '../../../common/sale/lineKinds'
-import type { StoredSaleLine } from '../../../common/sale/records'
 import { serverIdOf } from '../../storage/database/records'
 import type { TableRow } from '../../storage/database/schema'
 import { writeTogether } from '../../storage/database/writeTogether'
 import { followStored } from '../../storage/live/followStored'
 import { findSaleRowByAnyId } from './findSale'
 import { readLinesToChange } from './saleLines'
+import type { SaleLineRow } from './storedSales'
 
 const AFTER_NEWS_MS = 2_000
 const AT_LATEST_MS = 6_000
 const MOST_READS = 3
-
-type StoredLine = TableRow & StoredSaleLine
 
 const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
 
@@ -19,7 +17,7 @@ const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
  * Returned goods and charges name no product, so a server's copy of the bill may come without them. Once the bill has
  * been sent, whatever of them is gone from this device is put back.
  */
-export function keepReturnsAndCharges(sale: TableRow, lines: readonly StoredLine[]): void {
+export function keepReturnsAndCharges(sale: TableRow, lines: readonly SaleLineRow[]): void {
   const watched = lines.filter(line => isExchangeReturn(line) || isCharge(line))
   if (watched.length === 0) return
   const restore = () =>
@@ -37,7 +35,7 @@ export function keepReturnsAndCharges(sale: TableRow, lines: readonly StoredLine
   }, AT_LATEST_MS)
 }
 
-async function restoreLines(sale: TableRow, lines: readonly StoredLine[]): Promise<void> {
+async function restoreLines(sale: TableRow, lines: readonly SaleLineRow[]): Promise<void> {
   const serverId = await waitForServerId(sale)
   if (!serverId) return
   await writeTogether(['tables'], async tx => {

@@ -1,7 +1,6 @@
 import type { StoredSale, StoredSaleLine } from '../../../common/sale/records'
 import { getCurrentUserContext } from '../../auth/scope'
 import { serverIdOf, stripStoreFields } from '../../storage/database/records'
-import type { TableRow } from '../../storage/database/schema'
 import type { WriteTransaction } from '../../storage/database/writeTogether'
 import { getByIndexRange } from '../../storage/reads/queries'
 import { idValueForms, lookupValueForms } from '../../storage/reads/rows'
@@ -9,7 +8,7 @@ import { enrichSaleItemsWithVariantNames } from '../products/productLookups'
 import { indexKeys, readByIndex, type Shop, uniqueRows } from '../records/storedRows'
 import { findSaleRowByAnyId } from './findSale'
 import { dedupeMergeSaleItemRows, extractEmbeddedSaleItems, linesOfSale } from './mergeSaleLines'
-import { SALE_LINE_TABLES } from './storedSales'
+import { SALE_LINE_TABLES, type SaleLineRow } from './storedSales'
 
 export type SaleWithItems = StoredSale & { items: StoredSaleLine[] }
 
@@ -78,10 +77,10 @@ export async function getSaleItemRowsForSale(sale: StoredSale, shop?: Shop): Pro
 }
 
 /** The same for whoever changes the lines in this transaction; deleted ones are among them. */
-export async function readLinesToChange(tx: WriteTransaction, sale: StoredSale): Promise<TableRow[]> {
+export async function readLinesToChange(tx: WriteTransaction, sale: StoredSale): Promise<SaleLineRow[]> {
   const found = await Promise.all(
     [...referencesById([sale]), ...referencesByNumber([sale])].flatMap(([index, values]) =>
-      indexKeys(SALE_LINE_TABLES, values).map(key => tx.getAllByIndex('tables', index, key)),
+      indexKeys(SALE_LINE_TABLES, values).map(key => tx.getAllByIndex<SaleLineRow>('tables', index, key)),
     ),
   )
   return uniqueRows(found.flat())

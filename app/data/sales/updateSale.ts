@@ -22,6 +22,7 @@ import { moveEditedStock, WAITS_FOR_PRODUCTS } from './moveEditedStock'
 import { dropEarlierEdits, pendingSaleKey } from './pending/records'
 import { costLines } from './saleCosts'
 import { readLinesToChange } from './saleLines'
+import type { SaleLineRow } from './storedSales'
 
 /** The fields to change. With `items`, also an empty list, the bill has these lines from now on and no others. */
 export interface SaleUpdate extends SalePayload {
@@ -168,7 +169,7 @@ function knownOfBill(stored: TableRow): SalePayload {
 const isUnknownToServer = (sale: TableRow) => Boolean(sale._server_sync_hold && !serverIdOf(sale))
 
 /** The former lines stay as deleted ones, so that late news of them finds them deleted. */
-async function deleteLines(tx: WriteTransaction, sale: TableRow, now: string): Promise<TableRow[]> {
+async function deleteLines(tx: WriteTransaction, sale: TableRow, now: string): Promise<SaleLineRow[]> {
   const rows = await readLinesToChange(tx, sale)
   const current = new Set(linesOfSale(sale, rows).map(line => line.pk))
   const lines = rows.filter(({ pk }) => current.has(pk))

@@ -9,6 +9,7 @@ import type { PaymentMethodKinds } from './paymentMethods'
 import type { PayrollKinds } from './payroll'
 import type { PrintingKinds } from './printing'
 import type { RegisterKinds } from './registers'
+import type { SaleLineKinds } from './saleLines'
 import type { SupplierKinds } from './suppliers'
 
 /**
@@ -28,4 +29,5 @@ export interface KindFields
     LedgerKinds,
     PrintingKinds,
     RegisterKinds,
+    SaleLineKinds,
     SupplierKinds {}
