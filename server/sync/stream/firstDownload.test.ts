@@ -15,6 +15,7 @@ async function openShop() {
     const old = new Date(Date.now() - 40 * DAY_MS).toISOString()
     await records.create('products', { ...place, product_name: 'Soap' })
     await records.create('sales', { ...place, sale_number: 'new' })
+    await records.create('refunds', place)
     await records.create('sales', { ...place, sale_number: 'old', created_at: old })
     await records.delete('customers', (await records.create('customers', place)).record)
     await records.delete('held_bills', (await records.create('held_bills', place)).record)
@@ -65,13 +66,15 @@ test('a new device can sell after the first stage and goes on where it was inter
   )
   const again = await startDownload(address, owner, { epoch: ready.epoch, last_ack_wm: first.snap_wm })
   expect(again.ready).toMatchObject({ epoch: ready.epoch, changes_wm0: ready.changes_wm0 })
-  for (const [stage, sale_number] of [
-    [2, 'new'],
-    [3, 'old'],
-  ]) {
+  for (const [stage, wanted] of [
+    // A sale without its refund could be paid back again.
+    [2, ['refunds', 'new']],
+    [3, ['old']],
+  ] as const) {
     const file = await again.socket.next('initial_stage_download')
     expect(file.stage).toBe(stage)
-    expect((await loadFrames(address, owner, file)).map(row => row.sale_number)).toEqual([sale_number])
+    const rows = await loadFrames(address, owner, file)
+    expect(rows.map(row => row.sale_number ?? row.table)).toEqual(wanted)
     again.socket.send({ type: 'ack', wm: file.snap_wm })
   }
   const copy = emptyCopy()
@@ -119,6 +122,7 @@ test.each([
     'businesses',
     'held_bills',
     'products',
+    'refunds',
     'sales',
     'sales',
     'user_permissions',

@@ -7,7 +7,7 @@ import { grantRows } from './grants'
 const ROWS_PER_FRAME = 2000
 const RECENT_DAYS = 30
 
-/** With the first stage a till can sell, with the second it shows the last weeks. */
+/** With these a till can sell. */
 const FIRST: Kind[] = [
   'businesses',
   'branches',
@@ -40,17 +40,21 @@ interface Step {
   age?: 'recent' | 'old'
 }
 
+/**
+ * The till is open while this goes on. It must never know a sale without what was paid back of it, nor a debt without
+ * its payments: the money would go out, or come in, a second time. So the sales are last, those of the last weeks first.
+ */
 export const STAGES: Step[][] = [
   FIRST.map(kind => ({ kind })),
-  GROWING.map(kind => ({ kind, age: 'recent' })),
-  [...GROWING.map((kind): Step => ({ kind, age: 'old' })), ...REST.map(kind => ({ kind }))],
+  [...REST.map(kind => ({ kind })), ...GROWING.map((kind): Step => ({ kind, age: 'recent' }))],
+  GROWING.map(kind => ({ kind, age: 'old' })),
 ]
 const ALL_STEPS = STAGES.flat()
 
 /** The kinds that are complete after this many stages. */
 export function kindsDone(stages: number): Kind[] {
-  if (stages >= STAGES.length) return Object.keys(KINDS) as Kind[]
-  return FIRST
+  const coming = STAGES.slice(stages).flat()
+  return (Object.keys(KINDS) as Kind[]).filter(kind => !coming.some(step => step.kind === kind))
 }
 
 /** The moment of a snapshot. Every change from then on follows as a change, so the rows may be read at leisure. */
