@@ -3,6 +3,7 @@ import type { CashRegisterFields } from '../../../common/records/fields/register
 import { Refusal } from '../../../common/refusal'
 import { getEmployeeDisplayName } from '../../../common/staff/employees'
 import { readNumber } from '../../../common/text/numbers'
+import { formatApiDateTime } from '../../../common/time/dateDisplay'
 import { nowIsoUtc } from '../../../common/time/time'
 import { getCurrentUserContext, getCurrentUserName, type UserContext } from '../../auth/scope'
 import { canUseRegisterOnThisDevice, getPosDeviceInfo } from '../../foundation/device'
@@ -23,11 +24,13 @@ export interface Opening {
   count?: CashCount
   /** The user whose drawer it is; without it the cashier's at this till. */
   cashierId?: number | null
+  /** Somebody has counted a float for it: given in its place, a register that is open already would swallow the count. */
+  isNew?: boolean
 }
 
 const MOST_OWN_REGISTERS = 2
 
-/** Opens the cashier's register, or gives the one that he has open. Throws a `Refusal` with the sentence to show. */
+/** Opens the cashier's register, or gives the one that is open already. Throws a `Refusal` with the sentence to show. */
 export async function openRegister(opening: Opening): Promise<RegisterSession> {
   const context = await getCurrentUserContext()
   if (!context.business_id || !context.branch_id) throw new Refusal('Select a business and branch')
@@ -42,8 +45,10 @@ export async function openRegister(opening: Opening): Promise<RegisterSession> {
           ? Number(employee_id) === holder.signedInEmployee
           : Number(cashier_id) === holder.cashierId,
       )
-      if (own) return takeOver(tx, own, holder.isPrivileged)
-      if (holder.isPrivileged && !holder.signedInEmployee && holder.cashierId === context.user_id) {
+      if (own && !opening.isNew) return takeOver(tx, own, holder.isPrivileged)
+      const isOwners = holder.isPrivileged && !holder.signedInEmployee && holder.cashierId === context.user_id
+      if (own && !isOwners) throw new Refusal(describeOpen(own))
+      if (isOwners) {
         const ofUser = open.filter(({ opened_by }) => Number(opened_by) === context.user_id)
         if (ofUser.length >= MOST_OWN_REGISTERS) {
           throw new Refusal('You already have 2 open registers for this branch. Please close one first.')
@@ -55,6 +60,11 @@ export async function openRegister(opening: Opening): Promise<RegisterSession> {
   )
   setSelectedCashierFromSession(register, context.branch_id)
   return register
+}
+
+function describeOpen({ employee_name, register_number, opened_at }: RegisterSession): string {
+  const since = opened_at ? ` since ${formatApiDateTime(opened_at)}` : ''
+  return `${employee_name || 'This cashier'} has register ${register_number} open${since}. Use it, or close it first.`
 }
 
 async function readOpen(tx: WriteTransaction, context: UserContext) {

@@ -141,6 +141,19 @@ test('opening twice opens one drawer, and a third of one’s own is refused', as
   expect(await getAllOpenRegisters()).toHaveLength(2)
 })
 
+test('no counted float is lost to a register that is open already', async () => {
+  const float = { openingCash: 5000, isNew: true }
+  const registers = [await openRegister({ openingCash: 1000 }), await openRegister(float)]
+  expect(registers.map(({ opening_balance }) => opening_balance)).toEqual([1000, 5000])
+  expect(await getCurrentSession()).toMatchObject({ register_number: registers[1]?.register_number })
+  await expect(openRegister(float)).rejects.toThrow('2 open registers')
+
+  const { register_number } = await openRegister({ openingCash: 0, cashierId: 20 })
+  await expect(openRegister({ ...float, cashierId: 20 })).rejects.toThrow(
+    `has register ${register_number} open`,
+  )
+})
+
 test('a cashier sells into the drawer of his own, where it was opened', async () => {
   signIn({ ...shop, role: 'cashier', is_owner: false })
   setTillCashierSource(() => cashier)

@@ -93,6 +93,11 @@ test.each<[string, GateFacts, object]>([
     { step: 'pickDrawer' },
   ],
   [
+    'staff have one drawer each',
+    { ...owner, isOwnerOrAdmin: false, intent: 'change', currentSession: own, openRegisters: [own] },
+    { ...ready(own), message: expect.any(String) },
+  ],
+  [
     'after a close the next one is asked for',
     { ...owner, intent: 'afterClose', currentSession: saved },
     { step: 'openRegister' },

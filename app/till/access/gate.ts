@@ -32,11 +32,13 @@ export interface GateFacts {
 export type GateDecision =
   | { step: 'login'; lockedEmployeeId: number | null; message?: string }
   | { step: 'pickDrawer' | 'openRegister' }
-  | { step: 'ready'; register: RegisterSession; dailyAction?: DailyRegister['action'] }
+  | { step: 'ready'; register: RegisterSession; dailyAction?: DailyRegister['action']; message?: string }
   /** No register, and nothing that the cashier could do about it here. */
   | { step: 'blocked'; message?: string }
 
 /** What has to happen before the till may bill. The first rule that applies wins. */
+const ONE_DRAWER = 'You sell into your own register. Close it first to open another one.'
+
 export function decidePosGateStep(facts: GateFacts): GateDecision {
   const { isOwnerOrAdmin, cashier, ownRegister, ownRegisterFault, daily } = facts
   if (facts.lockedEmployeeId) return { step: 'login', lockedEmployeeId: facts.lockedEmployeeId }
@@ -55,6 +57,9 @@ export function decidePosGateStep(facts: GateFacts): GateDecision {
 
   const register = reusableRegister(facts)
   if (register) return { step: 'ready', register }
+  // Staff have one drawer each: a float counted for another one would be refused.
+  if (!isOwnerOrAdmin && facts.intent === 'change' && facts.currentSession)
+    return { step: 'ready', register: facts.currentSession, message: ONE_DRAWER }
   return { step: isOwnerOrAdmin && facts.openRegisters.length > 0 ? 'pickDrawer' : 'openRegister' }
 }
 

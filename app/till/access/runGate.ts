@@ -120,8 +120,9 @@ function applyPosGateStep(till: Till, decision: GateDecision): void {
     return { register: { isOpen: session !== null, session }, layers: dialog ? [...others, dialog] : others }
   })
   if (decision.step === 'blocked' && decision.message) showTillFault(decision.message, MESSAGE_MS)
-  const news = decision.step === 'ready' && decision.dailyAction && DAILY_NEWS[decision.dailyAction]
-  if (news) showTillToast(news)
+  if (decision.step !== 'ready') return
+  const news = decision.message ?? DAILY_NEWS[decision.dailyAction ?? '']
+  if (news) showTillToast(news, decision.message ? MESSAGE_MS : undefined)
 }
 
 function dialogOf(decision: GateDecision): OpenLayer | null {

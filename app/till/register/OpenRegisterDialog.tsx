@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react'
+import { Refusal } from '../../../common/refusal'
 import { openRegister } from '../../data/registers/openRegister'
 import { type RegisterSession, readTillCashier } from '../../data/registers/session'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
@@ -44,10 +45,12 @@ export function OpenRegisterDialog({ isOwnerOrAdmin, onOpened, onCancel }: OpenR
     setBusy(true)
     try {
       const { notes, count } = form
-      const opening = { openingCash: totalOf(count), notes, count: countedNotes(count) }
+      const opening = { openingCash: totalOf(count), notes, count: countedNotes(count), isNew: true }
       onOpened(await openRegister({ ...opening, cashierId: isOwnerOrAdmin ? cashierId : null }))
     } catch (error) {
-      setFault(describeRegisterError(error, 'open the cash register'))
+      setFault(
+        error instanceof Refusal ? error.message : describeRegisterError(error, 'open the cash register'),
+      )
     }
     setBusy(false)
   }

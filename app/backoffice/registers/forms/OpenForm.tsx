@@ -15,7 +15,7 @@ export function OpenForm({ isShown, onClose }: { isShown: boolean; onClose: () =
       cash: (cash === null || cash >= TOO_LARGE_RUPEES) && 'Please enter a valid opening balance',
     }),
     async save({ cash, notes }) {
-      await openRegister({ openingCash: Number(cash), notes })
+      await openRegister({ openingCash: Number(cash), notes, isNew: true })
       form.reset()
       showToast('Register opened successfully!', { type: 'success' })
     },
