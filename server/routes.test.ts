@@ -57,7 +57,8 @@ test('no route fails on a hostile body, id or query', { timeout: 240_000 }, asyn
   const { server, routes } = await serverWithRoutes(app => watchFields(app, read))
   const faults: string[] = []
 
-  async function attack({ method, url }: Route): Promise<void> {
+  async function attack(route: Route): Promise<void> {
+    const { method, url } = route
     // A shop of its own: the route may well close it.
     const shop = await newShop(server)
     const { body, query } = fieldsAbout(shop, shop.owner)
@@ -71,12 +72,15 @@ test('no route fails on a hostile body, id or query', { timeout: 240_000 }, asyn
       const { statusCode } = await server.app.inject({
         method,
         url: address(),
+        // Of an address of its own, since addresses are counted.
+        remoteAddress: `10.0.${routes.indexOf(route) >> 8}.${routes.indexOf(route) & 255}`,
         payload: hasBody ? JSON.stringify(body) : undefined,
         headers: { authorization: `Bearer ${shop.owner.token}`, 'content-type': JSON_TYPE, ...headers },
         ...request,
       })
-      // A route may ask for its right before it reads a body.
-      if (wanted ? ![wanted, 403].includes(statusCode) : statusCode === 500)
+      // A route may ask for its right or its settings before it reads a body, and one that is open to all takes no file.
+      const refusals = [wanted, 403, 503, route.isPublic && 413]
+      if (wanted ? !refusals.includes(statusCode) : statusCode === 500)
         faults.push(`${method} ${url}, ${what.slice(0, 80)}: ${statusCode}`)
     }
     const namesIn = (part: string) =>

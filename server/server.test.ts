@@ -95,17 +95,25 @@ test('nobody fills the memory without a session', async () => {
   const { app } = await testServer()
   const part = 'content-disposition: form-data; name="a"; filename="a"\r\n\r\nx\r\n'
   const form = `--X\r\n${part}--X\r\n${part}--X--\r\n`
-  const bodies = { 'multipart/form-data; boundary=X': form, 'application/json': `"${'x'.repeat(4_000_000)}"` }
-  for (const [type, payload] of Object.entries(bodies)) {
+  const bodies = [
+    ['multipart/form-data; boundary=X', form],
+    ['multipart/form-data; boundary=X', `--X\r\n${part}--X--\r\n`],
+    ['application/json', `"${'x'.repeat(100_000)}"`],
+  ] as const
+  for (const [type, payload] of bodies) {
     const headers = { 'content-type': type }
     const answer = await app.inject({ method: 'POST', url: '/api/v1/auth/login', headers, payload })
     expect([type, answer.statusCode]).toEqual([type, 413])
   }
-  // This body never ends, so whoever reads it first never answers.
-  const payload = new PassThrough()
-  const headers = { 'content-type': 'application/json' }
-  const answer = await app.inject({ method: 'POST', url: '/api/v1/nothing', headers, payload })
-  expect(answer.statusCode).toBe(404)
+  // These bodies never end, so whoever reads them first never answers.
+  const sendEndless = async (url: string) => {
+    const headers = { 'content-type': 'application/json' }
+    const answer = await app.inject({ method: 'POST', url, headers, payload: new PassThrough() })
+    return answer.statusCode
+  }
+  expect(await sendEndless('/api/v1/nothing')).toBe(404)
+  for (let sent = 0; sent < 1200; sent++) await app.inject({ method: 'POST', url: '/api/v1/auth/google' })
+  expect(await sendEndless('/api/v1/auth/login')).toBe(429)
 })
 
 test('a server that ends gives its last answers, and waits for no connection beyond them', async () => {

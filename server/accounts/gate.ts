@@ -1,4 +1,5 @@
-import type { FastifyInstance, FastifyRequest } from 'fastify'
+import type { FastifyInstance, FastifyRequest, RouteOptions } from 'fastify'
+import { limitAddresses } from '../http/addressLimit'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
 import { findSession, type Session } from './sessions'
@@ -13,8 +14,28 @@ declare module 'fastify' {
   }
 }
 
-/** All tills wait while one body is read, and this one may come from anybody. */
-const MAX_PUBLIC_BODY_BYTES = 4_000_000
+/** All tills wait while one body is read, and this one may come from anybody. A route that needs more says so itself. */
+const MAX_PUBLIC_BODY_BYTES = 100_000
+/** A whole shop comes from one address, with the log entries of a day offline. A large body counts as many small ones. */
+const PUBLIC_PORTIONS_PER_MINUTE = 1200
+const PORTION_BYTES = 20_000
+
+/** Known before the body is read. One that keeps its length for itself counts as the largest that may come. */
+function portionsOf({ headers, routeOptions }: FastifyRequest): number {
+  const bytes = Number(
+    headers['content-length'] ?? (headers['transfer-encoding'] ? routeOptions.bodyLimit : 0),
+  )
+  return Math.max(1, Math.ceil(bytes / PORTION_BYTES))
+}
+
+function keepSmall(route: RouteOptions): void {
+  route.bodyLimit ??= MAX_PUBLIC_BODY_BYTES
+  // Forms count in parts, which are all held in memory.
+  route.config = {
+    multipartOptions: { limits: { files: 0, fields: 20, fieldSize: MAX_PUBLIC_BODY_BYTES / 20 } },
+    ...route.config,
+  }
+}
 
 /**
  * Every route asks for a session, unless it says `{ config: { public: true } }`. A new route is therefore closed
@@ -27,11 +48,16 @@ const MAX_PUBLIC_BODY_BYTES = 4_000_000
  */
 export function guardRoutes(app: FastifyInstance, ground: Ground): void {
   app.addHook('onRoute', route => {
-    if (route.config?.public) route.bodyLimit ??= MAX_PUBLIC_BODY_BYTES
+    if (route.config?.public) keepSmall(route)
   })
+  const maySend = limitAddresses(app, PUBLIC_PORTIONS_PER_MINUTE)
   app.decorateRequest('session', null)
   app.addHook('onRequest', async request => {
-    if (request.routeOptions.config.public) return
+    if (request.routeOptions.config.public) {
+      if (request.method !== 'GET' && !maySend(request, portionsOf(request)))
+        throw new Refusal(429, 'Too many requests at once. Please wait a minute.')
+      return
+    }
     request.session = await askedBy(ground, request)
     requireSession(request)
   })
@@ -63,6 +89,6 @@ export function tokenOf(request: FastifyRequest): string | undefined {
 export function openToAll(app: FastifyInstance): void {
   app.addHook('onRoute', route => {
     route.config = { ...route.config, public: true }
-    route.bodyLimit ??= MAX_PUBLIC_BODY_BYTES
+    keepSmall(route)
   })
 }

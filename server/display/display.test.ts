@@ -248,3 +248,13 @@ test('media are told by their content, sent in ranges and moved within their lis
   for (let count = 3; count < 24; count++) await add('side', PHOTO)
   expect(await add('side', PHOTO)).toBe(409)
 })
+
+test('displays that belong to no till cannot fill the server, and keep out none that does', async () => {
+  const server = await testServer()
+  const till = await newTill(server, await newShop(server))
+  const address = await server.listen()
+  const path = `${DISPLAY_PATH}/ws`
+  for (let open = 0; open < 50; open++) await (await connect(address, path, 'of no till')).next('error')
+  expect(await (await connect(address, path, 'of no till')).closed).toBe(1006)
+  await (await connect(address, path, await till.pair())).next('settings')
+})

@@ -4,6 +4,7 @@ import type { WebSocket } from 'ws'
 import { readDisplayCart } from '../../common/display/cart'
 import { DISPLAY_PATH } from '../../common/display/media'
 import { prepared, type Queries } from '../database/database'
+import { limitOpen } from '../http/addressLimit'
 import type { Ground } from '../http/ground'
 import { isDeviceAway } from '../presence/visits'
 import { DISPLAY_CHANNEL, type DisplayNotice } from './notices'
@@ -14,6 +15,8 @@ import { displayTokenOf, NOT_PAIRED, type Till, tillOfToken } from './tokens'
 const PING_EVERY_MS = 20_000
 /** A display comes back three seconds after every close, for ever. */
 const KEEP_REFUSED_MS = 60_000
+/** More displays than one shop has. Each costs the server something, and these may be anybody's. */
+const MOST_REFUSED_PER_ADDRESS = 50
 
 interface CartRow {
   id: number
@@ -133,13 +136,19 @@ export async function displaySocket(app: FastifyInstance, { database }: Ground):
     })
   }
 
+  const waitHere = limitOpen(MOST_REFUSED_PER_ADDRESS)
   app.get(`${DISPLAY_PATH}/ws`, { websocket: true, config: { public: true } }, async (socket, request) => {
     const token = displayTokenOf(request)
     const till = await tillOfToken(database, token)
     if (socket.readyState !== socket.OPEN) return
     if (till) return serve(socket, till, token)
+    const leave = waitHere(request)
+    if (!leave) return socket.terminate()
     socket.send(JSON.stringify({ type: 'error', message: NOT_PAIRED }))
     const end = setTimeout(() => socket.close(1008, NOT_PAIRED), KEEP_REFUSED_MS)
-    socket.on('close', () => clearTimeout(end))
+    socket.on('close', () => {
+      clearTimeout(end)
+      leave()
+    })
   })
 }

@@ -10,20 +10,42 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 export function limitAddresses(
   app: FastifyInstance,
   perMinute: number,
-): (request: FastifyRequest) => boolean {
+): (request: FastifyRequest, weight?: number) => boolean {
   const mayGoOn = limitPerMinute(app, perMinute)
-  return request => mayGoOn(networkOf(request.ip))
+  return (request, weight) => mayGoOn(networkOf(request.ip), weight)
 }
 
 /** The same for whoever else is counted, such as a branch. */
-export function limitPerMinute(app: FastifyInstance, perMinute: number): (who: string) => boolean {
+export function limitPerMinute(
+  app: FastifyInstance,
+  perMinute: number,
+): (who: string, weight?: number) => boolean {
   const counts = new Map<string, number>()
   const everyMinute = setInterval(() => counts.clear(), 60_000)
   app.addHook('onClose', async () => clearInterval(everyMinute))
-  return who => {
-    const count = (counts.get(who) ?? 0) + 1
+  return (who, weight = 1) => {
+    const count = (counts.get(who) ?? 0) + weight
     counts.set(who, count)
     return count <= perMinute
+  }
+}
+
+/**
+ * For what stays open. Gives a function that takes a place for an address, and gives the one that frees it; null when
+ * the address has all that it gets.
+ */
+export function limitOpen(mostPerAddress: number): (request: FastifyRequest) => (() => void) | null {
+  const counts = new Map<string, number>()
+  return ({ ip }) => {
+    const address = networkOf(ip)
+    const count = counts.get(address) ?? 0
+    if (count >= mostPerAddress) return null
+    counts.set(address, count + 1)
+    return () => {
+      const left = (counts.get(address) ?? 1) - 1
+      if (left > 0) counts.set(address, left)
+      else counts.delete(address)
+    }
   }
 }
 

@@ -7,6 +7,8 @@ import { Refusal } from '../http/refusal'
 
 /** A whole shop comes from one address, and a device that was offline brings many entries at once. */
 const MAX_ENTRIES_PER_MINUTE = 600
+/** Before it is cut. */
+const MAX_ENTRY_BYTES = 4_000_000
 
 /** Anybody may post, so each new entry takes some of the old ones away: by age, and by number before the disk is full. */
 const FORGET_OLD = `delete from logs where id in (
@@ -43,7 +45,7 @@ const Entry = z.object({
 export async function logRoutes(app: FastifyInstance, ground: Ground): Promise<void> {
   const mayLog = limitAddresses(app, MAX_ENTRIES_PER_MINUTE)
 
-  app.post('/api/v1/logs', async request => {
+  app.post('/api/v1/logs', { bodyLimit: MAX_ENTRY_BYTES }, async request => {
     if (!mayLog(request)) throw new Refusal(429, 'Too many log entries at once. Please send the rest later.')
 
     const entry = Entry.parse(request.body)

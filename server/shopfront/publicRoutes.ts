@@ -9,6 +9,8 @@ import { placeOrder } from './orders/placeOrder'
 import { PUBLIC_PATH, requireOpenShop } from './shop'
 import { shopperRoutes } from './shoppers/routes'
 
+/** 200 products with long names. */
+const MAX_ORDER_BYTES = 500_000
 /** Not lower: strangers on one mobile network share an address. */
 const ORDERS_PER_MINUTE = 10
 
@@ -58,7 +60,7 @@ export async function publicShopRoutes(app: FastifyInstance, ground: Ground): Pr
     ['orders', 'shopfront'],
     ['orders/whatsapp', 'whatsapp'],
   ] as const)
-    app.post(`${PUBLIC_PATH}/${path}`, async request => {
+    app.post(`${PUBLIC_PATH}/${path}`, { bodyLimit: MAX_ORDER_BYTES }, async request => {
       const shop = await requireOpenShop(database, request)
       if (!mayOrder(request)) throw new Refusal(429, 'Too many orders at once. Please try again in a minute.')
       return placeOrder(database, shop, source, request.body)

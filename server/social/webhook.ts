@@ -1,5 +1,5 @@
 import { createHmac, timingSafeEqual } from 'node:crypto'
-import type { FastifyInstance, FastifyRequest } from 'fastify'
+import type { FastifyInstance } from 'fastify'
 import { z } from 'zod'
 import { META_PATH } from '../../common/social/answers'
 import { digestOf } from '../accounts/sessions'
@@ -44,22 +44,26 @@ const deliveryForm = z
   .catch({ entry: [] })
 const challengeQuery = z.object({ 'hub.verify_token': text, 'hub.challenge': text })
 
+/** The service puts up to a thousand pieces of news into one. */
+const MAX_DELIVERY_BYTES = 4_000_000
+
+function readDelivery(body: Buffer): unknown {
+  try {
+    return readCleanJson(body.toString())
+  } catch {
+    throw new Refusal(400, UNREADABLE)
+  }
+}
+
 const isSame = (one: string, other: string) => timingSafeEqual(digestOf(one), digestOf(other))
 
 /** Open to all, and believed only with the signature of our app's secret over the very bytes that came. */
 export async function webhookRoutes(app: FastifyInstance, social: Social): Promise<void> {
-  const bytesOf = new WeakMap<FastifyRequest, string | Buffer>()
   app.removeContentTypeParser('application/json')
-  app.addContentTypeParser('application/json', { parseAs: 'buffer' }, (request, bytes, done) => {
-    let value: unknown
-    try {
-      value = readCleanJson(bytes.toString())
-    } catch {
-      return done(new Refusal(400, UNREADABLE))
-    }
-    bytesOf.set(request, bytes)
-    done(null, value)
-  })
+  // Read as JSON only once the signature is known to be ours.
+  app.addContentTypeParser('application/json', { parseAs: 'buffer' }, (_request, bytes, done) =>
+    done(null, bytes),
+  )
 
   app.get(`${META_PATH}/webhook`, { config: { public: true } }, async (request, reply) => {
     const { verifyToken } = social.settings()
@@ -69,13 +73,13 @@ export async function webhookRoutes(app: FastifyInstance, social: Social): Promi
     return reply.type('text/plain').send(query['hub.challenge'])
   })
 
-  app.post(`${META_PATH}/webhook`, { config: { public: true } }, async request => {
+  const options = { bodyLimit: MAX_DELIVERY_BYTES, config: { public: true } }
+  app.post(`${META_PATH}/webhook`, options, async ({ body, headers }) => {
     const signer = createHmac('sha256', social.settings().appSecret)
-    const bytes = bytesOf.get(request)
-    const signature = String(request.headers['x-hub-signature-256'])
-    if (!bytes || !isSame(signature, `sha256=${signer.update(bytes).digest('hex')}`))
+    const signature = String(headers['x-hub-signature-256'])
+    if (!Buffer.isBuffer(body) || !isSame(signature, `sha256=${signer.update(body).digest('hex')}`))
       throw new Refusal(403, 'The signature is wrong.')
-    for (const { changes } of deliveryForm.parse(request.body).entry)
+    for (const { changes } of deliveryForm.parse(readDelivery(body)).entry)
       for (const { value } of changes) await receive(social.database, value)
     return { success: true }
   })
