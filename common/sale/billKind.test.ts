@@ -1,11 +1,13 @@
 import { expect, test } from 'vitest'
-import { billCardAmount, getBillKind, type ListedBill } from './billKind'
+import { billCardAmount, getBillKind } from './billKind'
 import { getBillPaymentParts } from './paymentParts'
+import type { StoredSale } from './records'
 
-test.each<[ListedBill, string, number]>([
+test.each<[StoredSale, string, number]>([
   [{ edit_count: '0' }, 'normal', 1000],
   [{ edit_count: 1 }, 'edited', 1000],
   [{ was_edited: true, items: [{ item_code: 'EXCH-RETURN' }] }, 'exchange', 1000],
+  [{ items: JSON.stringify([{ item_code: 'EXCH-RETURN' }]) }, 'exchange', 1000],
   [{ is_exchange: true, total_amount: -50 }, 'exchange', -50],
   [{ total_amount: -50 }, 'refund', -50],
   [{ notes: 'Gift\nRefunded at 10:00', refunded_amount: 500 }, 'refund', -500],
@@ -18,7 +20,7 @@ test.each<[ListedBill, string, number]>([
   expect([getBillKind(bill), billCardAmount(bill)]).toEqual([kind, amount])
 })
 
-test.each<[ListedBill, string]>([
+test.each<[StoredSale, string]>([
   [{ payment_method: 'Bank Transfer' }, 'Bank 1000'],
   [{ payment_method: 'cash and gift_voucher' }, 'Cash 1000, Gift voucher 1000'],
   [{ payment_method: '{"cash": 600, "debit": 400}' }, 'Cash 600, Card 400'],

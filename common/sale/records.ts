@@ -5,29 +5,12 @@ import type {
   SaleLineFields,
   StoredLineFields,
 } from '../records/fields/saleLines'
+import type { SaleFields, SalePayment, StoredSaleFields, VoucherSale } from '../records/fields/sales'
 import type { Id } from '../records/fields/stored'
 
 export type { StoredSaleLine } from '../records/fields/saleLines'
+export type { SalePayment, StoredSale, VoucherSale } from '../records/fields/sales'
 export type { Id }
-
-/** One way in which a bill was paid. */
-export interface SalePayment {
-  method?: string | null
-  /** What was handed over. */
-  amount?: number | null
-  /** What of it pays this bill; the rest was change. */
-  amount_applied?: number | null
-  voucher_code?: string | null
-}
-
-/** A gift voucher sold on a bill. */
-export interface VoucherSale {
-  code: string
-  amount: number
-  expiry_unit?: string
-  expiry_count?: number
-  discount_percent?: number
-}
 
 /** A line as the till hands it over. */
 export interface SalePayloadItem extends LineMarks, ExchangeReferences {
@@ -121,43 +104,6 @@ export interface SalePayload {
   register_number?: string | null
 }
 
-/** What a sale and its copy on the way to the server have in common. */
-interface SaleFields extends Pick<SalePayload, 'employee_id' | 'employee_name'> {
-  local_id: string
-  sale_number: string
-  business_id: number
-  branch_id: number
-  /** A user or an employee. */
-  cashier_id: number | null
-  cashier_name: string | null
-  /** The number of the register ("REG-…"). */
-  cash_register_id: string | null
-  customer_local_id: string | null
-  customer_name: string | null
-  customer_phone: string | null
-  subtotal: number
-  /** The discounts of the lines and of the bill. */
-  discount_amount: number
-  tax_amount: number
-  total_amount: number
-  total_cost: number
-  total_profit: number
-  gross_profit: number
-  /** One method, or for a split bill the JSON text of {method: amount}. */
-  payment_method: string
-  paid_amount: number
-  change_amount: number
-  status: string
-  notes: string | null
-  is_refund: boolean
-  refund_original_sale_id: Id | null
-  refund_original_sale_number: string | null
-  refund_id: Id | null
-  is_exchange: boolean
-  created_at: string
-  updated_at: string
-}
-
 /** A new sale on its way to the server. */
 export interface SaleSyncPayload extends SaleFields {
   customer_id: number | null
@@ -186,45 +132,6 @@ interface Stored {
   _local_updated_at: string
 }
 
-interface NewSaleFields extends SaleFields, Stored {
-  register_number: string | null
-  customer_id: Id | null
-  created_by: number | null
-  created_by_name: string | null
-  payments: readonly SalePayment[] | null
-  partial_payments: readonly SalePayment[] | null
-  customer_due_before: number | null
-  customer_credit_added: number
-  gift_voucher_sales?: VoucherSale[]
-  _commit_id: string | null
-  /** It waits on this device until the server knows all of its products. */
-  _server_sync_hold: true | null
-}
-
-export type NewSaleRecord = Flat<NewSaleFields>
+export type NewSaleRecord = Flat<SaleFields & StoredSaleFields & Stored>
 
 export type NewSaleLineRecord = Flat<SaleLineFields & StoredLineFields & Stored>
-
-/** A stored sale of any age and origin: whatever a reader needs may be missing. */
-export interface StoredSale {
-  pk?: string
-  id?: Id | null
-  server_id?: Id | null
-  local_id?: string | null
-  sale_number?: string | null
-  business_id?: Id | null
-  branch_id?: Id | null
-  total_amount?: number | string | null
-  payment_method?: unknown
-  status?: string | null
-  created_at?: string | null
-  updated_at?: string | null
-  deleted_at?: string | null
-  customer_local_id?: string | null
-  customer_name?: string | null
-  customer_phone?: string | null
-  /** Who owes it, when it is no customer. */
-  employee_id?: Id | null
-  employee_name?: string | null
-  [field: string]: unknown
-}

@@ -1,6 +1,6 @@
 import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { Refusal } from '../../../common/refusal'
-import type { StoredSaleLine } from '../../../common/sale/records'
+import type { StoredSale, StoredSaleLine } from '../../../common/sale/records'
 import { onAppEvent } from '../../foundation/events'
 import { contents, expectAllOrNothing, fill, row } from '../../storage/commits/testing'
 import { withoutOfflineDB } from '../../storage/testing'
@@ -150,7 +150,10 @@ test('a misspelt field does not compile', () => {
   void (() =>
     // @ts-expect-error: or in what an edit works out from the stored product
     updateLocalProduct(1, stored => ({ notes: stored.notes, is_favourite: true })))
-  void ((line: StoredSaleLine) =>
-    // @ts-expect-error: or that a bill is made of
-    line.line_totle)
+  void ((sale: StoredSale, line: StoredSaleLine) => [
+    // @ts-expect-error: or of a bill
+    sale.tax_amuont,
+    // @ts-expect-error: or of its lines
+    line.line_totle,
+  ])
 })

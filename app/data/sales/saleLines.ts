@@ -10,7 +10,11 @@ import { findSaleRowByAnyId } from './findSale'
 import { dedupeMergeSaleItemRows, extractEmbeddedSaleItems, linesOfSale } from './mergeSaleLines'
 import { SALE_LINE_TABLES, type SaleLineRow } from './storedSales'
 
-export type SaleWithItems = StoredSale & { items: StoredSaleLine[] }
+export type SaleWithItems = StoredSale & {
+  items: StoredSaleLine[]
+  /** This device does not hold it. */
+  _loadedFromServerOnly?: true
+}
 
 /** Line 10 comes after line 2, which the order of the keys as text would not give. */
 const inBillOrder = new Intl.Collator('en', { numeric: true })

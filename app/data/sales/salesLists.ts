@@ -54,7 +54,7 @@ export async function searchLocalSales(query: string): Promise<StoredSale[]> {
     const sale = await findSaleRowByNumber(text, scope)
     if (sale) return [stripStoreFields(sale)]
   }
-  const fields = ['sale_number', 'customer_name', 'notes']
+  const fields = ['sale_number', 'customer_name', 'notes'] as const
   const rows = await readAll(scope)
   return show(
     rows.filter(row =>

@@ -1,5 +1,5 @@
 import { readCents, toRupees } from '../../../common/money'
-import { getBillKind, type ListedBill } from '../../../common/sale/billKind'
+import { carriedLinesOf, getBillKind } from '../../../common/sale/billKind'
 import { getBillPaymentParts } from '../../../common/sale/paymentParts'
 import type { StoredSale } from '../../../common/sale/records'
 import { firstText } from '../../../common/text/cleanText'
@@ -40,14 +40,14 @@ export function savedBillMatchesQuery(bill: SavedBill, text: string): boolean {
 }
 
 /** A sale also by its number, its kind, how it was paid and the prices of its lines. */
-export function billMatchesDashboardQuery(bill: ListedBill, text: string): boolean {
+export function billMatchesDashboardQuery(bill: StoredSale, text: string): boolean {
   if (savedBillMatchesQuery(bill, text)) return true
   const query = text.trim().toLowerCase()
   const words = [
     bill.sale_number,
     getBillKind(bill),
     ...getBillPaymentParts(bill).flatMap(({ key, label }) => [key, label]),
-    ...(bill.items ?? []).flatMap(line => [line.unit_price, line.line_total, line.display_price]),
+    ...carriedLinesOf(bill).flatMap(line => [line.unit_price, line.line_total, line.display_price]),
   ]
     .join(' ')
     .toLowerCase()

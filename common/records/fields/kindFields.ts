@@ -10,6 +10,7 @@ import type { PayrollKinds } from './payroll'
 import type { PrintingKinds } from './printing'
 import type { RegisterKinds } from './registers'
 import type { SaleLineKinds } from './saleLines'
+import type { SaleKinds } from './sales'
 import type { SupplierKinds } from './suppliers'
 
 /**
@@ -29,5 +30,6 @@ export interface KindFields
     LedgerKinds,
     PrintingKinds,
     RegisterKinds,
+    SaleKinds,
     SaleLineKinds,
     SupplierKinds {}

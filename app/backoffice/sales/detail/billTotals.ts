@@ -14,7 +14,11 @@ import { firstText, plainText } from '../../../../common/text/cleanText'
 import { readNumber } from '../../../../common/text/numbers'
 import { readStoredList } from '../../../../common/text/storedJson'
 
-export type ShownBill = StoredSale & { items: readonly StoredSaleLine[] }
+export type ShownBill = StoredSale & {
+  items: readonly StoredSaleLine[]
+  /** Of a bill as it was before its edit. */
+  edited_at?: string | null
+}
 
 /** The receipt of a refund, or a bill of which everything came back. */
 export const isRefunded = (bill: StoredSale) => isRefundSale(bill) || plainText(bill.status) === 'refunded'
