@@ -84,7 +84,11 @@ test('credit that is given and paid off without a network is the same due everyw
   await till.press(/Nimal.*Due Rs. 1,200/)
   await expect(till.search).toHaveValue('250')
   await page.getByRole('button', { name: /^Cash/ }).first().click()
-  await expect(till.card).toContainText('Due: Rs. 950')
+  await expect(page.getByText(`Cash Rs. 250 · ${NAME} · Due: Rs. 950`)).toBeVisible()
+  // The next goods are not his.
+  await expect(till.card).toBeHidden()
+  await till.search.fill('@nimal')
+  await till.press(/Nimal.*Due Rs. 950/)
   await looksRight(page, 'credit-card')
 
   // Of 400 that go back, 240 were on credit.

@@ -283,16 +283,12 @@ test('a month of trade comes to the same figures on every device, on the server 
       await till.type('60', 'Add payment')
       await till.press(/Nimal.*Due Rs. 100/)
       await till.press(/^Cash/)
-      await expect(counter.page.getByRole('region', { name: 'Customer', exact: true })).toContainText(
-        'Due: Rs. 40',
-      )
+      await expect(counter.page.getByText(/Nimal.* · Due: Rs. 40$/)).toBeVisible()
       books.add({ 'due of Nimal': -60, 'drawer 2': 60 })
       await till.type('20', 'Add payment')
       await till.press(/Nimal.*Due Rs. 40/)
       await till.press(/^Card/)
-      await expect(counter.page.getByRole('region', { name: 'Customer', exact: true })).toContainText(
-        'Due: Rs. 20',
-      )
+      await expect(counter.page.getByText(/Nimal.* · Due: Rs. 20$/)).toBeVisible()
       books.add({ 'due of Nimal': -20, 'account Bank': 20 })
 
       await use(office, 'work', 'Asha', '2025-12-02', '08:00', '17:00')

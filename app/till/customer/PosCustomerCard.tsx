@@ -1,4 +1,3 @@
-import { formatRupeesCompact } from '../../../common/money'
 import { firstText } from '../../../common/text/cleanText'
 import { BALANCE_KINDS, getCustomerDue } from '../../data/customers/balances'
 import { emitAppEvent } from '../../foundation/events'
@@ -11,13 +10,7 @@ import { close, user } from '../../ui/controls/icons'
 import type { BillCustomer } from '../cart/bill'
 import { showTillFault, showTillToast } from '../screen/feedback'
 import { changeBill, type Till } from '../screen/tillStore'
-import { accountOf } from './accountPayment'
-
-function describeDue(due: number | null | undefined): string {
-  if (due === undefined) return 'Due: loading…'
-  if (!due) return 'No amount due'
-  return `${due > 0 ? 'Due' : 'Advance / overpaid'}: ${formatRupeesCompact(Math.abs(due))}`
-}
+import { accountOf, describeDue } from './accountPayment'
 
 /** Whose bill it is, and what he owes from before. */
 export function PosCustomerCard({ till, customer }: { till: Till; customer: BillCustomer }) {

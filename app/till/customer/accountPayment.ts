@@ -1,6 +1,6 @@
 import { formatRupeesCompact } from '../../../common/money'
 import { linkedAccountId } from '../../../common/register/methodAccounts'
-import { customerOfRow } from '../../data/customers/balances'
+import { customerOfRow, getCustomerDue } from '../../data/customers/balances'
 import { createCustomerPayment } from '../../data/customers/customerPayments'
 import { getCurrentSession } from '../../data/registers/currentSession'
 import type { PaymentMethod } from '../../data/registers/methodRules'
@@ -9,12 +9,18 @@ import type { BillCustomer } from '../cart/bill'
 import { readTender } from '../payment/paymentKeys'
 import { showTillFault, showTillToast } from '../screen/feedback'
 import { clearSearch } from '../screen/openLayers'
-import { setSearchText, type Till } from '../screen/tillStore'
+import { changeBill, setSearchText, type Till } from '../screen/tillStore'
 import { customerPaymentTypeFor } from './customerPaymentTypeFor'
 
 /** By which the account of the bill's customer is found; null when he has none. */
 export const accountOf = ({ id, server_id, local_id }: BillCustomer) =>
   customerOfRow({ customer_id: id ?? server_id, customer_local_id: local_id })
+
+export function describeDue(due: number | null | undefined): string {
+  if (due === undefined) return 'Due: loading…'
+  if (!due) return 'No amount due'
+  return `${due > 0 ? 'Due' : 'Advance / overpaid'}: ${formatRupeesCompact(Math.abs(due))}`
+}
 
 /** A payment key with a customer and no goods: he pays the typed amount towards what he owes. */
 export async function recordCustomerAccountPayment(
@@ -45,9 +51,11 @@ export async function recordCustomerAccountPayment(
       link_register: true,
     })
     clearSearch(till, typed)
+    // The next goods are another customer's.
+    changeBill(till, bill => (bill.customer === customer ? { ...bill, customer: null } : bill))
     const paid = `${type} ${formatRupeesCompact(amount)} · ${customer.customer_name || 'Customer'}`
     if (duplicate) showTillFault(`${paid} was recorded a moment ago, and not again.`, 5000)
-    else showTillToast(paid)
+    else showTillToast(`${paid} · ${describeDue(await getCustomerDue(accountOf(customer) ?? {}))}`, 5000)
   } catch (error) {
     refuse(errorMessage(error) || 'Payment failed')
   } finally {
