@@ -1,13 +1,17 @@
 import { randomInt } from 'node:crypto'
 import type { Queries } from '../database/database'
+import { networkOf } from '../http/addressLimit'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
+import { forgetMisses, mayGuess } from './misses'
 import { hashSecret, matchesSecret } from './passwords'
 
 /** A code for one purpose opens nothing else. */
 export type CodePurpose = 'register' | 'password-reset'
 
 const MAX_TRIES = 5
+/** From all networks together. A code has a million forms. */
+const MAX_TRIES_OF_ALL = 50
 const MAX_SENDS_A_DAY = 10
 
 /** Sends a new code, which replaces the one before. It is valid for ten minutes. */
@@ -56,6 +60,7 @@ export async function checkCode(
   purpose: CodePurpose,
   phone: string,
   code: string,
+  ip: string,
 ): Promise<void> {
   // Counted before it is looked at, so that many tries at once gain nothing.
   const [sent] = await queries.query<{ hash: string; tries: number; is_used: boolean; is_old: boolean }>(
@@ -66,13 +71,18 @@ export async function checkCode(
   if (!sent) throw new Refusal(400, 'Please ask for a code first.')
   if (sent.is_used) throw new Refusal(400, USED)
   if (sent.is_old) throw new Refusal(400, 'This code has expired. Please ask for another one.')
-  if (sent.tries > MAX_TRIES) throw new Refusal(429, 'Too many wrong codes. Please ask for another one.')
+  const network = networkOf(ip)
+  // A new code begins anew.
+  const isOpen = await mayGuess(queries, sent.hash, network, MAX_TRIES)
+  if (!isOpen || sent.tries > MAX_TRIES_OF_ALL)
+    throw new Refusal(429, 'Too many wrong codes. Please ask for another one.')
   if (!(await matchesSecret(code, sent.hash)))
     throw new Refusal(400, 'This code is not right. Please look at the message again.')
   await queries.query('update codes set tries = tries - 1 where purpose = $1 and phone = $2', [
     purpose,
     phone,
   ])
+  await forgetMisses(queries, sent.hash, network)
 }
 
 const USED =

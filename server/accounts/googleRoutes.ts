@@ -29,7 +29,7 @@ export async function googleRoutes(app: FastifyInstance, ground: Ground): Promis
     const [known] = await ground.database.query<Person>('select * from people where google_uid = $1', [
       identity.uid,
     ])
-    return signInAtHome(ground, known ?? (await connectAccount(ground.database, identity, form)))
+    return signInAtHome(ground, known ?? (await connectAccount(ground.database, identity, form, request.ip)))
   })
 }
 
@@ -38,6 +38,7 @@ async function connectAccount(
   database: Database,
   identity: Identity,
   form: z.infer<typeof exchange>,
+  ip: string,
 ): Promise<Person> {
   const { uid: google_uid, email, name: full_name } = identity
   if (!identity.isEmailVerified)
@@ -49,7 +50,7 @@ async function connectAccount(
   if (!form.phone || !form.phone_otp_code)
     throw new Refusal(428, 'Please verify your mobile number to create the account.')
   const phone = mobileField.parse(form.phone)
-  await checkCode(database, 'register', phone, codeField.parse(form.phone_otp_code))
+  await checkCode(database, 'register', phone, codeField.parse(form.phone_otp_code), ip)
   if (account) return linkAccount(database, account, google_uid, phone)
 
   const username = await freeUsername(database, email)

@@ -1,9 +1,12 @@
 import { compare, hash } from 'bcryptjs'
 import type { Queries } from '../database/database'
+import { networkOf } from '../http/addressLimit'
 import { Refusal } from '../http/refusal'
+import { forgetMisses, mayGuess } from './misses'
 
 const COST = 10
 const MAX_MISSES = 10
+const MAX_MISSES_OF_ALL = 200
 /** A hash of nothing, so that a name nobody has takes as long to refuse as a wrong password. */
 export const NOBODY = '$2b$10$YAGdaUGnyYdEbP68nS0JiuIGHfMhwpuA/7xSezOMPzm0v3qk517Oi'
 
@@ -30,6 +33,7 @@ export async function setPassword(
      on conflict (person_id) do update set hash = excluded.hash, misses = 0`,
     [personId, secretHash],
   )
+  await queries.query('delete from misses where secret = $1', [`password ${personId}`])
   await endSessions(queries, personId, askingSessionId)
 }
 
@@ -46,15 +50,23 @@ async function endSessions(queries: Queries, personId: number, keptId: number | 
   )
 }
 
+/** Who tries a password: a living session, or whoever sits behind an address. */
+export type Guesser = { sessionId: number } | { ip: string }
+
 /**
- * Ten wrong passwords in ten minutes close the account to passwords until the ten minutes are over. Misses count per
- * account: a whole shop has one address. Each try counts before it is looked at, so that many at once gain nothing.
+ * Ten wrong passwords in ten minutes close the account to further ones from that network or session until the ten
+ * minutes are over; far more from many networks together close it to all who are not signed in.
  */
 export async function isPasswordOf(
   queries: Queries,
   personId: number | undefined,
   password: string,
+  from: Guesser,
 ): Promise<boolean> {
+  const secret = `password ${personId}`
+  const guesser = 'ip' in from ? networkOf(from.ip) : `session ${from.sessionId}`
+  if (personId !== undefined && !(await mayGuess(queries, secret, guesser, MAX_MISSES))) throw tooMany()
+
   const [stored] = await queries.query<{ hash: string; misses: number }>(
     `update passwords set
        misses = case when first_miss_at < now() - interval '10 minutes' then 1 else misses + 1 end,
@@ -62,11 +74,13 @@ export async function isPasswordOf(
      where person_id = $1 returning hash, misses`,
     [personId ?? null],
   )
-  if (stored && stored.misses > MAX_MISSES)
-    throw new Refusal(429, 'Too many wrong passwords. Please wait ten minutes and try again.')
+  if (stored && stored.misses > MAX_MISSES_OF_ALL && 'ip' in from) throw tooMany()
 
   const matches = await matchesSecret(password, stored?.hash ?? NOBODY)
   if (!stored || !matches) return false
   await queries.query('update passwords set misses = 0 where person_id = $1', [personId])
+  await forgetMisses(queries, secret, guesser)
   return true
 }
+
+const tooMany = () => new Refusal(429, 'Too many wrong passwords. Please wait ten minutes and try again.')

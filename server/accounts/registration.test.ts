@@ -167,3 +167,30 @@ test('ten wrong passwords close an account for ten minutes, for its owner too; a
   const headers = { authorization: `Bearer ${stolen}` }
   expect((await server.app.inject({ url: '/api/v1/auth/me', headers })).statusCode).toBe(401)
 })
+
+test('a stranger who guesses locks out himself, and neither the owner nor his reset code', async () => {
+  const server = await testServer()
+  const account = await newAccount(server)
+  await post(server, 'register', account)
+  const { username, phone, password } = account
+  const from = (remoteAddress: string, token?: string) => async (path: string, payload: object) => {
+    const headers = token ? { authorization: `Bearer ${token}` } : {}
+    const url = `/api/v1/auth/${path}`
+    const answer = await server.app.inject({ method: 'POST', url, payload, headers, remoteAddress })
+    return { status: answer.statusCode, token: answer.json().access_token }
+  }
+  const [owner, stranger] = [from('203.0.113.1'), from('203.0.113.2')]
+  for (let tries = 0; tries < 11; tries++) await stranger('login', { username, password: 'wrong' })
+  expect((await stranger('login', { username, password })).status).toBe(429)
+  const { status, token } = await owner('login', { username, password })
+  expect(status).toBe(200)
+  expect((await from('203.0.113.2', token)('verify-password', { password })).status).toBe(200)
+
+  await owner('password-reset/request', { identifier: username })
+  await expect.poll(() => server.texts).toHaveLength(2)
+  const reset = { identifier: username, code: codeFor(server, phone), new_password: 'longer secret' }
+  for (let tries = 0; tries < 6; tries++)
+    await stranger('password-reset/confirm', { ...reset, code: '000000' })
+  expect((await stranger('password-reset/confirm', reset)).status).toBe(400)
+  expect((await owner('password-reset/confirm', reset)).status).toBe(200)
+})

@@ -50,7 +50,7 @@ export async function registrationRoutes(app: FastifyInstance, ground: Ground): 
     // Nobody has shown that this address is his, and it opens every business.
     if (isPlatformOwner(config, person.email))
       throw new Refusal(409, 'This email is already used. Please change it before saving.')
-    await checkCode(database, 'register', person.phone, phone_otp_code)
+    await checkCode(database, 'register', person.phone, phone_otp_code, request.ip)
     const hash = await hashSecret(password)
     await database.transaction(async tx => {
       const { id } = await createPerson(tx, { ...person, full_name: full_name || null })
@@ -79,7 +79,7 @@ export async function registrationRoutes(app: FastifyInstance, ground: Ground): 
     const form = newPassword.parse(request.body)
     const person = await findPerson(database, form.identifier)
     const phone = internationalPhone(person?.phone ?? '')
-    await checkCode(database, 'password-reset', phone, form.code).catch(error => {
+    await checkCode(database, 'password-reset', phone, form.code, request.ip).catch(error => {
       throw error instanceof Refusal ? new Refusal(400, WRONG_RESET_CODE) : error
     })
     if (!person) throw new Refusal(400, WRONG_RESET_CODE)

@@ -32,7 +32,7 @@ export async function signInRoutes(app: FastifyInstance, ground: Ground): Promis
     if (!mayTry(request)) throw new Refusal(429, 'Too many sign-ins at once. Please wait a minute.')
     const form = loginForm.parse(request.body)
     const person = await findPerson(database, form.username)
-    const isRight = await isPasswordOf(database, person?.id, form.password)
+    const isRight = await isPasswordOf(database, person?.id, form.password, request)
     if (!person || !isRight) throw new Refusal(401, 'Wrong username, email or password. Please try again.')
     return signInAtHome(ground, person)
   })
@@ -61,7 +61,8 @@ export async function signInRoutes(app: FastifyInstance, ground: Ground): Promis
   /** Asks the signed-in person again before something delicate. Not 401: that would end his session. */
   app.post('/api/v1/auth/verify-password', async request => {
     const form = z.object({ password }).parse(request.body)
-    if (!(await isPasswordOf(database, requireSession(request).person.id, form.password)))
+    const { person, id: sessionId } = requireSession(request)
+    if (!(await isPasswordOf(database, person.id, form.password, { sessionId })))
       throw new Refusal(403, 'Invalid password')
     return { success: true }
   })

@@ -234,6 +234,8 @@ test(
     expect((await fetch(foreign, { redirect: 'manual' })).status).toBe(400)
     for (const uri of ['http://assistant.example/', 'javascript:alert(1)'])
       expect((await post('register', { redirect_uris: [uri] })).json().error).toBe('invalid_redirect_uri')
+    const long = `https://assistant.example/${'x'.repeat(200)}`
+    expect((await post('register', { redirect_uris: [long] })).statusCode).toBe(400)
     expect((await approve(owner, elsewhere)).status).toBe(409)
     expect((await approve(owner, { allow: false })).returnedTo).toBe(
       `${CALLBACK}?state=our-state&error=access_denied`,

@@ -37,7 +37,7 @@ function isReturnAddress(address: string): boolean {
 const short = z.string().max(2000)
 const clientForm = z.object({
   client_name: z.string().trim().min(1).max(100).default('An AI app'),
-  redirect_uris: z.array(short).min(1).max(10),
+  redirect_uris: z.array(z.string().max(200)).min(1).max(10),
 })
 const authorizeForm = z.object({
   response_type: z.literal('code'),
@@ -146,7 +146,7 @@ export async function aiAppOAuthRoutes(app: FastifyInstance, { database }: Groun
       throw new OAuthError('invalid_redirect_uri', 'A return address must be https, or on the same machine.')
     const client_id = randomUUID()
     await database.query(
-      `with unused as (delete from ai_clients where created_at < now() - interval '30 days'
+      `with unused as (delete from ai_clients where created_at < now() - interval '1 day'
                           and id not in (select client_id from ai_grants union select client_id from ai_requests))
        insert into ai_clients (id, name, redirect_uris) values ($1, $2, $3)`,
       [client_id, client.client_name, client.redirect_uris],

@@ -39,7 +39,11 @@ test('old entries make room for new ones', async () => {
   await database.query(
     `insert into logs (id, created_at, level, message, request_id) overriding system value
      values (-2, now() - interval '91 days', 'INFO', 'old', $1), (-1, now() - interval '89 days', 'INFO', 'recent', $1),
-            (-200000, now(), 'INFO', 'one too many', $1)`,
+            (-200000, now(), 'INFO', 'one too many', $1), (-3, now(), 'INFO', 'one too large', $1)`,
+    [request_id],
+  )
+  await database.query(
+    `update logs set bytes_so_far = -1000000000 where request_id = $1 and message = 'one too large'`,
     [request_id],
   )
   const kept = async () => {

@@ -10,10 +10,11 @@ const MAX_ENTRIES_PER_MINUTE = 600
 /** Before it is cut. */
 const MAX_ENTRY_BYTES = 4_000_000
 
-/** Anybody may post, so each new entry takes some of the old ones away: by age, and by number before the disk is full. */
+/** Anybody may post, so each new entry takes some of the old ones away: by age, and by size before the disk is full. */
 const FORGET_OLD = `delete from logs where id in (
-  select id from (select id, created_at from logs order by id limit 10 for update skip locked) oldest
-   where created_at < now() - interval '90 days' or id <= (select max(id) from logs) - 200000)`
+  select id from (select id, created_at, bytes_so_far from logs order by id limit 10 for update skip locked) oldest
+   where created_at < now() - interval '90 days' or id <= (select max(id) from logs) - 200000
+      or bytes_so_far <= (select bytes_so_far from logs order by id desc limit 1) - 1000000000)`
 
 /**
  * A device sends an entry again until it is taken, so what is too long is cut and what is odd is left out; only an
