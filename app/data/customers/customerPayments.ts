@@ -13,6 +13,7 @@ import { linkTo } from '../records/links'
 import type { RecordOf } from '../records/listRecords'
 import { idsOf, type RecordRef, saveRecords } from '../records/saveRecords'
 import { findShopRow } from '../records/shopRows'
+import { type FieldRules, tidyFields } from '../records/tidyFields'
 import { getCurrentSession } from '../registers/currentSession'
 import { resolveCashRegisterIdentity } from '../registers/registerIdentity'
 import { type PosScope, requirePosWriteScope } from '../tillScope'
@@ -117,18 +118,22 @@ async function findDouble(
     )
 }
 
+const CHANGE_RULES: FieldRules<PaymentChanges, CustomerPaymentFields> = {
+  amount: amountOf,
+  payment_method: typed => typed || undefined,
+  payment_date: typed => typed || undefined,
+  reference_number: textOrNull,
+  notes: textOrNull,
+  bank_name: textOrNull,
+  check_number: textOrNull,
+  cheq_status: typed => typed,
+  pictures: typed => typed,
+}
+
 export async function updateCustomerPayment(reference: RecordRef, changes: PaymentChanges): Promise<void> {
   const [{ user_id }, updated_by_name] = await Promise.all([getCurrentUserContext(), getCurrentUserName()])
-  const { amount, payment_method, payment_date, pictures, cheq_status } = changes
-  const fields: Partial<CustomerPaymentFields> = {
-    amount: amount === undefined ? undefined : amountOf(amount),
-    payment_method: payment_method || undefined,
-    payment_date: payment_date || undefined,
-    pictures,
-    cheq_status,
-  }
-  for (const name of ['reference_number', 'notes', 'bank_name', 'check_number'] as const)
-    if (changes[name] !== undefined) fields[name] = textOrNull(changes[name])
+  const { payment_method, cheq_status } = changes
+  const fields = tidyFields(changes, CHANGE_RULES)
   // A photo alone is no edit: also those who may not edit add one to their payment.
   const isEdit = Object.entries(fields).some(([name, value]) => name !== 'pictures' && value !== undefined)
   await saveRecords(async (records, tx) => {

@@ -6,6 +6,7 @@ import { firstText, isBlank } from '../../../common/text/cleanText'
 import { readNumber } from '../../../common/text/numbers'
 import { getCurrentUserContext } from '../../auth/scope'
 import { type RecordRef, saveRecords } from '../records/saveRecords'
+import { type FieldRules, tidyFields } from '../records/tidyFields'
 import { type PosScope, requirePosWriteScope } from '../tillScope'
 import { type Customer, findLocalCustomersByMobile } from './findCustomers'
 
@@ -16,27 +17,29 @@ export type CustomerInput = Partial<Omit<CustomerFields, Figure | 'current_balan
   [Name in Figure]?: number | string | null
 }
 
-const TEXTS = ['phone', 'email', 'address', 'city', 'tax_number', 'notes'] as const
+const textOrNull = (typed: string | null) => firstText(typed) || null
+const figure = (typed: number | string | null) => readNumber(typed) ?? 0
 
-function fieldsOf(input: CustomerInput): Partial<CustomerFields> {
-  const { customer_name, customer_code, customer_type, opening_balance, is_active } = input
-  const fields: Partial<CustomerFields> = {}
-  if (customer_name !== undefined) {
-    if (isBlank(customer_name)) throw new Refusal('Customer name is required')
-    fields.customer_name = customer_name.trim()
-  }
-  if (customer_code !== undefined) fields.customer_code = firstText(customer_code)
-  if (customer_type !== undefined) fields.customer_type = firstText(customer_type, DEFAULT_CUSTOMER_TYPE)
-  if (is_active !== undefined) fields.is_active = is_active
-  for (const name of TEXTS) if (input[name] !== undefined) fields[name] = firstText(input[name]) || null
-  if (fields.email) fields.email = fields.email.toLowerCase()
-  for (const name of ['credit_limit', 'loyalty_points'] as const)
-    if (input[name] !== undefined) fields[name] = readNumber(input[name]) ?? 0
-  if (opening_balance !== undefined) {
-    if (!Number.isFinite(Number(opening_balance))) throw new Refusal('Enter a valid opening balance')
-    fields.opening_balance = toRupees(readCents(opening_balance))
-  }
-  return fields
+const RULES: FieldRules<CustomerInput, CustomerFields> = {
+  customer_name(typed) {
+    if (isBlank(typed)) throw new Refusal('Customer name is required')
+    return typed.trim()
+  },
+  customer_code: typed => firstText(typed),
+  customer_type: typed => firstText(typed, DEFAULT_CUSTOMER_TYPE),
+  phone: textOrNull,
+  email: typed => textOrNull(typed)?.toLowerCase() ?? null,
+  address: textOrNull,
+  city: textOrNull,
+  tax_number: textOrNull,
+  notes: textOrNull,
+  credit_limit: figure,
+  loyalty_points: figure,
+  opening_balance(typed) {
+    if (!Number.isFinite(Number(typed))) throw new Refusal('Enter a valid opening balance')
+    return toRupees(readCents(typed))
+  },
+  is_active: typed => typed,
 }
 
 /** `_scope`: for whom the screen was opened; somebody may have switched the branch since. */
@@ -45,7 +48,7 @@ export async function createCustomer({
   ...input
 }: CustomerInput & { _scope?: PosScope }): Promise<Customer> {
   const { business_id } = requirePosWriteScope(await getCurrentUserContext(), _scope)
-  const { customer_name, ...given } = fieldsOf(input)
+  const { customer_name, ...given } = tidyFields(input, RULES)
   if (!customer_name) throw new Refusal('Customer name is required')
   if (!business_id) throw new Refusal('Business not configured')
   const empty = { phone: null, email: null, address: null, city: null, tax_number: null, notes: null }
@@ -69,7 +72,7 @@ export async function updateCustomer(
   { scope }: { scope?: PosScope } = {},
 ): Promise<Customer> {
   requirePosWriteScope(await getCurrentUserContext(), scope)
-  const fields = fieldsOf(patch)
+  const fields: Partial<CustomerFields> = tidyFields(patch, RULES)
   return saveRecords(async records => {
     const stored = await records.get('customers', reference)
     if (!stored) throw new Refusal('Customer not found')

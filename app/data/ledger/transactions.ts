@@ -12,6 +12,7 @@ import { makePk, type TableRow } from '../../storage/database/schema'
 import type { WriteTransaction } from '../../storage/database/writeTogether'
 import type { RecordOf } from '../records/listRecords'
 import { readShopRowsByIds } from '../records/shopRows'
+import { type FieldRules, tidyFields } from '../records/tidyFields'
 
 const OF_ANOTHER_BRANCH = 'Transaction belongs to another branch'
 
@@ -160,28 +161,31 @@ type Correction = Pick<TransactionFields, 'date' | 'notes' | 'status' | 'picture
   amount?: number | string
 }
 
+function requireText(given: unknown, message: string): string {
+  const text = String(given ?? '').trim()
+  if (!text) throw new Refusal(message)
+  return text
+}
+
+const CORRECTION_RULES: FieldRules<Correction, TransactionFields> = {
+  amount(typed) {
+    const amount = readNumber(typed) ?? 0
+    if (!(amount > 0)) throw new Refusal('Amount must be greater than 0')
+    return amount
+  },
+  date: typed => requireText(typed, 'Date is required'),
+  notes: typed => typed?.trim() || null,
+  status: typed => requireText(typed, 'Status is required'),
+  pictures: typed => typed ?? [],
+}
+
 /** Corrects a payment. Only what is given changes. */
 export async function updateLocalTransaction(
   reference: Reference,
   changes: Correction,
 ): Promise<TransactionFields> {
   const row = await findLocalTransaction(reference)
-  const patch: TransactionFields = {}
-  if (changes.amount !== undefined) {
-    patch.amount = readNumber(changes.amount) ?? 0
-    if (!(patch.amount > 0)) throw new Refusal('Amount must be greater than 0')
-  }
-  if (changes.date !== undefined) patch.date = requireText(changes.date, 'Date is required')
-  if (changes.notes !== undefined) patch.notes = changes.notes?.trim() || null
-  if (changes.status !== undefined) patch.status = requireText(changes.status, 'Status is required')
-  if (changes.pictures !== undefined) patch.pictures = changes.pictures ?? []
-  return stripStoreFields(await editLocalTransaction(row, patch))
-}
-
-function requireText(given: unknown, message: string): string {
-  const text = String(given ?? '').trim()
-  if (!text) throw new Refusal(message)
-  return text
+  return stripStoreFields(await editLocalTransaction(row, tidyFields(changes, CORRECTION_RULES)))
 }
 
 export function markLocalTransactionPaid(reference: Reference): Promise<TransactionFields> {

@@ -15,9 +15,16 @@ beforeEach(async () => {
 })
 
 test('what was typed is tidied, and an edit sends only what it was given', async () => {
-  const typed = { supplier_name: ' Acme ', email: ' Sales@Acme.LK ', phone: ' ', payment_terms: '0' }
+  const typed = {
+    supplier_name: ' Acme ',
+    supplier_code: 'A-7 ',
+    email: ' Sales@Acme.LK ',
+    phone: ' ',
+    payment_terms: '0',
+  }
   expect(await createSupplier(typed, noAccount)).toMatchObject({
     supplier_name: 'Acme',
+    supplier_code: 'A-7',
     email: 'sales@acme.lk',
     phone: null,
     payment_terms: '0',

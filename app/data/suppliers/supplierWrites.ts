@@ -9,6 +9,7 @@ import {
 } from '../banks/bankAccounts'
 import type { RecordOf } from '../records/listRecords'
 import { type RecordRef, saveRecords } from '../records/saveRecords'
+import { type FieldRules, tidyFields } from '../records/tidyFields'
 
 type SupplierFields = KindFields['suppliers']
 
@@ -17,32 +18,27 @@ export type SupplierInput = Partial<Omit<SupplierFields, 'credit_limit'>> & { cr
 
 export const NAME_REQUIRED = 'Supplier name is required'
 
-const TEXTS = [
-  'contact_person',
-  'phone',
-  'email',
-  'address',
-  'city',
-  'state',
-  'country',
-  'tax_number',
-  'payment_terms',
-] as const
-
-/** The supplier's own fields as they are stored. One that is not given stays out; one that was emptied is null. */
-function tidy(input: SupplierInput): Partial<SupplierFields> {
-  const fields: Partial<SupplierFields> = {}
-  for (const name of TEXTS) if (input[name] !== undefined) fields[name] = input[name]?.trim() || null
-  if (fields.email) fields.email = fields.email.toLowerCase()
-  if (input.supplier_name !== undefined) fields.supplier_name = requireName(input.supplier_name)
-  if (input.credit_limit !== undefined) fields.credit_limit = input.credit_limit || 0
-  if (input.is_active !== undefined) fields.is_active = input.is_active
-  return fields
-}
-
 function requireName(name = ''): string {
   if (!name.trim()) throw new Refusal(NAME_REQUIRED)
   return name.trim()
+}
+
+const textOrNull = (typed: string | null) => typed?.trim() || null
+
+const RULES: FieldRules<SupplierInput, SupplierFields> = {
+  supplier_name: requireName,
+  supplier_code: textOrNull,
+  contact_person: textOrNull,
+  phone: textOrNull,
+  email: typed => textOrNull(typed)?.toLowerCase() ?? null,
+  address: textOrNull,
+  city: textOrNull,
+  state: textOrNull,
+  country: textOrNull,
+  tax_number: textOrNull,
+  payment_terms: textOrNull,
+  credit_limit: typed => typed || 0,
+  is_active: typed => typed,
 }
 
 /** Together with his bank account, so that a second try after a failure does not make him twice. */
@@ -53,7 +49,7 @@ export async function createSupplier(
   const fields = {
     credit_limit: 0,
     is_active: true,
-    ...tidy(input),
+    ...tidyFields(input, RULES),
     supplier_name: requireName(input.supplier_name),
   }
   fields.country ??= DEFAULT_BUSINESS_COUNTRY
@@ -72,7 +68,7 @@ export async function updateSupplier(
   changes: SupplierInput,
   account?: TypedBankAccount,
 ): Promise<void> {
-  const fields = tidy(changes)
+  const fields = tidyFields(changes, RULES)
   const { user_id } = await getCurrentUserContext()
   await saveRecords(async records => {
     const supplier = await records.get('suppliers', ref)

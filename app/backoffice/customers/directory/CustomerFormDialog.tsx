@@ -4,7 +4,7 @@ import { isBlank } from '../../../../common/text/cleanText'
 import { emailFault } from '../../../../common/text/email'
 import { readNumber } from '../../../../common/text/numbers'
 import type { CustomerTypeCatalog } from '../../../data/customers/customerTypes'
-import { createCustomer, updateCustomer } from '../../../data/customers/customerWrites'
+import { type CustomerInput, createCustomer, updateCustomer } from '../../../data/customers/customerWrites'
 import type { Customer } from '../../../data/customers/findCustomers'
 import { ToggleRow } from '../../../ui/controls/ToggleRow'
 import { FormDialog } from '../../../ui/form/FormDialog'
@@ -15,20 +15,21 @@ import { TextField } from '../../../ui/form/TextField'
 import { useForm } from '../../../ui/form/useForm'
 import { CustomerTypeField } from '../CustomerTypeField'
 
-const valuesOf = (customer: Partial<Customer> = {}) => ({
-  customer_name: customer.customer_name ?? '',
-  customer_code: customer.customer_code ?? '',
-  phone: customer.phone ?? '',
-  email: customer.email ?? '',
-  address: customer.address ?? '',
-  city: customer.city ?? '',
-  tax_number: customer.tax_number ?? '',
-  opening_balance: readNumber(customer.opening_balance) ?? null,
-  credit_limit: readNumber(customer.credit_limit) || null,
-  customer_type: customer.customer_type || DEFAULT_CUSTOMER_TYPE,
-  notes: customer.notes ?? '',
-  is_active: customer.is_active !== false,
-})
+const valuesOf = (customer: Partial<Customer> = {}) =>
+  ({
+    customer_name: customer.customer_name ?? '',
+    customer_code: customer.customer_code ?? '',
+    phone: customer.phone ?? '',
+    email: customer.email ?? '',
+    address: customer.address ?? '',
+    city: customer.city ?? '',
+    tax_number: customer.tax_number ?? '',
+    opening_balance: readNumber(customer.opening_balance) ?? null,
+    credit_limit: readNumber(customer.credit_limit) || null,
+    customer_type: customer.customer_type || DEFAULT_CUSTOMER_TYPE,
+    notes: customer.notes ?? '',
+    is_active: customer.is_active !== false,
+  }) satisfies CustomerInput
 
 interface CustomerFormDialogProps {
   /** None for a new one. */

@@ -7,7 +7,7 @@ import type { SavedBankAccount, TypedBankAccount } from '../../../data/banks/ban
 import { OTHER_BANK_VALUE } from '../../../data/banks/bankChoices'
 import type { RecordOf } from '../../../data/records/listRecords'
 import { getDueDays } from '../../../data/suppliers/supplierAccount'
-import { NAME_REQUIRED } from '../../../data/suppliers/supplierWrites'
+import { NAME_REQUIRED, type SupplierInput } from '../../../data/suppliers/supplierWrites'
 import type { Faults } from '../../../ui/form/useForm'
 import { findBank, findBankChoice } from './supplierBanks'
 
@@ -41,7 +41,7 @@ export function valuesOf(
     accountNumber: account?.account_number ?? '',
     accountHolderName: account?.account_holder_name ?? '',
     branchName: account?.branch ?? '',
-  }
+  } satisfies SupplierInput & typeof NO_BANK
 }
 
 export function checkSupplier({
