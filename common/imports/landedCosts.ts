@@ -7,7 +7,7 @@ import type { ImportProgressEntry } from './receipts'
 const DEFAULT_CLEARANCE_RATE = 90000
 
 /** As they were typed. */
-interface CalculatorSettings {
+export interface CalculatorSettings {
   originalRate: string
   clearanceRate: string
   clearanceBasis?: 'cbm' | 'kg'

@@ -32,6 +32,9 @@ export const isPosPageSettingKey = (key: unknown): key is PosPageSettingKey =>
 const posPageApiKey = (key: PosPageSettingKey) =>
   key.replace(/[A-Z]/g, capital => `_${capital.toLowerCase()}`)
 
+/** On the wire. */
+export const POS_PAGE_SWITCHES = SWITCHES.map(posPageApiKey)
+
 export function normalizeSaleReceiptMethod(value: unknown): SaleReceiptMethod {
   return SALE_RECEIPT_METHODS.find(method => method.value === value)?.value ?? DEFAULT_SALE_RECEIPT_METHOD
 }

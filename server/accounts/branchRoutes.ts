@@ -1,8 +1,9 @@
 import type { FastifyInstance } from 'fastify'
 import { z } from 'zod'
-import type { Branch } from '../../common/records/kinds'
+import type { Branch, RecordBase } from '../../common/records/kinds'
 import { isSocialLink, SOCIAL_LINKS, type SocialLink } from '../../common/text/socialLinks'
 import type { Queries } from '../database/database'
+import type { FormFields } from '../http/formFields'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
 import { findRecord, listRecords, type RecordRow, toRecord } from '../records/read'
@@ -30,6 +31,7 @@ const socialLinks = z
     return Object.fromEntries(filled)
   })
 
+type ServersOwn = 'branch_code' | 'is_main_branch' | 'is_active' | 'is_wiped' | 'created_by'
 const branchForm = z.object({
   branch_name: requiredField('The branch name', 120),
   email: z.union(
@@ -41,7 +43,7 @@ const branchForm = z.object({
   city: textField('The city', 120),
   state: textField('The state', 120),
   social_media_links: socialLinks,
-})
+} satisfies FormFields<Omit<Branch, keyof RecordBase | ServersOwn>>)
 type BranchForm = z.infer<typeof branchForm>
 
 const newBranchForm = branchForm

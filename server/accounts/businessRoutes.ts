@@ -1,8 +1,9 @@
 import type { FastifyInstance } from 'fastify'
 import { z } from 'zod'
-import type { Business } from '../../common/records/kinds'
+import type { Business, RecordBase } from '../../common/records/kinds'
 import { hasBranchAccess } from '../../common/staff/permissions'
 import type { Queries } from '../database/database'
+import type { FormFields } from '../http/formFields'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
 import { listRecords, type RecordRow, toRecord } from '../records/read'
@@ -24,7 +25,7 @@ const businessForm = z.object({
   country: requiredField('Country', 120),
   timezone: requiredField('Timezone', 60).refine(isTimeZone, 'Please choose a time zone from the list.'),
   currency: requiredField('Currency', 3).regex(/^[A-Z]{3}$/, 'Please choose a currency from the list.'),
-})
+} satisfies FormFields<Omit<Business, keyof RecordBase | 'business_code' | 'is_active' | 'created_by'>>)
 type BusinessForm = z.infer<typeof businessForm>
 
 const newBusinessForm = businessForm

@@ -1,6 +1,9 @@
 import { z } from 'zod'
+import type { SharedState } from '../../common/imports/fileSettings'
+import type { CalculatorSettings } from '../../common/imports/landedCosts'
 import { COLUMN_MAPPING_FIELDS } from '../../common/imports/mappingFields'
-import { INVALID_RECEIPT } from '../../common/imports/receipts'
+import { type ImportProgressEntry, INVALID_RECEIPT } from '../../common/imports/receipts'
+import type { FormFields } from '../http/formFields'
 
 const id = z.coerce.number().int().positive()
 const text = z.string().max(400)
@@ -28,7 +31,7 @@ const entryForm = z.object({
   receipts: z.array(receiptForm).optional(),
   removed: z.boolean().optional(),
   useOriginalCost: z.boolean().optional(),
-})
+} satisfies FormFields<Omit<ImportProgressEntry, 'fileId' | 'removed_at'>>)
 
 /** All else is dropped: devices lay whatever a state holds over their own record. */
 export const changeForm = z.object({
@@ -40,11 +43,11 @@ export const changeForm = z.object({
       clearanceRate: typed,
       clearanceKgRate: typed,
       clearanceBasis: z.enum(['cbm', 'kg']),
-    })
+    } satisfies FormFields<CalculatorSettings>)
     .partial()
     .optional(),
   columnMapping: z.object({ ...columns, __confirmed: z.object(columns).optional() }).optional(),
-})
+} satisfies FormFields<Omit<SharedState, 'sourceQuantities' | 'resetHistory'>>)
 export type StateChange = z.infer<typeof changeForm>
 
 export const hasOnlyReceipts = ({ progress = {}, ...settings }: StateChange) =>

@@ -1,7 +1,8 @@
 import type { FastifyInstance } from 'fastify'
 import { z } from 'zod'
-import { normalizeReportPreferences } from '../../common/reports/preferences'
+import { normalizeReportPreferences, type ReportPreferences } from '../../common/reports/preferences'
 import { requireSession } from '../accounts/gate'
+import type { FormFields } from '../http/formFields'
 import type { Ground } from '../http/ground'
 
 const PATH = '/api/v1/reports/preferences'
@@ -17,7 +18,7 @@ const patchForm = z
       profitDividePercents: z.array(z.number({ error }), { error }).max(10, error),
       profitDivideLabels: z.array(z.string({ error }).max(1000, error), { error }).max(10, error),
       showStockValues: z.boolean({ error }),
-    },
+    } satisfies FormFields<ReportPreferences>,
     { error },
   )
   .partial()

@@ -1,6 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import { z } from 'zod'
-import { posPageToApiBody, SALE_RECEIPT_METHODS } from '../../common/sale/posPageSettings'
+import { POS_PAGE_SWITCHES, posPageToApiBody, SALE_RECEIPT_METHODS } from '../../common/sale/posPageSettings'
 import { requireSession } from '../accounts/gate'
 import { requireFullRole, requireMember } from '../accounts/rights'
 import type { Queries } from '../database/database'
@@ -15,11 +15,7 @@ const METHODS = SALE_RECEIPT_METHODS.map(({ value }) => value)
 const flag = z.boolean({ error: 'This setting is either on or off.' })
 const settingsForm = z
   .object({
-    recheck_completed_bill: flag,
-    skip_cash_registry: flag,
-    save_discount_locally: flag,
-    openclaw_bill_server_relay: flag,
-    send_bill_on_sale_complete: flag,
+    ...Object.fromEntries(POS_PAGE_SWITCHES.map(name => [name, flag])),
     sale_receipt_method: z.enum(METHODS, { error: 'Please choose one of the offered receipt methods.' }),
   })
   .partial()

@@ -1,9 +1,17 @@
 import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { z } from 'zod'
 import { TOO_LARGE_RUPEES, toCents, toRupees } from '../../common/money'
-import { bareDomain, isShopSlug, type ShopSettings } from '../../common/shop/settings'
+import {
+  bareDomain,
+  type DeliveryOption,
+  isShopSlug,
+  type PaymentOption,
+  type ShopChoices,
+  type ShopSettings,
+} from '../../common/shop/settings'
 import { requireFullRole } from '../accounts/rights'
 import { isTaken } from '../database/database'
+import type { FormFields } from '../http/formFields'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
 import { countVisibleProducts } from './catalogue'
@@ -18,11 +26,17 @@ const amount = z
   .min(0, 'A charge cannot be less than 0.')
   .lt(TOO_LARGE_RUPEES, 'This amount is too large.')
   .transform(rupees => toRupees(toCents(rupees)))
-const option = z.object({
+const option = {
   id: text(80).min(1),
   name: text(200).regex(/\S/, 'Every option needs a name.'),
   description: text(500).default(''),
-})
+}
+const deliveryOption = z.object({ ...option, charge: amount } satisfies FormFields<DeliveryOption>)
+const paymentOption = z.object({
+  ...option,
+  icon: text(8).optional(),
+  instructions: text(2000).optional(),
+} satisfies FormFields<PaymentOption>)
 
 const settingsForm = z
   .object({
@@ -37,11 +51,9 @@ const settingsForm = z
     shop_whatsapp: text(40),
     packing_charge: amount,
     free_delivery_above: amount,
-    delivery_options: z.array(option.extend({ charge: amount })).max(50),
-    payment_options: z
-      .array(option.extend({ icon: text(8).optional(), instructions: text(2000).optional() }))
-      .max(50),
-  })
+    delivery_options: z.array(deliveryOption).max(50),
+    payment_options: z.array(paymentOption).max(50),
+  } satisfies FormFields<ShopChoices>)
   .partial()
 
 const slugQuery = z.object({ slug: z.string() })
