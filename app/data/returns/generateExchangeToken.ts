@@ -2,6 +2,7 @@ import { readCents, sumOf, toRupees } from '../../../common/money'
 import { moveStock } from '../../../common/products/stock'
 import { formatCurrency } from '../../../common/receipt/amounts'
 import { Refusal } from '../../../common/refusal'
+import type { StoredSaleLine } from '../../../common/sale/records'
 import {
   isLineReturnable,
   QUANTITY_ROUNDING,
@@ -92,7 +93,7 @@ async function planExchange(
     },
     now,
   )
-  const mark = { is_exchange: true, exchange_token_id: token_id }
+  const mark: StoredSaleLine = { is_exchange: true, exchange_token_id: token_id }
   const marks = choices.map(({ line }) =>
     updateOf('sale_items', line, {
       ...mark,

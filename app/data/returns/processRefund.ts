@@ -21,6 +21,7 @@ import { findShopRow } from '../records/shopRows'
 import { getCurrentSession } from '../registers/currentSession'
 import type { RegisterSession } from '../registers/session'
 import { readSeller } from '../sales/seller'
+import type { SaleRow } from '../sales/storedSales'
 import { type RefundLine, refundReceipt, toRefundLine } from './refundLines'
 import { BILL_NOT_HERE, type ReturnableBill, requireReturnableBill } from './returnableBill'
 import {
@@ -198,7 +199,7 @@ function markBill(
     Number(!line.is_refund && !whole.includes(line) && !isBillExchangeReturnLine(line)),
   )
   const notes = String(sale.notes ?? '').trim()
-  const fields = {
+  const fields: Partial<SaleRow> = {
     notes: notes.includes(note) ? notes : [notes, note].filter(Boolean).join('\n'),
     ...(kept === 0 && { is_refund: true }),
   }

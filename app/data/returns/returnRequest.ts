@@ -54,7 +54,11 @@ export const describeGoods = ({ line, quantity }: ReturnChoice) => ({
 })
 
 /** A stored record with these fields changed on this device. */
-export function changedRow(row: { pk?: string }, fields: object, now: string): TableRow {
+export function changedRow<Row extends { pk?: string }>(
+  row: Row,
+  fields: Partial<Row>,
+  now: string,
+): TableRow {
   return {
     ...row,
     ...fields,

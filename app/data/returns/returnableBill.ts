@@ -13,7 +13,7 @@ import {
 import { plainText } from '../../../common/text/cleanText'
 import { getCurrentUserContext } from '../../auth/scope'
 import { serverIdOf } from '../../storage/database/records'
-import type { TableRow } from '../../storage/database/schema'
+import type { RowOf, TableRow } from '../../storage/database/schema'
 import type { WriteTransaction } from '../../storage/database/writeTogether'
 import { getAllByIndex } from '../../storage/reads/queries'
 import { findShopRow } from '../records/shopRows'
@@ -22,7 +22,7 @@ import { saleNumberLookupKeys } from '../sales/findSale'
 import { dedupeMergeSaleItemRows, linesOfSale } from '../sales/mergeSaleLines'
 import { newestSales } from '../sales/newestSales'
 import { byPosition } from '../sales/saleLines'
-import { SALE_LINE_TABLES, SALE_TABLES } from '../sales/storedSales'
+import { SALE_LINE_TABLES, SALE_TABLES, type SaleLineRow, type SaleRow } from '../sales/storedSales'
 
 type Source = Pick<WriteTransaction, 'getAllByIndex'>
 
@@ -31,7 +31,7 @@ export type BillReference = Pick<StoredSale, 'id' | 'server_id' | 'local_id' | '
 
 /** A stored bill with all that decides what of it may still come back, and for how much. */
 export interface ReturnableBill {
-  sale: TableRow & StoredSale
+  sale: SaleRow
   lines: ReturnableLine[]
   worth: BillWorth
 }
@@ -82,23 +82,29 @@ export async function requireReturnableBill(
 type Reader = ReturnType<typeof readerOf>
 
 function readerOf(source: Source, shop: Shop) {
-  async function read(tables: readonly string[], index: string, values: readonly unknown[]) {
+  async function read<Row extends RowOf<object> = TableRow>(
+    tables: readonly string[],
+    index: string,
+    values: readonly unknown[],
+  ) {
     const found = await Promise.all(
-      indexKeys(tables, values).map(key => source.getAllByIndex<TableRow & StoredSale>('tables', index, key)),
+      indexKeys(tables, values).map(key =>
+        source.getAllByIndex<Row & { _local_deleted?: boolean }>('tables', index, key),
+      ),
     )
     return found.flat().filter(row => isVisible(row, shop) && !row._local_deleted)
   }
   return {
     async findSale(sale: BillReference) {
       const ids = { server_id: serverIdOf(sale) || null, local_id: sale.local_id }
-      if (ids.server_id || ids.local_id) return findShopRow<TableRow & StoredSale>('sales', ids, shop, source)
+      if (ids.server_id || ids.local_id) return findShopRow<SaleRow>('sales', ids, shop, source)
       const numbers = saleNumberLookupKeys(sale.sale_number)
-      return newestSales(await read(SALE_TABLES, 'table_sale_number', numbers))[0] ?? null
+      return newestSales(await read<SaleRow>(SALE_TABLES, 'table_sale_number', numbers))[0] ?? null
     },
-    async partsOf(sale: StoredSale, tables: readonly string[]) {
+    async partsOf<Row extends RowOf<object> = TableRow>(sale: StoredSale, tables: readonly string[]) {
       const found = await Promise.all([
-        read(tables, 'table_sale_id', [serverIdOf(sale) || null]),
-        read(tables, 'table_local_sale_id', [sale.local_id]),
+        read<Row>(tables, 'table_sale_id', [serverIdOf(sale) || null]),
+        read<Row>(tables, 'table_local_sale_id', [sale.local_id]),
       ])
       return uniqueRows(found.flat())
     },
@@ -106,7 +112,7 @@ function readerOf(source: Source, shop: Shop) {
 }
 
 async function readLines(reader: Reader, sale: StoredSale): Promise<StoredSaleLine[]> {
-  const rows = await reader.partsOf(sale, SALE_LINE_TABLES)
+  const rows = await reader.partsOf<SaleLineRow>(sale, SALE_LINE_TABLES)
   return dedupeMergeSaleItemRows(linesOfSale(sale, rows.sort(byPosition)))
 }
 

@@ -13,9 +13,10 @@ import { belongsToScope, requirePosWriteScope } from '../tillScope'
 import { keepReturnsAndCharges } from './keepReturnsAndCharges'
 import { costLines } from './saleCosts'
 import { readSeller } from './seller'
+import type { SaleLineRow, SaleRow } from './storedSales'
 
-export type CreatedSale = TableRow & {
-  items: TableRow[]
+export type CreatedSale = Omit<SaleRow, 'items'> & {
+  items: SaleLineRow[]
   /** It waits on this device until the server knows all of its products. */
   _server_sync_held: boolean
   /** The products whose stock changed. */

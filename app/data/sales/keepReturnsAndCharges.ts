@@ -1,11 +1,10 @@
 import { isCharge, isExchangeReturn } from '../../../common/sale/lineKinds'
 import { serverIdOf } from '../../storage/database/records'
-import type { TableRow } from '../../storage/database/schema'
 import { writeTogether } from '../../storage/database/writeTogether'
 import { followStored } from '../../storage/live/followStored'
 import { findSaleRowByAnyId } from './findSale'
 import { readLinesToChange } from './saleLines'
-import type { SaleLineRow } from './storedSales'
+import type { SaleLineRow, SaleRow } from './storedSales'
 
 const AFTER_NEWS_MS = 2_000
 const AT_LATEST_MS = 6_000
@@ -17,7 +16,7 @@ const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
  * Returned goods and charges name no product, so a server's copy of the bill may come without them. Once the bill has
  * been sent, whatever of them is gone from this device is put back.
  */
-export function keepReturnsAndCharges(sale: TableRow, lines: readonly SaleLineRow[]): void {
+export function keepReturnsAndCharges(sale: SaleRow, lines: readonly SaleLineRow[]): void {
   const watched = lines.filter(line => isExchangeReturn(line) || isCharge(line))
   if (watched.length === 0) return
   const restore = () =>
@@ -35,7 +34,7 @@ export function keepReturnsAndCharges(sale: TableRow, lines: readonly SaleLineRo
   }, AT_LATEST_MS)
 }
 
-async function restoreLines(sale: TableRow, lines: readonly SaleLineRow[]): Promise<void> {
+async function restoreLines(sale: SaleRow, lines: readonly SaleLineRow[]): Promise<void> {
   const serverId = await waitForServerId(sale)
   if (!serverId) return
   await writeTogether(['tables'], async tx => {
@@ -46,11 +45,11 @@ async function restoreLines(sale: TableRow, lines: readonly SaleLineRow[]): Prom
   })
 }
 
-async function readServerId(sale: TableRow): Promise<number> {
+async function readServerId(sale: SaleRow): Promise<number> {
   return serverIdOf((await findSaleRowByAnyId(sale.local_id)) ?? {})
 }
 
-async function waitForServerId(sale: TableRow): Promise<number> {
+async function waitForServerId(sale: SaleRow): Promise<number> {
   for (let read = 1; read <= MOST_READS; read++) {
     const serverId = await readServerId(sale)
     if (serverId) return serverId

@@ -8,6 +8,7 @@ import type { WriteTransaction } from '../../storage/database/writeTogether'
 import { queueChange } from '../../storage/outbox/queueChange'
 import { findProductRow } from '../products/productLookups'
 import { planMovement } from '../stock/planMovement'
+import type { SaleRow } from './storedSales'
 
 export const WAITS_FOR_PRODUCTS = 'This bill waits until the server knows its products. Try again after that.'
 
@@ -15,7 +16,7 @@ export const WAITS_FOR_PRODUCTS = 'This bill waits until the server knows its pr
 type MovedStock = Record<string, number>
 
 interface EditedBill {
-  sale: TableRow
+  sale: SaleRow
   former: readonly SoldLine[]
   current: readonly SoldLine[]
   context: UserContext

@@ -3,7 +3,7 @@ import { toSalePayload } from '../../../common/sale/newSale'
 import type { NewSaleLineRecord, NewSaleRecord, StoredSale } from '../../../common/sale/records'
 import { normalizeSaleNumberKey } from '../../../common/sale/saleNumber'
 import { serverIdOf } from '../../storage/database/records'
-import type { OutboxEntry, TableRow } from '../../storage/database/schema'
+import type { OutboxEntry } from '../../storage/database/schema'
 import { writeTogether } from '../../storage/database/writeTogether'
 import { findOutboxByEntityActionLocal, updateOutboxStatus } from '../../storage/outbox/outbox'
 import { queueChange } from '../../storage/outbox/queueChange'
@@ -13,7 +13,7 @@ import { belongsToScope } from '../tillScope'
 import { saleNumberLookupKeys } from './findSale'
 import { linesOfSale } from './mergeSaleLines'
 import { readLinesToChange } from './saleLines'
-import { SALE_TABLES } from './storedSales'
+import { SALE_TABLES, type SaleRow } from './storedSales'
 
 // A sale made here reaches the server through its outbox entry. When the answer is lost, or the entry, the sale would
 // stay on this device for ever: it is tied to the server's copy where there is one, and sent again where there is none.
@@ -24,7 +24,7 @@ const ENTITIES = ['sales', 'sale'] as const
 /** What only sync can do for these sales. */
 export interface SaleUploads {
   /** The server ids of those that the server has, by local id. Empty when it can't be asked. */
-  findOnServer(sales: readonly TableRow[]): Promise<ReadonlyMap<string, number>>
+  findOnServer(sales: readonly SaleRow[]): Promise<ReadonlyMap<string, number>>
   /** Gives a stored sale and its lines their server id, as after a push. */
   applyServerId(localId: string, serverId: number): Promise<unknown>
 }
@@ -45,7 +45,7 @@ function isSaleOutboxUploadCandidate(row: StoredSale): boolean {
   return isLocalOnlySaleRow(row) && !isPeerReceivedSaleRow(row) && !row._server_sync_hold
 }
 
-async function listLocalOnlySaleRows(): Promise<TableRow[]> {
+async function listLocalOnlySaleRows(): Promise<SaleRow[]> {
   const rows = await Promise.all(
     ENTITIES.map(kind => getRowsByPkPrefix('tables', `${kind}:local:`).catch(() => [])),
   )
@@ -69,7 +69,7 @@ function findServerTwinForLocalSale(
   )
 }
 
-async function findIndexedServerTwin(sale: TableRow): Promise<StoredSale | undefined> {
+async function findIndexedServerTwin(sale: SaleRow): Promise<StoredSale | undefined> {
   const { business_id = null, branch_id = null } = sale
   const read = (index: string, values: readonly unknown[]) =>
     readByIndex<StoredSale>(index, SALE_TABLES, values, { business_id, branch_id })
@@ -85,7 +85,7 @@ export async function reconcileOrphanedSales(
   uploads: SaleUploads,
 ): Promise<{ mapped: number; cleaned: number }> {
   const result = { mapped: 0, cleaned: 0 }
-  const orphans: TableRow[] = []
+  const orphans: SaleRow[] = []
   for (const sale of await listLocalOnlySaleRows()) {
     const twin = await findIndexedServerTwin(sale)
     if (!twin) orphans.push(sale)
@@ -105,7 +105,7 @@ export async function reconcileOrphanedSales(
   return result
 }
 
-async function tie(sale: TableRow, serverId: number, uploads: SaleUploads): Promise<boolean> {
+async function tie(sale: SaleRow, serverId: number, uploads: SaleUploads): Promise<boolean> {
   const localId = String(sale.local_id)
   try {
     await uploads.applyServerId(localId, serverId)

@@ -11,7 +11,7 @@ import { readNumber } from '../../../common/text/numbers'
 import { getCurrentUserContext, type UserContext } from '../../auth/scope'
 import { redeemExchangeTokens } from '../../storage/commits/exchangeTokens'
 import { serverIdOf } from '../../storage/database/records'
-import { makePk, type TableRow } from '../../storage/database/schema'
+import { makePk } from '../../storage/database/schema'
 import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
 import { queueChange } from '../../storage/outbox/queueChange'
 import { moveCashOfEdit } from '../registers/cashMovements'
@@ -22,20 +22,23 @@ import { moveEditedStock, WAITS_FOR_PRODUCTS } from './moveEditedStock'
 import { dropEarlierEdits, pendingSaleKey } from './pending/records'
 import { costLines } from './saleCosts'
 import { readLinesToChange } from './saleLines'
-import type { SaleLineRow } from './storedSales'
+import type { SaleLineRow, SaleRow } from './storedSales'
 
 /** The fields to change. With `items`, also an empty list, the bill has these lines from now on and no others. */
 export interface SaleUpdate extends SalePayload {
   total_amount?: number | null
   is_edited_sale?: boolean
-  original_bill_data?: unknown
+  original_bill_data?: object | string | null
   /** Leaves the lines as they are, whatever `items` holds. */
   _preserve_items?: boolean
   /** The server must not learn of it yet: the same edit will come again without this. */
   _defer_server_sync?: boolean
 }
 
-export type UpdatedSale = TableRow & { items?: readonly SalePayloadItem[]; _server_sync_held?: boolean }
+export type UpdatedSale = Omit<SaleRow, 'items'> & {
+  items?: readonly SalePayloadItem[]
+  _server_sync_held?: boolean
+}
 
 /**
  * Changes a stored bill. An edit that was paid at the till (it has a `_commit_id`) also moves the stock by what it sells
@@ -65,7 +68,7 @@ export async function updateSale(
         throw new Refusal(WAITS_FOR_PRODUCTS)
       }
       const changes = changesOf(update, lines, stored)
-      const sale: TableRow = {
+      const sale: SaleRow = {
         ...stored,
         ...changes,
         ...(commitId && { _commit_id: commitId }),
@@ -110,7 +113,7 @@ export async function updateSale(
   )
   return {
     ...sale,
-    ...(update.items && { items: update.items }),
+    items: update.items,
     ...(isQueued ? {} : { _server_sync_held: true }),
   }
 }
@@ -125,18 +128,18 @@ async function findSaleToEdit(reference: unknown, context: UserContext): Promise
 }
 
 /** Sync may have moved the sale to its server key since it was found. */
-async function readAgain(tx: WriteTransaction, found: StoredSale): Promise<TableRow> {
+async function readAgain(tx: WriteTransaction, found: StoredSale): Promise<SaleRow> {
   const stored =
-    (await tx.get('tables', found.pk ?? '')) ??
+    (await tx.get<SaleRow>('tables', found.pk ?? '')) ??
     (found.local_id
-      ? (await tx.getAllByIndex('tables', 'table_local_id', ['sales', found.local_id]))[0]
+      ? (await tx.getAllByIndex<SaleRow>('tables', 'table_local_id', ['sales', found.local_id]))[0]
       : null)
   if (!stored) throw new Refusal('Sale not found')
   return stored
 }
 
 /** The changed fields of the sale's own record. What steers the edit, and whose sale it is, is not among them. */
-function changesOf(update: SaleUpdate, lines: readonly CostedLine[] | undefined, stored: TableRow) {
+function changesOf(update: SaleUpdate, lines: readonly CostedLine[] | undefined, stored: SaleRow) {
   const { items, ...given } = update
   const fields = Object.fromEntries(
     Object.entries(given).filter(([field, value]) => !field.startsWith('_') && value !== undefined),
@@ -151,7 +154,7 @@ function changesOf(update: SaleUpdate, lines: readonly CostedLine[] | undefined,
 }
 
 /** What of the bill stays when the edit does not say otherwise. */
-function knownOfBill(stored: TableRow): SalePayload {
+function knownOfBill(stored: SaleRow): SalePayload {
   const { subtotal, tax_amount, total_amount, payment_method, paid_amount, change_amount, is_refund } = stored
   return {
     // The stored discount holds those of the former lines too; what the lines don't explain is the bill's own.
@@ -166,10 +169,10 @@ function knownOfBill(stored: TableRow): SalePayload {
   }
 }
 
-const isUnknownToServer = (sale: TableRow) => Boolean(sale._server_sync_hold && !serverIdOf(sale))
+const isUnknownToServer = (sale: SaleRow) => Boolean(sale._server_sync_hold && !serverIdOf(sale))
 
 /** The former lines stay as deleted ones, so that late news of them finds them deleted. */
-async function deleteLines(tx: WriteTransaction, sale: TableRow, now: string): Promise<SaleLineRow[]> {
+async function deleteLines(tx: WriteTransaction, sale: SaleRow, now: string): Promise<SaleLineRow[]> {
   const rows = await readLinesToChange(tx, sale)
   const current = new Set(linesOfSale(sale, rows).map(line => line.pk))
   const lines = rows.filter(({ pk }) => current.has(pk))
@@ -179,7 +182,7 @@ async function deleteLines(tx: WriteTransaction, sale: TableRow, now: string): P
   return lines
 }
 
-function addLine(tx: WriteTransaction, sale: TableRow, line: CostedLine, localId: string, now: string) {
+function addLine(tx: WriteTransaction, sale: SaleRow, line: CostedLine, localId: string, now: string) {
   const record = toLineRecord(line, localId, {
     local_id: String(sale.local_id ?? ''),
     sale_number: String(sale.sale_number ?? ''),

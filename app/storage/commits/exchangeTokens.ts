@@ -1,7 +1,8 @@
 import { isServerId } from '../../../common/records/ids'
 import { Refusal } from '../../../common/refusal'
 import { assertExchangeReturnComplete } from '../../../common/sale/exchangeLines'
-import type { TableRow } from '../database/schema'
+import type { StoredSale, StoredSaleLine } from '../../../common/sale/records'
+import type { RowOf, TableRow } from '../database/schema'
 import type { WriteTransaction } from '../database/writeTogether'
 import { queueChange } from '../outbox/queueChange'
 import { isSameShop } from './shop'
@@ -9,8 +10,8 @@ import { isSameShop } from './shop'
 /** Completes every token that the lines give value back from. A token pays for one bill, and for all of its value. */
 export async function redeemExchangeTokens(
   tx: WriteTransaction,
-  sale: TableRow,
-  items: readonly TableRow[],
+  sale: RowOf<StoredSale>,
+  items: readonly StoredSaleLine[],
   now: string,
 ): Promise<void> {
   const tokenIds = new Set(
@@ -67,7 +68,7 @@ async function readTokenRows(tx: WriteTransaction, tokenId: string): Promise<Tab
 }
 
 /** An edit may take a token off its bill, and a later one put it back. */
-function isRedeemableBy(token: TableRow, sale: TableRow): boolean {
+function isRedeemableBy(token: TableRow, sale: StoredSale): boolean {
   if (token.deleted_at) return false
   if (token.status === 'pending') return true
   return token.status === 'completed' && String(token.new_bill_number) === String(sale.sale_number)

@@ -63,7 +63,7 @@ test('lines of one product take their stock one after the other, and lines that 
 
 test('committing a sale again books nothing, but puts back an entry that was lost', async () => {
   const sale = saleOf(
-    Array.from({ length: 12 }, (_, index) => ({ product_id: 7, quantity: 0.5, note: index })),
+    Array.from({ length: 12 }, (_, index) => ({ product_id: 7, quantity: 0.5, unit_price: index })),
   )
   let announced = 0
   const stop = onAppEvent('outboxChange', () => announced++)
@@ -72,7 +72,7 @@ test('committing a sale again books nothing, but puts back an entry that was los
 
   const again = await commitLocalSale(sale)
   expect(again).toMatchObject({ replay: true, products: [] })
-  expect(again.items.map(line => line.note)).toEqual([0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11])
+  expect(again.items.map(line => line.unit_price)).toEqual([0, 1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11])
   expect(await contents()).toEqual(before)
   expect(announced).toBe(1)
 

@@ -1,18 +1,22 @@
 import { moveStock, soldPerProduct, soldProductId, takesStock } from '../../../common/products/stock'
 import { isServerId } from '../../../common/records/ids'
 import { Refusal } from '../../../common/refusal'
+import type { StoredSale, StoredSaleLine } from '../../../common/sale/records'
 import type { VoucherMove } from '../../../common/vouchers/moves'
-import { makePk, type OutboxEntry, type TableRow } from '../database/schema'
+import { makePk, type OutboxEntry, type RowOf, type TableRow } from '../database/schema'
 import { type WriteTransaction, writeTogether } from '../database/writeTogether'
 import { type OutboxChange, queueChange } from '../outbox/queueChange'
 import { redeemExchangeTokens } from './exchangeTokens'
 import { isSameShop } from './shop'
 import { noteVoucherMoves } from './vouchers'
 
+type SaleRow = RowOf<StoredSale>
+type LineRow = RowOf<StoredSaleLine>
+
 export interface LocalSale {
-  sale: TableRow
+  sale: SaleRow
   /** In the order of the bill, as the payload of the change lists them. */
-  items: TableRow[]
+  items: LineRow[]
   /** What the server is to learn; null while the sale is held because a product has no server id yet. */
   change?: OutboxChange | null
   /** The gift vouchers that it sells and is paid with. */
@@ -20,8 +24,8 @@ export interface LocalSale {
 }
 
 export interface CommittedSale {
-  sale: TableRow
-  items: TableRow[]
+  sale: SaleRow
+  items: LineRow[]
   /** The products whose stock changed. */
   products: TableRow[]
   /** The sale was there already: nothing was booked again. */
@@ -51,13 +55,13 @@ export async function commitLocalSale({
     ['tables', 'products', 'outbox'],
     async tx => {
       const [[stored], queued, products] = await Promise.all([
-        tx.getAllByIndex('tables', 'table_local_id', ['sales', localId]),
+        tx.getAllByIndex<SaleRow>('tables', 'table_local_id', ['sales', localId]),
         tx.getAllByIndex<OutboxEntry>('outbox', 'entity_action_local', ['sales', 'create', localId]),
         readSoldProducts(tx, items),
       ])
       if (stored && !isSameShop(stored, sale)) throw new Refusal('Sale belongs to another branch')
       const storedLines = stored
-        ? await tx.getAllByIndex('tables', 'table_local_sale_id', ['sale_items', localId])
+        ? await tx.getAllByIndex<LineRow>('tables', 'table_local_sale_id', ['sale_items', localId])
         : []
 
       const isReleased = Boolean(stored?._server_sync_hold && !sale._server_sync_hold)
@@ -88,12 +92,12 @@ export async function commitLocalSale({
 }
 
 interface Booking {
-  sale: TableRow
-  items: TableRow[]
+  sale: SaleRow
+  items: LineRow[]
   /** By the id that the lines know them under. */
   products: Map<string, TableRow>
-  stored?: TableRow
-  storedLines: TableRow[]
+  stored?: SaleRow
+  storedLines: LineRow[]
 }
 
 async function bookSale(tx: WriteTransaction, booking: Booking, now: string) {
@@ -112,7 +116,7 @@ async function bookSale(tx: WriteTransaction, booking: Booking, now: string) {
   return { ...booked, sale: { ...sale, ...kept, _local_stock_applied: true } }
 }
 
-async function readSoldProducts(tx: WriteTransaction, items: TableRow[]): Promise<Map<string, TableRow>> {
+async function readSoldProducts(tx: WriteTransaction, items: LineRow[]): Promise<Map<string, TableRow>> {
   const products = new Map<string, TableRow>()
   await Promise.all(
     [...soldPerProduct(items).keys()].map(async id => {
@@ -180,8 +184,8 @@ function payloadOf(change: OutboxChange, { sale, items }: CommittedSale): Record
 }
 
 /** The database gives lines in the order of their keys, where line 10 comes before line 2. */
-function inOrderOf(items: TableRow[], storedLines: TableRow[]): TableRow[] {
+function inOrderOf(items: LineRow[], storedLines: LineRow[]): LineRow[] {
   const position = new Map(items.map((line, index) => [line.pk, index]))
-  const positionOf = (line: TableRow) => position.get(line.pk) ?? items.length
+  const positionOf = (line: LineRow) => position.get(line.pk) ?? items.length
   return storedLines.sort((a, b) => positionOf(a) - positionOf(b))
 }

@@ -56,6 +56,9 @@ export interface TableRow {
   [field: string]: unknown
 }
 
+/** A record of one kind as a transaction finds it and writes it again: its ids are as the indexes need them. */
+export type RowOf<Record> = Record & Pick<TableRow, 'pk' | 'server_id' | 'business_id' | 'branch_id'>
+
 export interface MetaEntry {
   key: string
   value: unknown

@@ -7,7 +7,10 @@ export interface SaleLineKinds {
 /** A stored sale line of any age and origin. */
 export type StoredSaleLine = AnyRecord<SaleItemFields>
 
-interface SaleItemFields extends Partial<SaleLineFields>, Partial<StoredLineFields>, FormerLineNames {}
+interface SaleItemFields extends Partial<SaleLineFields>, Partial<StoredLineFields>, FormerLineNames {
+  /** Its goods are taken off the stock of this device. */
+  _local_stock_applied?: boolean
+}
 
 /** What a line gives back from an earlier bill, through an exchange token. */
 export interface ExchangeReferences {
