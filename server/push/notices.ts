@@ -47,7 +47,9 @@ function ofSale({ record: sale, before, sent }: Happening): Told[] {
   const by = named('by', text(sale.cashier_name))
   if (before) {
     const isEdited = Array.isArray(sent.items) || editedAt(sale) !== editedAt(before)
-    const parts = [bill, named('now', money(sale.total_amount)), items(sent.items), by]
+    // Not always who sold it.
+    const editor = named('by', text(Object(sale.original_bill_data).edited_by_name)) || by
+    const parts = [bill, named('now', money(sale.total_amount)), items(sent.items), editor]
     return isEdited ? [['edited_bills', 'Bill edited', 'reports', parts]] : []
   }
   // The refund itself is told of.

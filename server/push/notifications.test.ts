@@ -109,10 +109,39 @@ test('what happens in a shop is told in its category, and an edit that comes aga
       'supplier_bills: Bill-07 · Rs. 1,200.50 · Lanka Soap',
       'cash_register_opened: REG-0001 · opening cash Rs. 500',
       'credit_sales: Asha · Rs. 150 · Bill 7',
-      'edited_bills: Bill 7 · now Rs. 140 · 1 item',
+      `edited_bills: Bill 7 · now Rs. 140 · 1 item · by ${owner.person.username}`,
       expect.stringMatching(/^cash_register_closed: REG-0001 .*cash Rs. 490/),
       'charges: Bag · Rs. 5 · by Nimal',
     ])
+})
+
+test('a paid bill that becomes a smaller one keeps what stood there, and the owner hears of it', async () => {
+  const { push, addProduct, phone, server, businessId, branchId, stored } = await shopWithPhone()
+  const cashier = await hire(server, businessId, branchId, 'cashier')
+  const bill = sale(await addProduct(), 10, { sale_number: '7', paid_amount: 1500 })
+  const edit = async (total_amount: number, more = {}) => {
+    const payments = [{ method: 'cash', amount: total_amount }]
+    const data = { total_amount, subtotal: total_amount, paid_amount: total_amount, payments, ...more }
+    const client_timestamp = new Date().toISOString()
+    expect(
+      await push([{ ...bill, action: 'update', client_timestamp, data }], { by: cashier }),
+    ).toMatchObject({
+      errors: [],
+    })
+  }
+  const by = cashier.person.username
+  const first = { total_amount: 1500, paid_amount: 1500, payments: bill.data?.payments, edited_by_name: by }
+  await push([bill])
+  await edit(100)
+  const [sold] = await stored('sales')
+  expect(sold).toMatchObject({ total_amount: 100, is_edited_sale: true, original_bill_data: first })
+  expect(sold?.original_bill_data).toMatchObject({ items: [{ product_name: 'Soap', quantity: 10 }] })
+  // Nor does a made-up story take its place.
+  await edit(90, { original_bill_data: { total_amount: 90, payments: [], edited_at: 'today' } })
+  expect(await stored('sales')).toMatchObject([{ original_bill_data: first }])
+  await expect
+    .poll(() => phone.messages.map(({ body }) => body), PATIENCE)
+    .toEqual([`Bill 7 · now Rs. 100 · by ${by}`, `Bill 7 · now Rs. 90 · by ${by}`])
 })
 
 test('returns, held bills, expenses and what concerns the staff are told with their figures', async () => {

@@ -25,6 +25,7 @@ export async function changeRecord(
   kind: Kind,
   { business_id, id }: Pick<RecordBase, 'business_id' | 'id'>,
   typed: Fields,
+  personId: number,
 ): Promise<void> {
   // Records of every kind have this form.
   const anyKind = kind as 'sales'
@@ -39,7 +40,7 @@ export async function changeRecord(
   // No till deletes a bill, so nobody else gives its goods back.
   if (kind === 'sales' && typed.deleted_at) await returnSoldGoods(records, record)
   const effects = EFFECTS[kind]
-  const changes = (effects?.change ? await effects.change(records, record, typed) : typed) ?? {}
+  const changes = (effects?.change ? await effects.change(records, record, typed, personId) : typed) ?? {}
   const kept = Object.keys(typed).find(name => !Object.hasOwn(changes, name))
   if (kept) throw keptByServer(kept)
   const [after = record] = await records.updateAll(anyKind, [{ record, changes }])

@@ -44,7 +44,7 @@ export async function updateRow(
   if (kind) {
     const record = recordOf(before)
     await writeRecords(database, record.business_id, async records => {
-      await changeRecord(records, kind, record, values)
+      await changeRecord(records, kind, record, values, requireSession(request).person.id)
       await log(records)
     })
   } else if (table.table === 'people') {
@@ -83,7 +83,13 @@ export async function deleteRow(database: Database, target: Target): Promise<voi
     throw new Refusal(409, 'This record is deleted already. Its row stays, so that every device hears of it.')
   const record = recordOf(row)
   await writeRecords(database, record.business_id, async records => {
-    await changeRecord(records, kind, record, { deleted_at: records.time.toISOString() })
+    await changeRecord(
+      records,
+      kind,
+      record,
+      { deleted_at: records.time.toISOString() },
+      requireSession(request).person.id,
+    )
     await log(records)
   })
 }

@@ -20,6 +20,7 @@ const OF_NO_BUSINESS = [
   'help_guides',
   'logs',
   'migrations',
+  'misses',
   'platform_banks',
   'push_keys',
   'relays',

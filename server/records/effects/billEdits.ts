@@ -1,6 +1,8 @@
 import { isDeepStrictEqual } from 'node:util'
+import { readCents } from '../../../common/money'
 import type { ShopRecord } from '../../../common/records/kinds'
 import { isReturnOf } from '../../../common/sale/returnValue'
+import { readStoredJson } from '../../../common/text/storedJson'
 import { type RecordRow, toRecord } from '../read'
 import type { RecordWriter } from '../write'
 import { settleEditedStock } from './editedStock'
@@ -12,13 +14,19 @@ import { linesOf, paymentsOf } from './sales'
  * An edited bill names all of its lines, or none when they stay. The till sends what came back and what went out as
  * movements of their own, and says in `moved_stock` what they add up to.
  */
-export async function changeSale(records: RecordWriter, sale: ShopRecord, changes: Fields): Promise<Fields> {
+export async function changeSale(
+  records: RecordWriter,
+  sale: ShopRecord,
+  changes: Fields,
+  personId: number,
+): Promise<Fields> {
   const { items, moved_stock, is_refund, ...others } = changes
   const fields: Fields = {
     ...others,
     // Each till knows only what it has refunded itself.
     ...(is_refund ? { is_refund } : {}),
     ...(typeof others.notes === 'string' && { notes: keepRefundNotes(sale.notes, others.notes) }),
+    ...(await formerBill(records, sale, others, personId)),
   }
   const bill = { ...sale, ...fields }
   if (Array.isArray(items)) await replaceLines(records, bill, items, moved_stock)
@@ -28,6 +36,66 @@ export async function changeSale(records: RecordWriter, sale: ShopRecord, change
   }
   return fields
 }
+
+/** Amounts and payments, however a device writes them. */
+const MONEY: Record<string, (value: unknown) => unknown> = {
+  total_amount: readCents,
+  paid_amount: readCents,
+  payments: list =>
+    Array.isArray(list)
+      ? list.map(one => `${Object(one).method} ${readCents(Object(one).amount)}`).sort()
+      : list,
+}
+
+/**
+ * Whoever changes what was paid leaves a trace, whatever his device says or leaves out: the bill keeps what stood there
+ * first, when that was and who did it.
+ */
+async function formerBill(
+  records: RecordWriter,
+  sale: ShopRecord,
+  changes: Fields,
+  personId: number,
+): Promise<Fields> {
+  const isChanged = Object.entries(MONEY).some(
+    ([name, read]) =>
+      name in changes && name in sale && !isDeepStrictEqual(read(changes[name]), read(sale[name])),
+  )
+  const told = asObject(changes.original_bill_data)
+  const earlier = asObject(sale.original_bill_data)
+  const isTold = told !== undefined && told.edited_at !== earlier?.edited_at
+  if (!isChanged && !isTold) return earlier ? { original_bill_data: earlier } : {}
+  const [editor] = await records.query<{ name: string }>(
+    `select coalesce(nullif(full_name, ''), username) as name from people where id = $1`,
+    [personId],
+  )
+  const original_bill_data = {
+    ...((isTold && told) || earlier || { ...pick(sale, SHOWN), items: await livingLines(records, sale) }),
+    ...pick(earlier ?? sale, Object.keys(MONEY)),
+    edited_at: (isTold && told.edited_at) || records.time.toISOString(),
+    edited_by: personId,
+    edited_by_name: editor?.name,
+  }
+  return { is_edited_sale: true, original_bill_data }
+}
+
+/** What a till keeps of a bill that it edits. */
+const SHOWN = [
+  ...['sale_number', 'created_at', 'subtotal', 'discount_amount', 'tax_amount', 'payment_method', 'notes'],
+  ...['customer_id', 'customer_name'],
+]
+
+const pick = (fields: Fields, names: string[]): Fields =>
+  Object.fromEntries(names.flatMap(name => (name in fields ? [[name, fields[name]]] : [])))
+
+/** Some devices keep it as text. */
+function asObject(value: unknown): Fields | undefined {
+  const read = readStoredJson(value)
+  return typeof read === 'object' && read !== null && !Array.isArray(read) ? { ...read } : undefined
+}
+
+const livingLines = async (records: RecordWriter, sale: ShopRecord) =>
+  (await partsOf(records, 'sale_items', sale)).filter(line => !line.deleted_at)
 
 /** Tills offer no edit of a bill that was edited or refunded: one that arrives was made without knowing of that. */
 export async function clashOfEdits(sale: ShopRecord, changes: Fields, records: RecordWriter) {

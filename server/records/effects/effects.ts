@@ -38,7 +38,12 @@ export interface Effects {
   /** What staff must hear of an edit, where two tills did what only one may do. Asked again when it comes again. */
   clashOf?(record: ShopRecord, changes: Fields, records: RecordWriter): Promise<Clash> | Clash
   /** What is stored of an edit; `deleted_at` among the changes deletes. Null: what is stored stands against it. */
-  change?(records: RecordWriter, record: ShopRecord, changes: Fields): Promise<Fields | null> | Fields | null
+  change?(
+    records: RecordWriter,
+    record: ShopRecord,
+    changes: Fields,
+    personId: number,
+  ): Promise<Fields | null> | Fields | null
   afterChange?(records: RecordWriter, before: ShopRecord, after: ShopRecord): Promise<unknown>
   /** These fields of an edit were not stored: what the device has made for their sake is of no use. */
   afterRefusal?(records: RecordWriter, record: ShopRecord, refused: Fields): Promise<unknown>

@@ -59,7 +59,7 @@ async function changesOf(work: Work, record: ShopRecord, { kind, fields }: Chang
   if (record.deleted_at && fields.deleted_at !== null) return null
   await resolveReferences(work.records, record.business_id, [{ kind, fields }])
   const change = EFFECTS[kind]?.change
-  return change ? change(work.records, record, fields) : fields
+  return change ? change(work.records, record, fields, work.personId) : fields
 }
 
 async function findTarget(work: Work, change: Change): Promise<ShopRecord | undefined> {
