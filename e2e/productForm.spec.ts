@@ -93,6 +93,15 @@ test('a delivery of twenty products is entered by keyboard without a network, an
   await button(page, /^Edit$/).click()
   await expect(itemName(page)).toHaveValue('Biscuit 7')
   await itemName(page).fill('Ginger biscuit')
+  for (const leave of [
+    () => page.goBack(),
+    () => button(page, 'Back to products').click(),
+    () => button(page, /^Edit$/).click(),
+  ]) {
+    await leave()
+    await page.getByRole('alertdialog', { name: 'Leave without saving?' }).getByText('Stay').click()
+    await expect(itemName(page)).toHaveValue('Ginger biscuit')
+  }
   await field(page, 'Sale Price').fill('150')
   await keyboard.press('Enter')
   await expect(page.getByText('Product updated')).toBeVisible()

@@ -9,6 +9,7 @@ import { Button } from '../ui/controls/Button'
 import { Icon } from '../ui/controls/Icon'
 import { download, refresh, signOut } from '../ui/controls/icons'
 import { confirmDialog } from '../ui/layers/confirmDialog'
+import { leaveWork } from '../ui/layers/unsavedWork'
 
 const FROM_FILES =
   'Update the app using downloaded files? Your offline records and pending changes will be kept.'
@@ -55,7 +56,7 @@ export function ApplicationActions() {
         variant="quiet"
         title="Refresh UI Only - Reload page without clearing data"
         disabled={running === 'refresh'}
-        onClick={reload}
+        onClick={() => leaveWork(reload)}
       >
         <Icon of={refresh} size={16} className="max-sm:hidden" />
         {running === 'refresh' ? 'Refreshing...' : 'Refresh UI'}
@@ -64,7 +65,7 @@ export function ApplicationActions() {
         variant="quiet"
         title="Update app and keep offline data"
         disabled={running === 'update'}
-        onClick={update}
+        onClick={() => leaveWork(update)}
       >
         <Icon of={download} size={16} className="max-sm:hidden" />
         {running === 'update' ? 'Updating…' : title}

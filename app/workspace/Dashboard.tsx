@@ -14,6 +14,7 @@ import type { PageParams } from '../foundation/pageHistory'
 import { ArrivalNotice } from '../sync/status/ArrivalNotice'
 import { SyncDots } from '../sync/status/SyncDots'
 import { LoadingArea } from '../ui/controls/Spinner'
+import { leavePage } from '../ui/layers/unsavedWork'
 import { type Heading, PageContext } from '../ui/page/usePage'
 import { AppearancePage } from './appearance/AppearancePage'
 import { animationSpeedFactor } from './appearance/animationSpeed'
@@ -121,7 +122,15 @@ function Frame({ user }: { user: SessionUser }) {
             user={user}
             viewer={viewer}
             page={place.page}
-            title={page ? { text: heading?.title ?? page.title, subtitle: heading?.subtitle, back } : null}
+            title={
+              page
+                ? {
+                    text: heading?.title ?? page.title,
+                    subtitle: heading?.subtitle,
+                    back: { ...back, go: () => leavePage(back.go) },
+                  }
+                : null
+            }
             choosesBranch={page?.choosesBranch && !heading}
             isMenuOpen={isDrawerOpen}
             onOpenMenu={openDrawer}

@@ -13,6 +13,7 @@ import {
   replacePage,
 } from '../foundation/pageHistory'
 import { isLayerOpen } from '../ui/layers/layers'
+import { hasUnsavedWork, leavePage } from '../ui/layers/unsavedWork'
 import { openAfterDialogs } from './afterDialogs'
 import { isPage, titleOf } from './pages'
 
@@ -40,7 +41,7 @@ export function useNavigation() {
   /** The person may have chosen it on another device. Whoever has begun something here by then stays. */
   const goToLateStartPage = useEffectEvent((known: string) => {
     const page = getStartupPage()
-    if (page === known || place.page !== known || isLayerOpen()) return
+    if (page === known || place.page !== known || isLayerOpen() || hasUnsavedWork()) return
     replacePage(page)
     setPlace(toPlace(page))
   })
@@ -66,21 +67,21 @@ export function useNavigation() {
         if (!page) return
         if (page === 'pos') tryOpenCustomerDisplay()
         const product = page === 'editProduct' && productId ? productId : undefined
-        // All other senders write the entry themselves, or mean that there is none.
-        if (page === 'expenses' || product) pushPage(page, product ? { productId: product } : undefined)
         const customerAccount =
           page === 'customers' && openCustomerAccount
             ? { customer: openCustomerAccount, key: Date.now() }
             : undefined
-        setPlace(toPlace(page, { productId: product, customerAccount }))
+        leavePage(() => {
+          // All other senders write the entry themselves, or mean that there is none.
+          if (page === 'expenses' || product) pushPage(page, product ? { productId: product } : undefined)
+          setPlace(toPlace(page, { productId: product, customerAccount }))
+        })
       }),
     [],
   )
 
   const openFromNotification = useEffectEvent((page: string) => {
-    if (page === place.page) return
-    pushPage(page)
-    setPlace(toPlace(page))
+    if (page !== place.page) openPage(page)
   })
 
   useEffect(() => {
@@ -95,17 +96,23 @@ export function useNavigation() {
     }
   }, [])
 
+  function openPage(page: string, params?: PageParams) {
+    leavePage(() => {
+      pushPage(page, params)
+      setPlace(toPlace(page, params))
+    })
+  }
+
   function goHome() {
-    replacePage('dashboard')
-    setPlace(toPlace('dashboard'))
+    leavePage(() => {
+      replacePage('dashboard')
+      setPlace(toPlace('dashboard'))
+    })
   }
 
   return {
     place,
-    openPage(page: string, params?: PageParams) {
-      pushPage(page, params)
-      setPlace(toPlace(page, params))
-    },
+    openPage,
     goBack() {
       if (!goBackOnePage()) goHome()
     },

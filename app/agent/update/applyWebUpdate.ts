@@ -2,7 +2,7 @@ import { Refusal } from '../../../common/refusal'
 import { isSaleInThisWindow } from '../../foundation/saleInProgress'
 import { activate, downloadUpdate } from './nextAgent'
 import { noteUpdateAttempt } from './quietPeriod'
-import { APPLYING, refuseDuringSale } from './refuseDuringSale'
+import { APPLYING, refuseDuringWork } from './refuseDuringWork'
 import { updateState } from './updateState'
 
 /** Lists that are gathered anew. A bill that somebody has begun is not among them. */
@@ -19,16 +19,16 @@ function clearLocalDataCachesForUpdate(): void {
 
 /** Changes over to the newest version and loads the window anew. Nothing is touched until all of it is here. */
 export async function applyWebUpdate(): Promise<void> {
-  await refuseDuringSale('updating')
+  await refuseDuringWork('updating')
   const { latestVersion, clearOfflineOnUpdate, pendingUpdate, resetRequired } = updateState.getState()
   const next = await downloadUpdate().catch(cause => {
     throw cause instanceof Refusal ? cause : new Error('The update could not finish. Try again.', { cause })
   })
   async function takeOver() {
-    await refuseDuringSale(APPLYING)
+    await refuseDuringWork(APPLYING)
     if (next) await activate(next)
     // The window then follows its new agent after the receipt.
-    if (isSaleInThisWindow()) await refuseDuringSale(APPLYING)
+    if (isSaleInThisWindow()) await refuseDuringWork(APPLYING)
   }
   if (latestVersion && clearOfflineOnUpdate && (pendingUpdate || resetRequired)) {
     // The sign-in screen opens without the sync's code.

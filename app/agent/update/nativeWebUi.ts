@@ -5,7 +5,7 @@ import {
   nativeDevice,
 } from '../../foundation/shells/nativeDevice'
 import { APP_VERSION } from '../../foundation/version'
-import { APPLYING, refuseDuringSale } from './refuseDuringSale'
+import { APPLYING, refuseDuringWork } from './refuseDuringWork'
 
 // The shells keep builds of the interface themselves, and download, verify and switch them.
 
@@ -54,11 +54,11 @@ export async function checkNativeWebUiUpdate(
 }
 
 export async function applyNativeWebUiUpdate(): Promise<{ updated: boolean }> {
-  await refuseDuringSale('updating')
+  await refuseDuringWork('updating')
   if (!isDesktop()) return webUi().update()
   const { version } = await nativeDevice.webUiStage()
   if (!version) return { updated: false }
-  await refuseDuringSale(APPLYING)
+  await refuseDuringWork(APPLYING)
   await nativeDevice.webUiApply({ version })
   const address = new URL(location.href)
   address.searchParams.delete('ui-update-failed')

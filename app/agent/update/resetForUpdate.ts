@@ -10,7 +10,7 @@ import { resetOfflineDBForUpdate, UnsentWorkError } from '../../storage/upkeep/c
 import { replaceLocalData } from '../../sync/service/replaceLocalData'
 import { syncService } from '../../sync/service/syncService'
 import { clearForResync } from '../../sync/stream/streamState'
-import { APPLYING, refuseDuringSale } from './refuseDuringSale'
+import { APPLYING, refuseDuringWork } from './refuseDuringWork'
 
 /**
  * Sends everything, empties the local data once for this version and then lets it take over. A refusal leaves all as
@@ -28,7 +28,7 @@ export async function resetForUpdate(version: string, takeOver: () => Promise<vo
   await replaceLocalData(async () => {
     if (!isSameScope(await authService.getUser(), user))
       throw new Refusal('The selected account or branch changed. Retry the update.')
-    await refuseDuringSale(APPLYING)
+    await refuseDuringWork(APPLYING)
     await resetOfflineDBForUpdate(version).catch(nameUnsentWork)
     // The data are gone: whatever fails from here on, every window has to start again.
     await clearForResync(user).then(takeOver).catch(console.error)

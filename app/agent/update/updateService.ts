@@ -10,7 +10,7 @@ import { applyWebUpdate } from './applyWebUpdate'
 import { applyNativeWebUiUpdate, checkNativeWebUiUpdate, isNativeWebUiUpdateSupported } from './nativeWebUi'
 import { isFullUpdateDownloaded, requestUpdateWorker } from './nextAgent'
 import { takeQuietPeriodMs } from './quietPeriod'
-import { refuseDuringSale } from './refuseDuringSale'
+import { refuseDuringWork } from './refuseDuringWork'
 import { updateState } from './updateState'
 
 type Reason =
@@ -119,7 +119,7 @@ async function apply(refreshIfCurrent: boolean): Promise<boolean> {
     updateState.setState({ latestVersion: APP_VERSION, pendingUpdate: false })
   }
   if (refreshIfCurrent) {
-    await refuseDuringSale('updating')
+    await refuseDuringWork('updating')
     location.reload()
   }
   return false

@@ -4,6 +4,7 @@ import { Message } from '../../ui/form/Message'
 import { TextField } from '../../ui/form/TextField'
 import { useTask } from '../../ui/form/useTask'
 import { Dialog } from '../../ui/layers/Dialog'
+import { useChangedWork } from '../../ui/layers/unsavedWork'
 import { businessBranchService } from '../businesses'
 import type { Branch } from '../types'
 import { type BranchFields, BranchInputs } from './BranchInputs'
@@ -39,6 +40,8 @@ export function BranchDialog({ business, branch, onClose, onSaved }: BranchDialo
     branch_name: branch?.branch_name ?? '',
     ...contactOf(branch),
   }))
+  useChangedWork(links)
+  useChangedWork(fields)
 
   async function save() {
     const profile = buildBranchProfilePayload(fields, links)

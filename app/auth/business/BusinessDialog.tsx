@@ -5,6 +5,7 @@ import { Button } from '../../ui/controls/Button'
 import { Message } from '../../ui/form/Message'
 import { useTask } from '../../ui/form/useTask'
 import { Dialog } from '../../ui/layers/Dialog'
+import { useChangedWork } from '../../ui/layers/unsavedWork'
 import { businessBranchService } from '../businesses'
 import type { Business } from '../types'
 import { type BusinessFields, BusinessInputs } from './BusinessInputs'
@@ -31,6 +32,7 @@ export function BusinessDialog({ business, onClose, onSaved }: BusinessDialogPro
         }
       : detectLocaleDefaults()),
   }))
+  useChangedWork(fields)
 
   async function save() {
     const reply = business

@@ -11,6 +11,7 @@ import { isHandheldDevice } from '../../foundation/isHandheldDevice'
 import { useLive } from '../../storage/live/useLive'
 import { lock } from '../../ui/controls/icons'
 import { Message } from '../../ui/form/Message'
+import { useUnsavedWork } from '../../ui/layers/unsavedWork'
 import { Notice } from '../../ui/lists/ListNotice'
 import { AiErrorLine } from './ai/AiPhotoAction'
 import { HeaderActions } from './fields/HeaderActions'
@@ -22,7 +23,7 @@ import { SaveBar } from './saving/SaveBar'
 import { encodePhotos, saveProduct } from './saving/saveProduct'
 import { focusEntry, hintEnterKey, setFormRoot, walkByKey } from './state/enterOrder'
 import { holdNewProductForm, restoreNewProduct } from './state/memory'
-import { followProduct, holdsUnsaved, openImport, openProduct } from './state/opening'
+import { followProduct, holdsUnsaved, isChanged, openImport, openProduct } from './state/opening'
 import { createScanGuard } from './state/scanGuard'
 import {
   createProductFormStore,
@@ -90,12 +91,21 @@ function ProductForm({ edited, embedded, onBack, importDraft, importCreateProduc
   })
   const { data: known } = useLive(['products'], readKnownProducts)
   const { data: categories } = useLive(['categories'], listLocalCategories)
-  const isUnsaved = useStore(form, holdsUnsaved)
-
-  useEffect(
-    () => form.setState({ host: { onBack, importDraft, importCreateProduct } }),
-    [form, onBack, importDraft, importCreateProduct],
+  const [begun] = useState(form.getState)
+  const isUnsaved = useStore(
+    form,
+    state => holdsUnsaved(state) || (Boolean(importDraft) && isChanged(state, begun)),
   )
+  // The form for new products goes on where it was left, but for a reload.
+  const letGo = useUnsavedWork(isUnsaved, { outlivesPage: !edited && !importDraft })
+
+  useEffect(() => {
+    function leaveSaved() {
+      letGo()
+      onBack()
+    }
+    form.setState({ host: { onBack: leaveSaved, importDraft, importCreateProduct } })
+  }, [form, onBack, importDraft, importCreateProduct])
   useEffect(() => form.setState({ known, ...(categories && { categories }) }), [form, known, categories])
   useEffect(
     () => edited && form.setState(state => followProduct(state, edited.product, edited.categories)),
@@ -126,7 +136,6 @@ function ProductForm({ edited, embedded, onBack, importDraft, importCreateProduc
       {/* biome-ignore lint/a11y/noStaticElementInteractions: the keys are those of the fields inside */}
       <div
         ref={onRoot}
-        data-unsaved={isUnsaved || undefined}
         className="pae-page @container grid grid-cols-1 gap-space"
         onKeyDownCapture={guardFromScans}
         onKeyDown={event => walkByKey(form, event, () => saveProduct(form))}

@@ -58,6 +58,9 @@ async function saveReceiptSettings(template: Template, businessId: number | null
   } catch (error) {
     throw new Refusal(`Failed to save receipt settings: ${errorMessage(error)}`)
   }
+}
+
+async function startAnew(): Promise<void> {
   const text = 'Receipt template saved. App will refresh to apply changes.'
   await confirmDialog({ title: 'Receipt Settings', text, cancel: null })
   await layersSettled()
@@ -87,7 +90,7 @@ function TemplateForm({ template, branch, businessId, isCurrent }: LoadedTemplat
         </p>
       </div>
       <Message isFault>{form.fault}</Message>
-      <Button block size="lg" busy={form.isBusy} onClick={form.submit}>
+      <Button block size="lg" busy={form.isBusy} onClick={async () => (await form.submit()) && startAnew()}>
         Save Receipt Settings
       </Button>
     </fieldset>

@@ -5,7 +5,7 @@ import {
   checkNativeWebUiUpdate,
   isNativeWebUiUpdateSupported,
 } from '../../agent/update/nativeWebUi'
-import { refuseDuringSale } from '../../agent/update/refuseDuringSale'
+import { refuseDuringWork } from '../../agent/update/refuseDuringWork'
 import { authService } from '../../auth/authService'
 import { isNativeSqliteStorage } from '../../foundation/indexedDb'
 import { hasDesktopCapability, nativeDevice } from '../../foundation/shells/nativeDevice'
@@ -38,7 +38,7 @@ export function Website({ panel, website }: { panel: Panel; website?: string }) 
   async function save() {
     if (!list || !hasDesktopCapability('siteSelection'))
       throw new Refusal('Update the Windows app to choose a website.')
-    await refuseDuringSale('changing websites')
+    await refuseDuringWork('changing websites')
     const { selected } = await nativeDevice.setAppSite({ id })
     setList({ ...list, selected })
     return 'Website saved. Close and reopen Tavro to use it. Each website keeps its own login and offline data.'
@@ -117,7 +117,7 @@ export function Versions({ panel, version }: { panel: Panel; version?: string })
     panel.say('Checking for a UI update…')
     return (await applyNativeWebUiUpdate()).updated || 'The Windows UI is up to date.'
   }
-  const reload = () => refuseDuringSale('reloading').then(() => location.reload())
+  const reload = () => refuseDuringWork('reloading').then(() => location.reload())
 
   return (
     <Section title="Versions & updates">
@@ -146,7 +146,7 @@ export function Storage({ panel }: { panel: Panel }) {
   const megabytes = Number(storage?.usage) / MEGABYTE
 
   async function clear() {
-    await refuseDuringSale('clearing offline data')
+    await refuseDuringWork('clearing offline data')
     if (!navigator.onLine)
       throw new Refusal('Connect to the internet first. Without its data this device cannot sell.')
     setStep('clearing')

@@ -1,5 +1,6 @@
 import { authService } from '../../auth/authService'
 import { IDB_NAMES } from '../../foundation/slot'
+import { reloadUnasked } from '../../ui/layers/unsavedWork'
 import { pullClient } from '../pull/pullClient'
 import { syncV3Client } from '../stream/client'
 
@@ -61,10 +62,10 @@ export function followReplacements(): () => void {
   let isWaiting = false
   otherWindows().onmessage = ({ data }: MessageEvent<News>) => {
     isWaiting = data === 'replacing'
-    if (data === 'replaced') return location.reload()
+    if (data === 'replaced') return reloadUnasked()
     holdReceiving(isWaiting)
     // That window may be closed before it says how it has ended.
-    if (isWaiting) void navigator.locks?.request(NAME, () => isWaiting && location.reload())
+    if (isWaiting) void navigator.locks?.request(NAME, () => isWaiting && reloadUnasked())
   }
   return () => {
     otherWindows().onmessage = null

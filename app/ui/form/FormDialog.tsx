@@ -1,7 +1,6 @@
 import { type ReactNode, type SubmitEvent, useEffect, useId, useRef, useState } from 'react'
 import { Button } from '../controls/Button'
 import { ignoreHeldEnter } from '../controls/ignoreHeldEnter'
-import { confirmDialog } from '../layers/confirmDialog'
 import { Dialog, type DialogProps } from '../layers/Dialog'
 import { Message } from './Message'
 import type { Form } from './useForm'
@@ -62,17 +61,9 @@ export function FormDialog(props: FormDialogProps) {
     else if (!onNext) dialog.onClose()
   }
 
-  async function askToLeave() {
-    const text = 'What you have entered here is not saved yet.'
-    const question = { title: 'Leave without saving?', text, confirm: 'Leave', cancel: 'Stay', danger: true }
-    if (await confirmDialog(question)) dialog.onClose()
-  }
-
   return (
     <Dialog
       {...dialog}
-      // On a phone Back is a stray swipe away.
-      onBack={form.isChanged ? askToLeave : undefined}
       busy={form.isBusy || isWaiting}
       // A stray press beside the dialog must not throw away what was typed.
       keepOpen={dialog.keepOpen || form.isChanged}

@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { useUnsavedWork } from '../layers/unsavedWork'
 import { useTask } from './useTask'
 
 /** For each field the sentence that says what is wrong with it, or nothing. */
@@ -15,11 +16,14 @@ interface FormOptions<Values> {
   save: (values: Values, changes: Partial<Values>) => unknown
   /** Shown for a failure that has no words of its own. */
   failure?: string
+  /** False while a form that keeps what was typed is closed, or where its values are stored as they are typed. */
+  holdsWork?: boolean
 }
 
 export type Form<Values extends object> = ReturnType<typeof useForm<Values>>
 
-export function useForm<Values extends object>({ initial, check, save, failure }: FormOptions<Values>) {
+export function useForm<Values extends object>(options: FormOptions<Values>) {
+  const { initial, check, save, failure, holdsWork = true } = options
   const [opened] = useState(initial)
   const [values, setValues] = useState(initial)
   const [wasSubmitted, setSubmitted] = useState(false)
@@ -29,6 +33,8 @@ export function useForm<Values extends object>({ initial, check, save, failure }
   const faults: Faults<Values> = wasSubmitted ? found : {}
   const changes: Partial<Values> = {}
   for (const name in values) if (values[name] !== opened[name]) changes[name] = values[name]
+  const isChanged = Object.keys(changes).length > 0
+  const letGo = useUnsavedWork(holdsWork && isChanged && values)
 
   return {
     values,
@@ -38,7 +44,7 @@ export function useForm<Values extends object>({ initial, check, save, failure }
     /** Why the last save failed. */
     fault: task.fault,
     isBusy: task.isBusy,
-    isChanged: Object.keys(changes).length > 0,
+    isChanged,
     set: (several: Partial<Values>) => setValues(before => ({ ...before, ...several })),
     /** For a form that stays after it was saved. */
     reset() {
@@ -66,7 +72,9 @@ export function useForm<Values extends object>({ initial, check, save, failure }
     async submit(): Promise<boolean> {
       setSubmitted(true)
       if (Object.values(found).some(Boolean)) return false
-      return task.run(() => save(values, changes), failure)
+      const isSaved = await task.run(() => save(values, changes), failure)
+      if (isSaved) letGo()
+      return isSaved
     },
   }
 }

@@ -26,8 +26,6 @@ export interface DialogProps {
   busy?: boolean
   /** A press beside the dialog does not close it: for long forms. */
   keepOpen?: boolean
-  /** What Back does in place of closing it: for forms in which somebody has typed. */
-  onBack?: () => void
   /** A question that must be answered; spoken at once by screen readers. */
   alert?: boolean
   /** Marks the dialog's history entry, where a page asks for it ("shopfront-ovl-"). */
@@ -77,13 +75,8 @@ function OpenDialog(props: Omit<DialogProps, 'open'>) {
     props.onClose()
     return true
   }
-  function onBack() {
-    if (busy || !props.onBack) return onClose()
-    props.onBack()
-    return 'blocked' as const
-  }
   useDialogViewport(true, overlay, '.ui-dialog__body')
-  useManagementDialog(id, onClose, { onBack, mark: historyMark })
+  useManagementDialog(id, onClose, { onBack: onClose, isBusy: () => busy, mark: historyMark })
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the keyboard has Escape for it

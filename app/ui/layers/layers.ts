@@ -13,15 +13,21 @@ export interface Layer {
   onEscape?: () => void
   /** Asked on Back. A layer with it owns one entry of the browser history. */
   onBack?: () => Dismissal
+  /** Something in it is being saved. */
+  isBusy?: () => boolean
   /** Written into that entry: the page it belongs to and the beginning of its `__modal` mark. */
   page?: string
   mark?: string
+  /** It only waits for Back; nothing lies over the page, and the keys act as without it. */
+  isUnseen?: boolean
 }
 
 const layers: Layer[] = []
 
+export const newestLayer = () => layers.findLast(layer => !layer.isUnseen) ?? null
+
 /** For keys that act on the page itself, such as those of the till. */
-export const isLayerOpen = () => layers.length > 0
+export const isLayerOpen = () => newestLayer() !== null
 
 /** Whether somebody is at work in a dialog, which would lie over a page that opens now. */
 export const isDialogOpen = () => layers.some(layer => layer.element)
@@ -30,9 +36,9 @@ export const isDialogOpen = () => layers.some(layer => layer.element)
 export const isNewestLayer = (element: Element) =>
   layers.findLast(layer => layer.onEscape)?.element === element
 
-/** Adds a layer on top; returns the function that takes it away again. */
-export function openLayer(layer: Layer): () => void {
-  layers.push(layer)
+/** Adds a layer on top, or right over `under`; null is the page. Returns the function that takes it away again. */
+export function openLayer(layer: Layer, under: Layer | null = layers.at(-1) ?? null): () => void {
+  layers.splice(under ? layers.indexOf(under) + 1 : 0, 0, layer)
   addMissingEntries()
   return () => {
     const index = layers.indexOf(layer)
@@ -138,7 +144,7 @@ function onHistoryStep(event: PopStateEvent) {
 // --- Escape, Tab and Enter ------------------------------------------------------------------------------------
 
 /** The newest layer when Enter went down. */
-let enteredIn: Layer | undefined
+let enteredIn: Layer | null = null
 
 function onKey(event: KeyboardEvent) {
   if (event.key === 'Escape' && !event.isComposing) {
@@ -151,9 +157,9 @@ function onKey(event: KeyboardEvent) {
     const element = layers.findLast(layer => layer.onEscape)?.element
     if (element) keepFocusInside(element, event)
   } else if (event.key === 'Enter') {
-    if (!event.repeat) enteredIn = layers.at(-1)
+    if (!event.repeat) enteredIn = newestLayer()
     // Held down, it would answer the question that it has opened, or open the form again that it has saved.
-    if (enteredIn === layers.at(-1)) return
+    if (enteredIn === newestLayer()) return
     event.preventDefault()
     event.stopImmediatePropagation()
   }

@@ -10,10 +10,11 @@ import { lockScroll } from './scrollLock'
 export function useManagementDialog(
   id: string | null | undefined,
   close: () => void,
-  back?: Pick<Layer, 'onBack' | 'page' | 'mark'>,
+  back?: Pick<Layer, 'onBack' | 'isBusy' | 'page' | 'mark'>,
 ) {
   const onEscape = useEffectEvent(close)
   const onBack = useEffectEvent(() => back?.onBack?.() ?? false)
+  const isBusy = useEffectEvent(() => back?.isBusy?.() ?? false)
   // Read before the dialog is drawn: a field in it may take the focus by itself.
   const focusedBefore = useMemo(() => document.activeElement, [id])
   const { page, mark } = back ?? {}
@@ -34,6 +35,7 @@ export function useManagementDialog(
       mark,
       onEscape: () => onEscape(),
       onBack: takesBack ? () => onBack() : undefined,
+      isBusy: () => isBusy(),
     })
     if (!hasFocus) {
       // While it has nothing to focus yet, what is typed must not go into the field behind it.

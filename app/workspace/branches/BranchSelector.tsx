@@ -10,6 +10,7 @@ import { Icon } from '../../ui/controls/Icon'
 import { down, eye } from '../../ui/controls/icons'
 import { confirmDialog } from '../../ui/layers/confirmDialog'
 import { Dialog } from '../../ui/layers/Dialog'
+import { leaveWork } from '../../ui/layers/unsavedWork'
 import { usePopupLayer } from '../../ui/layers/usePopupLayer'
 import { PageIcon } from '../../ui/page/icons/PageIcon'
 import { maySeeSales } from '../maySeeSales'
@@ -46,7 +47,6 @@ export function BranchSelector({ user, viewer }: { user: SessionUser; viewer: Vi
   }
 
   async function switchTo(branch: Branch) {
-    if (isSwitching || branch.id === user.branch_id) return
     setNext(branch)
     try {
       await authService.switchBranch(branch.id, branch.business_id)
@@ -117,7 +117,9 @@ export function BranchSelector({ user, viewer }: { user: SessionUser; viewer: Vi
                     isDisabled={isSwitching}
                     sales={sees ? stats.sales.get(branch.id) : undefined}
                     errors={stats.errors.get(branch.id)}
-                    onChoose={() => switchTo(branch)}
+                    onChoose={() => {
+                      if (!isSwitching && branch.id !== user.branch_id) void leaveWork(() => switchTo(branch))
+                    }}
                   />
                 ))}
               </Menu.Group>

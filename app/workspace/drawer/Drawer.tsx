@@ -8,6 +8,7 @@ import { Icon } from '../../ui/controls/Icon'
 import { IconButton } from '../../ui/controls/IconButton'
 import { close, down, forward } from '../../ui/controls/icons'
 import { openLayer } from '../../ui/layers/layers'
+import { leaveWork } from '../../ui/layers/unsavedWork'
 import { useManagementDialog } from '../../ui/layers/useManagementDialog'
 import type { PageIconName } from '../../ui/page/icons/glyphs'
 import { PageIcon } from '../../ui/page/icons/PageIcon'
@@ -76,6 +77,8 @@ export function Drawer({ user, viewer, page, isOpen, onOpen, onClose, onOpenPage
     leave()
     void action()
   }
+  /** These end with a new start of the page. */
+  const chooseTool = (tool: () => Promise<void>) => choose(() => leaveWork(tool))
 
   const { beforeTools, afterTools } = drawerPagesFor(viewer)
   const toEntry = ({ id, label, icon }: DrawerPage) => (
@@ -157,18 +160,20 @@ export function Drawer({ user, viewer, page, isOpen, onOpen, onClose, onOpenPage
             <div className="drawer__tools">
               <Tool
                 onChoose={
-                  isShellUpdated ? maintenance.refreshInterface : () => choose(maintenance.refreshInterface)
+                  isShellUpdated
+                    ? maintenance.refreshInterface
+                    : () => chooseTool(maintenance.refreshInterface)
                 }
               >
                 {isShellUpdated && isApplying ? 'Updating…' : 'Refresh UI'}
               </Tool>
               <Tool onChoose={() => choose(maintenance.clearCachedFiles)}>Clear Cache</Tool>
               {!viewer.hasUnsentWork && (
-                <Tool onChoose={() => choose(maintenance.clearOfflineData)}>Clear Offline Data</Tool>
+                <Tool onChoose={() => chooseTool(maintenance.clearOfflineData)}>Clear Offline Data</Tool>
               )}
-              <Tool onChoose={() => choose(maintenance.clearSignInData)}>Clear Auth Data</Tool>
+              <Tool onChoose={() => chooseTool(maintenance.clearSignInData)}>Clear Auth Data</Tool>
               {!viewer.hasUnsentWork && (
-                <Tool isDanger onChoose={() => choose(maintenance.clearAllBrowserData)}>
+                <Tool isDanger onChoose={() => chooseTool(maintenance.clearAllBrowserData)}>
                   Clear ALL Browser Data
                 </Tool>
               )}

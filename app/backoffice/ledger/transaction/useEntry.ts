@@ -1,6 +1,7 @@
 import { useEffect, useReducer, useRef, useState } from 'react'
 import { formatBusinessDateYmd } from '../../../../common/time/time'
 import { useTask } from '../../../ui/form/useTask'
+import { useUnsavedWork } from '../../../ui/layers/unsavedWork'
 import type { Values } from './entry/entry'
 import { type Fault, type FaultPlace, findFault } from './entry/findFault'
 import { type Opening, openEntry, withDraft } from './entry/openEntry'
@@ -26,6 +27,9 @@ export function useEntry(around: Workplace, given: Pick<Opening, 'initialAmount'
   const [entry, dispatch] = useReducer(reduceEntry, opened)
   const [fault, setFault] = useState<Fault | null>(null)
   const task = useTask()
+  // The draft of a new transaction has no photos.
+  const isKept = entry.mode === 'general' && entry.photos.length === 0 && !entry.scan
+  const letGo = useUnsavedWork(entry !== opened && !isKept && entry)
 
   const noted = useRef(opened)
   useEffect(() => {
@@ -67,6 +71,7 @@ export function useEntry(around: Workplace, given: Pick<Opening, 'initialAmount'
         await saveEntry({ ...entry, photos }, around)
         isSaved = true
       }, failure)
+      if (isSaved) letGo()
       if (isSaved && entry.mode === 'general') remembered.dropDraft()
       return isSaved
     },

@@ -67,6 +67,8 @@ export function restoreNewProduct({ withDraft }: { withDraft: boolean }): Partia
   return {
     barcodeStickerPrinted: noNeedSticker.read(),
     ...valuesOfDraft({ ...getLastSelections(), packetMode: false, ...draft }),
+    // Its photos are not in the draft.
+    imagesMode: false,
     ...currencyPreferences.read(),
     lastPrice: LAST.lastPrice.read(),
     lastCost: LAST.lastCost.read(),

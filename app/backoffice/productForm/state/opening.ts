@@ -104,19 +104,21 @@ function followPhotos(kept: readonly string[], before: readonly string[], now: r
 }
 
 /** Whether a reload would lose something. The text of a new product lies in its draft. */
-export function holdsUnsaved(state: Edit & Pick<ProductFormState, 'host' | 'saving' | 'newFiles'>): boolean {
-  const { opened, product, host, saving, newFiles, existingImageUrls } = state
-  const isChanged = (name: string) =>
-    name !== 'showAdvancedDetails' && Reflect.get(state, name) !== Reflect.get(opened ?? {}, name)
+export function holdsUnsaved(state: Edit & Pick<ProductFormState, 'saving' | 'newFiles'>): boolean {
+  const { opened, product, saving, newFiles, existingImageUrls } = state
   return (
     saving ||
     newFiles.length > 0 ||
-    Boolean(host.importDraft) ||
     (opened !== null &&
-      (Object.keys(opened).some(isChanged) ||
-        existingImageUrls.join() !== storedPhotosOf(product ?? {}).join()))
+      (isChanged(state, opened) || existingImageUrls.join() !== storedPhotosOf(product ?? {}).join()))
   )
 }
+
+/** Whether something was typed since the form had these values. */
+export const isChanged = (values: ProductValues, before: ProductValues) =>
+  Object.keys(EMPTY_VALUES).some(
+    name => name !== 'showAdvancedDetails' && Reflect.get(values, name) !== Reflect.get(before, name),
+  )
 
 export function openImport(row: ImportDraft): Partial<ProductFormState> {
   return {

@@ -5,6 +5,7 @@ import { Button } from '../../../ui/controls/Button'
 import { Card } from '../../../ui/controls/Card'
 import { Message } from '../../../ui/form/Message'
 import { useTask } from '../../../ui/form/useTask'
+import { useUnsavedWork } from '../../../ui/layers/unsavedWork'
 import { shopfrontManageRequest } from '../shopfrontManageRequest'
 
 export interface SetupProps {
@@ -19,6 +20,7 @@ export function useSetupForm<Values extends Partial<ShopChoices>>(
 ) {
   const [edits, setEdits] = useState<Values | null>(null)
   const task = useTask()
+  useUnsavedWork(edits)
   const values = edits ?? stored
   const set = (fields: Partial<Values>) => setEdits({ ...values, ...fields })
   return {

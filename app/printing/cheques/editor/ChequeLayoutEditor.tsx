@@ -1,5 +1,9 @@
 import type { ReactNode } from 'react'
-import { CHEQUE_FIELDS, type ChequeBankLayout } from '../../../../common/cheques/layout'
+import {
+  CHEQUE_FIELDS,
+  type ChequeBankLayout,
+  chequeLayoutSettingsPayload,
+} from '../../../../common/cheques/layout'
 import { pickFiles } from '../../../foundation/pickFiles'
 import { Button } from '../../../ui/controls/Button'
 import { Card } from '../../../ui/controls/Card'
@@ -9,6 +13,7 @@ import { down, forward } from '../../../ui/controls/icons'
 import { ToggleRow } from '../../../ui/controls/ToggleRow'
 import { TextField } from '../../../ui/form/TextField'
 import { useTask } from '../../../ui/form/useTask'
+import { useChangedWork } from '../../../ui/layers/unsavedWork'
 import { patchLayout } from '../banks/layouts'
 import { removeChequeImage, uploadChequeImage } from '../banks/leafImage'
 import { saveBankName } from '../banks/manageBanks'
@@ -29,6 +34,7 @@ const CROSS_MEASURES = [
 /** Fits a bank's layout to real leaves. The preview follows at once; "Done" saves. */
 export function ChequeLayoutEditor() {
   const { desk, layout, isOwner } = useDesk()
+  useChangedWork(JSON.stringify(chequeLayoutSettingsPayload(layout)))
   const change = (changes: Partial<ChequeBankLayout>) => patchLayout(desk, changes)
   const { print_offset_x_mm: x, print_offset_y_mm: y } = layout
   const setOffset = (print_offset_x_mm: number, print_offset_y_mm: number) =>

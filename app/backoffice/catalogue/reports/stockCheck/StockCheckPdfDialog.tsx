@@ -88,6 +88,7 @@ export function StockCheckPdfDialog({
   const { canViewCost } = useProductRights()
   const form = useForm({
     initial: stockCheckSettings.read(),
+    holdsWork: false,
     async save(values) {
       if (products.length === 0) throw new Refusal('No products match the current filters.')
       const settings = normalizeStockCheckPdfSettings(values)

@@ -3,6 +3,7 @@ import { Button } from '../../../../ui/controls/Button'
 import { Card } from '../../../../ui/controls/Card'
 import { ignoreHeldEnter } from '../../../../ui/controls/ignoreHeldEnter'
 import { NumberField } from '../../../../ui/form/NumberField'
+import { useChangedWork } from '../../../../ui/layers/unsavedWork'
 import { inCapitals, NO_RECIPIENT, randomLetters } from '../../book/printAddress'
 import { RecipientFields } from '../../RecipientFields'
 import { showAddressStatus } from '../entries'
@@ -17,6 +18,7 @@ export function ManualLabelCard({ onAdd, onPrint }: { onAdd: Taker; onPrint: Tak
   const [balance, setBalance] = useState<number | null>(null)
   const [copies, setCopies] = useState(1)
   const form = useRef<HTMLFormElement>(null)
+  useChangedWork(recipient)
   const focusName = () => form.current?.querySelector('input')?.focus()
 
   function handTo(take: Taker) {
