@@ -7,6 +7,8 @@ export interface TemplateCopy {
   templates: SavedTemplate[]
   /** The ids of those that the server has never confirmed. */
   neverSent: string[]
+  /** For each design that waits here: the `updated_at` of the server's version that it was made from. */
+  madeFrom?: Readonly<Record<string, string | undefined>>
 }
 
 const EMPTY: TemplateCopy = { templates: [], neverSent: [] }

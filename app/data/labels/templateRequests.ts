@@ -8,8 +8,9 @@ import { Refusal } from '../../../common/refusal'
 import { callServer, readSessionToken, type ServerCall } from '../../foundation/api'
 
 const LONGEST_READ_MS = 8000
-/** A template may carry megabytes of pictures over a slow line. */
-const LONGEST_WRITE_MS = 120_000
+const LONGEST_WRITE_MS = 20_000
+/** Megabytes, over a slow line. */
+const LONGEST_WRITE_WITH_PICTURES_MS = 120_000
 
 export const isOffline = () => navigator.onLine === false
 
@@ -20,11 +21,10 @@ export async function barcodeTemplateRequest<T>(path: string, call: ServerCall =
   if (isOffline()) throw new Refusal('Offline')
   const token = await readSessionToken()
   if (!token) throw new Refusal('Not authenticated')
-  const timeoutInMs = call.method ? LONGEST_WRITE_MS : LONGEST_READ_MS
   const answer = await callServer<T | null>(`/api/v1/barcode/templates-v2${path}`, {
+    timeoutInMs: call.method ? LONGEST_WRITE_MS : LONGEST_READ_MS,
     ...call,
     token,
-    timeoutInMs,
     fallback: '',
   })
   if (!answer.ok) throw new Refusal(answer.message || `Request failed (${answer.status})`)
@@ -56,9 +56,11 @@ export function toUploadTemplate<T extends BarcodeTemplateV2>(template: T): T {
 
 /** Gives the template as the server stored it. */
 export async function sendTemplate(template: SavedTemplate, isNew: boolean): Promise<SavedTemplate> {
+  const hasPictures = JSON.stringify(template.elements).includes('"image_data"')
   const stored = await barcodeTemplateRequest<SavedTemplate>(isNew ? '' : pathOf(template.id), {
     method: isNew ? 'POST' : 'PUT',
     body: template,
+    timeoutInMs: hasPictures ? LONGEST_WRITE_WITH_PICTURES_MS : LONGEST_WRITE_MS,
   })
   const isLost = (field: (typeof PAGE_LAYOUT_FIELDS)[number]) =>
     template[field] !== undefined && JSON.stringify(stored?.[field]) !== JSON.stringify(template[field])

@@ -7,6 +7,7 @@ import {
   deleteTemplateV2,
   duplicateTemplateV2,
   getTemplatesV2,
+  isChangedOnServer,
   saveTemplateV2,
   setDefaultTemplateV2,
 } from './templateStore'
@@ -90,4 +91,47 @@ test('a slow list undoes no save, and stays out of the next branch', async () =>
   expect(await names()).toEqual([])
   server.isOnline = false
   expect(await names()).toEqual([])
+})
+
+test('a design is kept before the server answers, and a late answer replaces no newer one', async () => {
+  const { server } = openBranch(6)
+  expect(await names()).toEqual(['Shelf'])
+  const answers: ((answer: { status?: number; body: object }) => void)[] = []
+  server.routes[`${PATH}/shelf`] = () => new Promise(answer => answers.push(answer))
+  const save = async (template_name: string) => {
+    let saving: Promise<unknown> | undefined
+    await new Promise<void>(kept => {
+      saving = saveTemplateV2({ ...shelf, template_name }, kept)
+    })
+    return saving
+  }
+  const first = save('First try')
+  await expect.poll(names).toEqual(['First try (here)'])
+  await expect.poll(() => answers.length).toBe(1)
+  const second = save('Done again')
+  await expect.poll(() => answers.length).toBe(2)
+  answers[0]?.({ status: 500, body: {} })
+  expect(await first).toMatchObject({ serverSaved: false })
+  expect(await names()).toEqual(['Done again (here)'])
+  answers[1]?.({ body: { ...shelf, template_name: 'Done again' } })
+  expect(await second).toMatchObject({ serverSaved: true })
+  server.isOnline = false
+  expect(await names()).toEqual(['Done again'])
+})
+
+test.each([
+  ['was saved by another device', { updated_at: '2', template_name: 'Elsewhere' }, true],
+  ['is the one that it was made from', { updated_at: '1', template_name: 'Shelf' }, false],
+  ['is this very design, whose answer was lost', { updated_at: '2', template_name: 'Offline' }, false],
+])('a design edited offline is compared with the server, whose version %s', async (_, stored, isOther) => {
+  const { server } = openBranch(7)
+  const opened = { ...shelf, updated_at: '1' }
+  server.routes[PATH] = () => ({ body: [opened] })
+  await getTemplatesV2()
+  server.isOnline = false
+  const { template } = await saveTemplateV2({ ...opened, template_name: 'Offline' })
+  await saveTemplateV2({ ...template, template_name: 'Offline' })
+  server.isOnline = true
+  server.routes[`${PATH}/shelf`] = () => ({ body: { ...template, ...stored } })
+  expect(await isChangedOnServer('shelf')).toBe(isOther)
 })

@@ -47,16 +47,18 @@ const find = ({ templates }: TemplateCopy, id: string) => templates.find(templat
 
 function without(copy: TemplateCopy, id: string): TemplateCopy {
   return {
+    ...copy,
     templates: copy.templates.filter(template => template.id !== id),
     neverSent: copy.neverSent.filter(one => one !== id),
   }
 }
 
-function withTemplate(copy: TemplateCopy, template: SavedTemplate): TemplateCopy {
+function withTemplate(copy: TemplateCopy, template: SavedTemplate, madeFrom?: string): TemplateCopy {
   const { id, is_default, _local_pending } = template
-  const isNeverSent = _local_pending && (copy.neverSent.includes(id) || !find(copy, id))
+  const isNeverSent = _local_pending && !madeFrom && (copy.neverSent.includes(id) || !find(copy, id))
   const { templates, neverSent } = without(copy, id)
   return {
+    madeFrom: { ...copy.madeFrom, [id]: madeFrom },
     templates: [...templates.map(other => (is_default ? { ...other, is_default: false } : other)), template],
     neverSent: isNeverSent ? [...neverSent, id] : neverSent,
   }
@@ -101,6 +103,7 @@ function withServerList(copy: TemplateCopy, listed: readonly SavedTemplate[]): T
     .filter(({ id }) => !pending.some(template => template.id === id))
     .map(template => applyTemplateLayoutDefaults(template, find(copy, template.id)))
   return {
+    ...copy,
     templates: [...confirmed, ...pending],
     neverSent: copy.neverSent.filter(id => !listed.some(template => template.id === id)),
   }
@@ -136,29 +139,60 @@ export async function getTemplateV2(id: string): Promise<SavedTemplate | null> {
   )
 }
 
-/** What the server does not take is kept on the device. Throws a `Refusal` only when that fails too. */
-export async function saveTemplateV2(design: BarcodeTemplateV2): Promise<SaveResult> {
+/**
+ * On the device first, since the server may take long to answer: `onKept` is called as soon as nothing can be lost.
+ * What the server does not take stays there. Throws a `Refusal` only when neither has it.
+ */
+export async function saveTemplateV2(design: BarcodeTemplateV2, onKept = () => {}): Promise<SaveResult> {
   const branch = await getTemplateBranchKey()
   const now = nowIsoUtc()
   const identity = design.id ? { id: design.id } : { id: newTemplateId(), created_at: now }
   const sent = toUploadTemplate({ ...design, ...identity })
+  const waiting = { ...sent, updated_at: now, _local_pending: true }
+  const kept = await changeCopy(branch, copy => {
+    const before = find(copy, waiting.id)
+    waiting.created_at = before?.created_at ?? now
+    const from = before?._local_pending ? copy.madeFrom?.[waiting.id] : design.updated_at
+    return withTemplate(copy, waiting, from)
+  })
+  if (kept) onKept()
   try {
     const template = await sendTemplate(sent, !design.id)
     changesSent++
-    await changeCopy(branch, copy => withTemplate(copy, template))
+    await changeCopy(branch, copy => withAnswer(copy, waiting, template))
     return { template, serverSaved: true, error: null }
   } catch (failure) {
     const error = errorMessage(failure)
     warn('save to server failed, saving locally:', error)
-    const template = { ...sent, updated_at: now, _local_pending: true }
-    const isKept = await changeCopy(branch, copy => {
-      template.created_at = find(copy, template.id)?.created_at ?? now
-      return withTemplate(copy, template)
-    })
-    if (!isKept) throw new Refusal(`${NOT_KEPT} It did not reach the server either: ${error}`)
-    return { template, serverSaved: false, error }
+    if (!kept) throw new Refusal(`${NOT_KEPT} It did not reach the server either: ${error}`)
+    return { template: waiting, serverSaved: false, error }
   }
 }
+
+/** A design that was saved here while this one was on its way stays. */
+function withAnswer(copy: TemplateCopy, sent: SavedTemplate, template: SavedTemplate): TemplateCopy {
+  const newest = find(copy, template.id)
+  return newest && newest.updated_at !== sent.updated_at
+    ? withTemplate(copy, newest, template.updated_at)
+    : withTemplate(copy, template)
+}
+
+/** Whether another device has saved the template since the design that waits here was made from it. */
+export async function isChangedOnServer(id: string): Promise<boolean> {
+  const copy = await readCopy(await getTemplateBranchKey())
+  const waiting = find(copy, id)
+  if (!waiting?._local_pending) return false
+  const stored = await barcodeTemplateRequest<SavedTemplate>(pathOf(id)).catch(() => null)
+  // The answer to our own save may have been lost.
+  return stored !== null && stored.updated_at !== copy.madeFrom?.[id] && !isSameDesign(waiting, stored)
+}
+
+const NOT_DESIGNED = ['is_default', 'created_at', 'updated_at', '_local_pending']
+const isSameDesign = (one: SavedTemplate, other: SavedTemplate) =>
+  Object.entries(one).every(
+    ([field, value]) =>
+      NOT_DESIGNED.includes(field) || JSON.stringify(value) === JSON.stringify(Reflect.get(other, field)),
+  )
 
 /** Throws a `Refusal` and changes nothing unless the server agreed: the template would come back. */
 export async function deleteTemplateV2(id: string): Promise<void> {

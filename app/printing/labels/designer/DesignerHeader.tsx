@@ -4,6 +4,7 @@ import { Icon } from '../../../ui/controls/Icon'
 import { IconButton } from '../../../ui/controls/IconButton'
 import { back, download, more, print, undo, upload } from '../../../ui/controls/icons'
 import { TextField } from '../../../ui/form/TextField'
+import { leavePage } from '../../../ui/layers/unsavedWork'
 import type { Editor } from './model/editor'
 import { gridOf } from './model/sheet'
 import type { DesignActions } from './useDesignActions'
@@ -64,7 +65,7 @@ export function DesignerHeader({ editor, actions, isWide, onClose }: DesignerHea
   return (
     <div className="flex flex-wrap items-center gap-2 border-b border-line px-3 py-2">
       <div className="flex min-w-0 flex-1 items-center gap-2 max-sm:basis-full">
-        <IconButton name="Back to templates" icon={back} iconSize={20} onClick={onClose} />
+        <IconButton name="Back to templates" icon={back} iconSize={20} onClick={() => leavePage(onClose)} />
         <TextField
           label="Template name"
           hideLabel

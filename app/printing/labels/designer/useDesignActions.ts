@@ -1,12 +1,12 @@
-import { useEffect, useRef, useState } from 'react'
+import { useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import type { BarcodeTemplateV2 } from '../../../../common/labels/template'
-import { getTemplateV2, saveTemplateV2 } from '../../../data/labels/templateStore'
+import { getTemplateV2, isChangedOnServer, saveTemplateV2 } from '../../../data/labels/templateStore'
 import { saveFile } from '../../../documents/files'
-import { askBeforeUnload } from '../../../foundation/askBeforeUnload'
 import { pickFiles } from '../../../foundation/pickFiles'
 import { useTask } from '../../../ui/form/useTask'
 import { confirmDialog } from '../../../ui/layers/confirmDialog'
+import { useUnsavedWork } from '../../../ui/layers/unsavedWork'
 import { validateTemplatePageFit } from '../engine/layout/cellGrid'
 import type { Editor } from './model/editor'
 import { requireCellSize } from './model/sheet'
@@ -39,15 +39,15 @@ export function useDesignActions(editor: Editor, onSaved: () => void) {
   const isChanged = useStore(editor.store, state => state.settled !== opened) && !isClean
   const [saving, printing] = [useTask(), useTask()]
 
-  // Closing the designer drops a design, as its users know. A reload comes by a slip of the hand.
-  useEffect(() => (isChanged ? askBeforeUnload() : undefined), [isChanged])
+  useUnsavedWork(isChanged)
 
   /** Null when somebody else's version is to stay. */
   async function besideOthers(design: BarcodeTemplateV2): Promise<BarcodeTemplateV2 | null> {
     const { id, updated_at } = identity.current
     const stored = id ? await getTemplateV2(id) : null
     if (!stored) return design
-    if (stored.updated_at !== updated_at && !(await confirmDialog(CHANGED_ELSEWHERE))) return null
+    const isOther = stored.updated_at !== updated_at || (await isChangedOnServer(stored.id))
+    if (isOther && !(await confirmDialog(CHANGED_ELSEWHERE))) return null
     // Others may have chosen the branch's default since. Only a choice that was made here changes it.
     return design.is_default === saved?.is_default ? { ...design, is_default: stored.is_default } : design
   }
@@ -62,7 +62,10 @@ export function useDesignActions(editor: Editor, onSaved: () => void) {
         validateTemplatePageFit(sent)
         const agreed = await besideOthers(sent)
         if (!agreed) return
-        const { template, serverSaved, error } = await saveTemplateV2({ ...agreed, ...identity.current })
+        const { template, serverSaved, error } = await saveTemplateV2(
+          { ...agreed, ...identity.current },
+          () => setSaved(sent),
+        )
         identity.current = identityOf(template)
         setSaved(sent)
         onSaved()
