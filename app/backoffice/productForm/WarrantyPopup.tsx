@@ -10,7 +10,7 @@ import { Chip } from '../../ui/controls/Chip'
 import { Choice } from '../../ui/controls/Choice'
 import { IconButton } from '../../ui/controls/IconButton'
 import { close } from '../../ui/controls/icons'
-import { TextField } from '../../ui/form/TextField'
+import { TypedFigureField } from '../../ui/form/TypedFigureField'
 import { Dialog } from '../../ui/layers/Dialog'
 
 const BUILTIN_WARRANTY_TEMPLATES = ['3 months', '6 months', '1 year', '2 years', 'Lifetime']
@@ -123,18 +123,15 @@ function CustomPeriod({ current, apply, onNotice }: PeriodProps & Pick<WarrantyP
   const periodIn = (unit: string) => `${number} ${unit}${number === 1 ? '' : 's'}`
   return (
     <>
-      <TextField
+      <TypedFigureField
         label="Number"
         hideLabel
         autoFocus
-        inputMode="numeric"
-        // As a figure it is kept clear of scans.
-        inputClass="ui-input--number"
-        onFocus={event => event.currentTarget.select()}
+        kind="whole"
         placeholder="Enter number (e.g. 5)"
         help={number > 0 && 'Tap Days, Months, or Years to apply.'}
         value={digits}
-        onChange={text => setDigits(text.replace(/\D/g, '').slice(0, 4))}
+        onChange={text => setDigits(text.slice(0, 4))}
         onKeyDown={event => {
           if (event.key !== 'Enter') return
           event.preventDefault()

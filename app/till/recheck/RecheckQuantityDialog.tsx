@@ -1,7 +1,7 @@
 import { useId, useState } from 'react'
 import { useStore } from 'zustand'
 import { Button } from '../../ui/controls/Button'
-import { TextField } from '../../ui/form/TextField'
+import { NumberField } from '../../ui/form/NumberField'
 import { Dialog } from '../../ui/layers/Dialog'
 import { findLine } from '../cart/bill'
 import type { CartLine } from '../cart/line'
@@ -20,15 +20,14 @@ export function RecheckQuantityDialog({ till, data }: { till: Till; data: { line
   const line = findLine(bill, data.lineKey)
   const part = line && uncheckedPart(bill.recheck ?? NEW_RECHECK, line)
   const remaining = Math.abs(part?.quantity ?? 0)
-  const [text, setText] = useState(String(part?.quantity_parts?.[0] ?? remaining))
+  const [quantity, setQuantity] = useState<number | null>(part?.quantity_parts?.[0] ?? remaining)
   const [fault, setFault] = useState('')
-  const quantity = Number(text.replace(',', '.'))
-  const isValid = quantity > 0 && quantity <= remaining
+  const isValid = quantity !== null && quantity > 0 && quantity <= remaining
   const close = () => closeLayer(till, 'recheckQuantity')
 
   function confirm() {
     if (part && !isValid) setFault(`Enter a quantity greater than 0 and no more than ${remaining}.`)
-    else if (!checkItem(till, data.lineKey, quantity))
+    else if (quantity === null || !checkItem(till, data.lineKey, quantity))
       setFault('The bill changed. Close this dialog and check the item again.')
   }
 
@@ -66,16 +65,13 @@ export function RecheckQuantityDialog({ till, data }: { till: Till; data: { line
             Recheck: {sumOf(part)}
           </p>
         )}
-        <TextField
+        <NumberField
           label="Quantity checked"
-          inputClass="ui-input--number"
-          inputMode="decimal"
-          autoComplete="off"
+          kind="weight"
           autoFocus
-          onFocus={event => event.currentTarget.select()}
-          value={text}
+          value={quantity}
           onChange={typed => {
-            setText(typed)
+            setQuantity(typed)
             setFault('')
           }}
           fault={fault}

@@ -4,7 +4,7 @@ import { page, userEvent } from 'vitest/browser'
 import { show } from '../testing'
 import { NumberField } from './NumberField'
 
-function Amount({ heard }: { heard: (number | null)[] }) {
+function Amount({ heard, hasNoZero }: { heard: (number | null)[]; hasNoZero?: boolean }) {
   const [value, setValue] = useState<number | null>(1250.5)
   return (
     <NumberField
@@ -12,7 +12,7 @@ function Amount({ heard }: { heard: (number | null)[] }) {
       value={value}
       onChange={next => {
         heard.push(next)
-        setValue(next)
+        setValue(hasNoZero ? next || null : next)
       }}
     />
   )
@@ -45,6 +45,30 @@ test.each([
   await expect.element(page.getByRole('textbox', { name: 'Amount' })).toHaveValue('1,250.50')
   await userEvent.keyboard(`{Tab}${keys}`)
   expect(heard.at(-1)).toBe(amount)
+})
+
+test('a click into a figure that has the focus already does not mix the old one with the new; later ones place the caret', async () => {
+  const heard: (number | null)[] = []
+  show(<Amount heard={heard} />)
+  const field = page.getByRole('textbox', { name: 'Amount' })
+  await userEvent.keyboard('{Tab}')
+  const { width, height } = field.element().getBoundingClientRect()
+  const clickAt = (x: number) => field.click({ position: { x, y: height / 2 } })
+  // Before the digits, and on them.
+  await clickAt(4)
+  await clickAt(width - 30)
+  await userEvent.keyboard('2400')
+  await clickAt(4)
+  await userEvent.keyboard('1')
+  expect(heard.at(-1)).toBe(12_400)
+})
+
+test('cents are typed also where the form takes a 0 for nothing', async () => {
+  const heard: (number | null)[] = []
+  show(<Amount heard={heard} hasNoZero />)
+  await page.getByRole('textbox', { name: 'Amount' }).click()
+  await userEvent.keyboard('0.05')
+  expect(heard.at(-1)).toBe(0.05)
 })
 
 test('a weight is typed as the scale shows it', async () => {

@@ -4,7 +4,7 @@ import type { LoadListRow } from '../../../../common/imports/loadList'
 import { classes } from '../../../ui/classes'
 import { Icon } from '../../../ui/controls/Icon'
 import { edit as pencil } from '../../../ui/controls/icons'
-import { TextField } from '../../../ui/form/TextField'
+import { TypedFigureField } from '../../../ui/form/TypedFigureField'
 import { asMoney, asNumber, asRupees, clearanceSourceOf, ratesOf } from './figures'
 import type { RateEditor, RateKind } from './useRateEditor'
 
@@ -136,18 +136,16 @@ interface RateFieldProps {
 
 function RateField({ editor, label, unit, onLeave }: RateFieldProps) {
   return (
-    <TextField
+    <TypedFigureField
       label={label}
       hideLabel
       autoFocus
-      inputMode="decimal"
-      autoComplete="off"
+      kind="rate"
       value={editor.edit?.text ?? ''}
       help={unit}
       fault={editor.fault}
       readOnly={editor.isSaving}
       onChange={editor.type}
-      onFocus={event => event.target.select()}
       onBlur={editor.commit}
       onKeyDown={async event => {
         if (event.key !== 'Enter' && event.key !== 'Escape') return

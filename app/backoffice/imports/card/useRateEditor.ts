@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react'
 import type { LandedCostBreakdown, RatePatch, RowRateSettings } from '../../../../common/imports/landedCosts'
 import { Refusal } from '../../../../common/refusal'
+import { readTypedFigure } from '../../../../common/text/typedAmount'
 import { useTask } from '../../../ui/form/useTask'
 
 export type RateKind = 'original' | 'exchange' | 'clearance'
@@ -44,7 +45,7 @@ export function useRateEditor(
     async commit(): Promise<boolean> {
       if (!edit || isOver.current) return false
       return task.run(async () => {
-        const rate = edit.text.trim() ? Number(edit.text) : Number.NaN
+        const rate = readTypedFigure(edit.text) ?? Number.NaN
         // Goods can come free of clearance, but no currency is worth nothing.
         const isValid = Number.isFinite(rate) && (edit.kind === 'clearance' ? rate >= 0 : rate > 0)
         if (!isValid) throw new Refusal('Enter a valid rate.')

@@ -1,6 +1,7 @@
 import { type ReactNode, useMemo, useRef, useState } from 'react'
 import { useStore } from 'zustand'
 import { normalizeCalculatorSettings } from '../../../../common/imports/landedCosts'
+import { toPlainFigure } from '../../../../common/text/typedAmount'
 import { formatApiDateTime } from '../../../../common/time/dateDisplay'
 import { Button } from '../../../ui/controls/Button'
 import { Card } from '../../../ui/controls/Card'
@@ -8,7 +9,7 @@ import { Icon } from '../../../ui/controls/Icon'
 import { back, plus, refresh, table, trash } from '../../../ui/controls/icons'
 import { LoadingArea, Spinner } from '../../../ui/controls/Spinner'
 import { Message } from '../../../ui/form/Message'
-import { TextField } from '../../../ui/form/TextField'
+import { TypedFigureField } from '../../../ui/form/TypedFigureField'
 import { Notice } from '../../../ui/lists/ListNotice'
 import { Figures } from '../../../ui/page/Figures'
 import { asNumber } from '../card/figures'
@@ -259,16 +260,14 @@ function RateField({
 }) {
   const [typed, setTyped] = useState<string | null>(null)
   return (
-    <TextField
+    <TypedFigureField
       label={label}
-      inputMode="decimal"
-      autoComplete="off"
+      kind="rate"
       value={typed ?? rate}
       onBlur={() => setTyped(null)}
       onChange={text => {
-        if (!/^\d*\.?\d*$/.test(text)) return
         setTyped(text)
-        onChange(text)
+        onChange(toPlainFigure(text))
       }}
     />
   )

@@ -1,33 +1,28 @@
-import { readTypedFigure } from '../../../../common/text/typedAmount'
 import { entityRefId } from '../../../data/records/shopRows'
 import { updateStockMovementCost } from '../../../data/stock/editMovement'
 import { showToast } from '../../../foundation/events'
 import { FormDialog } from '../../../ui/form/FormDialog'
-import { TextField } from '../../../ui/form/TextField'
+import { NumberField } from '../../../ui/form/NumberField'
 import { useForm } from '../../../ui/form/useForm'
 import { formatFixed2 } from '../prices/formulas'
 import type { Correction } from './correction'
 
 export function EditCostDialog({ movement, productId, onClose }: Correction) {
   const form = useForm({
-    initial: { cost: String(movement.cost ?? 0) },
-    check: ({ cost }) => ({ cost: (readTypedFigure(cost) ?? -1) < 0 && 'Invalid cost value' }),
+    initial: { cost: (movement.cost ?? 0) as number | null },
+    check: ({ cost }) => ({ cost: (cost ?? -1) < 0 && 'Invalid cost value' }),
     async save({ cost }) {
-      await updateStockMovementCost(entityRefId(movement), readTypedFigure(cost), productId)
+      await updateStockMovementCost(entityRefId(movement), cost, productId)
       showToast('Stock cost updated and average cost recalculated', { type: 'success', duration: 2000 })
     },
     failure: 'Failed to update stock cost',
   })
   return (
     <FormDialog title="Edit Stock Cost" size="sm" form={form} onClose={onClose}>
-      <TextField
+      <NumberField
         label="Stock Cost (Rs.)"
         placeholder="Enter cost"
         help={`Current: Rs. ${formatFixed2(movement.cost)}`}
-        inputMode="decimal"
-        inputClass="ui-input--number"
-        autoComplete="off"
-        onFocus={event => event.currentTarget.select()}
         {...form.field('cost')}
       />
       <p className="text-sm text-muted">

@@ -1,34 +1,42 @@
-import { TextField, type TextFieldProps } from '../../../ui/form/TextField'
+import type { TextFieldProps } from '../../../ui/form/TextField'
+import { type FigureRules, TypedFigureField } from '../../../ui/form/TypedFigureField'
 import { useProductForm, useProductFormStore } from '../state/store'
 import { type PriceValues, priceChange } from './priceRules'
 
+type FigureName = Exclude<keyof PriceValues, 'profitMode' | 'foreignMode' | 'packetMode'>
+
 export interface FigureFieldProps extends Omit<TextFieldProps, 'name' | 'value' | 'onChange'> {
-  name: Exclude<keyof PriceValues, 'profitMode' | 'foreignMode' | 'packetMode'>
+  name: FigureName
   onTyped?: () => void
 }
 
-/** A figure of the form, from which others follow. It keeps its text as typed, and takes no letters. */
+/** All others are money. */
+const KINDS: Partial<Record<FigureName, FigureRules['kind']>> = {
+  quantity: 'quantity',
+  qtyInBill: 'quantity',
+  qtyPerPacket: 'quantity',
+  foreignCost: 'rate',
+  currencyRate: 'rate',
+}
+
+/** A figure of the form, from which others follow. */
 export function FigureField({ name, onTyped, ...input }: FigureFieldProps) {
   const form = useProductFormStore()
   const value = useProductForm(name)[name]
 
-  function enter(text: string) {
-    const typed = text.replace(/\s/g, '')
-    // Taking away is always allowed: a draft or a photo may have left any text.
-    if (!/^-?[\d,]*\.?\d*$/.test(typed) && !value.startsWith(typed)) return
-    form.setState(priceChange(name, typed))
-    onTyped?.()
-  }
-
   return (
-    <TextField
-      autoComplete="off"
+    <TypedFigureField
+      kind={KINDS[name]}
+      negative
       inputMode="decimal"
       data-entry={name === 'displayProfitPercent' ? 'displayProfit' : name}
-      inputClass="ui-input--number *:text-ellipsis *:read-only:text-muted"
+      inputClass="*:text-ellipsis *:read-only:text-muted"
       {...input}
       value={value}
-      onChange={enter}
+      onChange={typed => {
+        form.setState(priceChange(name, typed))
+        onTyped?.()
+      }}
     />
   )
 }

@@ -65,6 +65,19 @@ test('Enter keeps what was typed, and takes an offered figure only after an arro
   await expect.element(field('Total Cost')).toHaveFocus()
 })
 
+test('a price that was worked out is typed over, wherever the click falls, and has two decimals', async () => {
+  const form = open()
+  await field('Average Cost').click()
+  await userEvent.keyboard('80')
+  await field('Profit %').click()
+  await userEvent.keyboard('20')
+  await expect.element(field('Sale Price')).toHaveValue('100.00')
+  await field('Sale Price').click({ position: { x: 4, y: 8 } })
+  await field('Sale Price').click()
+  await userEvent.keyboard('120.755')
+  expect(form.getState()).toMatchObject({ costPrice: '80', sellingPrice: '120.75' })
+})
+
 test('a scan into the price neither changes nor saves it; a typed price is saved', async () => {
   const save = vi.fn()
   const form = open({ quantity: '4', costPrice: '80', sellingPrice: '95' }, save)

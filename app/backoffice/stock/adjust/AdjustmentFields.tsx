@@ -7,6 +7,7 @@ import { minus, plus } from '../../../ui/controls/icons'
 import { ToggleRow } from '../../../ui/controls/ToggleRow'
 import { TextArea } from '../../../ui/form/TextArea'
 import { TextField } from '../../../ui/form/TextField'
+import { useTypeOver } from '../../../ui/form/useTypeOver'
 import { useProductRights } from '../../catalogue/useProductRights'
 import { SupplierBillSummaryBar } from '../../productForm/SupplierBillSummaryBar'
 import { stepQuantity } from './quantity'
@@ -24,6 +25,7 @@ interface FieldsProps {
 export function AdjustmentFields({ adjustment, product, hasKeypad }: FieldsProps) {
   const { values, set } = adjustment
   const { bill } = adjustment.source
+  const typeOver = useTypeOver()
   const isFree = values.action === 'add_free'
   // Without the right he may still enter what the delivery cost. An empty field books at the average.
   const average = useProductRights().canViewCost ? String(toRupees(readCents(product.average_cost))) : ''
@@ -58,14 +60,15 @@ export function AdjustmentFields({ adjustment, product, hasKeypad }: FieldsProps
         )}
       </div>
       {values.editsCost && (
+        // Like the quantity it takes letters too: what is left of a scanned code without them would be booked.
         <TextField
+          {...typeOver}
           label={isFree ? 'Reference unit cost (Rs.)' : 'Unit Cost (Rs.)'}
           placeholder={isFree ? 'Optional — defaults to average cost' : 'Enter unit cost'}
           inputClass="ui-input--number"
           inputMode="decimal"
           value={values.cost ?? average}
           onChange={cost => set({ cost })}
-          onFocus={event => event.currentTarget.select()}
         />
       )}
       {values.hasNotes && (
@@ -117,6 +120,7 @@ function QuantityField({
   return (
     <div className="flex items-end gap-2">
       <TextField
+        {...useTypeOver()}
         label={values.action === 'add_free' ? 'Free quantity *' : 'Quantity *'}
         name="quantity"
         required
@@ -126,7 +130,6 @@ function QuantityField({
         inputMode={hasKeypad ? 'none' : 'decimal'}
         value={values.quantity.text}
         onChange={text => set({ quantity: { text, isTyped: true } })}
-        onFocus={({ currentTarget }) => values.quantity.isTyped || currentTarget.select()}
       />
       {step(-1)}
       {step(1)}

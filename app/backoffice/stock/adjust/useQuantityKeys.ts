@@ -29,9 +29,9 @@ export function useQuantityKeys(
 
   useImperativeHandle(keypad, () => ({
     appendKey(key) {
-      // What was refused stands marked, and gives way as it does to a keyboard.
+      // What stands marked gives way, as it does to a keyboard.
       const field = findField()
-      const isMarked = values.quantity.isTyped && field?.selectionStart !== field?.selectionEnd
+      const isMarked = field?.selectionStart !== field?.selectionEnd
       changeQuantity(quantity => appendKey(isMarked && /\d/.test(key) ? ONE : quantity, key))
     },
     backspace: () => changeQuantity(dropLastKey),

@@ -1,5 +1,6 @@
 import { type ChangeEvent, type KeyboardEvent, useState } from 'react'
 import { formatApiDateNumeric } from '../../../../common/time/dateDisplay'
+import { useTypeOver } from '../useTypeOver'
 import { readTypedDay } from './typedDay'
 
 /** The first and the last day that can be chosen, as YYYY-MM-DD. */
@@ -15,6 +16,7 @@ export function useTypedDay(
   limits: DayLimits,
   unreadFault = 'Enter a day like 31.12.2026.',
 ) {
+  const typeOver = useTypeOver()
   const [draft, setDraft] = useState<{ text: string; over: string; fault?: string } | null>(null)
   // A day that comes from elsewhere replaces what was typed.
   if (draft && draft.over !== value) setDraft(null)
@@ -31,6 +33,7 @@ export function useTypedDay(
     fault: draft?.fault,
     forget: () => setDraft(null),
     input: {
+      ...typeOver,
       type: 'text',
       inputMode: 'decimal',
       autoComplete: 'off',

@@ -69,7 +69,12 @@ function OpenPad({ field }: { field: PadField }) {
     findEntry(form, field)?.animate({ opacity: [0.2, 1] }, 200)
   }
 
-  const type = (key: string) => enter(applyMoneyPadKey(form.getState()[field], key, { isQty }))
+  function type(key: string) {
+    const input = findEntry(form, field)
+    // A marked figure gives way, as it does to a keyboard.
+    const isMarked = input instanceof HTMLInputElement && input.selectionStart !== input.selectionEnd
+    enter(applyMoneyPadKey(isMarked ? '' : form.getState()[field], key, { isQty }))
+  }
   const key = (label: string, press: () => void, variant: ButtonLook['variant'] = 'quiet') => (
     <Button
       key={label}

@@ -5,6 +5,7 @@ import { Button } from '../../../../ui/controls/Button'
 import { Icon } from '../../../../ui/controls/Icon'
 import { edit } from '../../../../ui/controls/icons'
 import { State } from '../../../../ui/controls/State'
+import { useTypeOver } from '../../../../ui/form/useTypeOver'
 import { formatStickerDate } from '../stickerZpl'
 
 const joined = (...facts: (string | false)[]) => facts.filter(Boolean).join(' • ')
@@ -38,6 +39,7 @@ export function ProductCount({
   onCount: (count: number) => void
 }) {
   const [isTyping, setTyping] = useState(false)
+  const typeOver = useTypeOver()
   const label = `Stickers of ${row.product_name}`
   if (!isTyping) {
     return (
@@ -62,7 +64,7 @@ export function ProductCount({
       aria-label={label}
       className="ui-input w-20 flex-none text-center tabular-nums"
       defaultValue={row.sticker_count}
-      onFocus={event => event.target.select()}
+      {...typeOver}
       onBlur={event => {
         setTyping(false)
         onCount(Number.parseInt(event.target.value, 10) || 0)

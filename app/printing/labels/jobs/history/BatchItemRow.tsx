@@ -3,6 +3,7 @@ import type { BatchItem } from '../../../../data/stickers/batchHistory'
 import { Button } from '../../../../ui/controls/Button'
 import { IconButton } from '../../../../ui/controls/IconButton'
 import { minus, plus } from '../../../../ui/controls/icons'
+import { useTypeOver } from '../../../../ui/form/useTypeOver'
 import { MOST_REPRINTED } from '../printRuns'
 
 interface BatchItemRowProps {
@@ -23,6 +24,7 @@ interface BatchItemRowProps {
 
 export function BatchItemRow({ item, verb, isSelected, onToggle, reprint }: BatchItemRowProps) {
   const name = item.product_name
+  const typeOver = useTypeOver()
   function step(by: number) {
     const quantity = Math.floor(Number(reprint?.quantity) || 1) + by
     reprint?.onQuantity(String(Math.min(MOST_REPRINTED, Math.max(1, quantity))))
@@ -54,6 +56,7 @@ export function BatchItemRow({ item, verb, isSelected, onToggle, reprint }: Batc
             onClick={() => step(-1)}
           />
           <input
+            {...typeOver}
             inputMode="numeric"
             aria-label={`Print quantity for ${name}`}
             className="ui-input w-16 px-1 text-center tabular-nums"

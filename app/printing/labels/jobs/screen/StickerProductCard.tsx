@@ -7,6 +7,7 @@ import { Icon } from '../../../../ui/controls/Icon'
 import { IconButton } from '../../../../ui/controls/IconButton'
 import { edit, minus, plus } from '../../../../ui/controls/icons'
 import { useTask } from '../../../../ui/form/useTask'
+import { useTypeOver } from '../../../../ui/form/useTypeOver'
 import { isProductReadyForLabel } from '../printableProducts'
 import { showLabelToast } from '../showLabelToast'
 import { cancelStickerProduct } from './cancelStickers'
@@ -93,6 +94,7 @@ function Count({
   onCount,
 }: Pick<CardProps, 'isBusy' | 'onCount'> & { name: string; count: number }) {
   const [isTyping, setTyping] = useState(false)
+  const typeOver = useTypeOver()
   /** The keyboard goes on from where it was. */
   const wasLeftByKey = useRef(false)
 
@@ -121,7 +123,7 @@ function Count({
           aria-label={label}
           className="ui-input w-16 px-1 text-center tabular-nums"
           defaultValue={count}
-          onFocus={event => event.target.select()}
+          {...typeOver}
           onBlur={event => wasLeftByKey.current || finish(event.target.value)}
           onKeyDown={event => {
             if (event.key !== 'Enter' && event.key !== 'Escape') return
