@@ -31,6 +31,7 @@ export function Register({ onRegisterSuccess, onShowLogin }: RegisterProps) {
   const task = useTask()
   const mobile = useMobileCode(task)
   const usernameField = useRef<HTMLInputElement>(null)
+  const codeField = useRef<HTMLInputElement>(null)
 
   const current = registerFaults({
     ...values,
@@ -39,10 +40,14 @@ export function Register({ onRegisterSuccess, onShowLogin }: RegisterProps) {
   })
   const isComplete = Object.values(current).every(fault => !fault)
 
-  // After a failure the form starts again at its first field; a locked field could not take the focus.
+  // A locked field could not take the focus.
   useEffect(() => {
-    if (task.fault && !task.isBusy) usernameField.current?.focus()
-  }, [task.fault, task.isBusy])
+    if (!task.fault || task.isBusy) return
+    // With the eyes on the phone the next digits are those of the right code.
+    const field = mobile.isSent ? codeField.current : usernameField.current
+    field?.focus()
+    field?.select()
+  }, [task.fault, task.isBusy, mobile.isSent])
 
   async function submit(event: FormEvent) {
     event.preventDefault()
@@ -124,6 +129,7 @@ export function Register({ onRegisterSuccess, onShowLogin }: RegisterProps) {
           {mobile.isSent && (
             <div className="col-span-full grid items-start gap-x-4 gap-y-2 sm:grid-cols-2">
               <CodeField
+                ref={codeField}
                 label="SMS verification code"
                 help={CODE_HELP}
                 autoFocus

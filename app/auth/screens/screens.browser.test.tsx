@@ -78,7 +78,9 @@ test('an account needs a code for the number that is finally registered', async 
   const registered = vi.fn()
   server.routes['auth/register/otp/request'] = () => ({ body: { message: 'Code sent.' } })
   server.routes['auth/register'] = ({ body }) =>
-    body.phone === '+94771234568' && body.phone_otp_code === '123456' ? { body: {} } : { status: 400 }
+    body.phone === '+94771234568' && body.phone_otp_code === '123456' && body.username === 'nimali'
+      ? { body: {} }
+      : { status: 400 }
   server.routes['auth/login'] = () => signedIn()
   show(<Register onRegisterSuccess={registered} onShowLogin={() => undefined} />)
   await field('Username').fill('nimali')
@@ -93,8 +95,12 @@ test('an account needs a code for the number that is finally registered', async 
 
   await field('Mobile number (verification required)').fill('077 123 4568')
   await button('Send verification code').click()
-  await field('SMS verification code').fill('12 34 56')
-  await button('Verify & create account').click()
+  await field('SMS verification code').click()
+  await userEvent.keyboard('123465{Enter}')
+  await expect.element(page.getByRole('alert')).toBeVisible()
+  await expect.element(field('SMS verification code')).toHaveFocus()
+  // Typed with the eyes on the phone.
+  await userEvent.keyboard('12 34 56{Enter}')
   await vi.waitFor(() => expect(registered).toHaveBeenCalledOnce())
   expect(server.count('auth/register/otp/request')).toBe(2)
 })
