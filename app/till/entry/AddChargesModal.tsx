@@ -1,5 +1,4 @@
 import { useEffect, useRef, useState } from 'react'
-import { useStore } from 'zustand'
 import { toCents, toRupees } from '../../../common/money'
 import { Button } from '../../ui/controls/Button'
 import { Chip } from '../../ui/controls/Chip'
@@ -15,9 +14,9 @@ const MOST_SUGGESTED = 8
 
 /** Adds charges such as delivery, and sets the tax of the bill. */
 export function AddChargesModal({ till, data }: { till: Till; data: LayerData['charges'] }) {
-  const taxCents = useStore(till, state => state.bill.taxCents)
   const [name, setName] = useState('')
   const [amount, setAmount] = useState<number | null>(null)
+  const [tax, setTax] = useState(() => toRupees(till.getState().bill.taxCents) || null)
   const [knownNames, setKnownNames] = useState<string[]>([])
   const amountField = useRef<HTMLInputElement>(null)
   const close = () => closeLayer(till, 'charges')
@@ -43,15 +42,19 @@ export function AddChargesModal({ till, data }: { till: Till; data: LayerData['c
     amountField.current?.focus()
   }
 
+  function apply() {
+    // An amount alone is refused: closing would lose it without a word.
+    if (amount !== null && !addCharge(till, name, amount)) return
+    changeBill(till, bill => ({ ...bill, taxCents: toCents(tax ?? 0) }))
+    close()
+  }
+
   return (
     <TillSheet
       till={till}
       title="Tax & Charges"
       onClose={close}
-      onSubmit={() => {
-        // An amount alone is refused: closing would lose it without a word.
-        if (amount === null || addCharge(till, name, amount)) close()
-      }}
+      onSubmit={apply}
       footer={
         <>
           <Button variant="quiet" size="lg" onClick={close}>
@@ -99,8 +102,8 @@ export function AddChargesModal({ till, data }: { till: Till; data: LayerData['c
         label="Tax (Rs.)"
         placeholder="0.00"
         help="Add charges and tax. All changes will be applied to the bill."
-        value={taxCents === 0 ? null : toRupees(taxCents)}
-        onChange={tax => changeBill(till, bill => ({ ...bill, taxCents: toCents(tax ?? 0) }))}
+        value={tax}
+        onChange={setTax}
       />
     </TillSheet>
   )

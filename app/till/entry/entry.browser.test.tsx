@@ -81,7 +81,7 @@ test('a discount is the same in percent and in rupees', async () => {
   expect(bill().discountCents).toBe(14_808)
 })
 
-test('a charge goes to the end of the bill; the tax counts as it is typed', async () => {
+test('a charge goes to the end of the bill; the tax counts once it is applied', async () => {
   localStorage.setItem('tavro_recent_charge_names', '["Delivery"]')
   openLayer(till, 'charges', { field: 'name' })
   await page.getByRole('button', { name: 'Delivery' }).click()
@@ -92,10 +92,16 @@ test('a charge goes to the end of the bill; the tax counts as it is typed', asyn
 
   openLayer(till, 'charges', { field: 'tax' })
   await expect.element(page.getByLabelText('Tax (Rs.)')).toHaveFocus()
-  keypad('1.05')
+  keypad('0.05')
   await page.getByRole('button', { name: 'Cancel' }).click()
   await closes()
-  expect(bill().taxCents).toBe(105)
+  expect(bill().taxCents).toBe(0)
+
+  openLayer(till, 'charges', { field: 'tax' })
+  await page.getByLabelText('Tax (Rs.)').click()
+  await userEvent.keyboard('0.05{Enter}')
+  await closes()
+  expect(bill().taxCents).toBe(5)
   expect(till.getState().entry.keypadTarget).toBeNull()
 })
 
