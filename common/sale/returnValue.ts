@@ -99,6 +99,8 @@ export interface ReturnLineEntry {
   quantity: number | null
   /** Absent: the discount that the units were sold with. Null is the same, with the field left empty. */
   discount?: number | null
+  /** How many units the discount was typed for. It goes with them: half of them take half of it. */
+  discountedQuantity?: number
 }
 
 /** The chosen lines of a bill by their keys. */

@@ -6,7 +6,7 @@ import {
   parseOriginalBillSnapshot,
   type ShownBill,
 } from './detail/billTotals'
-import { canChoose, toChoice, withQuantity } from './returns/selection'
+import { canChoose, toChoice } from './returns/selection'
 
 const soap = { product_id: 7, quantity: 2, unit_price: 100, discount_amount: 20, line_total: 180 }
 
@@ -53,17 +53,18 @@ test('a snapshot is read also as the text of a text, and its lines are its total
 })
 
 test('the discount follows the units, also a typed one', () => {
-  const one = { line: { product_id: 7, quantity: 3, unit_price: 100, line_total: 270 }, returned: 0 }
+  const one = { line: { product_id: 7, quantity: 13, unit_price: 100, line_total: 1170 }, returned: 0 }
   const entries: ReturnLineEntry[] = [
     { quantity: 3 },
     { quantity: 2 },
     { quantity: 2, discount: 50 },
-    withQuantity(one, { quantity: 2, discount: 50 }, 1),
+    { quantity: 1, discount: 50, discountedQuantity: 2 },
+    { quantity: 12, discount: 100, discountedQuantity: 13 },
     { quantity: 1, discount: 500 },
     { quantity: 1, discount: null },
   ]
   const values = entries.map(entry => returnedLineValue(toChoice(one, entry)).valueCents / 100)
-  expect(values).toEqual([270, 180, 150, 75, 0, 90])
+  expect(values).toEqual([270, 180, 150, 75, 1107.69, 0, 90])
 })
 
 test.each([

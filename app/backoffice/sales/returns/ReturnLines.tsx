@@ -16,7 +16,7 @@ import { minus, plus } from '../../../ui/controls/icons'
 import { NumberField } from '../../../ui/form/NumberField'
 import { Facts } from '../../../ui/lists/Facts'
 import { SaleBillLine } from '../detail/BillLines'
-import { billLineKey, canChoose, toChoice, withQuantity } from './selection'
+import { billLineKey, canChoose, toChoice } from './selection'
 
 interface ReturnLinesProps {
   lines: readonly ReturnableLine[]
@@ -83,7 +83,7 @@ function LineEdits({ one, entry, verb, onChange }: LineEditsProps) {
   const { discountCents, valueCents } = returnedLineValue(choice)
   const left = quantityLeft(one)
   const isWeighed = !Number.isInteger(soldQuantityOf(one.line))
-  const setQuantity = (next: number | null) => onChange(withQuantity(one, entry, next))
+  const setQuantity = (next: number | null) => onChange({ ...entry, quantity: next && Math.min(next, left) })
   return (
     <div className="flex flex-wrap items-end gap-x-4 gap-y-2 px-2 pb-3 sm:pl-10">
       {(left > 1 || isWeighed) && (
@@ -119,7 +119,7 @@ function LineEdits({ one, entry, verb, onChange }: LineEditsProps) {
         className="w-28"
         placeholder="0"
         value={entry.discount === null ? null : toRupees(discountCents)}
-        onChange={discount => onChange({ ...entry, discount })}
+        onChange={discount => onChange({ ...entry, discount, discountedQuantity: quantity })}
       />
       <p className="ml-auto py-2.5 tabular-nums">
         <span className="text-sm text-muted">Value</span> {formatCurrency(toRupees(valueCents))}

@@ -1,4 +1,3 @@
-import { toRupees } from '../../../../common/money'
 import type { StoredSaleLine } from '../../../../common/sale/records'
 import {
   isLineReturnable,
@@ -7,7 +6,6 @@ import {
   type ReturnChoice,
   type ReturnLineEntry,
   type ReturnSelection,
-  returnedLineValue,
 } from '../../../../common/sale/returnValue'
 
 /** Stays when the server's id arrives while the cashier is choosing. */
@@ -16,8 +14,11 @@ export const billLineKey = (line: StoredSaleLine, position: number) =>
 
 export const canChoose = (one: ReturnableLine) => isLineReturnable(one.line) && quantityLeft(one) > 0
 
-export function toChoice(one: ReturnableLine, { quantity, discount }: ReturnLineEntry): ReturnChoice {
-  return { ...one, quantity: Math.min(quantity ?? 0, quantityLeft(one)), discount }
+export function toChoice(one: ReturnableLine, entry: ReturnLineEntry): ReturnChoice {
+  const { discount, discountedQuantity } = entry
+  const quantity = Math.min(entry.quantity ?? 0, quantityLeft(one))
+  const share = discount && discountedQuantity ? (discount / discountedQuantity) * quantity : discount
+  return { ...one, quantity, discount: share }
 }
 
 export function chosenOf(lines: readonly ReturnableLine[], selection: ReturnSelection): ReturnChoice[] {
@@ -25,17 +26,4 @@ export function chosenOf(lines: readonly ReturnableLine[], selection: ReturnSele
     const entry = selection[billLineKey(one.line, position)]
     return entry?.quantity && canChoose(one) ? toChoice(one, entry) : []
   })
-}
-
-/** A typed discount goes with the units: half of them take half of it. */
-export function withQuantity(
-  one: ReturnableLine,
-  entry: ReturnLineEntry,
-  quantity: number | null,
-): ReturnLineEntry {
-  const choice = toChoice(one, entry)
-  const next = quantity && Math.min(quantity, quantityLeft(one))
-  if (entry.discount == null || !next || !choice.quantity) return { ...entry, quantity: next }
-  const cents = Math.round((returnedLineValue(choice).discountCents / choice.quantity) * next)
-  return { quantity: next, discount: toRupees(cents) }
 }
