@@ -10,8 +10,8 @@ export function toCents(rupees: number): number {
   return rupees < 0 && whole !== 0 ? -whole : whole
 }
 
-/** No shop pays this many rupees: a bar code was scanned into the field. */
-export const TOO_LARGE_RUPEES = 1e12
+/** No shop pays this many rupees: a bar code was scanned into the field. The server stores no such amount of a sale. */
+export const TOO_LARGE_RUPEES = 1e10
 
 export function toRupees(cents: number): number {
   return cents / 100

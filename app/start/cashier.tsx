@@ -9,6 +9,7 @@ import { installDebugErrorLogger } from '../foundation/errors/debugLog'
 import { ErrorBoundary } from '../foundation/errors/ErrorBoundary'
 import { installErrorCapture } from '../foundation/errors/report'
 import { clearStaleChunkBurst } from '../foundation/errors/staleFiles'
+import { showToast } from '../foundation/events'
 import { setCloudAccountSource } from '../foundation/logger/cloud/account'
 import { logger } from '../foundation/logger/logger'
 import { installHorizontalWheelScroll, installScrollbarActivity } from '../foundation/pageScroll'
@@ -22,6 +23,7 @@ import { APP_VERSION } from '../foundation/version'
 import { whenIdle } from '../foundation/whenIdle'
 import { setAuthorSource, setScopeSource } from '../storage/database/scope'
 import { startOfflineDBUpkeep } from '../storage/upkeep/maintenance'
+import { guardFigures } from '../ui/form/guardFigures'
 import { installContextMenuGuard } from '../ui/page/contextMenuGuard'
 import { App } from './App'
 import { blockZoom } from './blockZoom'
@@ -37,6 +39,11 @@ function preparePage(): void {
   installHorizontalWheelScroll()
   installScrollbarActivity()
   blockZoom()
+  guardFigures(() =>
+    showToast('That looks like a barcode, and this field takes a figure. Nothing was entered.', {
+      type: 'error',
+    }),
+  )
 }
 
 /** Lower floors cannot import who is signed in, so they are told here where to ask. */

@@ -1,5 +1,6 @@
-const LIMIT = 1e10
-const LARGEST = 9_999_999_999.99
+import { TOO_LARGE_RUPEES } from '../money'
+
+const LARGEST = TOO_LARGE_RUPEES - 0.01
 
 const moneyFields = [
   'subtotal',
@@ -7,6 +8,7 @@ const moneyFields = [
   'tax_amount',
   'total_amount',
   'total_cost',
+  'total_profit',
   'gross_profit',
   'paid_amount',
   'change_amount',
@@ -14,7 +16,7 @@ const moneyFields = [
 
 type SaleMoney = Partial<Record<(typeof moneyFields)[number], unknown>>
 
-const isTooLarge = (amount: unknown) => Math.abs(Number(amount)) >= LIMIT
+const isTooLarge = (amount: unknown) => Math.abs(Number(amount)) >= TOO_LARGE_RUPEES
 
 /**
  * A barcode scanned into an amount must not stop a sale: an impossible payment counts as paid to the cent. Changes

@@ -1,4 +1,4 @@
-import { formatRupeesCompact } from '../../../common/money'
+import { formatRupeesCompact, TOO_LARGE_RUPEES } from '../../../common/money'
 import { deviceSetting } from '../../foundation/deviceSetting'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import type { TableRow } from '../../storage/database/schema'
@@ -51,7 +51,7 @@ export async function loadChargeNames(till: Till): Promise<string[]> {
 /** Adds a named amount to the end of the bill. False when something is missing. */
 export function addCharge(till: Till, typedName: string, amount: number | null): boolean {
   const name = typedName.trim()
-  if (!name || !amount || amount <= 0) {
+  if (!name || !amount || amount <= 0 || amount >= TOO_LARGE_RUPEES) {
     showTillFault(name ? 'Please enter a valid charge amount' : 'Please enter a charge name')
     return false
   }

@@ -9,7 +9,7 @@ import { emptyBill, putOnTop } from '../cart/bill'
 import { buildQuickItemLine } from '../cart/newLines'
 import { handleKeyboardInput } from '../cart/typing'
 import { catalogue } from '../catalogue/catalogue'
-import { openLayer } from '../screen/openLayers'
+import { closeLayer, openLayer } from '../screen/openLayers'
 import { changeBill, createTillStore, type Till } from '../screen/tillStore'
 import { AddChargesModal } from './AddChargesModal'
 import { AddNewItemModal } from './AddNewItemModal'
@@ -103,6 +103,20 @@ test('a charge goes to the end of the bill; the tax counts once it is applied', 
   await closes()
   expect(bill().taxCents).toBe(5)
   expect(till.getState().entry.keypadTarget).toBeNull()
+})
+
+test('no bar code becomes a price or a charge', async () => {
+  openLayer(till, 'charges', { field: 'name' })
+  await page.getByLabelText('Charge Name').fill('Delivery')
+  await page.getByLabelText('Amount (Rs.)').fill('4790000000011')
+  await page.getByRole('button', { name: 'Add Charge & Apply' }).click()
+  await expect.element(page.getByLabelText('Amount (Rs.)')).toBeVisible()
+  openLayer(till, 'newItem', { product_name: 'Tea' })
+  closeLayer(till, 'charges')
+  await page.getByLabelText('Sale Price *').fill('4790000000011')
+  await page.getByRole('button', { name: 'Add to Cart' }).click()
+  await expect.element(page.getByLabelText('Sale Price *')).toBeVisible()
+  expect(lines()).toEqual([['Soap', 1234]])
 })
 
 test('the keypad types into the open form also while a name is being entered, and never behind it', async () => {

@@ -1,4 +1,4 @@
-import { readCents, toCents } from '../../../common/money'
+import { readCents, TOO_LARGE_RUPEES, toCents } from '../../../common/money'
 import { plainText } from '../../../common/text/cleanText'
 import type { Product } from '../../data/products/product'
 import { createLocalProduct } from '../../data/products/tillProducts'
@@ -32,7 +32,9 @@ export async function handleCreateNewProduct(till: Till, form: NewItemForm): Pro
     ? 'You do not have permission to add items in POS'
     : !name
       ? 'Product name is required'
-      : price <= 0 && 'Sale price is required and must be greater than 0'
+      : price <= 0
+        ? 'Sale price is required and must be greater than 0'
+        : Math.max(price, form.cost ?? 0) >= TOO_LARGE_RUPEES && 'Please enter a valid price'
   if (fault) {
     showTillFault(fault)
     return false

@@ -1,5 +1,6 @@
 import { SHORTEST_GOODS_CODE } from '../../../common/products/scannedCode'
 import { createScannerKeys } from '../../foundation/scannerKeys'
+import { createFormerValues } from '../../ui/form/formerValues'
 import { showScanFault } from './feedback'
 import { hasDialogTheKeys } from './openLayers'
 import type { Till } from './tillStore'
@@ -7,23 +8,21 @@ import type { Till } from './tillStore'
 const TEXT_FIELD = 'input:not([type=radio], [type=checkbox]), textarea'
 /** In an amount a code would be money, and in a name it would be a new customer, who may then owe the bill. */
 const CLOSED_FIELD = '.ui-input--number input, [enterkeyhint=done]'
-type Field = HTMLInputElement | HTMLTextAreaElement
-const isClosedField = (target: EventTarget | null): target is Field =>
+const isClosedField = (target: EventTarget | null): target is HTMLInputElement | HTMLTextAreaElement =>
   target instanceof Element && target.matches(CLOSED_FIELD)
 
 /** Keeps a scan out of forms, where its Enter would confirm. Other fields for text take codes, as that of a new item. */
 export function guardForms(till: Till): () => void {
   const scanner = createScannerKeys()
-  /** What stood in the fields before the keys that came so fast. A full one may have led on to the next. */
-  const before = new Map<Field, string>()
+  const former = createFormerValues()
 
   function onKeyDown(event: KeyboardEvent) {
     const { key, target, timeStamp } = event
     if (!hasDialogTheKeys(till) || (key.length > 1 && key !== 'Enter')) return
     const closed = isClosedField(target) ? target : null
     if (key !== 'Enter') {
-      if (!scanner.goesOn(timeStamp)) before.clear()
-      if (closed && !before.has(closed)) before.set(closed, closed.value)
+      if (!scanner.goesOn(timeStamp)) former.forget()
+      if (closed) former.keep(closed)
       scanner.add(key, timeStamp)
       return
     }
@@ -32,12 +31,7 @@ export function guardForms(till: Till): () => void {
     if (!code || code.length < SHORTEST_GOODS_CODE || isForText) return
     event.preventDefault()
     event.stopImmediatePropagation()
-    // Where the code began: the field that it had led on to may go away again.
-    before.keys().next().value?.focus()
-    for (const [field, value] of [...before].reverse()) {
-      field.setRangeText(value, 0, field.value.length, 'end')
-      field.dispatchEvent(new InputEvent('input', { bubbles: true }))
-    }
+    former.putBack()
     showScanFault('Not scanned. Finish or close this window first.')
   }
 

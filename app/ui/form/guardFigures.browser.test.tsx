@@ -1,0 +1,43 @@
+import { useState } from 'react'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
+import { show } from '../testing'
+import { guardFigures } from './guardFigures'
+import { NumberField } from './NumberField'
+
+const submit = vi.fn()
+
+function Amount() {
+  const [amount, setAmount] = useState<number | null>(null)
+  return (
+    <form onSubmit={submit}>
+      <NumberField label="Amount" value={amount} onChange={setAmount} />
+    </form>
+  )
+}
+
+/** What a keyboard does to a field, and to the form around it. */
+function press(field: HTMLInputElement, key: string, at: number) {
+  const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
+  Object.defineProperty(event, 'timeStamp', { value: at })
+  if (!field.dispatchEvent(event)) return
+  if (key === 'Enter') return field.form?.requestSubmit()
+  field.setRangeText(key, field.value.length, field.value.length, 'end')
+  field.dispatchEvent(new InputEvent('input', { bubbles: true }))
+}
+
+test.each([
+  ['fast, without Enter', 5, []],
+  ['slow, with Enter', 60, ['Enter']],
+])('no bar code becomes an amount: %s', (_, gap, last) => {
+  const tell = vi.fn()
+  onTestFinished(guardFigures(tell))
+  show(<Amount />)
+  const field = page.getByLabelText('Amount').element() as HTMLInputElement
+  for (const [position, key] of [...'12500000'].entries()) press(field, key, position * 150)
+  for (const [position, key] of [...'4791234567897', ...last].entries())
+    press(field, key, 5000 + position * gap)
+  expect(field.value).toBe('12500000')
+  expect(tell).toHaveBeenCalledOnce()
+  expect(submit).not.toHaveBeenCalled()
+})
