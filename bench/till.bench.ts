@@ -1,6 +1,7 @@
 import { beforeAll, test, vi } from 'vitest'
+import { shop, signIn } from '../app/auth/testing'
 import { getCachedProducts } from '../app/data/products/productCache'
-import { productRow, shop, signIn, storeProducts } from '../app/data/products/testing'
+import { productRow, storeProducts } from '../app/data/products/testing'
 import { putOnTop } from '../app/till/cart/bill'
 import { productLine } from '../app/till/cart/newLines'
 import { addToCart, resetBill } from '../app/till/cart/operations'

@@ -1,4 +1,5 @@
 import { vi } from 'vitest'
+import { authService } from './authService'
 import type { SessionUser } from './types'
 
 /** A `page` is what somebody else answers in the server's place. */
@@ -48,3 +49,10 @@ export const person = (fields: Partial<SessionUser> = {}): SessionUser => ({
   branch_id: 10,
   ...fields,
 })
+
+export const shop = { business_id: 1, branch_id: 2 }
+
+/** In these tests somebody is signed in, without a server. */
+export function signIn(place: object = shop): void {
+  vi.spyOn(authService, 'getUser').mockResolvedValue(person({ ...shop, ...place }))
+}

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { signIn } from '../auth/testing'
 import { fill, row } from '../storage/commits/testing'
 import { withoutOfflineDB } from '../storage/testing'
 import {
@@ -8,7 +9,6 @@ import {
   saveCustomButton,
   valuesOfButton,
 } from './customButtons'
-import { signIn } from './products/testing'
 
 test('a person has his own keys in every branch, with the flags of older records', async () => {
   await withoutOfflineDB()

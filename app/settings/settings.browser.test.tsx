@@ -1,6 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import { signIn } from '../data/products/testing'
+import { signIn } from '../auth/testing'
 import { linkPaymentMethodToAccount, saveCashExtraLedgerAccounts } from '../data/registers/methodAccounts'
 import { addPaymentMethod, getAllLocalPaymentMethods } from '../data/registers/paymentMethods'
 import { markSaleInProgress } from '../foundation/saleInProgress'

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { signIn } from '../../app/data/products/testing'
+import { signIn } from '../../app/auth/testing'
 import { onAppEvent } from '../../app/foundation/events'
 import { webUsb } from '../../app/printing/dispatch/transports/webUsb'
 import {

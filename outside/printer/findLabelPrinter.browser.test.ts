@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { signIn } from '../../app/data/products/testing'
+import { signIn } from '../../app/auth/testing'
 import { askForDevice } from '../../app/printing/dispatch/transports/usbChooser'
 import { findChosenPrinter } from '../../app/printing/labels/jobs/findChosenPrinter'
 import { storeChoice } from '../../app/printing/printers/printerChoice'

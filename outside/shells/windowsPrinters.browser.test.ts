@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { signIn } from '../../app/data/products/testing'
+import { signIn } from '../../app/auth/testing'
 import { selectWindowsPrinter } from '../../app/printing/dispatch/transports/shellPrinters'
 import { chosenReceiptPrinter } from '../../app/printing/printers/chosenReceiptPrinter'
 import { storeChoice } from '../../app/printing/printers/printerChoice'

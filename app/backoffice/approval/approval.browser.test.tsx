@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import { signIn } from '../../data/products/testing'
+import { signIn } from '../../auth/testing'
 import { fill, row } from '../../storage/commits/testing'
 import { withoutOfflineDB } from '../../storage/testing'
 import { requestEmployeesAdminApproval } from './employeesAdminApproval'

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
-import { shop, signIn } from '../../data/products/testing'
+import { shop, signIn } from '../../auth/testing'
 import { getSelectedCashRegisterNumber } from '../../data/selectedCashier'
 import { fill, row } from '../../storage/commits/testing'
 import { withoutOfflineDB } from '../../storage/testing'

@@ -1,7 +1,7 @@
 import '../../ui/ui.css'
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
-import { signIn } from '../../data/products/testing'
+import { signIn } from '../../auth/testing'
 import { withoutOfflineDB } from '../../storage/testing'
 import { show } from '../../ui/testing'
 import { EditedBillsModal } from './EditedBillsModal'

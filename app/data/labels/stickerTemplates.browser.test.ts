@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
+import { signIn } from '../../auth/testing'
 import { withoutOfflineDB } from '../../storage/testing'
-import { signIn } from '../products/testing'
 import {
   deleteTemplateLocal,
   getTemplatesLocal,

@@ -1,5 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { transactionFault } from '../../../common/ledger/transactionFault'
+import { signIn } from '../../auth/testing'
 import { contents, fill, row, shop } from '../../storage/commits/testing'
 import { withoutOfflineDB } from '../../storage/testing'
 import {
@@ -7,7 +8,6 @@ import {
   deleteCustomerPayment,
   updateCustomerPayment,
 } from '../customers/customerPayments'
-import { signIn } from '../products/testing'
 import { keepMoney, listLocalAccounts } from './accounts'
 import {
   createLocalTransactions,

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
+import { signIn } from '../../auth/testing'
 import { contents, fill, row } from '../../storage/commits/testing'
 import { withoutOfflineDB } from '../../storage/testing'
-import { signIn } from '../products/testing'
 import { approveDayOff, cancelDayOff, createDayOff, getLocalDayOffs, updateDayOff } from './dayOffs'
 import { cancelLoan, createLoan, getLocalLoans, payLoanInstallment } from './loans'
 import { createSalaryPayment, getLocalSalaryPayments } from './salaryPayments'

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test } from 'vitest'
+import { signIn } from '../../auth/testing'
 import { contents, fill, row } from '../../storage/commits/testing'
 import { withoutOfflineDB } from '../../storage/testing'
 import { findOrCreateCategory, listLocalCategories } from './categories'
-import { signIn } from './testing'
 
 beforeEach(async () => {
   await withoutOfflineDB()

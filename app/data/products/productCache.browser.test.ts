@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { signIn } from '../../auth/testing'
 import { setMeta } from '../../storage/database/meta'
 import { writeTogether } from '../../storage/database/writeTogether'
 import { withoutOfflineDB } from '../../storage/testing'
@@ -15,7 +16,7 @@ import {
   findProductByItemCode,
   getLocalProductById,
 } from './productLookups'
-import { productRow, signIn, storeProducts } from './testing'
+import { productRow, storeProducts } from './testing'
 import * as till from './tillProducts'
 
 const names = (products: readonly { product_name?: string | null }[]) =>

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { signIn } from '../../auth/testing'
 import { contents, fill } from '../../storage/commits/testing'
 import type { TableRow } from '../../storage/database/schema'
 import { writeTogether } from '../../storage/database/writeTogether'
@@ -11,7 +12,7 @@ import {
   remapStockMovementsForProduct,
   sweepProductLocalOrphans,
 } from './productLocalTwins'
-import { productRow, signIn } from './testing'
+import { productRow } from './testing'
 import { createLocalProduct } from './tillProducts'
 
 const soap = { product_name: 'Soap', barcode: '479', selling_price: 100 }

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { shop, signIn } from '../../auth/testing'
 import { contents, expectAllOrNothing } from '../../storage/commits/testing'
 import { markOutboxSendAttempt } from '../../storage/outbox/outbox'
 import { withoutOfflineDB } from '../../storage/testing'
@@ -6,7 +7,7 @@ import * as catalogue from './catalogue'
 import { bulkImportProductsDirect, clearProductsForBranch } from './productBulk'
 import { getCachedProducts } from './productCache'
 import { persistProductStickerFields, updateLocalProduct } from './productWrites'
-import { productRow, shop, signIn, storeProducts } from './testing'
+import { productRow, storeProducts } from './testing'
 import * as till from './tillProducts'
 
 beforeEach(async () => {

@@ -1,14 +1,6 @@
-import { vi } from 'vitest'
-import { authService } from '../../auth/authService'
-import { person } from '../../auth/testing'
+import { shop } from '../../auth/testing'
 import { bulkUpsert } from '../../storage/database/bulk'
 import { makePk, type TableRow } from '../../storage/database/schema'
-
-export const shop = { business_id: 1, branch_id: 2 }
-
-export function signIn(place: object = shop): void {
-  vi.spyOn(authService, 'getUser').mockResolvedValue(person({ ...shop, ...place }))
-}
 
 /** A product of the server. */
 export function productRow(id: number, fields: object = {}): TableRow {

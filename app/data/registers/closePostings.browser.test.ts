@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { signIn } from '../../auth/testing'
 import { lsColon } from '../../foundation/slot'
 import { contents, expectAllOrNothing, fill, row } from '../../storage/commits/testing'
 import { withoutOfflineDB } from '../../storage/testing'
-import { signIn } from '../products/testing'
 import { closeRegister } from './closeRegister'
 import { getAllOpenRegisters } from './currentSession'
 import {

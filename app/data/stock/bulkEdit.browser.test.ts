@@ -1,8 +1,9 @@
 import { beforeEach, expect, test } from 'vitest'
+import { signIn } from '../../auth/testing'
 import { contents, fill, row } from '../../storage/commits/testing'
 import { withoutOfflineDB } from '../../storage/testing'
 import { createLocalProduct } from '../products/catalogue'
-import { productRow, signIn } from '../products/testing'
+import { productRow } from '../products/testing'
 import { applyProductBulkEdit } from './bulkEdit'
 
 const stockIn = (id: number, product_id: number, fields: object = {}) =>

@@ -1,9 +1,9 @@
 import { beforeEach, expect, test } from 'vitest'
 import { getCurrentUserContext } from '../../auth/scope'
+import { signIn } from '../../auth/testing'
 import { contents, expectAllOrNothing, fill, row, shop } from '../../storage/commits/testing'
 import { withoutOfflineDB } from '../../storage/testing'
 import { createProduct } from '../products/productWrites'
-import { signIn } from '../products/testing'
 import { buildProductIdsForBillKeys } from './billMovements'
 import {
   updateStockMovementCost,

@@ -1,8 +1,8 @@
 import { beforeEach, expect, test } from 'vitest'
+import { signIn } from '../../auth/testing'
 import { contents, expectAllOrNothing, fill, row, shop } from '../../storage/commits/testing'
 import { writeTogether } from '../../storage/database/writeTogether'
 import { withoutOfflineDB } from '../../storage/testing'
-import { signIn } from '../products/testing'
 import { updateStockMovementSupplierAndBill } from './editMovement'
 import { createStockAdjustment } from './recordMovement'
 

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
+import { shop, signIn } from '../../auth/testing'
 import { contents, fill, row } from '../../storage/commits/testing'
 import { withoutOfflineDB } from '../../storage/testing'
-import { shop, signIn } from '../products/testing'
 import { loadSupplierBillLedger } from './billLedger'
 import { editSupplierBill } from './editBill'
 import { createSupplier } from './supplierWrites'

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
+import { shop, signIn } from '../../auth/testing'
 import { contents, expectAllOrNothing, fill, row } from '../../storage/commits/testing'
 import { withoutOfflineDB } from '../../storage/testing'
-import { shop, signIn } from '../products/testing'
 import { listRecords } from '../records/listRecords'
 import { createSupplier, deleteSupplier, updateSupplier } from './supplierWrites'
 

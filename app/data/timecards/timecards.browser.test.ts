@@ -1,9 +1,9 @@
 import { beforeEach, expect, test } from 'vitest'
+import { signIn } from '../../auth/testing'
 import { contents, fill, row } from '../../storage/commits/testing'
 import { withoutOfflineDB } from '../../storage/testing'
 import { searchEmployees } from '../employees/employees'
 import { createEmployee } from '../employees/employeeWrites'
-import { signIn } from '../products/testing'
 import { getLocalTimecards, getRecentWorkingPlaces } from './timecards'
 import {
   clockInEmployee,

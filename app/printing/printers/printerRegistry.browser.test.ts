@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { signIn } from '../../data/products/testing'
+import { signIn } from '../../auth/testing'
 import { contents, fill, row } from '../../storage/commits/testing'
 import { withoutOfflineDB } from '../../storage/testing'
 import { chosenReceiptPrinter } from './chosenReceiptPrinter'

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { signIn } from '../../data/products/testing'
+import { signIn } from '../../auth/testing'
 import { fill, row } from '../../storage/commits/testing'
 import { withoutOfflineDB } from '../../storage/testing'
 import { createTillStore, type Till } from '../screen/tillStore'

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { productRow, shop, signIn } from '../../data/products/testing'
+import { shop, signIn } from '../../auth/testing'
+import { productRow } from '../../data/products/testing'
 import { setGeneralSettings } from '../../foundation/generalSettings'
 import { getSavedItemDiscount } from '../../foundation/savedItemSettings'
 import { bulkUpsert } from '../../storage/database/bulk'

@@ -1,6 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { shop, signIn } from '../../auth/testing'
 import { getCachedProducts } from '../../data/products/productCache'
-import { productRow, shop, signIn, storeProducts } from '../../data/products/testing'
+import { productRow, storeProducts } from '../../data/products/testing'
 import { withoutOfflineDB } from '../../storage/testing'
 import { catalogue } from './catalogue'
 

@@ -1,7 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { useStore } from 'zustand'
-import { shop, signIn } from '../../data/products/testing'
+import { shop, signIn } from '../../auth/testing'
 import { getLocalProducts } from '../../data/products/tillProducts'
 import { withoutOfflineDB } from '../../storage/testing'
 import { show } from '../../ui/testing'

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
-import { shop } from '../../data/products/testing'
+import { shop } from '../../auth/testing'
 import { show } from '../../ui/testing'
 import { putAtEnd, putOnTop } from '../cart/bill'
 import { toCartLine } from '../cart/line'

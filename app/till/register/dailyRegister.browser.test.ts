@@ -1,5 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { shop, signIn } from '../../data/products/testing'
+import { shop, signIn } from '../../auth/testing'
 import { getAllOpenRegisters, getRegisterHistory } from '../../data/registers/currentSession'
 import { setGeneralSettings } from '../../foundation/generalSettings'
 import { fill, row } from '../../storage/commits/testing'

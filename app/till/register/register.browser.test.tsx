@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import { shop, signIn } from '../../data/products/testing'
+import { shop, signIn } from '../../auth/testing'
 import { cashOut } from '../../data/registers/cashMovements'
 import { closeRegister } from '../../data/registers/closeRegister'
 import { getAllOpenRegisters } from '../../data/registers/currentSession'

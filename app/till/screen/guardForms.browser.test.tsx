@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
-import { shop } from '../../data/products/testing'
+import { shop } from '../../auth/testing'
 import { FALLBACK_METHODS } from '../../data/registers/methodRules'
 import { show } from '../../ui/testing'
 import { putOnTop } from '../cart/bill'

@@ -1,6 +1,7 @@
 import { flushSync } from 'react-dom'
 import { expect, test, vi } from 'vitest'
-import { productRow, shop } from '../../data/products/testing'
+import { shop } from '../../auth/testing'
+import { productRow } from '../../data/products/testing'
 import { show } from '../../ui/testing'
 import { createTillStore } from '../screen/tillStore'
 import { DuplicateBarcodeModal } from './DuplicateBarcodeModal'

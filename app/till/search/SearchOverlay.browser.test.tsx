@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
-import { productRow, shop } from '../../data/products/testing'
+import { shop } from '../../auth/testing'
+import { productRow } from '../../data/products/testing'
 import { show } from '../../ui/testing'
 import { openLayer } from '../screen/openLayers'
 import { createTillStore } from '../screen/tillStore'

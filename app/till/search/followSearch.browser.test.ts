@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { productRow, shop } from '../../data/products/testing'
+import { shop } from '../../auth/testing'
+import { productRow } from '../../data/products/testing'
 import { catalogue } from '../catalogue/catalogue'
 import type { SaleOffer } from '../payment/saleOffer'
 import { createTillStore, setSearchText } from '../screen/tillStore'

@@ -1,7 +1,7 @@
 import { flushSync } from 'react-dom'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import type { FoundVoucher } from '../../../common/vouchers/voucher'
-import { shop } from '../../data/products/testing'
+import { shop } from '../../auth/testing'
 import { show } from '../../ui/testing'
 import { guardForms } from '../screen/guardForms'
 import { createTillStore } from '../screen/tillStore'

@@ -1,7 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { signIn } from '../../../auth/testing'
 import { lsUnderscore } from '../../../foundation/slot'
 import { contents, fill, row } from '../../../storage/commits/testing'
-import { signIn } from '../../products/testing'
 import { setArrivalSource } from '../../registers/arrival'
 import { openShop } from '../testing'
 import { commitPendingSale } from './commitPendingSale'

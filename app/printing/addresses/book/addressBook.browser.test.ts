@@ -1,7 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { authService } from '../../../auth/authService'
-import { fakeServer } from '../../../auth/testing'
-import { signIn } from '../../../data/products/testing'
+import { fakeServer, signIn } from '../../../auth/testing'
 import {
   deletePrintAddress,
   getPrintAddressHistory,
