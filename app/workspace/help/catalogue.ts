@@ -100,12 +100,12 @@ export const HELP_GUIDE_CATALOGUE: readonly HelpSection[] = [
     icon: 'customers',
     title: 'Customers',
     intro:
-      'Each customer has an account of what he bought on credit and what he paid. A cheque counts once it has cleared.',
+      'Each customer has an account of what was bought on credit and what was paid. A cheque counts once it has cleared.',
     topics: [
       {
         id: 'customers',
         title: 'Customers & credit accounts',
-        text: 'At the till, @ and a name or number puts a customer on the bill, and * puts what is left on his account. When he pays, open him under Customers and press Add Payment.',
+        text: 'At the till, @ and a name or number puts a customer on the bill, and * puts what is left on their account. To take a payment, open the customer under Customers and press Add Payment.',
       },
     ],
   },
@@ -236,7 +236,7 @@ export const HELP_GUIDE_CATALOGUE: readonly HelpSection[] = [
       {
         id: 'address.recipients',
         title: 'Recipients & Database Auto-Save',
-        text: 'Tick the recipients, or type a label once under Manual. An address that you fill in for a customer or supplier is saved on his record.',
+        text: 'Tick the recipients, or type a label once under Manual. An address that you fill in for a customer or supplier is saved on their record.',
       },
       {
         id: 'address.boxes',
@@ -349,7 +349,7 @@ export const HELP_GUIDE_CATALOGUE: readonly HelpSection[] = [
       {
         id: 'staff',
         title: 'Staff & permissions',
-        text: 'Add Staff in Staff Management makes an account; it needs a network. A new member starts with nearly all rights, so open Permissions and take away what he should not have.',
+        text: 'Add Staff in Staff Management makes an account; it needs a network. A new member starts with nearly all rights, so open Permissions and take away what they should not have.',
       },
     ],
   },

@@ -28,7 +28,7 @@ export function offerCustomers({ offer, grant, localId }: Toolbox): void {
 
   offer('add_customer_payment', {
     about:
-      'Books what a customer has paid towards his balance. It goes into no cash drawer or ledger account.',
+      'Books what a customer has paid towards the balance. It goes into no cash drawer or ledger account.',
     does: 'changes',
     takes: {
       customer_id: id,

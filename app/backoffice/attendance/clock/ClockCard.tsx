@@ -53,7 +53,7 @@ export function ClockCard({ employee, card, variant, onPress }: ClockCardProps) 
             </span>
           )}
           {asksPlace && !place && (
-            <span title="Names his working place">
+            <span title="Names a working place">
               <Icon of={pin} size={14} />
             </span>
           )}

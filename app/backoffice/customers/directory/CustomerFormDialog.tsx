@@ -92,7 +92,7 @@ export function CustomerFormDialog({ customer, catalog, onClose }: CustomerFormD
       <TextArea label="Notes" rows={3} placeholder="Additional notes" {...form.field('notes')} />
       <ToggleRow
         label="Active"
-        help="An inactive customer is no longer found here or at the till, and what he owes leaves the totals."
+        help="An inactive customer is no longer found here or at the till, and their dues leave the totals."
         {...form.toggle('is_active')}
       />
     </FormDialog>
