@@ -3,6 +3,7 @@ import { readNumber } from '../text/numbers'
 
 /** The fields of a sale line that decide whether, and of what, it takes stock. */
 export interface SoldLine {
+  id?: unknown
   product_id?: unknown
   source_product_id?: unknown
   item_code?: unknown
@@ -12,7 +13,6 @@ export interface SoldLine {
   is_exchange_return?: unknown
   is_refund?: unknown
   skip_stock_movement?: unknown
-  [field: string]: unknown
 }
 
 const itemCodesWithoutStock = new Set<unknown>(['CHARGE', 'QUICK-ITEM', 'EXCH-RETURN', 'REFUND'])

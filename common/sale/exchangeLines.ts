@@ -33,11 +33,11 @@ export interface ReturnedProduct {
 }
 
 interface ExchangeToken {
+  id?: unknown
   token_id?: unknown
   amount?: unknown
   /** A list of returned products; older rows hold it as JSON text. */
   products?: unknown
-  [field: string]: unknown
 }
 
 /** The key that the till gives to the line it makes of a token's product. */

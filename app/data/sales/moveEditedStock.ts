@@ -1,6 +1,7 @@
-import { moveStock, type SoldLine, soldPerProduct, soldProductId } from '../../../common/products/stock'
+import { moveStock, soldPerProduct, soldProductId } from '../../../common/products/stock'
 import { isServerId } from '../../../common/records/ids'
 import { Refusal } from '../../../common/refusal'
+import type { StoredSaleLine } from '../../../common/sale/records'
 import type { UserContext } from '../../auth/scope'
 import { serverIdOf } from '../../storage/database/records'
 import { makePk, type TableRow } from '../../storage/database/schema'
@@ -17,8 +18,8 @@ type MovedStock = Record<string, number>
 
 interface EditedBill {
   sale: SaleRow
-  former: readonly SoldLine[]
-  current: readonly SoldLine[]
+  former: readonly StoredSaleLine[]
+  current: readonly StoredSaleLine[]
   context: UserContext
 }
 
@@ -29,7 +30,7 @@ interface EditedBill {
  */
 export async function moveEditedStock(tx: WriteTransaction, bill: EditedBill): Promise<MovedStock> {
   const sold = new Map<string, { product: TableRow; id: string; isHere: boolean; difference: number }>()
-  const count = async (lines: readonly SoldLine[], sign: 1 | -1) => {
+  const count = async (lines: readonly StoredSaleLine[], sign: 1 | -1) => {
     for (const [id, quantity] of soldPerProduct(lines)) {
       const stored = await findProductRow(id, tx)
       if (!stored && !isServerId(id)) {

@@ -1,4 +1,6 @@
 import { readCents, sumOf } from '../../../common/money'
+import type { CustomerFields } from '../../../common/records/fields/customers'
+import type { AnyRecord } from '../../../common/records/fields/stored'
 import { newLocalId } from '../../../common/records/ids'
 import { isCharge, isExchangeReturn } from '../../../common/sale/lineKinds'
 import type { Id, SalePayment, StoredSale } from '../../../common/sale/records'
@@ -14,15 +16,9 @@ import {
 import { type PercentOff, percentOffCents } from './percentOff'
 
 /** The customer on the bill: a stored customer, or what of one is known so far. */
-export interface BillCustomer {
-  id?: Id | null
-  server_id?: number | null
-  local_id?: string | null
-  customer_name?: string | null
-  phone?: string | null
+export type BillCustomer = AnyRecord<CustomerFields> & {
   /** Instead of the other ids: an employee takes the bill on credit. */
   employee_id?: Id | null
-  [field: string]: unknown
 }
 
 /** Everything of the bill in progress. Changed only by functions that give a new one. */
