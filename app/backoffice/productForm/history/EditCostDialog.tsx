@@ -22,6 +22,9 @@ export function EditCostDialog({ movement, productId, onClose }: Correction) {
       <NumberField
         label="Stock Cost (Rs.)"
         placeholder="Enter cost"
+        // Refused with a sentence: -5 must not become 5.
+        negative
+        inputMode="decimal"
         help={`Current: Rs. ${formatFixed2(movement.cost)}`}
         {...form.field('cost')}
       />
