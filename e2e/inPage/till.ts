@@ -3,8 +3,8 @@ import { getCurrentUserContext } from '../../app/auth/scope'
 import { findProductRow } from '../../app/data/products/productLookups'
 import { createProduct, updateLocalProduct } from '../../app/data/products/productWrites'
 import { linkTo } from '../../app/data/records/links'
+import { listRecords } from '../../app/data/records/listRecords'
 import { saveRecords } from '../../app/data/records/saveRecords'
-import { listShopRows } from '../../app/data/records/shopRows'
 import { cashOut } from '../../app/data/registers/cashMovements'
 import { closeRegister } from '../../app/data/registers/closeRegister'
 import { getCurrentSession } from '../../app/data/registers/currentSession'
@@ -69,7 +69,7 @@ const services = {
   },
 
   async cashiers(): Promise<string[]> {
-    const employees = await listShopRows('employees')
+    const employees = await listRecords('employees')
     return employees.filter(row => row.pos_cashier_pin_hash).map(({ name }) => String(name))
   },
 

@@ -1,16 +1,10 @@
 import { Refusal } from '../../../common/refusal'
 import { plainText } from '../../../common/text/cleanText'
 import { serverIdOf, stripStoreFields } from '../../storage/database/records'
-import type { TableRow } from '../../storage/database/schema'
+import { listRecords, type RecordOf } from '../records/listRecords'
 import { saveRecords } from '../records/saveRecords'
-import { listShopRows } from '../records/shopRows'
 
-export interface Category extends TableRow {
-  category_name?: string | null
-  description?: string | null
-  parent_id?: number | null
-  is_active?: boolean
-}
+export type Category = RecordOf<'categories'>
 
 export interface NewCategory {
   category_name?: string | null
@@ -21,7 +15,7 @@ export interface NewCategory {
 const isActive = (category: Category) => category.is_active !== false
 
 export async function listLocalCategories(): Promise<Partial<Category>[]> {
-  const categories = await listShopRows<Category>('categories')
+  const categories = await listRecords('categories')
   return dedupeCategoriesByName(categories.filter(isActive))
     .sort((a, b) => (a.category_name ?? '').localeCompare(b.category_name ?? ''))
     .map(stripStoreFields)

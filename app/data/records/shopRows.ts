@@ -1,3 +1,4 @@
+import type { KindFields } from '../../../common/records/fields/kindFields'
 import { KINDS, type Kind } from '../../../common/records/kinds'
 import { singularEntityName } from '../../../common/records/tableNames'
 import { getCurrentUserContext, matchesScope } from '../../auth/scope'
@@ -84,8 +85,9 @@ export async function readShopRowsByIds<Row extends TableRow>(
   return lists.flat()
 }
 
-export async function listShopRows<Row extends TableRow>(kind: Kind): Promise<Row[]> {
-  return readShopRows<Row>(kind, await getCurrentUserContext())
+/** For the kinds that only the server writes, whose fields devices have not declared. Others: `listRecords`. */
+export async function listShopRows(kind: Exclude<Kind, keyof KindFields>): Promise<TableRow[]> {
+  return readShopRows(kind, await getCurrentUserContext())
 }
 
 /** How pickers name a record, whether the server knows it yet or not. */

@@ -1,6 +1,6 @@
 import { getCurrentUserContext } from '../../auth/scope'
 import { serverIdOf } from '../../storage/database/records'
-import { listShopRows } from '../records/shopRows'
+import { listRecords } from '../records/listRecords'
 import type { Shop } from '../records/storedRows'
 import { type SupplierBill, supplierBillRowStableKey } from '../suppliers/billNumbers'
 import { movementMatchesSupplierBill } from '../suppliers/billOfMovement'
@@ -23,7 +23,7 @@ export async function buildProductIdsForBillKeys(billKeys: readonly string[]): P
   if (keys.size === 0) return new Set()
   const shop = await getCurrentUserContext()
   // A bill may have been chosen before the server numbered it.
-  const wanted = (await listShopRows<SupplierBill>('supplier_bills')).filter(
+  const wanted = (await listRecords('supplier_bills')).filter(
     bill => keys.has(supplierBillRowStableKey(bill)) || keys.has(bill.local_id ?? ''),
   )
   const movements = await Promise.all(wanted.map(bill => readBillMovements(bill, shop)))

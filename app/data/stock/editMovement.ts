@@ -11,7 +11,7 @@ import { isRecord } from '../../storage/outbox/payloadTimes'
 import { isUnknownToServer, queueRecordEdit } from '../../storage/outbox/unsyncedEdits'
 import { findProductRow } from '../products/productLookups'
 import { linkTo } from '../records/links'
-import { listShopRows } from '../records/shopRows'
+import { listRecords } from '../records/listRecords'
 import { resolveSupplierBillIdsForMovement } from '../suppliers/billReference'
 import { belongsToScope } from '../tillScope'
 import { findStockMovementByAnyId } from './findMovement'
@@ -113,7 +113,7 @@ export async function updateStockMovementSupplierAndBill(
 /** A supplier whom the server does not know yet is named by his local id. */
 async function linkToSupplier(reference: unknown) {
   if (!reference || isServerId(reference)) return linkTo('supplier_id', { id: reference })
-  const supplier = (await listShopRows('suppliers')).find(({ local_id }) => local_id === reference)
+  const supplier = (await listRecords('suppliers')).find(({ local_id }) => local_id === reference)
   if (!supplier) throw new Refusal('Invalid supplier')
   return linkTo('supplier_id', supplier)
 }

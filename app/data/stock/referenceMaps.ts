@@ -137,7 +137,7 @@ function supplierOf(movement: StockMovement, bills: BillIndex) {
   return {
     has_stock_in: true,
     supplier_id: movement.supplier_id || bill?.supplier_id || null,
-    supplier_name: String(movement.supplier_name || bill?.supplier_name || '').trim(),
+    supplier_name: String(movement.supplier_name ?? '').trim(),
   }
 }
 

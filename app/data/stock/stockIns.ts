@@ -2,8 +2,7 @@ import { getCurrentUserContext } from '../../auth/scope'
 import { serverIdOf, stripStoreFields } from '../../storage/database/records'
 import { dedupeInitialStockMovementsForDisplay } from '../products/productLocalTwins'
 import { getLocalProductById } from '../products/productLookups'
-import { listShopRows } from '../records/shopRows'
-import type { SupplierBill } from '../suppliers/billNumbers'
+import { listRecords } from '../records/listRecords'
 import { buildSupplierBillIndexes, resolveMovementBillLabel } from '../suppliers/billOfMovement'
 import { listLocalSuppliers } from '../suppliers/suppliers'
 import { migrateStockMovementsToStore } from './migrateMovements'
@@ -22,10 +21,7 @@ export async function getProductStockIns(productId: number | string): Promise<Pa
 
 /** Adds the names of supplier and bill, and shows opening stock as what it is: everything from nothing. */
 async function withLabels(stockIns: readonly StockMovement[]): Promise<StockMovement[]> {
-  const [suppliers, bills] = await Promise.all([
-    listLocalSuppliers(),
-    listShopRows<SupplierBill>('supplier_bills'),
-  ])
+  const [suppliers, bills] = await Promise.all([listLocalSuppliers(), listRecords('supplier_bills')])
   const billIndex = buildSupplierBillIndexes(bills)
   const supplierNames = new Map(
     suppliers.flatMap(row =>

@@ -1,19 +1,8 @@
 import { getApiDateTimeMs, isCalendarDay } from '../../../common/time/time'
 import { serverIdOf } from '../../storage/database/records'
-import type { TableRow } from '../../storage/database/schema'
+import type { RecordOf } from '../records/listRecords'
 
-export interface SupplierBill extends TableRow {
-  supplier_id?: number | string | null
-  supplier_local_id?: string | null
-  /** A text of its own, such as SB-20260801-0042; not the record's id. */
-  bill_id?: string | null
-  /** The branch's running number, such as Bill-07. */
-  bill_number?: string | null
-  bill_date?: string | null
-  bill_amount?: number | string | null
-  bill_images?: unknown[]
-  description?: string | null
-}
+export type SupplierBill = RecordOf<'supplier_bills'>
 
 type Bill = Partial<SupplierBill>
 

@@ -1,8 +1,8 @@
 import { Refusal } from '../../../common/refusal'
 import { readNumber } from '../../../common/text/numbers'
 import { serverIdOf } from '../../storage/database/records'
-import { listShopRows } from '../records/shopRows'
-import { type SupplierBill, supplierBillRowStableKey } from './billNumbers'
+import { listRecords } from '../records/listRecords'
+import { supplierBillRowStableKey } from './billNumbers'
 
 /** How a stock movement names the bill it was received on. */
 export interface MovementBill {
@@ -16,7 +16,7 @@ export async function resolveSupplierBillIdsForMovement(reference: unknown): Pro
   if (!text) return { billId: null, supplierBillLocalId: null }
   const number = readNumber(text)
   if (number !== null) return { billId: number, supplierBillLocalId: null }
-  const bills = await listShopRows<SupplierBill>('supplier_bills')
+  const bills = await listRecords('supplier_bills')
   const bill = bills.find(row => row.local_id === text || supplierBillRowStableKey(row) === text)
   const billId = bill ? serverIdOf(bill) || null : null
   if (!billId && !bill?.local_id) throw new Refusal('Invalid bill')

@@ -1,3 +1,4 @@
+import type { Id } from '../../../common/records/fields/stored'
 import { isServerId } from '../../../common/records/ids'
 import { Refusal } from '../../../common/refusal'
 import { readNumber } from '../../../common/text/numbers'
@@ -14,10 +15,12 @@ import {
 
 export const LISTED_BILLS = 100
 
-export type BillFields = Pick<
-  Partial<SupplierBill>,
-  'supplier_id' | 'supplier_local_id' | 'bill_date' | 'bill_amount' | 'description' | 'bill_images'
->
+/** As a form hands them over. */
+export interface BillFields
+  extends Pick<Partial<SupplierBill>, 'supplier_local_id' | 'bill_date' | 'description' | 'bill_images'> {
+  supplier_id?: Id | null
+  bill_amount?: number | null
+}
 export type NewBill = BillFields & Pick<Partial<SupplierBill>, 'bill_id' | 'bill_number'>
 
 export async function createLocalSupplierBill(given: NewBill): Promise<Partial<SupplierBill>> {

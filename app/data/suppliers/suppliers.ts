@@ -1,15 +1,10 @@
 import { Refusal } from '../../../common/refusal'
 import { stripStoreFields } from '../../storage/database/records'
-import type { TableRow } from '../../storage/database/schema'
+import { listRecords, type RecordOf } from '../records/listRecords'
 import { nextPush } from '../records/nextPush'
 import { saveRecords } from '../records/saveRecords'
-import { listShopRows } from '../records/shopRows'
 
-export interface Supplier extends TableRow {
-  supplier_name?: string | null
-  supplier_code?: string | null
-  is_active?: boolean
-}
+export type Supplier = RecordOf<'suppliers'>
 
 const DETAILS = ['contact_person', 'phone', 'email', 'address', 'city', 'country'] as const
 
@@ -17,7 +12,7 @@ export type NewSupplier = Pick<Supplier, 'supplier_name' | 'supplier_code'> &
   Partial<Record<(typeof DETAILS)[number], string | null>>
 
 export async function listLocalSuppliers(): Promise<Partial<Supplier>[]> {
-  const suppliers = await listShopRows<Supplier>('suppliers')
+  const suppliers = await listRecords('suppliers')
   return suppliers
     .filter(supplier => supplier.is_active !== false)
     .sort((a, b) => (a.supplier_name ?? '').localeCompare(b.supplier_name ?? ''))
@@ -39,7 +34,7 @@ export async function createLocalSupplier(given: NewSupplier): Promise<Partial<S
   }
   const created = await saveRecords(records => records.create('suppliers', fields))
   await nextPush()
-  const suppliers = await listShopRows<Supplier>('suppliers')
+  const suppliers = await listRecords('suppliers')
   return stripStoreFields(suppliers.find(({ local_id }) => local_id === created.local_id) ?? created)
 }
 

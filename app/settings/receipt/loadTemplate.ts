@@ -4,8 +4,8 @@ import { authService } from '../../auth/authService'
 import { businessBranchService } from '../../auth/businesses'
 import { localBusinesses } from '../../auth/businessList'
 import type { SessionUser } from '../../auth/types'
-import { listShopRows } from '../../data/records/shopRows'
-import { isSet, ownPrinterRows, type PrinterRow } from '../../printing/printers/printer'
+import { listRecords } from '../../data/records/listRecords'
+import { isSet, ownPrinterRows } from '../../printing/printers/printer'
 import {
   fetchBusinessReceiptSettings,
   getBusinessReceiptSettings,
@@ -36,7 +36,7 @@ export async function loadReceiptSettings(): Promise<LoadedTemplate> {
 
 /** Before a business had one template, each printer had its own. */
 async function ofDefaultPrinter(user: SessionUser | null): Promise<StoredReceiptSettings | null> {
-  const printers = ownPrinterRows(await listShopRows<PrinterRow>('pos_v3_printers'), user?.id ?? null)
+  const printers = ownPrinterRows(await listRecords('pos_v3_printers'), user?.id ?? null)
   return readTemplate(printers.find(({ is_default }) => isSet(is_default))?.receipt_settings)
 }
 

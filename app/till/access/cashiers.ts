@@ -4,19 +4,18 @@ import {
   isCashierAdminEmployee,
   isPosCashierEmployee,
 } from '../../../common/staff/employees'
-import { listShopRows } from '../../data/records/shopRows'
+import type { Employee } from '../../data/employees/employees'
+import { listRecords } from '../../data/records/listRecords'
 import { serverIdOf } from '../../storage/database/records'
-import type { TableRow } from '../../storage/database/schema'
 
-/** An employee as stored; whoever reads a field checks it. */
-export type Employee = TableRow
+export type { Employee }
 
 /** The server's id; null until the server knows him, and nobody can sell under his name before that. */
 export const getEmployeeRowId = (employee: Employee): number | null => serverIdOf(employee) || null
 
 /** Those who may sell in this branch with a PIN. */
 export async function getActivePosCashierEmployees(): Promise<Employee[]> {
-  const employees = await listShopRows('employees')
+  const employees = await listRecords('employees')
   return employees.filter(employee => isActiveEmployee(employee) && isPosCashierEmployee(employee))
 }
 

@@ -1,4 +1,5 @@
 import { getEmployeeDisplayName } from '../../../common/staff/employees'
+import { listRecords } from '../../data/records/listRecords'
 import { listShopRows } from '../../data/records/shopRows'
 import { getAllOpenRegisters } from '../../data/registers/currentSession'
 import type { RegisterSession } from '../../data/registers/session'
@@ -18,7 +19,7 @@ export async function readDrawers(): Promise<Drawer[]> {
   const [registers, users, employees] = await Promise.all([
     getAllOpenRegisters(),
     listShopRows('users'),
-    listShopRows('employees'),
+    listRecords('employees'),
   ])
   return registersFor(registers, readPosCashierSession()).map(register => {
     const { cashier_id, employee_id, employee_name, register_number } = register

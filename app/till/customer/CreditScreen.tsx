@@ -9,7 +9,7 @@ import {
   searchCustomers,
 } from '../../data/customers/findCustomers'
 import { keyOf } from '../../data/records/links'
-import { listShopRows } from '../../data/records/shopRows'
+import { listRecords } from '../../data/records/listRecords'
 import { serverIdOf } from '../../storage/database/records'
 import { useLive } from '../../storage/live/useLive'
 import { Button } from '../../ui/controls/Button'
@@ -45,7 +45,7 @@ export function CreditScreen({ till, onClose, onChosen }: CreditScreenProps) {
   const [details, setDetails] = useState(NO_DETAILS)
   const [employeeKey, setEmployeeKey] = useState<string | null>(null)
   const task = useTask()
-  const { data: employees = [] } = useLive(['employees'], () => listShopRows('employees'))
+  const { data: employees = [] } = useLive(['employees'], () => listRecords('employees'))
   const findByPhone = async () => (phone.length === PHONE_DIGITS ? findLocalCustomersByMobile(phone) : null)
   const { data: matches } = useLive(['customers'], findByPhone, phone)
   const isCustomer = debtor === 'Customer'

@@ -5,6 +5,7 @@ import { formatApiDateNumeric, formatApiTimeShort } from '../../../common/time/d
 import { authService } from '../../auth/authService'
 import { localBranches, localBusinesses } from '../../auth/businessList'
 import { Portrait } from '../../backoffice/approval/CashierCards'
+import { listRecords } from '../../data/records/listRecords'
 import { listShopRows } from '../../data/records/shopRows'
 import { serverIdOf } from '../../storage/database/records'
 import { Icon } from '../../ui/controls/Icon'
@@ -76,7 +77,7 @@ async function readHolder(
   cashier: TillCashier | null,
 ) {
   const employeeId = Number(cashier?.employee_id ?? session.employee_id)
-  const employees = employeeId ? await listShopRows('employees') : []
+  const employees = employeeId ? await listRecords('employees') : []
   const employee = employees.find(row => serverIdOf(row) === employeeId)
   if (employee) return toCashierChoice(employee, [])
   const name = firstText(cashier?.name, session.employee_name)

@@ -28,6 +28,8 @@ export interface EmployeeFields extends Partial<Omit<WorkDaySettings, 'break_ena
   /** Both hold the full name. */
   name?: string
   full_name?: string
+  /** The same in older records. */
+  employee_name?: string | null
   gender?: 'male' | 'female' | null
   /** The mobile number, which `phone` repeats. */
   phone_number_1?: string | null
@@ -72,6 +74,8 @@ export interface EmployeeFields extends Partial<Omit<WorkDaySettings, 'break_ena
   is_employees_admin?: Flag
   is_pos_cashier?: Flag
   linked_user_id?: number | null
+  /** The same in older records. */
+  user_id?: number | null
   is_cashier_admin?: Flag
   pos_allow_refund?: Flag
   pos_allow_exchange?: Flag

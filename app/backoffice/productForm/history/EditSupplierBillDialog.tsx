@@ -1,5 +1,6 @@
 import { isLinked, keyOf } from '../../../data/records/links'
-import { entityRefId, listShopRows } from '../../../data/records/shopRows'
+import { listRecords } from '../../../data/records/listRecords'
+import { entityRefId } from '../../../data/records/shopRows'
 import { updateStockMovementSupplierAndBill } from '../../../data/stock/editMovement'
 import {
   compareSupplierBillsNewestFirst,
@@ -18,10 +19,7 @@ import { formatFixed2 } from '../prices/formulas'
 import type { Correction } from './correction'
 
 async function readChoices() {
-  const [suppliers, bills] = await Promise.all([
-    listShopRows<Supplier>('suppliers'),
-    listShopRows<SupplierBill>('supplier_bills'),
-  ])
+  const [suppliers, bills] = await Promise.all([listRecords('suppliers'), listRecords('supplier_bills')])
   return {
     suppliers: suppliers.sort((a, b) => (a.supplier_name ?? '').localeCompare(b.supplier_name ?? '')),
     bills: bills.sort(compareSupplierBillsNewestFirst),

@@ -4,7 +4,7 @@ import { formatSupplierBillNumberForDisplay, type SupplierBill } from '../../../
 import { Select } from '../../../ui/controls/Select'
 import type { Adjustment } from './useAdjustment'
 
-function billLabel({ bill_number, bill_id, bill_amount }: SupplierBill): string {
+function billLabel({ bill_number, bill_id, bill_amount }: Partial<SupplierBill>): string {
   const number = bill_number || bill_id
   return `${number ? formatSupplierBillNumberForDisplay(number) : 'No Number'} - ${formatRupeesCompact(bill_amount)}`
 }

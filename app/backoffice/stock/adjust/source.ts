@@ -7,9 +7,11 @@ import type { Supplier } from '../../../data/suppliers/suppliers'
 
 // From whom the goods come, or to whom they go back, and on which bill.
 
+type Bill = Partial<SupplierBill>
+
 export interface Lists {
   suppliers: readonly Partial<Supplier>[]
-  bills: readonly SupplierBill[]
+  bills: readonly Bill[]
 }
 
 /** Each by any of its ids. Empty: none is wanted. Left out: the usual one. */
@@ -21,7 +23,7 @@ export interface Wanted {
 /** What is offered, and what of it is chosen. */
 export interface Source extends Lists {
   supplier?: Partial<Supplier>
-  bill?: SupplierBill
+  bill?: Bill
 }
 
 const findSupplier = ({ suppliers }: Lists, reference: unknown) =>
@@ -30,7 +32,7 @@ const findSupplier = ({ suppliers }: Lists, reference: unknown) =>
 const billsOf = ({ bills }: Lists, supplier: Source['supplier']) =>
   bills.filter(bill => isLinked(bill, 'supplier_id', supplier)).sort(compareSupplierBillsNewestFirst)
 
-function chooseBill(bills: readonly SupplierBill[], wanted: string | undefined, usual?: SupplierBill) {
+function chooseBill(bills: readonly Bill[], wanted: string | undefined, usual?: Bill) {
   if (wanted === '') return undefined
   return bills.find(bill => wanted && (matchesEntityRef(bill, wanted) || bill.bill_id === wanted)) ?? usual
 }

@@ -1,7 +1,8 @@
 import { useRef, useState } from 'react'
 import { Refusal } from '../../../../common/refusal'
 import type { Product } from '../../../data/products/product'
-import { entityRefId, listShopRows } from '../../../data/records/shopRows'
+import { listRecords } from '../../../data/records/listRecords'
+import { entityRefId } from '../../../data/records/shopRows'
 import {
   type AdjustedStock,
   createStockAdjustment,
@@ -9,7 +10,6 @@ import {
 } from '../../../data/stock/recordMovement'
 import { isDamageCategory } from '../../../data/stock/removalCategories'
 import { isStockInMovement, type StockMovement } from '../../../data/stock/stockMovement'
-import type { SupplierBill } from '../../../data/suppliers/billNumbers'
 import { listLocalSuppliers } from '../../../data/suppliers/suppliers'
 import { useLive } from '../../../storage/live/useLive'
 import { useTask } from '../../../ui/form/useTask'
@@ -36,10 +36,7 @@ export type Adjustment = ReturnType<typeof useAdjustment>
 const NO_LISTS: Lists = { suppliers: [], bills: [] }
 
 async function readLists(): Promise<Lists> {
-  const [suppliers, bills] = await Promise.all([
-    listLocalSuppliers(),
-    listShopRows<SupplierBill>('supplier_bills'),
-  ])
+  const [suppliers, bills] = await Promise.all([listLocalSuppliers(), listRecords('supplier_bills')])
   return { suppliers, bills }
 }
 

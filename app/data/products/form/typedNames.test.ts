@@ -1,11 +1,9 @@
 import { expect, test } from 'vitest'
-import type { TableRow } from '../../../storage/database/schema'
 import { resolveSupplierInput } from './typedNames'
 
-const row = (fields: object): TableRow => ({ pk: '', ...fields })
 const suppliers = [
-  row({ server_id: 3, supplier_name: 'Lanka Traders' }),
-  row({ local_id: 'a', supplier_name: 'New' }),
+  { server_id: 3, supplier_name: 'Lanka Traders' },
+  { local_id: 'a', supplier_name: 'New' },
 ]
 
 test.each([

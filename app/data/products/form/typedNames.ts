@@ -1,11 +1,10 @@
 import { plainText } from '../../../../common/text/cleanText'
-import type { TableRow } from '../../../storage/database/schema'
 import { entityRefId, matchesEntityRef } from '../../records/shopRows'
+import type { Supplier } from '../../suppliers/suppliers'
 
 // What a name typed into the product form means: the record chosen before, another one, or one still to be made.
 
 type Reference = string | number | null | undefined
-type Supplier = Partial<TableRow> & { supplier_name?: string | null }
 
 export function resolveSupplierInput({
   resolvedSupplierId,
@@ -14,7 +13,7 @@ export function resolveSupplierInput({
 }: {
   resolvedSupplierId: Reference
   supplierQuery?: string
-  suppliers: readonly Supplier[]
+  suppliers: readonly Partial<Supplier>[]
 }) {
   const typedName = (supplierQuery || '').trim()
   const key = plainText(typedName)

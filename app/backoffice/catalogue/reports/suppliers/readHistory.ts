@@ -1,7 +1,7 @@
 import type { StoredSale, StoredSaleLine } from '../../../../../common/sale/records'
 import { normalizeSaleNumberKey } from '../../../../../common/sale/saleNumber'
 import { getCurrentUserContext } from '../../../../auth/scope'
-import { listShopRows } from '../../../../data/records/shopRows'
+import { listRecords } from '../../../../data/records/listRecords'
 import {
   dedupeMergeSaleItemRows,
   linesOfSale,
@@ -10,7 +10,6 @@ import {
 import { getLocalSales } from '../../../../data/sales/salesLists'
 import { SALE_LINE_TABLES } from '../../../../data/sales/storedSales'
 import { readMovementsOfBranch } from '../../../../data/stock/movementReads'
-import type { SupplierBill } from '../../../../data/suppliers/billNumbers'
 import { buildSupplierBillIndexes, resolveMovementBillLabel } from '../../../../data/suppliers/billOfMovement'
 import { mapInSlices } from '../../../../storage/database/pacing'
 import { getAllFromTablesByTableMulti } from '../../../../storage/reads/rows'
@@ -23,7 +22,7 @@ export async function readHistory(): Promise<History> {
     getLocalSales(),
     getAllFromTablesByTableMulti<StoredSaleLine>(SALE_LINE_TABLES, shop.branch_id),
     readMovementsOfBranch(shop),
-    listShopRows<SupplierBill>('supplier_bills').then(buildSupplierBillIndexes),
+    listRecords('supplier_bills').then(buildSupplierBillIndexes),
   ])
   const filed = new Map<string, StoredSaleLine[]>()
   await mapInSlices(rows, row => {
