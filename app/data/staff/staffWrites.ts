@@ -1,5 +1,5 @@
 import { newLocalId } from '../../../common/records/ids'
-import type { Membership, Role } from '../../../common/records/kinds'
+import type { Membership, Role, User } from '../../../common/records/kinds'
 import { Refusal } from '../../../common/refusal'
 import {
   mergeGrants,
@@ -16,6 +16,7 @@ import { getCurrentUserContext } from '../../auth/scope'
 import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
 import { type OutboxChange, queueChange } from '../../storage/outbox/queueChange'
 import { findShopRow } from '../records/shopRows'
+import { type FieldRules, tidyFields } from '../records/tidyFields'
 import { dropSupersededPermissionOutbox, storeGrants } from './grants'
 import { checkStaffIdentityAvailability, IDENTITY, type Identity } from './identity'
 import { readRoster, type StaffMember } from './staff'
@@ -127,15 +128,16 @@ function refuseWith(sentence: string | null): void {
   if (sentence) throw new Refusal(sentence)
 }
 
-function accountFields({ email, username, full_name, phone }: Partial<StaffValues>) {
-  const orNull = (text?: string) => (text === undefined ? undefined : text.trim() || null)
-  return given({
-    email: email?.trim().toLowerCase(),
-    username: username?.trim(),
-    full_name: orNull(full_name),
-    phone: orNull(phone),
-  })
+type AccountValues = Partial<Omit<StaffValues, 'password' | 'role' | 'is_active'>>
+
+const ACCOUNT_RULES: FieldRules<AccountValues, User> = {
+  email: typed => typed.trim().toLowerCase(),
+  username: typed => typed.trim(),
+  full_name: typed => typed.trim() || null,
+  phone: typed => typed.trim() || null,
 }
+
+const accountFields = (values: AccountValues) => tidyFields(values, ACCOUNT_RULES)
 
 const given = <Fields extends object>(fields: Fields) =>
   // Entries lose their names.

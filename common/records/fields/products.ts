@@ -59,7 +59,7 @@ export interface ProductFields {
   barcode_sticker_batch?: string | null
   barcode_last_print_count?: Figure
 
-  /** Only older and imported records have these. */
+  /** Read where a record has them. Nothing here writes them. */
   name?: string | null
   status?: string | null
   unit_price?: Figure
