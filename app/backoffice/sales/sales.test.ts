@@ -59,12 +59,12 @@ test('the discount follows the units, also a typed one', () => {
     { quantity: 2 },
     { quantity: 2, discount: 50 },
     { quantity: 1, discount: 50, discountedQuantity: 2 },
-    { quantity: 12, discount: 100, discountedQuantity: 13 },
+    { quantity: 12, discount: 200, discountedQuantity: 13 },
     { quantity: 1, discount: 500 },
     { quantity: 1, discount: null },
   ]
   const values = entries.map(entry => returnedLineValue(toChoice(one, entry)).valueCents / 100)
-  expect(values).toEqual([270, 180, 150, 75, 1107.69, 0, 90])
+  expect(values).toEqual([270, 180, 150, 75, 1015.38, 0, 90])
 })
 
 test.each([
