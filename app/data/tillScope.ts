@@ -31,6 +31,12 @@ export function belongsToScope(
   return isSame('business_id') && isSame('branch_id')
 }
 
+/** A paid bill is booked in the branch that took the money, also when its cashier has moved on to another one. */
+export const inBranchOf = (bill: PosScope | null | undefined, context: UserContext): UserContext => ({
+  ...context,
+  branch_id: Number(bill?.branch_id) || context.branch_id,
+})
+
 /** What was prepared for one user and branch is never written for another: somebody may have switched meanwhile. */
 export function requirePosWriteScope<
   Context extends Pick<UserContext, 'user_id' | 'business_id' | 'branch_id'>,

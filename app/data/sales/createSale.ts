@@ -9,7 +9,7 @@ import { commitLocalSale, type LocalSale } from '../../storage/commits/sale'
 import type { TableRow } from '../../storage/database/schema'
 import { relayPeerChangeNow } from '../../storage/outbox/queueChange'
 import { customerOfRow, getCustomerDue } from '../customers/balances'
-import { belongsToScope, requirePosWriteScope } from '../tillScope'
+import { belongsToScope, inBranchOf, requirePosWriteScope } from '../tillScope'
 import { keepReturnsAndCharges } from './keepReturnsAndCharges'
 import { costLines } from './saleCosts'
 import { readSeller } from './seller'
@@ -24,8 +24,12 @@ export type CreatedSale = Omit<SaleRow, 'items'> & {
 }
 
 /** Everything that a sale stores and sends, without doing either. */
-async function prepareSale(bill: SalePayload): Promise<LocalSale & { payload: SaleSyncPayload }> {
-  const context = requirePosWriteScope(await getCurrentUserContext(), bill._scope)
+async function prepareSale(
+  bill: SalePayload,
+  isPending: boolean,
+): Promise<LocalSale & { payload: SaleSyncPayload }> {
+  const current = await getCurrentUserContext()
+  const context = requirePosWriteScope(isPending ? inBranchOf(bill._scope, current) : current, bill._scope)
   const { business_id, branch_id } = context
   if (!business_id || !branch_id) throw new Refusal('Sign in to a branch before selling.')
   if (bill._registerSession && !belongsToScope(bill._registerSession, context)) {
@@ -62,8 +66,8 @@ async function prepareSale(bill: SalePayload): Promise<LocalSale & { payload: Sa
  * Books a paid bill: sale, lines, stock and the change for the server, all or nothing. It may be called again with the
  * same `_local_id` whenever the caller is unsure, and must be, once a held sale's products are known to the server.
  */
-export async function createSale(bill: SalePayload): Promise<CreatedSale> {
-  const { payload, change, ...records } = await prepareSale(bill)
+export async function createSale(bill: SalePayload, { isPending = false } = {}): Promise<CreatedSale> {
+  const { payload, change, ...records } = await prepareSale(bill, isPending)
   const isHeld = Boolean(records.sale._server_sync_hold)
   const { sale, items, products, replay } = await commitLocalSale({
     ...records,

@@ -6,7 +6,7 @@ import { type BillLine, type CostedLine, costAt } from '../../../common/sale/lin
 import type { SalePayloadItem, StoredSaleLine } from '../../../common/sale/records'
 import { readNumber } from '../../../common/text/numbers'
 import { getTableRowsByCompoundIndex } from '../../storage/reads/rows'
-import { getLocalProductById } from '../products/productLookups'
+import { findProductRow } from '../products/productLookups'
 import { getSaleByNumber } from './billLookup'
 
 /** What the goods of each line have cost. A cost that can't be found is 0 and never stops a sale. */
@@ -28,7 +28,7 @@ export async function costLines(lines: readonly BillLine[]): Promise<CostedLine[
 
 async function readProductCost(id: unknown): Promise<number> {
   if (!isServerId(id)) return 0
-  const product = await getLocalProductById(id, { includeInactive: true }).catch(() => null)
+  const product = await findProductRow(id).catch(() => null)
   return readNumber(product?.average_cost) || readNumber(product?.cost_price) || 0
 }
 

@@ -15,7 +15,7 @@ import { makePk } from '../../storage/database/schema'
 import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
 import { queueChange } from '../../storage/outbox/queueChange'
 import { moveCashOfEdit } from '../registers/cashMovements'
-import { belongsToScope, requirePosWriteScope } from '../tillScope'
+import { belongsToScope, inBranchOf, requirePosWriteScope } from '../tillScope'
 import { findSaleRowByAnyId } from './findSale'
 import { linesOfSale } from './mergeSaleLines'
 import { moveEditedStock, WAITS_FOR_PRODUCTS } from './moveEditedStock'
@@ -50,7 +50,11 @@ export async function updateSale(
   update: SaleUpdate,
   { isPending = false } = {},
 ): Promise<UpdatedSale> {
-  const context = requirePosWriteScope(await getCurrentUserContext(), update._scope)
+  const current = await getCurrentUserContext()
+  const context = requirePosWriteScope(
+    isPending ? inBranchOf(update._scope, current) : current,
+    update._scope,
+  )
   const found = await findSaleToEdit(reference, context)
   const items = update._preserve_items ? undefined : update.items
   const lines = items && (await costLines(items.map(toBillLine))).filter(line => line.quantity > 0)

@@ -31,9 +31,9 @@ export async function commitPendingSale(pending: PendingSale): Promise<Committed
     sale =
       kind === 'update'
         ? await updateSale(sale_id, saleData, { isPending: true })
-        : await createSale(saleData)
+        : await createSale(saleData, { isPending: true })
   } catch (error) {
-    // Whoever has just switched the branch switches back: then it goes through.
+    // In another branch much is not on this device. Whoever works there again gets it through, or decides.
     if (error instanceof Refusal && (await isScopeOfUser(saleData._scope))) {
       if (await isStillArriving()) throw new Error(error.message, { cause: error })
       const items = kind === 'create' && (await withoutStockOfDeleted(saleData.items ?? []))
@@ -59,13 +59,14 @@ export async function isScopeOfUser(scope: PosScope | null | undefined): Promise
 async function withProductIds(sale: SalePayload): Promise<SalePayload> {
   const items = sale.items ?? []
   if (!items.some(line => line._local_product_unresolved)) return sale
-  return { ...sale, items: await Promise.all(items.map(withProductId)) }
+  const isHere = await isScopeOfUser(sale._scope)
+  return { ...sale, items: await Promise.all(items.map(line => withProductId(line, isHere))) }
 }
 
-async function withProductId(line: SalePayloadItem): Promise<SalePayloadItem> {
+async function withProductId(line: SalePayloadItem, isHere: boolean): Promise<SalePayloadItem> {
   if (!line._local_product_unresolved) return line
   const product = await findProductRow(line.source_product_id)
-  if (!product && (await isStillArriving())) return line
+  if (!product && (!isHere || (await isStillArriving()))) return line
   const id = (product ?? (await findAlike(line)))?.server_id
   if (isServerId(id)) return { ...line, product_id: id, _local_product_unresolved: false }
   // Deleted before the server knew it, the product never gets an id. What was sold keeps its name and price.

@@ -1,7 +1,6 @@
 import { Refusal } from '../../../../common/refusal'
 import { getCurrentUserContext } from '../../../auth/scope'
 import { onAppEvent } from '../../../foundation/events'
-import { belongsToScope, type PosScope } from '../../tillScope'
 import { commitPendingSale, whileAlone } from './commitPendingSale'
 import { changePendingSale, listPendingSales, type PendingSale, takeFormerRecords } from './records'
 
@@ -42,13 +41,12 @@ async function flushWhileAsked(): Promise<void> {
 /** True when nothing is left that would go through by itself. */
 async function flush(): Promise<boolean> {
   try {
-    const { user_id: id, business_id, branch_id } = await getCurrentUserContext()
-    const scope = { id, business_id, branch_id }
+    const { user_id, business_id } = await getCurrentUserContext()
     const due = (await listPendingSales()).filter(
-      ({ refusal, saleData }) => !refusal && belongsToScope(saleData._scope, scope),
+      ({ refusal, saleData }) => !refusal && Number(saleData._scope?.business_id) === business_id,
     )
     let isDone = true
-    for (const pending of due) if (!(await attempt(pending, scope))) isDone = false
+    for (const pending of due) if (!(await attempt(pending, user_id))) isDone = false
     return isDone
   } catch (error) {
     console.warn('[pending sale] flush failed:', error)
@@ -57,8 +55,8 @@ async function flush(): Promise<boolean> {
 }
 
 /** Whoever took the money may never sign in here again. The record knows who sold, where and when. */
-async function attempt(pending: PendingSale, _scope: PosScope): Promise<boolean> {
-  const saleData = { ...pending.saleData, _scope }
+async function attempt(pending: PendingSale, userId: number | null): Promise<boolean> {
+  const saleData = { ...pending.saleData, _scope: { ...pending.saleData._scope, id: userId } }
   try {
     const sale = await whileAlone(pending.commit_id, () => commitPendingSale({ ...pending, saleData }), false)
     return sale !== null && !sale._server_sync_held

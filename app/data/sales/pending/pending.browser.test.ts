@@ -118,14 +118,39 @@ test('an edit that a slow window has read before it was booked does not undo a l
   expect(await sales()).toMatchObject([{ total_amount: 300 }])
 })
 
-test('what was paid in another branch waits until somebody works there again, whoever that is', async () => {
+test('what was paid in another business waits until somebody works there again, whoever that is', async () => {
   await rememberPendingSale(pending('a'))
-  signIn({ branch_id: 3 })
+  signIn({ business_id: 4, branch_id: 3 })
   await flushPendingSales()
   expect([await sales(), (await listPendingSales()).length]).toEqual([[], 1])
   signIn({ id: 8 })
   await flushPendingSales()
   expect(await sales()).toMatchObject([{ cashier_id: 9, created_by: 9 }])
+})
+
+test('a bill that waits for a new product is booked in its own branch, wherever its cashier works by then', async () => {
+  const made = { pk: 'product:local:tea', server_id: null, id: null, local_id: 'tea', stock: 5 }
+  await fill({ products: [row('product', 0, made)] })
+  const tea = { product_name: 'Tea', source_product_id: 'tea', _local_product_unresolved: true }
+  const items = [7, null].map(product_id => ({
+    product_id,
+    quantity: 1,
+    unit_price: 100,
+    ...(!product_id && tea),
+  }))
+  await rememberPendingSale(pending('a', { items }))
+  await flushPendingSales()
+  expect((await contents()).outbox).toEqual([])
+
+  signIn({ branch_id: 3 })
+  await fill({ products: [row('product', 0, { ...made, server_id: 9, stock: 4 })] })
+  await flushPendingSales()
+  const { outbox, products } = await contents()
+  expect(outbox).toMatchObject([
+    { data: { branch_id: 2, total_cost: 60, items: [{ product_id: 7 }, { product_id: 9, quantity: 1 }] } },
+  ])
+  expect(products.map(({ stock }) => stock).sort()).toEqual([4, 5, 9])
+  expect(await listPendingSales()).toEqual([])
 })
 
 test('what is paid while others are being booked is booked right after them', async () => {
