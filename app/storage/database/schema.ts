@@ -81,8 +81,12 @@ export interface OutboxEntry {
   business_id?: number | null
   /** Somebody else may be signed in by the time that the change is sent. */
   made_by?: number
-  /** The person under whom the server did not take the change, and who was not its maker: it waits for another. */
+  /**
+   * The person under whom the server did not take the change, and the business that he worked in: it waits for another
+   * person, or for him there where it belongs.
+   */
   refused_to?: number
+  refused_in?: number | null
   status: OutboxStatus
   created_at: string
   updated_at: string

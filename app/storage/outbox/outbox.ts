@@ -3,7 +3,7 @@ import { errorMessage } from '../../foundation/errors/errorMessage'
 import { emitAppEvent } from '../../foundation/events'
 import { openOfflineTransaction } from '../database/connection'
 import { answer, withTimeLimit } from '../database/requests'
-import { type OutboxEntry, type OutboxStatus, UNSENT } from '../database/schema'
+import { type OutboxEntry, type OutboxStatus, PENDING_SALES } from '../database/schema'
 import { readWriteScope } from '../database/scope'
 import { writeTogether } from '../database/writeTogether'
 import { isRecord, stampOutboxPayloadTimes } from './payloadTimes'
@@ -13,27 +13,31 @@ const COUNT_LIMIT_MS = 5_000
 const LIST_LIMIT_MS = 60_000
 const DAY_MS = 24 * 60 * 60 * 1000
 
-/** For display only: an unreadable outbox counts as empty here. Whoever decides something lists it strictly. */
-export async function countOutbox(): Promise<number> {
+/**
+ * What only this device has, of every business that it was used for. For display only: an unreadable outbox counts as
+ * empty here. Whoever decides something lists it strictly.
+ */
+export async function getOutboxCounts(): Promise<{ pending: number; error: number }> {
   try {
-    const count = openOfflineTransaction('outbox', 'readonly').then(transaction =>
-      answer(transaction.objectStore('outbox').index('status').count('pending')),
-    )
-    return await withTimeLimit(count, COUNT_LIMIT_MS, 'no answer')
+    return await withTimeLimit(countUnsent(), COUNT_LIMIT_MS, 'no answer')
   } catch (error) {
     console.warn('[offlineDB] Failed to count the outbox:', error)
-    return 0
+    return { pending: 0, error: 0 }
   }
 }
 
-/** The changes of the signed-in person's business. Those of another one wait for somebody who works there. */
-export async function getOutboxCounts(): Promise<{ pending: number; error: number }> {
-  const [pending, syncing, error] = await Promise.all([
-    listOwnOutbox('pending'),
-    listOwnOutbox('syncing'),
-    listOwnOutbox('error'),
+/** By the indexes alone: a waiting photo is megabytes, and this runs after every sale. */
+async function countUnsent(): Promise<{ pending: number; error: number }> {
+  const transaction = await openOfflineTransaction(['outbox', 'tables'], 'readonly')
+  const byStatus = transaction.objectStore('outbox').index('status')
+  const [pending, syncing, error, bills] = await Promise.all([
+    answer(byStatus.count('pending')),
+    answer(byStatus.count('syncing')),
+    answer(byStatus.count('error')),
+    // A bill that waits for its products is in the queue only after them.
+    answer(transaction.objectStore('tables').index('table').count(PENDING_SALES)),
   ])
-  return { pending: pending.length + syncing.length, error: error.length }
+  return { pending: pending + syncing + bills, error }
 }
 
 /** What people of the signed-in business may see and touch. */
@@ -42,18 +46,26 @@ export async function listOwnOutbox(status: OutboxStatus): Promise<OutboxEntry[]
   return (await listOutbox(status)).filter(entry => isOfBusiness(entry, business_id))
 }
 
+/** Tells what the signed-in person may see and touch: also what he has made himself for another business. */
+export async function readOwnership(): Promise<(entry: OutboxEntry) => boolean> {
+  const { business_id, user_id } = await readWriteScope()
+  return entry =>
+    isOfBusiness(entry, business_id) || (entry.made_by !== undefined && entry.made_by === user_id)
+}
+
+export const businessOf = ({ data, business_id }: OutboxEntry) =>
+  Number(data?.business_id ?? business_id) || null
+
 export function isOfBusiness(entry: OutboxEntry, businessId: number | null | undefined): boolean {
-  const own = entry.data?.business_id ?? entry.business_id
-  return own == null || businessId == null || Number(own) === Number(businessId)
+  const own = businessOf(entry)
+  return own === null || businessId == null || own === Number(businessId)
 }
 
 /** Before something is deleted, an outbox that cannot be read counts as a full one. */
 export async function hasUnsentChanges(): Promise<boolean> {
   try {
-    const transaction = await openOfflineTransaction('outbox', 'readonly')
-    const byStatus = transaction.objectStore('outbox').index('status')
-    const counts = await Promise.all(UNSENT.map(status => answer(byStatus.count(status))))
-    return counts.some(count => count > 0)
+    const { pending, error } = await countUnsent()
+    return pending + error > 0
   } catch (error) {
     console.warn('[offlineDB] The outbox cannot be read, so that nothing may be deleted:', error)
     return true

@@ -25,21 +25,18 @@ export interface OutboxPreviewRow {
 const DETAIL_LIMIT = 12_000
 
 /** Failed changes first, then creates that the server does not know, then the rest; the newest first in each. */
-export async function listWaitingChanges(limit: number): Promise<OutboxEntry[]> {
-  const [pending, failed] = await Promise.all([listOwnOutbox('pending'), listOwnOutbox('error')])
-  const newestFirst = (a: OutboxEntry, b: OutboxEntry) => lastChangedAt(b) - lastChangedAt(a)
-  pending.sort(newestFirst)
-  const shown = [
-    ...failed.sort(newestFirst),
-    ...pending.filter(outboxRowNeedsServerId),
-    ...pending.filter(entry => !outboxRowNeedsServerId(entry)),
-  ]
-  return shown.slice(0, limit)
+export function mostUrgent(entries: readonly OutboxEntry[], limit: number): OutboxEntry[] {
+  const rankOf = (entry: OutboxEntry) =>
+    entry.status === 'error' ? 0 : outboxRowNeedsServerId(entry) ? 1 : 2
+  return entries
+    .toSorted((a, b) => rankOf(a) - rankOf(b) || lastChangedAt(b) - lastChangedAt(a))
+    .slice(0, limit)
 }
 
 export async function getOutboxHeartbeatPreview(limit = 10): Promise<OutboxPreviewRow[]> {
   try {
-    return (await listWaitingChanges(limit)).map(toPreview)
+    const waiting = await Promise.all([listOwnOutbox('pending'), listOwnOutbox('error')])
+    return mostUrgent(waiting.flat(), limit).map(toPreview)
   } catch (error) {
     console.warn('[offlineDB] getOutboxHeartbeatPreview failed:', error)
     return []

@@ -3,6 +3,7 @@ import { kindNamed } from '../../../common/records/kinds'
 import { isFullRole } from '../../../common/staff/permissions'
 import type { SessionUser } from '../../auth/types'
 import type { OutboxEntry } from '../../storage/database/schema'
+import { isOfBusiness } from '../../storage/outbox/outbox'
 import { isRecord } from '../../storage/outbox/payloadTimes'
 import {
   DUPLICATE_KEY_ERROR_RE,
@@ -31,11 +32,13 @@ export interface PushAnswer {
   timestamp?: string
 }
 
+type Person = Pick<SessionUser, 'id' | 'business_id'>
+
 /** What becomes of one change. */
 export type Verdict =
   | { status: 'applied'; serverId: number | null; fields?: Fields; reason?: string }
   /** It is sent again. Some waits are usual; the others end with the fifth. */
-  | { status: 'pending'; reason: string; isCounted: boolean; error?: Fields; refusedTo?: number }
+  | { status: 'pending'; reason: string; isCounted: boolean; error?: Fields; refusedTo?: Person }
   /** A refusal is the server's decision, and neither a fault of its own nor a matter of time. */
   | { status: 'error'; reason: string; error?: Fields; isRefusal?: boolean; isForbidden?: boolean }
 
@@ -98,18 +101,20 @@ function judgeError(entry: OutboxEntry, error: Fields): Verdict {
 }
 
 /**
- * Whoever signs in sends what others have left waiting. What only he may not do is not refused to them: it waits for its
- * maker, or for an owner, who may do everything.
+ * Whoever signs in sends what others have left waiting, of any business. What only he may not do is not refused to them:
+ * it waits for its maker, or for an owner, who may do everything. His role is that of the business at hand: what he may
+ * not do in another one waits until somebody works there.
  */
 export function keepForMaker(
-  { made_by }: OutboxEntry,
+  entry: OutboxEntry,
   verdict: Verdict,
-  { id, role }: Pick<SessionUser, 'id' | 'role'>,
+  { id, role, business_id }: Person & Pick<SessionUser, 'role'>,
 ): Verdict {
-  const isOfOther = made_by !== undefined && made_by !== id && !isFullRole(role)
-  if (verdict.status !== 'error' || !verdict.isForbidden || !isOfOther) return verdict
+  const isOfOther = entry.made_by !== undefined && entry.made_by !== id && !isFullRole(role)
+  const isKept = isOfOther || !isOfBusiness(entry, business_id)
+  if (verdict.status !== 'error' || !verdict.isForbidden || !isKept) return verdict
   const { reason, error } = verdict
-  return { status: 'pending', reason, error, isCounted: false, refusedTo: id }
+  return { status: 'pending', reason, error, isCounted: false, refusedTo: { id, business_id } }
 }
 
 /** Ids are unique within a kind only: customer 42 is not product 42. Of two edits of one record only one may be refused. */

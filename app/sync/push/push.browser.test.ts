@@ -167,15 +167,32 @@ test('failed changes get their next chance although goods wait for one of them',
   expect(await getOutboxCounts()).toEqual({ pending: 0, error: 0 })
 })
 
-test('changes of another business wait for its people, out of sight', async () => {
+test('what was done for one business leaves from any other; what its maker may not do there waits, counted', async () => {
+  const work = async (place: object) => {
+    await authService.signIn({ token: newToken(), user: person({ id: 6, role: 'owner', ...place }) })
+    setScopeSource(() => ({ ...place, user_id: 6 }))
+    await pushOutbox()
+  }
   await createSale(bill)
-  await authService.signIn({ token: newToken(), user: person({ id: 9, business_id: 2, branch_id: 3 }) })
-  setScopeSource(() => ({ business_id: 2, branch_id: 3, user_id: 9 }))
-  await pushOutbox()
-  expect(received).toEqual([])
-  expect(await getOutboxCounts()).toEqual({ pending: 0, error: 0 })
+  // People belong to no single shop: only the entry says where they were hired.
+  const data = { username: 'ann' }
+  await addOutboxChange({ entity: 'users', action: 'create', local_id: 'ann', data })
+  const refuse = (change: PushChange) => ({ ...change, error: 'No right', is_forbidden: true })
+  answer(changes => ({ success: false, new_ids: { bill: 100 }, errors: changes.slice(1).map(refuse) }))
+  const elsewhere = { business_id: 2, branch_id: 3 }
+  for (let times = 0; times < 2; times++) await work(elsewhere)
+  expect(received).toMatchObject([
+    [
+      { local_id: 'bill', data: shop },
+      { local_id: 'ann', data: { business_id: shop.business_id } },
+    ],
+  ])
+  expect(await getOutboxCounts()).toEqual({ pending: 1, error: 0 })
   expect(await getOutboxHeartbeatPreview()).toEqual([])
-  expect(await listOutbox()).toHaveLength(1)
+
+  answer(() => ({}))
+  await work(shop)
+  expect(await getOutboxCounts()).toEqual({ pending: 0, error: 0 })
 })
 
 test('what only its maker may do waits for him, and stands meanwhile', async () => {

@@ -9,7 +9,7 @@ import { isServerAlive } from '../../foundation/isServerAlive'
 import { IDB_NAMES } from '../../foundation/slot'
 import type { OutboxEntry } from '../../storage/database/schema'
 import { writeTogether } from '../../storage/database/writeTogether'
-import { isOfBusiness, listOutbox, markOutboxSendAttempt } from '../../storage/outbox/outbox'
+import { listOutbox, markOutboxSendAttempt } from '../../storage/outbox/outbox'
 import { getByIds } from '../../storage/reads/queries'
 import { addApplyWork } from '../apply/applyIdle'
 import { judge, keepForMaker, type PushAnswer } from './answer'
@@ -89,14 +89,15 @@ async function pushWaiting(result: PushRunResult): Promise<void> {
   if (isAtRest && (await requeueLostChanges())) await sendPending(user, result)
 }
 
+/** Of every business that the device was used for: the server knows where this person may do what. */
 async function sendPending(user: SessionUser, result: PushRunResult): Promise<'stop' | undefined> {
-  const read = async () => {
-    const waiting = await listOutbox('pending', { strict: true })
-    return waiting.filter(entry => isOfBusiness(entry, user.business_id))
-  }
+  const read = () => listOutbox('pending', { strict: true })
   let waiting = await read()
   /** They have had their turn, in this run or under this person, and still wait. */
-  let passed = waiting.filter(({ refused_to }) => refused_to === user.id)
+  let passed = waiting.filter(
+    ({ refused_to, refused_in = user.business_id }) =>
+      refused_to === user.id && refused_in === user.business_id,
+  )
   const done = new Set(passed.map(({ id }) => id))
   let held: number[] = []
   // What is held back makes no request: however much of it there is, the changes behind it get their turn.

@@ -103,7 +103,11 @@ function outcomeOf(
     // Later edits read from this whether the server has refused the record itself.
     server_result: { http_status: httpStatus ?? null, ...(verdict.error && { error: verdict.error }) },
     ...(isCounted && { push_unack_count: attempts }),
-    ...(verdict.status === 'pending' && verdict.refusedTo && { refused_to: verdict.refusedTo }),
+    ...(verdict.status === 'pending' &&
+      verdict.refusedTo && {
+        refused_to: verdict.refusedTo.id,
+        refused_in: verdict.refusedTo.business_id,
+      }),
   }
 }
 

@@ -22,7 +22,7 @@ export interface PushChange {
 }
 
 export function toPushChange(entry: OutboxEntry): PushChange {
-  const { entity, action, local_id = null, entity_id, created_at } = entry
+  const { entity, action, local_id = null, entity_id, created_at, business_id } = entry
   const kind = kindOf(entry)
   const timestamp = entry.timestamp ?? created_at
   return {
@@ -30,7 +30,11 @@ export function toPushChange(entry: OutboxEntry): PushChange {
     action,
     local_id,
     entity_id: isServerId(entity_id) ? Number(entity_id) : null,
-    data: (kind && WIRE_FORMS[kind]?.(entry.data, action)) ?? entry.data,
+    // People belong to no single shop, but the server has to know in which one this was decided.
+    data: {
+      ...((kind && WIRE_FORMS[kind]?.(entry.data, action)) ?? entry.data),
+      ...(business_id && { business_id }),
+    },
     timestamp,
     client_timestamp: entry.client_timestamp ?? timestamp,
     ...(entry.ledger_batch_id && { ledger_batch_id: entry.ledger_batch_id }),

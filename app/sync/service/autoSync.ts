@@ -2,7 +2,7 @@ import type { SessionUser } from '../../auth/types'
 import { onAppEvent } from '../../foundation/events'
 import { usesBundledNativeUi } from '../../foundation/shells/pageBridge'
 import { isUiBusy } from '../../storage/database/busy'
-import { countOutbox } from '../../storage/outbox/outbox'
+import { getOutboxCounts } from '../../storage/outbox/outbox'
 import { pullBusiness, pullClient } from '../pull/pullClient'
 import { pushOutbox } from '../push/pushOutbox'
 import { webSocketService } from '../realtime/webSocketService'
@@ -88,7 +88,7 @@ function gathered(work: () => void, signal: AbortSignal): () => void {
 
 /** Asks the browser to wake this page for what is unsent when the network is back. Not every browser can. */
 async function registerBackgroundSync(): Promise<void> {
-  if (usesBundledNativeUi() || !navigator.serviceWorker || (await countOutbox()) === 0) return
+  if (usesBundledNativeUi() || !navigator.serviceWorker || (await getOutboxCounts()).pending === 0) return
   const registration: ServiceWorkerRegistration & { sync?: { register(tag: string): Promise<void> } } =
     await navigator.serviceWorker.ready
   await registration.sync?.register('pos-outbox-sync')

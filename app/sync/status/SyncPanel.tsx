@@ -1,15 +1,16 @@
 import { useState } from 'react'
 import type { SessionUser } from '../../auth/types'
+import { PENDING_SALES } from '../../storage/database/schema'
 import { useLive } from '../../storage/live/useLive'
 import { Button } from '../../ui/controls/Button'
 import { Message } from '../../ui/form/Message'
 import { Sheet } from '../../ui/layers/Sheet'
-import { List } from '../../ui/lists/List'
-import { listNamedChanges } from './changedRecords'
+import { List, ListRow } from '../../ui/lists/List'
 import { confirmIntegrityCheck, runSyncAction, SYNC_ACTIONS, type SyncActionName } from './syncActions'
 import { formatSyncClockTime } from './syncTime'
 import type { SyncStatus } from './useSyncStatus'
 import { WaitingChange } from './WaitingChange'
+import { listWaitingWork, NO_WORK } from './waitingWork'
 
 const MOST_ROWS = 40
 
@@ -22,9 +23,10 @@ interface SyncPanelProps {
 
 /** What waits to be sent, what was refused and why, and what a person can do about it. */
 export function SyncPanel({ user, status, onCheckIntegrity, onClose }: SyncPanelProps) {
-  const { link, pending, failed, lastDataAt, firstDownloadAt, isChecking } = status
+  const { link, pending, lastDataAt, firstDownloadAt, isChecking } = status
   const [busy, setBusy] = useState<SyncActionName | null>(null)
-  const { data: waiting = [], forms } = useLive(['outbox'], () => listNamedChanges(MOST_ROWS))
+  const { data = NO_WORK, forms } = useLive(['outbox', PENDING_SALES], () => listWaitingWork(MOST_ROWS))
+  const { changes, others, failed } = data
 
   const button = (name: SyncActionName, variant: 'primary' | 'quiet' | 'danger') => {
     const { label, busyLabel } = SYNC_ACTIONS[name]
@@ -35,7 +37,9 @@ export function SyncPanel({ user, status, onCheckIntegrity, onClose }: SyncPanel
         className={name === 'changes' ? 'col-span-2' : undefined}
         busy={busy === name}
         disabled={busy !== null || isChecking}
-        onClick={() => runSyncAction(name, user, status, () => setBusy(name)).finally(() => setBusy(null))}
+        onClick={() =>
+          runSyncAction(name, user, { pending, failed }, () => setBusy(name)).finally(() => setBusy(null))
+        }
       >
         {busy === name ? busyLabel : label + count}
       </Button>
@@ -79,10 +83,10 @@ export function SyncPanel({ user, status, onCheckIntegrity, onClose }: SyncPanel
 
         <List
           {...forms}
-          items={waiting}
+          items={[...others, ...changes]}
           empty={{ title: 'Outbox is empty' }}
-          getKey={({ entry }) => entry.id}
-          renderItem={change => <WaitingChange {...change} />}
+          getKey={work => ('entry' in work ? work.entry.id : work.title)}
+          renderItem={work => ('entry' in work ? <WaitingChange {...work} /> : <ListRow {...work} />)}
         />
       </div>
     </Sheet>

@@ -39,26 +39,30 @@ export function titleOfChange({ entity, action, data }: OutboxEntry, record?: Ta
   return `${VERBS[action]} ${noun}${name ? `: ${name}` : ''}`
 }
 
-function fateOf({ status, is_refused, refused_to }: OutboxEntry, reason: string): string {
+function fateOf({ status, is_refused, refused_to }: OutboxEntry, reason: string, shop?: string): string {
   if (status === 'error' && is_refused)
     return `Undone on this device, because the server did not take it: ${reason}`
   if (status === 'error') return `Kept on this device, but the server did not take it: ${reason}`
+  if (refused_to && shop) return `Saved on this device. It is sent when somebody of ${shop} signs in here.`
   if (refused_to) return 'Saved on this device. It is sent when whoever made it, or the owner, signs in here.'
   return 'Saved on this device. It is sent to the server by itself.'
 }
 
 /** For an owner who fears for his sales: what it is and what happens to it. The ids are for whoever helps him. */
-export function WaitingChange({ entry, record }: NamedChange) {
+export function WaitingChange({ entry, record, shop }: NamedChange & { shop?: string }) {
   const isFailed = entry.status === 'error'
   const amount = entry.data.total_amount ?? entry.data.amount ?? entry.data.selling_price
   const message = redact(outboxRowMessage(entry))
   return (
     <div className="ui-row grid grid-cols-[minmax(0,1fr)_auto] items-baseline gap-x-3 gap-y-1 wrap-anywhere">
-      <b className="font-semibold">{titleOfChange(entry, record)}</b>
+      <b className="font-semibold">
+        {titleOfChange(entry, record)}
+        {shop && ` · ${shop}`}
+      </b>
       <span className="text-right font-semibold tabular-nums">
         {amount != null && formatRupeesCompact(amount)}
       </span>
-      <p className="col-span-2 text-sm">{fateOf(entry, entry.error ? redact(entry.error) : message)}</p>
+      <p className="col-span-2 text-sm">{fateOf(entry, entry.error ? redact(entry.error) : message, shop)}</p>
       <details className="text-sm text-muted">
         <summary className="cursor-pointer">{formatActivityTime(entry.created_at)} · Details</summary>
         <p>{outboxRowLabel(entry)}</p>

@@ -2,7 +2,6 @@ import { isServerId } from '../../../common/records/ids'
 import { kindNamed } from '../../../common/records/kinds'
 import { recordKey, storeOfTable } from '../../storage/database/records'
 import type { OutboxEntry, TableRow } from '../../storage/database/schema'
-import { listWaitingChanges } from '../../storage/outbox/outboxPreview'
 import { getByIds } from '../../storage/reads/queries'
 
 export interface NamedChange {
@@ -12,8 +11,7 @@ export interface NamedChange {
 }
 
 /** An edit holds what it changes, and mostly not the name by which staff know the record. */
-export async function listNamedChanges(limit: number): Promise<NamedChange[]> {
-  const entries = await listWaitingChanges(limit)
+export async function withRecords(entries: readonly OutboxEntry[]): Promise<NamedChange[]> {
   const keyed = entries.map(entry => {
     const { entity, entity_id, local_id } = entry
     const table = kindNamed(entity) ?? entity

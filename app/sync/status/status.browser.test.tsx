@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { page } from 'vitest/browser'
 import { fill, row } from '../../storage/commits/testing'
+import { setScopeSource } from '../../storage/database/scope'
 import { listOutbox, updateOutboxStatus } from '../../storage/outbox/outbox'
 import { addOutboxChange } from '../../storage/outbox/testing'
 import { withoutOfflineDB } from '../../storage/testing'
@@ -50,4 +51,30 @@ test('what was refused is counted, explained and cleared only after a yes; a lon
   await page.getByRole('button', { name: /Outbox: 2 pending, 0 failed/ }).click({ delay: 800 })
   await expect.element(page.getByText('Run Integrity Check now?')).toBeVisible()
   await expect.element(panel).not.toBeInTheDocument()
+})
+
+test('what has to wait for another branch or shop is counted, and named with its place only', async () => {
+  await withoutOfflineDB()
+  setScopeSource(() => ({ business_id: 1, branch_id: 2, user_id: 1 }))
+  const saleData = {
+    _scope: { id: 1, business_id: 1, branch_id: 3 },
+    sale_number: 'K9',
+    items: [{ line_total: 250 }],
+  }
+  await fill({
+    tables: [
+      row('branches', 3, { branch_name: 'Galle' }),
+      row('businesses', 8, { business_name: 'Lanka Tea' }),
+      { pk: 'pending_sale_commits:local:k9', table: 'pending_sale_commits', saleData, savedAt: '' },
+    ],
+  })
+  const data = { business_id: 8, customer_name: 'Perera' }
+  await addOutboxChange({ entity: 'customer', action: 'create', local_id: 'c', made_by: 5, data })
+  show(<SyncStatusControl user={user} />)
+
+  await page.getByRole('button', { name: /Outbox: 2 pending, 0 failed/ }).click()
+  const panel = page.getByRole('dialog', { name: 'Outbox & Sync' })
+  await expect.element(panel.getByText('Bill K9 · Galle')).toBeVisible()
+  await expect.element(panel.getByText('1 change of Lanka Tea')).toBeVisible()
+  await expect.element(panel.getByText(/Perera/)).not.toBeInTheDocument()
 })

@@ -2,7 +2,7 @@ import type { SessionUser } from '../../auth/types'
 import { errorMessage } from '../../foundation/errors/errorMessage'
 import { showToast } from '../../foundation/events'
 import { isServerAlive } from '../../foundation/isServerAlive'
-import { listOwnOutbox, resetOutboxForRetry } from '../../storage/outbox/outbox'
+import { listOutbox, readOwnership, resetOutboxForRetry } from '../../storage/outbox/outbox'
 import { confirmDialog } from '../../ui/layers/confirmDialog'
 import { runIntegrityCheck } from '../integrity/integrityCheck'
 import { pullClient } from '../pull/pullClient'
@@ -28,7 +28,8 @@ export interface SyncAction {
 
 const UNREACHABLE = 'The server cannot be reached.'
 
-const listFailed = async () => (await listOwnOutbox('error')).map(entry => entry.id)
+const listFailed = async () =>
+  (await listOutbox('error')).filter(await readOwnership()).map(entry => entry.id)
 
 export const SYNC_ACTIONS = {
   initial: {

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import type { SessionUser } from '../../auth/types'
 import { onAppEvent, type SyncProgressDetail } from '../../foundation/events'
+import { PENDING_SALES } from '../../storage/database/schema'
 import { followStored } from '../../storage/live/followStored'
 import { getOutboxCounts } from '../../storage/outbox/outbox'
 import { integrityStore } from '../integrity/integrityCheck'
@@ -69,7 +70,7 @@ function useFacts({ id, business_id, branch_id }: SessionUser): { facts: SyncFac
     }
     void read()
     const timer = setInterval(read, READ_EVERY_MS)
-    const stops = [followStored(['outbox'], read), onAppEvent('syncCompleted', read)]
+    const stops = [followStored(['outbox', PENDING_SALES], read), onAppEvent('syncCompleted', read)]
     return () => {
       hasEnded = true
       clearInterval(timer)

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { formatRupeesCompact, sumOf, toRupees } from '../../../common/money'
 import { retryRefusedSale } from '../../data/sales/pending/flush'
-import type { PendingSale } from '../../data/sales/pending/records'
+import { type PendingSale, totalCentsOf } from '../../data/sales/pending/records'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { PENDING_SALES } from '../../storage/database/schema'
 import { useLive } from '../../storage/live/useLive'
@@ -12,7 +12,7 @@ import { Dialog } from '../../ui/layers/Dialog'
 import { ListRow } from '../../ui/lists/List'
 import { showTillFault } from '../screen/feedback'
 import type { Till } from '../screen/tillStore'
-import { listUnsavedSales, takeBackUnsavedSale, totalCentsOf } from './unsavedSales'
+import { listUnsavedSales, takeBackUnsavedSale } from './unsavedSales'
 
 const money = (cents: number) => formatRupeesCompact(toRupees(cents))
 

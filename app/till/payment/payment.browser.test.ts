@@ -5,7 +5,7 @@ import { readPosDraft } from '../../data/cartDraft'
 import { productRow } from '../../data/products/testing'
 import { FALLBACK_METHODS } from '../../data/registers/methodRules'
 import { flushPendingSales } from '../../data/sales/pending/flush'
-import { listPendingSales } from '../../data/sales/pending/records'
+import { listPendingSales, totalCentsOf } from '../../data/sales/pending/records'
 import { getSavedErrors } from '../../foundation/errors/debugLog'
 import { setGeneralSettings } from '../../foundation/generalSettings'
 import { isSaleInProgress, isSaleInThisWindow } from '../../foundation/saleInProgress'
@@ -24,7 +24,7 @@ import { changeBill, createTillStore, setSearchText, type Till } from '../screen
 import { openDraft } from './openDraft'
 import { payBill } from './payBill'
 import { type SalePorts, salePorts } from './salePorts'
-import { listUnsavedSales, takeBackUnsavedSale, totalCentsOf } from './unsavedSales'
+import { listUnsavedSales, takeBackUnsavedSale } from './unsavedSales'
 
 const scope = { id: 7, ...shop }
 const register: SaleRegisterSession = {

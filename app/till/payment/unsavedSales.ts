@@ -1,5 +1,5 @@
 import { CREDIT_SALE } from '../../../common/customers/credit'
-import { readCents, sumOf } from '../../../common/money'
+import { readCents } from '../../../common/money'
 import { isServerId } from '../../../common/records/ids'
 import type { SalePayment, StoredSale } from '../../../common/sale/records'
 import { forgetPendingSale, listPendingSales, type PendingSale } from '../../data/sales/pending/records'
@@ -16,11 +16,6 @@ import type { Till } from '../screen/tillStore'
 export async function listUnsavedSales(till: Till): Promise<PendingSale[]> {
   const pending = await listPendingSales()
   return pending.filter(({ refusal, saleData }) => refusal && belongsToScope(saleData._scope, till.scope))
-}
-
-export function totalCentsOf({ saleData }: PendingSale): number {
-  const { items = [], discount_amount, tax_amount } = saleData
-  return sumOf(items, line => readCents(line.line_total)) - readCents(discount_amount) + readCents(tax_amount)
 }
 
 /** The bill stands in the cart again, with what was paid for it, so that the line at fault can be changed. */

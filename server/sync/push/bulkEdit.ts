@@ -1,6 +1,6 @@
 import type { Kind, ShopRecord } from '../../../common/records/kinds'
 import { hasBranchAccess } from '../../../common/staff/permissions'
-import { type Member, requireMember } from '../../accounts/rights'
+import type { Member } from '../../accounts/rights'
 import type { Session } from '../../accounts/sessions'
 import type { Database, Queries } from '../../database/database'
 import { Refusal } from '../../http/refusal'
@@ -11,7 +11,7 @@ import { type RecordWriter, writeRecords } from '../../records/write'
 import { type Change, readChange, type SentChange } from './changes'
 import { conflictingFields, pick, readHistories, rememberChanges } from './fieldEdits'
 import { answerOf, applied, type Outcome, type PushAnswer } from './outcome'
-import { requireWriter } from './work'
+import { requireSender, requireWriter } from './work'
 
 const EDITABLE = {
   products: [
@@ -42,7 +42,7 @@ export async function editProducts(
   if (businessId === undefined) return answerOf([])
   if (changes.some(change => change.place.business_id !== businessId))
     throw new Refusal(422, 'One edit can only change products of one business.')
-  const member = await requireMember(database, session, businessId)
+  const member = await requireSender(database, session, businessId, deviceId)
   for (const change of changes) requireWriter({ member }, change)
 
   return writeRecords(database, businessId, async records => {

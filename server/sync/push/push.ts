@@ -1,6 +1,5 @@
 import { mayWrite } from '../../../common/staff/rights'
-import { isBlocked } from '../../accounts/devices'
-import { type Member, requireMember } from '../../accounts/rights'
+import type { Member } from '../../accounts/rights'
 import type { Session } from '../../accounts/sessions'
 import { isContention, isUnreachable, type Queries } from '../../database/database'
 import type { Ground } from '../../http/ground'
@@ -15,7 +14,7 @@ import { type Outcome, refused } from './outcome'
 import { changePeople, isPersonal } from './people'
 import { hashPins } from './pins'
 import { updateRecord } from './update'
-import { findWipedBranchIds, requireWriter, sendAgain, type Work } from './work'
+import { findWipedBranchIds, requireSender, requireWriter, sendAgain, type Work } from './work'
 
 /**
  * Every till of the business waits while changes are stored, so that many of them are stored in portions. PostgreSQL is
@@ -136,11 +135,7 @@ async function memberFor(
   const needsNoGrant = (member: Member, change: Change) =>
     !isPersonal(change.kind) && mayWrite(member, change)
   if (ungranted && portion.every(change => needsNoGrant(ungranted, change))) return ungranted
-  // A block ends the sessions in its own business only.
-  const isElsewhere = deviceId !== null && session.businessId !== businessId
-  if (isElsewhere && (await isBlocked(queries, businessId, session.person.id, deviceId)))
-    throw new Refusal(403, 'This device is blocked there. Please ask the shop owner to unblock it.')
-  return requireMember(queries, session, businessId)
+  return requireSender(queries, session, businessId, deviceId)
 }
 
 /** New records of one kind are stored together, and a batch of the ledger whole or not at all. */

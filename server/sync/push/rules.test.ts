@@ -229,6 +229,12 @@ test('a device that is blocked in one business sends nothing there from another 
   const block = { businessId, personId: helper.person.id, deviceId: 'till-1' }
   await blockDevice(server.database, { ...block, deviceLabel: null, blockedBy: owner.person.id })
   expect((await push([customer()], { by: helper })).errors).toHaveLength(1)
+  const { body } = await helper.call('POST', '/api/v1/products/bulk-edit', {
+    batch_id: 'one',
+    origin_device_id: 'till-1',
+    changes: [{ entity: 'product', action: 'update', entity_id: 1, data: { ...place, brand: 'Lux' } }],
+  })
+  expect(body.detail).toMatch(/^This device is blocked there/)
 })
 
 test('a record of one branch moves no money of another', async () => {

@@ -1,7 +1,9 @@
 import { KINDS, type Kind, type RecordBase, type ShopRecord } from '../../../common/records/kinds'
 import { hasBranchAccess } from '../../../common/staff/permissions'
 import { mayWrite, type Write } from '../../../common/staff/rights'
-import type { Member } from '../../accounts/rights'
+import { isBlocked } from '../../accounts/devices'
+import { type Member, requireMember } from '../../accounts/rights'
+import type { Session } from '../../accounts/sessions'
 import { prepared, type Queries } from '../../database/database'
 import { Refusal } from '../../http/refusal'
 import type { Happening } from '../../push/notices'
@@ -20,6 +22,20 @@ export interface Work {
   created: { kind: Kind; localId: string; id: number }[]
   /** What was really written, for the owners to hear of after the commit. */
   happened: Happening[]
+}
+
+/** What he may do in the business that his changes belong to, which may be another one than that of his session. */
+export async function requireSender(
+  queries: Queries,
+  session: Session,
+  businessId: number,
+  deviceId: string | null,
+): Promise<Member> {
+  // A block ends the sessions in its own business only.
+  const isElsewhere = deviceId !== null && session.businessId !== businessId
+  if (isElsewhere && (await isBlocked(queries, businessId, session.person.id, deviceId)))
+    throw new Refusal(403, 'This device is blocked there. Please ask the shop owner to unblock it.')
+  return requireMember(queries, session, businessId)
 }
 
 /** Every till works with these, whichever branch made them. A cashier's own keys go with him. */

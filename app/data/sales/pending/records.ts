@@ -1,3 +1,4 @@
+import { readCents, sumOf } from '../../../../common/money'
 import { billSums } from '../../../../common/sale/newSale'
 import type { Id, SalePayload, StoredSale } from '../../../../common/sale/records'
 import { readSetting } from '../../../foundation/settingsStore'
@@ -116,6 +117,11 @@ export function patchPendingSaleCustomer(
     ...pending,
     saleData: { ...pending.saleData, ...customer },
   }))
+}
+
+export function totalCentsOf({ saleData }: PendingSale): number {
+  const { items = [], discount_amount, tax_amount } = saleData
+  return sumOf(items, line => readCents(line.line_total)) - readCents(discount_amount) + readCents(tax_amount)
 }
 
 /** Oldest first, of every person and branch. */
