@@ -1,4 +1,5 @@
 import { callServer, extractApiErrorMessage, getAPIConfig, setTokenSource } from '../foundation/api'
+import { findPosDeviceId } from '../foundation/device'
 import { emitAppEvent, showToast } from '../foundation/events'
 import {
   type BranchSwitchOptions,
@@ -8,7 +9,7 @@ import {
   switchBranch,
 } from './branchSwitch'
 import { HeldSession, SessionEndedError } from './heldSession'
-import { isStoredSession } from './sessionCopies'
+import { isStoredSession, readLastPlace } from './sessionCopies'
 import { needsRefresh } from './sessionRules'
 import { endShellSession } from './shellSession'
 import type { Session, SessionUser } from './types'
@@ -69,6 +70,7 @@ export class AuthService {
     const body = new FormData()
     body.set('username', username)
     body.set('password', password)
+    for (const [field, value] of Object.entries(deviceAndPlace())) body.set(field, String(value))
     const answer = await callServer<{ access_token?: string; user?: SessionUser }>(LOGIN, {
       body,
       token: null,
@@ -185,6 +187,12 @@ export class AuthService {
     if (!answer.ok || !answer.data?.access_token || !held.isCurrent(token, scopeRevision)) return
     await held.update({ token: answer.data.access_token })
   }
+}
+
+/** For a sign-in: a till goes on in its own branch, unless it is blocked there for this person. */
+export function deviceAndPlace(): Record<string, unknown> {
+  const device = findPosDeviceId()
+  return { ...readLastPlace(), ...(device && { client_device_id: device }) }
 }
 
 function loginFallback(status: number): string {

@@ -2,7 +2,7 @@ import { callServer } from '../foundation/api'
 import type { CloudAccount } from '../foundation/logger/cloud/account'
 import { readJsonSetting } from '../foundation/settingsStore'
 import { lsColon } from '../foundation/slot'
-import { authService } from './authService'
+import { authService, deviceAndPlace } from './authService'
 import {
   freshIdToken,
   type GoogleIdentity,
@@ -84,6 +84,7 @@ async function exchange(
       photo_url: identity.photoUrl ?? null,
       google_token: null,
       id_token: await freshIdToken(identity),
+      ...deviceAndPlace(),
       ...(mobile && { phone: mobile.phone, phone_otp_code: mobile.code }),
     },
     fallback: 'Google sign-in could not be completed.',

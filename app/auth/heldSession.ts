@@ -1,5 +1,5 @@
 import { emitAppEvent } from '../foundation/events'
-import { eraseSession, isStoredSession, restoreSession, saveSession } from './sessionCopies'
+import { eraseSession, isStoredSession, keepInWindow, restoreSession, saveSession } from './sessionCopies'
 import type { Session, SessionUser } from './types'
 
 /** An offline switch that the server has not confirmed yet. */
@@ -47,6 +47,7 @@ export class HeldSession {
   async keep(session: Session): Promise<void> {
     this.token = session.token
     this.setUser(session.user)
+    keepInWindow(session)
     await saveSession(session)
   }
 
@@ -57,6 +58,7 @@ export class HeldSession {
     const session = { token: change.token ?? former, user: change.user ?? this.user }
     this.token = session.token
     this.setUser(session.user)
+    keepInWindow(session)
     if (isStoredSession(former)) await saveSession(session)
   }
 
@@ -70,6 +72,7 @@ export class HeldSession {
   forget(announce: () => void): void {
     this.token = null
     this.user = null
+    keepInWindow(null)
     announce()
   }
 

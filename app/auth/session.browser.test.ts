@@ -222,6 +222,26 @@ test('a window whose session has ended leaves the newer one of another window al
   expect(await nextPage().getToken()).toBe(token)
 })
 
+test('a window keeps its branch through a reload, and the next sign-in asks for the one that was left last', async () => {
+  const { token } = await signedIn()
+  const ofWindow = { ...sessionStorage }
+  // A second window goes to another branch.
+  const other = await signedIn(person({ branch_id: 11 }))
+  Object.assign(sessionStorage, ofWindow)
+  const reloaded = nextPage()
+  expect([await reloaded.getToken(), reloaded.user?.branch_id]).toEqual([token, 10])
+
+  await other.service.logout()
+  expect(await nextPage().isAuthenticated()).toBe(false)
+  let asked: FormData | undefined
+  vi.spyOn(window, 'fetch').mockImplementation(async (_, init) => {
+    asked = init?.body as FormData // as `login` has sent it
+    return new Response(JSON.stringify({ access_token: newToken(), user: person() }))
+  })
+  await nextPage().login('nimali', 'secret')
+  expect([asked?.get('business_id'), asked?.get('branch_id')]).toEqual(['1', '11'])
+})
+
 test.each<[string, Reply, string]>([
   [
     'another branch',

@@ -1,3 +1,4 @@
+import { readRecordSetting } from '../foundation/settingsStore'
 import { lsColon, lsUnderscore } from '../foundation/slot'
 import { copySettings, restoreSettings } from '../storage/database/settingsCopy'
 import {
@@ -18,7 +19,33 @@ const SIGNED_OUT_KEY = lsUnderscore('signed_out_at')
 /** The Google account behind the session ends with it. */
 export const GOOGLE_ACCOUNT_KEY = lsColon('google_account')
 
+const WINDOW_KEY = lsUnderscore('window_session')
+const LAST_PLACE_KEY = lsUnderscore('last_place')
+
 const DATABASE_PATIENCE_MS = 1000
+
+/** Two windows may work in different branches: each goes on in its own after a reload. */
+export function keepInWindow(session: Session | null): void {
+  try {
+    if (session) sessionStorage.setItem(WINDOW_KEY, JSON.stringify(session))
+    else sessionStorage.removeItem(WINDOW_KEY)
+  } catch (error) {
+    console.warn('This window cannot keep its own branch; it starts in the latest one of the device:', error)
+  }
+}
+
+/** Only while the device still has a session of the same person. */
+function readWindowCopy(stored: Session): Session | null {
+  try {
+    const own: Session | null = JSON.parse(sessionStorage.getItem(WINDOW_KEY) ?? 'null') // written above
+    return own?.user && own.user.id === stored.user?.id ? own : null
+  } catch {
+    return null
+  }
+}
+
+/** Where this device worked last, whoever it was. The next sign-in asks to go on there. */
+export const readLastPlace = () => readRecordSetting(LAST_PLACE_KEY)
 
 function readSettingsCopy(): Session | null {
   try {
@@ -35,6 +62,8 @@ function writeSettingsCopy({ token, user }: Session): void {
     localStorage.removeItem(SIGNED_OUT_KEY)
     localStorage.setItem(TOKEN_KEY, token)
     localStorage.setItem(USER_KEY, JSON.stringify(user))
+    const { business_id, branch_id } = user ?? {}
+    if (branch_id) localStorage.setItem(LAST_PLACE_KEY, JSON.stringify({ business_id, branch_id }))
   } catch (error) {
     console.warn('The settings store took no session; the auth database keeps it:', error)
     removeSettingsCopy()
@@ -73,8 +102,9 @@ async function readDatabaseInTime(): Promise<DatabaseCopy | null> {
 export async function restoreSession(): Promise<Session | null> {
   const [database] = await Promise.all([readDatabaseInTime(), restoreSettings()])
   const session = chooseCopy(readSettingsCopy(), database, signedOutAt())
-  if (session) void saveSession(session)
-  return session
+  if (!session) return null
+  void saveSession(session)
+  return readWindowCopy(session) ?? session
 }
 
 /** Never fails: what could not be stored lives on in memory until the page is closed. */

@@ -10,10 +10,10 @@ import { type Identity, identityVerifier } from './google'
 import { removePassword } from './passwords'
 import { changePerson, createPerson, findPerson, type Person } from './people'
 import { mobileField } from './registrationRoutes'
-import { signInAtHome } from './signInRoutes'
+import { formerPlace, signInAgain } from './signInRoutes'
 
 /** Uid, e-mail and name are sent as well, but only the signed token is believed. */
-const exchange = z.object({
+const exchange = formerPlace.extend({
   id_token: z.string().max(10_000),
   phone: z.string().nullish(),
   phone_otp_code: z.string().nullish(),
@@ -29,7 +29,8 @@ export async function googleRoutes(app: FastifyInstance, ground: Ground): Promis
     const [known] = await ground.database.query<Person>('select * from people where google_uid = $1', [
       identity.uid,
     ])
-    return signInAtHome(ground, known ?? (await connectAccount(ground.database, identity, form, request.ip)))
+    const person = known ?? (await connectAccount(ground.database, identity, form, request.ip))
+    return signInAgain(ground, person, form)
   })
 }
 

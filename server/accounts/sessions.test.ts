@@ -3,6 +3,7 @@ import { findRecord, listRecords } from '../records/read'
 import { writeRecords } from '../records/write'
 import { testServer, unique } from '../testing'
 import { bindDevice, blockDevice, unblockDevice } from './devices'
+import { hashSecret, setPassword } from './passwords'
 import { changePerson, findMembership } from './people'
 import { ensurePlatformOwner } from './platformOwner'
 import { requireMember, requireRight } from './rights'
@@ -32,6 +33,31 @@ test('a change of branch makes a new session and leaves the old one where it was
   expect((await me(shop.owner)).body.branch_id).toBe(shop.branchId)
 
   expect((await cashier.call('POST', '/api/v1/auth/switch-branch', choice)).status).toBe(403)
+})
+
+test('a till goes on in its branch, whoever signs in there, if he may work in it', async () => {
+  const server = await testServer()
+  const [host, own] = [await newShop(server), await newShop(server)]
+  const second = await addBranch(host, 'Harbour')
+  const { person } = own.owner
+  await setPassword(server.database, person.id, await hashSecret('secret'))
+  const signInAt = async (branch_id: unknown, client_device_id = 'till-1') => {
+    const place = { business_id: String(host.businessId), branch_id, client_device_id }
+    const payload = { username: person.username, password: 'secret', ...place }
+    const answer = await server.app.inject({ method: 'POST', url: '/api/v1/auth/login', payload })
+    return answer.json().user.branch_id
+  }
+  expect(await signInAt(second)).toBe(own.branchId)
+  const access = `/api/v1/branches/branches/${second}/access/invite`
+  await host.owner.call('POST', access, { query: person.email, role: 'staff' })
+  const block = { businessId: host.businessId, personId: person.id, deviceId: 'till-2' }
+  await blockDevice(server.database, { ...block, deviceLabel: null, blockedBy: host.owner.person.id })
+
+  expect(await signInAt(second)).toBe(second)
+  for (const place of [signInAt(second, 'till-2'), signInAt(host.branchId), signInAt('nonsense')])
+    expect(await place).toBe(own.branchId)
+  await host.owner.call('DELETE', `/api/v1/branches/branches/${second}`)
+  expect(await signInAt(second)).toBe(own.branchId)
 })
 
 test('a person without a place in the shop is signed out; one whose branch closes goes on in the main branch', async () => {

@@ -1,5 +1,6 @@
 import type { FastifyInstance } from 'fastify'
 import { z } from 'zod'
+import { hasBranchAccess } from '../../common/staff/permissions'
 import { limitAddresses } from '../http/addressLimit'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
@@ -9,12 +10,19 @@ import { requiredField } from './forms'
 import { requireSession } from './gate'
 import { isPasswordOf } from './passwords'
 import { findPerson, type Person } from './people'
-import { requireMember } from './rights'
-import { chooseScope } from './scope'
+import { findMember, requireMember } from './rights'
+import { chooseScope, isPlatformOwner, type Scope } from './scope'
 import { LOCKED_OUT, openSession, sessionUser, signIn } from './sessions'
 
 const password = z.string({ error: 'The password is missing.' }).max(1000, 'This password is too long.')
-const loginForm = z.object({ username: requiredField('The username or email', 255), password })
+const id = z.coerce.number().int().positive().optional().catch(undefined)
+/** Where the device worked last. What cannot be read of it counts as not said. */
+export const formerPlace = z.object({
+  business_id: id,
+  branch_id: id,
+  client_device_id: z.string().max(200).optional().catch(undefined),
+})
+const loginForm = formerPlace.extend({ username: requiredField('The username or email', 255), password })
 const branchChoice = z.object({
   branch_id: z.number().int().positive(),
   business_id: z.number().int().positive().nullish(),
@@ -34,7 +42,7 @@ export async function signInRoutes(app: FastifyInstance, ground: Ground): Promis
     const person = await findPerson(database, form.username)
     const isRight = await isPasswordOf(database, person?.id, form.password, request)
     if (!person || !isRight) throw new Refusal(401, 'Wrong username, email or password. Please try again.')
-    return signInAtHome(ground, person)
+    return signInAgain(ground, person, form)
   })
 
   app.get('/api/v1/auth/me', async request => sessionUser(requireSession(request)))
@@ -68,8 +76,30 @@ export async function signInRoutes(app: FastifyInstance, ground: Ground): Promis
   })
 }
 
-export async function signInAtHome(ground: Ground, person: Person) {
-  const scope = person.is_active ? await chooseScope(ground.database, person) : null
+/** A till goes on in its branch, whoever signs in, if that is open to him. Otherwise he starts in his own. */
+export async function signInAgain(ground: Ground, person: Person, former: z.infer<typeof formerPlace>) {
+  const scope = person.is_active
+    ? ((await findFormerScope(ground, person, former)) ?? (await chooseScope(ground.database, person)))
+    : null
   if (!scope) throw new Refusal(403, LOCKED_OUT)
   return signIn(ground, person.id, scope)
+}
+
+async function findFormerScope(
+  { config, database }: Ground,
+  person: Person,
+  { business_id, branch_id, client_device_id }: z.infer<typeof formerPlace>,
+): Promise<Scope | null> {
+  if (!business_id || !branch_id) return null
+  const member = await findMember(
+    database,
+    { person, isPlatformOwner: isPlatformOwner(config, person.email) },
+    business_id,
+  )
+  if (!member || !hasBranchAccess(member, branch_id)) return null
+  const branch = await findRecord(database, 'branches', business_id, branch_id)
+  if (!branch?.is_active || branch.deleted_at) return null
+  // His session would end there at once, and with it every other way into his own shop.
+  if (client_device_id && (await isBlocked(database, business_id, person.id, client_device_id))) return null
+  return { businessId: business_id, branchId: branch_id }
 }
