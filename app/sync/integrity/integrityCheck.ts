@@ -11,8 +11,8 @@ import { recordKey, storeOfTable } from '../../storage/database/records'
 import { getByIds } from '../../storage/reads/queries'
 import { waitUntilSyncChangesApplyIdle } from '../apply/applyIdle'
 import { applyRepairRows } from '../apply/applyRepairRows'
+import { pullClient } from '../pull/pullClient'
 import { syncV3Client } from '../stream/client'
-import { isSyncV3Enabled } from '../switches'
 import { digestOf, hashesOf } from './localDigest'
 import { lineOf, type Place, readLocalLines } from './localLines'
 import { type Comparison, chooseTransport, requests, type Transport } from './transports'
@@ -108,7 +108,7 @@ async function check(
   }
   const transport = isWhole ? requests : chooseTransport()
   // While rows are arriving the device differs by what it has not stored yet. Over a broken stream none arrive.
-  const mayArrive = syncV3Client.isConnected() || !isSyncV3Enabled()
+  const mayArrive = syncV3Client.isConnected() || pullClient.isPulling()
   if (mayArrive && !(await waitUntilSyncChangesApplyIdle())) {
     result.reason = 'sync_changes_busy'
     return

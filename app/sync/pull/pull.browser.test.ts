@@ -1,10 +1,12 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { authService } from '../../auth/authService'
 import { fakeServer, newToken, person, type Reply } from '../../auth/testing'
 import { contents, fill, row, shop } from '../../storage/commits/testing'
 import { withoutOfflineDB } from '../../storage/testing'
+import { syncV3Client } from '../stream/client'
 import { markInitialDone, readV3State } from '../stream/streamState'
 import { BranchPull } from './branchPull'
+import { pullBusiness, pullClient } from './pullClient'
 
 const user = person({ id: 6, ...shop })
 const CUT = '2026-03-01T09:30:00.000'
@@ -133,6 +135,20 @@ test('the socket brings two changes of one record in a moment, no old one again,
   await hear(15, 'After a gap')
   await expect.poll(cursor).toBe(20)
   expect(await customerName()).toBe('Pulled')
+})
+
+test('where no WebSocket gets through, it pulls after half a minute until the stream opens', async () => {
+  await haveDownloaded()
+  server.routes['sync/changes'] = () => ({ body: page(11, renamed('Perera')) })
+  const [now, isOpen] = [performance.now.bind(performance), vi.spyOn(syncV3Client, 'isConnected')]
+  isOpen.mockReturnValue(false)
+  const stop = pullBusiness(user)
+  onTestFinished(stop)
+  expect(pullClient.isPulling()).toBe(false)
+  vi.spyOn(performance, 'now').mockImplementation(() => now() + 30_000)
+  await expect.poll(customerName).toBe('Perera')
+  isOpen.mockReturnValue(true)
+  await expect.poll(pullClient.isPulling).toBe(false)
 })
 
 test('a page that arrives after the branch was left is not stored', async () => {

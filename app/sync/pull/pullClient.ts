@@ -1,26 +1,52 @@
 import { onAppEvent } from '../../foundation/events'
 import { addApplyWork } from '../apply/applyIdle'
+import { syncV3Client } from '../stream/client'
 import type { StreamUser } from '../stream/streamKeys'
 import { isSyncV3Enabled } from '../switches'
 import { BranchPull } from './branchPull'
 
+/** How long the change stream may be closed. A server that starts anew is back sooner. */
+const STREAM_PATIENCE_MS = 30_000
+const LOOK_EVERY_MS = 1_000
+
 let followed: StreamUser | null = null
 let pull: BranchPull | null = null
 let isHeld = false
+let isNeeded = false
+let streamSeenAt = 0
 
 function startAnew(): void {
   pull?.stop()
-  pull = followed && !isHeld ? new BranchPull(followed) : null
+  pull = followed && isNeeded && !isHeld ? new BranchPull(followed) : null
   pull?.wake()
 }
 
+function setNeeded(isOn: boolean): void {
+  if (isNeeded === isOn) return
+  isNeeded = isOn
+  startAnew()
+}
+
+/** Some networks let no WebSocket through. */
+function lookForStream(): void {
+  if (isSyncV3Enabled() && syncV3Client.isConnected()) streamSeenAt = performance.now()
+  setNeeded(!isSyncV3Enabled() || performance.now() - streamSeenAt >= STREAM_PATIENCE_MS)
+}
+
+/** Also for who will not wait until the stream has been closed for long. */
 function needPull(): BranchPull {
+  streamSeenAt = Number.NEGATIVE_INFINITY
+  setNeeded(true)
   if (!pull) throw new Error('This device is not syncing at the moment.')
   return pull
 }
 
-/** Stands in for the change stream while that is switched off. Both keep one position, so each goes on after the other. */
+/**
+ * Stands in for the change stream while that is switched off or does not open. Both keep one position, so each goes on
+ * after the other.
+ */
 export const pullClient = {
+  isPulling: (): boolean => pull !== null,
   /** Fails with the reason when the device could not be brought up to date. */
   catchUp: async () => needPull().catchUp(),
   restartInitial: async () => needPull().restart(),
@@ -37,11 +63,16 @@ export const pullClient = {
 
 /** Keeps the device in step with the server while somebody works in a branch. Gives how to stop. */
 export function pullBusiness(user: StreamUser): () => void {
-  if (isSyncV3Enabled() || !user.business_id) return () => {}
+  if (!user.business_id) return () => {}
   followed = user
-  startAnew()
+  // The network that kept the stream from the branch before keeps it from this one, too.
+  if (isNeeded) startAnew()
+  else streamSeenAt = performance.now()
+  lookForStream()
+  const timer = setInterval(lookForStream, LOOK_EVERY_MS)
   const stopHearing = onAppEvent('realtimeChangesArrived', message => void pull?.hear(message))
   return () => {
+    clearInterval(timer)
     stopHearing()
     followed = null
     startAnew()

@@ -3,7 +3,6 @@ import type { Arrival } from '../../data/registers/arrival'
 import { pullClient } from '../pull/pullClient'
 import { syncV3Client } from '../stream/client'
 import { readV3State } from '../stream/streamState'
-import { isSyncV3Enabled } from '../switches'
 
 const LONGEST_WAIT_MS = 5_000
 const LONGEST_SILENCE_MS = 1_500
@@ -19,7 +18,9 @@ export async function awaitArrival({
   connectWithinMs = 0,
   mayWait = false,
 } = {}): Promise<Arrival> {
-  const reached = await (isSyncV3Enabled() ? awaitStream(withinMs, connectWithinMs) : awaitPull(withinMs))
+  const reached = await (pullClient.isPulling()
+    ? awaitPull(withinMs)
+    : awaitStream(withinMs, connectWithinMs))
   if (reached === 'cutOff' && mayWait) return 'arriving'
   if (reached) return reached
   const user = await authService.getUser()

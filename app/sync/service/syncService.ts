@@ -8,7 +8,6 @@ import { pullClient } from '../pull/pullClient'
 import { pushOutbox } from '../push/pushOutbox'
 import { syncV3Client } from '../stream/client'
 import { readLastPullAt } from '../stream/streamState'
-import { isSyncV3Enabled } from '../switches'
 import { ensureHeldBillsIntegrity } from './heldBills'
 import { hydrateOfflineUsersFromServer } from './offlineUsers'
 import { watchScope } from './watchScope'
@@ -39,7 +38,7 @@ async function runPass(): Promise<void> {
   const steps = [
     pushOutbox,
     async () => {
-      if (!isSyncV3Enabled())
+      if (pullClient.isPulling())
         return pullClient.catchUp().catch(error => console.warn('[Sync] pull failed:', error))
       const isComing = navigator.onLine && (await syncV3Client.ensureRunning(user))
       if (isComing) await syncV3Client.waitUntilCatchupQuiet()
@@ -63,8 +62,10 @@ async function runPass(): Promise<void> {
 }
 
 /** Loads everything anew, by the road that this device uses. What it has not sent stays. */
-const forceResync = (user: SessionUser) =>
-  isSyncV3Enabled() ? syncV3Client.restartInitial(user) : pullClient.restartInitial()
+async function forceResync(user: SessionUser): Promise<void> {
+  const hasStream = !pullClient.isPulling() && (await syncV3Client.ensureConnected())
+  await (hasStream ? syncV3Client.restartInitial(user) : pullClient.restartInitial())
+}
 
 /** Brings this device and the server to the same state on request. By itself it happens in `startAutoSync`. */
 export const syncService = { syncNow, forceResync, pushOutboxNow: pushOutbox, ensureHeldBillsIntegrity }

@@ -31,9 +31,10 @@ export function useLink(): Link {
 }
 
 function readOpen(): Facts['open'] {
+  if (pullClient.isStuck()) return 'stuck'
   const isOpen = isSyncV3Enabled() ? syncV3Client.isConnected() : webSocketService.getStatus().connected
   if (!isOpen) return null
-  return (isSyncV3Enabled() ? syncV3Client : pullClient).isStuck() ? 'stuck' : 'connected'
+  return syncV3Client.isStuck() ? 'stuck' : 'connected'
 }
 
 function onLiveChange(listener: () => void): () => void {

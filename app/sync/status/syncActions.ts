@@ -9,7 +9,6 @@ import { pullClient } from '../pull/pullClient'
 import { cancelChanges } from '../push/trueRecords'
 import { syncService } from '../service/syncService'
 import { syncV3Client } from '../stream/client'
-import { isSyncV3Enabled } from '../switches'
 import type { SyncFacts } from './useSyncStatus'
 
 type Counts = Pick<SyncFacts, 'pending' | 'failed'>
@@ -52,11 +51,13 @@ export const SYNC_ACTIONS = {
     text: 'Pushes outbox and pulls latest server changes.',
     async run() {
       await syncService.pushOutboxNow()
-      if (isSyncV3Enabled()) {
-        // Also tries at once what could not be stored. After that the changes of the others come by themselves.
-        await syncV3Client.ensureRunning()
-        if (!(await syncV3Client.ensureConnected())) throw new Error(UNREACHABLE)
-      } else await pullClient.catchUp()
+      if (!(await isServerAlive())) throw new Error(UNREACHABLE)
+      // Also tries at once what could not be stored. After that the changes of the others come by themselves.
+      const hasStream =
+        !pullClient.isPulling() &&
+        (await syncV3Client.ensureRunning()) &&
+        (await syncV3Client.ensureConnected())
+      if (!hasStream) await pullClient.catchUp()
       return 'Sync changes started'
     },
     failure: 'Sync changes failed',
