@@ -33,6 +33,7 @@ test.each([
   { stock: -4, average: 50, quantity: 2, cost: 40, after: 40 },
   { stock: 10, average: 20, quantity: 10, cost: 0, after: 10 },
   { stock: -4, average: 50, quantity: 2, cost: 0, after: 50 },
+  { stock: 0, average: 60, quantity: 2, cost: 0, after: 60 },
 ])('$stock at $average and $quantity more at $cost average $after', given => {
   expect(averageCostAfter(given.stock, given.average, given.quantity, given.cost)).toBe(given.after)
 })

@@ -49,16 +49,17 @@ export function moveStock(stock: number, change: number): number {
   return Number((stock + change).toFixed(6))
 }
 
-/** What is there at its average and what comes in at its cost. Stock that was sold short has no value to keep. */
+/**
+ * What is there at its average and what comes in at its cost. Stock that was sold short has no value to keep, but free
+ * goods on an empty shelf say nothing of what the next ones will cost.
+ */
 export function averageCostAfter(
   stock: number,
   averageCost: number,
   quantityIn: number,
   unitCost: number,
 ): number {
-  // Free goods that don't even cover what was sold short: the next delivery will be paid for again.
-  if (unitCost === 0 && stock + quantityIn <= 0) return averageCost
-  if (stock <= 0) return unitCost
+  if (stock <= 0) return unitCost || averageCost
   return (stock * averageCost + quantityIn * unitCost) / (stock + quantityIn)
 }
 

@@ -158,7 +158,7 @@ function priceOf(product: TableRow, request: MovementRequest, stock: number, qua
     const cost = readNumber(request.cost) || known
     return { split, cost, average: cost > 0 ? averageCostAfter(stock, known, quantity, cost) : known }
   }
-  if (split.paid + split.free !== quantity) {
+  if (moveStock(split.paid, split.free) !== quantity) {
     throw new Refusal('Stock-in layer split: paid_qty + free_qty must equal quantity')
   }
   const paidCost = readNumber(request.layer_split?.unit_cost_paid) ?? readNumber(request.cost) ?? known
@@ -169,7 +169,7 @@ function priceOf(product: TableRow, request: MovementRequest, stock: number, qua
 }
 
 function readSplit({ paid_qty, free_qty }: LayerSplit): Split {
-  const count = (value: unknown) => Math.max(0, Math.floor(readNumber(value) ?? 0))
+  const count = (value: unknown) => Math.max(0, readNumber(value) ?? 0)
   return { paid: count(paid_qty), free: count(free_qty) }
 }
 

@@ -23,6 +23,7 @@ test.each([
   { action: 'add', quantity: 10, options: { cost: 60 }, stock: 20, average: 55, cost: 60 },
   { action: 'add', quantity: 10, options: {}, stock: 20, average: 50, cost: 50 },
   { action: 'add_free', quantity: 10, options: {}, stock: 20, average: 25, cost: 0 },
+  { action: 'add_free', quantity: 2.5, options: {}, stock: 12.5, average: 40, cost: 0 },
   { action: 'remove', quantity: 4, options: {}, stock: 6, average: 50, cost: 50 },
   { action: 'set', quantity: 7.5, options: {}, stock: 7.5, average: 50, cost: 50 },
 ] as const)('$action $quantity', async ({ action, quantity, options, ...expected }) => {
