@@ -148,7 +148,9 @@ async function edit(
       const { row, fields = {}, isDerived = false } = change.product ?? {}
       const inCreate = row && !isDerived ? await productUpdatesInCreate(tx, stored, fields) : null
       const data = { ...change.sent, ...inCreate }
-      await queueRecordEdit(tx, stored, { entities: ['stock_movement'], action: 'update', data }, now)
+      // From a new delivery the server works out another average than from a corrected one.
+      const queued = { entities: ['stock_movement'], action: 'update', data, is_apart: isDerived } as const
+      await queueRecordEdit(tx, stored, queued, now)
       if (!row) return { movement, product: null }
       const product: TableRow = { ...row, ...fields, ...times }
       tx.put('products', product)

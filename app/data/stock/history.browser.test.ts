@@ -110,13 +110,21 @@ test('a corrected cost changes the average over everything that was paid for', a
 
 test('a movement that was not sent yet is corrected in what will be sent', async () => {
   const made = await createStockAdjustment(5, 'add', 5, { supplier_id: 7 })
+  await updateStockMovementCost(made.local_id, 90)
   await updateStockMovementSupplierAndBill(made.local_id, { supplier_id: 8, bill_id: 3 })
   const { products, outbox } = await contents()
   expect(products[0]?.supplier_id).toBe(8)
-  expect(outbox[0]).toMatchObject({
-    action: 'create',
-    data: { supplier_id: 8, bill_id: 3, product_updates: { supplier_id: 8, barcode_sticker_count: 5 } },
-  })
+  expect(outbox.slice(0, 2)).toMatchObject([
+    {
+      action: 'create',
+      data: {
+        ...{ cost: made.cost, supplier_id: 8, bill_id: 3 },
+        product_updates: { supplier_id: 8, barcode_sticker_count: 5 },
+      },
+    },
+    // The server works out the average from the correction, as it does for a delivery that it knows.
+    { action: 'update', data: { cost: 90 } },
+  ])
 })
 
 test('the first goods of a product that was not sent yet are corrected in the product, later ones beside it', async () => {
@@ -132,7 +140,8 @@ test('the first goods of a product that was not sent yet are corrected in the pr
   await updateStockMovementCost(later.local_id, 120, id)
   expect((await contents()).outbox).toMatchObject([
     { entity: 'product', data: { average_cost: 80, supplier_id: 8, supplier_bill_numeric_id: 3 } },
-    { entity: 'stock_movement', data: { cost: 120 } },
+    { entity: 'stock_movement', action: 'create', data: { cost: 200 } },
+    { entity: 'stock_movement', action: 'update', data: { cost: 120 } },
   ])
 })
 

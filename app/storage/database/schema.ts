@@ -107,6 +107,8 @@ export interface OutboxEntry {
   is_overtaken?: boolean
   /** The server has said no to this edit or deletion. It stays to be seen and retried, but its values stand no more. */
   is_refused?: boolean
+  /** The server does something else with this edit than with a create that says the same: it stays beside the create. */
+  is_apart?: boolean
   /** Of an edited transaction: how it stands in the server's balances until this edit arrives. */
   edited_from?: Record<string, unknown>
   last_sent_at?: string

@@ -15,6 +15,7 @@ export interface UnsyncedEdit {
   /** The whole record as a create, for one whose create was never queued. */
   create?: OutboxChange
   edited_from?: OutboxEntry['edited_from']
+  is_apart?: boolean
   relay?: OutboxChange['relay']
 }
 
@@ -37,9 +38,17 @@ function changeOf({
   action,
   data,
   edited_from,
+  is_apart,
   relay,
 }: Omit<UnsyncedEdit, 'localId'>): OutboxChange {
-  return { entity: entities[0], action, data, relay, ...(edited_from && { edited_from }) }
+  return {
+    entity: entities[0],
+    action,
+    data,
+    relay,
+    ...(edited_from && { edited_from }),
+    ...(is_apart && { is_apart }),
+  }
 }
 
 /**
@@ -54,14 +63,15 @@ async function queueUnsyncedEdit(
   edit: UnsyncedEdit,
   now: string,
 ): Promise<void> {
-  const { entities, action, localId, data, create } = edit
+  const { entities, action, localId, data, create, is_apart } = edit
   // The server books the first goods of a new product itself, under an id of its own.
   const isOfServer = record._initial_from_product_create === true
   const creates = await readEntries(tx, entities, ['create'], localId)
   const unsent = creates.find(isUnknownToServer)
-  if (unsent) {
+  if (unsent && !is_apart) {
     announceQueued(tx, record, { ...changeOf(edit), local_id: localId })
-    const waiting = await readWaitingEdits(tx, entities, localId)
+    const edits = await readWaitingEdits(tx, entities, localId)
+    const waiting = edits.filter(entry => action === 'delete' || !entry.is_apart)
     for (const entry of waiting) tx.delete('outbox', entry.id)
     if (action === 'delete') return tx.delete('outbox', unsent.id)
     const merged = Object.assign({}, unsent.data, ...waiting.map(entry => entry.data), data)
