@@ -17,7 +17,6 @@ import { type FieldRules, tidyFields } from '../records/tidyFields'
 import { getCurrentSession } from '../registers/currentSession'
 import { resolveCashRegisterIdentity } from '../registers/registerIdentity'
 import { type PosScope, requirePosWriteScope } from '../tillScope'
-import type { Customer } from './findCustomers'
 
 type Payment = RecordOf<'customer_payments'>
 type Details =
@@ -67,7 +66,7 @@ export async function createCustomerPayment(
   if (!context.business_id) throw new Refusal('Business not configured')
 
   async function save(tx: WriteTransaction) {
-    const customer = await findShopRow<Customer>('customers', idsOf(input.customer_id), context, tx)
+    const customer = await findShopRow('customers', idsOf(input.customer_id), context, tx)
     if (!customer) throw new Refusal('Customer not found')
     const fields = {
       ...linkTo('customer_id', customer),

@@ -13,7 +13,7 @@ import { type Customer, findLocalCustomersByMobile } from './findCustomers'
 type Figure = 'credit_limit' | 'opening_balance' | 'loyalty_points'
 
 /** As a form holds them. What is absent stays as it is. */
-export type CustomerInput = Partial<Omit<CustomerFields, Figure | 'current_balance'>> & {
+export type CustomerInput = Partial<Omit<CustomerFields, Figure | 'current_balance' | 'name' | 'mobile'>> & {
   [Name in Figure]?: number | string | null
 }
 

@@ -63,7 +63,7 @@ export async function listCustomers(): Promise<Customer[]> {
 /** One customer of the business as he is stored now; null when he is deleted. */
 export async function findCustomer(reference: RecordRef): Promise<Customer | null> {
   const [ids, shop] = [idsOf(reference), await getCurrentUserContext()]
-  return findShopRow<Customer>('customers', ids, shop, { getAllByIndex })
+  return findShopRow('customers', ids, shop, { getAllByIndex })
 }
 
 /** One number, whether it was written with the country's code or without. */

@@ -2,7 +2,7 @@ import { Refusal } from '../../../common/refusal'
 import { isFullRole } from '../../../common/staff/permissions'
 import { authService } from '../../auth/authService'
 import { callServer, getAPIConfig } from '../../foundation/api'
-import { listShopRows } from '../records/shopRows'
+import { listRecords } from '../records/listRecords'
 
 /** An owner or admin stands beside the till and says so with his password. The device's own sign-in stays as it is. */
 export async function verifySupervisorPassword(login: string, password: string): Promise<{ ok: true }> {
@@ -21,7 +21,7 @@ export async function verifySupervisorPassword(login: string, password: string):
   if (!id) throw new Refusal('Invalid response from server')
   const here = await authService.getUser()
   if (!here?.business_id) throw new Refusal('No business context for this device')
-  const members = await listShopRows('business_users')
+  const members = await listRecords('business_users')
   const isSupervisor = members.some(
     ({ user_id, role, is_active }) =>
       Number(user_id) === id && is_active !== false && isFullRole(String(role).toLowerCase()),

@@ -46,7 +46,7 @@ export const listExpenses = async () => forLists(await listRecords('expenses'))
 /** Newest first. */
 export async function listRegisterExpenses(session: SaleRegisterSession): Promise<Expense[]> {
   const openedAt = getApiDateTimeMs(session.opened_at)
-  const rows = await readRowsSince<Expense>('expenses', Number(session.branch_id), openedAt)
+  const rows = await readRowsSince('expenses', Number(session.branch_id), openedAt)
   return forLists(rows.filter(row => !row.deleted_at && recordReferencesRegister({ ...row }, { ...session })))
 }
 

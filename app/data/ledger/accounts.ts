@@ -31,8 +31,8 @@ export interface Money {
 /** Every record that balances and histories are made of. Until it is dropped, only what has changed is read again. */
 export function keepMoney() {
   const dropping = new AbortController()
-  const readTransactions = keepShopRows<LedgerTransaction>('transactions', dropping.signal)
-  const readPayments = keepShopRows<RecordOf<'customer_payments'>>('customer_payments', dropping.signal)
+  const readTransactions = keepShopRows('transactions', dropping.signal)
+  const readPayments = keepShopRows('customer_payments', dropping.signal)
   return {
     async read(): Promise<Money> {
       const [transactions, payments] = await Promise.all([readTransactions(), readPayments()])

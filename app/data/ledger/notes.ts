@@ -3,7 +3,6 @@ import { textsIn } from '../../../common/text/storedJson'
 import { getCurrentUserContext } from '../../auth/scope'
 import { deviceSetting } from '../../foundation/deviceSetting'
 import { readRowsSince } from '../records/recordsSince'
-import type { LedgerTransaction } from './transactions'
 
 const NOTES_HISTORY_LIMIT = 50
 const LOOKS_BACK_MS = 366 * 86_400_000
@@ -27,11 +26,7 @@ export function addNoteToHistory(note: string): void {
 /** The notes of the last year's transactions, the newest first, and then those typed on this device. */
 export async function listKnownNotes(): Promise<string[]> {
   const { branch_id } = await getCurrentUserContext()
-  const stored = await readRowsSince<LedgerTransaction>(
-    'transactions',
-    branch_id ?? 0,
-    Date.now() - LOOKS_BACK_MS,
-  )
+  const stored = await readRowsSince('transactions', branch_id ?? 0, Date.now() - LOOKS_BACK_MS)
   const parts = stored
     .reverse()
     .flatMap(({ notes, deleted_at }) => (notes && !deleted_at ? notes.split(' · ') : []))

@@ -7,7 +7,7 @@ import type { LedgerTransaction } from './transactions'
 
 /** For a screen: the branch's cheques that wait for the printer, the earliest first. */
 export function keepReadyCheques(until: AbortSignal): () => Promise<LedgerTransaction[]> {
-  const read = keepShopRows<LedgerTransaction>('transactions', until)
+  const read = keepShopRows('transactions', until)
   return async () => {
     const [rows, { branch_id }] = await Promise.all([read(), getCurrentUserContext()])
     const ready = rows.filter(row => isChequeReadyToPrint(row) && Number(row.branch_id) === Number(branch_id))
@@ -20,7 +20,7 @@ export function keepReadyCheques(until: AbortSignal): () => Promise<LedgerTransa
 
 /** Those of these that still wait, as they are stored now. */
 export async function findReadyCheques(keys: readonly string[]): Promise<LedgerTransaction[]> {
-  const rows = await readShopRowsByIds<LedgerTransaction>('transactions', keys, await getCurrentUserContext())
+  const rows = await readShopRowsByIds('transactions', keys, await getCurrentUserContext())
   return rows.filter(row => isChequeReadyToPrint(row) && keys.includes(keyOf(row)))
 }
 

@@ -202,7 +202,7 @@ export async function findLocalTransaction(reference: Reference): Promise<Ledger
   const ids = [reference.local_id, id || null]
   // What a customer paid in another branch is listed here too.
   const anywhere = { ...context, branch_id: null }
-  const rows = await readShopRowsByIds<LedgerTransaction>('transactions', ids, anywhere)
+  const rows = await readShopRowsByIds('transactions', ids, anywhere)
   const row =
     rows.find(({ local_id }) => local_id && local_id === reference.local_id) ??
     rows.find(row => id > 0 && serverIdOf(row) === id)

@@ -23,7 +23,7 @@ export function createSalaryPayment(employee: RecordRef, rupees: number, notes =
 
 async function readOfBranch(sinceMs: number): Promise<SalaryPayment[]> {
   const { business_id, branch_id } = await getCurrentUserContext()
-  const rows = await readRowsSince<SalaryPayment>('salary_payments', branch_id ?? 0, sinceMs)
+  const rows = await readRowsSince('salary_payments', branch_id ?? 0, sinceMs)
   return rows.filter(row => !row.deleted_at && matchesScope(row, business_id, branch_id))
 }
 

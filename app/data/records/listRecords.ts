@@ -1,32 +1,11 @@
-import type { KindFields } from '../../../common/records/fields/kindFields'
+import type { Kind } from '../../../common/records/kinds'
 import { getCurrentUserContext } from '../../auth/scope'
+import type { StoredOf } from './recordOf'
 import { readShopRows } from './shopRows'
 
-/** What every stored record carries beside the fields of its kind. */
-interface Envelope {
-  pk: string
-  /** Null, like `server_id`, while the server does not know the record. For keys and selections see `keyOf`. */
-  id: number | null
-  server_id: number | null
-  /** Null when the server made the record. */
-  local_id: string | null
-  business_id: number | null
-  branch_id: number | null
-  created_by?: number | null
-  created_at: string
-  updated_at: string
-  deleted_at?: string | null
-  /** Changed on this device, and not told by the server since. */
-  _local_updated?: boolean
-  _local_updated_at?: string
-}
-
-type Flat<Fields> = { [Name in keyof Fields]: Fields[Name] }
-
-/** A record of one kind as it lies on this device. */
-export type RecordOf<Kind extends keyof KindFields> = Flat<Envelope & KindFields[Kind]>
+export type { RecordOf } from './recordOf'
 
 /** The signed-in shop's records of one kind, without deleted ones, in no order. Not for kinds that grow daily. */
-export async function listRecords<Kind extends keyof KindFields>(kind: Kind): Promise<RecordOf<Kind>[]> {
-  return readShopRows<RecordOf<Kind>>(kind, await getCurrentUserContext())
+export async function listRecords<K extends Kind>(kind: K): Promise<StoredOf<K>[]> {
+  return readShopRows(kind, await getCurrentUserContext())
 }

@@ -1,4 +1,3 @@
-import type { KindFields } from '../../../common/records/fields/kindFields'
 import { KINDS, type Kind } from '../../../common/records/kinds'
 import { singularEntityName } from '../../../common/records/tableNames'
 import { getCurrentUserContext, matchesScope } from '../../auth/scope'
@@ -9,6 +8,7 @@ import { getAllByIndex } from '../../storage/reads/queries'
 import { idValueForms } from '../../storage/reads/rows'
 import { keepRows } from './keptRows'
 import type { Identified } from './links'
+import type { StoredOf } from './recordOf'
 import { readByIndex, type Shop } from './storedRows'
 
 type Source = Pick<WriteTransaction, 'getAllByIndex'>
@@ -17,24 +17,24 @@ type Source = Pick<WriteTransaction, 'getAllByIndex'>
  * The records of one kind that the signed-in shop has, without deleted ones; also from within a transaction. Those of
  * the whole business are there whichever branch made them.
  */
-export async function readShopRows<Row extends object = TableRow>(
-  kind: Kind,
+export async function readShopRows<K extends Kind>(
+  kind: K,
   scope: Shop,
   source: Source = { getAllByIndex },
-): Promise<Row[]> {
+): Promise<StoredOf<K>[]> {
   const lists = await Promise.all(
-    namesOf(kind).map(name => source.getAllByIndex<Row>('tables', 'table', name)),
+    namesOf(kind).map(name => source.getAllByIndex<StoredOf<K>>('tables', 'table', name)),
   )
   return lists.flat().filter(row => isOfShop(row, kind, scope))
 }
 
 /** The same for a screen that shows the rows of years: after the first time only those are read that have changed. */
-export function keepShopRows<Row extends object>(kind: Kind, until: AbortSignal): () => Promise<Row[]> {
+export function keepShopRows<K extends Kind>(kind: K, until: AbortSignal): () => Promise<StoredOf<K>[]> {
   async function readAll(take: (rows: readonly TableRow[]) => void) {
     await Promise.all(namesOf(kind).map(name => getAllByIndex<TableRow>('tables', 'table', name).then(take)))
   }
   // Storage keeps rows without types.
-  const read = keepRows([kind], readAll, row => row as Row, until)
+  const read = keepRows([kind], readAll, row => row as StoredOf<K>, until)
   return async () => {
     const [rows, shop] = await Promise.all([read(), getCurrentUserContext()])
     return rows.filter(row => isOfShop(row, kind, shop))
@@ -42,19 +42,19 @@ export function keepShopRows<Row extends object>(kind: Kind, until: AbortSignal)
 }
 
 /** One such record, by whichever of its ids it is stored under by now. */
-export async function findShopRow<Row extends object = TableRow>(
-  kind: Kind,
+export async function findShopRow<K extends Kind>(
+  kind: K,
   record: Identified,
   scope: Shop,
   source: Source,
-): Promise<Row | null> {
+): Promise<StoredOf<K> | null> {
   const ids = [
     ['table_server_id', serverIdOf(record)],
     ['table_local_id', record.local_id],
   ] as const
   const lists = await Promise.all(
     ids.flatMap(([index, id]) =>
-      id ? namesOf(kind).map(name => source.getAllByIndex<Row>('tables', index, [name, id])) : [],
+      id ? namesOf(kind).map(name => source.getAllByIndex<StoredOf<K>>('tables', index, [name, id])) : [],
     ),
   )
   return lists.flat().find(row => isOfShop(row, kind, scope)) ?? null
@@ -70,24 +70,19 @@ function isOfShop(row: { deleted_at?: unknown; branch_id?: unknown }, kind: Kind
 }
 
 /** The records of one kind with these ids, whether server or local ids; deleted and other shops' ones left out. */
-export async function readShopRowsByIds<Row extends TableRow>(
-  kind: Kind,
+export async function readShopRowsByIds<K extends Kind>(
+  kind: K,
   ids: readonly unknown[],
   scope: Shop,
-): Promise<Row[]> {
+): Promise<StoredOf<K>[]> {
   const branch_id = KINDS[kind].everyBranch ? null : scope.branch_id
   const values = [...new Set(ids.flatMap(idValueForms))]
   const lists = await Promise.all(
     ['table_server_id', 'table_local_id'].map(index =>
-      readByIndex<Row>(index, [kind, singularEntityName(kind)], values, { ...scope, branch_id }),
+      readByIndex<StoredOf<K>>(index, [kind, singularEntityName(kind)], values, { ...scope, branch_id }),
     ),
   )
   return lists.flat()
-}
-
-/** For the kinds that only the server writes, whose fields devices have not declared. Others: `listRecords`. */
-export async function listShopRows(kind: Exclude<Kind, keyof KindFields>): Promise<TableRow[]> {
-  return readShopRows(kind, await getCurrentUserContext())
 }
 
 /** How pickers name a record, whether the server knows it yet or not. */

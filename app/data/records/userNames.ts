@@ -1,10 +1,9 @@
 import { firstText } from '../../../common/text/cleanText'
 import { listRecords } from './listRecords'
-import { listShopRows } from './shopRows'
 
 /** The names of the people of the business, by their user ids. */
 export async function readUserNames(self: Record<string, unknown> = {}): Promise<Map<string, string>> {
-  const [users, employees] = await Promise.all([listShopRows('users'), listRecords('employees')])
+  const [users, employees] = await Promise.all([listRecords('users'), listRecords('employees')])
   const names = new Map<string, string>()
   function enter(name: string, ...ids: unknown[]) {
     for (const id of ids) if (name && id && !names.has(String(id))) names.set(String(id), name)

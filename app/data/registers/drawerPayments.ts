@@ -7,16 +7,17 @@ import { firstText, plainText } from '../../../common/text/cleanText'
 import { getApiDateTimeMs } from '../../../common/time/time'
 import type { UserContext } from '../../auth/scope'
 import { serverIdOf } from '../../storage/database/records'
-import type { TableRow } from '../../storage/database/schema'
 import type { WriteTransaction } from '../../storage/database/writeTogether'
 import { keyOf } from '../records/links'
+import type { RecordOf } from '../records/recordOf'
 import { readRowsSince } from '../records/recordsSince'
 import { findShopRow } from '../records/shopRows'
 import type { RegisterSession } from './session'
 
+type Expense = RecordOf<'expenses'>
 type Source = Pick<WriteTransaction, 'getAllByIndex'>
 
-const timeOf = (expense: TableRow) => getApiDateTimeMs(String(expense.created_at ?? expense.expense_date))
+const timeOf = (expense: Expense) => getApiDateTimeMs(String(expense.created_at ?? expense.expense_date))
 
 /** The salaries and supplier payments that the summary takes off a drawer's cash, oldest first, from `fromMs` on. */
 export async function readDrawerPayments(
@@ -59,7 +60,7 @@ type Party = 'employee' | 'supplier'
 
 /** Somebody whom the server does not know yet is named by his local id, and linked there when he arrives. */
 async function payeeOf(
-  expense: TableRow,
+  expense: Expense,
   party: Party,
   context: UserContext,
   source: Source,
@@ -68,11 +69,15 @@ async function payeeOf(
   const id = isServerId(named) ? Number(named) : null
   const local_id = String(expense[`${party}_local_id`] || (!id && named) || '').replace(/^temp-/, '')
   if (!id && !local_id) return null
-  const found = await findShopRow(`${party}s`, { id, local_id }, context, source)
+  const find = <K extends 'employees' | 'suppliers'>(kind: K) =>
+    findShopRow(kind, { id, local_id }, context, source)
+  const employee = party === 'employee' ? await find('employees') : null
+  const supplier = party === 'supplier' ? await find('suppliers') : null
+  const found = employee ?? supplier
   const name =
     party === 'employee'
-      ? firstText(expense.employee_name, found?.full_name, found?.name, found?.employee_code)
-      : firstText(expense.vendor_name, expense.supplier_name, found?.supplier_name)
+      ? firstText(expense.employee_name, employee?.full_name, employee?.name, employee?.employee_code)
+      : firstText(expense.vendor_name, expense.supplier_name, supplier?.supplier_name)
   if (party === 'supplier' && !name) return null
   return { id: (found && serverIdOf(found)) || id, localId: found?.local_id || local_id || null, name }
 }

@@ -32,7 +32,7 @@ export async function resolveCashRegistrySession(): Promise<RegisterSession | nu
 /** The bills that its summary counts, newest first. */
 export async function getSalesForRegister(register: RegisterSession): Promise<StoredSale[]> {
   const openedAt = getApiDateTimeMs(register.opened_at)
-  const rows = await readRowsSince<StoredSale>('sales', Number(register.branch_id), openedAt)
+  const rows = await readRowsSince('sales', Number(register.branch_id), openedAt)
   return newestSales(rows)
     .filter(sale => !sale.deleted_at && recordReferencesRegister({ ...sale }, register))
     .sort((a, b) => getApiDateTimeMs(b.created_at) - getApiDateTimeMs(a.created_at))

@@ -39,7 +39,7 @@ export async function readRegisterRecords(
   source: Source,
 ): Promise<RegisterRecords> {
   const openedAt = getApiDateTimeMs(register.opened_at)
-  const read = (kind: Kind) => readRowsSince(kind, Number(register.branch_id), openedAt, source)
+  const read = <K extends Kind>(kind: K) => readRowsSince(kind, Number(register.branch_id), openedAt, source)
   const [sales, expenses, exchangeTokens, customerPayments] = await Promise.all([
     read('sales'),
     read('expenses'),

@@ -97,7 +97,7 @@ function readerOf(source: Source, shop: Shop) {
   return {
     async findSale(sale: BillReference) {
       const ids = { server_id: serverIdOf(sale) || null, local_id: sale.local_id }
-      if (ids.server_id || ids.local_id) return findShopRow<SaleRow>('sales', ids, shop, source)
+      if (ids.server_id || ids.local_id) return findShopRow('sales', ids, shop, source)
       const numbers = saleNumberLookupKeys(sale.sale_number)
       return newestSales(await read<SaleRow>(SALE_TABLES, 'table_sale_number', numbers))[0] ?? null
     },

@@ -1,10 +1,9 @@
-import type { Grants, Membership, Role, User } from '../../../common/records/kinds'
+import type { Membership, Role, User } from '../../../common/records/kinds'
 import type { Actor } from '../../../common/staff/limits'
 import { hasBranchAccess, isFullRole, isGrantedFlag } from '../../../common/staff/permissions'
 import { getCurrentUserRole } from '../../auth/permissions'
 import { getCurrentUserContext } from '../../auth/scope'
 import { serverIdOf } from '../../storage/database/records'
-import type { TableRow } from '../../storage/database/schema'
 import { readShopRows } from '../records/shopRows'
 
 /** An account together with its place in the business. */
@@ -48,8 +47,8 @@ export async function getLocalStaff(): Promise<StaffMember[]> {
 async function readMembers(): Promise<StaffMember[]> {
   const shop = await getCurrentUserContext()
   const [places, users] = await Promise.all([
-    readShopRows<TableRow & Membership>('business_users', shop),
-    readShopRows<TableRow & User>('users', shop),
+    readShopRows('business_users', shop),
+    readShopRows('users', shop),
   ])
   const members = places.flatMap(place => {
     const user = users.find(one => serverIdOf(one) === Number(place.user_id))
@@ -71,7 +70,7 @@ export async function readRoster(): Promise<Roster> {
   const shop = await getCurrentUserContext()
   const [all, rows, branches, role] = await Promise.all([
     readMembers(),
-    readShopRows<TableRow & Grants['items'][number]>('user_permissions', shop),
+    readShopRows('user_permissions', shop),
     readShopRows('branches', shop),
     getCurrentUserRole(),
   ])

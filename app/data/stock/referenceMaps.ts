@@ -1,6 +1,6 @@
+import { firstText } from '../../../common/text/cleanText'
 import { getCurrentUserContext } from '../../auth/scope'
 import { serverIdOf } from '../../storage/database/records'
-import type { TableRow } from '../../storage/database/schema'
 import { onStored } from '../../storage/live/onStored'
 import { getLatestStockInDates } from '../../storage/reads/pages'
 import { type Product, productIds } from '../products/product'
@@ -181,10 +181,10 @@ async function readNames(
   const nameless = entries.filter(entry => !entry[`${subject}_name`])
   const kind = subject === 'supplier' ? 'suppliers' : 'categories'
   const ids = nameless.map(entry => entry[`${subject}_id`])
-  const rows = await readShopRowsByIds<TableRow>(kind, ids, shop)
+  const rows = await readShopRowsByIds(kind, ids, shop)
   return new Map(
     rows.flatMap(row => {
-      const name = String(row[`${subject}_name`] || row.name || '').trim()
+      const name = firstText('supplier_name' in row ? row.supplier_name : row.category_name)
       return [row.server_id, row.id, row.local_id].flatMap(id => (id ? [[String(id), name] as const] : []))
     }),
   )

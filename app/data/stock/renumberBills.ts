@@ -5,7 +5,7 @@ import { readSetting } from '../../foundation/settingsStore'
 import { serverIdOf } from '../../storage/database/records'
 import { writeTogether } from '../../storage/database/writeTogether'
 import { readShopRows } from '../records/shopRows'
-import { getSupplierBillAddedSortMs, type SupplierBill, writtenBillNumber } from '../suppliers/billNumbers'
+import { getSupplierBillAddedSortMs, writtenBillNumber } from '../suppliers/billNumbers'
 import { readMovements } from './movementReads'
 
 export type Renumbering =
@@ -34,7 +34,7 @@ export async function runSupplierBillSequentialRenumberOnceForBranch(
   const now = nowIsoUtc()
   const times = { updated_at: now, _local_updated_at: now }
   const result = await writeTogether(['tables', 'stock_movements'], async tx => {
-    const bills = (await readShopRows<SupplierBill>('supplier_bills', context, tx))
+    const bills = (await readShopRows('supplier_bills', context, tx))
       .filter(bill => Number(bill.branch_id) === branch)
       .map(bill => ({ bill, addedAt: getSupplierBillAddedSortMs(bill) ?? 0 }))
       .sort(

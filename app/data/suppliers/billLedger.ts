@@ -30,11 +30,11 @@ export const BILL_LEDGER_KINDS = ['supplier_bills', 'suppliers', 'stock_movement
 export async function loadSupplierBillLedger(ref: Identified): Promise<SupplierBillLedger | null> {
   await migrateStockMovementsToStore()
   const shop = await getCurrentUserContext()
-  const bill = await findShopRow<RecordOf<'supplier_bills'>>('supplier_bills', ref, shop, { getAllByIndex })
+  const bill = await findShopRow('supplier_bills', ref, shop, { getAllByIndex })
   if (!bill) return null
   const supplierIds = { id: bill.supplier_id, local_id: bill.supplier_local_id }
   const [supplier, movements] = await Promise.all([
-    findShopRow<RecordOf<'suppliers'>>('suppliers', supplierIds, shop, { getAllByIndex }),
+    findShopRow('suppliers', supplierIds, shop, { getAllByIndex }),
     readBillMovements(bill, shop),
   ])
   const productIds = [...new Set(movements.map(movement => movement.product_id))]

@@ -151,7 +151,7 @@ export async function clockInEmployee(
   const card = await writeTogether(
     ['tables', 'outbox'],
     async (tx): Promise<Timecard> => {
-      const employee = await findShopRow<Employee>('employees', who, context, tx)
+      const employee = await findShopRow('employees', who, context, tx)
       if (!employee) throw new Refusal('Employee not found')
       const cards = await tx.getAllByIndex<Timecard>(
         'tables',

@@ -1,6 +1,5 @@
 import { getEmployeeDisplayName } from '../../../common/staff/employees'
 import { listRecords } from '../../data/records/listRecords'
-import { listShopRows } from '../../data/records/shopRows'
 import { getAllOpenRegisters } from '../../data/registers/currentSession'
 import type { RegisterSession } from '../../data/registers/session'
 import { serverIdOf } from '../../storage/database/records'
@@ -18,7 +17,7 @@ export interface Drawer {
 export async function readDrawers(): Promise<Drawer[]> {
   const [registers, users, employees] = await Promise.all([
     getAllOpenRegisters(),
-    listShopRows('users'),
+    listRecords('users'),
     listRecords('employees'),
   ])
   return registersFor(registers, readPosCashierSession()).map(register => {

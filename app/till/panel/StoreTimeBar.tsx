@@ -6,7 +6,6 @@ import { authService } from '../../auth/authService'
 import { localBranches, localBusinesses } from '../../auth/businessList'
 import { Portrait } from '../../backoffice/approval/CashierCards'
 import { listRecords } from '../../data/records/listRecords'
-import { listShopRows } from '../../data/records/shopRows'
 import { serverIdOf } from '../../storage/database/records'
 import { Icon } from '../../ui/controls/Icon'
 import { shop } from '../../ui/controls/icons'
@@ -84,7 +83,6 @@ async function readHolder(
   const userId = Number(session.cashier_id)
   if (name || !userId) return { name, photo: null }
   const { user: own } = authService
-  const user =
-    own?.id === userId ? own : (await listShopRows('users')).find(row => serverIdOf(row) === userId)
+  const user = own?.id === userId ? own : (await listRecords('users')).find(row => serverIdOf(row) === userId)
   return { name: firstText(user?.full_name, user?.username, user?.email) || `Cashier ${userId}`, photo: null }
 }

@@ -10,6 +10,9 @@ export interface CustomerFields {
   /** Like the phone number not unique: two tills may be offline. */
   customer_code?: string | null
   phone?: string | null
+  /** Older records have these in place of `customer_name` and `phone`. */
+  name?: string | null
+  mobile?: string | null
   email?: string | null
   address?: string | null
   city?: string | null

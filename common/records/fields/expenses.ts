@@ -22,6 +22,8 @@ interface ExpenseFields extends Link<'employee_id'>, Link<'supplier_id'> {
   /** Who got a salary, and which supplier a payment. */
   employee_name?: string
   vendor_name?: string
+  /** The same in older records. */
+  supplier_name?: string
   /** What a salary takes off the next pay: the payment's server id, or "temp-" and its local id. */
   salary_payment_ref?: string | number | null
   receipt_number?: string

@@ -9,9 +9,7 @@ import { idsOfProduct, readMovementsOfProducts } from '../../../data/stock/movem
 import { getProductSaleHistoryPage } from '../../../data/stock/saleHistory'
 import { mergeSaleRowsIntoStockMovementHistory } from '../../../data/stock/saleMovements'
 import type { StockMovement } from '../../../data/stock/stockMovement'
-import type { SupplierBill } from '../../../data/suppliers/billNumbers'
 import { buildSupplierBillIndexes, resolveMovementBillLabel } from '../../../data/suppliers/billOfMovement'
-import type { Supplier } from '../../../data/suppliers/suppliers'
 import { serverIdOf } from '../../../storage/database/records'
 
 /** What `readHistory` reads. */
@@ -45,8 +43,8 @@ export async function readHistory(productId: number | string, sales: number) {
 export async function withNames(rows: readonly StockMovement[], shop: Shop): Promise<StockMovement[]> {
   const named = (...fields: string[]) => [...new Set(rows.flatMap(row => fields.map(field => row[field])))]
   const [suppliers, bills] = await Promise.all([
-    readShopRowsByIds<Supplier>('suppliers', named('supplier_id', 'supplier_local_id'), shop),
-    readShopRowsByIds<SupplierBill>('supplier_bills', named('bill_id', 'supplier_bill_local_id'), shop),
+    readShopRowsByIds('suppliers', named('supplier_id', 'supplier_local_id'), shop),
+    readShopRowsByIds('supplier_bills', named('bill_id', 'supplier_bill_local_id'), shop),
   ])
   const billIndex = buildSupplierBillIndexes(bills)
   return rows.map(row => {

@@ -3,7 +3,7 @@ import { getCurrentUserContext } from '../../../auth/scope'
 import type { LedgerTransaction } from '../../../data/ledger/transactions'
 import { groupByLink } from '../../../data/records/links'
 import { listRecords, type RecordOf } from '../../../data/records/listRecords'
-import { listRowsOfAllSuppliers, listShopRows } from '../../../data/records/shopRows'
+import { listRowsOfAllSuppliers } from '../../../data/records/shopRows'
 import { needToPay } from '../../../data/suppliers/supplierAccount'
 import { serverIdOf } from '../../../storage/database/records'
 
@@ -27,7 +27,7 @@ export const DIRECTORY_KINDS = ['suppliers', 'supplier_bills', 'transactions', '
 export async function readDirectory(): Promise<ListedSupplier[]> {
   const [{ branch_id }, branches, suppliers, bills, payments] = await Promise.all([
     getCurrentUserContext(),
-    listShopRows('branches'),
+    listRecords('branches'),
     listRecords('suppliers'),
     listRecords('supplier_bills'),
     listRowsOfAllSuppliers<LedgerTransaction>('transactions'),
