@@ -1,9 +1,20 @@
+import type { Page } from '@playwright/test'
 import { OtherDevice } from './support/otherDevice'
 import { openShop } from './support/shop'
 import { expect, test } from './support/test'
 import { openTill, registerOf, setPrice, stockProduct } from './support/till'
 
-test('a new price is at both windows of a till, from another device or from one of them while offline', async ({
+/** Gives what stands there as the name. */
+async function openProductForm(page: Page): Promise<string> {
+  await page.goto('/app/')
+  await page.getByRole('button', { name: 'Open Products' }).click()
+  await page.getByRole('button', { name: 'Add Product' }).first().click()
+  const name = page.getByRole('combobox', { name: 'Item Name' })
+  await name.click()
+  return name.inputValue()
+}
+
+test('two windows of a till each keep the product typed there, and both show a new price at once', async ({
   newDevice,
 }) => {
   test.setTimeout(180_000)
@@ -20,6 +31,12 @@ test('a new price is at both windows of a till, from another device or from one 
       ),
     )
   }
+  for (const page of windows) {
+    expect(await openProductForm(page)).toBe('')
+    await page.keyboard.type(page === other ? 'Tea' : 'Rice')
+  }
+  expect([await openProductForm(other), await openProductForm(till.page)]).toEqual(['Tea', 'Rice'])
+
   for (const page of windows) {
     await openTill(page)
     await page.keyboard.type('Soap', { delay: 60 })

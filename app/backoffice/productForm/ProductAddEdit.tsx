@@ -1,10 +1,11 @@
 import './productForm.css'
-import { useCallback, useEffect, useState } from 'react'
+import { use, useCallback, useEffect, useState } from 'react'
 import { useStore } from 'zustand'
 import { Refusal } from '../../../common/refusal'
 import { usePermissions } from '../../auth/permissions'
 import { useAuth } from '../../auth/session'
 import { listLocalCategories } from '../../data/products/categories'
+import { claimProductAddFormDraft } from '../../data/products/form/formMemory'
 import { isActiveProduct, type Product } from '../../data/products/product'
 import { readProductsByIds } from '../../data/products/productLookups'
 import { isHandheldDevice } from '../../foundation/isHandheldDevice'
@@ -54,7 +55,12 @@ export function ProductAddEdit(props: ProductAddEditProps) {
     return <Notice icon={lock} title={title} />
   }
   const key = [user?.business_id, user?.branch_id, props.productId].join()
-  return isEdit ? <EditedProduct key={key} {...props} /> : <ProductForm key={key} {...props} />
+  return isEdit ? <EditedProduct key={key} {...props} /> : <NewProduct key={key} {...props} />
+}
+
+function NewProduct(props: ProductAddEditProps) {
+  use(claimProductAddFormDraft())
+  return <ProductForm {...props} />
 }
 
 async function readEdited(id: unknown) {

@@ -1,6 +1,7 @@
 import { authService } from '../../../auth/authService'
 import { readJsonSetting, readRecordSetting } from '../../../foundation/settingsStore'
 import { lsColon } from '../../../foundation/slot'
+import { takeForWindow } from '../../../foundation/takeForWindow'
 import { copySettings } from '../../../storage/database/settingsCopy'
 
 // What the product form remembers on this device, for each user in each branch.
@@ -64,17 +65,38 @@ export function saveLastSelections(selections: object | null): void {
   }
 }
 
+const DRAFT = 'productAddFormDraft'
+let ownsDraft = true
+let claim: Promise<unknown> | undefined
+
+/**
+ * Two windows that went on with one draft would both save its product. The first to ask has the draft of the device;
+ * each other one keeps its own until it is closed. Without locks all windows are one.
+ */
+export function claimProductAddFormDraft(): Promise<unknown> {
+  claim ??= navigator.locks ? takeForWindow(lsColon(DRAFT)).then(decide) : Promise.resolve()
+  return claim
+}
+
+function decide(release: (() => void) | null): void {
+  ownsDraft = release !== null && !sessionStorage.getItem(keyFor(DRAFT))
+  // This one goes on with its own, and leaves the device's to the next window.
+  if (!ownsDraft) release?.()
+}
+
 /** The product that was being entered when the form was left. */
 export function getProductAddFormDraft(): Record<string, unknown> | null {
-  const key = keyFor('productAddFormDraft')
+  const key = keyFor(DRAFT)
+  if (!ownsDraft) return JSON.parse(sessionStorage.getItem(key) ?? 'null')
   return readJsonSetting(key) ? readRecordSetting(key) : null
 }
 
 export function saveProductAddFormDraft(draft: object): void {
-  const key = keyFor('productAddFormDraft')
+  const key = keyFor(DRAFT)
   try {
-    localStorage.setItem(key, JSON.stringify(draft))
-    void copySettings(key)
+    const place = ownsDraft ? localStorage : sessionStorage
+    place.setItem(key, JSON.stringify(draft))
+    if (ownsDraft) void copySettings(key)
   } catch (error) {
     console.warn('[productAddDraft] save failed:', error)
   }
@@ -82,7 +104,8 @@ export function saveProductAddFormDraft(draft: object): void {
 
 export function clearProductAddFormDraft(): void {
   try {
-    localStorage.removeItem(keyFor('productAddFormDraft'))
+    const place = ownsDraft ? localStorage : sessionStorage
+    place.removeItem(keyFor(DRAFT))
   } catch {
     // A device that refuses its storage holds no draft either.
   }

@@ -1,0 +1,19 @@
+/** A window that has just closed gives up what it held a moment later. */
+const CLOSING_MS = 1000
+
+/**
+ * Takes something that only one window may have, until it closes, crashes or calls the function that this gives. Null
+ * while another one has it. Browsers offer locks only to https:// and localhost: see `navigator.locks` first.
+ */
+export function takeForWindow(name: string): Promise<(() => void) | null> {
+  return new Promise(answer => {
+    const ask = (options: LockOptions) =>
+      navigator.locks.request(name, options, lock =>
+        lock ? new Promise<void>(release => answer(release)) : answer(null),
+      )
+    ask({ signal: AbortSignal.timeout(CLOSING_MS) })
+      // A busy device may have used up the time by itself.
+      .catch(() => ask({ ifAvailable: true }))
+      .catch(() => answer(() => {}))
+  })
+}
