@@ -1,5 +1,7 @@
 import { readCents, sumOf, toCents, toRupees } from '../money'
+import type { KindFields } from '../records/fields/kindFields'
 import type { CashEntry, RegisterSession } from '../records/fields/registers'
+import type { AnyRecord } from '../records/fields/stored'
 import {
   isRefundReceipt,
   normalizePaymentMethod,
@@ -14,13 +16,15 @@ import { cashCentsOf, isCardEntry, movedCents, readCashEntries } from './registe
 import { registerIdentitySet, registerRefsOf } from './registers'
 
 type Fields = Readonly<Record<string, unknown>>
+type Expense = AnyRecord<KindFields['expenses']>
+type Payment = AnyRecord<KindFields['customer_payments']>
 
 /** What may belong to a register, each record once. Records of other registers are left out here. */
 export interface RegisterRecords {
   sales: readonly StoredSale[]
-  expenses?: readonly Fields[]
+  expenses?: readonly Expense[]
   exchangeTokens?: readonly Fields[]
-  customerPayments?: readonly Fields[]
+  customerPayments?: readonly Payment[]
 }
 
 /** The account of a register session. All amounts are rupees. */
@@ -177,7 +181,7 @@ function refundPartsOf({ payment_method, total_amount }: StoredSale): [string, n
   return parts.map(([method, amount]) => [method, toCents(amount)])
 }
 
-function expensesOf(expenses: readonly Fields[]) {
+function expensesOf(expenses: readonly Expense[]) {
   const sums = { total: 0, salary: 0, supplier: 0 }
   for (const { payment_method, amount, category } of expenses) {
     const cents = readCents(amount)
@@ -191,9 +195,9 @@ function expensesOf(expenses: readonly Fields[]) {
 }
 
 /** Unlike a sale, a payment without a method may have come by any road. */
-const isCashPayment = ({ payment_method }: Fields) => plainText(payment_method) === 'cash'
+const isCashPayment = ({ payment_method }: Payment) => plainText(payment_method) === 'cash'
 
-function describePayment(payment: Fields) {
+function describePayment(payment: Payment) {
   const name = String(payment.customer_name ?? payment.name ?? '').trim()
   const time = payment.created_at ?? payment.payment_date
   return {

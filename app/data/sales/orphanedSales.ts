@@ -156,7 +156,7 @@ function requeue(localId: string): Promise<boolean> {
   const now = new Date().toISOString()
   return writeTogether(['tables', 'outbox'], async tx => {
     const [[sale], ...entries] = await Promise.all([
-      tx.getAllByIndex('tables', 'table_local_id', ['sales', localId]),
+      tx.getAllByIndex<SaleRow>('tables', 'table_local_id', ['sales', localId]),
       ...ENTITIES.map(entity =>
         tx.getAllByIndex<OutboxEntry>('outbox', 'entity_action_local', [entity, 'create', localId]),
       ),

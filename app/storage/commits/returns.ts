@@ -1,10 +1,11 @@
 import { toCents, toRupees } from '../../../common/money'
 import { averageCostAfter, moveStock } from '../../../common/products/stock'
+import type { RegisterSession } from '../../../common/records/fields/registers'
 import { isServerId } from '../../../common/records/ids'
 import { Refusal } from '../../../common/refusal'
 import { holdUpdatesDuring } from '../../foundation/saleInProgress'
 import { acquireUiBusyToken } from '../database/busy'
-import { makePk, type TableRow } from '../database/schema'
+import { makePk, type RowOf, type TableRow } from '../database/schema'
 import { type WriteTransaction, writeTogether } from '../database/writeTogether'
 import { type OutboxChange, queueChange } from '../outbox/queueChange'
 import { isSameShop } from './shop'
@@ -211,7 +212,7 @@ async function payFromRegister(
   { pk, amount }: { pk: string; amount: number },
   now: string,
 ): Promise<OutboxChange> {
-  const register = await tx.get('tables', pk)
+  const register = await tx.get<RowOf<RegisterSession>>('tables', pk)
   if (!register || !isSameShop(register, anchor)) throw new Refusal('Refund register is unavailable')
   const expected_balance = toRupees(toCents(Number(register.expected_balance ?? 0)) - toCents(amount))
   if (!Number.isFinite(expected_balance)) throw new Refusal('Invalid refund register balance')

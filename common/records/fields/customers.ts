@@ -35,6 +35,8 @@ export type CustomerPaymentFields = Link<'customer_id'> &
   Link<'sale_id'> &
   Link<'account_id'> & {
     customer_name?: string | null
+    /** The same in older records. */
+    name?: string | null
     amount: number
     payment_method?: string | null
     /** The business day. */

@@ -9,6 +9,7 @@ import { getAllByIndex, getById } from '../../../storage/reads/queries'
 import { getAllFromTablesByTable } from '../../../storage/reads/rows'
 import type { WaitingChange } from '../../merge/waiting'
 import { findSaleRowByAnyId } from '../findSale'
+import type { SaleLineRow, SaleRow } from '../storedSales'
 
 /** A bill that the customer has paid and that is not a sale of this device yet, or one held back from the server. */
 export interface PendingSale {
@@ -101,9 +102,9 @@ export async function readHeldChanges(tx: WriteTransaction): Promise<WaitingChan
 async function readHeldSale(tx: WriteTransaction, { saleData }: PendingSale): Promise<WaitingChange[]> {
   const id = saleData._local_id
   if (!id) return []
-  const [sale] = await tx.getAllByIndex('tables', 'table_local_id', ['sales', id])
+  const [sale] = await tx.getAllByIndex<SaleRow>('tables', 'table_local_id', ['sales', id])
   if (!sale?._server_sync_hold) return []
-  const lines = await tx.getAllByIndex('tables', 'table_local_sale_id', ['sale_items', id])
+  const lines = await tx.getAllByIndex<SaleLineRow>('tables', 'table_local_sale_id', ['sale_items', id])
   const items = lines.filter(line => line._local_stock_applied)
   return [{ entity: 'sales', action: 'create', local_id: id, data: { items } }]
 }
