@@ -51,14 +51,14 @@ export function applyVoucherMove(before: GiftVoucher, move: VoucherMove, zone?: 
   if (!move.sold) return withSum(voucher, sum - move.spentCents)
   if (voucher.sold_at) return voucher
 
-  const { amount, expiry_unit, expiry_count, discount_percent = voucher.discount_percent } = move.sold
+  const { amount, expiry_unit, expiry_count } = move.sold
   const expiry_date = expiry_unit
     ? computeVoucherExpiryDate(
         makeVoucherExpiry(expiry_unit, expiry_count),
         formatBusinessDateYmd(move.at, zone),
       )
     : voucher.expiry_date
-  const sale = { sold_at: move.at, sold_amount: toRupees(centsOf(amount)), expiry_date, discount_percent }
+  const sale = { sold_at: move.at, sold_amount: toRupees(centsOf(amount)), expiry_date }
   return withSum({ ...voucher, ...sale }, sum + readCents(voucher.initial_value))
 }
 

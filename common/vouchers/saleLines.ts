@@ -27,9 +27,10 @@ const VALIDITY_SUFFIX = /\s*\(Valid: ([^,)]+)(?:, ([\d.]+)% off)?\)\s*$/i
 export const voucherProductId = (code: string) => `quick-item-gv-${code}`
 
 export function buildGiftVoucherSaleLine(
-  { code, initial_value }: Pick<GiftVoucher, 'code' | 'initial_value'>,
-  { expiry: { unit, count, label }, discountPercent }: { expiry: VoucherExpiry; discountPercent: number },
+  voucher: Pick<GiftVoucher, 'code' | 'initial_value' | 'discount_percent'>,
+  { unit, count, label }: VoucherExpiry,
 ) {
+  const { code, initial_value, discount_percent: discountPercent } = voucher
   return {
     product_id: voucherProductId(code),
     item_code: 'QUICK-ITEM',
@@ -49,7 +50,7 @@ export function buildGiftVoucherSaleLine(
 }
 
 /** Empty for a line that sells no voucher. */
-function getGiftVoucherCodeFromLine({ gift_voucher_code, item_code, product_name }: Line): string {
+export function getGiftVoucherCodeFromLine({ gift_voucher_code, item_code, product_name }: Line): string {
   if (gift_voucher_code) return normalizeVoucherCode(gift_voucher_code)
   const name = String(product_name)
   const isVoucher = name.startsWith('Gift Voucher ') && String(item_code).toUpperCase() === 'QUICK-ITEM'

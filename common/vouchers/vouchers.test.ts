@@ -25,16 +25,16 @@ test.each([
   [DEFAULT_VOUCHER_EXPIRY, 0, 'No expiry'],
 ])(
   'a stored line still tells the terms on which its voucher was sold',
-  (choice, discountPercent, validity_note) => {
+  (choice, discount_percent, validity_note) => {
     const expiry = choice ?? DEFAULT_VOUCHER_EXPIRY
-    const line = buildGiftVoucherSaleLine({ code, initial_value: 5000 }, { expiry, discountPercent })
+    const line = buildGiftVoucherSaleLine({ code, initial_value: 5000, discount_percent }, expiry)
     expect(collectGiftVoucherSales([line, { product_name: 'Soap' }])).toEqual([
       {
         code,
         amount: 5000,
         expiry_unit: expiry.unit,
         expiry_count: expiry.count,
-        discount_percent: discountPercent,
+        discount_percent,
       },
     ])
 

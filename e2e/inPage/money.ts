@@ -92,9 +92,7 @@ export const moneyServices = {
     payOnce(billId, async () => {
       const voucher = await findLocalVoucher(code)
       if (voucher?.status !== 'unsold') return null
-      const items = [
-        buildGiftVoucherSaleLine(voucher, { expiry: DEFAULT_VOUCHER_EXPIRY, discountPercent: 0 }),
-      ]
+      const items = [buildGiftVoucherSaleLine(voucher, DEFAULT_VOUCHER_EXPIRY)]
       return {
         items,
         gift_voucher_sales: collectGiftVoucherSales(items),

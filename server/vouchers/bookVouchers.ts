@@ -1,7 +1,9 @@
 import { readCents, toRupees } from '../../common/money'
 import type { ShopRecord } from '../../common/records/kinds'
+import { readStoredList } from '../../common/text/storedJson'
 import { compactVoucherCode } from '../../common/vouchers/codes'
 import { applyVoucherMove, type VoucherMove, voucherMovesOf } from '../../common/vouchers/moves'
+import { getGiftVoucherCodeFromLine } from '../../common/vouchers/saleLines'
 import { formatVoucherMoney, type GiftVoucher } from '../../common/vouchers/voucher'
 import type { Conflict, Fields } from '../records/effects/effects'
 import type { RecordWriter } from '../records/write'
@@ -22,23 +24,31 @@ export async function bookVouchers(records: RecordWriter, bills: Bill[]): Promis
   const found = await findVouchersByCode(records, businessId, codes)
   const vouchers = new Map(found.map(voucher => [compactVoucherCode(voucher.code), voucher]))
   const movements: Movement[] = []
+  const unspent = new Map(bills.map(bill => [bill, centsForVouchers(bill)]))
 
   for (const { bill, move } of moves) {
     const before = vouchers.get(move.code)
     const bill_number = String(bill.sale_number ?? '') || null
-    const trouble = before ? troubleOf(before, move) : 'is not known'
+    const paidCents = Math.min(unspent.get(bill) ?? 0, readCents(before?.initial_value))
+    const trouble = before ? troubleOf(before, move, paidCents) : 'is not known'
     if (trouble) {
       const sentence = `Gift voucher ${before?.code ?? move.code} on bill ${bill_number} ${trouble}.`
       bill.gift_voucher_conflict = [bill.gift_voucher_conflict, sentence].filter(Boolean).join(' ')
     }
     if (!before) continue
     const isFirstSale = move.sold && !before.sold_at
-    const voucher = { ...applyVoucherMove(before, move, zone), ...(isFirstSale && { sold_sale_id: bill.id }) }
+    const isUnpaid = isFirstSale && paidCents < readCents(before.initial_value)
+    const voucher = isUnpaid
+      ? withoutSale(before, move, paidCents)
+      : { ...applyVoucherMove(before, move, zone), ...(isFirstSale && { sold_sale_id: bill.id }) }
     vouchers.set(move.code, voucher)
+    if (isFirstSale) unspent.set(bill, (unspent.get(bill) ?? 0) - paidCents)
     movements.push({
       voucher,
       type: move.sold ? 'sale' : 'redeem',
-      amount: toRupees(Math.abs(readCents(voucher.movement_sum) - readCents(before.movement_sum))),
+      amount: isFirstSale
+        ? toRupees(paidCents)
+        : toRupees(Math.abs(readCents(voucher.movement_sum) - readCents(before.movement_sum))),
       bill_number,
       note: trouble && `The voucher ${trouble}`,
       created_at: move.at,
@@ -48,11 +58,36 @@ export async function bookVouchers(records: RecordWriter, bills: Bill[]): Promis
   await addMovements(records, movements)
 }
 
-function troubleOf(voucher: GiftVoucher, move: VoucherMove): string | null {
+/** What a bill leaves for the vouchers on it, once its goods are paid. */
+function centsForVouchers(bill: Bill): number {
+  let [goods, returned] = [0, 0]
+  for (const line of readStoredList<Fields>(bill.items)) {
+    const cents = readCents(line.line_total)
+    if (cents < 0) returned -= cents
+    else if (!getGiftVoucherCodeFromLine(line)) goods += cents
+  }
+  const goodsPaid = Math.max(0, goods - Math.max(0, readCents(bill.discount_amount)))
+  return Math.max(0, readCents(bill.total_amount) + returned - goodsPaid)
+}
+
+/** The bill did not pay for it, so it stays unsold. What was paid tells a later bill that no sale is on its way. */
+const withoutSale = (voucher: GiftVoucher, { saleLocalId }: VoucherMove, paidCents: number): GiftVoucher => ({
+  ...voucher,
+  booked_sales: [...new Set([...voucher.booked_sales, saleLocalId])],
+  sold_amount: toRupees(paidCents),
+})
+
+function troubleOf(voucher: GiftVoucher, move: VoucherMove, paidCents: number): string | null {
+  const worth = readCents(voucher.initial_value)
   if (voucher.status === 'cancelled') return 'had been cancelled'
-  if (move.sold) return voucher.sold_at ? 'had already been sold on another bill' : null
-  // The bill that sold it may still be on its way.
-  const left = readCents(voucher.movement_sum) + (voucher.sold_at ? 0 : readCents(voucher.initial_value))
+  if (move.sold && voucher.sold_at) return 'had already been sold on another bill'
+  if (move.sold && paidCents < worth) {
+    const [paid, price] = [toRupees(paidCents), voucher.initial_value].map(formatVoucherMoney)
+    return `stays unsold, since ${paid} was paid for it in place of ${price}`
+  }
+  if (move.sold) return null
+  const isSaleOnItsWay = !voucher.sold_at && voucher.sold_amount === null
+  const left = readCents(voucher.movement_sum) + (isSaleOnItsWay ? worth : 0)
   const missing = move.spentCents - Math.max(0, left)
   return missing > 0 ? `was ${formatVoucherMoney(toRupees(missing))} short` : null
 }

@@ -1,7 +1,7 @@
 import type { FastifyInstance } from 'fastify'
 import { z } from 'zod'
-import { compactVoucherCode } from '../../common/vouchers/codes'
-import { asOfDay, withUseFlags } from '../../common/vouchers/voucher'
+import { compactVoucherCode, voucherDigest } from '../../common/vouchers/codes'
+import { asOfDay, type GiftVoucher, withUseFlags } from '../../common/vouchers/voucher'
 import { requireSession } from '../accounts/gate'
 import { limitPerMinute } from '../http/addressLimit'
 import type { Ground } from '../http/ground'
@@ -24,6 +24,10 @@ const snapshotQuery = z.object({
   after_id: whole.catch(0),
   limit: whole.min(1).max(1000).catch(1000),
 })
+
+/** Everybody can read what lies on a till, and whoever knows the code of an unsold voucher could spend it. */
+const withoutCode = (voucher: GiftVoucher): GiftVoucher =>
+  voucher.status === 'unsold' ? { ...voucher, code: voucherDigest(voucher.id, voucher.code) } : voucher
 
 /** Far more than a cashier can scan. */
 const LOOK_UPS_A_MINUTE = 300
@@ -87,7 +91,7 @@ export async function voucherReadRoutes(app: FastifyInstance, { database }: Grou
     const vouchers = changed.slice(0, limit)
     const last = vouchers.at(-1)
     return {
-      vouchers,
+      vouchers: vouchers.map(withoutCode),
       next_since: last?.updated_at ?? since,
       next_after_id: last?.id ?? after_id,
       has_more: changed.length > limit,

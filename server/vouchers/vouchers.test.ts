@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { voucherDigest } from '../../common/vouchers/codes'
 import type { GiftVoucher } from '../../common/vouchers/voucher'
 import { hire, newShop } from '../accounts/testing'
 import { writeRecords } from '../records/write'
@@ -15,19 +16,25 @@ async function voucherShop() {
   return { ...shop, get, post, generate, lookUp }
 }
 
+/** Beside the soap on the bill. */
 const selling = (code: string, terms = {}, fields = {}) =>
-  sale(0, 1, { gift_voucher_sales: [{ code, amount: 900, ...terms }], ...fields })
+  sale(0, 1, {
+    gift_voucher_sales: [{ code, amount: 1000, ...terms }],
+    total_amount: 1150,
+    payments: [{ method: 'cash', amount: 1150 }],
+    ...fields,
+  })
 const spending = (code: string, amount: number) => sale(0, 1, { gift_vouchers: [{ code, amount }] })
 
 test('a sale gives the face value from its own business day, once, and in whatever order the bills come', async () => {
   const { generate, push, lookUp, get } = await voucherShop()
   const [{ code, id }] = await generate(1)
-  const terms = { expiry_unit: 'month', expiry_count: 1, discount_percent: 10 }
+  const terms = { expiry_unit: 'month', expiry_count: 1, discount_percent: 100 }
   // In Colombo this is the 31st.
   const sold = selling(code.toLowerCase(), terms, { created_at: '2025-01-30T20:00:00.000Z' })
   const spent = spending(code, 300.5)
   for (const bill of [spent, sold, spent, sold]) expect((await push([bill])).conflicts).toEqual([])
-  const voucher = { balance: 699.5, sold_amount: 900, discount_percent: 10, expiry_date: '2025-02-28' }
+  const voucher = { balance: 699.5, sold_amount: 1000, discount_percent: 0, expiry_date: '2025-02-28' }
   expect(await lookUp(code.replaceAll('-', ''))).toMatchObject({
     ...voucher,
     status: 'expired',
@@ -62,6 +69,33 @@ test('two tills that spend one voucher at once leave 0, and a refill counts from
   expect((await push([spending(code, 10)])).conflicts[0]?.message).toContain('had been cancelled')
   expect((await post(`/${id}/adjust`, { amount: 5 })).status).toBe(400)
   expect(await lookUp(code)).toMatchObject({ status: 'cancelled' })
+})
+
+test.each([
+  ['nothing', { total_amount: 0, payments: [], items: [] }, 0],
+  ['the goods beside it', { total_amount: 150, payments: [{ method: 'cash', amount: 150 }] }, 0],
+  ['a part of it', { total_amount: 1050, payments: [{ method: 'cash', amount: 1050 }] }, 900],
+])('a voucher that is sold for %s stays unsold and pays for nothing', async (_, bill, amount) => {
+  const { generate, push, lookUp, get } = await voucherShop()
+  const [{ code, id }] = await generate(1)
+  const { conflicts, errors } = await push([selling(code, {}, bill), spending(code, 1000)])
+  expect(errors).toEqual([])
+  expect(conflicts.map(({ message }) => message)).toEqual([
+    expect.stringContaining('stays unsold'),
+    expect.stringContaining('was Rs. 1,000.00 short'),
+  ])
+  expect(await lookUp(code)).toMatchObject({ status: 'unsold', balance: 0 })
+  expect((await get(`/${id}/history`)).history.at(-1)).toMatchObject({ type: 'sale', amount })
+})
+
+test('a device knows an unsold voucher only by a digest of its code', async () => {
+  const { generate, push, get } = await voucherShop()
+  const [unsold, sold] = await generate(2)
+  await push([selling(sold?.code ?? '')])
+  const { vouchers } = await get('/offline-snapshot')
+  const codes = new Map(vouchers.map(({ id, code }: GiftVoucher) => [id, code]))
+  expect(codes.get(sold?.id)).toBe(sold?.code)
+  expect(codes.get(unsold.id)).toBe(voucherDigest(unsold.id, unsold.code))
 })
 
 test('vouchers whose answer was lost are generated once', async () => {
@@ -105,7 +139,9 @@ test('a device pages through a batch and then hears only of what has changed', a
     cursor = `since=${page.next_since}&after_id=${page.next_after_id}`
     return [...page.vouchers, ...(page.has_more ? await readChanged() : [])]
   }
-  expect(await readChanged()).toEqual(vouchers)
+  expect(await readChanged()).toEqual(
+    vouchers.map(one => ({ ...one, code: voucherDigest(one.id, one.code) })),
+  )
   await post(`/${id}/cancel`)
   expect(await readChanged()).toMatchObject([{ id, status: 'cancelled' }])
 

@@ -1,5 +1,11 @@
 import { readCents, sumOf, toRupees } from '../../../common/money'
 import { formatBusinessDateYmd } from '../../../common/time/time'
+import {
+  formatVoucherCode,
+  looksLikeGiftVoucherCode,
+  UNKNOWN_VOUCHER_CODE,
+  voucherDigest,
+} from '../../../common/vouchers/codes'
 import { applyVoucherMove } from '../../../common/vouchers/moves'
 import {
   asOfDay,
@@ -29,6 +35,8 @@ export async function mergeServerVouchers(vouchers: readonly GiftVoucher[]): Pro
         const own = stored.own.filter(move => !incoming.booked_sales.includes(move.saleLocalId))
         const row = { ...stored, voucher: asStored(incoming), own }
         tx.put('tables', row)
+        // Now that its code is known here, the row that stood for it would be a second voucher.
+        tx.delete('tables', voucherKey(voucherDigest(incoming.id, incoming.code)))
         return row
       }),
     ),
@@ -56,14 +64,29 @@ async function ofBusiness(rows: readonly (VoucherRow | null)[]): Promise<GiftVou
 
 /** As it stands today. */
 export async function findLocalVoucher(code: string): Promise<GiftVoucher | null> {
-  const [voucher] = await ofBusiness([await getById<VoucherRow>('tables', voucherKey(code))])
+  const row = await getById<VoucherRow>('tables', voucherKey(code))
+  const [voucher] = await ofBusiness([row?.voucher ? row : await findUnsold(code, row)])
   return voucher ? asOfDay(voucher, formatBusinessDateYmd()) : null
+}
+
+/** Of an unsold voucher this device may know only the digest of its code. */
+async function findUnsold(code: string, row: VoucherRow | null): Promise<VoucherRow | null> {
+  const rows = await getAllByIndex<VoucherRow>('tables', 'table', GIFT_VOUCHERS)
+  const unsold = rows.find(({ voucher }) => voucher && voucher.code === voucherDigest(voucher.id, code))
+  if (!unsold?.voucher) return row
+  const voucher = { ...unsold.voucher, code: formatVoucherCode(code) }
+  return { ...unsold, voucher, own: row?.own ?? [] }
 }
 
 /** By the same rules as the server's list. */
 export async function listLocalVouchers(filter: VoucherFilter): Promise<VoucherList> {
   const { status, q = '', batch_id, limit = 100, offset = 0 } = filter
-  const all = await ofBusiness(await getAllByIndex<VoucherRow>('tables', 'table', GIFT_VOUCHERS))
+  const rows = await ofBusiness(await getAllByIndex<VoucherRow>('tables', 'table', GIFT_VOUCHERS))
+  const known = new Set(rows.filter(({ code }) => looksLikeGiftVoucherCode(code)).map(({ id }) => id))
+  const all = rows.flatMap(voucher => {
+    if (looksLikeGiftVoucherCode(voucher.code)) return voucher
+    return known.has(voucher.id) ? [] : { ...voucher, code: UNKNOWN_VOUCHER_CODE }
+  })
   const today = formatBusinessDateYmd()
   const text = q.trim().toLowerCase()
   const isMeant = ({ code, customer_name, serial_no }: GiftVoucher) =>

@@ -1,3 +1,4 @@
+import { UNKNOWN_VOUCHER_CODE } from '../../../common/vouchers/codes'
 import {
   type FoundVoucher,
   type GiftVoucher,
@@ -51,6 +52,7 @@ export async function getBatchVouchers(batchId: number): Promise<GiftVoucher[]> 
   const all: GiftVoucher[] = []
   for (let offset = 0; offset === all.length; offset += BATCH_PAGE)
     all.push(...(await listGiftVouchers({ batch_id: batchId, limit: BATCH_PAGE, offset })).vouchers)
+  if (all.some(({ code }) => code === UNKNOWN_VOUCHER_CODE)) throw new GiftVoucherOfflineError()
   return all.sort((a, b) => a.serial_no - b.serial_no)
 }
 

@@ -10,6 +10,7 @@ import {
   discountPercent,
   grossCents,
   isProductLine,
+  isVoucherLine,
   lineAtDiscount,
   lineAtQuantity,
 } from './line'
@@ -81,6 +82,9 @@ interface BillTotals {
 
 export const itemsCentsOf = (lines: readonly CartLine[]) => sumOf(lines, line => readCents(line.line_total))
 
+/** A gift voucher is sold at its full value, whatever comes off the bill. */
+export const discountable = (lines: readonly CartLine[]) => lines.filter(line => !isVoucherLine(line))
+
 export function computeBillTotals(bill: Bill): BillTotals {
   const { lines, discountCents, taxCents, partialPayments } = bill
   const itemsCents = itemsCentsOf(lines)
@@ -136,8 +140,9 @@ export function withLines(bill: Bill, lines: readonly CartLine[]): Bill {
 }
 
 /** Never more than the lines, so that nobody is paid for buying. */
-function discountCentsOn(lines: readonly CartLine[], { discountCents, percentOff }: Bill): number {
+function discountCentsOn(all: readonly CartLine[], { discountCents, percentOff }: Bill): number {
   if (!percentOff && discountCents === 0) return 0
+  const lines = discountable(all)
   const items = Math.max(0, itemsCentsOf(lines))
   if (!percentOff) return Math.min(discountCents, items)
   return Math.min(percentOffCents(percentOff, percentOff.isOfGross ? sumOf(lines, grossCents) : items), items)
@@ -210,7 +215,7 @@ export const isApproved = (percent: number, approved: number) => percent <= appr
 
 /** What the discount on the whole bill takes off its lines. */
 function billDiscountPercent({ lines, discountCents }: Bill): number {
-  const items = itemsCentsOf(lines)
+  const items = itemsCentsOf(discountable(lines))
   return items > 0 && discountCents > 0 ? (discountCents / items) * 100 : 0
 }
 

@@ -7,6 +7,7 @@ import {
   approveDiscounts,
   changeLine,
   clearLineDiscount,
+  discountable,
   findLine,
   isApproved,
   itemsCentsOf,
@@ -55,7 +56,10 @@ export async function applyBillDiscountGated(
     changeBill(till, withoutDiscount)
     return true
   }
-  const percent = percentOf(cents, percentOff?.baseCents ?? itemsCentsOf(till.getState().bill.lines))
+  const percent = percentOf(
+    cents,
+    percentOff?.baseCents ?? itemsCentsOf(discountable(till.getState().bill.lines)),
+  )
   const isSameBill = followBill(till)
   if (!isApproved(percent, till.getState().bill.approvedDiscountPct)) {
     if (!(await checkDiscountAllowed(till, percent)) || !isSameBill()) return false
@@ -102,7 +106,7 @@ export async function discountBill(
   entered: EnteredDiscount,
   isOfGross = false,
 ): Promise<boolean> {
-  const { lines } = till.getState().bill
+  const lines = discountable(till.getState().bill.lines)
   const items = itemsCentsOf(lines)
   const baseCents = isOfGross ? sumOf(lines, grossCents) : items
   const fault = faultOf(entered, lines.length, baseCents)

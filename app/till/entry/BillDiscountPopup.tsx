@@ -5,7 +5,7 @@ import { getGeneralSettings, setGeneralSettings } from '../../foundation/general
 import { Button } from '../../ui/controls/Button'
 import { Choice } from '../../ui/controls/Choice'
 import { ToggleRow } from '../../ui/controls/ToggleRow'
-import { itemsCentsOf } from '../cart/bill'
+import { discountable, itemsCentsOf } from '../cart/bill'
 import { discountBill } from '../cart/discounts'
 import { roundBillDiscount } from '../cart/percentOff'
 import { showTillFault } from '../screen/feedback'
@@ -26,7 +26,7 @@ const money = (cents: number) => formatRupeesCompact(toRupees(cents))
 
 /** Takes a percentage or an amount off the whole bill, and shows what is left before it is applied. */
 export function BillDiscountPopup({ till }: { till: Till }) {
-  const items = useStore(till, state => itemsCentsOf(state.bill.lines))
+  const items = useStore(till, state => itemsCentsOf(discountable(state.bill.lines)))
   const [mode, setMode] = useState<Mode>('percent')
   const [value, setValue] = useState<number | null>(null)
   const [isRounded, setRounded] = useState(() => getGeneralSettings().roundBillDiscount)

@@ -28,9 +28,10 @@ test('the display hears of a payment that was made while the line was down, and 
   onTestFinished(followDisplay(till))
   till.setState({ isReady: true })
 
-  const voucher = { code: 'GV-AAAA-BBBB-CCCC', initial_value: 500 }
-  const terms = { expiry: DEFAULT_VOUCHER_EXPIRY, discountPercent: 0 }
-  changeBill(till, bill => putOnTop(bill, toCartLine(buildGiftVoucherSaleLine(voucher, terms))))
+  const voucher = { code: 'GV-AAAA-BBBB-CCCC', initial_value: 500, discount_percent: 0 }
+  changeBill(till, bill =>
+    putOnTop(bill, toCartLine(buildGiftVoucherSaleLine(voucher, DEFAULT_VOUCHER_EXPIRY))),
+  )
   const items = [{ name: 'Gift Voucher … (Valid: No expiry)', line_total: 500 }]
   await expect.poll(() => told.at(-1)).toMatchObject({ items, total: 500 })
 

@@ -28,5 +28,5 @@ test('a scan neither chooses a validity nor confirms one', () => {
   press([...'8901234567890', 'Enter'], 3000)
   expect(answer).not.toHaveBeenCalled()
   press(['Enter'], 4000)
-  expect(answer.mock.calls).toMatchObject([[{ expiry: { label: '1 Month' } }]])
+  expect(answer.mock.calls).toMatchObject([[{ label: '1 Month' }]])
 })

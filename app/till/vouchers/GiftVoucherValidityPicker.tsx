@@ -1,5 +1,4 @@
 import { useId, useRef, useState } from 'react'
-import { normalizeVoucherDiscountPercent } from '../../../common/sale/vouchers'
 import { formatBusinessDateYmd } from '../../../common/time/time'
 import {
   computeVoucherExpiryDate,
@@ -9,12 +8,11 @@ import {
   VOUCHER_EXPIRY_LIMITS,
   VOUCHER_EXPIRY_PRESETS,
 } from '../../../common/vouchers/expiry'
-import { formatVoucherMoney, NEVER_USED_UP } from '../../../common/vouchers/voucher'
+import { formatVoucherMoney } from '../../../common/vouchers/voucher'
 import { createScannerKeys } from '../../foundation/scannerKeys'
 import { Button } from '../../ui/controls/Button'
 import { Kbd } from '../../ui/controls/Kbd'
 import { Select } from '../../ui/controls/Select'
-import { Message } from '../../ui/form/Message'
 import { NumberField } from '../../ui/form/NumberField'
 import { Dialog } from '../../ui/layers/Dialog'
 import { useLayerKeys } from '../../ui/layers/useLayerKeys'
@@ -43,12 +41,9 @@ export function GiftVoucherValidityPicker({ till, data }: { till: Till; data: Va
   const [chosen, setChosen] = useState(0)
   const [length, setLength] = useState<number | null>(3)
   const [unit, setUnit] = useState<ExpiryUnit>('month')
-  const [discount, setDiscount] = useState(voucher.discount_percent || null)
   const preset = VOUCHER_EXPIRY_PRESETS[chosen]
   const expiry = preset ?? makeVoucherExpiry(unit, length)
   const lastDay = computeVoucherExpiryDate(expiry, formatBusinessDateYmd())
-  const discountPercent = normalizeVoucherDiscountPercent(discount ?? 0)
-  const terms = expiry && discountPercent !== null ? { expiry, discountPercent } : null
   const close = () => closeLayer(till, 'voucherValidity')
 
   function choose(position: number) {
@@ -77,7 +72,7 @@ export function GiftVoucherValidityPicker({ till, data }: { till: Till; data: Va
       if (event.key === 'Enter') {
         // A button that the Tab key led to does what it says.
         if (isIn('button:not([role])')) return
-        if (terms && !event.repeat) data.answer(terms)
+        if (expiry && !event.repeat) data.answer(expiry)
       } else if (isInField) return
       else if (/^[1-8]$/.test(event.key)) choose(Number(event.key) - 1)
       else if (step) choose((chosen + step + OPTIONS.length) % OPTIONS.length)
@@ -97,7 +92,7 @@ export function GiftVoucherValidityPicker({ till, data }: { till: Till; data: Va
           <Button variant="quiet" size="lg" onClick={close}>
             Cancel
           </Button>
-          <Button size="lg" disabled={!terms} onClick={() => terms && data.answer(terms)}>
+          <Button size="lg" disabled={!expiry} onClick={() => expiry && data.answer(expiry)}>
             Add to bill
           </Button>
         </>
@@ -156,16 +151,11 @@ export function GiftVoucherValidityPicker({ till, data }: { till: Till; data: Va
             {lastDay && `${expiry?.label}, counted from the day this bill is completed.`}
           </span>
         </p>
-        <NumberField
-          label="Discount % on use"
-          kind="quantity"
-          placeholder="0"
-          value={discount}
-          onChange={setDiscount}
-          help="Taken off the whole bill when this voucher is scanned to pay. Leave empty for none."
-          fault={discountPercent === null && 'Discount must be 0 to 100'}
-        />
-        <Message isFault>{discountPercent === 100 && NEVER_USED_UP}</Message>
+        {voucher.discount_percent > 0 && (
+          <p className="text-sm text-muted">
+            Takes {voucher.discount_percent}% off the whole bill that it pays.
+          </p>
+        )}
       </div>
     </Dialog>
   )

@@ -6,8 +6,8 @@ interface Question<Answer> {
   answer(given: Answer): void
 }
 
-/** How long a voucher that is being sold is valid, and what it takes off the bill that it pays. */
-export interface ValidityQuestion extends Question<{ expiry: VoucherExpiry; discountPercent: number }> {
+/** How long a voucher that is being sold is valid. */
+export interface ValidityQuestion extends Question<VoucherExpiry> {
   voucher: FoundVoucher
 }
 

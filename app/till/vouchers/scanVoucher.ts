@@ -44,16 +44,15 @@ async function sell(till: Till, voucher: FoundVoucher): Promise<void> {
     return refuse(`Gift voucher ${voucher.code} is already in the cart`)
 
   const isSameBill = followBill(till)
-  const terms = await ask(till, 'voucherValidity', { voucher })
-  if (!terms || !isSameBill()) return showTillToast('Gift voucher not added', 2500)
-  const line = toCartLine(buildGiftVoucherSaleLine(voucher, terms))
+  const expiry = await ask(till, 'voucherValidity', { voucher })
+  if (!expiry || !isSameBill()) return showTillToast('Gift voucher not added', 2500)
+  const line = toCartLine(buildGiftVoucherSaleLine(voucher, expiry))
   changeBill(till, latest => putOnTop(latest, line), { row: line.cart_item_id, added: true })
   playAddBeep()
-  const { expiry, discountPercent } = terms
   const facts = [
     formatVoucherMoney(line.unit_price),
     expiry.unit === 'none' ? 'no expiry' : `valid ${expiry.label}`,
-    discountPercent > 0 && `${discountPercent}% off on use`,
+    voucher.discount_percent > 0 && `${voucher.discount_percent}% off on use`,
   ]
   showTillToast(
     `Gift voucher added: ${facts.filter(Boolean).join(' · ')} (scan it again after payment to use it)`,

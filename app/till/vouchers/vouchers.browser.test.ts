@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { voucherDigest } from '../../../common/vouchers/codes'
 import { DEFAULT_VOUCHER_EXPIRY } from '../../../common/vouchers/expiry'
 import type { GiftVoucher } from '../../../common/vouchers/voucher'
 import { shop, signIn } from '../../auth/testing'
@@ -6,7 +7,7 @@ import { getHeldBills } from '../../data/heldBills/heldBills'
 import { productRow } from '../../data/products/testing'
 import { getLocalSaleById } from '../../data/sales/saleLines'
 import { flushPrintMarkQueue, markVouchersPrinted } from '../../data/vouchers/printMarks'
-import { findLocalVoucher, mergeServerVouchers } from '../../data/vouchers/voucherCopy'
+import { findLocalVoucher, listLocalVouchers, mergeServerVouchers } from '../../data/vouchers/voucherCopy'
 import { contents } from '../../storage/commits/testing'
 import { bulkUpsert } from '../../storage/database/bulk'
 import { withoutOfflineDB } from '../../storage/testing'
@@ -56,8 +57,7 @@ async function scan({ cancel = false } = {}) {
   const stop = till.subscribe(({ layers }) =>
     queueMicrotask(() => {
       const top = layers.at(-1)
-      if (top?.name === 'voucherValidity')
-        top.data.answer({ expiry: DEFAULT_VOUCHER_EXPIRY, discountPercent: 0 })
+      if (top?.name === 'voucherValidity') top.data.answer(DEFAULT_VOUCHER_EXPIRY)
       if (top?.name !== 'voucherTender') return
       if (cancel) closeLayer(till, top.name)
       else
@@ -118,6 +118,19 @@ test('whatever the server says meanwhile, each bill of this till counts once', a
     await mergeServerVouchers([voucher])
     expect(await balance(), voucher.updated_at).toBe(left)
   }
+})
+
+test('a voucher of which the device knows only a digest is sold and spent without a network', async () => {
+  await mergeServerVouchers([record(0, { code: voucherDigest(9, code) })])
+  await scan()
+  const sale = await book(payCash)
+  expect(sale).toMatchObject({ total_amount: 500, items: [{ gift_voucher_code: code }] })
+  addSoap(2)
+  await book(scan)
+  expect(await balance()).toBe(300)
+  await mergeServerVouchers([record(1, { ...sold, booked_sales: [String(sale.local_id)] })])
+  expect(await balance()).toBe(300)
+  expect((await listLocalVouchers({})).total).toBe(1)
 })
 
 test('a held bill does not sell or spend what another bill has taken since', async () => {

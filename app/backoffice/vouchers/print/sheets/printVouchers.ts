@@ -1,5 +1,6 @@
 import { Refusal } from '../../../../../common/refusal'
 import { counted } from '../../../../../common/text/counted'
+import { UNKNOWN_VOUCHER_CODE } from '../../../../../common/vouchers/codes'
 import type { GiftVoucher } from '../../../../../common/vouchers/voucher'
 import { saveFile } from '../../../../documents/files'
 import { fileStamp, openPrintWindow } from './paper'
@@ -7,8 +8,13 @@ import { renderVoucherPdf } from './voucherPdf'
 import { buildVoucherSheets, type VoucherPrintOptions } from './voucherSheets'
 
 /** Empty for a voucher that may be printed. */
-export function voucherPrintBlockReason({ status, printed_at }: GiftVoucher, canReprint: boolean): string {
+export function voucherPrintBlockReason(
+  { code, status, printed_at }: GiftVoucher,
+  canReprint: boolean,
+): string {
   if (status === 'cancelled') return 'A cancelled voucher cannot be printed'
+  if (code === UNKNOWN_VOUCHER_CODE)
+    return 'Its code is not kept on this device: connect to the internet to print it'
   return printed_at && !canReprint ? 'Already printed. You need the reprint permission to print it again' : ''
 }
 
