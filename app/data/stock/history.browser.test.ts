@@ -177,31 +177,31 @@ test('products show the bill and supplier of their latest goods, or that none ev
       movement(1, { bill_id: 3, supplier_id: 7 }),
       movement(2, { supplier_bill_local_id: 'b4', created_at: day(2) }),
       movement(3, { movement_type: 'out', bill_id: 3, created_at: day(3) }),
+      movement(4, { product_id: 8, supplier_local_id: 'new' }),
     ],
     tables: [
       row('supplier_bills', 3, { bill_number: 'bill-3' }),
       row('supplier_bills', 4, { local_id: 'b4', bill_number: 'bill-4', supplier_id: 7 }),
       row('suppliers', 7, { supplier_name: 'Mill', branch_id: 99 }),
+      row('suppliers', 9, { supplier_name: 'Farm', local_id: 'new' }),
       row('categories', 2, { category_name: 'Food' }),
     ],
   })
   const all = await buildProductStockReferenceMaps()
   expect(all).toEqual({
-    stockInDateMap: { 5: Date.parse(day(2)) },
+    stockInDateMap: { 5: Date.parse(day(2)), 8: Date.parse(day(1)) },
     billMap: { 5: { label: 'Bill-04', key: '4' } },
   })
-  const cardProducts = [
-    { id: 5, category_id: 2 },
-    { id: 6, supplier_id: 7 },
-  ]
+  const cardProducts = [{ id: 5, category_id: 2 }, { id: 6, supplier_id: 7 }, { id: 8 }]
   const { billMap } = await buildProductStockReferenceMaps({
-    productIds: [5, 6],
+    productIds: [5, 6, 8],
     latestStockInOnly: true,
     cardProducts,
   })
   expect(billMap).toMatchObject({
     5: { label: 'Bill-04', has_stock_in: true, supplier_name: 'Mill', category_name: 'Food' },
     6: { label: '', has_stock_in: false, supplier_name: 'Mill' },
+    8: { label: '', has_stock_in: true, supplier_name: 'Farm' },
   })
   expect(await buildProductIdsForBillKeys(['4', '__no_bills__'])).toEqual(new Set(['5']))
 })

@@ -133,10 +133,13 @@ function isLater(a: Dated, b: Dated | undefined): boolean {
 }
 
 function supplierOf(movement: StockMovement, bills: BillIndex) {
-  const bill = billOfMovement(movement, bills)
+  const ids = [movement, billOfMovement(movement, bills)].flatMap(row => [
+    row?.supplier_id,
+    row?.supplier_local_id,
+  ])
   return {
     has_stock_in: true,
-    supplier_id: movement.supplier_id || bill?.supplier_id || null,
+    supplier_id: ids.find(Boolean) ?? null,
     supplier_name: String(movement.supplier_name ?? '').trim(),
   }
 }
