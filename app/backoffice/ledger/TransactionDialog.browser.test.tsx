@@ -83,6 +83,30 @@ test('a transaction that was left comes back, and after it is saved the next one
   await expect.element(button(/^Savings.*Change To account/)).toBeVisible()
 })
 
+test('a payment filled in from top to bottom keeps its date and its method, also when its amount is corrected', async () => {
+  const entry = open()
+  await button(/^Payment/).click()
+  await field('Date *').click()
+  await userEvent.keyboard('15.01.2090{Tab}')
+  await field('Amount *').click()
+  await userEvent.keyboard('1800000{Backspace}{Backspace}{Tab}')
+  await page.getByRole('combobox', { name: 'Supplier *' }).click()
+  await page.getByRole('option', { name: 'Acme' }).click()
+  await button(/^Drawer/).click()
+  await button('Create Transaction').click()
+  await entry.closed()
+  const paid = { date: '2090-01-15', status: 'Pending', payment_method: 'Cash', supplier_id: 1 }
+  const [stored] = await listRecords('transactions')
+  expect(stored).toMatchObject({ ...paid, amount: 18_000 })
+
+  const edit = open({ editingTransaction: stored })
+  await field('Amount *').click()
+  await userEvent.keyboard('181000')
+  await button('Save changes').click()
+  await edit.closed()
+  expect(await listRecords('transactions')).toMatchObject([{ ...paid, amount: 181_000 }])
+})
+
 test("an edit that names a supplier's bank account anew leaves it his, and a saved account can be deleted", async () => {
   const paid = { type: 'Expense', date: '2026-01-05', amount: 90, status: 'Pending', from_account_id: 1 }
   await fill({ tables: [row('transactions', 1, paid)] })

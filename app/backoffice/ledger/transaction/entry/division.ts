@@ -1,7 +1,7 @@
 import { readCents, toRupees } from '../../../../../common/money'
 import { mondayOf } from '../../../../../common/time/time'
 import { statusForDate } from '../../days'
-import { type Division, type DivisionChoices, type Entry, isDivided } from './entry'
+import { type Division, type DivisionChoices, type Entry, isCustomerCheque, isDivided } from './entry'
 import {
   type ByPart,
   buildDividedAmounts,
@@ -72,7 +72,8 @@ export function listParts(entry: Entry): Part[] {
   const amounts = buildDividedAmounts(values.amount ?? 0, division.count, division.amounts, division.locks)
   return amounts.flatMap((amount, index) => {
     const date = dates[index]
-    return date ? { number: index + 1, date, amount, status: statusForDate(date, entry.today) } : []
+    const status = isCustomerCheque(entry) ? 'Pending' : statusForDate(date ?? '', entry.today)
+    return date ? [{ number: index + 1, date, amount, status }] : []
   })
 }
 

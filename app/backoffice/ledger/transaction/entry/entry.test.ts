@@ -1,5 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { isChequeReadyToPrint } from '../../../../../common/ledger/customerIncome'
+import type { LedgerMethod } from '../../../../../common/ledger/vocabulary'
 import type { KindFields } from '../../../../../common/records/fields/kindFields'
 import type { PhotoReading } from '../../../../data/banks/scanCheques'
 import { type DivisionAction, listParts, weekBalancesAfter } from './division'
@@ -51,6 +52,7 @@ const open = (around: Surroundings, more: Partial<Opening> = {}) =>
   })
 const after = (entry: Entry, ...actions: Action[]) => actions.reduce(reduceEntry, entry)
 const enter = (values: Partial<Values>): Action => ({ do: 'enter', values })
+const leave: Action = { do: 'leaveAmount' }
 const kind = (type: string): Action => ({ do: 'chooseType', type })
 const by = (method: Values['payment_method']): Action => ({ do: 'chooseMethod', method })
 const bank = (key: string): Action => ({ do: 'chooseSavedBank', key })
@@ -65,21 +67,32 @@ const lock = (entry: Entry, number: number) =>
 const expense = after(open(SHOP), kind('Expense'), enter({ amount: 100 }))
 
 describe('by itself', () => {
-  test('a large amount becomes a pending cheque, unless a method was chosen since it was last small', () => {
+  test('a large amount makes a pending cheque once it is left, and changes no method that was chosen', () => {
     const large = after(expense, enter({ amount: 100_000 }))
     expect(large.values).toMatchObject({ payment_method: 'Check', status: 'Pending' })
-    const inCash = after(large, by('Cash'), enter({ amount: 200_000 }))
+    expect(after(large, enter({ amount: 10_000 })).values).toEqual({ ...expense.values, amount: 10_000 })
+    const left = after(large, leave, enter({ status: 'Completed' }))
+    expect(after(left, enter({ amount: 1 }), enter({ amount: 181_000 })).values).toMatchObject({
+      payment_method: 'Check',
+      status: 'Completed',
+    })
+    const inCash = after(large, leave, by('Cash'), enter({ amount: 1 }), enter({ amount: 160_000 }))
     expect(inCash.values).toMatchObject({ payment_method: 'Cash', status: 'Completed' })
-    expect(after(inCash, enter({ amount: 5 }), enter({ amount: 100_000 })).values.payment_method).toBe(
-      'Check',
-    )
   })
 
-  test('the status follows the date, and one chosen by hand stands until the date changes', () => {
-    expect(after(expense, enter({ date: '2024-03-05' })).values.status).toBe('Pending')
-    const cancelled = after(expense, enter({ status: 'Cancelled' }), enter({ date: TODAY, amount: 7 }))
+  test('the status follows the date, until another one is chosen', () => {
+    const later = after(expense, enter({ date: '2024-03-05' }))
+    expect(later.values.status).toBe('Pending')
+    expect(after(later, enter({ date: '2024-03-01' })).values.status).toBe('Completed')
+    const cancelled = after(later, enter({ status: 'Cancelled' }), enter({ date: '2024-03-01' }), by('Check'))
     expect(cancelled.values.status).toBe('Cancelled')
-    expect(after(cancelled, enter({ date: '2024-03-01' })).values.status).toBe('Completed')
+  })
+
+  test("a customer's cheque is pending, whatever its day and in however many parts", () => {
+    const cheque = after(open(CUSTOMER, { initialAmount: 100 }), by('Check'), enter({ date: '2024-03-01' }))
+    expect(cheque.values.status).toBe('Pending')
+    expect(listParts(after(cheque, inParts())).map(({ status }) => status)).toEqual(Array(3).fill('Pending'))
+    expect(after(cheque, by('Cash')).values.status).toBe('Completed')
   })
 
   test('a supplier is paid what is open, when his bills fall due', () => {
@@ -319,10 +332,33 @@ describe('an edit', () => {
     expect(isChequeReadyToPrint(corrected)).toBe(false)
   })
 
-  test('a small payment that is raised becomes a pending cheque', () => {
-    const small = open({ ...SHOP, edited: { ...edited, amount: 50_000, status: 'Completed' } })
-    const { values } = after(small, enter({ amount: 500_000 }))
-    expect(values).toMatchObject({ payment_method: 'Check', status: 'Pending' })
+  test.each<[string, LedgerMethod, object, Action[], object]>([
+    [
+      'a cleared cheque',
+      'Check',
+      {},
+      [enter({ amount: 1 }), enter({ amount: 181_000 })],
+      { amount: 181_000 },
+    ],
+    ['a small transfer', 'Bank Transfer', { amount: 90 }, [enter({ amount: 500_000 })], { amount: 500_000 }],
+    [
+      'a cancelled cheque',
+      'Check',
+      { status: 'Cancelled' },
+      [enter({ date: '2024-01-02' })],
+      { date: '2024-01-02' },
+    ],
+    [
+      'a cheque that was cash',
+      'Check',
+      { status: 'Pending' },
+      [by('Cash')],
+      { payment_method: 'Cash', status: 'Completed', bank_name: null },
+    ],
+  ])('of %s books what was corrected', (_, payment_method, stored, actions, corrected) => {
+    const at = { ...SHOP, edited: { ...edited, payment_method, status: 'Completed', ...stored } }
+    const [saved] = toTransactions(after(open(at), ...actions), at, '')
+    expect(changesTo(at.edited, saved ?? {})).toEqual(corrected)
   })
 
   test.each([

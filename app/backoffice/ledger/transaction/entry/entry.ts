@@ -81,8 +81,11 @@ export interface Entry {
   today: string
   values: Values
   isTypePicked: boolean
-  /** By hand, so that a large amount leaves it alone. */
+  isDateChosen: boolean
+  /** By hand or long ago, so that a large amount leaves it alone. */
   isMethodChosen: boolean
+  /** What a large amount has replaced; null once that amount was left. */
+  whileSmall: Pick<Values, 'payment_method' | 'status' | 'cheque_print_status'> | null
   showsMore: boolean
   /** The key of a saved bank account, `NEW_BANK`, or empty. */
   savedBank: string

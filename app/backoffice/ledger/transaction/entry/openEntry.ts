@@ -1,4 +1,4 @@
-import { CHEQUE_AMOUNT_THRESHOLD, toLedgerPaymentMethod } from '../../../../../common/ledger/vocabulary'
+import { toLedgerPaymentMethod } from '../../../../../common/ledger/vocabulary'
 import { readNumber } from '../../../../../common/text/numbers'
 import { addDays } from '../../../../../common/time/time'
 import type { LedgerTransaction } from '../../../../data/ledger/transactions'
@@ -53,7 +53,9 @@ export function openEntry(around: Surroundings, opening: Opening): Entry {
       notes: '',
     },
     isTypePicked: mode !== 'general',
+    isDateChosen: false,
     isMethodChosen: false,
+    whileSmall: null,
     showsMore: false,
     savedBank: '',
     photos: [],
@@ -77,13 +79,14 @@ export function openEntry(around: Surroundings, opening: Opening): Entry {
 export function withDraft(fresh: Entry, draft: Partial<Entry> | null, { suppliers }: Surroundings): Entry {
   const { values, division, today: leftOn = '', ...left } = draft ?? {}
   if (!values) return fresh
-  const { isTypePicked = false, isMethodChosen = true, showsMore = false, savedBank = '' } = left
+  const { isTypePicked = false, isDateChosen = false, isMethodChosen = true } = left
+  const { showsMore = false, savedBank = '' } = left
   const dueDays = getDueDays(suppliers.find(supplier => keyOf(supplier) === values.supplier_pick))
   const own = [0, dueDays].find(days => leftOn && values.date === addDays(leftOn, days))
   const date = own === undefined ? values.date : addDays(fresh.today, own)
   return {
     ...fresh,
-    ...{ isTypePicked, isMethodChosen, showsMore, savedBank },
+    ...{ isTypePicked, isDateChosen, isMethodChosen, showsMore, savedBank },
     values: { ...fresh.values, ...values, date },
     division: { ...fresh.division, ...division },
   }
@@ -134,8 +137,8 @@ function withStored(entry: Entry, stored: LedgerTransaction, around: Surrounding
   return {
     ...entry,
     values,
-    // A large payment keeps its method; a small one that is raised becomes a cheque.
-    isMethodChosen: (values.amount ?? 0) >= CHEQUE_AMOUNT_THRESHOLD,
+    isDateChosen: true,
+    isMethodChosen: true,
     showsMore: Boolean(values.notes.trim() || stored.pictures?.length),
     savedBank: bank && ((entry.mode === 'edit' && saved?.value) || NEW_BANK),
   }

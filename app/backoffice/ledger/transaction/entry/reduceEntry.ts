@@ -8,11 +8,12 @@ import { addDays } from '../../../../../common/time/time'
 import { OTHER_BANK_VALUE } from '../../../../data/banks/bankChoices'
 import { statusForDate } from '../../days'
 import { type DivisionAction, onlyLocked, reduceDivision } from './division'
-import { type Entry, isCustomerCheque, NO_BANK_DETAILS, type Values } from './entry'
+import { type Entry, isCustomerCheque, isFromCustomer, NO_BANK_DETAILS, type Values } from './entry'
 import { reduceScan, type ScanAction } from './scan'
 
 export type Action =
   | { do: 'enter'; values: Partial<Values> }
+  | { do: 'leaveAmount' }
   | { do: 'set'; to: Partial<Pick<Entry, 'showsMore' | 'photos'>> }
   | { do: 'chooseType'; type: string }
   | { do: 'chooseMethod'; method: LedgerMethod }
@@ -26,7 +27,12 @@ export type Action =
 export function reduceEntry(entry: Entry, action: Action): Entry {
   switch (action.do) {
     case 'enter':
-      return enter(touch(entry, Object.keys(action.values)), action.values)
+      return {
+        ...enter(touch(entry, Object.keys(action.values)), action.values),
+        isDateChosen: entry.isDateChosen || 'date' in action.values,
+      }
+    case 'leaveAmount':
+      return entry.whileSmall ? { ...entry, whileSmall: null } : entry
     case 'set':
       return { ...entry, ...action.to }
     case 'chooseType':
@@ -65,33 +71,38 @@ function touch(entry: Entry, fields: string[]): Entry {
 function enter(before: Entry, given: Partial<Values>): Entry {
   const has = (field: keyof Values) => field in given && given[field] !== before.values[field]
   let entry = withValues(before, given)
-  if (has('date')) entry = afterDate(entry)
+  if (has('date')) entry = afterDate(entry, before.values.date)
   if (has('amount')) entry = afterAmount(entry)
   if (has('cheque_bank_dropdown') || has('cheque_bank_other')) entry = afterBank(entry)
   return entry
 }
 
-/** A customer's cheque that is stored or photographed is pending until it clears, whatever it says. */
-const followsRules = (entry: Entry) => entry.mode !== 'customerEdit' && !entry.scan
-
-function afterDate(before: Entry): Entry {
-  const { values, division, today } = before
+/** A status that its day did not give it was chosen: "Cancelled", say, or a cheque that has not cleared. */
+function afterDate(before: Entry, formerDate: string): Entry {
+  const { values, division, today, mode } = before
   if (!values.date) return before
   const entry = { ...before, division: { ...division, dates: onlyLocked(division.dates, division) } }
-  return followsRules(entry) ? withValues(entry, { status: statusForDate(values.date, today) }) : entry
+  const isChosen = values.status !== statusForDate(formerDate, today)
+  if (isChosen || mode === 'customerEdit') return entry
+  return withValues(entry, { status: statusForDate(values.date, today) })
 }
 
+/** Until the field is left its amount is not final: a zero too many makes no cheque, and 181,000 begins with a 1. */
 function afterAmount(before: Entry): Entry {
-  const { values, division } = before
+  const { values, division, whileSmall } = before
   const entry = { ...before, division: { ...division, amounts: onlyLocked(division.amounts, division) } }
-  if (!followsRules(entry)) return entry
-  if ((values.amount ?? 0) < CHEQUE_AMOUNT_THRESHOLD) return { ...entry, isMethodChosen: false }
-  if (entry.isMethodChosen) return entry
-  return withValues(entry, {
-    payment_method: 'Check',
-    status: 'Pending',
-    cheque_print_status: 'ready_to_print',
-  })
+  if ((values.amount ?? 0) < CHEQUE_AMOUNT_THRESHOLD)
+    return whileSmall ? { ...withValues(entry, whileSmall), whileSmall: null } : entry
+  const { payment_method, status, cheque_print_status } = values
+  if (entry.isMethodChosen || payment_method === 'Check') return entry
+  return {
+    ...withValues(entry, {
+      payment_method: 'Check',
+      status: 'Pending',
+      cheque_print_status: 'ready_to_print',
+    }),
+    whileSmall: { payment_method, status, cheque_print_status },
+  }
 }
 
 /** The holder and number that were typed belong to the former bank. */
@@ -117,19 +128,18 @@ function chooseType(entry: Entry, type: string): Entry {
   )
 }
 
-/** A large amount made a pending cheque of it by itself. Paid in another way it is as done as its day says. */
+/** A customer's cheque is pending until it clears. What turns out to be no cheque is as done as its day says. */
 function statusWith(method: LedgerMethod, entry: Entry): string {
-  const { amount, date, status } = entry.values
-  const isByItself = followsRules(entry) && !entry.isMethodChosen && (amount ?? 0) >= CHEQUE_AMOUNT_THRESHOLD
-  return isByItself && method !== 'Check' && status === 'Pending' && date
-    ? statusForDate(date, entry.today)
-    : status
+  const { payment_method, status, date } = entry.values
+  if (method === payment_method || status === 'Cancelled') return status
+  if (method === 'Check') return isFromCustomer(entry) ? 'Pending' : status
+  return payment_method === 'Check' && status === 'Pending' ? statusForDate(date, entry.today) : status
 }
 
 function chooseMethod(before: Entry, payment_method: LedgerMethod): Entry {
   const touched = touch(before, payment_method === 'Check' ? [] : ['payment_method'])
   const entry = withValues(
-    { ...touched, isMethodChosen: true },
+    { ...touched, isMethodChosen: true, whileSmall: null },
     { payment_method, status: statusWith(payment_method, before) },
   )
   if (payment_method !== 'Cash') return entry
@@ -139,9 +149,9 @@ function chooseMethod(before: Entry, payment_method: LedgerMethod): Entry {
   }
 }
 
-/** A new payment falls due when the supplier's bills do. */
+/** A payment falls due when the supplier's bills do, unless another day was entered. */
 function chooseSupplier(before: Entry, supplier_pick: string, dueDays: number): Entry {
   const entry = withValues(before, { supplier_pick })
-  if (!supplier_pick || entry.mode === 'edit') return entry
+  if (!supplier_pick || entry.isDateChosen) return entry
   return enter(entry, { date: addDays(entry.today, dueDays) })
 }

@@ -24,7 +24,7 @@ export function DetailFields({ form }: { form: EntryForm }) {
   const { mode, values, division, isTypePicked } = entry
   const choose = (choices: Partial<DivisionChoices>) => act({ do: 'divide', step: { do: 'choose', choices } })
   const isInParts = isDivided(entry)
-  const isLarge = (values.amount ?? 0) >= CHEQUE_AMOUNT_THRESHOLD && !entry.scan && mode !== 'customerEdit'
+  const isLarge = (values.amount ?? 0) >= CHEQUE_AMOUNT_THRESHOLD && !entry.scan && !form.around.edited
   const scheduleLabel = division.anchorEnd ? 'End date *' : 'Starting date *'
 
   return (
@@ -52,6 +52,7 @@ export function DetailFields({ form }: { form: EntryForm }) {
             placeholder="0.00"
             autoFocus={mode === 'supplier' || (mode === 'customer' && !entry.scan)}
             {...form.field('amount')}
+            onBlur={() => form.dispatch({ do: 'leaveAmount' })}
           />
           <ChipSelect
             label="Payment method *"

@@ -9,7 +9,7 @@ import { FormSection } from '../../../../ui/form/FormSection'
 import { Message } from '../../../../ui/form/Message'
 import { PhotoList } from '../../../../ui/pictures/PhotoList'
 import { Thumbnails } from '../../../../ui/pictures/Thumbnails'
-import { type Entry, isDivided, isReviewing } from '../entry/entry'
+import { type Entry, isCustomerCheque, isDivided, isReviewing } from '../entry/entry'
 import type { EntryForm } from '../useEntry'
 import { optionsWithIcons } from './optionsWithIcons'
 import { TransactionNotesField } from './TransactionNotesField'
@@ -22,6 +22,7 @@ interface ExtraFieldsProps {
 /** Says why there is no status to choose; nothing when there is. */
 function explainStatus(entry: Entry): string | undefined {
   if (isReviewing(entry)) return 'Pending until each cheque clears. Each payment includes its source photo.'
+  if (isDivided(entry) && isCustomerCheque(entry)) return 'Pending until each cheque clears.'
   if (isDivided(entry))
     return 'Status is set automatically for each payment (Pending for future dates, Completed for today or past).'
 }
