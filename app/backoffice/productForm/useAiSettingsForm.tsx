@@ -12,6 +12,7 @@ import { useAuth } from '../../auth/session'
 import { fetchAiSettingsFromServer, setAiSettings, useAiSettings } from '../../data/ai/aiSettings'
 import { Button } from '../../ui/controls/Button'
 import { useTask } from '../../ui/form/useTask'
+import { useUnsavedWork } from '../../ui/layers/unsavedWork'
 
 const PLACEHOLDERS: Record<Provider, string> = { openai: 'sk-…', claude: 'sk-ant-…', gemini: 'AIza…' }
 
@@ -28,6 +29,7 @@ export function useAiSettingsForm(keyRequired: (provider: PictureProvider) => st
   const [draft, setDraft] = useState<Draft>({ branchId, changes: {} })
   const task = useTask()
   const { changes } = draft
+  useUnsavedWork(Object.keys(changes).length > 0 && changes)
   const settings = { ...useAiSettings(), ...changes }
   const maySave = hasPermission('products', 'add') || hasPermission('products', 'edit')
   // The server answers for the branch of the session.

@@ -7,6 +7,7 @@ import { Button } from '../../ui/controls/Button'
 import { Select } from '../../ui/controls/Select'
 import { Message } from '../../ui/form/Message'
 import { Dialog } from '../../ui/layers/Dialog'
+import { useChangedWork } from '../../ui/layers/unsavedWork'
 import { CountForm, CountNotes, TotalCounted } from './CountForm'
 import { countedNotes, isCounted, type SavedCount, totalOf } from './cashCount'
 import { describeRegisterError } from './describeRegisterError'
@@ -22,6 +23,7 @@ type Drawers = Awaited<ReturnType<typeof readDrawerChoice>>
 
 export function OpenRegisterDialog({ isOwnerOrAdmin, onOpened, onCancel }: OpenRegisterDialogProps) {
   const [form, setForm] = useState<SavedCount>({ count: {}, notes: '' })
+  useChangedWork(form)
   const [drawers, setDrawers] = useState<Drawers>({ options: [], preset: null })
   const [chosen, setChosen] = useState<number | null>(null)
   const [fault, setFault] = useState('')

@@ -10,6 +10,7 @@ import { Message } from '../../../ui/form/Message'
 import { TextArea } from '../../../ui/form/TextArea'
 import { useTask } from '../../../ui/form/useTask'
 import { Dialog } from '../../../ui/layers/Dialog'
+import { useChangedWork } from '../../../ui/layers/unsavedWork'
 import { Picture } from '../../../ui/pictures/Picture'
 import { buildSocialCaption, POST_TARGETS, type PostTarget, postProductToSocial } from './socialPost'
 
@@ -25,6 +26,7 @@ interface PostDialogProps {
 export function PostDialog({ product, businessId, storeUrl, onClose }: PostDialogProps) {
   const status = useMetaStatus(businessId)
   const [caption, setCaption] = useState(() => buildSocialCaption(product, storeUrl))
+  useChangedWork(caption)
   const [targets, setTargets] = useState(ALL_TARGETS)
   const task = useTask()
   const [photo] = getProductImageUrls(product)

@@ -13,6 +13,7 @@ import { isStockInMovement, type StockMovement } from '../../../data/stock/stock
 import { listLocalSuppliers } from '../../../data/suppliers/suppliers'
 import { useLive } from '../../../storage/live/useLive'
 import { useTask } from '../../../ui/form/useTask'
+import { useChangedWork } from '../../../ui/layers/unsavedWork'
 import type { Quantity } from './quantity'
 import { type Prefilled, rememberSource, rememberValues, startSource, startValues } from './remembered'
 import { type Lists, sourceOfGoods, sourceOfRemoval, type Wanted } from './source'
@@ -57,6 +58,7 @@ export function useAdjustment(
   const [ofRemoval, setOfRemoval] = useState<Wanted>({})
   const lists = useLive(['suppliers', 'supplier_bills'], readLists).data
   const task = useTask()
+  const letGo = useChangedWork(values.quantity)
   const isBooked = useRef(false)
   const isRemoval = values.action === 'remove'
 
@@ -86,6 +88,7 @@ export function useAdjustment(
       throw error
     })
     isBooked.current = true
+    letGo()
     // Whom damaged goods go back to says nothing about the delivery that is being booked.
     if (!isRemoval) rememberSource(source)
     props.onClose('save')
