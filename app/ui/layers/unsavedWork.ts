@@ -103,7 +103,8 @@ async function ask(works: Work[], leave: () => unknown): Promise<void> {
 
 /** Opens another page, after a question when this one holds typed work. Without any, at once. */
 export function leavePage(leave: () => unknown): void {
-  const works = [...held].filter(({ outlivesPage }) => !outlivesPage)
+  // A form that is being saved may lead to another page itself.
+  const works = [...held].filter(({ inside, outlivesPage }) => !outlivesPage && !inside?.isBusy?.())
   if (works.length > 0) void ask(works, leave)
   else leave()
 }

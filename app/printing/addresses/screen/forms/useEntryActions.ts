@@ -1,5 +1,6 @@
 import { useState } from 'react'
 import { confirmDialog } from '../../../../ui/layers/confirmDialog'
+import { leavePage } from '../../../../ui/layers/unsavedWork'
 import { deletePrintAddress, savePrintAddress } from '../../book/addressBook'
 import type { DeviceBook } from '../../book/deviceBook'
 import { capitals } from '../../book/printAddress'
@@ -48,7 +49,7 @@ export function useEntryActions({ book, saved, reload, changeManual, selection }
     contact,
     closeContact: () => setContact(null),
     edit: (entry: AddressListEntry) =>
-      isContact(entry.source) ? setContact(entry) : setForm({ edited: entry }),
+      isContact(entry.source) ? setContact(entry) : leavePage(() => setForm({ edited: entry })),
     remove: (entry: AddressListEntry) => remove(entry).catch(reportFailure('Delete failed')),
     save: (entry: AddressListEntry) => save(entry).catch(reportFailure('Save failed')),
     addManual({ copies, startBox: _, ...entry }: SelectedEntry) {
