@@ -39,7 +39,7 @@ async function mayReplaceSale(bill: Bill): Promise<boolean> {
   if (!sale || !hasNoFormerLine(bill)) return true
   return confirmDialog({
     title: `Replace everything on sale #${sale.sale_number}?`,
-    text: `None of its goods are left on this bill. If these goods are for another customer, press "Cancel" beside "Editing sale #${sale.sale_number}" and scan them again.`,
+    text: `All its former lines were taken off. If these goods are for another customer, press "Cancel" beside "Editing sale #${sale.sale_number}" and scan them again.`,
     confirm: 'Replace',
     danger: true,
   })

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { page } from 'vitest/browser'
 import { voucherDigest } from '../../../common/vouchers/codes'
 import { DEFAULT_VOUCHER_EXPIRY } from '../../../common/vouchers/expiry'
 import type { GiftVoucher } from '../../../common/vouchers/voucher'
@@ -46,6 +47,13 @@ const bill = () => till.getState().bill
 const balance = async () => (await findLocalVoucher(code))?.balance
 const payCash = () =>
   payBill(till, { method: { method_code: 'cash', method_name: 'Cash' }, withReceipt: false })
+
+/** Of an edit whose former goods were all taken off. */
+async function payReplaced() {
+  const payment = payCash()
+  await page.getByRole('button', { name: 'Replace' }).click()
+  await payment
+}
 
 function addSoap(quantity: number) {
   addToCart(till, soap)
@@ -208,7 +216,7 @@ test('an edit keeps the voucher that its bill sold, and spends none a second tim
   removeFromCart(till, bill().lines[0]?.cart_item_id ?? '')
   addSoap(4)
   expect(computeBillTotals(bill()).remainingCents).toBe(10_000)
-  await book(payCash)
+  await book(payReplaced)
   expect(await balance()).toBe(200)
   expect((await contents()).outbox.filter(({ data }) => Object(data).gift_vouchers)).toHaveLength(1)
 })
@@ -221,7 +229,7 @@ test('what a voucher paid too much for a bill that an edit made smaller stays on
   await handleRecallToCart(till, await book(scan))
   removeFromCart(till, bill().lines[0]?.cart_item_id ?? '')
   addSoap(1)
-  await book(payCash)
+  await book(payReplaced)
   await expect.poll(() => till.getState().feeds.lastBill?.is_edited_sale).toBeTruthy()
   expect(toast).toContain(`Rs. 200 by gift voucher ${code}`)
 })
