@@ -86,6 +86,17 @@ test('a scan arrives while a button has the focus, and after text that was left 
   expect([typed(), click.mock.calls]).toEqual(['', []])
 })
 
+test('what was left in the bar is no part of the next code', async () => {
+  const missed: unknown[] = []
+  const hear = (event: Event) => missed.push((event as CustomEvent).detail.barcode)
+  window.addEventListener('posToast:show', hear)
+  onTestFinished(() => window.removeEventListener('posToast:show', hear))
+  till.setState({ rights: { isOwnerOrAdmin: true, hasPermission: () => true } })
+  await typeByHand('5')
+  scan('4791234567897')
+  await expect.poll(() => missed, { timeout: 10_000 }).toEqual(['4791234567897'])
+})
+
 test('"Item not found" is told as a failure, until the next good scan', async () => {
   const heard: unknown[] = []
   const hear = (event: Event) => heard.push(event instanceof CustomEvent && (event.detail ?? 'hidden'))

@@ -1,3 +1,4 @@
+import { SHORTEST_GOODS_CODE } from '../../../common/products/scannedCode'
 import { isEmployeeQrCode } from '../../../common/staff/cardCodes'
 import { isPosInBackground } from '../../foundation/performance'
 import { createScannerKeys, SCANNER_GAP_MS } from '../../foundation/scannerKeys'
@@ -28,6 +29,9 @@ const isOtherField = (target: EventTarget | null) =>
 /** Buttons leave the focus alone when pressed: one has it only when the Tab key led there. */
 const isButton = (target: EventTarget | null) =>
   target instanceof Element && target.closest('button, a') !== null
+
+/** A scanner has written all of it. Of a shorter one the beginning may stand in the bar, if the scanner paused. */
+const isWhole = (scanned: string) => scanned.length >= SHORTEST_GOODS_CODE || /^(#|GV-|EXCH-)/i.test(scanned)
 
 const isKnown = (code: string) => isEmployeeQrCode(code) || catalogue.byCode(code).matches.length > 0
 
@@ -63,7 +67,7 @@ export function listenToKeys(till: Till): () => void {
     if (scanned) {
       scannedAt = timeStamp
       // What a hand had left in the bar is no part of the code; what a scanner sent before it paused is.
-      handleBarcodeScan(till, !isKnown(typed) && isKnown(scanned) ? scanned : typed)
+      handleBarcodeScan(till, !isKnown(typed) && (isWhole(scanned) || isKnown(scanned)) ? scanned : typed)
     } else if (!typed && isButton(target)) return false
     else if (typed || timeStamp - scannedAt > SECOND_ENTER_MS) handleKeyboardEnter(till)
     return true
