@@ -1,6 +1,10 @@
 import { Refusal } from '../../../common/refusal'
 import { keyOf } from '../../data/records/links'
-import { isRequiredPosPaymentMethod, type PaymentMethod } from '../../data/registers/methodRules'
+import {
+  isRequiredPosPaymentMethod,
+  isTakenAtTill,
+  type PaymentMethod,
+} from '../../data/registers/methodRules'
 import { addPaymentMethod, updatePaymentMethod } from '../../data/registers/paymentMethods'
 import { errorMessage } from '../../foundation/errors/errorMessage'
 import { showToast } from '../../foundation/events'
@@ -44,6 +48,9 @@ export function PaymentMethodForm({ method, onClose }: { method?: PaymentMethod;
     check: values => ({
       method_name: !values.method_name.trim() && 'Enter a name',
       method_code: !values.method_code && 'Enter a code',
+      shortcut:
+        isTakenAtTill(values.shortcut) &&
+        'Choose a letter or another sign: digits and + - = _ % @ & # have a meaning of their own at the till.',
     }),
     async save(values, changes) {
       const saving = method

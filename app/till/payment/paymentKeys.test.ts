@@ -27,6 +27,11 @@ test.each([
   expect(matchPaymentShortcut(buffer, key, methods, false)).toBeNull()
 })
 
+test('digits and the signs of commands never pay, whatever is stored', () => {
+  for (const shortcut of ['2', '25', '+', '-', '%', '@'])
+    expect(matchPaymentShortcut('', shortcut, [{ ...wallet, is_active: true, shortcut }], true)).toBeNull()
+})
+
 test('a long shortcut is cut to fit its key', () => {
   expect(['.', 'Ctrl+P', 'Ctrl+Shift+P', ' ', null].map(shortcutKeyLabel)).toEqual([
     '.',

@@ -2,7 +2,7 @@ import { CREDIT_SALE } from '../../../common/customers/credit'
 import { tenDigitMobile } from '../../../common/customers/mobile'
 import { GIFT_VOUCHER } from '../../../common/sale/payments'
 import { readTypedAmount, withDecimalPoint } from '../../../common/text/typedAmount'
-import type { PaymentMethod } from '../../data/registers/methodRules'
+import { isTakenAtTill, type PaymentMethod } from '../../data/registers/methodRules'
 
 const trimmed = (text: unknown) => String(text ?? '').trim()
 
@@ -26,7 +26,7 @@ export function matchPaymentShortcut(
   const typed = buffer + key
   for (const method of methods) {
     const [shortcut, methodCode] = [trimmed(method.shortcut), trimmed(method.method_code)]
-    if (!shortcut || !methodCode || !typed.endsWith(shortcut)) continue
+    if (!shortcut || !methodCode || !typed.endsWith(shortcut) || isTakenAtTill(shortcut)) continue
     const before = typed.slice(0, -shortcut.length)
     // A letter may begin the name of what the customer wants next: it pays only after an amount.
     if (!before.trim() && /^\p{L}/u.test(shortcut)) continue
