@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { analyzeCashRegisterDateMismatch } from './registerAge'
-import { countLinesOf, getSessionNotesBreakdown, storedCashOf } from './registerReport'
+import { countLinesOf, getSessionNotesBreakdown, otherTakingsOf, storedCashOf } from './registerReport'
 
 test.each([
   [
@@ -26,6 +26,16 @@ test.each([
   expect(countLinesOf(getSessionNotesBreakdown(register, 'closing')).map(line => line.amount)).toEqual(
     amounts,
   )
+})
+
+test('a voucher is no card, and has its name', () => {
+  const takings = (paymentMethodsBreakdown: Record<string, number>) =>
+    otherTakingsOf({ paymentMethodsBreakdown, totalCardSales: 1200 }).map(({ label, amount }) => [
+      label,
+      amount,
+    ])
+  expect(takings({ cash: 50, gift_voucher: 1200 })).toEqual([['3. Gift voucher Sales', 1200]])
+  expect(takings({})).toEqual([['3. Card Sales', 1200]])
 })
 
 const dayOld = { opened_at: '2026-03-01T04:00:00.000Z' }

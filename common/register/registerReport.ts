@@ -1,4 +1,5 @@
 import { readCents, sumOf, toRupees } from '../money'
+import { methodName } from '../receipt/payments'
 import type { RegisterSession } from '../records/fields/registers'
 import { firstText } from '../text/cleanText'
 import { readNumber } from '../text/numbers'
@@ -137,12 +138,13 @@ const METHOD_LABELS = new Map([
 ])
 
 /** "3. Card Sales": how the screens and the paper of a close name what came in by a method. */
-export const takingsLabel = (code: string) => `3. ${METHOD_LABELS.get(code) ?? `${code} Sales`}`
+export const takingsLabel = (code: string) => `3. ${METHOD_LABELS.get(code) ?? `${methodName(code)} Sales`}`
 
-/** The takings that were neither cash nor credit, by method. Where no card was used, its row stands for them all. */
+/** The takings that were neither cash nor credit, by method. Without its records a register knows only the card's. */
 export function otherTakingsOf(report: Pick<XReportPayload, 'paymentMethodsBreakdown' | 'totalCardSales'>) {
   const { cash, credit_sale, ...others } = report.paymentMethodsBreakdown
-  const takings = others.card ? others : { ...others, card: report.totalCardSales }
+  const isKnown = Object.keys(report.paymentMethodsBreakdown).length > 0
+  const takings = isKnown ? others : { card: report.totalCardSales }
   return Object.entries(takings).map(([code, amount]) => ({
     code,
     amount,

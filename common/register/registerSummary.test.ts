@@ -58,7 +58,7 @@ test('the account of a day in the shop', () => {
     refundAmount: 500,
     cashRefundAmount: 500,
     cashFromSales: 2100,
-    totalCardSales: 2900,
+    totalCardSales: 400,
     totalCreditSales: 900,
     creditSalesCount: 1,
     paymentMethodsBreakdown: { cash: 2100, card: 400, mobile: 2500, credit_sale: 900 },

@@ -32,7 +32,7 @@ export interface RegisterFigures {
   openingBalance: number
   recallAdjustment: number
   cashFromSales: number
-  /** Everything that was neither cash nor credit. */
+  /** To be held against the card machine. */
   totalCardSales: number
   totalCreditSales: number
   creditSalesCount: number
@@ -162,7 +162,7 @@ function takingsOf(sales: readonly StoredSale[], paidBack: readonly [string, num
     cash,
     credit,
     creditCount,
-    card: sumOf([...cents.values()], sum => sum) - cash - credit,
+    card: cents.get('card') ?? 0,
     breakdown: Object.fromEntries(breakdown) as Record<string, number>, // pairs of exactly these types
   }
 }

@@ -57,6 +57,7 @@ function reconciliation(report: XReportPayload): Line[] {
     ...section('CASH RECONCILIATION'),
     amountRow('Opening Balance', report.openingBalance),
     amountRow('Cash From Sales', report.cashFromSales),
+    amountRow('Expected Balance', report.expectedBalance),
     amountRow('Actual Counted', report.actualBalance),
     amountRow(report.difference < 0 ? 'Short' : 'Excess', Math.abs(report.difference), 'tall'),
     amountRow('Cash in Hand', report.cashInHandDisplay, 'tall'),
@@ -66,7 +67,6 @@ function reconciliation(report: XReportPayload): Line[] {
     ...amountIfAny('+ Cash In', report.cashIn),
     ...amountIfAny('- Cash Out', report.showCashOutDetails ? report.cashOut : 0),
     ...amountIfAny('Recall adjustment', report.recallAdjustment),
-    ...amountIfAny('Expected Balance', report.expectedBalance),
   ]
 }
 

@@ -61,7 +61,6 @@ export function otherRows(summary: RegisterFigures, isFull: boolean, openEdited:
   ]
 }
 
-/** The expected balance itself is not among them. */
 export function reconciliationRows(
   summary: RegisterFigures,
   isFull: boolean,
@@ -70,6 +69,7 @@ export function reconciliationRows(
   return [
     amountRow('Opening Balance', summary.openingBalance),
     ifAny(gainRow, 'Cash From Sales', cashSalesOf(summary, isFull)),
+    amountRow('Expected Balance', summary.expectedBalance),
     amountRow('Actual Counted Amount', counted),
     differenceRow(less(counted, summary.expectedBalance)),
     amountRow('Cash in Hand', less(counted, summary.openingBalance)),
