@@ -205,3 +205,19 @@ test.each([
   const request = await choose(await sold(), 1)
   await expect(processRefund(request)).rejects.toThrow('a new product that the server does not know yet')
 })
+
+test.each(['refund', 'exchange'] as const)(
+  'goods that the shop has deleted since come back for money: %s',
+  async way => {
+    const sale = await sell({ items: [soap(2)] })
+    await fill({
+      products: [{ ...(await stockOf(7)), pk: 'product:7', deleted_at: new Date().toISOString() }],
+    })
+    const request = await choose(sale, 2)
+    const { amount } = await (way === 'refund' ? processRefund(request) : generateExchangeToken(request))
+    expect(amount).toBe(200)
+    expect((await contents()).stock_movements.filter(({ movement_type }) => movement_type === 'in')).toEqual(
+      [],
+    )
+  },
+)

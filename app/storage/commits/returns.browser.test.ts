@@ -63,10 +63,11 @@ test('the same refund again changes nothing', async () => {
 
 test.each<[string, Partial<ReturnOperation>]>([
   ['Invalid returned product or quantity', { returns: [{ product_id: Number.NaN, quantity: 1 }] }],
-  ['Returned product is unavailable', { returns: [{ product_id: 99, quantity: 1 }] }],
+  ['Returned product is unavailable', { returns: [{ product_id: 8, quantity: 1 }] }],
   ['Invalid return cost', { returns: [{ product_id: 7, quantity: 1, cost_price: -1 }] }],
   ['Refund register is unavailable', { register: { pk: 'cash_registers:1', amount: 1 } }],
 ])('a return is refused whole: %s', async (refusal, fields) => {
+  await fill({ products: [row('product', 8, { branch_id: 99 })] })
   const before = await contents()
   await expect(commit({ ...refund, ...fields })).rejects.toThrow(refusal)
   expect(await contents()).toEqual(before)

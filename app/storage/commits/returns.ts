@@ -90,9 +90,9 @@ async function takeBack(
       throw new Refusal('Invalid returned product or quantity')
     }
     const product = products.get(id) ?? (await tx.get('products', makePk('product', id)))
-    if (!product || product.deleted_at || !isSameShop(product, anchor)) {
-      throw new Refusal('Returned product is unavailable in this branch')
-    }
+    // The shop has given it up since the sale: the money goes back all the same.
+    if (!product || product.deleted_at) continue
+    if (!isSameShop(product, anchor)) throw new Refusal('Returned product is unavailable in this branch')
     const stockIn = stockInOf(product, quantity, line.cost_price)
     const movement = movementOf(anchor, `${anchor.local_id}-return-${index}`, product, id, line, stockIn, now)
     products.set(id, {
