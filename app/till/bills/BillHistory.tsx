@@ -38,6 +38,9 @@ const VIEWS = [
   { id: 'tokens', label: <span title="View Tokens">Tokens</span> },
 ] as const
 
+const OLDER_BILLS =
+  'These are the bills of the open register. Type # and its number into the search bar to open an older one.'
+
 /** The bills of the open register, and the exchange tokens. */
 export function BillHistory({ till, data }: { till: Till; data: LayerData['billHistory'] }) {
   const [view, setView] = useState(data.view)
@@ -103,7 +106,11 @@ function Bills({ till }: { till: Till }) {
           items={shown}
           getKey={keyOf}
           resetKey={`${method} ${search}`}
-          empty={bills.length > 0 ? { title: nothingLeft } : { icon: receipt, title: 'No bills found' }}
+          empty={
+            bills.length > 0
+              ? { title: nothingLeft, text: OLDER_BILLS }
+              : { icon: receipt, title: 'No bills found', text: OLDER_BILLS }
+          }
           renderItem={bill => (
             <BillRow bill={bill} onOpen={() => open(bill)} onShare={() => setShared(bill)} />
           )}

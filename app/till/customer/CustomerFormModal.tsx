@@ -94,11 +94,14 @@ export function CustomerFormModal({ till, data }: { till: Till; data: NewCustome
       </p>
       <CustomerTypeField catalog={catalog} onBusyChange={setTypeBusy} {...form.field('customer_type')} />
       <FoldedSection title="Contact details" about="Optional" startsOpen={!isQuick}>
-        <div className="grid grid-cols-1 gap-3.5 sm:grid-cols-2">
-          <TextField label="Email" type="email" placeholder="name@example.com" {...form.field('email')} />
-          <TextField label="City" placeholder="City" {...form.field('city')} />
-        </div>
-        <TextField label="Address" placeholder="Street address" {...form.field('address')} />
+        <TextField label="Email" type="email" placeholder="name@example.com" {...form.field('email')} />
+        <TextField label="City" placeholder="City" {...form.field('city')} />
+        <TextField
+          className="col-span-full"
+          label="Address"
+          placeholder="Street address"
+          {...form.field('address')}
+        />
       </FoldedSection>
     </FormDialog>
   )

@@ -44,8 +44,8 @@ export function AddNewItemModal({ till, data }: { till: Till; data: LayerData['n
   }
 
   /** Enter leads on, and back to a name that is still missing; in the last field it sends the form. */
-  const enterGoesTo = (next: typeof costField) => (event: KeyboardEvent) => {
-    const field = next.current ?? (form.name.trim() ? null : nameField.current)
+  const enterGoesTo = (next?: typeof costField) => (event: KeyboardEvent) => {
+    const field = next?.current ?? (form.name.trim() ? null : nameField.current)
     if (event.key !== 'Enter' || !field) return
     event.preventDefault()
     field.focus()
@@ -133,6 +133,7 @@ export function AddNewItemModal({ till, data }: { till: Till; data: LayerData['n
             placeholder="Optional"
             value={form.barcode}
             onChange={barcode => change({ barcode })}
+            onKeyDown={enterGoesTo()}
           />
         </div>
       )}

@@ -119,12 +119,21 @@ function OfferOfBill({ till, data }: SaleCompleteOfferProps) {
 const money = (cents: number) => formatRupeesCompact(toRupees(cents))
 
 function Figures({ offer }: { offer: SaleOffer }) {
-  const { itemCount, discountCents, totalCents, paidCents, changeCents, creditCents } = offer
+  const {
+    itemCount,
+    discountCents,
+    totalCents,
+    paidCents,
+    changeCents,
+    creditCents,
+    vouchersLeft = [],
+  } = offer
   const hasChange = changeCents > 0
   const rows: [string, string | number][] = [['Items (qty)', Number(itemCount.toFixed(3))]]
   if (discountCents > 0) rows.push(['Discount', money(discountCents)])
   if (hasChange) rows.push(['Total', money(totalCents)], ['Paid', money(paidCents)])
   if (creditCents > 0) rows.push(['On account', money(creditCents)])
+  for (const { code, cents } of vouchersLeft) rows.push([`Left on ${code}`, money(cents)])
   return (
     <>
       <div className="till-paid__change">

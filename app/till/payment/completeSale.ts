@@ -9,6 +9,7 @@ import type { CommittedSale } from '../../data/sales/pending/commitPendingSale'
 import { schedulePendingSaleFlush } from '../../data/sales/pending/flush'
 import type { PendingSale } from '../../data/sales/pending/records'
 import type { SaleWithItems } from '../../data/sales/saleLines'
+import { findLocalVoucher } from '../../data/vouchers/voucherCopy'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { holdUpdatesDuring, markSaleInProgress } from '../../foundation/saleInProgress'
 import { NO_PRINTER, type PrintResult } from '../../printing/dispatch/printResult'
@@ -149,7 +150,19 @@ async function bookSale(
   const toSend = way === 'message' || way === 'whatsapp' ? { way } : undefined
   changeOffer(till, pending.commit_id, { sale, printing, toSend })
   showAmongBills(till, sale)
+  void tellVouchersLeft(till, pending)
   if (pending.kind === 'update') showTillNews(`Sale ${sale.sale_number} updated successfully!`)
+}
+
+async function tellVouchersLeft(till: Till, { commit_id, saleData }: PendingSale): Promise<void> {
+  const codes = (saleData.payments ?? []).flatMap(({ voucher_code }) => voucher_code ?? [])
+  if (codes.length === 0) return
+  const vouchers = await Promise.all(codes.map(findLocalVoucher))
+  changeOffer(till, commit_id, {
+    vouchersLeft: vouchers.flatMap(voucher =>
+      voucher ? { code: voucher.code, cents: Math.max(0, readCents(voucher.balance)) } : [],
+    ),
+  })
 }
 
 function toCompletedSale({ items = [], ...sale }: CommittedSale): SaleWithItems {

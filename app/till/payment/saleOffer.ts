@@ -18,6 +18,8 @@ export interface SaleOffer {
   changeCents: number
   /** What of it is owed. */
   creditCents: number
+  /** What remains on the gift vouchers that paid. */
+  vouchersLeft?: { code: string; cents: number }[]
   /** Once it is saved. */
   sale?: SaleWithItems
   /** The receipt that comes by itself. */

@@ -35,6 +35,7 @@ export const CartRow = memo(function CartRow(props: CartRowProps) {
   const parts = isPlain ? getQuantityParts(line) : []
   // A row that was not on the screen when it changed has nothing to show any more.
   const mark = props.mark && Date.now() - props.mark.at < MARK_MS ? props.mark : undefined
+  const newDiscount = mark?.discount ? mark.at : undefined
 
   return (
     <>
@@ -84,7 +85,7 @@ export const CartRow = memo(function CartRow(props: CartRowProps) {
         {hasDiscounts && (
           <td>
             {line.discount_amount > 0 ? (
-              <LineDiscount till={till} line={line} />
+              <LineDiscount key={newDiscount} till={till} line={line} isNew={newDiscount !== undefined} />
             ) : (
               <span className="text-muted">-</span>
             )}
@@ -94,7 +95,7 @@ export const CartRow = memo(function CartRow(props: CartRowProps) {
           <strong>{formatAmount(line.line_total)}</strong>
           {line.discount_amount > 0 && (
             <span className="till-row__narrow">
-              <LineDiscount till={till} line={line} />
+              <LineDiscount key={newDiscount} till={till} line={line} isNew={newDiscount !== undefined} />
             </span>
           )}
         </td>
@@ -114,7 +115,7 @@ function QuantityHistory({ parts }: { parts: readonly number[] }) {
   )
 }
 
-function LineDiscount({ till, line }: { till: Till; line: CartLine }) {
+function LineDiscount({ till, line, isNew }: { till: Till; line: CartLine; isNew: boolean }) {
   const percent = discountPercent(line).toFixed(1)
   async function remove() {
     if (await updateCartItemDiscount(till, line.cart_item_id, 0))
@@ -124,6 +125,7 @@ function LineDiscount({ till, line }: { till: Till; line: CartLine }) {
     <button
       type="button"
       className="till-row__discount"
+      data-new={isNew}
       title="Click to remove discount"
       onClick={event => {
         event.stopPropagation()

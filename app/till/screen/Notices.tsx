@@ -49,7 +49,7 @@ export function TillToast({ till }: { till: Till }) {
   }, [till, isStacked])
   if (!toast) return null
   const { message, barcode, isFault, duration = TOAST_MS } = toast.request
-  const addNewItem = () => openLayer(till, 'newItem', newItemFrom(barcode ?? ''))
+  const addNewItem = () => openLayer(till, 'newItem', newItemFrom(barcode ?? '', { wasCode: true }))
   return (
     <Notice
       key={toast.id}

@@ -47,4 +47,12 @@ test('the display hears of a payment that was made while the line was down, and 
     { completed: false, items: [], bill_id: billId },
   ])
   expect(JSON.stringify(told)).not.toContain(voucher.code)
+
+  // A second window that comes and goes takes nothing off it.
+  const count = told.length
+  const other = createTillStore({ id: 7, business_id: 1, branch_id: 10 })
+  const leave = followDisplay(other)
+  other.setState({ isReady: true })
+  leave()
+  expect(told).toHaveLength(count)
 })

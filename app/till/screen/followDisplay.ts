@@ -43,6 +43,8 @@ export function followDisplay(till: Till): () => void {
   let timer: ReturnType<typeof setTimeout> | undefined
   let lastSent = ''
   let lastBillId: string | undefined
+  /** Before that the display may show the bill of another window. */
+  let hasShown = false
   /** A payment made while the line was down, until it is told or the next bill begins. */
   let untoldPayment: CustomerDisplayCart | undefined
 
@@ -55,8 +57,9 @@ export function followDisplay(till: Till): () => void {
 
   function mirror(bill = till.getState().bill): void {
     clearTimeout(timer)
+    hasShown ||= bill.lines.length > 0 || bill.customer !== null
     // An empty cart must not go ahead of the bill that comes back after a reload.
-    if (!till.getState().isReady || !webSocketService.getStatus().connected) return
+    if (!hasShown || !till.getState().isReady || !webSocketService.getStatus().connected) return
     if (untoldPayment && send(untoldPayment)) untoldPayment = undefined
     send({ ...buildCustomerDisplayCart(bill), bill_id: lastBillId })
   }

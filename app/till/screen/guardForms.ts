@@ -1,4 +1,5 @@
 import { SHORTEST_GOODS_CODE } from '../../../common/products/scannedCode'
+import { isPosInBackground } from '../../foundation/performance'
 import { createScannerKeys } from '../../foundation/scannerKeys'
 import { createFormerValues } from '../../ui/form/formerValues'
 import { showScanFault } from './feedback'
@@ -18,7 +19,7 @@ export function guardForms(till: Till): () => void {
 
   function onKeyDown(event: KeyboardEvent) {
     const { key, target, timeStamp } = event
-    if (!hasDialogTheKeys(till) || (key.length > 1 && key !== 'Enter')) return
+    if (isPosInBackground() || !hasDialogTheKeys(till) || (key.length > 1 && key !== 'Enter')) return
     const closed = isClosedField(target) ? target : null
     if (key !== 'Enter') {
       if (!scanner.goesOn(timeStamp)) former.forget()
