@@ -14,6 +14,8 @@ const FURTHER_RULES = ['label-content-name-mismatch', 'aria-allowed-role']
 export async function looksRight(page: Page, name: string): Promise<void> {
   if (process.env.PICTURES) await photograph(page, join(process.env.PICTURES, name))
   const { violations } = await new AxeBuilder({ page })
+    // Otherwise it opens a second page for each check, to put the results of all frames together.
+    .setLegacyMode(page.frames().length === 1)
     .options({ rules: Object.fromEntries(FURTHER_RULES.map(rule => [rule, { enabled: true }])) })
     // Axe needs timers, and waits for ever in a frame that runs no scripts.
     .exclude('iframe[sandbox]:not([sandbox~="allow-scripts"])')
