@@ -31,9 +31,10 @@ export function belongsToScope(
   return isSame('business_id') && isSame('branch_id')
 }
 
-/** A paid bill is booked in the branch that took the money, also when its cashier has moved on to another one. */
-export const inBranchOf = (bill: PosScope | null | undefined, context: UserContext): UserContext => ({
+/** A paid bill is booked where the money was taken, also when its cashier has moved on to another branch or business. */
+export const inShopOf = (bill: PosScope | null | undefined, context: UserContext): UserContext => ({
   ...context,
+  business_id: Number(bill?.business_id) || context.business_id,
   branch_id: Number(bill?.branch_id) || context.branch_id,
 })
 

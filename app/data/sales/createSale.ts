@@ -9,7 +9,7 @@ import { commitLocalSale, type LocalSale } from '../../storage/commits/sale'
 import type { TableRow } from '../../storage/database/schema'
 import { relayPeerChangeNow } from '../../storage/outbox/queueChange'
 import { customerOfRow, getCustomerDue } from '../customers/balances'
-import { belongsToScope, inBranchOf, requirePosWriteScope } from '../tillScope'
+import { belongsToScope, inShopOf, requirePosWriteScope } from '../tillScope'
 import { keepReturnsAndCharges } from './keepReturnsAndCharges'
 import { costLines } from './saleCosts'
 import { readSeller } from './seller'
@@ -29,7 +29,7 @@ async function prepareSale(
   isPending: boolean,
 ): Promise<LocalSale & { payload: SaleSyncPayload }> {
   const current = await getCurrentUserContext()
-  const context = requirePosWriteScope(isPending ? inBranchOf(bill._scope, current) : current, bill._scope)
+  const context = requirePosWriteScope(isPending ? inShopOf(bill._scope, current) : current, bill._scope)
   const { business_id, branch_id } = context
   if (!business_id || !branch_id) throw new Refusal('Sign in to a branch before selling.')
   if (bill._registerSession && !belongsToScope(bill._registerSession, context)) {

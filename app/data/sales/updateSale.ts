@@ -15,7 +15,7 @@ import { makePk } from '../../storage/database/schema'
 import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
 import { queueChange } from '../../storage/outbox/queueChange'
 import { moveCashOfEdit } from '../registers/cashMovements'
-import { belongsToScope, inBranchOf, requirePosWriteScope } from '../tillScope'
+import { belongsToScope, inShopOf, requirePosWriteScope } from '../tillScope'
 import { findSaleRowByAnyId } from './findSale'
 import { linesOfSale } from './mergeSaleLines'
 import { moveEditedStock, WAITS_FOR_PRODUCTS } from './moveEditedStock'
@@ -51,10 +51,7 @@ export async function updateSale(
   { isPending = false } = {},
 ): Promise<UpdatedSale> {
   const current = await getCurrentUserContext()
-  const context = requirePosWriteScope(
-    isPending ? inBranchOf(update._scope, current) : current,
-    update._scope,
-  )
+  const context = requirePosWriteScope(isPending ? inShopOf(update._scope, current) : current, update._scope)
   const found = await findSaleToEdit(reference, context)
   const items = update._preserve_items ? undefined : update.items
   const lines = items && (await costLines(items.map(toBillLine))).filter(line => line.quantity > 0)

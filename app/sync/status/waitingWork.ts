@@ -53,7 +53,7 @@ export async function listWaitingWork(limit: number): Promise<WaitingWork> {
         const place = isHere ? placeOf(_scope?.branch_id) : shopOf(_scope?.business_id)
         return {
           title: `Bill ${sale_number} · ${place}`,
-          note: fateOf(bill, isHere ? null : place),
+          note: fateOf(bill),
           end: formatRupeesCompact(toRupees(totalCentsOf(bill))),
         }
       }),
@@ -65,9 +65,8 @@ export async function listWaitingWork(limit: number): Promise<WaitingWork> {
   }
 }
 
-function fateOf({ refusal }: PendingSale, shop: string | null): string {
+function fateOf({ refusal }: PendingSale): string {
   if (refusal) return `Paid, but not booked yet: ${refusal} The till of that branch shows what to do.`
-  if (shop) return `Paid, and saved on this device. It is sent when you open ${shop} here.`
   return 'Paid, and saved on this device. It is sent as soon as the server knows what was sold.'
 }
 

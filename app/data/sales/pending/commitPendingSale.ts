@@ -24,8 +24,11 @@ export type CommittedSale = CreatedSale | UpdatedSale
  */
 export async function commitPendingSale(pending: PendingSale): Promise<CommittedSale | null> {
   const { commit_id, sale_id, kind, hold } = pending
-  const saleData = await withProductIds(pending.saleData)
+  const isHere = await isScopeOfUser(pending.saleData._scope)
+  const saleData = await withProductIds(pending.saleData, isHere)
   if (hold && shouldHoldSaleSync(saleData.items)) return null
+  // Of another branch a device may have forgotten everything but this bill, also what its goods have cost.
+  if (!isHere && !(await hasProductsOf(saleData))) return null
   let sale: CommittedSale
   try {
     sale =
@@ -56,10 +59,9 @@ export async function isScopeOfUser(scope: PosScope | null | undefined): Promise
 }
 
 /** Products that were made at this till get their ids from the server later than the sale is made. */
-async function withProductIds(sale: SalePayload): Promise<SalePayload> {
+async function withProductIds(sale: SalePayload, isHere: boolean): Promise<SalePayload> {
   const items = sale.items ?? []
   if (!items.some(line => line._local_product_unresolved)) return sale
-  const isHere = await isScopeOfUser(sale._scope)
   return { ...sale, items: await Promise.all(items.map(line => withProductId(line, isHere))) }
 }
 
@@ -71,6 +73,12 @@ async function withProductId(line: SalePayloadItem, isHere: boolean): Promise<Sa
   if (isServerId(id)) return { ...line, product_id: id, _local_product_unresolved: false }
   // Deleted before the server knew it, the product never gets an id. What was sold keeps its name and price.
   return product ? line : { ...line, is_quick_item: true, _local_product_unresolved: false }
+}
+
+async function hasProductsOf({ items = [] }: SalePayload): Promise<boolean> {
+  const goods = items.filter(line => takesStock({ ...line }))
+  const products = goods.map(line => findProductRow(line.product_id || line.source_product_id))
+  return (await Promise.all(products)).every(Boolean)
 }
 
 /**

@@ -42,9 +42,9 @@ async function flushWhileAsked(): Promise<void> {
 async function flush(): Promise<boolean> {
   try {
     const { user_id, business_id } = await getCurrentUserContext()
-    const due = (await listPendingSales()).filter(
-      ({ refusal, saleData }) => !refusal && Number(saleData._scope?.business_id) === business_id,
-    )
+    const isDue = ({ refusal, saleData: { _scope } }: PendingSale) =>
+      !refusal && (Number(_scope?.business_id) === business_id || Number(_scope?.id) === user_id)
+    const due = (await listPendingSales()).filter(isDue)
     let isDone = true
     for (const pending of due) if (!(await attempt(pending, user_id))) isDone = false
     return isDone

@@ -120,7 +120,7 @@ test('an edit that a slow window has read before it was booked does not undo a l
 
 test('what was paid in another business waits until somebody works there again, whoever that is', async () => {
   await rememberPendingSale(pending('a'))
-  signIn({ business_id: 4, branch_id: 3 })
+  signIn({ id: 8, business_id: 4, branch_id: 3 })
   await flushPendingSales()
   expect([await sales(), (await listPendingSales()).length]).toEqual([[], 1])
   signIn({ id: 8 })
@@ -142,7 +142,8 @@ test('a bill that waits for a new product is booked in its own branch, wherever 
   await flushPendingSales()
   expect((await contents()).outbox).toEqual([])
 
-  signIn({ branch_id: 3 })
+  signIn({ business_id: 4, branch_id: 3 })
+  await flushPendingSales()
   await fill({ products: [row('product', 0, { ...made, server_id: 9, stock: 4 })] })
   await flushPendingSales()
   const { outbox, products } = await contents()
