@@ -5,6 +5,7 @@ import { leaveShellBranch } from './shellSession'
 import type { Session, SessionUser } from './types'
 
 const PENDING_KEY = 'pending_branch_switch'
+const NOT_OPENED_YET = 'Connect to the internet once to open this branch on this device.'
 const SERVER_PATIENCE_MS = 10_000
 
 export interface BranchSwitchOptions {
@@ -129,9 +130,11 @@ async function switchOnline(session: HeldSession, token: string, next: SessionUs
 async function switchOffline(session: HeldSession, token: string, next: SessionUser): Promise<Session> {
   const pending = { branch_id: Number(next.branch_id), business_id: next.business_id, user_id: next.id }
   // The server would refuse him, and with him every bill that he has made there meanwhile.
-  const isOpen = session.user && (await (await offlineRights()).openBranchesOf(session.user))
+  const { openBranchesOf, readMemberships } = await offlineRights()
+  const isOpen = session.user && (await openBranchesOf(session.user))
   if (!isOpen?.({ id: pending.branch_id, business_id: pending.business_id })) {
-    throw new SwitchRefusedError('You do not have access to this branch.')
+    const isKnown = (await readMemberships()).some(row => Number(row.business_id) === pending.business_id)
+    throw new SwitchRefusedError(isKnown ? 'You do not have access to this branch.' : NOT_OPENED_YET)
   }
   const { setMeta } = await offlineMeta()
   // Without this entry nobody would ever tell the server, so the switch must not happen either.

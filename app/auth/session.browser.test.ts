@@ -175,11 +175,12 @@ test('offline nobody enters a branch that is closed to him, nor the business of 
   await bulkUpsert('tables', [member(7, 1), member(8, 2)])
   const { service } = await signedIn(person({ role: 'cashier' }))
   server.isOnline = false
-  for (const [branch, business] of [
-    [11, 1],
-    [20, 2],
+  for (const [branch, business, reason] of [
+    [11, 1, 'You do not have access'],
+    [20, 2, 'You do not have access'],
+    [30, 3, 'Connect to the internet once'],
   ] as const)
-    await expect(service.switchBranch(branch, business)).rejects.toThrow('You do not have access')
+    await expect(service.switchBranch(branch, business)).rejects.toThrow(reason)
   expect(service.user?.branch_id).toBe(10)
   expect(await getMeta('pending_branch_switch')).toBeFalsy()
   await clearStore('tables')
