@@ -19,6 +19,8 @@ export function ErrorReportToast() {
   const [error, setError] = useState<CapturedError | null>(getLastCapturedError)
   const [note, setNote] = useState('')
   const [isSent, setSent] = useState(false)
+  /** On a phone it is one line until somebody wants to report: it lies over the till. */
+  const [isOpen, setOpen] = useState(false)
 
   useEffect(
     () =>
@@ -28,16 +30,17 @@ export function ErrorReportToast() {
         setError(next)
         setNote('')
         setSent(false)
+        setOpen(false)
       }),
     [],
   )
 
   useEffect(() => {
     // A note that somebody is writing must not vanish under the fingers.
-    if (!error || (note && !isSent)) return
+    if (!error || ((note || isOpen) && !isSent)) return
     const timer = setTimeout(() => setError(null), isSent ? THANKS_MS : SHOWN_MS)
     return () => clearTimeout(timer)
-  }, [error, isSent, note])
+  }, [error, isOpen, isSent, note])
 
   if (!error) return null
 
@@ -56,17 +59,23 @@ export function ErrorReportToast() {
   return (
     <div
       role="status"
-      className="fixed right-4 bottom-4 left-4 z-200 grid gap-3 rounded-card border border-line bg-surface p-4 text-ink shadow-xl sm:left-auto sm:w-90"
+      // Never over the keys of the till: they are on the right, and on a phone at the lower edge.
+      className="fixed inset-x-3 top-[max(12px,var(--top-inset,0px))] z-200 grid gap-3 rounded-card border border-line bg-surface px-4 py-2 text-ink shadow-xl sm:inset-x-auto sm:top-auto sm:bottom-4 sm:left-4 sm:w-90 sm:py-4"
     >
       <div className="flex items-center gap-2">
         <span className="size-2 rounded-full bg-bad" />
         <h2 className="flex-1 font-semibold">{isSent ? 'Sent to admin' : 'A problem was detected'}</h2>
+        {!isOpen && !isSent && (
+          <Button variant="ghost" className="sm:hidden" onClick={() => setOpen(true)}>
+            Report
+          </Button>
+        )}
         <IconButton name="Dismiss" icon={close} size="sm" onClick={() => setError(null)} />
       </div>
       {isSent ? (
         <p className="text-muted">Admin has been notified. Thanks for reporting.</p>
       ) : (
-        <>
+        <div className={`gap-3 sm:grid ${isOpen ? 'grid' : 'hidden'}`}>
           <p className="line-clamp-3 wrap-anywhere text-muted text-sm">
             {error.message.slice(0, 140) || 'An unexpected error occurred'}
           </p>
@@ -86,7 +95,7 @@ export function ErrorReportToast() {
               Send to admin
             </Button>
           </div>
-        </>
+        </div>
       )}
     </div>
   )

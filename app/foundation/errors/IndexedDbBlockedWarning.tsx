@@ -8,8 +8,6 @@ import { DATABASE_BLOCKED_KEY } from '../indexedDb'
 import { readSetting } from '../settingsStore'
 import { IDB_NAMES } from '../slot'
 
-const DISMISSED = 'indexeddb-warning-dismissed'
-
 interface Props {
   /** Deletes the local database and makes a new one. The database stands on a higher floor: `deleteAndRecreateDB`. */
   repair?: (options?: { acceptLoss: boolean }) => Promise<unknown>
@@ -18,12 +16,12 @@ interface Props {
 /** Says that nothing can be stored on this device, and how to mend it. */
 export function IndexedDbBlockedWarning({ repair }: Props) {
   const [isShown, setShown] = useState(false)
+  const [isDismissed, setDismissed] = useState(false)
   const [isRepairing, setRepairing] = useState(false)
 
   useEffect(() => {
     // Once the database answers again, nobody may be led to delete it.
-    const check = () =>
-      setShown(readSetting(DATABASE_BLOCKED_KEY) === 'true' && readSetting(DISMISSED) !== 'true')
+    const check = () => setShown(readSetting(DATABASE_BLOCKED_KEY) === 'true')
     check()
     const timer = setInterval(check, 2_000)
     window.addEventListener('storage', check)
@@ -33,12 +31,9 @@ export function IndexedDbBlockedWarning({ repair }: Props) {
     }
   }, [])
 
-  if (!isShown) return null
-
-  function dismiss() {
-    localStorage.setItem(DISMISSED, 'true')
-    setShown(false)
-  }
+  // It comes back with the next start, for whoever works here then.
+  if (!isShown || isDismissed) return null
+  const dismiss = () => setDismissed(true)
 
   async function fix() {
     if (!repair) {
@@ -49,7 +44,6 @@ export function IndexedDbBlockedWarning({ repair }: Props) {
     try {
       if (!(await repairAskingFirst(repair))) return
       localStorage.removeItem(DATABASE_BLOCKED_KEY)
-      localStorage.removeItem(DISMISSED)
       window.alert('Database deleted. Please refresh the page (Ctrl+Shift+R)')
       location.reload()
     } catch (error) {
@@ -74,8 +68,8 @@ export function IndexedDbBlockedWarning({ repair }: Props) {
         <IconButton name="Dismiss" icon={close} size="sm" onClick={dismiss} />
       </div>
       <p>
-        Your browser's IndexedDB storage is blocked or corrupted. The app is working in{' '}
-        <strong>online-only mode</strong> - data won't persist offline.
+        The storage of this browser is blocked or damaged. <strong>This device cannot sell</strong> until it
+        is repaired.
       </p>
       <p>
         First close all other windows of this application and reload this one. Often that is enough, and
@@ -99,7 +93,7 @@ export function IndexedDbBlockedWarning({ repair }: Props) {
       <p className="text-sm text-warn">Each of these also deletes bills that this device has not sent yet.</p>
       <div className="flex flex-wrap justify-end gap-2">
         <Button variant="ghost" onClick={dismiss}>
-          Dismiss (Continue Online-Only)
+          Dismiss
         </Button>
         <Button variant="quiet" busy={isRepairing} onClick={fix}>
           Try Auto-Fix

@@ -164,7 +164,7 @@ test('the warning of a blocked database goes with its cause, and stays away once
   expect(place.textContent).toBe('')
   localStorage.setItem(DATABASE_BLOCKED_KEY, 'true')
   await later()
-  press('Dismiss (Continue Online-Only)')
+  press('Dismiss')
   await later()
   expect(place.textContent).toBe('')
 })

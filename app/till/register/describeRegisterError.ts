@@ -1,5 +1,10 @@
 const CAUSES: [test: RegExp, cause: string, advice: string][] = [
   [
+    /indexeddb|offline database/i,
+    'The storage of this device is blocked or damaged, so it cannot sell.',
+    'Close all other windows of this application and reload this one.',
+  ],
+  [
     /failed to fetch|network|load failed|offline|timed?\s*out/i,
     'The connection to the server is unavailable.',
     'Check your connection, then reopen POS and try again.',
@@ -10,7 +15,7 @@ const CAUSES: [test: RegExp, cause: string, advice: string][] = [
     'Free some device storage, then reopen POS and try again.',
   ],
   [
-    /indexeddb|database.*(closed|unavailable)|invalidstateerror|aborterror/i,
+    /database.*(closed|unavailable)|invalidstateerror|aborterror/i,
     'This device’s local register data could not be read or saved.',
     'Close and reopen the app, then try again. Keep the app’s saved offline data.',
   ],
