@@ -24,9 +24,9 @@ async function stored() {
   return { tables, outbox }
 }
 
-test('a supplier is not made without a network', async () => {
-  await expect(createLocalSupplier({ supplier_name: 'A & B' })).rejects.toThrow('requires internet')
-  expect((await stored()).tables).toEqual([])
+test('a supplier is made without a network, too', async () => {
+  const { local_id } = await createLocalSupplier({ supplier_name: 'A & B' })
+  expect(await stored()).toMatchObject({ tables: [{ local_id }], outbox: [{ action: 'create', local_id }] })
 })
 
 test('bills are numbered in a row, also from two windows at once', async () => {

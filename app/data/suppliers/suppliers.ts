@@ -21,9 +21,6 @@ export async function listLocalSuppliers(): Promise<Partial<Supplier>[]> {
 
 /** Waits for the server's id when it comes soon: bills and products of the supplier are sent with it. */
 export async function createLocalSupplier(given: NewSupplier): Promise<Partial<Supplier>> {
-  if (!navigator.onLine) {
-    throw new Refusal('Adding a new supplier requires internet connection (needs server ID).')
-  }
   const supplier_name = given.supplier_name?.trim()
   if (!supplier_name) throw new Refusal('Supplier name is required')
   const fields = {
