@@ -49,6 +49,9 @@ export function limitOpen(mostPerAddress: number): (request: FastifyRequest) => 
   }
 }
 
+/** As people know it: a server that listens on both protocols hears from 127.0.0.1 as ::ffff:127.0.0.1. */
+export const addressOf = ({ ip }: FastifyRequest) => ip.replace(/^::ffff:(?=[\d.]+$)/i, '')
+
 /** Every home has countless IPv6 addresses, which share their first half. */
 export function networkOf(ip: string): string {
   if (!ip.includes(':') || ip.includes('.')) return ip

@@ -1,7 +1,7 @@
 import type { FastifyInstance } from 'fastify'
 import { z } from 'zod'
 import { askedBy } from '../accounts/gate'
-import { limitAddresses } from '../http/addressLimit'
+import { addressOf, limitAddresses } from '../http/addressLimit'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
 
@@ -67,7 +67,7 @@ export async function logRoutes(app: FastifyInstance, ground: Ground): Promise<v
         entry.request_id,
         session?.person.id,
         session?.person.username ?? entry.username,
-        request.ip,
+        addressOf(request),
         entry.execution_time_ms,
         entry.user_agent,
         shortJson(entry.extra_data),

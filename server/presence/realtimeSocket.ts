@@ -8,6 +8,7 @@ import {
 } from '../accounts/deviceSockets'
 import type { Database } from '../database/database'
 import { relayCart, tellTillsOfDisplays } from '../display/tills'
+import { addressOf } from '../http/addressLimit'
 import type { Ground } from '../http/ground'
 import { type ChangeFollowers, changeFollowers } from '../sync/pull/followChanges'
 import { type DeviceReport, heartbeatMessage, printerMessage, storeReport } from './deviceReports'
@@ -25,7 +26,7 @@ export async function realtimeSocket(app: FastifyInstance, ground: Ground): Prom
   await acceptDevices(app, ground, '/api/v1/sync/ws', (socket, request) =>
     converse(ground.database, visits, tellOfDisplay, followers, socket, {
       userAgent: request.headers['user-agent'] ?? '',
-      ip: request.ip,
+      ip: addressOf(request),
     }),
   )
 }
