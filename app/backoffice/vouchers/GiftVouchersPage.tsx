@@ -6,6 +6,7 @@ import { Button } from '../../ui/controls/Button'
 import { Icon } from '../../ui/controls/Icon'
 import { help, lock } from '../../ui/controls/icons'
 import { Tabs } from '../../ui/controls/Tabs'
+import { isLayerOpen } from '../../ui/layers/layers'
 import { Notice } from '../../ui/lists/ListNotice'
 import { PageIcon } from '../../ui/page/icons/PageIcon'
 import { GiftVouchersGuideModal } from './GiftVouchersGuideModal'
@@ -65,7 +66,7 @@ export function GiftVouchersPage() {
 
 function Workplace() {
   const [tab, setTab] = useState<(typeof TABS)[number]['id']>('generate')
-  const [isGuideOpen, setGuideOpen] = useState(() => !guideSeen.read())
+  const [isGuideOpen, setGuideOpen] = useState(() => !guideSeen.read() && !isLayerOpen())
   // Both outlast a look into another tab.
   const [search, setSearch] = useState(ALL_VOUCHERS)
   const generation = useGeneration()
@@ -73,7 +74,9 @@ function Workplace() {
   const print = usePrintVouchers(options, usePermissions().hasPermission('gift_vouchers', 'reprint'))
   const isOnline = useOnline()
 
-  useEffect(() => guideSeen.write(true), [])
+  useEffect(() => {
+    if (isGuideOpen) guideSeen.write(true)
+  }, [isGuideOpen])
   useEffect(() => {
     if (isOnline) void refreshVoucherSnapshot()
   }, [isOnline])

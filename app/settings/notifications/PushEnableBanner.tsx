@@ -2,6 +2,7 @@ import { lazy, Suspense, useEffect, useState } from 'react'
 import { isInUse } from '../../agent/isInUse'
 import { bannerDismissedAt, wasPushBannerDismissedRecently } from '../../agent/push/pushStatus'
 import { usePermissions } from '../../auth/permissions'
+import { isLayerOpen } from '../../ui/layers/layers'
 import { offersNotifications } from './offersNotifications'
 
 const PushInvitation = lazy(async () => ({ default: (await import('./PushInvitation')).PushInvitation }))
@@ -19,7 +20,7 @@ function WhenDue() {
   useEffect(() => {
     if (step !== 'waiting') return
     const timer = setInterval(() => {
-      const isOccupied = document.hidden || isInUse() || document.querySelector('[aria-modal="true"]')
+      const isOccupied = document.hidden || isInUse() || isLayerOpen()
       if (!isOccupied && !wasPushBannerDismissedRecently()) setStep('due')
     }, PUSH_BANNER_DELAY_MS)
     return () => clearInterval(timer)
