@@ -12,9 +12,9 @@ import { v3Keys } from '../../../sync/stream/streamKeys'
 
 const COUNTS = [
   ['products', 'products', () => getStoreCount('products')],
-  ['categories', 'categories', () => getStoreCount('categories')],
-  ['suppliers', 'suppliers', () => getStoreCount('suppliers')],
-  ['sales', 'sales', countSales],
+  ['categories', 'categories', () => countRows('categories')],
+  ['suppliers', 'suppliers', () => countRows('suppliers')],
+  ['sales', 'sales', () => countRows('sales')],
   ['inventory', 'inventory', () => getStoreCount('inventory')],
   ['stock_movements', 'stock movements', () => getStoreCount('stock_movements')],
   ['outboxPending', 'outbox', async () => (await listOutbox('pending')).length],
@@ -37,8 +37,8 @@ export interface OfflineDbVerification {
   }
 }
 
-async function countSales(): Promise<number> {
-  return (await getTablesRowsByTableOrEntity(['sales'], ['sales'])).filter(sale => !sale.deleted_at).length
+async function countRows(table: string): Promise<number> {
+  return (await getTablesRowsByTableOrEntity([table], [table])).filter(row => !row.deleted_at).length
 }
 
 /** Whether this device's database is fit to sell from. Never fails: the result says what went wrong. */
