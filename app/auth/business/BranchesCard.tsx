@@ -55,7 +55,11 @@ function BranchRow({ branch, actions }: { branch: Branch; actions?: Actions }) {
       <div className="min-w-0 flex-1 basis-64">
         <h3 className="flex items-center gap-2 text-md font-semibold">
           <span className="min-w-0 [overflow-wrap:anywhere]">{branch.branch_name}</span>
-          {branch.is_main_branch && <State tone="info">Main</State>}
+          {branch.is_main_branch && (
+            <span className="shrink-0">
+              <State tone="info">Main</State>
+            </span>
+          )}
         </h3>
         <ul className="mt-1 flex flex-wrap gap-x-4 gap-y-1 text-sm text-muted">
           <li>Code: {branch.branch_code}</li>

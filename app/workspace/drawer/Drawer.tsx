@@ -181,8 +181,8 @@ export function Drawer({ user, viewer, page, isOpen, onOpen, onClose, onOpenPage
           )}
           {afterTools.map(toEntry)}
           <Entry label="About" icon="about" opensDialog onChoose={() => setAboutOpen(true)} />
-          <Entry label="Logout" icon="logout" isDanger onChoose={() => choose(maintenance.signOut)} />
         </div>
+        <Entry label="Logout" icon="logout" isDanger onChoose={() => choose(maintenance.signOut)} />
         <div className="drawer__foot">
           <DeviceMode />
           <VersionBadge
