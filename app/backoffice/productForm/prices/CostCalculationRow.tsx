@@ -14,14 +14,16 @@ const UNLOCK_MS = 550
 /** Total Cost ÷ Stock Qty = Average Cost. While editing, stock and its cost change through stock-ins only. */
 export function CostCalculationRow() {
   const form = useProductFormStore()
-  const { isEdit, foreignMode, packetMode, averageCostUnlocked, lastCost, lastQty } = useProductForm(
-    'isEdit',
-    'foreignMode',
-    'packetMode',
-    'averageCostUnlocked',
-    'lastCost',
-    'lastQty',
-  )
+  const { fieldSettings, isEdit, foreignMode, packetMode, averageCostUnlocked, lastCost, lastQty } =
+    useProductForm(
+      'fieldSettings',
+      'isEdit',
+      'foreignMode',
+      'packetMode',
+      'averageCostUnlocked',
+      'lastCost',
+      'lastQty',
+    )
   const quantities = useNumericSuggestions('quantity', lastQty)
   const costs = useNumericSuggestions('costPrice')
   const waitsForHold = isEdit && !averageCostUnlocked && !foreignMode
@@ -38,6 +40,30 @@ export function CostCalculationRow() {
     if (foreignMode) return 'Average cost is set from foreign currency fields'
     return waitsForHold ? 'Long-press to edit average cost' : 'Enter average cost per unit'
   }
+
+  const quantity = (
+    <MoneyField
+      name="quantity"
+      label="Stock Qty"
+      aria-label="Stock quantity"
+      placeholder="Stock Qty"
+      readOnly={packetMode || isEdit}
+      offer={{
+        label: 'Stock quantity suggestions',
+        all: quantities,
+        take: quantity => form.setState(priceChange('quantity', String(quantity))),
+      }}
+    />
+  )
+  if (!fieldSettings.costCalc)
+    return (
+      !isEdit && (
+        <div className="relative">
+          {quantity}
+          <MoneyPad serves={['quantity']} />
+        </div>
+      )
+    )
 
   return (
     <CalculationRow
@@ -63,18 +89,7 @@ export function CostCalculationRow() {
           disabled={isEdit}
         />
         <Sign of="÷" />
-        <MoneyField
-          name="quantity"
-          label="Stock Qty"
-          aria-label="Stock quantity"
-          placeholder="Stock Qty"
-          readOnly={packetMode || isEdit}
-          offer={{
-            label: 'Stock quantity suggestions',
-            all: quantities,
-            take: quantity => form.setState(priceChange('quantity', String(quantity))),
-          }}
-        />
+        {quantity}
         <Sign of="=" />
         <MoneyField
           {...(waitsForHold && hold)}

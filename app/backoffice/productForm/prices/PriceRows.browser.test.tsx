@@ -138,7 +138,11 @@ test('the keypad is switched on in the settings, leads from field to field and g
   await button('Fields').click()
   expect(form.getState().moneyPadField).toBeNull()
   await field('Cost Calculation Row').click()
+  await field('Sale Price Calculation Row').click()
   await expect.element(field('Total Cost')).not.toBeInTheDocument()
+  // Without them nothing could be saved.
+  await expect.element(field('Stock quantity')).toBeVisible()
+  await expect.element(field('Sale Price')).toBeVisible()
   await button('Reset').click()
   await expect.element(field('Total Cost')).toBeInTheDocument()
 })

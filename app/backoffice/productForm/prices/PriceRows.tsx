@@ -1,14 +1,12 @@
-import { useProductForm } from '../state/store'
 import { CostCalculationRow } from './CostCalculationRow'
 import { SalePriceCalculationRow } from './SalePriceCalculationRow'
 
-/** What a product costs and what it sells for, as far as the field settings show it. */
+/** What a product costs and what it sells for. The field settings hide only what a product can do without. */
 export function PriceRows() {
-  const { fieldSettings } = useProductForm('fieldSettings')
   return (
     <>
-      {fieldSettings.costCalc && <CostCalculationRow />}
-      {fieldSettings.priceCalc && <SalePriceCalculationRow />}
+      <CostCalculationRow />
+      <SalePriceCalculationRow />
     </>
   )
 }

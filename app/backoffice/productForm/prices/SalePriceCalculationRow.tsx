@@ -15,9 +15,29 @@ const MODES = [
 
 export function SalePriceCalculationRow() {
   const form = useProductFormStore()
-  const { profitMode, lastPrice } = useProductForm('profitMode', 'lastPrice')
+  const { fieldSettings, profitMode, lastPrice } = useProductForm('fieldSettings', 'profitMode', 'lastPrice')
   const prices = useNumericSuggestions('sellingPrice')
   const profitLabel = profitMode === 'percent' ? 'Profit %' : 'Profit Rs'
+
+  const salePrice = (
+    <MoneyField
+      name="sellingPrice"
+      label="Sale Price"
+      placeholder={prices.length > 0 ? 'Sale Price (tap for suggestions)' : 'Sale Price'}
+      offer={{
+        label: 'Sales price suggestions',
+        all: prices,
+        take: price => form.setState(saleChoice(price)),
+      }}
+    />
+  )
+  if (!fieldSettings.priceCalc)
+    return (
+      <div className="relative">
+        {salePrice}
+        <MoneyPad serves={['sellingPrice']} />
+      </div>
+    )
 
   return (
     <CalculationRow
@@ -39,16 +59,7 @@ export function SalePriceCalculationRow() {
           value={profitMode}
           onChange={mode => form.setState(priceChange('profitMode', mode))}
         />
-        <MoneyField
-          name="sellingPrice"
-          label="Sale Price"
-          placeholder={prices.length > 0 ? 'Sale Price (tap for suggestions)' : 'Sale Price'}
-          offer={{
-            label: 'Sales price suggestions',
-            all: prices,
-            take: price => form.setState(saleChoice(price)),
-          }}
-        />
+        {salePrice}
       </div>
       <Margins />
       <MoneyPad serves={['sellingPrice']} />

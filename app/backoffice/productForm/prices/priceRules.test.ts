@@ -21,6 +21,9 @@ function read(pair: string) {
   return [FIELDS[name as keyof typeof FIELDS], text] as const // the table below uses no other names
 }
 
+const soap = { ...EMPTY_VALUES, costPrice: '90', sellingPrice: '120' }
+const edited = { ...soap, isEdit: true, opened: soap }
+
 /** "cost=80 Rs sale=100": each figure is typed key by key over what stood in its field. */
 function enter(steps: string, start: Partial<Prices> = {}): Prices {
   let prices: Prices = { ...EMPTY_VALUES, ...NO_MARKS, isEdit: false, ...start }
@@ -78,6 +81,9 @@ test.each<[string, string, Partial<Prices>?]>([
   ['profit=20', 'sale=100 cost=80.00', { sellingPrice: '100' }],
   ['cost=80 offered=70 profit=50', 'sale=80.00'],
   ['cost=80 sale=100 shown=110', 'total= profit= above=10.00', { isEdit: true }],
+  ['profit=50', 'sale=180.00 cost=90', edited],
+  ['profit=50 Rs', 'sale=140.00 cost=90', edited],
+  ['profit=50 profit=', 'sale=120 cost=90', edited],
 ])('%s gives %s', (steps, figures, start) => {
   expect(enter(steps, start)).toMatchObject(Object.fromEntries(figures.split(' ').map(read)))
 })

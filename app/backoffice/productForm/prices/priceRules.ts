@@ -31,7 +31,12 @@ export type PriceValues = Pick<
   | 'qtyPerPacket'
 >
 
-export type Prices = PriceValues & PriceMarks & { isEdit: boolean }
+export type Prices = PriceValues &
+  PriceMarks & {
+    isEdit: boolean
+    /** An edited product as it was. */
+    opened?: ProductValues | null
+  }
 
 /** The figures after the user has set one of them. For the store: `form.setState(priceChange('profit', '20'))`. */
 export function priceChange<Name extends keyof PriceValues>(name: Name, value: PriceValues[Name]) {
@@ -146,7 +151,7 @@ function withForeignCost(prices: Prices): Prices {
  * digit; only when all three were typed does the profit give way, since cost and price are what is stored.
  */
 function withThirdValue(prices: Prices, changed: NonNullable<PriceMarks['lastSaleEdited']>): Prices {
-  if (prices.isEdit) return prices
+  if (prices.isEdit) return changed === 'profit' ? withEditedPrice(prices) : prices
   const cost = parseLooseNumber(prices.costPrice)
   const sale = parseLooseNumber(prices.sellingPrice)
   const profit = parseLooseNumber(prices.profit)
@@ -166,6 +171,15 @@ function withThirdValue(prices: Prices, changed: NonNullable<PriceMarks['lastSal
     return withOtherCost({ ...prices, ...marks, costPrice: formatFixed2(paid) })
   }
   return changed !== 'profit' && cost > 0 && sale > 0 ? withProfit(prices) : prices
+}
+
+/** Raising the margin of a product keeps its cost. What is no profit, as an emptied field, gives its old price back. */
+function withEditedPrice(prices: Prices): Prices {
+  const [cost, profit] = [parseLooseNumber(prices.costPrice), parseLooseNumber(prices.profit)]
+  const price = saleFromCostAndProfit(cost, profit, prices.profitMode)
+  const isPrice = cost > 0 && profit > 0 && price > cost && Number.isFinite(price)
+  const sellingPrice = isPrice ? formatFixed2(price) : (prices.opened ?? prices).sellingPrice
+  return { ...prices, sellingPrice }
 }
 
 function withProfit(prices: Prices): Prices {

@@ -37,7 +37,7 @@ export function getEnabledFields(form: ProductFormStore): FormInput[] {
   // Packets lock the quantity, and their fields then take its place.
   const after = fieldSettings.enterFieldOrder.slice(fieldSettings.enterFieldOrder.indexOf('quantity'))
   const place = fields.findIndex(field => after.some(name => field.dataset.entry === name))
-  fields.splice(fieldSettings.costCalc ? Math.max(place, 0) : 0, 0, ...extra)
+  fields.splice(Math.max(place, 0), 0, ...extra)
   return fields
 }
 
