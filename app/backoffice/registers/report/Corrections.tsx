@@ -96,18 +96,26 @@ function CountDialog({ register, mode, onClose }: CountDialogProps) {
         throw new Refusal('You do not have permission for this action')
       }
       await saveHistoricalRegisterCount(register, { mode, cashCount: Number(count), note })
-      if (mode === 'recall') return openPage('pos')
+      if (mode === 'recall') return
       const news = mode === 'edit' ? 'Closed register report updated' : 'Recalled cash count updated'
       showToast(news, { type: 'success' })
     },
   })
+
+  async function submit() {
+    const isSaved = await form.submit()
+    // Not before the form holds nothing unsaved: the till would open after a question only.
+    if (isSaved && mode === 'recall') openPage('pos')
+    return isSaved
+  }
+
   return (
     <FormDialog
       title={texts.title}
       about={register.register_number}
       closeName="Close register form"
       saveLabel={texts.save}
-      form={form}
+      form={{ ...form, submit }}
       onClose={onClose}
     >
       <p>{texts.about}</p>
