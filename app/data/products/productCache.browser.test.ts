@@ -120,12 +120,14 @@ test('what changes while the list is read is in it', async () => {
   expect((await getCachedProducts())[0]).toMatchObject({ product_name: 'Soap', stock: 3 })
 })
 
-test('codes are found straight from the database, in any case of a plain code', async () => {
+test('codes are found straight from the database, in any case', async () => {
   await storeProducts(
     productRow(1, { barcode: 'ABC' }),
     productRow(2, { barcode: 'ABC', item_code: 'P1' }),
     productRow(3, { barcode: 'AbC', is_active: false }),
+    productRow(4, { barcode: 'AbC-12x' }),
   )
+  expect(names(await till.findProductsByCode('abc-12X'))).toEqual(['Product 4'])
   expect(names(await findAllProductsByBarcode(' abc '))).toEqual(['Product 1', 'Product 2'])
   expect(names(await findAllProductsByItemCode('p1'))).toEqual(['Product 1', 'Product 2'])
   expect(await findProductByItemCode('p1')).toBeNull()

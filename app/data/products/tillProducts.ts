@@ -1,3 +1,4 @@
+import { isBlank, plainText } from '../../../common/text/cleanText'
 import { getCurrentUserContext } from '../../auth/scope'
 import { type PosScope, requirePosWriteScope } from '../tillScope'
 import type { Product } from './product'
@@ -9,9 +10,20 @@ import { createProduct, type NewProduct } from './productWrites'
 /** What the till sells: the active products of the branch. */
 export const getLocalProducts = getCachedProducts
 
+/** Whatever its case. Plain codes come straight from the index, also those of this very moment. */
+export async function findProductsByCode(code: string): Promise<readonly Product[]> {
+  const found = await findProductByBarcodeOrItemCode(code)
+  if (found.length > 0 || isBlank(code)) return found
+  const products = await getLocalProducts()
+  const withCode = (field: 'barcode' | 'item_code') =>
+    products.filter(product => plainText(product[field]) === plainText(code))
+  const byBarcode = withCode('barcode')
+  return byBarcode.length > 0 ? byBarcode : withCode('item_code')
+}
+
 /** A complete code gives its products alone. */
 export async function searchLocalProducts(query: string): Promise<readonly Product[]> {
-  const exact = await findProductByBarcodeOrItemCode(query)
+  const exact = await findProductsByCode(query)
   return exact.length > 0 ? exact : filterProductsBySearchQuery(await getLocalProducts(), query)
 }
 

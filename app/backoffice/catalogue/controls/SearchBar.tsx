@@ -1,5 +1,5 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react'
-import { findProductByBarcodeOrItemCode } from '../../../data/products/productLookups'
+import { findProductsByCode } from '../../../data/products/tillProducts'
 import { Button } from '../../../ui/controls/Button'
 import { Icon } from '../../../ui/controls/Icon'
 import { IconButton } from '../../../ui/controls/IconButton'
@@ -50,7 +50,7 @@ export function SearchBar() {
     if (!isArmed) return search(code, { isCode: true })
     // Emptied before the look-up: a scanner's next code must not be written behind this one.
     search('')
-    const [product, another] = await findProductByBarcodeOrItemCode(code)
+    const [product, another] = await findProductsByCode(code)
     if (product && !another) {
       setFault('')
       return openStockModal(product, { isScanned: true })
@@ -105,7 +105,7 @@ export function SearchBar() {
             onClick={toggleStock}
           >
             <Icon of={box} />
-            Add stock
+            <span className="max-sm:sr-only">Add stock</span>
           </Button>
         )}
         <IconButton

@@ -2,6 +2,7 @@ import { type ComponentProps, type KeyboardEvent, type ReactNode, useEffect, use
 import { Button } from '../../../ui/controls/Button'
 import { TextField, type TextFieldProps } from '../../../ui/form/TextField'
 import type { EntryName } from '../state/enterOrder'
+import { useProductFormStore } from '../state/store'
 
 interface Suggestions {
   options: readonly { label: string; pick: () => void }[]
@@ -25,6 +26,7 @@ const MOST_SHOWN = 100
 
 /** A text of one's own, with those that the shop has used below it. Enter takes one only after the Down arrow chose it. */
 export function SuggestField({ entry, suggest, onClear, actions, ...field }: SuggestFieldProps) {
+  const form = useProductFormStore()
   const id = useId()
   const [isOpen, setOpen] = useState(false)
   const [marked, setMarked] = useState(-1)
@@ -77,8 +79,10 @@ export function SuggestField({ entry, suggest, onClear, actions, ...field }: Sug
         }}
         onFocus={event => {
           field.onFocus?.(event)
-          show(true)
+          // A save leads back to the name, and the list would lie over what is chosen for the next product.
+          show(!form.getState().saving)
         }}
+        onClick={() => isOpen || show(true)}
         onBlur={event => {
           field.onBlur?.(event)
           show(false)
