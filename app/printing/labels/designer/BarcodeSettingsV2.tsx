@@ -1,4 +1,4 @@
-import { useState } from 'react'
+import { type ComponentProps, useState } from 'react'
 import { createDefaultTemplateV2 } from '../../../../common/labels/factories'
 import type { BarcodeTemplateV2, SavedTemplate } from '../../../../common/labels/template'
 import { Refusal } from '../../../../common/refusal'
@@ -136,14 +136,15 @@ function TemplateCard({
 }) {
   const { id, template_name, is_default, cell_width, cell_height, cells_per_page, elements } = template
   const task = useTask()
-  const act = (work: () => Promise<unknown>, done: string) =>
-    task.run(async () => {
-      await work().then(
-        () => tell(done),
-        error => tellFault(isOffline() ? NEEDS_SERVER : error, 'That did not work. Please try again.'),
-      )
-      onChanged()
-    })
+  const [pressed, setPressed] = useState('')
+
+  async function act(work: () => Promise<unknown>, done: string) {
+    await work().then(
+      () => tell(done),
+      error => tellFault(isOffline() ? NEEDS_SERVER : error, 'That did not work. Please try again.'),
+    )
+    onChanged()
+  }
 
   /** This list may have stood open since others saved the template: their work must not be replaced by an old design. */
   async function edit() {
@@ -168,6 +169,22 @@ function TemplateCard({
     if (await confirmDialog(question)) await act(() => deleteTemplateV2(id), 'Template deleted')
   }
 
+  const button = (name: string, work: () => Promise<unknown>, look?: ComponentProps<typeof Button>) => (
+    <Button
+      variant="ghost"
+      {...look}
+      disabled={task.isBusy}
+      // Each asks the server first, which can take its time.
+      busy={task.isBusy && pressed === name}
+      onClick={() => {
+        setPressed(name)
+        void task.run(work)
+      }}
+    >
+      {name}
+    </Button>
+  )
+
   return (
     <li
       className={classes(
@@ -191,23 +208,11 @@ function TemplateCard({
         </div>
       </div>
       <div className="flex flex-wrap gap-1 [&>button]:px-3">
-        <Button variant="quiet" onClick={() => task.run(edit)}>
-          Edit
-        </Button>
-        <Button variant="ghost" onClick={() => act(duplicate, 'Template duplicated')}>
-          Duplicate
-        </Button>
-        {!is_default && (
-          <Button
-            variant="ghost"
-            onClick={() => act(() => setDefaultTemplateV2(id), 'Default template updated')}
-          >
-            Set Default
-          </Button>
-        )}
-        <Button variant="ghost" className="ml-auto" onClick={remove}>
-          Delete
-        </Button>
+        {button('Edit', edit, { variant: 'quiet' })}
+        {button('Duplicate', () => act(duplicate, 'Template duplicated'))}
+        {!is_default &&
+          button('Set Default', () => act(() => setDefaultTemplateV2(id), 'Default template updated'))}
+        {button('Delete', remove, { className: 'ml-auto' })}
       </div>
     </li>
   )

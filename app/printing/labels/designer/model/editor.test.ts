@@ -3,7 +3,7 @@ import { createDefaultTemplateV2, createTemplateElement } from '../../../../../c
 import type { ElementType } from '../../../../../common/labels/template'
 import { appendChild, copyOfChild, removeChild, swapChildren } from './boxChildren'
 import { createEditor } from './editor'
-import { elementsInRect, getRoom, resize, rotate, turnedTo, withSize } from './geometry'
+import { elementsInRect, getRoom, leavesLabel, resize, rotate, turnedTo, withSize } from './geometry'
 import { exceedsPage, gridFields, pageFittedToCells } from './sheet'
 
 const CELL = { cell_width: 31, cell_height: 17 }
@@ -120,6 +120,14 @@ test('a turned element is kept inside the cell, and is selected by its turned bo
   expect(editor.selected()).toMatchObject([{ rotation_deg: 270, rotation: 'B' }])
   expect(places()[0]).toBe('1 3')
   expect(elementsInRect(state().design.elements, { x: 0, y: 9.5, width: 4.5, height: 1 })).toEqual(['a'])
+})
+
+test('a smaller label cuts off what stood at its edge', () => {
+  const { elements } = createDefaultTemplateV2()
+  const cutAt = (cell_width: number) =>
+    [...elements, UPRIGHT].filter(element => leavesLabel(element, { ...CELL, cell_width }))
+  expect(cutAt(31)).toEqual([])
+  expect(cutAt(7.9)).toContain(UPRIGHT)
 })
 
 test('the page is fitted to its cells', () => {

@@ -48,11 +48,24 @@ export const rectFromPoints = (a: Point, b: Point): Box => ({
   height: Math.abs(b.y - a.y),
 })
 
+/** The upright box around an element that may be turned by any angle. */
+function turnedBox(element: Element): Box {
+  const { width, height } = getRotatedSize(element.width, element.height, getRotationDegrees(element))
+  const [x, y] = [element.x + (element.width - width) / 2, element.y + (element.height - height) / 2]
+  return { x, y, width, height }
+}
+
+/** What lies beyond the edge is cut off, or printed onto the next sticker. */
+export function leavesLabel(element: Element, cell: Cell): boolean {
+  const { x, y, width, height } = turnedBox(element)
+  const most = 0.01
+  return Math.min(x, y) < -most || x + width > cell.cell_width + most || y + height > cell.cell_height + most
+}
+
 /** The ids of the elements whose turned box the rectangle touches. */
 export function elementsInRect(elements: Element[], rect: Box): string[] {
   const isTouched = (element: Element) => {
-    const { width, height } = getRotatedSize(element.width, element.height, getRotationDegrees(element))
-    const [x, y] = [element.x + (element.width - width) / 2, element.y + (element.height - height) / 2]
+    const { x, y, width, height } = turnedBox(element)
     return (
       x <= rect.x + rect.width && x + width >= rect.x && y <= rect.y + rect.height && y + height >= rect.y
     )

@@ -2,6 +2,7 @@ import type { BarcodeTemplateV2 } from '../../../../../common/labels/template'
 import { Button } from '../../../../ui/controls/Button'
 import { within } from '../../engine/layout/units'
 import { Alert, Figure, fieldsOf, Group, Hint, optionsOf, Wide } from '../fields'
+import { leavesLabel } from '../model/geometry'
 import { exceedsPage, gridFields, gridOf, pageFittedToCells } from '../model/sheet'
 
 export interface SetupProps {
@@ -45,6 +46,12 @@ export function PageSetup({ design, change }: SetupProps) {
         {exceedsPage(design) && (
           <Alert>
             Cells extend beyond the page. Increase the page size or use Fit page to cells before printing.
+          </Alert>
+        )}
+        {design.elements?.some(element => leavesLabel(element, design)) && (
+          <Alert>
+            Some elements reach beyond the label and would be cut off. Move or shrink them, or enlarge the
+            label.
           </Alert>
         )}
       </Group>
