@@ -88,13 +88,14 @@ function MethodAccount({ method, accounts }: { method: PaymentMethod; accounts: 
 
 function Commission({ method }: { method: PaymentMethod }) {
   const stored = normalizeCommissionPercent(method.commission_percent) || null
-  /** What was typed stays until the stored figure changes. */
+  /** What was typed stays until the stored figure changes, or until it is refused. */
   const [draft, setDraft] = useState({ over: stored, percent: stored })
   if (draft.over !== stored) setDraft({ over: stored, percent: stored })
   const { percent } = draft
-  function store() {
-    if ((percent || null) !== stored)
-      void saved(setPaymentMethodCommission(method, percent), 'Failed to save commission %')
+  async function store() {
+    if ((percent || null) === stored) return
+    const isSaved = await saved(setPaymentMethodCommission(method, percent), 'Failed to save commission %')
+    if (!isSaved) setDraft({ over: stored, percent: stored })
   }
   useOnLeave(store)
   return (
@@ -108,7 +109,7 @@ function Commission({ method }: { method: PaymentMethod }) {
       value={percent}
       onChange={next => setDraft({ over: stored, percent: next })}
       onBlur={store}
-      onKeyDown={event => event.key === 'Enter' && store()}
+      onKeyDown={event => event.key === 'Enter' && event.currentTarget.blur()}
     />
   )
 }

@@ -22,7 +22,14 @@ export function Tabs<Id extends string>({ label, tabs, value, onChange, children
     <Base.Root value={value} onValueChange={next => onChange(next)}>
       <Base.List className="ui-tabs" aria-label={label} activateOnFocus>
         {tabs.map(tab => (
-          <Base.Tab key={tab.id} value={tab.id} disabled={tab.disabled} className="ui-tab">
+          <Base.Tab
+            key={tab.id}
+            value={tab.id}
+            disabled={tab.disabled}
+            className="ui-tab"
+            // So that a mouse reaches those beyond the edge, one after the other.
+            onFocus={event => event.currentTarget.scrollIntoView({ block: 'nearest', inline: 'center' })}
+          >
             {tab.label}
           </Base.Tab>
         ))}
