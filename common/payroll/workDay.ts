@@ -43,22 +43,29 @@ export function normalizeWorkDaySettings(given: GivenWorkDay): WorkDaySettings {
   }
 }
 
-/** The first thing that is wrong, or empty text. */
-export function validateWorkDaySettings(given: GivenWorkDay | null | undefined): string {
-  if (!given || typeof given !== 'object' || Array.isArray(given)) return 'Work day settings are unavailable'
+/** The first thing that is wrong, under the name of its field. */
+export function findWorkDayFault(given: GivenWorkDay): { readonly [Name in keyof WorkDaySettings]?: string } {
   const day = normalizeWorkDaySettings(given)
   if (!(day.regular_work_hours > 0 && day.regular_work_hours <= 24))
-    return 'Regular hours must be greater than 0 and at most 24'
+    return { regular_work_hours: 'Regular hours must be greater than 0 and at most 24' }
   const breakHours = Number(given.break_hours ?? 0)
   if (day.break_enabled && (isUnreadable(given.break_hours) || breakHours < 0 || breakHours > 24))
-    return 'Break hours must be between 0 and 24'
-  if (!day.ot_enabled) return ''
+    return { break_hours: 'Break hours must be between 0 and 24' }
+  if (!day.ot_enabled) return {}
   if (given.ot_mode === 'custom' && isUnreadable(given.calculate_ot_after))
-    return 'Enter valid OT start hours'
+    return { calculate_ot_after: 'Enter valid OT start hours' }
   const earliest = regularPlusBreakHours(day.regular_work_hours, day.break_hours, day.break_enabled)
-  if (day.calculate_ot_after < earliest)
-    return `OT starts after must be at least ${roundTo(earliest, 4)} hours (regular hours + enabled break hours)`
-  return day.calculate_ot_after > 48 ? 'OT start hours must be at most 48' : ''
+  if (day.calculate_ot_after < earliest) {
+    const least = `${roundTo(earliest, 4)} hours (regular hours + enabled break hours)`
+    return { calculate_ot_after: `OT starts after must be at least ${least}` }
+  }
+  return day.calculate_ot_after > 48 ? { calculate_ot_after: 'OT start hours must be at most 48' } : {}
+}
+
+/** The same as one sentence, or empty text. */
+export function validateWorkDaySettings(given: GivenWorkDay | null | undefined): string {
+  if (!given || typeof given !== 'object' || Array.isArray(given)) return 'Work day settings are unavailable'
+  return Object.values(findWorkDayFault(given))[0] ?? ''
 }
 
 /** A month has 30 days, and leave is paid. */

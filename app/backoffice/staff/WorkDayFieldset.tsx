@@ -1,11 +1,10 @@
 import { formatHoursMinutes } from '../../../common/payroll/display'
 import {
+  findWorkDayFault,
   regularPlusBreakHours,
-  validateWorkDaySettings,
   type WorkDaySettings,
 } from '../../../common/payroll/workDay'
 import { ToggleRow } from '../../ui/controls/ToggleRow'
-import { Message } from '../../ui/form/Message'
 import { NumberField } from '../../ui/form/NumberField'
 
 type Hours = 'regular_work_hours' | 'break_hours' | 'calculate_ot_after'
@@ -24,6 +23,7 @@ const earliestStart = (day: TypedWorkDay) =>
 /** Says by itself what is wrong; its form refuses to save with `validateWorkDaySettings`. */
 export function WorkDayFieldset({ value, onChange }: WorkDayFieldsetProps) {
   const earliest = earliestStart(value)
+  const faults = findWorkDayFault(value)
 
   function change(changes: Partial<TypedWorkDay>) {
     const next = { ...value, ...changes }
@@ -40,6 +40,7 @@ export function WorkDayFieldset({ value, onChange }: WorkDayFieldsetProps) {
       end="h"
       value={value[name] === '' ? null : value[name]}
       onChange={typed => change({ [name]: typed ?? '' })}
+      fault={faults[name]}
     />
   )
   const toggle = (name: 'break_enabled' | 'ot_enabled', label: string) => (
@@ -58,7 +59,6 @@ export function WorkDayFieldset({ value, onChange }: WorkDayFieldsetProps) {
         {value.break_enabled && hours('break_hours', 'Daily break hours')}
         {value.ot_enabled && hours('calculate_ot_after', 'OT starts after')}
       </div>
-      <Message isFault>{validateWorkDaySettings(value)}</Message>
       <p className="text-xs text-muted">
         {value.ot_enabled
           ? `OT starts after ${formatHoursMinutes(Number(value.calculate_ot_after))} of total attendance. Minimum: regular hours + enabled break hours (${formatHoursMinutes(earliest)}).`

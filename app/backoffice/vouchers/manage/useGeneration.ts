@@ -59,6 +59,9 @@ export function useGeneration() {
         : [await createGiftVoucher({ ...terms, customer_name: customer })]
       unanswered.current = null
       setCreated(made)
+      // A second press must not make the same voucher once more.
+      form.reset()
+      form.set({ isBulk })
       showToast(isBulk ? `${made.length} vouchers generated` : `Voucher ${made[0]?.code} created`, {
         type: 'success',
       })
