@@ -63,7 +63,6 @@ const RULES: Readonly<Record<Kind, Rule>> = {
   employees: {
     ...STAFF,
     fields: each(['staff.add'], 'employee_photo', 'photo_url', 'nic_front', 'nic_back'),
-    whileEmpty: ['qr_code'],
   },
 
   categories: {

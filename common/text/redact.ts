@@ -2,7 +2,7 @@ const HIDDEN = '[hidden]'
 
 /** Fields by the end of their name: `access_token` and `newPassword`, but not `token_number`. */
 const SECRET_FIELD =
-  /(^|_)(password|passwd|pwd|pin|otp|secret|token|cookie|authorization|credentials?|api_?key|private_?key)(_(hash|code|value))?$/
+  /(^|_)(password|passwd|pwd|pin|otp|secret|token|cookie|authorization|credentials?|api_?key|private_?key|qr_code)(_(hash|code|value))?$/
 
 const NAME_IN_TEXT = String.raw`(?:\b|_)(?:[\w-]*(?:password|passwd|secret|token|cookie|authorization|api_?key)|(?:\w+[_-])?(?:pwd|pin|otp)(?:_code)?)`
 const VALUE_IN_TEXT = String.raw`(?:(\\")[^"\\]*|(")(?:[^"\\]|\\.)*|(')[^']*|(?:(?:Bearer|Basic)\s+)?[^\s"'\\&,;}]+)`

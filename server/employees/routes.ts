@@ -10,7 +10,7 @@ import {
 } from '../../common/staff/employees'
 import { requireSession } from '../accounts/gate'
 import { matchesSecret } from '../accounts/passwords'
-import { requireMember } from '../accounts/rights'
+import { requireMember, requireRight } from '../accounts/rights'
 import type { Queries } from '../database/database'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
@@ -18,6 +18,8 @@ import { findRecord } from '../records/read'
 import { askedPlace } from '../sync/reads'
 
 const MAX_MISSES = 10
+
+const cardParams = z.object({ id: z.coerce.number().int().positive() })
 
 const pinForm = z.object({
   employee_id: z.coerce.number().int().positive(),
@@ -28,6 +30,23 @@ const pinForm = z.object({
 
 /** For tills that do not have the PIN's hash, or an older one. */
 export async function employeeRoutes(app: FastifyInstance, { database }: Ground): Promise<void> {
+  /** What an ID card says, for its printing. */
+  app.get('/api/v1/employees/:id/card', async request => {
+    const { id } = cardParams.parse(request.params)
+    const { businessId, branchId } = askedPlace(request)
+    const member = await requireMember(database, requireSession(request), businessId, branchId)
+    const employee = await findRecord(database, 'employees', businessId, id)
+    if (!employee || ![null, branchId].includes(employee.branch_id))
+      throw new Refusal(404, 'This employee does not work in this branch.')
+    if (approves(employee)) requireRight(member, 'staff', 'edit')
+    const [card] = await database.query<{ code: string }>(
+      'select code from employee_cards where business_id = $1 and employee_id = $2',
+      [businessId, id],
+    )
+    if (!card) throw new Refusal(404, 'This employee has no ID card.')
+    return card
+  })
+
   app.post('/api/v1/employees/verify-cashier-pin', async request => {
     const { employee_id, pin, required_action } = pinForm.parse(request.body)
     const { businessId, branchId } = askedPlace(request)
@@ -42,6 +61,9 @@ export async function employeeRoutes(app: FastifyInstance, { database }: Ground)
     return { success: true, employee_id, linked_user_id, name: getEmployeeDisplayName(employee) }
   })
 }
+
+/** Whoever holds the code of a card that approves can approve with it. */
+const approves = (employee: ShopRecord) => isPosCashierEmployee(employee) || isEmployeesAdmin(employee)
 
 function mayDo(employee: ShopRecord, action: string | null | undefined): boolean {
   if (action === 'employees_admin') return isEmployeesAdmin(employee)

@@ -1,7 +1,8 @@
 import { validateWorkDaySettings } from '../../../common/payroll/workDay'
 import type { EmployeeFields } from '../../../common/records/fields/employees'
 import { Refusal } from '../../../common/refusal'
-import { cardCodeOf, generateEmployeeQrCode } from '../../../common/staff/cardCodes'
+import { cardCodeOf, generateEmployeeQrCode, hasCard } from '../../../common/staff/cardCodes'
+import { callServer } from '../../foundation/api'
 import { type RecordRef, type Records, saveRecords } from '../records/saveRecords'
 import type { Employee } from './employees'
 
@@ -45,11 +46,21 @@ export function updateEmployee(ref: RecordRef, changes: EmployeeFields, pin?: Ne
   })
 }
 
-/** Gives him a code for his ID card unless he has one by now, perhaps from another window. */
+/** For printing. What the server knows already is asked of it. */
+export async function readCardCode(employee: Partial<Employee>): Promise<string | null> {
+  if (!employee.qr_code_hash) return cardCodeOf(employee)
+  const answer = await callServer<{ code: string }>(`/api/v1/employees/${employee.id}/card`, {
+    fallback: 'The code of this card is kept on the server. Connect to the internet to print it.',
+  })
+  if (answer.ok) return answer.data.code
+  throw new Refusal(answer.message)
+}
+
+/** Gives a code for the ID card unless there is one by now, perhaps from another window. */
 export function ensureEmployeeQrCode(ref: RecordRef): Promise<Employee> {
   return saveRecords(async records => {
     const stored = await requireEmployee(records, ref)
-    return cardCodeOf(stored)
+    return hasCard(stored)
       ? stored
       : records.update('employees', stored, { qr_code: generateEmployeeQrCode() })
   })

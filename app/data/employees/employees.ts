@@ -1,4 +1,4 @@
-import { cardCodeOf, isCardMeant } from '../../../common/staff/cardCodes'
+import { isCardMeant, isCardOf } from '../../../common/staff/cardCodes'
 import { pictureAddress } from '../../foundation/pictures/pictureAddress'
 import { listRecords, type RecordOf } from '../records/listRecords'
 
@@ -21,7 +21,7 @@ export async function getLocalEmployees(): Promise<Employee[]> {
 
 /** Capitals count: a code is no word. */
 export async function getLocalEmployeeByQrCode(code: string): Promise<Employee | null> {
-  return (await listRecords('employees')).find(employee => cardCodeOf(employee) === code.trim()) ?? null
+  return (await listRecords('employees')).find(employee => isCardOf(employee, code)) ?? null
 }
 
 const SEARCHED = [

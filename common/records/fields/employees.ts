@@ -40,8 +40,9 @@ export interface EmployeeFields extends Partial<Omit<WorkDaySettings, 'break_ena
   department?: string | null
   /** "active" or "inactive"; older records say "IN" or "1" for the first. */
   status?: string
-  /** What his ID card says. */
+  /** What the ID card says; its first letters once the server has it. */
   qr_code?: string | null
+  qr_code_hash?: string | null
   /** Both hold the portrait. */
   employee_photo?: string | null
   photo_url?: string | null

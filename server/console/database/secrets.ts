@@ -16,6 +16,7 @@ export const SECRET_NAME = `(?:(?:^|[^a-zA-Z])(?:${WORDS.join('|')})|${capitalis
 const SECRET_COLUMNS = new Set([
   'ai_requests.state',
   'ai_settings.settings',
+  'employee_cards.code',
   // Digests of changes as they were sent, from which a new PIN could be worked out.
   'field_edits.applied',
   'push_subscriptions.endpoint',

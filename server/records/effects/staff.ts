@@ -1,4 +1,5 @@
-import { cardCodeOf } from '../../../common/staff/cardCodes'
+import type { RecordBase } from '../../../common/records/kinds'
+import { cardCodeOf, hasCard, sealCard } from '../../../common/staff/cardCodes'
 import { findMembership } from '../../accounts/people'
 import { Refusal } from '../../http/refusal'
 import type { RecordWriter } from '../write'
@@ -13,12 +14,33 @@ async function requireMember(records: RecordWriter, businessId: number, fields: 
 export const employees: Effects = {
   async create(records, rows) {
     for (const row of rows) await requireMember(records, row.business_id, row)
-    return records.createAll(rows)
+    const created = await records.createAll(rows.map(row => sealed(row)))
+    for (const [at, employee] of created.entries())
+      await keepCode(records, employee, cardCodeOf(rows[at] ?? {}))
+    return created
   },
   async change(records, employee, changes) {
     await requireMember(records, employee.business_id, changes)
     // Two devices may each give a missing code. The card may be printed already, so the first one stays.
-    const { qr_code, ...others } = changes
-    return cardCodeOf(employee) ? others : changes
+    const { qr_code, qr_code_hash, ...others } = changes
+    const code = cardCodeOf(changes)
+    if (!code || hasCard(employee)) return others
+    await keepCode(records, employee, code)
+    return { ...others, ...sealCard(code) }
   },
+}
+
+function sealed<Row extends Fields>(row: Row): Row {
+  const code = cardCodeOf(row)
+  return code ? { ...row, ...sealCard(code) } : row
+}
+
+/** Only for whoever prints the card. */
+async function keepCode(records: RecordWriter, { business_id, id }: RecordBase, code: string | null) {
+  if (code)
+    await records.query('insert into employee_cards values ($1, $2, $3) on conflict do nothing', [
+      business_id,
+      id,
+      code,
+    ])
 }

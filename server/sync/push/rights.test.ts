@@ -126,8 +126,7 @@ test('an edit is judged by the fields that it changes', async () => {
     ['products', soap, { deleted_at: '2026-01-01', is_active: false }, false, 'products.edit'],
     ['customers', { opening_balance: 900 }, { customer_name: 'Nimal', phone: '0771234567' }, true],
     ['customers', { opening_balance: 900 }, { opening_balance: 0 }, false],
-    ['employees', {}, { qr_code: 'first' }, true],
-    ['employees', { qr_code: 'first' }, { qr_code: 'forged' }, false],
+    ['employees', {}, { qr_code: `&${'A'.repeat(19)}` }, false],
   ]
   for (const [entity, stored, data, isAllowed, right] of cases) {
     await grant(...(right ? [right] : []))

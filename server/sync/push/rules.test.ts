@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Kind } from '../../../common/records/kinds'
+import { sealCard } from '../../../common/staff/cardCodes'
 import { blockDevice } from '../../accounts/devices'
 import { hire, newShop } from '../../accounts/testing'
 import { unique } from '../../testing'
@@ -48,7 +49,7 @@ const lateChanges: [string, string, Kind, Data, Data[], Data][] = [
     'employees',
     { name: 'Asha', pos_cashier_pin: '1234' },
     [{ qr_code: 'no code' }, { qr_code: `&${'A'.repeat(19)}` }, { qr_code: `&${'B'.repeat(19)}` }],
-    { qr_code: `&${'A'.repeat(19)}`, pos_cashier_pin_hash: expect.stringMatching(/^\$2/) },
+    { ...sealCard(`&${'A'.repeat(19)}`), pos_cashier_pin_hash: expect.stringMatching(/^\$2/) },
   ],
 ]
 

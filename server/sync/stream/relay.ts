@@ -114,12 +114,13 @@ function printRelay({ id, place, socket }: StreamDevice, message: Message): Rela
 /** A change of a record, from whoever may also push it. */
 async function changeRelay(device: StreamDevice, message: Message): Promise<Relay | null> {
   const { id, database, socket, place } = device
-  // Tills check PINs against the hash, so it comes from the server alone.
-  const { password, pos_cashier_pin, pos_cashier_pin_hash, ...data } = dataOf(message)
+  // Tills check PINs and ID cards against their hashes, so these come from the server alone.
+  const { password, pos_cashier_pin, pos_cashier_pin_hash, ...sent } = dataOf(message)
+  const { qr_code, qr_code_hash, ...data } = sent
   const businessId = Number(data.business_id ?? place.businessId)
   if (businessId !== place.businessId) return null
   try {
-    const change = readChange({ ...message, data: { ...data, business_id: businessId } }, socket.session)
+    const change = readChange({ ...message, data: { ...sent, business_id: businessId } }, socket.session)
     if (NEVER_RELAYED.includes(change.kind)) return null
     const branchId = KINDS[change.kind].everyBranch ? null : Number(data.branch_id ?? place.branchId) || null
     const member = await requireMember(database, socket.session, businessId, branchId)

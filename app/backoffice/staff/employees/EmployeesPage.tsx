@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react'
-import { cardCodeOf } from '../../../../common/staff/cardCodes'
+import { hasCard } from '../../../../common/staff/cardCodes'
 import { usePermissions } from '../../../auth/permissions'
 import { type Employee, searchEmployees } from '../../../data/employees/employees'
 import { ensureEmployeeQrCode, updateEmployee } from '../../../data/employees/employeeWrites'
@@ -117,8 +117,7 @@ function useMissingCodes(employees: readonly Employee[], mayReplace: boolean): v
   const tried = useRef(new Set<string>())
   useEffect(() => {
     for (const employee of employees) {
-      if (cardCodeOf(employee) || (employee.qr_code && !mayReplace) || tried.current.has(keyOf(employee)))
-        continue
+      if (hasCard(employee) || !mayReplace || tried.current.has(keyOf(employee))) continue
       tried.current.add(keyOf(employee))
       ensureEmployeeQrCode(employee).catch(error =>
         console.warn('An ID card code could not be saved:', error),

@@ -7,7 +7,7 @@ import {
   overtimeRateFromHourly,
 } from '../../../../../common/payroll/workDay'
 import type { EmployeeFields } from '../../../../../common/records/fields/employees'
-import { cardCodeOf, generateEmployeeQrCode } from '../../../../../common/staff/cardCodes'
+import { generateEmployeeQrCode, hasCard } from '../../../../../common/staff/cardCodes'
 import { DEFAULT_POS_MAX_DISCOUNT_PERCENT, isYes } from '../../../../../common/staff/employees'
 import { readNumber } from '../../../../../common/text/numbers'
 import type { TypedWorkDay } from '../../WorkDayFieldset'
@@ -45,7 +45,7 @@ export function valuesOf(stored: EmployeeFields = {}, isActive = true) {
     pos_max_discount_percent: readNumber(stored.pos_max_discount_percent ?? DEFAULT_POS_MAX_DISCOUNT_PERCENT),
     linked_user_id: readNumber(stored.linked_user_id),
     pin: '',
-    qr_code: cardCodeOf({ ...stored }) ?? generateEmployeeQrCode(),
+    qr_code: (hasCard({ ...stored }) && stored.qr_code) || generateEmployeeQrCode(),
     employee_photo: stored.employee_photo || stored.photo_url || null,
     nic_front: stored.nic_front || null,
     nic_back: stored.nic_back || null,

@@ -1,14 +1,14 @@
 import { useEffect, useRef, useState } from 'react'
 import { Refusal } from '../../../../../common/refusal'
-import { cardCodeOf } from '../../../../../common/staff/cardCodes'
+import { hasCard } from '../../../../../common/staff/cardCodes'
 import {
   isActiveEmployee,
-  isCashierAdminEmployee,
   isEmployeesAdmin,
+  isPosCashierEmployee,
 } from '../../../../../common/staff/employees'
 import { usePermissions } from '../../../../auth/permissions'
 import { type Employee, employeeName, searchEmployees } from '../../../../data/employees/employees'
-import { ensureEmployeeQrCode } from '../../../../data/employees/employeeWrites'
+import { ensureEmployeeQrCode, readCardCode } from '../../../../data/employees/employeeWrites'
 import { useEmployees } from '../../../../data/employees/useEmployees'
 import { keyOf } from '../../../../data/records/links'
 import { saveFile } from '../../../../documents/files'
@@ -34,10 +34,10 @@ export function PrintIdCardPage() {
   const [search, setSearch] = useState('')
   const [chosenKey, setChosenKey] = useState<string | null>(null)
   const task = useTask()
-  // An admin's card approves as his PIN does, so only those see it who could give him another PIN.
+  // These cards approve as a PIN does, so only those see them who could set another PIN.
   const mayEdit = may('employees', 'update')
   const employees = data
-    .filter(one => mayEdit || !(isCashierAdminEmployee(one) || isEmployeesAdmin(one)))
+    .filter(one => mayEdit || !(isPosCashierEmployee(one) || isEmployeesAdmin(one)))
     .sort((a, b) => Number(isActiveEmployee(b)) - Number(isActiveEmployee(a)))
   const found = searchEmployees(employees, search)
   const chosen = employees.find(employee => keyOf(employee) === chosenKey) ?? employees[0]
@@ -45,13 +45,13 @@ export function PrintIdCardPage() {
   async function saveCard() {
     if (!chosen) throw new Refusal('Select an employee')
     // A card whose code is not stored would clock nobody in.
-    if (chosen.qr_code && !cardCodeOf(chosen) && !mayEdit)
+    if (!hasCard(chosen) && !mayEdit)
       throw new Refusal(
         'This employee needs a new QR code. Ask somebody who may edit staff to print the card.',
       )
-    const { blob, fileName } = await buildEmployeeIdCardPdf(
-      await readIdCard(await ensureEmployeeQrCode(chosen)),
-    )
+    const employee = await ensureEmployeeQrCode(chosen)
+    const card = await readIdCard(employee, await readCardCode(employee))
+    const { blob, fileName } = await buildEmployeeIdCardPdf(card)
     await saveFile(blob, fileName)
     showToast(`Downloaded ${fileName}`, { type: 'success' })
   }
@@ -60,7 +60,7 @@ export function PrintIdCardPage() {
     <ListRow
       start={<EmployeeAvatar employee={employee} />}
       title={employeeName(employee)}
-      note={cardCodeOf(employee) ? 'QR ready' : 'QR will be generated'}
+      note={hasCard(employee) ? 'QR ready' : 'QR will be generated'}
       end={isActiveEmployee(employee) ? undefined : <State>Inactive</State>}
       selected={employee === chosen}
       onClick={() => {
@@ -90,7 +90,9 @@ export function PrintIdCardPage() {
         </Button>
       </div>
       {employees.length < data.length && (
-        <p className="text-sm text-muted">Cards of admins are printed by somebody who may edit staff.</p>
+        <p className="text-sm text-muted">
+          Cards of cashiers and admins are printed by somebody who may edit staff.
+        </p>
       )}
       <Message isFault>{task.fault}</Message>
       <div className="grid grid-cols-1 items-start gap-space sm:grid-cols-[minmax(0,1fr)_auto]">
@@ -119,10 +121,11 @@ const NOBODY = { name: 'Select employee' }
 
 function Preview({ employee = NOBODY }: { employee?: Partial<Employee> }) {
   const canvas = useRef<HTMLCanvasElement>(null)
-  const { data: card } = useLive(['business_receipt_settings'], () => readIdCard(employee), [
-    employee.pk,
-    employee.updated_at,
-  ])
+  const { data: card } = useLive(
+    ['business_receipt_settings'],
+    async () => readIdCard(employee, await readCardCode(employee).catch(() => null)),
+    [employee.pk, employee.updated_at],
+  )
   useEffect(() => {
     if (canvas.current && card) drawIdCard(canvas.current, card)
   }, [card])
@@ -132,7 +135,7 @@ function Preview({ employee = NOBODY }: { employee?: Partial<Employee> }) {
         ref={canvas}
         role="img"
         aria-label={`ID card of ${employeeName(employee)}`}
-        title={cardCodeOf(employee) ?? 'Generated on download'}
+        title={hasCard(employee) ? undefined : 'Generated on download'}
         width={ID_CARD_WIDTH_PX}
         height={ID_CARD_HEIGHT_PX}
         // The last one's card must not stand under the next one's name while a photo loads.

@@ -1,5 +1,4 @@
 import type { StoredReceiptSettings } from '../../../../../common/receipt/receiptSettings'
-import { cardCodeOf } from '../../../../../common/staff/cardCodes'
 import { firstText } from '../../../../../common/text/cleanText'
 import { localBusinesses } from '../../../../auth/businessList'
 import { getCurrentUserContext } from '../../../../auth/scope'
@@ -15,7 +14,7 @@ const [ID_CARD_WIDTH_MM, ID_CARD_HEIGHT_MM] = [54, 86]
 const PICTURE_WAIT_MS = 2000
 
 /** All that stands on his card. A picture that cannot be had is left out. */
-export async function readIdCard(employee: Partial<Employee>): Promise<IdCard> {
+export async function readIdCard(employee: Partial<Employee>, qrCode: string | null): Promise<IdCard> {
   const [receipt, { business_id }, businesses] = await Promise.all([
     getBusinessReceiptSettings({ preferCache: true }),
     getCurrentUserContext(),
@@ -28,7 +27,13 @@ export async function readIdCard(employee: Partial<Employee>): Promise<IdCard> {
   ])
   const business = businesses.find(({ id }) => id === Number(business_id))
   const companyName = firstText(business?.business_name, receipt?.business_name) || 'Company'
-  return { companyName, employeeName: employeeName(employee), logo, photo, qrCode: cardCodeOf(employee) }
+  return {
+    companyName,
+    employeeName: employeeName(employee),
+    logo,
+    photo,
+    qrCode,
+  }
 }
 
 export async function buildEmployeeIdCardPdf(card: IdCard): Promise<{ blob: Blob; fileName: string }> {
