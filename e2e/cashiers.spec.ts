@@ -20,6 +20,8 @@ test('cashiers take turns at a till with the keyboard alone, without a network',
   const enterPin = async (pin: string, ...before: string[]) => {
     await expect(page.getByText('Enter PIN', { exact: true })).toBeVisible()
     for (const key of before) await keyboard.press(key)
+    // Whoever was refused reads that first.
+    await page.waitForTimeout(700)
     await keyboard.type(pin, { delay: 50 })
   }
   const openRegister = async (cashier: string) => {

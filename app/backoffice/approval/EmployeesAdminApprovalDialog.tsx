@@ -18,7 +18,7 @@ import { useTask } from '../../ui/form/useTask'
 import { Dialog } from '../../ui/layers/Dialog'
 import { AdminMark, CashierCards, Portrait } from './CashierCards'
 import { OWNER_LOGIN_FORM, OwnerLoginForm } from './OwnerLoginForm'
-import { PIN_LENGTH, PinPad } from './PinPad'
+import { PinPad } from './PinPad'
 import { useEmployeeQrScanner } from './useEmployeeQrScanner'
 
 const TITLES = { edit: 'Edit', delete: 'Delete', manual: 'Manual entry', approve: 'Approve day off' }
@@ -66,35 +66,25 @@ export function EmployeesAdminApprovalDialog({ action, allowOwnerLogin, admins, 
     )
   })
   const [mode, setMode] = useState<'admin' | 'owner'>(allowOwnerLogin && !chosen ? 'owner' : 'admin')
-  const [pin, setPin] = useState('')
 
   const remember = ({ id, server_id }: Employee) => lastAdminOf(admins).write({ id, server_id })
   function approve(employee: Employee) {
     remember(employee)
     onAnswer({ name: employeeName(employee), employee })
   }
-  function startOver() {
-    setPin('')
-    task.setFault('')
-  }
   function choose(choice: (typeof choices)[number]) {
     setChosen(choice)
     remember(choice.employee)
-    startOver()
+    task.setFault('')
   }
 
-  async function type(next: string) {
-    if (!chosen) return
-    setPin(next)
-    task.setFault('')
-    if (next.length < PIN_LENGTH) return
-    await task.run(async () => {
-      if (!(await verifyEmployeesAdminPin(chosen.employee, next)))
+  const enter = (pin: string) =>
+    task.run(async () => {
+      if (!chosen) return
+      if (!(await verifyEmployeesAdminPin(chosen.employee, pin)))
         throw new Refusal('Incorrect PIN. Try again or scan admin ID card.')
       approve(chosen.employee)
     }, 'PIN verification failed')
-    setPin('')
-  }
 
   async function checkCard(code: string) {
     const employee = await getLocalEmployeeByQrCode(code)
@@ -141,9 +131,9 @@ export function EmployeesAdminApprovalDialog({ action, allowOwnerLogin, admins, 
         </div>
       )}
       <PinPad
+        key={chosen && keyOf(chosen.employee)}
         label="Scan ID card or enter PIN"
-        pin={pin}
-        onChange={type}
+        onEnter={enter}
         isBusy={task.isBusy}
         fault={task.fault}
       />
@@ -195,7 +185,7 @@ export function EmployeesAdminApprovalDialog({ action, allowOwnerLogin, admins, 
           value={mode}
           onChange={next => {
             setMode(next)
-            startOver()
+            task.setFault('')
           }}
         >
           {way}

@@ -1,36 +1,66 @@
 import './pin.css'
-import { useRef } from 'react'
+import { useEffect, useRef, useState } from 'react'
 import { Icon } from '../../ui/controls/Icon'
 import { backspace } from '../../ui/controls/icons'
 import { useDialogKeys } from '../../ui/layers/useDialogKeys'
 
-export const PIN_LENGTH = 4
+const PIN_LENGTH = 4
+/** No hand types more than a PIN at this pace. */
+const SCANNER_GAP_MS = 100
+/** Whoever goes on typing without a pause has not read yet that the PIN was refused. */
+const READS_AFTER_MS = 600
+const ABANDONED_AFTER_MS = 2000
 
 const KEYS = ['1', '2', '3', '4', '5', '6', '7', '8', '9', '', '0']
 
 interface PinPadProps {
   label?: string
-  pin: string
-  onChange: (pin: string) => void
+  /** All digits are there. The pad is empty again when the promise ends. */
+  onEnter: (pin: string) => Promise<unknown>
   /** The PIN is being checked. */
   isBusy: boolean
   fault: string
 }
 
 /** Takes four digits, from the pad or from the keyboard wherever the focus is in its dialog. */
-export function PinPad({ label = 'Enter PIN', pin, onChange, isBusy, fault }: PinPadProps) {
+export function PinPad({ label = 'Enter PIN', onEnter, isBusy, fault }: PinPadProps) {
   const pad = useRef<HTMLDivElement>(null)
+  const [pin, setPin] = useState('')
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined)
+  const last = useRef({ at: Number.NEGATIVE_INFINITY, typedFast: 0, wasEntered: false })
+  useEffect(() => () => clearTimeout(timer.current), [])
 
-  function press(key: string) {
-    if (isBusy) return
-    if (key === 'Backspace') onChange(pin.slice(0, -1))
-    else if (pin.length < PIN_LENGTH) onChange(pin + key)
+  function change(next: string, wait = 0) {
+    clearTimeout(timer.current)
+    setPin(next)
+    last.current.wasEntered = next.length === PIN_LENGTH
+    if (last.current.wasEntered) timer.current = setTimeout(() => onEnter(next).then(() => setPin('')), wait)
+    else if (next) timer.current = setTimeout(setPin, ABANDONED_AFTER_MS, '')
   }
 
-  useDialogKeys(pad, key => {
-    const isMeant = /^(\d|Backspace)$/.test(key)
-    if (isMeant) press(key)
-    return isMeant
+  function press(key: string, wait = 0) {
+    if (isBusy) return
+    if (key === 'Backspace') change(pin.slice(0, -1))
+    else if (pin.length < PIN_LENGTH) change(pin + key, wait)
+  }
+
+  useDialogKeys(pad, (key, at) => {
+    if (key === 'Backspace') {
+      last.current.at = Number.NEGATIVE_INFINITY
+      press(key)
+      return true
+    }
+    const gap = at - last.current.at
+    // The scanner's Enter would press whatever has the focus.
+    if (key === 'Enter') return gap < SCANNER_GAP_MS && last.current.typedFast > PIN_LENGTH
+    if (!/^\d$/.test(key)) return false
+    last.current.at = at
+    last.current.typedFast = gap < SCANNER_GAP_MS ? last.current.typedFast + 1 : 1
+    const isTypedOn = last.current.wasEntered && gap < READS_AFTER_MS
+    // The code of some goods is no try.
+    if (last.current.typedFast > PIN_LENGTH && !isBusy) change('')
+    else if (!isTypedOn) press(key, SCANNER_GAP_MS)
+    return true
   })
 
   return (

@@ -1,8 +1,9 @@
 import { useEffect, useRef, useState } from 'react'
 import { authService } from '../../auth/authService'
 import { AdminMark, CashierCards, Portrait } from '../../backoffice/approval/CashierCards'
-import { PIN_LENGTH, PinPad } from '../../backoffice/approval/PinPad'
+import { PinPad } from '../../backoffice/approval/PinPad'
 import { keyOf } from '../../data/records/links'
+import { getSelectedCashRegisterNumber } from '../../data/selectedCashier'
 import { canUseRegisterOnThisDevice } from '../../foundation/device'
 import { useLive } from '../../storage/live/useLive'
 import { Button } from '../../ui/controls/Button'
@@ -35,8 +36,11 @@ export function CashierEmployeeLoginModal({ till, data: asked }: CashierEmployee
   )
   const choice = data ?? (error ? UNREADABLE : null)
   const [chosenKey, setChosenKey] = useState<string>()
-  const chosen = choice?.cashiers.find(({ employee }) => keyOf(employee) === chosenKey) ?? choice?.cashiers[0]
-  const [pin, setPin] = useState('')
+  const drawer = getSelectedCashRegisterNumber(till.scope.branch_id)
+  const chosen =
+    choice?.cashiers.find(({ employee }) => keyOf(employee) === chosenKey) ??
+    choice?.cashiers.find(({ register }) => drawer && register?.register_number === drawer) ??
+    choice?.cashiers[0]
   const [fault, setFault] = useState(message)
   const [isBusy, setBusy] = useState(false)
   /** Ends when another cashier is chosen, or with the dialog. */
@@ -45,15 +49,11 @@ export function CashierEmployeeLoginModal({ till, data: asked }: CashierEmployee
   useEffect(() => setFault(message), [message])
   useEffect(() => () => check.current?.abort(), [lockedEmployeeId])
   // Digits are for the one whom the cashier saw when he typed them, whoever joins the list above him.
-  if (chosen && keyOf(chosen.employee) !== chosenKey) {
-    setChosenKey(keyOf(chosen.employee))
-    setPin('')
-  }
+  if (chosen && keyOf(chosen.employee) !== chosenKey) setChosenKey(keyOf(chosen.employee))
 
   function choose(cashier: CashierChoice) {
     check.current?.abort()
     setChosenKey(keyOf(cashier.employee))
-    setPin('')
     setFault('')
   }
 
@@ -73,15 +73,7 @@ export function CashierEmployeeLoginModal({ till, data: asked }: CashierEmployee
       if (!signal.aborted) setFault((error instanceof Error && error.message) || otherwise)
     }
     // Also after an end: the till may ask anew in this very dialog.
-    if (check.current !== own) return
-    setPin('')
-    setBusy(false)
-  }
-
-  function typePin(next: string) {
-    setPin(next)
-    setFault('')
-    if (next.length === PIN_LENGTH && chosen) void run(signal => signIn(chosen, next, signal), WRONG_PIN)
+    if (check.current === own) setBusy(false)
   }
 
   async function signIn({ employee, register }: CashierChoice, typed: string, signal: AbortSignal) {
@@ -167,7 +159,12 @@ export function CashierEmployeeLoginModal({ till, data: asked }: CashierEmployee
                 </p>
               </div>
             ) : (
-              <PinPad pin={pin} onChange={typePin} isBusy={isBusy} fault={fault} />
+              <PinPad
+                key={keyOf(chosen.employee)}
+                onEnter={pin => run(signal => signIn(chosen, pin, signal), WRONG_PIN)}
+                isBusy={isBusy}
+                fault={fault}
+              />
             )}
           </div>
         </>

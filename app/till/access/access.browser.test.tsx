@@ -7,6 +7,7 @@ import { fakeServer, newToken, person } from '../../auth/testing'
 import { getCurrentSession } from '../../data/registers/currentSession'
 import { askForRegisterChange } from '../../data/registers/registerChange'
 import { setTillCashierSource } from '../../data/registers/session'
+import { setSelectedCashierFromSession } from '../../data/selectedCashier'
 import { fill, row, shop } from '../../storage/commits/testing'
 import { bulkUpsert } from '../../storage/database/bulk'
 import { withoutOfflineDB } from '../../storage/testing'
@@ -28,6 +29,11 @@ const countsCash = async () => {
   await userEvent.keyboard('1')
 }
 const gone = () => expect.poll(() => document.querySelector('.ui-dialog'), waiting).toBeNull()
+/** Nobody types the next PIN in the same moment. */
+const readsRefusal = async () => {
+  await expect.element(page.getByText('Invalid PIN'), waiting).toBeVisible()
+  await new Promise(resolve => setTimeout(resolve, 700))
+}
 const openRegisterDialog = () =>
   expect.element(page.getByRole('dialog', { name: 'Open Cash Register' }), waiting)
 
@@ -63,7 +69,7 @@ test('two cashiers share a till with the keyboard alone and without a network', 
   await shown('POS Locked').toBeVisible()
   await expect.element(page.getByText('Enter PIN')).toBeVisible()
   await userEvent.keyboard('{Escape}5678')
-  await expect.element(page.getByText('Invalid PIN'), waiting).toBeVisible()
+  await readsRefusal()
   await userEvent.keyboard('1234')
   await gone()
   await expect.element(page.getByPlaceholder(/search/i)).toHaveValue('')
@@ -100,6 +106,18 @@ test('an owner opens a drawer that is in use without its PIN; whoever changes si
   await page.getByRole('button', { name: 'Bina' }).click()
   await userEvent.keyboard('5678')
   await openRegisterDialog().toBeVisible()
+})
+
+test('a recalled drawer is opened for its holder, not for the first in the list', async () => {
+  const recalled = register(2, { cashier_id: 8, employee_id: 32, branch_id: shop.branch_id })
+  const others = register(1, { employee_id: 31 })
+  await fill({ tables: [cashier(31, 'Amal', '1234'), cashier(32, 'Bina', '5678'), others, recalled] })
+  setSelectedCashierFromSession({ ...shop, register_number: 'REG-2', cashier_id: 8 })
+  show(<PosPage user={user} onBack={() => {}} />)
+  await page.getByRole('button', { name: 'Open POS →' }).click()
+  await gone()
+  expect(readPosCashierSession()).toMatchObject({ employee_id: 32 })
+  await currentNumber().toBe('REG-2')
 })
 
 test('where nobody has a PIN the owner chooses a drawer, and hears when it holds too much', async () => {
@@ -149,7 +167,7 @@ test('the server knows the PIN of a new cashier, and who may open a till that no
 
   await expect.element(page.getByText('Enter PIN'), waiting).toBeVisible()
   await userEvent.keyboard('1111')
-  await expect.element(page.getByText('Invalid PIN'), waiting).toBeVisible()
+  await readsRefusal()
   await userEvent.keyboard('1234')
   await openRegisterDialog().toBeVisible()
   expect(readPosCashierSession()).toMatchObject({ employee_id: 31, linked_user_id: 12 })

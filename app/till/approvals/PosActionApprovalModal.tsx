@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react'
 import { AdminMark, CashierCards, Portrait } from '../../backoffice/approval/CashierCards'
 import { OWNER_LOGIN_FORM, OwnerLoginForm } from '../../backoffice/approval/OwnerLoginForm'
-import { PIN_LENGTH, PinPad } from '../../backoffice/approval/PinPad'
+import { PinPad } from '../../backoffice/approval/PinPad'
 import { useEmployeeQrScanner } from '../../backoffice/approval/useEmployeeQrScanner'
 import { useLive } from '../../storage/live/useLive'
 import { Button } from '../../ui/controls/Button'
@@ -121,25 +121,18 @@ interface WayProps {
 
 function ByPin({ request, task, approvers }: WayProps & { approvers: CashierChoice[] }) {
   const [chosenKey, setChosenKey] = useState<unknown>()
-  const [pin, setPin] = useState('')
   const chosen = approvers.find(({ employee }) => employee.pk === chosenKey) ?? approvers[0]
   if (!chosen) return null
 
   const choose = ({ employee }: CashierChoice) => {
     setChosenKey(employee.pk)
-    setPin('')
     task.setFault('')
   }
-  const type = async (next: string) => {
-    setPin(next)
-    task.setFault('')
-    if (next.length < PIN_LENGTH) return
-    await task.run(
-      async () => request.approve(await verifyApproverCashierPin(chosen.employee, next, request.action)),
+  const enter = (pin: string) =>
+    task.run(
+      async () => request.approve(await verifyApproverCashierPin(chosen.employee, pin, request.action)),
       'Incorrect PIN. Try again.',
     )
-    setPin('')
-  }
   const isSeveral = approvers.length > 1
   return (
     <div className={`mt-3 ${isSeveral ? 'cashier-sign-in' : 'grid grid-cols-[minmax(0,1fr)] gap-3'}`}>
@@ -161,7 +154,13 @@ function ByPin({ request, task, approvers }: WayProps & { approvers: CashierChoi
           {chosen.isAdmin && <AdminMark />}
         </div>
       )}
-      <PinPad label="Enter approver PIN" pin={pin} onChange={type} isBusy={task.isBusy} fault={task.fault} />
+      <PinPad
+        key={chosen.employee.pk}
+        label="Enter approver PIN"
+        onEnter={enter}
+        isBusy={task.isBusy}
+        fault={task.fault}
+      />
     </div>
   )
 }
