@@ -1,8 +1,9 @@
 import { useEffect, useRef, useState } from 'react'
-import { toCents, toRupees } from '../../../common/money'
+import { TOO_LARGE_RUPEES, toCents, toRupees } from '../../../common/money'
 import { Button } from '../../ui/controls/Button'
 import { Chip } from '../../ui/controls/Chip'
 import { TextField } from '../../ui/form/TextField'
+import { showTillFault } from '../screen/feedback'
 import type { LayerData } from '../screen/layerNames'
 import { closeLayer } from '../screen/openLayers'
 import { changeBill, type Till } from '../screen/tillStore'
@@ -43,6 +44,7 @@ export function AddChargesModal({ till, data }: { till: Till; data: LayerData['c
   }
 
   function apply() {
+    if ((tax ?? 0) >= TOO_LARGE_RUPEES) return showTillFault('Please enter a valid tax')
     // An amount alone is refused: closing would lose it without a word.
     if (amount !== null && !addCharge(till, name, amount)) return
     changeBill(till, bill => ({ ...bill, taxCents: toCents(tax ?? 0) }))

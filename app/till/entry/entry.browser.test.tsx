@@ -110,13 +110,16 @@ test('no bar code becomes a price or a charge', async () => {
   await page.getByLabelText('Charge Name').fill('Delivery')
   await page.getByLabelText('Amount (Rs.)').fill('4790000000011')
   await page.getByRole('button', { name: 'Add Charge & Apply' }).click()
+  await page.getByLabelText('Amount (Rs.)').fill('200')
+  await page.getByLabelText('Tax (Rs.)').fill('4790000000011')
+  await page.getByRole('button', { name: 'Add Charge & Apply' }).click()
   await expect.element(page.getByLabelText('Amount (Rs.)')).toBeVisible()
   openLayer(till, 'newItem', { product_name: 'Tea' })
   closeLayer(till, 'charges')
   await page.getByLabelText('Sale Price *').fill('4790000000011')
   await page.getByRole('button', { name: 'Add to Cart' }).click()
   await expect.element(page.getByLabelText('Sale Price *')).toBeVisible()
-  expect(lines()).toEqual([['Soap', 1234]])
+  expect([lines(), bill().taxCents]).toEqual([[['Soap', 1234]], 0])
 })
 
 test('the keypad types into the open form also while a name is being entered, and never behind it', async () => {
