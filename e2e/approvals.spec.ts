@@ -10,7 +10,6 @@ test('a cashier needs somebody else for a large discount and for a refund, also 
   const [till, office] = [await newDevice(), await newDevice()]
   const { page } = till
   const { keyboard } = page
-  page.setDefaultTimeout(30_000)
   const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true }).last()
   const question = page.getByRole('alertdialog', { name: /approval required/ })
   const total = page.getByTitle('Click to deselect items')

@@ -51,7 +51,8 @@ test('cashiers take turns at a till with the keyboard alone, without a network',
   await enterPin('1234')
   await expect(page.getByText(/Too many wrong PINs. Try again in \d seconds/)).toBeVisible()
   await expect(async () => {
-    await enterPin('1234')
+    // On a slow machine the till opens after the look at it.
+    if (await dialog('POS Locked').isVisible()) await enterPin('1234')
     await expect(dialog('POS Locked')).toBeHidden({ timeout: 1000 })
   }).toPass()
 

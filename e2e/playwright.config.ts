@@ -9,5 +9,7 @@ export default defineConfig({
   retries: process.env.CI ? 1 : 0,
   timeout: 180_000,
   expect: { timeout: 20_000 },
+  // Otherwise a button that never comes holds its journey for the whole time.
+  use: { actionTimeout: 30_000 },
   reporter: 'list',
 })
