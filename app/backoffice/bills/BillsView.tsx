@@ -138,9 +138,9 @@ function Summary({ bills }: { bills: ListedBill[] | undefined }) {
   )
 }
 
-/** Only where bills from before the running numbers turn up: renumbering replaces every number of the branch. */
+/** Only where all bills are from before the running numbers: renumbering replaces every number of the branch. */
 function useRunningNumbers(bills: readonly Bill[]) {
-  const branchId = bills.find(lacksRunningNumber)?.branch_id
+  const branchId = bills.every(lacksRunningNumber) && bills[0]?.branch_id
   useEffect(() => {
     if (!branchId) return
     runSupplierBillSequentialRenumberOnceForBranch(branchId).catch(error =>

@@ -155,6 +155,30 @@ test('transactions are checked, corrected and booked once; equal payments stay t
   expect(await stored('suppliers')).toHaveLength(1)
 })
 
+test('what was imported and deleted can be imported again, once', async () => {
+  const { open, stored, push } = await importingShop()
+  const sheets = {
+    transaction: await open('transactions', [
+      'Type,Date,Amount,Status,To',
+      'Income,2020-01-05,500,Completed,Bank',
+    ]),
+    supplier_bill: await open('supplier-bills', [
+      'Bill ID,Supplier,Amount,Date',
+      `${unique('OLD')},Lanka Tea,100,2020-01-05`,
+    ]),
+  }
+  for (const [entity, submit] of Object.entries(sheets)) {
+    const kind = `${entity}s` as 'transactions' | 'supplier_bills'
+    for (let round = 0; round < 3; round++) {
+      expect((await submit(false)).body).toMatchObject({ imported: 1 })
+      expect((await submit(true)).body).toMatchObject({ new: 0, already_imported: 1 })
+      const [row] = await stored(kind)
+      await push([{ entity, action: 'delete', entity_id: row?.id }])
+      expect(await stored(kind)).toEqual([])
+    }
+  }
+})
+
 test('a bill stays as it is, and is not imported into a second shop', async () => {
   const { open, stored, server } = await importingShop()
   const [id, other] = [unique('bill'), await newShop(server)]
@@ -168,7 +192,13 @@ test('a bill stays as it is, and is not imported into a second shop', async () =
   expect((await first(false)).body).toMatchObject({ imported: 1, suppliers_created: 1 })
   expect((await changed(true)).body).toMatchObject({ new: 0, already_imported: 1, existing_differences: 1 })
   expect(await stored('supplier_bills')).toMatchObject([
-    { bill_id: id, bill_amount: 700, bill_images: ['https://a.lk/1.jpg'] },
+    {
+      bill_id: id,
+      bill_number: id,
+      bill_amount: 700,
+      bill_images: ['https://a.lk/1.jpg'],
+      created_at: '2026-08-01T12:00:00.000Z',
+    },
   ])
 
   const there = { business_id: other.businessId, branch_id: other.branchId }

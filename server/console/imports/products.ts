@@ -11,7 +11,7 @@ import { skipItemCodes } from '../../records/effects/products'
 import { openingMovement } from '../../records/effects/stock'
 import { listRecords } from '../../records/read'
 import type { NewRow, RecordWriter } from '../../records/write'
-import { type Destination, destinationForm, importedId, requireDestination } from './destination'
+import { type Destination, destinationForm, requireDestination, withoutImported } from './destination'
 
 const mostOf = (id: keyof ImportProduct) => PRODUCT_IMPORT_FIELDS.find(field => field.id === id)?.most ?? 0
 const text = (id: keyof ImportProduct) => z.string().trim().max(mostOf(id))
@@ -40,11 +40,6 @@ export const batchForm = destinationForm.extend({
     .max(IMPORT_BATCH_SIZE),
 })
 
-interface Keyed {
-  product: ImportProduct
-  localId: string
-}
-
 /**
  * Stores all of the products or none. A row is known by what it says, so that neither a batch that is sent again nor a
  * file that is imported again, in whatever batches, makes a product twice.
@@ -56,16 +51,20 @@ export async function importProducts(
   personId: number,
 ): Promise<void> {
   await requireDestination(records, place)
-  const fresh = await withoutImported(records, place, products)
+  const fresh = await withoutImported(records, 'products', place, products, (product, round) => [
+    round,
+    ...PRODUCT_IMPORT_FIELDS.map(({ id }) => product[id]),
+  ])
   if (fresh.length === 0) return
-  const codes = fresh.map(({ product }) => product.item_code)
+  const missing = fresh.map(({ row }) => row)
+  const codes = missing.map(product => product.item_code)
   await refuseTakenCodes(records, place, codes)
   await skipItemCodes(records, place, codes)
-  const categories = await categoriesFor(records, place, fresh, personId)
+  const categories = await categoriesFor(records, place, missing, personId)
   const ids = await records.newIds(fresh.length)
 
   const rows = fresh.flatMap(
-    ({ product: { initial_stock, category_name, product_name, ...fields }, localId }, index): NewRow[] => {
+    ({ row: { initial_stock, category_name, product_name, ...fields }, localId }, index): NewRow[] => {
       const stock = moveStock(0, initial_stock)
       const product = {
         kind: 'products' as const,
@@ -89,30 +88,6 @@ export async function importProducts(
   await records.createAll(rows)
 }
 
-/** A product that was deleted since may come again, under a local id of the next round. */
-async function withoutImported(
-  records: RecordWriter,
-  place: Destination,
-  products: ImportProduct[],
-  round = 0,
-): Promise<Keyed[]> {
-  if (products.length === 0) return []
-  const keyed = products.map(product => ({
-    product,
-    localId: importedId(place, [round, ...PRODUCT_IMPORT_FIELDS.map(({ id }) => product[id])]),
-  }))
-  const rows = await records.query<{ local_id: string; is_deleted: boolean }>(
-    'select local_id, deleted_at is not null as is_deleted from products where business_id = $1 and local_id = any($2)',
-    [place.business_id, keyed.map(({ localId }) => localId)],
-  )
-  const isDeleted = new Map(rows.map(row => [row.local_id, row.is_deleted]))
-  const again = keyed.filter(({ localId }) => isDeleted.get(localId)).map(({ product }) => product)
-  return [
-    ...keyed.filter(({ localId }) => !isDeleted.has(localId)),
-    ...(await withoutImported(records, place, again, round + 1)),
-  ]
-}
-
 async function refuseTakenCodes(records: RecordWriter, place: Destination, codes: string[]): Promise<void> {
   const taken = await records.query<{ code: string }>(
     `(select data->>'item_code' as code from products
@@ -132,8 +107,13 @@ async function refuseTakenCodes(records: RecordWriter, place: Destination, codes
 }
 
 /** The ids of the business's categories by their plain names, with those that it lacked. */
-async function categoriesFor(records: RecordWriter, place: Destination, fresh: Keyed[], personId: number) {
-  const names = fresh.flatMap(({ product }) => product.category_name ?? [])
+async function categoriesFor(
+  records: RecordWriter,
+  place: Destination,
+  products: ImportProduct[],
+  personId: number,
+) {
+  const names = products.flatMap(product => product.category_name ?? [])
   if (names.length === 0) return new Map<string, number>()
   const saved = await listRecords(records, 'categories', place.business_id)
   const seen = new Set(saved.map(category => plainText(category.category_name)))

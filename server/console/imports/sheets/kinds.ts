@@ -75,16 +75,23 @@ export const SUPPLIER_BILLS: SheetKind = {
   fields: SUPPLIER_BILL_IMPORT_FIELDS,
   idLabel: 'Bill ID',
   isOmittable: isBlankOrNonPositive,
-  read: (row, find, form) => ({
-    bill_id: row.text('source_id') || row.fault('Bill ID is required.'),
-    supplier_id: row.named(
-      'Supplier',
-      find.suppliers(row.text('supplier_name'), form.blank_supplier_id),
-      true,
-    ),
-    bill_amount: row.amount('Bill amount'),
-    bill_date: row.day('date', 'Bill date'),
-    description: row.text('description') || null,
-    bill_images: row.pictures(),
-  }),
+  read(row, find, form) {
+    const id = row.text('source_id') || row.fault('Bill ID is required.')
+    const day = row.day('date', 'Bill date')
+    return {
+      bill_id: id,
+      bill_number: id,
+      supplier_id: row.named(
+        'Supplier',
+        find.suppliers(row.text('supplier_name'), form.blank_supplier_id),
+        true,
+      ),
+      bill_amount: row.amount('Bill amount'),
+      bill_date: day,
+      // Shops list their bills by the time of entry: old papers belong below today's. At noon it is that day everywhere.
+      created_at: `${day}T12:00:00.000Z`,
+      description: row.text('description') || null,
+      bill_images: row.pictures(),
+    }
+  },
 }

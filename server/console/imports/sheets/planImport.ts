@@ -9,8 +9,7 @@ import { sumOf } from '../../../../common/money'
 import type { Queries } from '../../../database/database'
 import { Refusal } from '../../../http/refusal'
 import type { Fields } from '../../../records/effects/effects'
-import { findByLocalIds } from '../../../records/localIds'
-import { importedId, requireDestination } from '../destination'
+import { requireDestination, withoutImported } from '../destination'
 import type { ImportForm } from './form'
 import type { SheetKind } from './kinds'
 import { findKnownBills } from './knownBills'
@@ -37,8 +36,8 @@ async function identifyRows({ kind, fields }: SheetKind, rows: ImportRow[], form
     const sourceId = reader.text('source_id')
     const cells = sourceId ? '' : JSON.stringify(fields.map(({ id }) => own(id)))
     turns.set(cells, (turns.get(cells) ?? 0) + 1)
-    const localId = importedId(form, sourceId ? [kind, sourceId] : [kind, cells, turns.get(cells)])
-    identified.push({ number, reader, localId })
+    const identity = sourceId ? [kind, sourceId] : [kind, cells, turns.get(cells)]
+    identified.push({ number, reader, identity })
   }
   return identified
 }
@@ -59,12 +58,10 @@ export async function planImport(
     suppliers: nameFinder('suppliers', saved.suppliers, form.supplier_aliases, form.create_missing_suppliers),
   }
   const rows = await identifyRows(sheetKind, sheet.rows, form)
-  const imported = await findByLocalIds(
-    queries,
-    sheetKind.kind,
-    form.business_id,
-    rows.map(row => row.localId),
+  const missing = await withoutImported(queries, sheetKind.kind, form, rows, ({ identity }, round) =>
+    round === 0 ? identity : [...identity, `round ${round}`],
   )
+  const localIds = new Map(missing.map(({ row, localId }) => [row, localId]))
   const bills =
     sheetKind.kind === 'supplier_bills'
       ? await findKnownBills(
@@ -80,18 +77,21 @@ export async function planImport(
   const issues: SheetImportIssue[] = []
   const omitted: number[] = []
   const counts = { already_imported: 0, skipped_issue_rows: 0 }
-  for (const [index, { number, reader, localId }] of rows.entries()) {
+  for (const [index, row] of rows.entries()) {
     if (index % ROWS_AT_ONCE === 0) await setImmediate()
+    const { number, reader, identity } = row
+    const key = String(identity)
     if (skipped.has(number)) counts.skipped_issue_rows++
     else if (form.skip_non_positive && sheetKind.isOmittable(reader.text('amount'))) omitted.push(number)
-    else if (firstRows.has(localId))
+    else if (firstRows.has(key))
       issues.push({
         row: number,
-        messages: [`${sheetKind.idLabel} is the same as on row ${firstRows.get(localId)}.`],
+        messages: [`${sheetKind.idLabel} is the same as on row ${firstRows.get(key)}.`],
       })
     else {
-      firstRows.set(localId, number)
-      if (bills?.has(reader) || imported.has(localId)) {
+      firstRows.set(key, number)
+      const localId = localIds.get(row)
+      if (bills?.has(reader) || !localId) {
         counts.already_imported++
         continue
       }
@@ -101,7 +101,7 @@ export async function planImport(
     }
   }
 
-  const missing = [...new Set(fresh.flatMap(row => row.names))].filter(named => named.id === null)
+  const newNames = [...new Set(fresh.flatMap(row => row.names))].filter(named => named.id === null)
   const findings = bills?.findings()
   const check = {
     valid: issues.length === 0 && !findings?.target_conflicts,
@@ -112,8 +112,8 @@ export async function planImport(
     skipped_rows: omitted.slice(0, 50),
     error_count: sumOf(issues, issue => issue.messages.length),
     issues,
-    accounts_to_create: missing.filter(named => named.kind === 'accounts').length,
-    suppliers_to_create: missing.filter(named => named.kind === 'suppliers').length,
+    accounts_to_create: newNames.filter(named => named.kind === 'accounts').length,
+    suppliers_to_create: newNames.filter(named => named.kind === 'suppliers').length,
     ...findings,
   }
   return { check, fresh }
