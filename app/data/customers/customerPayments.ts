@@ -5,18 +5,20 @@ import type { CustomerPaymentFields } from '../../../common/records/fields/custo
 import { Refusal } from '../../../common/refusal'
 import { firstText, plainText } from '../../../common/text/cleanText'
 import { formatBusinessDateYmd, nowIsoUtc, toEpochMs } from '../../../common/time/time'
-import { getCurrentUserContext, getCurrentUserName } from '../../auth/scope'
+import { getCurrentUserContext, getCurrentUserName, type UserContext } from '../../auth/scope'
 import { moveBalances } from '../../storage/commits/ledger'
 import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
 import { createRecord } from '../records/createRecord'
 import { linkTo } from '../records/links'
 import type { RecordOf } from '../records/listRecords'
-import { idsOf, type RecordRef, saveRecords } from '../records/saveRecords'
+import { idsOf, type RecordRef, type Records, saveRecords } from '../records/saveRecords'
 import { findShopRow } from '../records/shopRows'
 import { type FieldRules, tidyFields } from '../records/tidyFields'
 import { getCurrentSession } from '../registers/currentSession'
+import { listMethods } from '../registers/methodRules'
 import { resolveCashRegisterIdentity } from '../registers/registerIdentity'
 import { type PosScope, requirePosWriteScope } from '../tillScope'
+import { accountPaidBy, customerPaymentTypeFor } from './paymentTypes'
 
 type Payment = RecordOf<'customer_payments'>
 type Details =
@@ -26,7 +28,7 @@ interface NewPayment extends Pick<CustomerPaymentFields, Details | 'sale_id' | '
   /** The customer, or one of his ids. */
   customer_id: RecordRef
   amount: number
-  /** Cash goes into the drawer of the open register. */
+  /** Taken at the open register: cash lies in its drawer, also cash that was first entered as something else. */
   link_register?: boolean
   _scope?: PosScope
 }
@@ -57,9 +59,8 @@ export async function createCustomerPayment(
   if (!input.customer_id) throw new Refusal('Customer ID is required')
   const amount = amountOf(input.amount)
   const payment_method = input.payment_method || 'Cash'
-  const isIntoDrawer = input.link_register && plainText(payment_method) === 'cash'
   const [register, created_by_name] = await Promise.all([
-    isIntoDrawer ? getCurrentSession().then(resolveCashRegisterIdentity, () => null) : null,
+    input.link_register ? getCurrentSession().then(resolveCashRegisterIdentity, () => null) : null,
     getCurrentUserName(),
   ])
   const context = requirePosWriteScope(await getCurrentUserContext(), input._scope)
@@ -130,7 +131,7 @@ const CHANGE_RULES: FieldRules<PaymentChanges, CustomerPaymentFields> = {
 }
 
 export async function updateCustomerPayment(reference: RecordRef, changes: PaymentChanges): Promise<void> {
-  const [{ user_id }, updated_by_name] = await Promise.all([getCurrentUserContext(), getCurrentUserName()])
+  const [context, updated_by_name] = await Promise.all([getCurrentUserContext(), getCurrentUserName()])
   const { payment_method, cheq_status } = changes
   const fields = tidyFields(changes, CHANGE_RULES)
   // A photo alone is no edit: also those who may not edit add one to their payment.
@@ -144,12 +145,24 @@ export async function updateCustomerPayment(reference: RecordRef, changes: Payme
       isChequePaymentMethod(payment_method) !== isChequePaymentMethod(stored.payment_method)
     )
       fields.cheq_status = isChequePaymentMethod(payment_method) ? cheq_status || 'Pending' : null
+    const isOtherMethod = payment_method && plainText(payment_method) !== plainText(stored.payment_method)
     const edited = await records.update('customer_payments', stored, {
       ...fields,
-      ...(isEdit && { updated_by: user_id, updated_by_name }),
+      ...(isOtherMethod && (await accountOf(payment_method, stored, records, context))),
+      ...(isEdit && { updated_by: context.user_id, updated_by_name }),
     })
     await moveAccount(tx, stored, edited)
   })
+}
+
+/** The account that the money would lie in, had the till taken it by this method. */
+async function accountOf(type: string, payment: Payment, records: Records, { branch_id }: UserContext) {
+  if (Number(payment.branch_id) !== branch_id)
+    throw new Refusal('This payment was taken in another branch. Change its method there.')
+  const methods = listMethods(await records.list('pos_v3_payment_methods'), branch_id)
+  const method = methods.find(one => one.is_active && customerPaymentTypeFor(one) === type)
+  const id = method && accountPaidBy(method)
+  return linkTo('account_id', id ? { id } : null)
 }
 
 export function deleteCustomerPayment(reference: RecordRef): Promise<void> {

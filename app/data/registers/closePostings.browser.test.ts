@@ -3,6 +3,7 @@ import { signIn } from '../../auth/testing'
 import { lsColon } from '../../foundation/slot'
 import { contents, expectAllOrNothing, fill, row } from '../../storage/commits/testing'
 import { withoutOfflineDB } from '../../storage/testing'
+import { createCustomerPayment, updateCustomerPayment } from '../customers/customerPayments'
 import { closeRegister } from './closeRegister'
 import { getAllOpenRegisters } from './currentSession'
 import {
@@ -91,6 +92,20 @@ test('a close books once or not at all, however it is interrupted and however of
   ])
   expect(await balances()).toEqual([2500, 975])
 }, 60_000)
+
+test("a customer's payment whose method is corrected lies where the till would have put it", async () => {
+  await fill({ tables: [row('customers', 9, { customer_name: 'Nimal' })] })
+  const register = await open({ cashier_id: 7 })
+  const taken = { customer_id: 9, link_register: true }
+  const inCash = await createCustomerPayment({ ...taken, amount: 100 })
+  const byCard = { ...taken, amount: 300, payment_method: 'Credit Card', account_id: 2 }
+  await updateCustomerPayment(await createCustomerPayment(byCard), { payment_method: 'Cash' })
+  await updateCustomerPayment(inCash, { payment_method: 'Credit Card' })
+
+  const closed = await closeRegister({ register, countedCash: 2300 })
+  expect(closed.summary.expectedBalance).toBe(2300)
+  expect(await balances()).toEqual([300, 1075])
+})
 
 test('what was taken before a close that knew no ledger is never booked', async () => {
   await fill({ tables: [cardSale(2, 200, 20)] })

@@ -1,7 +1,7 @@
 import { formatRupeesCompact } from '../../../common/money'
-import { linkedAccountId } from '../../../common/register/methodAccounts'
 import { customerOfRow, getCustomerDue } from '../../data/customers/balances'
 import { createCustomerPayment } from '../../data/customers/customerPayments'
+import { accountPaidBy, customerPaymentTypeFor } from '../../data/customers/paymentTypes'
 import { getCurrentSession } from '../../data/registers/currentSession'
 import type { PaymentMethod } from '../../data/registers/methodRules'
 import { errorMessage } from '../../foundation/errors/errorMessage'
@@ -10,7 +10,6 @@ import { readTender } from '../payment/paymentKeys'
 import { showTillFault, showTillToast } from '../screen/feedback'
 import { clearSearch } from '../screen/openLayers'
 import { changeBill, setSearchText, type Till } from '../screen/tillStore'
-import { customerPaymentTypeFor } from './customerPaymentTypeFor'
 
 /** By which the account of the bill's customer is found; null when he has none. */
 export const accountOf = ({ id, server_id, local_id }: BillCustomer) =>
@@ -46,8 +45,7 @@ export async function recordCustomerAccountPayment(
       customer_id: accountOf(customer) ?? {},
       amount,
       payment_method: type,
-      // Cash comes to its account with the drawer's count; nothing else posts what a card or the bank took.
-      account_id: type === 'Cash' ? null : linkedAccountId(method) || null,
+      account_id: accountPaidBy(method),
       link_register: true,
     })
     clearSearch(till, typed)

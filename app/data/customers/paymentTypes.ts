@@ -1,5 +1,6 @@
 import { CREDIT_SALE } from '../../../common/customers/credit'
-import type { PaymentMethod } from '../../data/registers/methodRules'
+import { linkedAccountId } from '../../../common/register/methodAccounts'
+import type { PaymentMethod } from '../registers/methodRules'
 
 const ACCOUNT_PAYMENTS: [type: string, codes: string[], words: string[]][] = [
   ['Cash', ['cash'], ['cash']],
@@ -18,4 +19,9 @@ export function customerPaymentTypeFor(method: Partial<PaymentMethod>): string |
     ACCOUNT_PAYMENTS.find(([, codes]) => codes.includes(code)) ??
     ACCOUNT_PAYMENTS.find(([, , words]) => words.some(word => name.includes(word)))
   return known?.[0] ?? 'Other'
+}
+
+/** Cash comes to its account with the drawer's count; nothing else posts what a card or the bank took. */
+export function accountPaidBy(method: Partial<PaymentMethod>): number | null {
+  return customerPaymentTypeFor(method) === 'Cash' ? null : linkedAccountId(method) || null
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { customerPaymentTypeFor } from './customerPaymentTypeFor'
+import { customerPaymentTypeFor } from './paymentTypes'
 
 test.each([
   [{ method_code: 'CASH' }, 'Cash'],
