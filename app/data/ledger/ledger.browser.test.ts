@@ -1,4 +1,4 @@
-import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test } from 'vitest'
 import { transactionFault } from '../../../common/ledger/transactionFault'
 import { signIn } from '../../auth/testing'
 import { contents, fill, row, shop } from '../../storage/commits/testing'
@@ -116,13 +116,11 @@ test('a transaction that was never sent is deleted without a word to the server'
   await expect(findLocalTransaction(made)).rejects.toThrow('Payment not found')
 })
 
-test('a form that is sent twice pays once; another drawer, a schedule or a later payment are meant', async () => {
-  const [first] = await createLocalTransactions([payment])
-  expect(await createLocalTransactions([payment])).toMatchObject([{ local_id: first?.local_id }])
-  await createLocalTransactions([{ ...payment, cash_register_id: 'REG-2' }])
-  await createLocalTransactions([payment, payment])
-  vi.setSystemTime(Date.now() + 21_000)
-  onTestFinished(() => void vi.useRealTimers())
+test('a form that is sent twice pays once, and equal payments of two forms or one schedule are all meant', async () => {
+  const [fare] = await createLocalTransactions([payment], 'form')
+  await createLocalTransactions([payment], 'form')
+  expect((await contents()).outbox).toMatchObject([{ local_id: fare?.local_id }])
   await createLocalTransactions([payment])
-  expect((await contents()).outbox).toHaveLength(5)
+  await createLocalTransactions([payment, payment])
+  expect((await contents()).outbox).toHaveLength(4)
 })

@@ -9,7 +9,7 @@ import { getCurrentUserContext, type UserContext } from '../../auth/scope'
 import { commitLedgerChanges, writeLedgerChanges } from '../../storage/commits/ledger'
 import { serverIdOf, stripStoreFields } from '../../storage/database/records'
 import { makePk, type TableRow } from '../../storage/database/schema'
-import type { WriteTransaction } from '../../storage/database/writeTogether'
+import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
 import type { RecordOf } from '../records/listRecords'
 import { readShopRowsByIds } from '../records/shopRows'
 import { type FieldRules, tidyFields } from '../records/tidyFields'
@@ -23,14 +23,20 @@ export type TransactionFields = Partial<LedgerTransaction>
 // Storage keeps rows without types; these went in as transactions.
 const asTransactions = (rows: TableRow[]) => rows as LedgerTransaction[]
 
-/** Records money that moved. Transactions of one call belong together: all are stored, or none. */
+/**
+ * Records money that moved. Transactions of one call belong together: all are stored, or none. With the id of the form
+ * that they were entered in, they are booked once, however often it is sent.
+ */
 export async function createLocalTransactions(
   given: readonly TransactionFields[],
+  formId = newLocalId(),
 ): Promise<LedgerTransaction[]> {
   const context = await getCurrentUserContext()
-  const creates = given.map(fields => newTransaction({ ...fields, local_id: null }, context))
-  if (creates.length === 0) return []
-  return asTransactions(await commitLedgerChanges({ creates, batchId: newLocalId() }))
+  const rows = given.map((fields, index) => ({ ...fields, local_id: index ? `${formId}-${index}` : formId }))
+  return writeTogether(['tables', 'outbox'], tx => bookTransactions(tx, rows, context), {
+    durability: 'strict',
+    failure: 'Transaction save aborted',
+  })
 }
 
 /**

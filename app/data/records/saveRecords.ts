@@ -88,12 +88,7 @@ function recordsOf(tx: WriteTransaction, context: UserContext) {
     list: kind => inTurn(() => readShopRows(kind, context, tx)),
     create: (kind, fields, { sendOnly } = {}) =>
       inTurn(async () => {
-        const double = await findWaitingDouble(
-          tx,
-          entitiesOf(kind)[0],
-          { ...context, ...fields },
-          nowIsoUtc(),
-        )
+        const double = await findWaitingDouble(tx, entitiesOf(kind)[0], { ...context, ...fields })
         const saved = double && (await find(kind, double))
         return saved || createRecord<object>(tx, kind, fields, context, sendOnly)
       }),

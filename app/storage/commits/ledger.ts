@@ -7,7 +7,6 @@ import { nowIsoUtc } from '../../../common/time/time'
 import { serverIdOf } from '../database/records'
 import { makePk, type TableRow } from '../database/schema'
 import { type WriteTransaction, writeTogether } from '../database/writeTogether'
-import { findWaitingDouble } from '../outbox/doubles'
 import { type OutboxChange, queueChange } from '../outbox/queueChange'
 import { queueRecordEdit } from '../outbox/unsyncedEdits'
 import { LEDGER_ENTITIES } from './ledgerIds'
@@ -30,14 +29,10 @@ export interface LedgerChanges {
 
 /** Stores new and edited ledger transactions with the balances they move, and queues them: all or nothing. */
 export function commitLedgerChanges(changes: LedgerChanges): Promise<TableRow[]> {
-  return writeTogether(
-    ['tables', 'outbox'],
-    async tx => {
-      const double = !changes.edits?.length && (await findSavedBefore(tx, changes.creates ?? [], nowIsoUtc()))
-      return double ? [double] : writeLedgerChanges(tx, changes)
-    },
-    { durability: 'strict', failure: 'Transaction save aborted' },
-  )
+  return writeTogether(['tables', 'outbox'], tx => writeLedgerChanges(tx, changes), {
+    durability: 'strict',
+    failure: 'Transaction save aborted',
+  })
 }
 
 /** The same as a part of a larger commit. */
@@ -62,14 +57,6 @@ export async function writeLedgerChanges(
   }
   await moveBalances(tx, moves, now)
   return records
-}
-
-/** A form that was sent twice. Equal payments within one schedule are meant. */
-async function findSavedBefore(tx: WriteTransaction, [record, ...others]: readonly TableRow[], now: string) {
-  const localId = record && others.length === 0 && (await findWaitingDouble(tx, 'transaction', record, now))
-  if (!localId || localId === record.local_id) return null
-  const saved = await tx.getAllByIndex('tables', 'table_local_id', ['transactions', localId])
-  return saved.find(row => !row.deleted_at) ?? null
 }
 
 async function applyEdit(tx: WriteTransaction, { row, patch, action = 'update' }: LedgerEdit, now: string) {

@@ -9,7 +9,6 @@ interface Guard {
   fields: readonly string[]
   /** Without this field nothing tells a double from a second record. */
   needs?: string
-  withinMs?: number
 }
 
 const bothIds = (...names: string[]) => names.flatMap(name => [`${name}_id`, `${name}_local_id`])
@@ -19,14 +18,6 @@ const GUARDS: Partial<Record<Kind, Guard>> = {
     fields: [...bothIds('supplier'), 'bill_number', 'bill_date', 'bill_amount'],
     needs: 'bill_number',
   },
-  transactions: {
-    fields: [
-      ...bothIds('from_account', 'to_account', 'supplier', 'customer', 'employee'),
-      ...['type', 'date', 'amount', 'payment_method', 'notes', 'cash_register_id', 'check_number'],
-    ],
-    // Offline everything waits for hours, and the second Rs 500 of a day is an honest one.
-    withinMs: 20_000,
-  },
   print_jobs: { fields: ['batch_number', 'status', 'total_stickers', 'printed_at'] },
 }
 
@@ -35,21 +26,20 @@ export async function findWaitingDouble(
   tx: WriteTransaction,
   entity: string,
   data: Data,
-  now: string,
 ): Promise<string | null> {
   const kind = kindNamed(entity)
   const guard = kind && GUARDS[kind]
   if (!guard || (guard.needs && !data[guard.needs])) return null
-  const { fields, withinMs = Number.POSITIVE_INFINITY } = guard
   const keyOf = (record: Data) =>
-    JSON.stringify(['business_id', 'branch_id', ...fields].map(field => String(record[field] ?? '').trim()))
+    JSON.stringify(
+      ['business_id', 'branch_id', ...guard.fields].map(field => String(record[field] ?? '').trim()),
+    )
   const key = keyOf(data)
   const entries = await tx.getAllByIndex<OutboxEntry>('outbox', 'entity', entity)
   const double = entries.find(
     entry =>
       entry.action === 'create' &&
       (entry.status === 'pending' || entry.status === 'syncing') &&
-      Math.abs(Date.parse(now) - Date.parse(entry.created_at)) <= withinMs &&
       keyOf(entry.data) === key,
   )
   return double?.local_id ?? null

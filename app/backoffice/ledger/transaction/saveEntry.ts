@@ -39,13 +39,17 @@ export async function photosToStore(entry: Entry): Promise<Entry['photos'] | nul
   return Promise.all(photos.map(upload)).catch(() => null)
 }
 
-/** Stores an entry without faults: all of its transactions, or none. */
-export async function saveEntry(entry: Entry, around: Workplace): Promise<void> {
+/** Stores an entry without faults: all of its transactions, or none. `formId` is that of one opening of the dialog. */
+export async function saveEntry(entry: Entry, around: Workplace, formId: string): Promise<void> {
   const { business_id, branch_id, user_id } = around.shop
   if (!user_id) throw new Refusal('User session missing. Please login again.')
   const records = toTransactions(entry, around, nowIsoUtc())
   if (around.edited) await saveEdit(around.edited, records[0] ?? {})
-  else await createLocalTransactions(records.map(record => ({ ...record, business_id, branch_id })))
+  else
+    await createLocalTransactions(
+      records.map(record => ({ ...record, business_id, branch_id })),
+      formId,
+    )
 
   // The money is booked: nothing after this may look like a failure, or it would be entered again.
   await keepForNextTime(entry, around).catch(error =>

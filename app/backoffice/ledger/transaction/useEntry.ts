@@ -1,4 +1,5 @@
 import { useEffect, useReducer, useRef, useState } from 'react'
+import { newLocalId } from '../../../../common/records/ids'
 import { formatBusinessDateYmd } from '../../../../common/time/time'
 import { useTask } from '../../../ui/form/useTask'
 import { useUnsavedWork } from '../../../ui/layers/unsavedWork'
@@ -24,6 +25,7 @@ export function useEntry(around: Workplace, given: Pick<Opening, 'initialAmount'
       ? withDraft(fresh, remembered.draft(), around)
       : fresh
   })
+  const [formId] = useState(newLocalId)
   const [entry, dispatch] = useReducer(reduceEntry, opened)
   const [fault, setFault] = useState<Fault | null>(null)
   const task = useTask()
@@ -68,7 +70,7 @@ export function useEntry(around: Workplace, given: Pick<Opening, 'initialAmount'
       await task.run(async () => {
         const photos = await photosToStore(entry)
         if (!photos) return setFault({ at: 'photos', message: NOT_UPLOADED })
-        await saveEntry({ ...entry, photos }, around)
+        await saveEntry({ ...entry, photos }, around, formId)
         isSaved = true
       }, failure)
       if (isSaved) letGo()
