@@ -33,6 +33,7 @@ test('one scan sells a voucher and the next pays with it, without a network and 
   await page.getByLabel('Value (Rs.)').fill('5000')
   await page.getByLabel('Quantity (max 5000)').fill('6')
   await page.getByLabel('Discount % on use (optional)').fill('10')
+  await page.getByLabel('Expiry date (optional)').fill('31.12.2090')
   await button(page, 'Generate vouchers').click()
   await expect(page.getByText('6 vouchers created · total Rs. 30,000.00')).toBeVisible(patience)
   await looksRight(page, 'generated')
@@ -45,7 +46,7 @@ test('one scan sells a voucher and the next pays with it, without a network and 
   await device.goOffline()
 
   await scan(page, code)
-  await expect(page.getByRole('radio', { name: 'No expiry' })).toBeFocused(patience)
+  await expect(page.getByRole('radio', { name: 'As printed (31.12.2090)' })).toBeFocused(patience)
   await page.keyboard.press('5')
   await looksRight(page, 'validity')
   await page.keyboard.press('Enter')

@@ -5,7 +5,8 @@ export type ExpiryUnit = 'day' | 'week' | 'month' | 'year'
 /** How long a voucher is valid from the day on which it is sold. */
 export interface VoucherExpiry {
   id: string
-  unit: ExpiryUnit | 'none'
+  /** `printed`: it keeps the day that it was made with. */
+  unit: ExpiryUnit | 'none' | 'printed'
   count: number
   label: string
 }
@@ -23,6 +24,13 @@ export const DEFAULT_VOUCHER_EXPIRY: VoucherExpiry = {
   count: 0,
   label: 'No expiry',
 }
+
+export const printedVoucherExpiry = (lastDay: string): VoucherExpiry => ({
+  id: 'printed',
+  unit: 'printed',
+  count: 0,
+  label: `until ${formatVoucherExpiryDate(lastDay)}`,
+})
 
 const isUnit = (unit: string): unit is ExpiryUnit => Object.hasOwn(VOUCHER_EXPIRY_LIMITS, unit)
 
@@ -54,7 +62,7 @@ export const VOUCHER_EXPIRY_PRESETS = [
 
 /** The last valid day, as YYYY-MM-DD like `soldOn`. A month from 31 January ends with February. */
 export function computeVoucherExpiryDate(choice: VoucherExpiry | null, soldOn: string): string | null {
-  if (!choice || choice.unit === 'none' || !soldOn) return null
+  if (!choice || !isUnit(choice.unit) || !soldOn) return null
   const { unit, count } = choice
   const [year = 0, month = 1, day = 1] = soldOn.split('-').map(Number)
   const months = month - 1 + (unit === 'year' ? 12 * count : count)

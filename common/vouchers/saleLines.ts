@@ -57,11 +57,14 @@ export function getGiftVoucherCodeFromLine({ gift_voucher_code, item_code, produ
   return isVoucher ? normalizeVoucherCode(VOUCHER_CODE_PATTERN.exec(name)?.[0]) : ''
 }
 
-function termsOf(line: Line): { expiry: VoucherExpiry | null; discount: number | null } {
+/** Without an `expiry` the voucher keeps its own day, which then stands in the label. */
+function termsOf(line: Line): { expiry: VoucherExpiry | null; label: string; discount: number | null } {
   const [, label = '', percent] = VALIDITY_SUFFIX.exec(String(line.product_name)) ?? []
   const { unit, count } = Object(line.gift_voucher_expiry)
+  const expiry = unit ? makeVoucherExpiry(unit, count) : parseVoucherExpiryLabel(label)
   return {
-    expiry: unit ? makeVoucherExpiry(unit, count) : parseVoucherExpiryLabel(label),
+    expiry,
+    label: expiry?.label ?? label,
     discount: normalizeVoucherDiscountPercent(line.gift_voucher_discount_percent ?? percent),
   }
 }
@@ -69,10 +72,11 @@ function termsOf(line: Line): { expiry: VoucherExpiry | null; discount: number |
 /** For the receipt: "Valid 3 Months - Expires 19.03.2027 - 10% off on use". Empty for other lines. */
 export function describeVoucherLineValidity(line: Line, soldOn: string): string {
   if (!getGiftVoucherCodeFromLine(line)) return ''
-  const { expiry, discount } = termsOf(line)
-  if (!expiry) return ''
-  const lastDay = formatVoucherExpiryDate(computeVoucherExpiryDate(expiry, soldOn))
-  const validity = expiry.unit === 'none' ? expiry.label : `Valid ${expiry.label} - Expires ${lastDay}`
+  const { expiry, label, discount } = termsOf(line)
+  if (!label) return ''
+  const lastDay = computeVoucherExpiryDate(expiry, soldOn)
+  const end = lastDay ? ` - Expires ${formatVoucherExpiryDate(lastDay)}` : ''
+  const validity = expiry?.unit === 'none' ? label : `Valid ${label}${end}`
   return discount ? `${validity} - ${discount}% off on use` : validity
 }
 

@@ -1,7 +1,12 @@
 import { expect, test } from 'vitest'
 import { toReceiptItem } from '../receipt/items'
 import { toBillLine, toLineRecord, toSyncItem } from '../sale/lines'
-import { computeVoucherExpiryDate, DEFAULT_VOUCHER_EXPIRY, makeVoucherExpiry } from './expiry'
+import {
+  computeVoucherExpiryDate,
+  DEFAULT_VOUCHER_EXPIRY,
+  makeVoucherExpiry,
+  printedVoucherExpiry,
+} from './expiry'
 import { buildGiftVoucherSaleLine, collectGiftVoucherSales } from './saleLines'
 
 test.each([
@@ -23,6 +28,7 @@ const code = 'GV-AB12-CD34-EF56'
 test.each([
   [makeVoucherExpiry('month', 3), 10, 'Valid 3 Months - Expires 19.03.2027 - 10% off on use'],
   [DEFAULT_VOUCHER_EXPIRY, 0, 'No expiry'],
+  [printedVoucherExpiry('2026-12-31'), 5, 'Valid until 31.12.2026 - 5% off on use'],
 ])(
   'a stored line still tells the terms on which its voucher was sold',
   (choice, discount_percent, validity_note) => {
@@ -32,8 +38,8 @@ test.each([
       {
         code,
         amount: 5000,
-        expiry_unit: expiry.unit,
-        expiry_count: expiry.count,
+        // The server leaves a voucher without them as it was made.
+        ...(expiry.unit !== 'printed' && { expiry_unit: expiry.unit, expiry_count: expiry.count }),
         discount_percent,
       },
     ])

@@ -5,6 +5,7 @@ import {
   type ExpiryUnit,
   formatVoucherExpiryDate,
   makeVoucherExpiry,
+  printedVoucherExpiry,
   VOUCHER_EXPIRY_LIMITS,
   VOUCHER_EXPIRY_PRESETS,
 } from '../../../common/vouchers/expiry'
@@ -20,8 +21,6 @@ import { closeLayer } from '../screen/openLayers'
 import type { Till } from '../screen/tillStore'
 import type { ValidityQuestion } from './questions'
 
-const OPTIONS = [...VOUCHER_EXPIRY_PRESETS.map(({ label }) => label), 'Custom…']
-
 const UNITS = [
   { value: 'day', label: 'Days' },
   { value: 'week', label: 'Weeks' },
@@ -34,6 +33,16 @@ const STEPS: Partial<Record<string, number>> = { ArrowRight: 1, ArrowDown: 1, Ar
 /** Asked when a voucher is sold. A digit and Enter answer it. */
 export function GiftVoucherValidityPicker({ till, data }: { till: Till; data: ValidityQuestion }) {
   const { voucher } = data
+  const printedDay = voucher.expiry_date
+  const presets = [...(printedDay ? [printedVoucherExpiry(printedDay)] : []), ...VOUCHER_EXPIRY_PRESETS]
+  const labels = [
+    ...presets.map(({ unit, label }) =>
+      unit === 'printed' ? `As printed (${formatVoucherExpiryDate(printedDay)})` : label,
+    ),
+    'Custom…',
+  ]
+  // The others keep their digits.
+  const firstDigit = printedDay ? 0 : 1
   const name = useId()
   const options = useRef<HTMLDivElement>(null)
   const [scanner] = useState(createScannerKeys)
@@ -41,9 +50,10 @@ export function GiftVoucherValidityPicker({ till, data }: { till: Till; data: Va
   const [chosen, setChosen] = useState(0)
   const [length, setLength] = useState<number | null>(3)
   const [unit, setUnit] = useState<ExpiryUnit>('month')
-  const preset = VOUCHER_EXPIRY_PRESETS[chosen]
+  const preset = presets[chosen]
+  const isPrinted = preset?.unit === 'printed'
   const expiry = preset ?? makeVoucherExpiry(unit, length)
-  const lastDay = computeVoucherExpiryDate(expiry, formatBusinessDateYmd())
+  const lastDay = isPrinted ? printedDay : computeVoucherExpiryDate(expiry, formatBusinessDateYmd())
   const close = () => closeLayer(till, 'voucherValidity')
 
   function choose(position: number) {
@@ -74,8 +84,9 @@ export function GiftVoucherValidityPicker({ till, data }: { till: Till; data: Va
         if (isIn('button:not([role])')) return
         if (expiry && !event.repeat) data.answer(expiry)
       } else if (isInField) return
-      else if (/^[1-8]$/.test(event.key)) choose(Number(event.key) - 1)
-      else if (step) choose((chosen + step + OPTIONS.length) % OPTIONS.length)
+      else if (/^\d$/.test(event.key) && labels[Number(event.key) - firstDigit])
+        choose(Number(event.key) - firstDigit)
+      else if (step) choose((chosen + step + labels.length) % labels.length)
       else return
       event.preventDefault()
       event.stopPropagation()
@@ -111,7 +122,7 @@ export function GiftVoucherValidityPicker({ till, data }: { till: Till; data: Va
             aria-label="Validity period"
             className="grid grid-cols-2 gap-2"
           >
-            {OPTIONS.map((label, position) => (
+            {labels.map((label, position) => (
               <label
                 key={label}
                 className={`ui-btn ui-btn--lg relative justify-start px-2 has-focus-visible:outline-2 has-focus-visible:outline-accent ${position === chosen ? 'ui-btn--accent-soft' : 'ui-btn--quiet'}`}
@@ -123,7 +134,7 @@ export function GiftVoucherValidityPicker({ till, data }: { till: Till; data: Va
                   checked={position === chosen}
                   onChange={() => setChosen(position)}
                 />
-                <Kbd>{String(position + 1)}</Kbd>
+                <Kbd>{String(position + firstDigit)}</Kbd>
                 {label}
               </label>
             ))}
@@ -148,7 +159,7 @@ export function GiftVoucherValidityPicker({ till, data }: { till: Till; data: Va
             {lastDay ? formatVoucherExpiryDate(lastDay) : (expiry?.label ?? '—')}
           </strong>
           <span className="block min-h-5 text-sm text-muted">
-            {lastDay && `${expiry?.label}, counted from the day this bill is completed.`}
+            {lastDay && !isPrinted && `${expiry?.label}, counted from the day this bill is completed.`}
           </span>
         </p>
         {voucher.discount_percent > 0 && (
