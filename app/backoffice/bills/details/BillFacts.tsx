@@ -45,7 +45,12 @@ export function BillFacts({ bill, supplier, summary }: SupplierBillLedger) {
             ['Total Added Cost:', formatRupeesCompact(totalCost)],
             ['Difference:', surplus],
             removedCost > 0 && ['Removed Since:', formatRupeesCompact(removedCost)],
-            removedCost > 0 && ['Cost After Removals:', formatRupeesCompact(totalCost - removedCost)],
+            // What was in stock before may have been removed on this bill too.
+            removedCost > 0 &&
+              removedCost <= totalCost && [
+                'Cost After Removals:',
+                formatRupeesCompact(totalCost - removedCost),
+              ],
           ]}
         />
       </section>

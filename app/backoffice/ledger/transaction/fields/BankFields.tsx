@@ -43,7 +43,7 @@ export function CustomerChequeFields({ form }: { form: EntryForm }) {
 /** The bank account of the shop's own cheque, or of a transfer. */
 export function BankAccountFields({ form }: { form: EntryForm }) {
   const { entry, act } = form
-  const { options, isNew, saved, payees } = bankChoiceOf(entry, form.around)
+  const { options, isNew, saved, payees, isLeftOut } = bankChoiceOf(entry, form.around)
   const isEdit = entry.mode === 'edit'
 
   async function remove({ value: key, label, sub }: SavedBank) {
@@ -62,7 +62,7 @@ export function BankAccountFields({ form }: { form: EntryForm }) {
   return (
     <FormSection title={entry.values.payment_method === 'Check' ? 'Cheque details' : 'Bank transfer details'}>
       <ChipSelect
-        label="Saved bank accounts"
+        label={isLeftOut ? 'Saved bank accounts' : 'Saved bank accounts *'}
         className="col-span-full"
         options={[
           NEW_ACCOUNT,
