@@ -13,7 +13,7 @@ const listed = (customer_name: string, due: number, pending: number, fields: Par
 
 const ALL = [
   listed('Anura', 0, 0, { customer_type: 'vip' }),
-  listed('Dilu', -100, 0, { phone: '0771234567' }),
+  listed('Dilu', -100, 0, { phone: '077 123 4567' }),
   listed('Kumari', 500, 300, { customer_type: 'hotel', email: 'k@shop.lk' }),
   listed('Rohan Silva', 500, 600),
 ]
@@ -23,7 +23,8 @@ test.each<[string, Partial<Filters>, string]>([
   ['', { order: 'name' }, 'ADKR'],
   ['AN', {}, 'RA'],
   ['an ', {}, 'R'],
-  ['1234', {}, 'D'],
+  ['123 4', {}, 'D'],
+  ['+94771234567', {}, 'D'],
   ['@shop', {}, 'K'],
   ['', { balance: 'due' }, 'KR'],
   ['', { balance: 'credit' }, 'D'],

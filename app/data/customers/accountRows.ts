@@ -72,21 +72,37 @@ export function countedFor<Entry extends StoredEntry>(
   return [...kept.values()]
 }
 
-/** The rows that name this customer by an id, or that carry his number as people write it. */
+/** Bills with a number and no customer, under the key of the number: each shopper writes his in his own way. */
+const readUnlinkedBills = keepRows(
+  ['sales'],
+  async take => {
+    const [numbered, ...linked] = await Promise.all([
+      getAllKeysByIndex('tables', 'customer_phone', IDBKeyRange.lowerBound('', true)),
+      getAllKeysByIndex('tables', 'customer_id', IDBKeyRange.bound(0, Number.POSITIVE_INFINITY, true)),
+      getAllKeysByIndex('tables', 'customer_local_id', IDBKeyRange.lowerBound('', true)),
+    ])
+    const seen = new Set(linked.flat())
+    take(await readRowsByKeys(numbered.filter(key => !seen.has(key))))
+  },
+  row => {
+    const phoneKey = toEntry(row)?.phoneKey
+    return phoneKey ? { pk: row.pk, phoneKey } : null
+  },
+)
+
+/** The rows that name this customer by an id, or that carry his number. */
 export async function readRowsNaming(customer: Customer): Promise<TableRow[]> {
   const [id, localId, key] = [serverIdOf(customer), customer.local_id, customerPhoneKey(customer)]
-  const asked = {
-    customer_id: [id, id && String(id), localId],
-    customer_local_id: [localId],
-    customer_phone: key ? [customer.phone, key, `0${key}`, `94${key}`, `+94${key}`] : [],
-  }
+  const unlinked = key ? await readUnlinkedBills() : []
+  const asked = { customer_id: [id, id && String(id), localId], customer_local_id: [localId] }
   const store = await read('tables')
   const keys = await Promise.all(
     Object.entries(asked).flatMap(([index, values]) =>
       [...new Set(values)].flatMap(value => (value ? [answer(store.index(index).getAllKeys(value))] : [])),
     ),
   )
-  return readRowsByKeys(new Set(keys.flat()))
+  const byNumber = unlinked.filter(bill => bill.phoneKey === key).map(({ pk }) => pk)
+  return readRowsByKeys(new Set([...keys.flat(), ...byNumber]))
 }
 
 /** Between two pages the window answers keys. */

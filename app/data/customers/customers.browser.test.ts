@@ -47,7 +47,7 @@ test('one account, the list of all and the due before a bill agree, whatever way
       server_id: null,
     },
     onCredit(2, 300, { customer_local_id: 'nimal', sale_number: 'SAME' }),
-    onCredit(3, 20, { customer_phone: '+94771234567' }),
+    onCredit(3, 20, { customer_phone: '+94 (77) 123-4567' }),
     onCredit(4, 9, { customer_id: 2, customer_phone: phone }),
     onCredit(5, -200, { customer_id: 1 }),
     last,

@@ -66,6 +66,13 @@ export async function findCustomer(reference: RecordRef): Promise<Customer | nul
   return findShopRow('customers', ids, shop, { getAllByIndex })
 }
 
+/** Somebody else of the business who has this number already. */
+export async function findOtherHolder(mobile: string, than?: Customer): Promise<Customer | undefined> {
+  const key = phoneKey(mobile)
+  if (!key) return undefined
+  return (await listCustomers()).find(one => phoneKey(one.phone) === key && one.pk !== than?.pk)
+}
+
 /** One number, whether it was written with the country's code or without. */
 export function hasMobile(customer: Customer, mobile: string): boolean {
   const wanted = normalizeSmsPhone(mobile)

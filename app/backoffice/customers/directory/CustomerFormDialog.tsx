@@ -5,7 +5,8 @@ import { emailFault } from '../../../../common/text/email'
 import { readNumber } from '../../../../common/text/numbers'
 import type { CustomerTypeCatalog } from '../../../data/customers/customerTypes'
 import { type CustomerInput, createCustomer, updateCustomer } from '../../../data/customers/customerWrites'
-import type { Customer } from '../../../data/customers/findCustomers'
+import { type Customer, findOtherHolder } from '../../../data/customers/findCustomers'
+import { useLive } from '../../../storage/live/useLive'
 import { ToggleRow } from '../../../ui/controls/ToggleRow'
 import { FormDialog } from '../../../ui/form/FormDialog'
 import { FieldGrid } from '../../../ui/form/FormSection'
@@ -49,6 +50,8 @@ export function CustomerFormDialog({ customer, catalog, onClose }: CustomerFormD
     save: (values, changes) => (customer ? updateCustomer(customer, changes) : createCustomer(values)),
     failure: customer ? 'Failed to update customer' : 'Failed to create customer',
   })
+  const { phone } = form.values
+  const { data: holder } = useLive(['customers'], () => findOtherHolder(phone, customer), phone)
   return (
     <FormDialog
       title={customer ? 'Edit Customer' : 'Add New Customer'}
@@ -69,7 +72,13 @@ export function CustomerFormDialog({ customer, catalog, onClose }: CustomerFormD
           placeholder="Auto-generated if empty"
           {...form.field('customer_code')}
         />
-        <TextField label="Phone" type="tel" placeholder="Phone number" {...form.field('phone')} />
+        <TextField
+          label="Phone"
+          type="tel"
+          placeholder="Phone number"
+          help={holder && `${holder.customer_name} has this number already.`}
+          {...form.field('phone')}
+        />
         <TextField label="Email" type="email" placeholder="name@example.com" {...form.field('email')} />
         <TextField label="Address" placeholder="Street address" {...form.field('address')} />
         <TextField label="City" placeholder="City" {...form.field('city')} />

@@ -1,5 +1,6 @@
 import type { Balance } from '../../../../common/customers/balance'
 import { type CustomerType, DEFAULT_CUSTOMER_TYPE } from '../../../../common/customers/customerTypes'
+import { isPhoneLike, localDigits } from '../../../../common/customers/mobile'
 import { readCents, sumOf, toRupees } from '../../../../common/money'
 import type { Customer } from '../../../data/customers/findCustomers'
 
@@ -29,9 +30,15 @@ const typeOf = (customer: Customer) => customer.customer_type || DEFAULT_CUSTOME
 /** Blanks around the search text count: "an " finds Rohan Silva and not Anura. Equal dues keep their order. */
 export function arrange(listed: readonly ListedCustomer[], search: string, filters: Filters) {
   const wanted = search.trim() && search.toLowerCase()
+  const digits = isPhoneLike(search) && localDigits(search)
   const has = (text: unknown) => typeof text === 'string' && text.toLowerCase().includes(wanted)
   const isFound = ({ customer_name, customer_code, email, phone }: Customer) =>
-    !wanted || has(customer_name) || has(customer_code) || has(email) || has(phone)
+    !wanted ||
+    has(customer_name) ||
+    has(customer_code) ||
+    has(email) ||
+    has(phone) ||
+    (digits && localDigits(phone).includes(digits))
   const found = listed.filter(
     ({ customer, balance }) =>
       BALANCE_TESTS[filters.balance](balance.currentBalance) &&

@@ -43,6 +43,7 @@ test.each<[Partial<HistoryView>, number[]]>([
   [{ status: 'completed' }, [2, 1, 7, 6, 5]],
   [{ type: 'payment' }, [3]],
   [{ search: ' s-77' }, [5]],
+  [{ search: 'Cheque' }, [3, 7, 6]],
   [{ search: '5000' }, []],
 ])('the rows that pass %o', (view, ids) => {
   expect(filterRows(rows, { ...FIRST_VIEW, ...view }).map(row => row.raw.id)).toEqual(ids)

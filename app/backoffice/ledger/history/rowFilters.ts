@@ -1,3 +1,4 @@
+import { formatPaymentMethodLabel } from '../../../../common/ledger/vocabulary'
 import { plainText } from '../../../../common/text/cleanText'
 import { type AccountTransactionRow, statusTone } from './accountRows'
 import type { Grouping } from './rowGroups'
@@ -39,6 +40,7 @@ function wordsOf(row: AccountTransactionRow): string {
     description,
     reference,
     raw.payment_method,
+    formatPaymentMethodLabel(raw.payment_method),
     status,
     direction,
     raw.customer_name,

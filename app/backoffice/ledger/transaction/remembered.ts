@@ -55,7 +55,7 @@ export function rememberedFor({ business_id, branch_id }: UserContext) {
       if (values.from_account_id !== before.values.from_account_id) from.write(values.from_account_id)
       if (values.to_account_id !== before.values.to_account_id) to.write(values.to_account_id)
       const isNew = (name: keyof DivisionChoices) => division[name] !== before.division[name]
-      if (isNew('isOn')) isOn.write(division.isOn ? 1 : 0)
+      if (isNew('isOn') && mode !== 'customer') isOn.write(division.isOn ? 1 : 0)
       if (isNew('anchorEnd')) anchorEnd.write(division.anchorEnd ? 1 : 0)
       if (isNew('gap')) gap.write(division.gap)
       if (isNew('count') && isWithin(division.count, FEWEST_PARTS, MOST_PARTS)) count.write(division.count)

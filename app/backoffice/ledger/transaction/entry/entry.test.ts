@@ -120,6 +120,13 @@ describe('by itself', () => {
 
 describe('divided payments', () => {
   const divided = after(expense, inParts())
+
+  test('those of suppliers divide no payment of a customer', () => {
+    const division = { isOn: true, count: 3, gap: 'weekly', customDays: 14, anchorEnd: false } as const
+    const partsOf = (around: Surroundings) => listParts(open(around, { initialAmount: 500, division }))
+    expect([SUPPLIER, CUSTOMER].map(around => partsOf(around).length)).toEqual([3, 0])
+  })
+
   const amounts = (entry: Entry) => listParts(entry).map(({ amount }) => amount)
   const days = (entry: Entry) => listParts(entry).map(({ date }) => date.slice(5))
 

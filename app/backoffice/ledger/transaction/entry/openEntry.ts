@@ -59,7 +59,16 @@ export function openEntry(around: Surroundings, opening: Opening): Entry {
     showsMore: false,
     savedBank: '',
     photos: [],
-    division: { ...opening.division, dates: {}, amounts: {}, locks: {}, banks: {}, chequeNumbers: {} },
+    division: {
+      ...opening.division,
+      // It was ticked for suppliers and expenses, and a customer pays once.
+      isOn: opening.division.isOn && !lockedCustomer,
+      dates: {},
+      amounts: {},
+      locks: {},
+      banks: {},
+      chequeNumbers: {},
+    },
     scan: null,
   }
   if (edited) return withStored(entry, edited, around)
