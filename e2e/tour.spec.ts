@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { FIELD_FORMS } from '../common/records/fieldForms'
 import { looksRight } from './support/look'
 import { shareBranch } from './support/sharing'
 import { openShop } from './support/shop'
@@ -45,12 +46,31 @@ async function visitAll(page: Page, who: string): Promise<string[]> {
   return names
 }
 
+/** A record of each kind with an object in every field, as no device of ours would send it. */
+async function sendOddRecords(page: Page): Promise<void> {
+  const { carried, ...kinds } = FIELD_FORMS
+  const changes = Object.entries(kinds).map(([entity, fields]) => ({
+    entity,
+    action: 'create',
+    local_id: `odd-${entity}`,
+    data: Object.fromEntries(fields.split(' ').map(field => [field.split(':')[0], { odd: 1 }])),
+  }))
+  const answer = await page.evaluate(async changes => {
+    const token = localStorage.getItem('tavro_app_token') ?? localStorage.getItem('tavro_test_token')
+    const headers = { Authorization: `Bearer ${token}`, 'Content-Type': 'application/json' }
+    const body = JSON.stringify({ changes })
+    return (await fetch('/api/v1/sync/push', { method: 'POST', headers, body })).json()
+  }, changes)
+  expect(answer.applied_count).toBeGreaterThan(15)
+}
+
 test('every page can be read, by the owner of a full shop and by his cashier', async ({ newDevice }) => {
   test.setTimeout(400_000)
   const [office, till] = await Promise.all([newDevice(), newDevice()])
   await shareBranch(office, till)
   await useService(office.page, FULL_SHOP, 'fill')
   await registerOf(till.page).open(1000)
+  await sendOddRecords(till.page)
   const [ofOwner, ofCashier] = await Promise.all([
     visitAll(office.page, 'owner'),
     visitAll(till.page, 'cashier'),

@@ -82,7 +82,8 @@ const RULES: Readonly<Record<Kind, Rule>> = {
     update: ['products.edit'],
     delete: ['products.delete'],
     fields: {
-      ...each(MEMBER, 'allow_sale_out_of_stock', 'purchased_quantity', 'need_to_purchase', 'is_favorite'),
+      ...each(['pos.allow_sale_out_of_stock'], 'allow_sale_out_of_stock'),
+      ...each(MEMBER, 'purchased_quantity', 'need_to_purchase', 'is_favorite'),
       ...each(MEMBER, 'barcode_sticker_count', 'barcode_sticker_status', 'barcode_sticker_batch'),
       ...each(MEMBER, 'barcode', 'barcode_last_print_count'),
       // They follow a corrected delivery.

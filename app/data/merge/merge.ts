@@ -1,4 +1,5 @@
 import type { Kind } from '../../../common/records/kinds'
+import { soundRecord } from '../../../common/records/soundRecord'
 import { mergeBalanceHolder } from './balances'
 import { mergeHeldBill } from './heldBills'
 import { overlay, type Row, type Waiting } from './overlay'
@@ -27,5 +28,6 @@ export function mergeRecord(table: string, stored: Row | null, incoming: Row, wa
   if (waiting.isDeleted) return stored
   const merge = MERGES[table as Kind] ?? overlay // an unknown table has no rule of its own
   // What was deleted elsewhere cannot be edited any more.
-  return merge(stored, incoming, incoming.deleted_at ? { ...waiting, fields: {} } : waiting)
+  const merged = merge(stored, incoming, incoming.deleted_at ? { ...waiting, fields: {} } : waiting)
+  return soundRecord(table, merged)
 }

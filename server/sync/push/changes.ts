@@ -1,5 +1,6 @@
 import { isServerId } from '../../../common/records/ids'
 import { KINDS, type Kind, kindNamed } from '../../../common/records/kinds'
+import { isTooLarge, soundRecord } from '../../../common/records/soundRecord'
 import { toEpochMs } from '../../../common/time/time'
 import type { Session } from '../../accounts/sessions'
 import { Refusal } from '../../http/refusal'
@@ -70,11 +71,20 @@ function ownFields(kind: Kind, data: Fields): Fields {
   // Some devices send ids as text.
   for (const name of [...Object.keys(KINDS[kind].refersTo ?? {}), 'created_by', 'user_id', 'cashier_id'])
     if (isServerId(fields[name])) fields[name] = Number(fields[name])
-  return fields
+  if (!SOLD.includes(kind) && isTooLarge(fields))
+    throw new Refusal(413, 'This record is too large. Please shorten its texts and save it again.')
+  return soundRecord(kind, fields)
 }
+
+/** What selling produces is never refused. */
+const SOLD: readonly Kind[] = [
+  ...(['sales', 'sale_items', 'refunds', 'refund_items', 'exchange_tokens', 'held_bills'] as const),
+  ...(['cash_registers', 'stock_movements', 'customers', 'customer_payments', 'transactions'] as const),
+]
 
 const NOT_OWN = new Set([
   ...['id', 'server_id', 'pk', 'table', 'entity', 'business_id', 'branch_id', 'local_id', 'updated_at'],
+  'sent_by',
   ...['password', 'password_hash'],
 ])
 

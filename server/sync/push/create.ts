@@ -8,7 +8,7 @@ import { findRecord } from '../../records/read'
 import type { NewRow, RecordWriter } from '../../records/write'
 import { type Change, timeOf } from './changes'
 import { applied, type Outcome } from './outcome'
-import { refuseWipedBranch, requireBranch, requireWriter, type Work } from './work'
+import { mayPublish, PUBLISHES, refuseWipedBranch, requireBranch, requireWriter, type Work } from './work'
 
 /**
  * Creates of one kind and business. One that was applied before gives the same answer as then and does nothing. All
@@ -103,9 +103,13 @@ function newRow(work: Work, change: Change): NewRow {
   requireBranch(work, place)
   const { created_at, deleted_at, created_by, ...data } = fields
   requireWriter(work, { kind, action: 'create', fields: data })
+  if (kind === 'products' && !mayPublish(work.member))
+    for (const field of PUBLISHES) if (data[field]) data[field] = false
   if (Object.keys(data).length === 0) throw new Refusal(422, 'This new record has no content.')
   return Object.assign(data, place, {
     created_by: created_by ?? work.personId,
+    // A till books in the name of whoever stands there.
+    ...(Boolean(created_by) && Number(created_by) !== work.personId && { sent_by: work.personId }),
     kind,
     local_id: localId,
     created_at: timeOf(created_at, work.records.time.getTime()) ?? work.records.time.toISOString(),

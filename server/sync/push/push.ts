@@ -14,7 +14,7 @@ import { type Outcome, refused } from './outcome'
 import { changePeople, isPersonal } from './people'
 import { hashPins } from './pins'
 import { updateRecord } from './update'
-import { findWipedBranchIds, requireSender, requireWriter, sendAgain, type Work } from './work'
+import { findWipedBranchIds, PUBLISHES, requireSender, requireWriter, sendAgain, type Work } from './work'
 
 /**
  * Every till of the business waits while changes are stored, so that many of them are stored in portions. PostgreSQL is
@@ -133,7 +133,9 @@ async function memberFor(
   const businessId = portion[0]?.place.business_id ?? 0
   const ungranted = session.place && session.businessId === businessId && { ...session.place, grants: [] }
   const needsNoGrant = (member: Member, change: Change) =>
-    !isPersonal(change.kind) && mayWrite(member, change)
+    !isPersonal(change.kind) &&
+    mayWrite(member, change) &&
+    !(change.kind === 'products' && PUBLISHES.some(field => change.fields[field]))
   if (ungranted && portion.every(change => needsNoGrant(ungranted, change))) return ungranted
   return requireSender(queries, session, businessId, deviceId)
 }

@@ -95,11 +95,19 @@ test('every kind and action, with and without its right, by push and by relay', 
       [remove, { entity, action: 'update', entity_id: await target(), data: { deleted_at: '2026-01-01' } }],
     ]
     for (const [right, change] of cases) {
+      // Of a finished bill the server tells.
+      const isTold = kind !== 'sales' || change.action === 'create'
       const name = `${entity} ${change.action} ${Object.keys(change.data ?? {})[0]}`
-      expect(await tryBoth(change), name).toEqual({ push: right === ALL, relay: right === ALL })
+      expect(await tryBoth(change), name).toEqual({
+        push: right === ALL,
+        relay: right === ALL && isTold,
+      })
       if (!right) continue
       await grant(right)
-      expect(await tryBoth(change), `${name} with ${right}`).toEqual({ push: true, relay: !isOfPeople })
+      expect(await tryBoth(change), `${name} with ${right}`).toEqual({
+        push: true,
+        relay: !isOfPeople && isTold,
+      })
       await grant()
     }
   }
@@ -113,7 +121,9 @@ test('an edit is judged by the fields that it changes', async () => {
     { product_images: ['https://example.lk/a.jpg'] },
   ]
   const cases: [Kind, stored: object, Sent['data'], isAllowed: boolean, right?: string][] = [
-    ['products', soap, { allow_sale_out_of_stock: true, need_to_purchase: 'need' }, true],
+    ['products', soap, { need_to_purchase: 'need' }, true],
+    ['products', soap, { allow_sale_out_of_stock: true }, false],
+    ['products', soap, { allow_sale_out_of_stock: true }, true, 'pos.allow_sale_out_of_stock'],
     ['products', soap, { ...soap, barcode_sticker_count: 3, barcode_last_print_count: 2 }, true],
     ['products', soap, { selling_price: 1, barcode_sticker_count: 3 }, false],
     ['products', own, { shopfront_published: true }, false],

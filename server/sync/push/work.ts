@@ -1,5 +1,5 @@
 import { KINDS, type Kind, type RecordBase, type ShopRecord } from '../../../common/records/kinds'
-import { hasBranchAccess } from '../../../common/staff/permissions'
+import { hasBranchAccess, hasPermission } from '../../../common/staff/permissions'
 import { mayWrite, type Write } from '../../../common/staff/rights'
 import { isBlocked } from '../../accounts/devices'
 import { type Member, requireMember } from '../../accounts/rights'
@@ -51,6 +51,11 @@ export function mayReach(member: Member, { branch_id }: Placed, kind?: Kind): bo
 export function requireBranch({ member }: Pick<Work, 'member'>, place: Placed, kind?: Kind): void {
   if (!mayReach(member, place, kind)) throw new Refusal(403, 'You do not have access to this branch.')
 }
+
+/** With these a product stands before shoppers. */
+export const PUBLISHES = ['shopfront_published', 'meta_catalog_published']
+
+export const mayPublish = ({ role, grants }: Member) => hasPermission(role, grants, 'products', 'edit')
 
 export async function findWipedBranchIds(queries: Queries, businessId: number): Promise<number[]> {
   const rows = await queries.query<{ id: number }>(

@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
+import { FIELD_FORMS } from '../../../common/records/fieldForms'
+import { KINDS, type Kind, kindNamed } from '../../../common/records/kinds'
 import { type Caller, hire, newShop } from '../../accounts/testing'
 import { writeRecords } from '../../records/write'
-import { testServer } from '../../testing'
+import { testServer, unique } from '../../testing'
 import { catchUp, emptyCopy } from './testing'
 
 /** A shop of two branches, with cashiers at devices that are up to date. */
@@ -26,7 +28,8 @@ async function openShop() {
     other: await connect(staff[1]),
     elsewhere: await connect(staff[2]),
   }
-  return { server, address, database: server.database, business_id, branch_id, second, ...devices }
+  const office = await connect(owner)
+  return { server, address, database: server.database, business_id, branch_id, second, office, ...devices }
 }
 
 test('a change goes straight to whoever may see it, from whoever may write it', async () => {
@@ -51,14 +54,53 @@ test('a change goes straight to whoever may see it, from whoever may write it', 
     records.create('employees', { business_id, branch_id: second }),
   )
   till.socket.send({ ...relay('employee', { branch_id: 0, is_cashier_admin: 1 }), entity_id: far.id })
-  till.socket.send(relay('sale', { pos_cashier_pin: '1234', pos_cashier_pin_hash: '$2b', total: 5 }))
+  // An edit of a finished bill is the server's to tell, and so is a balance.
+  till.socket.send(relay('sale', { total: 1 }))
+  const bill = { ...relay('sale', { total: 5 }), action: 'create', entity_id: 'new' }
+  const secret = { pos_cashier_pin: '1234', pos_cashier_pin_hash: '$2b', current_balance: 9 }
+  till.socket.send({ ...bill, data: { ...bill.data, ...secret } })
   till.socket.send(relay('customer', {}))
 
-  expect(await other.socket.next('relay_change')).toEqual(relay('sale', { total: 5 }))
+  expect(await other.socket.next('relay_change')).toEqual(bill)
   expect(await other.socket.next('relay_change')).toEqual(relay('customer', {}))
   expect(await elsewhere.socket.next('relay_change')).toEqual(relay('customer', {}))
   for (const { waiting } of [till.socket, strange, other.socket, elsewhere.socket])
     expect(waiting.filter(message => message.type === 'relay_change')).toEqual([])
+})
+
+test('neither a relay nor a push brings a page what it cannot draw', async () => {
+  const { database, business_id, branch_id, office, other } = await openShop()
+  const { carried, ...kinds } = FIELD_FORMS
+  for (const [kind, text] of Object.entries(kinds)) {
+    const texts = [...text.matchAll(/\b([a-z]\w*):[tny]+(?= |$)/g)]
+      .map(([, name = '']) => name)
+      .filter(name => !carried.includes(`${name}:`) && !name.endsWith('_id'))
+    if (!kindNamed(kind) || !KINDS[kind as Kind].pushedAs) continue
+    const odd = Object.fromEntries(texts.map(name => [name, { a: 1 }]))
+    const change = {
+      entity: kind,
+      action: 'create',
+      local_id: unique(kind),
+      data: { business_id, branch_id, ...odd },
+    }
+    office.socket.send({ type: 'relay_change', ...change, entity_id: change.local_id })
+    const told = (await other.socket.next('relay_change')).data as Record<string, unknown>
+    expect(
+      texts.filter(name => told[name]),
+      kind,
+    ).toEqual([])
+
+    await office.caller.call('POST', '/api/v1/sync/push', { changes: [change] })
+    const rows = await database.query<{ data: Record<string, unknown> }>(
+      'select data from records where business_id = $1 and kind = $2 and local_id = $3',
+      [business_id, kind, change.local_id],
+    )
+    for (const { data } of rows)
+      expect(
+        texts.filter(name => typeof data[name] === 'object' && data[name] !== null),
+        kind,
+      ).toEqual([])
+  }
 })
 
 test('a print job reaches the person and the device that it names', async () => {

@@ -1,5 +1,6 @@
 import { isServerId } from '../../../common/records/ids'
 import { KINDS, type Kind } from '../../../common/records/kinds'
+import { soundRecord } from '../../../common/records/soundRecord'
 import { mayWrite } from '../../../common/staff/rights'
 import type { Message } from '../../accounts/deviceSockets'
 import { type Member, requireMember } from '../../accounts/rights'
@@ -116,16 +117,20 @@ async function changeRelay(device: StreamDevice, message: Message): Promise<Rela
   const { id, database, socket, place } = device
   // Tills check PINs and ID cards against their hashes, so these come from the server alone.
   const { password, pos_cashier_pin, pos_cashier_pin_hash, ...sent } = dataOf(message)
-  const { qr_code, qr_code_hash, ...data } = sent
+  // Balances are the server's too.
+  const { qr_code, qr_code_hash, current_balance, ...data } = sent
   const businessId = Number(data.business_id ?? place.businessId)
   if (businessId !== place.businessId) return null
   try {
     const change = readChange({ ...message, data: { ...sent, business_id: businessId } }, socket.session)
     if (NEVER_RELAYED.includes(change.kind)) return null
+    // Nor may an edit of a finished bill be seen before the server has noted who made it.
+    if (change.kind === 'sales' && change.action !== 'create') return null
     const branchId = KINDS[change.kind].everyBranch ? null : Number(data.branch_id ?? place.branchId) || null
     const member = await requireMember(database, socket.session, businessId, branchId)
     if (!(await mayRelay(database, member, change, data, branchId))) return null
-    return { businessId, branchId, from: id, message: { ...message, data } }
+    // Peers store it before the server has seen it.
+    return { businessId, branchId, from: id, message: { ...message, data: soundRecord(change.kind, data) } }
   } catch (error) {
     if (error instanceof Refusal) return null
     throw error
@@ -146,7 +151,7 @@ async function mayRelay(
   if (action === 'create' && !mayWrite(member, change)) return false
   // What all branches hear may name a record of a branch that is closed to him.
   const mayEdit = mayWrite(member, edit)
-  if (mayEdit && branchId !== null) return true
+  if (mayEdit && branchId !== null && kind !== 'sales') return true
 
   const names = [change.sent.entity_id, data.id, data.server_id, data.local_id].filter(Boolean).map(String)
   const named = [
@@ -159,6 +164,7 @@ async function mayRelay(
     ...(await findByLocalIds(database, kind, place.business_id, names)).values(),
   ]
   if (named.length === 0) return mayEdit || action === 'create'
+  if (kind === 'sales') return false
   return named.every(stored => mayReach(member, stored, kind) && mayWrite(member, edit, stored))
 }
 

@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest'
+import { FIELD_FORMS } from './fieldForms'
+import { soundRecord } from './soundRecord'
+
+test('no declared field of any kind holds what the pages cannot draw', () => {
+  const { carried, ...kinds } = FIELD_FORMS
+  for (const [kind, text] of Object.entries(kinds))
+    for (const [name = '', form = ''] of text.split(' ').map(one => one.split(':'))) {
+      if (carried.includes(`${name}:`)) continue
+      const read = (value: unknown) => soundRecord<Record<string, unknown>>(kind, { [name]: value })[name]
+      const place = `${kind}.${name}`
+      expect(read({ a: 1 }), place).toEqual(form.includes('s') ? { a: 1 } : null)
+      expect(read([{ a: 1 }]), place).toEqual(form.includes('l') ? [{ a: 1 }] : null)
+      if (form === 't') expect([read(7), read('x'.repeat(1e6))], place).toEqual(['7', 'x'.repeat(20_000)])
+      expect(read('[]'), place).toBe('[]')
+    }
+})
+
+test('what is right, of an older form or unknown here stays the very same record', () => {
+  const record = {
+    product_name: 'Soap',
+    selling_price: '150',
+    is_active: 1,
+    tags: '["new"]',
+    image_url: `data:image/png;base64,${'A'.repeat(50_000)}`,
+    of_a_newer_version: { a: 1 },
+  }
+  expect(soundRecord('products', record)).toBe(record)
+})

@@ -1,0 +1,46 @@
+import { FIELD_FORMS } from './fieldForms'
+
+/** Far more than anybody types. Pictures and lists that are kept as text are longer. */
+const LONGEST_TEXT = 20_000
+
+type Fields = Record<string, unknown>
+
+const read = (text: string) => new Map(text.split(' ').map(one => one.split(':') as [string, string]))
+const { carried, ...KIND_FORMS } = FIELD_FORMS
+const FORMS = new Map(Object.entries(KIND_FORMS).map(([kind, text]) => [kind, read(text)]))
+/** Ids and times, which devices write as numbers and as text. */
+const CARRIED = new Map([...read(carried).keys()].map(name => [name, 'nty']))
+
+/**
+ * The record with every declared field in the form that it has: an object where a text belongs would close each page
+ * that draws it, on every device of the shop. What older devices have written in another form stays as it is, and so do
+ * fields that nobody here knows.
+ */
+export function soundRecord<Row extends object>(kind: string, record: Row): Row {
+  const forms = FORMS.get(kind)
+  const changes: Fields = {}
+  for (const [name, value] of Object.entries(record)) {
+    const form = CARRIED.get(name) ?? forms?.get(name)
+    if (form === undefined || value === null || value === undefined) continue
+    const sound = soundValue(form, value)
+    if (sound !== value) changes[name] = sound
+  }
+  return Object.keys(changes).length > 0 ? { ...record, ...changes } : record
+}
+
+/** In `form`: t for text, n for number, y for yes or no, l for a list, s for a structure. */
+function soundValue(form: string, value: unknown): unknown {
+  const isTyped = /[tny]/.test(form)
+  if (Array.isArray(value)) return form.includes('l') ? value : null
+  if (typeof value === 'object') return form.includes('s') ? value : null
+  if (typeof value !== 'string') return !isTyped ? null : form === 't' ? String(value) : value
+  if (value.length > LONGEST_TEXT && !/^(data:|[[{])/.test(value)) return value.slice(0, LONGEST_TEXT)
+  return isTyped || /^\s*[[{]/.test(value) ? value : null
+}
+
+const MOST_BYTES = 1_000_000
+
+/** Without its pictures, no record is nearly as large. */
+export const isTooLarge = (record: object) =>
+  JSON.stringify(record, (_, value) => (typeof value === 'string' && value.startsWith('data:') ? '' : value))
+    .length > MOST_BYTES
