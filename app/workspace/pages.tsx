@@ -324,6 +324,9 @@ const PAGES: Page[] = [
     about: "Turn a supplier's load list into products and stock",
     width: 'wide',
     choosesBranch: true,
+    // Load lists tell what the goods cost.
+    isOffered: viewer =>
+      viewer.hasPermission('products', 'add') || viewer.hasPermission('products', 'view_supply_summary'),
     draw: () => <ProductImportPage />,
   },
   {

@@ -17,11 +17,12 @@ const HAS_HISTORY = '(imported > 0 or imported_before > 0)'
 type Reach = Omit<Catalog, 'files'>
 
 /**
- * A load list tells what its business pays. Everybody who works there may look at it; from another business only
+ * A load list tells what its business pays. Whoever may see its costs may look at it; from another business only
  * somebody who may import there too.
  */
-export const mayReadLists = (session: Session, businessId: number, member: Member) =>
-  session.businessId === businessId || hasPermission(member.role, member.grants, 'products', 'add')
+export const mayReadLists = (session: Session, businessId: number, { role, grants }: Member) =>
+  hasPermission(role, grants, 'products', 'add') ||
+  (session.businessId === businessId && hasPermission(role, grants, 'products', 'view_supply_summary'))
 
 async function readPlaces(queries: Queries, session: Session) {
   const places = (await listMemberships(queries, session.person)).map(async ({ business_id }) => {

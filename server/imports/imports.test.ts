@@ -138,13 +138,19 @@ test('a deleted list comes back without its history, as one file for all devices
   expect((await rows()).rows[1]).toMatchObject({ remaining: 100, importProgress: null })
 })
 
-test('who may not add products sees the lists, but neither imports, adds nor deletes one', async () => {
+test('who may see costs and not add products sees the lists, but neither imports, adds nor deletes one', async () => {
   const { server, businessId, branchId, at, upload, claim, rows } = await importingShop()
   const { revision } = (await upload(LIST)).body
   const staff = await hire(server, businessId, branchId, 'cashier')
   const { id = 0 } = (await findMembership(server.database, businessId, staff.person.id)) ?? {}
   await writeRecords(server.database, businessId, records =>
     records.update('user_permissions', { business_id: businessId, id }, { items: [] }),
+  )
+  expect((await rows('', staff)).rows ?? []).toEqual([])
+  expect((await staff.call('GET', at('/list/workbook'))).status).toBeGreaterThan(400)
+  const items = [{ module: 'products', action: 'view_supply_summary', is_granted: true }]
+  await writeRecords(server.database, businessId, records =>
+    records.update('user_permissions', { business_id: businessId, id }, { items }),
   )
   expect((await claim('his', revision, staff)).status).toBe(403)
   expect((await upload(LIST, 'other', {}, staff)).status).toBe(403)

@@ -41,12 +41,17 @@ export const OF_MANAGERS = `join business_users member
   on (member.data->>'user_id')::bigint = subscription.person_id and member.deleted_at is null
  and (member.data->>'is_active')::boolean and member.data->>'role' in ('owner', 'admin')`
 
-export function listRecipients(queries: Queries, businessId: number): Promise<Recipient[]> {
+/** Without the device that did it, where one is named by its session. */
+export function listRecipients(
+  queries: Queries,
+  businessId: number,
+  sessionId: number | null = null,
+): Promise<Recipient[]> {
   return queries.query<Recipient>(
     prepared(`select endpoint, p256dh, auth, chosen.preferences from ${LIVE_SUBSCRIPTIONS} ${OF_MANAGERS}
        left join notification_preferences chosen on chosen.person_id = subscription.person_id
-      where member.business_id = $1`),
-    [businessId],
+      where member.business_id = $1 and subscription.session_id is distinct from $2`),
+    [businessId, sessionId],
   )
 }
 

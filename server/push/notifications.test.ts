@@ -62,7 +62,8 @@ test('a sale is told once, to those who run the business and want to hear of it'
 })
 
 test('what happens in a shop is told in its category, and an edit that comes again is not', async () => {
-  const { owner, push, addProduct, phone } = await shopWithPhone()
+  const { owner, server, businessId, branchId, push, addProduct, phone } = await shopWithPhone()
+  const cashier = await hire(server, businessId, branchId, 'cashier')
   const told = () => phone.messages.map(({ notification_type, body }) => `${notification_type}: ${body}`)
   const supplier = create('supplier', { supplier_name: 'Lanka Soap', supplier_code: 'S1' })
   const register = create('cash_register', {
@@ -96,12 +97,9 @@ test('what happens in a shop is told in its category, and an edit that comes aga
   await push(changes)
   await expect.poll(told, PATIENCE).toHaveLength(6)
   await push(changes)
-  await owner.call('POST', `${PATH}/pos-event`, {
-    event_type: 'charge',
-    name: 'Bag',
-    amount: 5,
-    cashier_name: 'Nimal',
-  })
+  const charge = { event_type: 'charge', name: 'Bag', amount: 5, cashier_name: 'Somebody else' }
+  // Whoever typed it himself needs no notice.
+  for (const typist of [owner, cashier]) await typist.call('POST', `${PATH}/pos-event`, charge)
   await expect
     .poll(told, PATIENCE)
     .toEqual([
@@ -111,7 +109,7 @@ test('what happens in a shop is told in its category, and an edit that comes aga
       'credit_sales: Asha · Rs. 150 · Bill 7',
       `edited_bills: Bill 7 · now Rs. 140 · 1 item · by ${owner.person.username}`,
       expect.stringMatching(/^cash_register_closed: REG-0001 .*cash Rs. 490/),
-      'charges: Bag · Rs. 5 · by Nimal',
+      `charges: Bag · Rs. 5 · by ${cashier.person.username}`,
     ])
 })
 

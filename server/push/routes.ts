@@ -9,6 +9,7 @@ import {
 import { requireSession } from '../accounts/gate'
 import { requireMember } from '../accounts/rights'
 import type { Session } from '../accounts/sessions'
+import { limitPerMinute } from '../http/addressLimit'
 import { isPublicAddress } from '../http/fetchPublic'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
@@ -20,6 +21,7 @@ import { toNotice } from './notices'
 
 const PATH = '/api/v1/notifications'
 const MOST_DEVICES = 50
+const POS_EVENTS_PER_MINUTE = 60
 const error = 'This browser gave a push subscription that cannot be used.'
 
 const key = (bytes: number) =>
@@ -40,7 +42,6 @@ const posEventForm = z.object({
   event_type: z.enum(['charge', 'quick_item']),
   name: z.string().trim().min(1),
   amount: z.number().positive().max(TOO_LARGE_RUPEES),
-  cashier_name: z.string().nullish(),
   branch_id: z.number().int().positive().optional(),
 })
 
@@ -50,6 +51,7 @@ const toAnswer = (row?: Chosen) => ({ preferences: completePreferences(row?.pref
 /** Everybody keeps his own devices and choices. What happens in a shop goes to its owners and admins only. */
 export async function notificationRoutes(app: FastifyInstance, ground: Ground): Promise<void> {
   const { database } = ground
+  const mayTell = limitPerMinute(app, POS_EVENTS_PER_MINUTE)
   const logFault = (fault: unknown) => console.error('notifications', fault)
 
   const devicesOf = (personId: number) =>
@@ -150,18 +152,14 @@ export async function notificationRoutes(app: FastifyInstance, ground: Ground): 
 
   app.post(`${PATH}/pos-event`, async request => {
     const session = requireSession(request)
-    const {
-      event_type,
-      name,
-      amount,
-      cashier_name,
-      branch_id = session.branchId,
-    } = posEventForm.parse(request.body)
+    if (!mayTell(String(session.person.id)))
+      throw new Refusal(429, 'Too many notices at once. Please wait a minute.')
+    const { event_type, name, amount, branch_id = session.branchId } = posEventForm.parse(request.body)
     const { businessId } = session
     const branch = businessId && branch_id && (await findRecord(database, 'branches', businessId, branch_id))
     if (!branch) throw new Refusal(403, 'You do not have access to this branch.')
     await requireMember(database, session, branch.business_id, branch.id)
-    const by = cashier_name || session.person.full_name || session.person.username
+    const by = session.person.full_name || session.person.username
     const parts = [name, formatRupeesCompact(amount), `by ${by}`]
     const notice = toNotice(
       event_type === 'charge'
@@ -169,7 +167,9 @@ export async function notificationRoutes(app: FastifyInstance, ground: Ground): 
         : ['quick_items', 'Quick item', 'reports', parts],
       branch.branch_name,
     )
-    tellRecipients(ground, await listRecipients(database, branch.business_id), [notice]).catch(logFault)
+    tellRecipients(ground, await listRecipients(database, branch.business_id, session.id), [notice]).catch(
+      logFault,
+    )
     return { ok: true }
   })
 }

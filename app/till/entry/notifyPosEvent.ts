@@ -1,5 +1,4 @@
 import { callServer } from '../../foundation/api'
-import { findPosDeviceId } from '../../foundation/device'
 import type { Till } from '../screen/tillStore'
 
 /** Tells the owner of a line whose price was typed. No bill waits for it, and without a network it is not told at all. */
@@ -9,10 +8,7 @@ export function notifyPosEvent(
   name: string,
   amount: number,
 ): void {
-  const deviceId = findPosDeviceId()
-  const cashier_name = till.getState().cashier?.name.trim() || null
   void callServer('/api/v1/notifications/pos-event', {
-    body: { event_type, name, amount, cashier_name, branch_id: Number(till.scope.branch_id) || undefined },
-    headers: deviceId ? { 'X-Tavro-Device-Id': deviceId } : {},
+    body: { event_type, name, amount, branch_id: Number(till.scope.branch_id) || undefined },
   })
 }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { hire } from '../../accounts/testing'
 import { writeRecords } from '../../records/write'
 import { sale } from '../../sync/push/testing'
 import { openOnlineShop, orderOf } from '../testing'
@@ -58,6 +59,25 @@ test('sent twice is one order, confirmed twice one bill, and cancelling puts all
   expect(await stockOf(soap)).toBe(10)
   for (const kind of ['sales', 'sale_items', 'sale_payments'] as const) expect(await stored(kind)).toEqual([])
   expect((await move('confirmed')).status).toBe(409)
+})
+
+test('the bill of a confirmed order is taken back only by somebody who may refund', async () => {
+  const { ask, soap, orders, move, stored, server, businessId, branchId } = await shopWithSoap()
+  const clerk = await hire(server, businessId, branchId, 'cashier')
+  const member = (await stored('business_users')).find(({ user_id }) => user_id === clerk.person.id)
+  await writeRecords(server.database, businessId, records =>
+    records.update('user_permissions', { business_id: businessId, id: Number(member?.id) }, { items: [] }),
+  )
+  const cancel = async () => {
+    const path = `/api/v1/shopfront-manage/orders/${(await orders())[0].id}/status`
+    return (await clerk.call('PATCH', path, { status: 'cancelled' })).status
+  }
+  await ask('/orders', orderOf(soap, 1))
+  expect(await cancel()).toBe(200)
+  await ask('/orders', orderOf(soap, 1))
+  await move('confirmed')
+  expect(await cancel()).toBe(403)
+  expect(await stored('sales')).toHaveLength(1)
 })
 
 test("a till's edit of the bill that comes after the order was cancelled does not bring goods back twice", async () => {

@@ -7,6 +7,7 @@ import {
   type OwnerOrder,
   type OwnerOrderEntry,
 } from '../../../common/shop/orders'
+import { requireRight } from '../../accounts/rights'
 import type { Ground } from '../../http/ground'
 import { Refusal } from '../../http/refusal'
 import { writeRecords } from '../../records/write'
@@ -35,7 +36,7 @@ function moveOf({ status, bills }: Pick<OrderRow, 'status' | 'bills'>): OrderMov
   return { status, fulfillment: { sale_id: first.id, sale_number } }
 }
 
-/** Every member handles orders. */
+/** Every member handles orders, up to the bill. */
 export async function shopOrderRoutes(app: FastifyInstance, { database }: Ground): Promise<void> {
   app.get(`${MANAGE_PATH}/summary`, async request => {
     const { businessId } = await requireShopStaff(database, request)
@@ -64,7 +65,7 @@ export async function shopOrderRoutes(app: FastifyInstance, { database }: Ground
   })
 
   app.patch(`${MANAGE_PATH}/orders/:id/status`, async request => {
-    const { businessId, person } = await requireShopStaff(database, request)
+    const { businessId, person, member } = await requireShopStaff(database, request)
     const { id } = namedOrder.parse(request.params)
     const { status, from } = moveForm.parse(request.body)
     await requireOrder(database, businessId, id)
@@ -81,6 +82,8 @@ export async function shopOrderRoutes(app: FastifyInstance, { database }: Ground
         throw new Refusal(409, `This order is ${order.status} and cannot be marked as ${status}.`)
       if (from && from !== order.status)
         throw new Refusal(409, `This order was ${order.status} meanwhile. Please look at it again.`)
+      // The bill may be paid: to take it back is a refund.
+      if (status === 'cancelled' && order.bills.length > 0) requireRight(member, 'pos', 'refund')
       const bills = status === 'confirmed' ? await billOrder(records, order, person) : order.bills
       if (status === 'cancelled') await voidOrderBills(records, order, person)
       await records.query(

@@ -117,7 +117,7 @@ function items(all: readonly ReceiptItem[], settings: ReceiptSettings): string {
       number(index + 1),
       showsCode ? `<td>${escapeHtml(item.item_code)}</td>` : '',
       `<td>${escapeHtml(mark + (item.name || 'Item'))}${details && ` <span class="small">· ${escapeHtml(details)}</span>`}</td>`,
-      number(item.quantity),
+      number(escapeHtml(item.quantity)),
       number(formatReceiptAmount(item.price)),
       number(item.discount ? formatReceiptAmount(item.discount) : ''),
       number(`<b>${formatReceiptAmount(item.total)}</b>`),
