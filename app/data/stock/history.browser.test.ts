@@ -178,6 +178,11 @@ test('products show the bill and supplier of their latest goods, or that none ev
       movement(2, { supplier_bill_local_id: 'b4', created_at: day(2) }),
       movement(3, { movement_type: 'out', bill_id: 3, created_at: day(3) }),
       movement(4, { product_id: 8, supplier_local_id: 'new' }),
+      movement(5, {
+        product_id: 8,
+        created_at: day(3),
+        notes: 'Exchange return - Token: #A, Original Bill: b',
+      }),
     ],
     tables: [
       row('supplier_bills', 3, { bill_number: 'bill-3' }),
@@ -189,7 +194,7 @@ test('products show the bill and supplier of their latest goods, or that none ev
   })
   const all = await buildProductStockReferenceMaps()
   expect(all).toEqual({
-    stockInDateMap: { 5: Date.parse(day(2)), 8: Date.parse(day(1)) },
+    stockInDateMap: { 5: Date.parse(day(2)), 8: Date.parse(day(3)) },
     billMap: { 5: { label: 'Bill-04', key: '4' } },
   })
   const cardProducts = [{ id: 5, category_id: 2 }, { id: 6, supplier_id: 7 }, { id: 8 }]

@@ -16,7 +16,7 @@ import {
 } from '../suppliers/billOfMovement'
 import { readMovementsOfBranch, readMovementsOfProducts, readStockInsOfProducts } from './movementReads'
 import { movedAtMs } from './saleMovements'
-import { isStockInMovement, type StockMovement } from './stockMovement'
+import { isDelivery, isStockInMovement, type StockMovement } from './stockMovement'
 
 // What lists of products show of their stock-ins: the last day, the bill, the supplier.
 
@@ -101,7 +101,7 @@ async function buildMaps(
     const at = movedAtMs(movement)
     const isIn = isStockInMovement(movement)
     if (isIn) stockInDateMap[id] = Math.max(stockInDateMap[id] ?? 0, at)
-    const isCandidate = latestStockInOnly ? isIn : namesBill(movement)
+    const isCandidate = latestStockInOnly ? isDelivery(movement) : namesBill(movement)
     if (isCandidate && isLater({ movement, at }, latest.get(id))) latest.set(id, { movement, at })
   }
   const billIds = [...latest.values()].flatMap(({ movement }) => [

@@ -43,7 +43,10 @@ export function SupplierDetail({ trade, forms }: { trade: Trade; forms: Omit<Lis
           renderItem={line => (
             <ListRow
               title={line.saleNumber}
-              note={joined(formatApiDateTime(line.date), `${formatQuantity(line.quantity)} sold`)}
+              note={joined(
+                formatApiDateTime(line.date),
+                `${formatQuantity(Math.abs(line.quantity))} ${line.quantity < 0 ? 'returned' : 'sold'}`,
+              )}
               end={rupees(line.value)}
               endNote={`profit ${rupees(line.profit)}`}
             />

@@ -1,19 +1,8 @@
 import { expect, test } from 'vitest'
 import { runInSlices } from '../../../../storage/database/pacing'
-import { buildSupplierReportRows, saleLineValueAndProfit, sumTradeInSteps } from './supplierFigures'
+import { buildSupplierReportRows, sumTradeInSteps } from './supplierFigures'
 
-test.each([
-  [{ quantity: 2, unit_price: 100, discount_amount: 20, cost_price: 50 }, 180, 80],
-  [{ quantity: 2, unit_price: 100, discount_amount: 20 }, 180, 0],
-  [{ quantity: 2, line_total: 180, line_profit: 30 }, 180, 30],
-  [{ quantity: 2, line_total: 180, line_cost: 0, cost_price: 0 }, 180, 180],
-  [{ quantity: -1, unit_price: 100, cost_price: 50 }, -100, -50],
-  [{ quantity: -1, line_total: -100, line_cost: 50 }, -100, -50],
-])('%j is worth %d and earns %d', (line, value, profit) => {
-  expect(saleLineValueAndProfit(line)).toEqual({ value: value * 100, profit: profit * 100 })
-})
-
-test('goods count for the supplier that they name, else for that of their product, and only when really sold', async () => {
+test('goods count for the supplier that they name, else for that of their product, without what came back', async () => {
   const products = [
     { id: 1, supplier_id: 7, supplier_name: 'Supplier #7', stock: 4, average_cost: 50, selling_price: 100 },
     { id: 2, supplier_id: '7', supplier_name: 'Acme', stock: 1, average_cost: 0, cost_price: 9 },
@@ -21,7 +10,7 @@ test('goods count for the supplier that they name, else for that of their produc
     { id: 4 },
   ]
   const line = { product_id: 1, quantity: 2, line_total: 200, line_cost: 100 }
-  const uncounted = [{ status: 'Refunded' }, { status: 'void' }, { is_held: true }, { is_refund: true }]
+  const uncounted = [{ status: 'Refunded' }, { status: 'void' }, { is_held: true }]
   const sales = [
     {
       sale: { sale_number: 'A' },
@@ -32,6 +21,11 @@ test('goods count for the supplier that they name, else for that of their produc
       sale: { sale_number: 'B' },
       lines: [{ ...line, product_id: null, source_product_id: 'new', line_total: 150 }],
     },
+    { sale: { sale_number: 'C', total_amount: 200, is_refund: true }, lines: [line] },
+    {
+      sale: { sale_number: 'Refund-C', total_amount: -200, is_refund: true },
+      lines: [{ ...line, item_code: 'REFUND', quantity: -2, line_total: -200 }],
+    },
     ...uncounted.map(sale => ({ sale, lines: [line] })),
   ]
   const stockIn = { pk: '', product_id: 1, movement_type: 'in', quantity: 5, cost: 50 }
@@ -39,6 +33,7 @@ test('goods count for the supplier that they name, else for that of their produc
     stockIn,
     { ...stockIn, is_free_issue: true, free_issue_free_qty: 5, created_at: '2026-03-01T09:30:00.000Z' },
     { ...stockIn, movement_type: 'out' },
+    { ...stockIn, notes: 'Refund #REF-1 - Soap - Stock returned to inventory' },
     { ...stockIn, product_id: 'new', cost: 1 },
   ]
   const trades = await runInSlices(sumTradeInSteps({ sales, movements, billOf: () => '' }, products))

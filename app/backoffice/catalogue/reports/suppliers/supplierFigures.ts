@@ -1,14 +1,15 @@
-import { readCents, toCents } from '../../../../../common/money'
+import { toCents } from '../../../../../common/money'
 import { stockOf, unitCostOf } from '../../../../../common/products/summary'
-import { isCountedSale } from '../../../../../common/sale/classification'
-import { isCharge, isExchangeReturn, isQuickItem, isRefundLine } from '../../../../../common/sale/lineKinds'
+import { type SoldLine, soldLines } from '../../../../../common/reports/soldLines'
+import { isCountedSale, isReportableSale } from '../../../../../common/sale/classification'
+import { isCharge, isQuickItem } from '../../../../../common/sale/lineKinds'
 import type { StoredSale, StoredSaleLine } from '../../../../../common/sale/records'
 import { firstText } from '../../../../../common/text/cleanText'
 import { readNumber } from '../../../../../common/text/numbers'
 import { getApiDateTimeMs } from '../../../../../common/time/time'
 import { type Product, productIds } from '../../../../data/products/product'
 import {
-  isStockInMovement,
+  isDelivery,
   isStockMovementFreeIssueStockIn,
   type StockMovement,
 } from '../../../../data/stock/stockMovement'
@@ -65,22 +66,13 @@ const noTrade = (): Trade => ({
 })
 
 const isCountableSale = (sale: StoredSale) =>
-  isCountedSale(sale) && !sale.is_held && !sale.is_draft && !sale.held_at
+  isReportableSale(sale) && !sale.is_held && !sale.is_draft && !sale.held_at
 
-const isCountableLine = (line: StoredSaleLine) =>
-  ![isCharge, isExchangeReturn, isQuickItem, isRefundLine].some(isKind => isKind(line)) &&
+const isCountableLine = ({ line }: SoldLine) =>
+  !isCharge(line) &&
+  !isQuickItem(line) &&
   Boolean(readNumber(line.quantity)) &&
   readNumber(line.line_total ?? line.unit_price) !== null
-
-/** What came back takes its cost back too. A line that knows no cost adds no profit. */
-export function saleLineValueAndProfit(line: StoredSaleLine): { value: number; profit: number } {
-  const quantity = readNumber(line.quantity) ?? 0
-  const listed = toCents((readNumber(line.unit_price) ?? 0) * quantity) - readCents(line.discount_amount)
-  const value = readNumber(line.line_total) === null ? listed : readCents(line.line_total)
-  const cost = readNumber(line.line_cost) ?? ((readNumber(line.cost_price) ?? 0) * quantity || null)
-  if (cost === null) return { value, profit: readCents(line.line_profit) }
-  return { value, profit: value - Math.sign(quantity) * toCents(Math.abs(cost)) }
-}
 
 /** Until the server knows a product, a movement names it by `product_local_id` and a sale line by `source_product_id`. */
 interface GoodsRow {
@@ -108,7 +100,8 @@ export function* sumTradeInSteps(
 
   for (const { sale, lines } of sales) {
     const onBill = new Map<Trade, SoldOnBill>()
-    for (const line of isCountableSale(sale) ? lines.filter(isCountableLine) : []) {
+    const sold = isCountableSale(sale) ? soldLines(sale, lines).filter(isCountableLine) : []
+    for (const { line, quantity, value, profit } of sold) {
       const trade = tradeOf(line)
       let entry = onBill.get(trade)
       if (!entry) {
@@ -121,11 +114,11 @@ export function* sumTradeInSteps(
           profit: 0,
         }
         onBill.set(trade, entry)
-        trade.sold.count = trade.sold.lines.push(entry)
+        trade.sold.lines.push(entry)
+        trade.sold.count += Number(isCountedSale(sale))
       }
-      const { value, profit } = saleLineValueAndProfit(line)
       for (const sum of [entry, trade.sold]) {
-        sum.quantity += Number(line.quantity)
+        sum.quantity += quantity
         sum.value += value
         sum.profit += profit
       }
@@ -135,7 +128,7 @@ export function* sumTradeInSteps(
 
   for (const movement of movements) {
     const quantity = readNumber(movement.quantity) ?? 0
-    if (!isStockInMovement(movement) || quantity <= 0) continue
+    if (!isDelivery(movement) || quantity <= 0) continue
     const isFree = isStockMovementFreeIssueStockIn(movement)
     const cost = isFree ? 0 : toCents(quantity * (readNumber(movement.cost ?? movement.unit_cost) ?? 0))
     const productName =
