@@ -7,6 +7,7 @@ import { type OwnServers, startOwnServers } from './support/ownServers'
 import { addBranch, goToBranch, openShop, signIn } from './support/shop'
 import { expect, test } from './support/test'
 import { randomFrom, Truth, Worker } from './support/trade'
+import { Traveller } from './support/traveller'
 
 const HOUR = 3_600_000
 /** Of each device. */
@@ -14,7 +15,7 @@ const STEPS = Number(process.env.RANDOM_STEPS) || 100
 /** The same seed gives the same steps and faults. What meets what also depends on the machine. */
 const SEED = Number(process.env.RANDOM_SEED) || Math.floor(Math.random() * 1_000_000)
 
-test.describe.configure({ timeout: 180_000 + STEPS * 4_000 })
+test.describe.configure({ timeout: 240_000 + STEPS * 4_000 })
 
 /** Whatever can happen to a till, its windows, its network, the server and the database, until `isOver`. */
 async function disturb(workers: Worker[], servers: OwnServers, seed: number, isOver: () => boolean) {
@@ -139,7 +140,11 @@ for (const database of ['own', 'shared'] as const)
         (device, index) =>
           new Worker(device, device === farAway ? 'Galle' : shop.branch, truth, SEED + index),
       )
-      await prepareBooks(workers, truth)
+      const [owner] = await Promise.all([
+        Traveller.start(shop, [shop.branch, 'Galle'], servers.ports[0] ?? 0, truth, SEED + 300),
+        prepareBooks(workers, truth),
+      ])
+      devices.push(owner.worker.device)
       for (const { device } of workers) device.network.repeatWrites()
       for (const worker of workers) await worker.addProduct()
       const online = await OnlineTrade.open(
@@ -150,6 +155,7 @@ for (const database of ['own', 'shared'] as const)
       let isOver = false
       const disturbing = Promise.all([
         disturb(workers, servers, SEED + 100, () => isOver),
+        owner.travel(() => isOver),
         online.run(randomFrom(SEED + 200), () => isOver),
       ])
       try {
@@ -162,24 +168,32 @@ for (const database of ['own', 'shared'] as const)
       console.log(
         `${truth.bills.size} bills of ${truth.products.size} products, ${truth.returns.size} returns, ${truth.books.bills.size} bills on credit or with vouchers and tokens, ${online.bills.size} online orders`,
       )
-      await expectAgreement(workers, servers, truth, online)
+      await expectAgreement(workers, servers, truth, online, owner)
     } finally {
       await Promise.all(devices.map(device => device.end()))
       await servers.stop()
     }
   })
 
-async function expectAgreement(workers: Worker[], servers: OwnServers, truth: Truth, online: OnlineTrade) {
+async function expectAgreement(
+  workers: Worker[],
+  servers: OwnServers,
+  truth: Truth,
+  online: OnlineTrade,
+  owner: Traveller,
+) {
   const patience = { timeout: 60_000 }
-  for (const worker of workers) await expect.poll(() => worker.use('unsent'), patience).toEqual([])
+  for (const worker of [...workers, owner.worker])
+    await expect.poll(() => worker.use('unsent'), patience).toEqual([])
 
   const rows = await servers.query<StoredRow>(
-    `select kind, id::int, local_id, branch_id::int, data, fingerprint from records where deleted_at is null order by id`,
+    `select kind, id::int, local_id, business_id::int, branch_id::int, data, fingerprint from records where deleted_at is null order by id`,
   )
   const data = (kind: string) => rows.filter(row => row.kind === kind)
   const products = new Map(data('products').map(row => [row.id, row]))
   // Every sale is there once, with the lines that it got last.
   const { books } = truth
+  const branches = new Map(data('branches').map(row => [row.data.branch_name, row]))
   const isOrdered = (sale: StoredRow) => sale.local_id.startsWith('shop-order-')
   expect(
     data('sales')
@@ -194,6 +208,7 @@ async function expectAgreement(workers: Worker[], servers: OwnServers, truth: Tr
       lines.map(({ data }) => [products.get(Number(data.product_id))?.local_id, data.quantity]),
     )
     const bill = truth.bills.get(sale.local_id)
+    expect(sale.branch_id, `branch of ${sale.local_id}`).toBe(branches.get(bill?.branch)?.id)
     expect([...(bill?.edits?.values() ?? [bill?.lines])], `lines of ${sale.local_id}`).toContainEqual(sold)
     truth.settle(sale.local_id, sold)
     expect(lines).toHaveLength(Object.keys(sold).length)
@@ -213,15 +228,18 @@ async function expectAgreement(workers: Worker[], servers: OwnServers, truth: Tr
   )
   expect(Object.fromEntries(vouchers.map(one => [one.code, one.balance]))).toEqual(voucherBalances(books))
 
-  const branches = new Map(data('branches').map(row => [row.data.branch_name, row.id]))
-  for (const [index, worker] of workers.entries()) {
-    const own = rows.filter(row => [null, branches.get(worker.branch)].includes(row.branch_id))
+  for (const [index, worker] of [...workers, owner.worker].entries()) {
+    const branch = branches.get(worker.branch)
+    const ofBusiness = rows.filter(row => row.business_id === branch?.business_id)
+    const own = ofBusiness.filter(row => [null, branch?.id].includes(row.branch_id))
     const lines = () =>
       worker.use<Record<string, string[]>>('lines').then(tables => Object.values(tables).flat().sort())
     const wanted = own.flatMap(row => (row.fingerprint ? [String(row.fingerprint)] : [])).sort()
     await expect.poll(lines, { ...patience, message: `records of device ${index}` }).toEqual(wanted)
+    // His other branches still hold lines that get their ids there, and his other business has no dues and drawers.
+    if (worker === owner.worker) continue
     expect(await worker.use('strays'), `device ${index}`).toEqual([])
-    const figures = expectBooksKept(books, rows, { name: worker.branch, id: branches.get(worker.branch) })
+    const figures = expectBooksKept(books, ofBusiness, { name: worker.branch, id: branch?.id })
     const shown = () => worker.use('figures', Object.keys(figures.dues), [...books.vouchers.keys()])
     await expect.poll(shown, { ...patience, message: `figures of device ${index}` }).toEqual(figures)
   }

@@ -1,3 +1,4 @@
+import { authService } from '../../app/auth/authService'
 import { getCurrentUserContext } from '../../app/auth/scope'
 import {
   closeHeldBill,
@@ -161,6 +162,11 @@ const services = {
     const tables = Object.keys(INTEGRITY_TABLES) as IntegrityTable[] // the table's own keys
     const read = async (table: IntegrityTable) => (await readLocalLines(table, place)).map(({ line }) => line)
     return Object.fromEntries(await Promise.all(tables.map(async table => [table, await read(table)])))
+  },
+
+  /** In which this window works. */
+  async branch(): Promise<string> {
+    return String((await authService.getUser())?.branch_name)
   },
 
   /** Records that still lie here as if the server did not know them. */

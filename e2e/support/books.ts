@@ -35,6 +35,7 @@ interface Balance {
 export interface StoredRow {
   kind: string
   id: number
+  business_id: number
   branch_id: number | null
   fingerprint: string | null
   local_id: string

@@ -15,6 +15,7 @@ export class Network {
   private lostRequest: Buffer | null = null
   private delayInMs = 0
   private isRepeating = false
+  private refusesSockets = false
 
   constructor(private readonly serverPort: number) {}
 
@@ -51,6 +52,11 @@ export class Network {
     this.isRepeating = isRepeating
   }
 
+  /** From now on no WebSocket gets through, as behind many a proxy or filter. */
+  refuseSockets(): void {
+    this.refusesSockets = true
+  }
+
   async close(): Promise<void> {
     this.cut()
     await new Promise(resolve => this.server?.close(resolve))
@@ -67,6 +73,10 @@ export class Network {
     // Whatever the delay becomes, nothing overtakes what was sent before.
     let arrived = Promise.resolve()
     device.on('data', data => {
+      if (this.refusesSockets && /^upgrade: websocket/im.test(data.toString('latin1'))) {
+        device.destroy()
+        return
+      }
       const isWrite = /^(POST|PUT|PATCH|DELETE) /.test(data.toString('latin1', 0, 8))
       if (isWrite) request = [data]
       else if (request.length > 0) request.push(data)

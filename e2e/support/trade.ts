@@ -18,6 +18,7 @@ type Service =
   | 'unsent'
   | 'lines'
   | 'strays'
+  | 'branch'
   | MoneyService
 type Lines = Record<string, number>
 
@@ -64,7 +65,7 @@ export class Worker {
 
   constructor(
     readonly device: Device,
-    readonly branch: string,
+    public branch: string,
     private readonly truth: Truth,
     seed: number,
   ) {
@@ -128,7 +129,7 @@ export class Worker {
     await this.sell(bill.lines)
   }
 
-  private async sell(held?: Lines): Promise<void> {
+  async sell(held?: Lines): Promise<void> {
     const lines = held ?? (await this.pickLines())
     if (!lines) return
     const id = randomUUID()
