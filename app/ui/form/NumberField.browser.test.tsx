@@ -7,14 +7,19 @@ import { NumberField } from './NumberField'
 function Amount({ heard, hasNoZero }: { heard: (number | null)[]; hasNoZero?: boolean }) {
   const [value, setValue] = useState<number | null>(1250.5)
   return (
-    <NumberField
-      label="Amount"
-      value={value}
-      onChange={next => {
-        heard.push(next)
-        setValue(hasNoZero ? next || null : next)
-      }}
-    />
+    <>
+      <NumberField
+        label="Amount"
+        value={value}
+        onChange={next => {
+          heard.push(next)
+          setValue(hasNoZero ? next || null : next)
+        }}
+      />
+      <button type="button" onMouseDown={event => event.preventDefault()} onClick={() => setValue(1250.5)}>
+        Refuse
+      </button>
+    </>
   )
 }
 
@@ -61,6 +66,11 @@ test('a click into a figure that has the focus already does not mix the old one 
   await clickAt(4)
   await userEvent.keyboard('1')
   expect(heard.at(-1)).toBe(12_400)
+  // A refusal has put the old figure back.
+  await page.getByRole('button', { name: 'Refuse' }).click()
+  await clickAt(4)
+  await userEvent.keyboard('3')
+  expect(heard.at(-1)).toBe(3)
 })
 
 test('cents are typed also where the form takes a 0 for nothing', async () => {

@@ -74,9 +74,7 @@ test('a day that cannot be stops the form, and a typed one is saved by the same 
     ['31.2.26', 'Enter a day like 31.12.2026.'],
     ['1.1.27', 'Choose 31.12.2026 or earlier.'],
   ] as const) {
-    await name.click()
-    // The second one into a day that has the focus already.
-    await day.click()
+    // The second time into a day that has the focus already, and was refused there.
     await day.click()
     await userEvent.keyboard(`${typed}{Enter}`)
     await expect.element(day).toHaveAccessibleDescription(fault)

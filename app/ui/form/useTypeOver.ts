@@ -1,29 +1,36 @@
-import { type FocusEvent, type MouseEvent, useRef } from 'react'
+import { type FocusEvent, type FormEvent, type KeyboardEvent, type MouseEvent, useRef } from 'react'
 
 /**
  * For an input whose text is replaced, not added to: a figure, a day. A dialog may have given it the focus before anybody
- * clicks into it, and that click must not put the new figure inside the old one. Once something is typed, clicks place
- * the caret.
+ * clicks into it, and that click must not put the new figure inside the old one. Clicks place the caret only in what was
+ * just typed, and no longer once a refusal or a button has put another figure there.
  */
 export function useTypeOver() {
-  const isTyped = useRef(false)
+  const typed = useRef<string | null>(null)
   return {
     onFocus({ currentTarget: input }: FocusEvent<HTMLInputElement>) {
-      isTyped.current = false
+      typed.current = null
       input.select()
     },
-    onInput() {
-      isTyped.current = true
+    onInput({ currentTarget: input }: FormEvent<HTMLInputElement>) {
+      // Once the form has taken it over, without what does not fit.
+      setTimeout(() => {
+        typed.current = input.value
+      })
+    },
+    onKeyUp({ key }: KeyboardEvent) {
+      // With it the figure was given. Should it be refused, the next one takes its place.
+      if (key === 'Enter') typed.current = null
     },
     onMouseDown({ currentTarget: input, button }: MouseEvent<HTMLInputElement>) {
       if (button !== 0) return
       input.focus()
       // Browsers unmark what a click falls on, and only after the click was told.
-      if (!isTyped.current) input.setSelectionRange(0, 0)
+      if (typed.current !== input.value) input.setSelectionRange(0, 0)
     },
     onClick({ currentTarget: input }: MouseEvent<HTMLInputElement>) {
       // What was marked by dragging stays marked.
-      if (!isTyped.current && input.selectionStart === input.selectionEnd) input.select()
+      if (typed.current !== input.value && input.selectionStart === input.selectionEnd) input.select()
     },
   }
 }

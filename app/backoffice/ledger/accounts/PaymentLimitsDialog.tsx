@@ -2,6 +2,7 @@ import { type LedgerAccount, updateAccount } from '../../../data/ledger/accounts
 import { FormDialog } from '../../../ui/form/FormDialog'
 import { TextField } from '../../../ui/form/TextField'
 import { useForm } from '../../../ui/form/useForm'
+import { useTypeOver } from '../../../ui/form/useTypeOver'
 
 const ABOUT =
   'Set optional weekly and monthly limits for this account. Saved to the accounts table and synced to the server. ' +
@@ -24,7 +25,11 @@ export function PaymentLimitsDialog({ account, onClose }: { account: LedgerAccou
       updateAccount(account, { weekly_limit: readLimit(weekly), monthly_limit: readLimit(monthly) }),
     failure: 'Failed to save payment limits',
   })
-  const limit = { inputMode: 'decimal', placeholder: 'Leave blank for no limit' } as const
+  const limit = {
+    inputMode: 'decimal',
+    inputClass: 'ui-input--number',
+    placeholder: 'Leave blank for no limit',
+  } as const
   return (
     <FormDialog
       title={['Payment limits', account.account_name].filter(Boolean).join(' · ')}
@@ -33,8 +38,14 @@ export function PaymentLimitsDialog({ account, onClose }: { account: LedgerAccou
       form={form}
       onClose={onClose}
     >
-      <TextField label="Weekly limit (Rs.)" autoFocus {...limit} {...form.field('weekly')} />
-      <TextField label="Monthly limit (Rs.)" {...limit} {...form.field('monthly')} />
+      <TextField
+        label="Weekly limit (Rs.)"
+        autoFocus
+        {...useTypeOver()}
+        {...limit}
+        {...form.field('weekly')}
+      />
+      <TextField label="Monthly limit (Rs.)" {...useTypeOver()} {...limit} {...form.field('monthly')} />
     </FormDialog>
   )
 }

@@ -8,6 +8,7 @@ import { FormDialog } from '../../../ui/form/FormDialog'
 import { FieldGrid } from '../../../ui/form/FormSection'
 import { TextField } from '../../../ui/form/TextField'
 import { useForm } from '../../../ui/form/useForm'
+import { useTypeOver } from '../../../ui/form/useTypeOver'
 import { AdvancedFields } from './AdvancedFields'
 import { BankFields } from './BankFields'
 import { changedAccount, checkSupplier, valuesOf } from './supplierValues'
@@ -58,6 +59,7 @@ function SupplierForm({
     },
     failure: supplier ? 'Failed to update supplier' : 'Failed to create supplier',
   })
+  const typeOver = useTypeOver()
   const duePeriod = form.field('payment_terms')
 
   return (
@@ -75,6 +77,7 @@ function SupplierForm({
           help="Sets transaction start date automatically"
           placeholder="e.g. 30 (days from invoice date)"
           inputMode="numeric"
+          {...typeOver}
           {...duePeriod}
           // A code that is scanned into it by mistake would put every payment beyond the calendar.
           onChange={text => duePeriod.onChange(text.replace(/\D/g, '').slice(0, 4))}

@@ -8,6 +8,7 @@ import { Select } from '../../../ui/controls/Select'
 import { ToggleRow } from '../../../ui/controls/ToggleRow'
 import { Message } from '../../../ui/form/Message'
 import { TextField } from '../../../ui/form/TextField'
+import { TypedFigureField } from '../../../ui/form/TypedFigureField'
 import { useTask } from '../../../ui/form/useTask'
 import {
   addShellPrinter,
@@ -124,7 +125,7 @@ export function NativePrintersCard() {
               value={host}
               onChange={host => set({ host })}
             />
-            <TextField label="TCP port" inputMode="numeric" value={port} onChange={port => set({ port })} />
+            <TypedFigureField label="TCP port" kind="whole" value={port} onChange={port => set({ port })} />
           </div>
         ) : (
           <ShellDevicePicker

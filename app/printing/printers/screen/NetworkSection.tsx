@@ -4,6 +4,7 @@ import { showToast } from '../../../foundation/events'
 import { classes } from '../../../ui/classes'
 import { Button } from '../../../ui/controls/Button'
 import { TextField } from '../../../ui/form/TextField'
+import { TypedFigureField } from '../../../ui/form/TypedFigureField'
 import { useTask } from '../../../ui/form/useTask'
 import { confirmDialog } from '../../../ui/layers/confirmDialog'
 import { autoDetectPrinters } from '../detection'
@@ -74,7 +75,7 @@ export function NetworkSection() {
       <TextField label="Name" placeholder="Counter Network POS" {...field('name')} />
       <div className="grid grid-cols-[minmax(0,1fr)_7rem] items-start gap-3">
         <TextField label="IP / Host" placeholder="192.168.1.50" autoCapitalize="none" {...field('host')} />
-        <TextField label="Port" placeholder={EMPTY.port} inputMode="numeric" {...field('port')} />
+        <TypedFigureField label="Port" placeholder={EMPTY.port} kind="whole" {...field('port')} />
       </div>
       <div className="flex items-center gap-3">
         <Button variant="quiet" busy={testing.isBusy} onClick={() => testing.run(test)}>
