@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test'
 import { formatDisplayDate } from '../common/payroll/display'
 import { businessMonthRangeYmd, formatBusinessDateYmd } from '../common/time/time'
+import { typeInto } from './support/keys'
 import { looksRight } from './support/look'
 import { choosePrinter, paperOf, plugInPrinter } from './support/printer'
 import { openShop } from './support/shop'
@@ -66,12 +67,12 @@ test('a month of work comes to the same pay on the page, in the report, on the s
   await approve(page)
   await page.getByRole('combobox', { name: 'Employee' }).click()
   await page.getByRole('option', { name: NAME }).click()
-  await page.getByRole('textbox', { name: 'Date' }).fill(shown(2))
+  await typeInto(page.getByRole('textbox', { name: 'Date' }), shown(2))
   await field(page, 'Clock out').fill('06:00')
   await button(page, 'Save entry').click()
   await expect(page.getByText('Clock out must be after clock in')).toBeVisible()
   await field(page, 'Clock out').fill('18:00')
-  await field(page, 'Count of Gift basket').fill('3')
+  await typeInto(field(page, 'Count of Gift basket'), '3')
   await expect(dialog('Manual attendance entry')).toContainText('Pay balanceRs. 950.50')
   await looksRight(page, 'attendance-manual')
   await button(page, 'Save entry').click()
@@ -110,8 +111,11 @@ test('a month of work comes to the same pay on the page, in the report, on the s
   await button(page, 'Open Salary Report').click()
   await page.getByRole('combobox', { name: 'Employee' }).click()
   await page.getByRole('option', { name: NAME }).click()
-  await page.getByRole('textbox', { name: 'End date' }).fill(formatDisplayDate(businessMonthRangeYmd().end))
-  await page.getByRole('textbox', { name: 'Start date' }).fill(shown(1))
+  await typeInto(
+    page.getByRole('textbox', { name: 'End date' }),
+    formatDisplayDate(businessMonthRangeYmd().end),
+  )
+  await typeInto(page.getByRole('textbox', { name: 'Start date' }), shown(1))
   await button(page, 'View report').click()
   await expect(page.getByRole('region', { name: 'Summary' })).toContainText(
     /Days worked3.*Gross.*2,526.50.*Net pay.*1,704.50/,

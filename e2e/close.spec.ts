@@ -1,5 +1,6 @@
 import type { Locator, Page } from '@playwright/test'
 import { PAINTED } from '../outside/aiProviders'
+import { typeInto } from './support/keys'
 import { looksRight } from './support/look'
 import { openShop, signIn } from './support/shop'
 import { expect, test } from './support/test'
@@ -38,9 +39,9 @@ test('a drawer closed on two devices is booked once, and after a recall only the
   await page.getByRole('tab', { name: 'Payment Methods' }).click()
   await page.getByRole('button', { name: 'Add Payment Method' }).click()
   const form = page.getByRole('dialog', { name: 'Add Payment Method' })
-  await form.getByLabel('Method Name').fill('Lanka QR')
-  await form.getByLabel('Method Code').fill('Lanka QR!')
-  await form.getByLabel('Display Order').fill('3')
+  await typeInto(form.getByLabel('Method Name'), 'Lanka QR')
+  await typeInto(form.getByLabel('Method Code'), 'Lanka QR!')
+  await typeInto(form.getByLabel('Display Order'), '3')
   await looksRight(page, 'method-form')
   await form.getByRole('button', { name: 'Add Payment Method' }).click()
   await expect(page.getByText('Code: lankaqr')).toBeVisible()
@@ -51,7 +52,7 @@ test('a drawer closed on two devices is booked once, and after a recall only the
   await choose(cash.getByRole('combobox', { name: 'Account' }), 'Cash (Asset)')
   await cash.getByRole('button', { name: 'Add cash account' }).click()
   await choose(cash.getByRole('combobox', { name: 'Extra 1' }), 'Savings (Asset)')
-  await cash.getByLabel('Fixed amount').fill('150')
+  await typeInto(cash.getByLabel('Fixed amount'), '150')
   await looksRight(page, 'accounts')
   await page
     .getByRole('dialog', { name: 'Settings' })
@@ -73,7 +74,7 @@ test('a drawer closed on two devices is booked once, and after a recall only the
   for (const device of [till, other]) device.network.cut()
   await page.getByRole('button', { name: 'Close register' }).click()
   const closing = page.getByRole('dialog', { name: 'Close Cash Register' })
-  await closing.getByLabel('Rs. 500', { exact: true }).fill('3')
+  await typeInto(closing.getByLabel('Rs. 500', { exact: true }), '3')
   await expect(closing.getByRole('row')).toHaveText([
     /Type/,
     /Income.*150\.00.*Savings/,
@@ -134,7 +135,7 @@ test('a whole day stands in the report, the history and the accounts, also when 
   async function closeWith(count: Record<string, number>) {
     await button('Close register').click()
     for (const [note, pieces] of Object.entries(count))
-      await dialog('Close Cash Register').getByLabel(`Rs. ${note}`, { exact: true }).fill(String(pieces))
+      await typeInto(dialog('Close Cash Register').getByLabel(`Rs. ${note}`, { exact: true }), String(pieces))
     await button('Close Register').click()
     await till.page.getByRole('alertdialog').getByRole('button', { name: 'Close Register' }).dblclick()
   }
@@ -171,7 +172,7 @@ test('a whole day stands in the report, the history and the accounts, also when 
   await button('Close register').dispatchEvent('pointerdown', { button: 0 })
   // 12,000 − 200 − 250.50
   await expect(dialog('Cash Out')).toContainText('You can take out Rs.11,549.50.')
-  await till.page.getByLabel('How many Rs. 1,000 notes').fill('3')
+  await typeInto(till.page.getByLabel('How many Rs. 1,000 notes'), '3')
   await button('Bank deposit').click()
   await button('Cash Out').click()
   await expect(dialog('Cash Out')).toContainText('Cash out saved. Slip did not print')
@@ -227,7 +228,7 @@ test('a whole day stands in the report, the history and the accounts, also when 
   )
   await button('Recall to POS').click()
   await expect(dialog('Recall register')).toContainText('Saved breakdown totalRs.13,500.00')
-  await till.page.getByLabel('Counted cash (Rs.)').fill('15300')
+  await typeInto(till.page.getByLabel('Counted cash (Rs.)'), '15300')
   await button('Recall & open POS').click()
   await expect(button('Close register')).toBeVisible(SYNCED)
   await day('sell', soap, 700, 'cash')
@@ -238,7 +239,7 @@ test('a whole day stands in the report, the history and the accounts, also when 
     await button('View report').click()
     await button('Edit recalled cash count').click()
     await expect(till.page.getByLabel('Cash counted at recall (Rs.)')).toHaveValue(/15,?300/)
-    await till.page.getByLabel('Cash counted at recall (Rs.)').fill('13500')
+    await typeInto(till.page.getByLabel('Cash counted at recall (Rs.)'), '13500')
     await button('Save cash count').click()
     await expect(till.page.getByText('Expected BalanceRs.14,200.00')).toBeVisible(SYNCED)
   })

@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { typeInto } from './support/keys'
 import { looksRight } from './support/look'
 import { openShop, signIn } from './support/shop'
 import { expect, test } from './support/test'
@@ -106,7 +107,7 @@ for (const way of ['keyboard', 'touch', 'keyboard, offline'] as const)
 
     await first.sell('SOAP1', 100)
     await first.press('F3', 'Hold bill')
-    await first.dialog.getByLabel('Notes').fill('Lady in the red sari')
+    await typeInto(first.dialog.getByLabel('Notes'), 'Lady in the red sari')
     await first.choose('Hold Bill')
     await expect(first.page.getByText('Bill held successfully!')).toBeVisible()
 

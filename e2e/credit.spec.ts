@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
 import { PAINTED } from '../outside/aiProviders'
+import { typeInto } from './support/keys'
 import { looksRight } from './support/look'
 import { openShop, signIn } from './support/shop'
 import { expect, test } from './support/test'
@@ -59,7 +60,7 @@ test('credit that is given and paid off without a network is the same due everyw
   // A number and the credit key: only the name is missing.
   await till.search.fill('0771234567')
   await till.press(/^Credit Sale/)
-  await page.getByLabel('Customer Name').fill(NAME)
+  await typeInto(page.getByLabel('Customer Name'), NAME)
   await till.press('Manage types')
   await looksRight(page, 'credit-new-customer')
   await till.press('Save and finish credit sale')
@@ -123,7 +124,7 @@ test('credit that is given and paid off without a network is the same due everyw
   await second.ringUp('Tea')
   await second.search.press('Enter')
   await other.page.getByRole('dialog').getByRole('button', { name: 'Credit Sale' }).click()
-  await other.page.getByLabel('Enter 10-digit phone:').fill('0771234567')
+  await typeInto(other.page.getByLabel('Enter 10-digit phone:'), '0771234567')
   await expect(other.page.getByText(`Selected: ${NAME}`)).toBeVisible()
   await looksRight(other.page, 'credit-dialog')
   await second.press(/^Confirm$/)
@@ -187,7 +188,7 @@ for (const hasNetwork of [true, false])
     await till.ringUp('Tea')
     await till.search.fill('0771234567')
     await till.press(/^Credit Sale/)
-    await page.getByLabel('Customer Name').fill(NAME)
+    await typeInto(page.getByLabel('Customer Name'), NAME)
     await till.press('Save and finish credit sale')
     const number = await till.expectOnAccount('1,000')
     await check(1000)
@@ -197,7 +198,7 @@ for (const hasNetwork of [true, false])
     async function atHisAccount() {
       // Cash, saved twice in a hurry.
       await till.press('Add Payment')
-      await field('Amount *').fill('250')
+      await typeInto(field('Amount *'), '250')
       await till.press(/^Current/)
       await button('Record Payment').evaluate((save: HTMLElement) => [save.click(), save.click()])
       await expect(page.getByRole('dialog')).toBeHidden()
@@ -212,12 +213,12 @@ for (const hasNetwork of [true, false])
         buffer: Buffer.from(PAINTED, 'base64'),
       })
       await expect(button('Record Payment')).toBeEnabled(patience)
-      await field('Date *').fill('30.06.2025')
-      await field('Amount *').fill('300')
+      await typeInto(field('Date *'), '30.06.2025')
+      await typeInto(field('Amount *'), '300')
       await till.press(/^Current/)
       await page.getByRole('combobox', { name: 'Bank *' }).click()
       await page.getByRole('option', { name: 'HSBC Sri Lanka' }).click()
-      await field('Cheque number *').fill('0001')
+      await typeInto(field('Cheque number *'), '0001')
       await till.press('Record Payment')
       await expect(account).toContainText('Rs. 750PendingRs. 300')
       await till.press(/1 attached image.*Cheque #0001/)

@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
 import { PAINTED } from '../outside/aiProviders'
+import { typeInto } from './support/keys'
 import { looksRight } from './support/look'
 import { openShop, signIn } from './support/shop'
 import { expect, test } from './support/test'
@@ -40,26 +41,26 @@ test('a supplier is paid with five cheques that add up to the cent, and each cou
   await expect(button(page, /Cheque payment.*Change/)).toBeVisible()
   await looksRight(page, 'supplier-payment')
   await page.getByLabel('Multiple payments').check()
-  await field(page, 'Number of payments *').fill('5')
+  await typeInto(field(page, 'Number of payments *'), '5')
   const save = button(page, 'Create 5 payments')
 
-  await field(page, 'Starting date *').fill('31.06.2090')
-  await field(page, 'Total amount *').fill('')
+  await typeInto(field(page, 'Starting date *'), '31.06.2090')
+  await typeInto(field(page, 'Total amount *'), '')
   await save.click()
   await expect(field(page, 'Starting date *')).toHaveAccessibleDescription(/^Invalid date — use DD.MM.YYYY/)
   await expect(field(page, 'Starting date *')).toHaveValue('31.06.2090')
-  await field(page, 'Starting date *').fill('30.06.2090')
+  await typeInto(field(page, 'Starting date *'), '30.06.2090')
   await field(page, 'Total amount *').pressSequentially('much\n')
   await expect(field(page, 'Total amount *')).toHaveAccessibleDescription('Amount must be greater than 0')
-  await field(page, 'Total amount *').fill('100000.03')
+  await typeInto(field(page, 'Total amount *'), '100000.03')
 
   await button(page, /^Current/).click()
   await button(page, /^New account/).click()
   await page.getByRole('combobox', { name: 'Bank *' }).click()
   await page.getByRole('option', { name: 'Sampath Bank' }).click()
-  await field(page, 'Account holder *').fill('Perera Stores')
-  await field(page, 'Account number *').fill('001234')
-  await field(page, 'Amount for payment 2').fill('30000')
+  await typeInto(field(page, 'Account holder *'), 'Perera Stores')
+  await typeInto(field(page, 'Account number *'), '001234')
+  await typeInto(field(page, 'Amount for payment 2'), '30000')
   await button(page, 'Lock payment row').nth(1).click()
   await expect(page.getByTitle(/^Week balance/).nth(1)).toContainText('-5,000')
   await looksRight(page, 'divided-payments')
@@ -69,7 +70,7 @@ test('a supplier is paid with five cheques that add up to the cent, and each cou
   await expect(page.getByRole('group', { name: 'Attachments (optional)' }).getByRole('alert')).toBeVisible()
   await attach(page, Buffer.from(PAINTED, 'base64'))
   await expect(page.getByRole('img', { name: 'Photo 1' })).toBeVisible()
-  await field(page, 'Notes').fill('June soap')
+  await typeInto(field(page, 'Notes'), 'June soap')
   await looksRight(page, 'payment-extras')
   await save.dblclick()
   await expect(page.getByRole('dialog')).toBeHidden()

@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
 import { everythingStored } from './support/everythingStored'
+import { typeInto } from './support/keys'
 import { looksRight } from './support/look'
 import { openShop, signIn } from './support/shop'
 import { expect, test } from './support/test'
@@ -30,21 +31,25 @@ test('a cashier who is hired without a network gets a card, and signs in at anot
 
   await next()
   await expect(page.getByText('Enter the employee’s full name.')).toBeVisible()
-  await field(page, 'Full name *').fill('Asha Perera')
+  await typeInto(field(page, 'Full name *'), 'Asha Perera')
   await choosePhoto('Choose employee photo')
   await looksRight(page, 'employee-crop')
   await button(page, 'Use photo').click()
   await next()
   await page.getByText('Female').click()
   await next()
-  await field(page, 'Basic pay').fill('30000')
-  await field(page, 'Leave / month').fill('4')
+  await typeInto(field(page, 'Regular hours'), '25')
+  await typeInto(field(page, 'Basic pay'), '30000')
+  await typeInto(field(page, 'Leave / month'), '4')
+  await page.keyboard.press('Enter')
+  await expect(field(page, 'Regular hours')).toBeFocused()
+  await page.keyboard.type('8')
   await expect(field(page, 'OT rate')).toHaveAttribute('placeholder', '216.34')
   await next()
   await page.getByRole('checkbox', { name: 'POS cashier' }).check()
   await next()
   await expect(page.getByText('Enter a 4-digit PIN.')).toBeVisible()
-  await field(page, 'PIN *').fill('4711')
+  await typeInto(field(page, 'PIN *'), '4711')
   await page.getByRole('combobox', { name: 'Linked staff *' }).click()
   await page.getByRole('option', { name: '(owner)' }).click()
   await looksRight(page, 'employee-access')
@@ -75,7 +80,7 @@ test('a cashier who is hired without a network gets a card, and signs in at anot
   await expect(card.locator('img')).toHaveAttribute('src', /upload/)
   await card.getByRole('button', { name: 'Edit' }).click()
   await button(page, 'Add Increment').click()
-  await field(page, 'Amount').fill('1200')
+  await typeInto(field(page, 'Amount'), '1200')
   await button(page, 'Add').click()
   await expect(field(page, 'Basic pay (total)')).toHaveValue('31,200.00')
   await looksRight(page, 'employee-edit')
@@ -95,8 +100,8 @@ test('a cashier who is hired without a network gets a card, and signs in at anot
   await page.goBack()
   await button(page, 'Open Product Earnings').click()
   await button(page, '+ Add item').click()
-  await field(page, 'Product name').fill('Candle')
-  await field(page, 'Rate (Rs.)').fill('12.5')
+  await typeInto(field(page, 'Product name'), 'Candle')
+  await typeInto(field(page, 'Rate (Rs.)'), '12.5')
   await button(page, 'Save').click()
   await expect(page.getByText('Rs. 12.50')).toBeVisible()
   await looksRight(page, 'earning-items')

@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { typeInto } from './support/keys'
 import { looksRight } from './support/look'
 import { openShop, signIn } from './support/shop'
 import { expect, test } from './support/test'
@@ -27,7 +28,7 @@ test('expenses that are paid without a network reach the other device with their
   async function pay(category: string, payee: string, name: string, amount: string) {
     await button(page, 'Add Expense').click()
     await dialog.getByRole('button', { name: category }).click()
-    await field(page, 'Amount (Rs.) *').fill(amount)
+    await typeInto(field(page, 'Amount (Rs.) *'), amount)
     await page.getByRole('combobox', { name: payee }).click()
     await page.getByRole('option', { name }).click()
     await dialog.getByRole('button', { name: 'Add Expense' }).click()
@@ -41,10 +42,10 @@ test('expenses that are paid without a network reach the other device with their
 
   await test.step('what is wrong is said, and what was typed stays', async () => {
     await button(page, 'Add Expense').click()
-    await field(page, 'Notes *').fill('Tea and buns for everybody who unloaded the lorry')
+    await typeInto(field(page, 'Notes *'), 'Tea and buns for everybody who unloaded the lorry')
     await field(page, 'Notes *').press('Enter')
     await expect(dialog).toContainText('Please enter a valid amount')
-    await field(page, 'Amount (Rs.) *').fill('250.50')
+    await typeInto(field(page, 'Amount (Rs.) *'), '250.50')
     await upload(Buffer.from('no picture'))
     await expect(dialog.getByRole('alert')).toBeVisible()
     await upload(await page.screenshot())
@@ -86,7 +87,7 @@ test('expenses that are paid without a network reach the other device with their
   await button(phone.page, 'Close photos').tap()
 
   await button(page, 'Expense filters').click()
-  await field(page, 'From date').fill('31.06.2026')
+  await typeInto(field(page, 'From date'), '31.06.2026')
   await field(page, 'From date').press('Enter')
   await expect(dialog).toContainText('Enter a day like')
   await expect(dialog).toContainText('All categories')
@@ -99,7 +100,7 @@ test('expenses that are paid without a network reach the other device with their
     await button(page, 'All expenses').click()
     await dialog.getByRole('button', { name: 'Edit expense' }).first().click()
     await expect(page.getByRole('combobox', { name: 'Employee *' })).toHaveValue('Asha Perera')
-    await field(page, 'Amount (Rs.) *').fill('4000')
+    await typeInto(field(page, 'Amount (Rs.) *'), '4000')
     await button(page, 'Update Expense').click()
     await expect.poll(advances, PATIENT).toEqual([4000])
     await looksRight(page, 'register-expenses')

@@ -1,5 +1,6 @@
 import type { Page } from '@playwright/test'
 import { everythingStored } from './support/everythingStored'
+import { typeInto } from './support/keys'
 import { looksRight } from './support/look'
 import { OtherDevice } from './support/otherDevice'
 import { openShop, signIn } from './support/shop'
@@ -32,14 +33,14 @@ test('a new cashier sells at once, and a withdrawn right leaves his open screen'
   await button(page, 'Cancel').click()
 
   await button(page, 'Add Staff').click()
-  await field(page, 'Email *').fill(`${cashier.username}@example.lk`)
-  await field(page, 'Username *').fill(shop.username)
+  await typeInto(field(page, 'Email *'), `${cashier.username}@example.lk`)
+  await typeInto(field(page, 'Username *'), shop.username)
   await expect(page.getByText('Username already used. Please change it.')).toBeVisible()
   await expect(button(page, 'Create')).toBeDisabled()
   await looksRight(page, 'staff-new')
-  await field(page, 'Username *').fill(cashier.username)
-  await field(page, 'Password *').fill(cashier.password)
-  await field(page, 'Full Name').fill('Ruwan Wickramasinghe Mudiyanselage Bandara')
+  await typeInto(field(page, 'Username *'), cashier.username)
+  await typeInto(field(page, 'Password *'), cashier.password)
+  await typeInto(field(page, 'Full Name'), 'Ruwan Wickramasinghe Mudiyanselage Bandara')
   await page.getByRole('combobox', { name: 'Role *' }).click()
   await page.getByRole('option', { name: 'Cashier' }).click()
   await button(page, 'Create').click()
@@ -64,8 +65,8 @@ test('a new cashier sells at once, and a withdrawn right leaves his open screen'
   await looksRight(page, 'staff-permissions')
   await button(page, 'Save Permissions').click()
   await button(page, 'Edit').click()
-  await field(page, 'Username').fill(shop.username)
-  await field(page, 'Password (leave blank to keep current)').fill('second-secret')
+  await typeInto(field(page, 'Username'), shop.username)
+  await typeInto(field(page, 'Password (leave blank to keep current)'), 'second-secret')
   await button(page, 'Update').click()
   await expect(page.getByText('works once the server has it.')).toBeVisible()
   office.network.restore()
@@ -86,8 +87,8 @@ test('a new cashier sells at once, and a withdrawn right leaves his open screen'
   await expect(button(till.page, 'Sign in')).toBeVisible({ timeout: 40_000 })
 
   // The next person signs in where he stood, in the same window.
-  await field(till.page, 'Username or Email').fill(shop.username)
-  await field(till.page, 'Password').fill(shop.password)
+  await typeInto(field(till.page, 'Username or Email'), shop.username)
+  await typeInto(field(till.page, 'Password'), shop.password)
   await button(till.page, 'Sign in').click()
   await expect(button(till.page, 'Open menu')).toBeVisible()
   await openStaff(till.page)
