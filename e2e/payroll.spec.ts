@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { typeInto } from './support/keys'
 import { looksRight } from './support/look'
 import { choosePrinter, paperOf, plugInPrinter } from './support/printer'
 import { openShop, signIn } from './support/shop'
@@ -18,12 +19,12 @@ test('a day off is taken back, and an advance and a loan that two devices pay an
   const button = (name: string) => page.getByRole('button', { name, exact: true })
   const field = (name: string) => page.getByLabel(name, { exact: true })
   const enter = async (name: string, text: string) => {
-    await field(name).fill(text)
+    await typeInto(field(name), text)
     await field(name).blur()
   }
   const confirm = (name: string) => page.getByRole('alertdialog').getByRole('button', { name }).click()
   const chooseHer = async () => {
-    await page.getByRole('combobox', { name: 'Employee' }).fill('Asha')
+    await typeInto(page.getByRole('combobox', { name: 'Employee' }), 'Asha')
     await page.getByRole('option', { name: NAME }).click()
   }
   const switchTo = async (tile: string) => {
@@ -54,11 +55,11 @@ test('a day off is taken back, and an advance and a loan that two devices pay an
   await useService(till.page, SERVICES, 'lower', 'inst2', 200)
   await useService(till.page, SERVICES, 'pay', 'inst1')
   const payFirst = page.getByRole('listitem').filter({ hasText: '#1' }).getByRole('button', { name: 'Paid' })
-  await field('Amount for payment 1').fill('301')
+  await typeInto(field('Amount for payment 1'), '301')
   await payFirst.click()
   await expect(page.getByText('Increase not allowed')).toBeVisible()
   await expect(field('Amount for payment 1')).toHaveValue('300.00')
-  await field('Amount for payment 1').fill('280')
+  await typeInto(field('Amount for payment 1'), '280')
   await payFirst.click()
   await expect(page.getByText('Balance 620.00')).toBeVisible()
   await looksRight(page, 'loan')
