@@ -1,11 +1,12 @@
 import { useEffect, useState } from 'react'
 import { formatDisplayDate } from '../../../common/payroll/display'
-import { businessMonthRangeYmd } from '../../../common/time/time'
+import { addDays, businessMonthRangeYmd } from '../../../common/time/time'
 import { usePermissions } from '../../auth/permissions'
 import { employeeName, searchEmployees } from '../../data/employees/employees'
 import { useEmployees } from '../../data/employees/useEmployees'
 import { keyOf } from '../../data/records/links'
 import { serverIdOf } from '../../storage/database/records'
+import { Choice } from '../../ui/controls/Choice'
 import { Icon } from '../../ui/controls/Icon'
 import { IconButton } from '../../ui/controls/IconButton'
 import { cash, edit, forward, refresh, users } from '../../ui/controls/icons'
@@ -24,12 +25,20 @@ import { EmployeeMonth } from './month/EmployeeMonth'
 import { PayRecalculationDialog } from './recalculation/PayRecalculationDialog'
 import { refreshAttendanceFromServer } from './recalculation/payRecalculation'
 
-/** The active employees, and this month of the one whom the history's entry names. */
+const MONTHS = [
+  { value: false, label: 'This month' },
+  { value: true, label: 'Last month' },
+]
+
+/** The active employees, and the month of the one whom the history's entry names. */
 export function AttendancePage() {
   const { params, openPage } = usePage()
   const isOwner = usePermissions().userRole === 'owner'
   const { data = [], forms } = useEmployees()
-  const [month] = useState(() => businessMonthRangeYmd())
+  const [thisMonth] = useState(() => businessMonthRangeYmd())
+  // The last one is still to be corrected when its pay is worked out.
+  const [isLastMonth, setIsLastMonth] = useState(false)
+  const month = isLastMonth ? businessMonthRangeYmd(addDays(thisMonth.start, -1)) : thisMonth
   const [search, setSearch] = useState('')
   const [dialog, setDialog] = useState<'manual' | 'earnings' | 'recalculation' | null>(null)
   const close = () => setDialog(null)
@@ -39,6 +48,9 @@ export function AttendancePage() {
   const period = `${formatDisplayDate(month.start)} – ${formatDisplayDate(month.end)}`
   useServerRefresh(isOwner && chosen ? serverIdOf(chosen) : null, month)
 
+  const monthChoice = (
+    <Choice label="Month" hideLabel options={MONTHS} value={isLastMonth} onChange={setIsLastMonth} />
+  )
   const everybody = (
     <>
       <div className="flex flex-wrap items-center gap-2">
@@ -55,7 +67,10 @@ export function AttendancePage() {
           onClick={() => setDialog('manual')}
         />
         <IconButton name="Earning items" icon={cash} onClick={() => setDialog('earnings')} />
-        <p className="text-sm text-muted tabular-nums max-sm:w-full sm:ml-auto">{period}</p>
+        <div className="flex flex-wrap items-center gap-3 max-sm:w-full sm:ml-auto">
+          <p className="text-sm text-muted tabular-nums">{period}</p>
+          {monthChoice}
+        </div>
       </div>
       <ListCard title="Active employees" count={found.length}>
         <List
@@ -93,7 +108,15 @@ export function AttendancePage() {
         />
       </PageHeaderActions>
       {chosen ? (
-        <EmployeeMonth key={keyOf(chosen)} employee={chosen} month={month} period={period} />
+        <>
+          {monthChoice}
+          <EmployeeMonth
+            key={`${keyOf(chosen)} ${month.start}`}
+            employee={chosen}
+            month={month}
+            period={period}
+          />
+        </>
       ) : (
         everybody
       )}

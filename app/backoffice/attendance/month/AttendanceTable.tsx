@@ -8,6 +8,7 @@ import { Button } from '../../../ui/controls/Button'
 import { State } from '../../../ui/controls/State'
 import {
   type AttendanceCompletion,
+  clockOutText,
   getAttendanceCompletion,
   getTimecardDisplayFigures,
   statusOf,
@@ -41,7 +42,7 @@ export function AttendanceTable({ rows, employee, onOpen }: Props) {
     const completion = getAttendanceCompletion(card, employee)
     const { pending, balance } = getTimecardDisplayFigures(card)
     const date = formatDisplayDate(card.work_date)
-    const [from, to] = [card.clock_in, card.clock_out].map(time => formatApiTimeShort(time) || '--')
+    const [from, to] = [formatApiTimeShort(card.clock_in) || '--', clockOutText(card)]
     const badge = <AttendanceStatusBadge status={statusOf(card)} completion={completion} />
     return (
       <tr key={keyOf(card)} style={{ backgroundImage: shadeOf(completion) }}>

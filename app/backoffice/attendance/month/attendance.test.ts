@@ -1,5 +1,10 @@
 import { expect, test } from 'vitest'
-import { getAttendanceCompletion, mergeAttendanceWithDayOffs, summarizeAttendance } from './attendance'
+import {
+  clockOutText,
+  getAttendanceCompletion,
+  mergeAttendanceWithDayOffs,
+  summarizeAttendance,
+} from './attendance'
 
 const employee = { regular_work_hours: 8, break_hours: 1 }
 
@@ -15,6 +20,14 @@ test.each([
   [{ status: 'clocked_in' as const }, 'Clocked In'],
 ])('the completion of %j is "%s"', (card, text) => {
   expect(getAttendanceCompletion(card, employee).text).toBe(text)
+})
+
+test.each([
+  ['2026-12-27T15:33:00.000Z', '09:03 PM'],
+  ['2027-01-01T02:35:00.000Z', '01.01.2027 08:05 AM'],
+  [null, '--'],
+])('a shift of 27 December that ended at %s says "%s"', (clock_out, text) => {
+  expect(clockOutText({ clock_in: '2026-12-27T10:00:00.000Z', clock_out })).toBe(text)
 })
 
 test('days without a card are off up to today, and two shifts of a day stand in their order', () => {

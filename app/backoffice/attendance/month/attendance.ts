@@ -3,6 +3,7 @@ import { roundToCents } from '../../../../common/payroll/rounding'
 import { type GivenWorkDay, regularPlusBreakHours } from '../../../../common/payroll/workDay'
 import type { TimecardFields } from '../../../../common/records/fields/payroll'
 import { readNumber } from '../../../../common/text/numbers'
+import { formatApiDateLong, formatApiTimeShort } from '../../../../common/time/dateDisplay'
 import { addDays, getApiDateTimeMs, isCalendarDay } from '../../../../common/time/time'
 
 type Card = Partial<TimecardFields>
@@ -25,6 +26,13 @@ export function getTimecardDisplayFigures(card: Card) {
     regularPay: settled(card.regular_pay),
     balance: settled(card.balance),
   }
+}
+
+/** With its day where that is not the day on which the shift began: somebody may have forgotten to clock out. */
+export function clockOutText({ clock_in, clock_out }: Card): string {
+  const time = formatApiTimeShort(clock_out) || '--'
+  const [began, ended] = [clock_in, clock_out].map(at => formatApiDateLong(at))
+  return began && ended && began !== ended ? `${ended} ${time}` : time
 }
 
 const LABELS = {
