@@ -26,7 +26,7 @@ export interface TestServer {
 
 export async function testServer(
   settings: Partial<Config> = {},
-  { applicationDir = '', fetchPublic }: Partial<Ground> = {},
+  { applicationDir = '', fetchPublic, resolveTxt }: Partial<Ground> = {},
 ): Promise<TestServer & Ground> {
   const texts: TestServer['texts'] = []
   const ground: Ground = {
@@ -34,6 +34,7 @@ export async function testServer(
     database: connectDatabase({ ...inject('testDatabase'), max: 5 }),
     applicationDir,
     fetchPublic,
+    resolveTxt,
     sendSms: async (phone, text) => {
       texts.push({ phone, text })
     },

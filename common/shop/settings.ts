@@ -60,3 +60,9 @@ export function bareDomain(typed: string): string {
     .replace(/\/.*/s, '')
     .replace(/^(www\.)+|\.$/g, '')
 }
+
+/** The record by which the owner of a domain names the business that may use it. The domain itself may be a CNAME. */
+export const domainProof = (domain: string, businessId: number) => ({
+  name: `_tavro.${domain}`,
+  value: `tavro-shop=${businessId}`,
+})

@@ -8,8 +8,10 @@ export interface Ground {
   config: Config
   database: Database
   sendSms: SendSms
-  /** Tests put a stand-in in the place of the addresses that others name. */
+  /** Tests put stand-ins in the place of what others name. */
   fetchPublic?: FetchPublic
+  /** The TXT records of a name, each in its parts. */
+  resolveTxt?: (name: string) => Promise<string[][]>
   /** The built application. */
   applicationDir: string
 }

@@ -89,8 +89,17 @@ test('an account is of one shop and shows its own orders only', async () => {
 
 test("nobody takes another's address or the platform's, and a shop's host serves no back office", async () => {
   const { shops } = readConfig({ SHOP_PLATFORM_DOMAIN: 'shops.lk', SERVER_HOSTS: 'pos.lk, office.shops.lk' })
-  const [first, second] = [await openOnlineShop({ shops }), await openOnlineShop({ shops })]
   const domain = `${unique('own')}.lk`
+  let proof = ''
+  const resolveTxt = async (name: string) => (name === `_tavro.${domain}` ? [[proof]] : [])
+  const [first, second] = [
+    await openOnlineShop({ shops }, { resolveTxt }),
+    await openOnlineShop({ shops }, { resolveTxt }),
+  ]
+  expect((await second.manage('PATCH', 'settings', { custom_domain: domain })).body.detail).toContain(
+    `tavro-shop=${second.businessId}`,
+  )
+  proof = `tavro-shop=${first.businessId}`
   const saved = await first.manage('PATCH', 'settings', { custom_domain: `HTTPS://www.${domain}/x` })
   expect(saved.body).toMatchObject({ store_url: `https://${domain}`, packing_charge: 50 })
 

@@ -9,12 +9,14 @@ import {
   type ShopChoices,
   type ShopSettings,
 } from '../../common/shop/settings'
+import { requireSession } from '../accounts/gate'
 import { requireFullRole } from '../accounts/rights'
 import { isTaken } from '../database/database'
 import type { FormFields } from '../http/formFields'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
 import { countVisibleProducts } from './catalogue'
+import { requireProof } from './domainProof'
 import { addressesOf, faultOfDomain, isReservedSlug } from './hosts'
 import { MANAGE_PATH, readShop, requireShopStaff } from './shop'
 
@@ -60,7 +62,8 @@ const slugQuery = z.object({ slug: z.string() })
 const domainQuery = z.object({ domain: z.string().transform(bareDomain) })
 
 /** Every member reads the shop's settings; owners and admins change them. */
-export async function shopSettingsRoutes(app: FastifyInstance, { database, config }: Ground): Promise<void> {
+export async function shopSettingsRoutes(app: FastifyInstance, ground: Ground): Promise<void> {
+  const { database, config } = ground
   async function settingsOf(request: FastifyRequest, businessId: number): Promise<ShopSettings> {
     const { timezone, city, email, ...shop } = await readShop(database, businessId)
     return {
@@ -88,7 +91,9 @@ export async function shopSettingsRoutes(app: FastifyInstance, { database, confi
     if (shopfront_slug && isReservedSlug(config, shopfront_slug)) throw new Refusal(409, SLUG_TAKEN)
     if (custom_domain && faultOfDomain(config, request, custom_domain))
       throw new Refusal(422, 'This domain cannot be used for a shop. Please enter a domain of your own.')
-    await readShop(database, businessId)
+    const shop = await readShop(database, businessId)
+    if (custom_domain && custom_domain !== shop.custom_domain && !requireSession(request).isPlatformOwner)
+      await requireProof(ground, custom_domain, businessId)
     try {
       await database.query(
         `insert into shopfronts as stored (business_id, is_open, slug, custom_domain, details)

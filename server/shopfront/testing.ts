@@ -1,10 +1,11 @@
 import type { Config } from '../config'
+import type { Ground } from '../http/ground'
 import { pushingShop } from '../sync/push/testing'
 import { unique } from '../testing'
 
 /** An open online shop with a courier at 300, packing at 50 and cash on delivery. */
-export async function openOnlineShop(settings: Partial<Config> = {}) {
-  const shop = await pushingShop(settings)
+export async function openOnlineShop(settings: Partial<Config> = {}, outside: Partial<Ground> = {}) {
+  const shop = await pushingShop(settings, outside)
   const slug = unique('shop')
   const manage = (method: 'GET' | 'PATCH', path: string, body?: object, by = shop.owner) =>
     by.call(method, `/api/v1/shopfront-manage/${path}`, body)

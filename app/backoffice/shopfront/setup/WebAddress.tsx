@@ -1,4 +1,4 @@
-import { bareDomain, isShopSlug } from '../../../../common/shop/settings'
+import { bareDomain, domainProof, isShopSlug } from '../../../../common/shop/settings'
 import { useServer } from '../../../foundation/reading/useServer'
 import { ToggleRow } from '../../../ui/controls/ToggleRow'
 import { Message } from '../../../ui/form/Message'
@@ -122,6 +122,7 @@ function CustomDomain(props: SetupProps) {
   )
   const isSound = domain !== '' && (domain === saved || answer?.available === true)
   const host = platform_domain || location.hostname
+  const proof = domainProof(domain || EXAMPLE_DOMAIN, business_id)
   return (
     <SetupCard
       title="Custom domain (optional)"
@@ -157,6 +158,10 @@ function CustomDomain(props: SetupProps) {
         </li>
         <li>
           Or <b>A record</b> → your server IP (same as {host})
+        </li>
+        <li>
+          <b>TXT record</b> <code>{proof.name}</code> → <code>{proof.value}</code>, which shows that the
+          domain is yours
         </li>
         <li>After DNS propagates, ask your admin to run SSL for the domain (one-time server step)</li>
       </ol>

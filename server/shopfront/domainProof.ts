@@ -1,0 +1,21 @@
+import { Resolver } from 'node:dns/promises'
+import { domainProof } from '../../common/shop/settings'
+import type { Ground } from '../http/ground'
+import { Refusal } from '../http/refusal'
+
+const resolver = new Resolver({ timeout: 3000, tries: 2 })
+
+/** Whoever can write into the domain's records owns it: otherwise any business could take the address of another. */
+export async function requireProof(
+  { resolveTxt = name => resolver.resolveTxt(name) }: Pick<Ground, 'resolveTxt'>,
+  domain: string,
+  businessId: number,
+): Promise<void> {
+  const { name, value } = domainProof(domain, businessId)
+  const records = await resolveTxt(name).catch(() => [])
+  if (!records.some(parts => parts.join('').trim() === value))
+    throw new Refusal(
+      422,
+      `This domain is not yet known to be yours. Add a TXT record "${name}" with the value "${value}" where you manage the domain, and save again in some minutes.`,
+    )
+}
