@@ -111,6 +111,7 @@ export function fieldsAbout(shop: Awaited<ReturnType<typeof newShop>>, asker: Ca
     pairing_id: 'stolen',
     looking_id: 'stolen',
     prefs: {},
+    accept: true,
     theme: 'space',
     direction: 'up',
     local_digests: {},

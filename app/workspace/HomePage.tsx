@@ -1,5 +1,6 @@
 import { lazy, Suspense, useState } from 'react'
 import { Launcher } from '../ui/page/Launcher'
+import { Invitations } from './Invitations'
 import { HOME } from './pages'
 import { SCAN_ID, tilesFor } from './tiles'
 import type { Viewer } from './workspace'
@@ -19,6 +20,7 @@ export function HomePage({ viewer, openPage }: { viewer: Viewer; openPage: (page
     <>
       <h1 className="sr-only">{HOME.title}</h1>
       <Suspense>{viewer.isPlatformOwner && <NewRegistrationsFeed />}</Suspense>
+      <Invitations />
       <Launcher
         tiles={tilesFor(viewer)}
         mainId="pos"

@@ -7,8 +7,8 @@ import { hashSecret, setPassword } from './passwords'
 import { changePerson, findMembership } from './people'
 import { ensurePlatformOwner } from './platformOwner'
 import { requireMember, requireRight } from './rights'
-import { findSession } from './sessions'
-import { type Caller, callerOf, hire, newShop } from './testing'
+import { findSession, openSession } from './sessions'
+import { acceptInvitation, type Caller, callerOf, hire, newPerson, newShop } from './testing'
 
 const me = (caller: Caller) => caller.call('GET', '/api/v1/auth/me')
 const addBranch = async (shop: { owner: Caller; businessId: number }, branch_name: string) =>
@@ -50,6 +50,9 @@ test('a till goes on in its branch, whoever signs in there, if he may work in it
   expect(await signInAt(second)).toBe(own.branchId)
   const access = `/api/v1/branches/branches/${second}/access/invite`
   await host.owner.call('POST', access, { query: person.email, role: 'staff' })
+  expect(await signInAt(second)).toBe(own.branchId)
+  const token = await openSession(server.database, person.id, own)
+  await acceptInvitation(callerOf(server, person, token), second)
   const block = { businessId: host.businessId, personId: person.id, deviceId: 'till-2' }
   await blockDevice(server.database, { ...block, deviceLabel: null, blockedBy: host.owner.person.id })
 
@@ -119,6 +122,16 @@ test('rights: new staff can sell but not see the activity of others; nobody has 
   await expect(requireMember(server.database, asks, other.businessId)).rejects.toThrow('business')
 })
 
+test('whoever has no shop yet is taken in at once', async () => {
+  const server = await testServer()
+  const shop = await newShop(server)
+  const newcomer = await newPerson(server)
+  const path = `/api/v1/branches/branches/${shop.branchId}/access/invite`
+  const { body } = await shop.owner.call('POST', path, { query: newcomer.person.username })
+  expect(body.user).toMatchObject({ user_id: newcomer.person.id, share_only: true })
+  expect((await me(newcomer)).body.business_id).toBe(shop.businessId)
+})
+
 test('an invited helper sees the shared branches only, and his changes reach both businesses', async () => {
   const server = await testServer()
   const shop = await newShop(server)
@@ -131,7 +144,15 @@ test('an invited helper sees the shared branches only, and his changes reach bot
     role: 'staff',
   })
   const personId = helper.owner.person.id
-  expect(invited.body.user).toMatchObject({ user_id: personId, role: 'staff', share_only: true })
+  const { body: stranger } = await shop.owner.call('POST', `${access}/invite`, { query: unique('nobody') })
+  expect(stranger).toEqual(invited.body)
+  const branches = async () =>
+    (await helper.owner.call('GET', '/api/v1/branches/businesses-and-branches')).body.branches
+  expect(await branches()).toHaveLength(1)
+  expect((await shop.owner.call('GET', access)).body.users).toHaveLength(1)
+  const asked = await helper.owner.call('GET', '/api/v1/auth/invitations')
+  expect(asked.body.invitations).toMatchObject([{ branch_id: second, branch_name: 'Harbour' }])
+  expect((await acceptInvitation(helper.owner, second)).status).toBe(200)
   const open = (await helper.owner.call('GET', '/api/v1/branches/businesses-and-branches')).body
   expect(open.branches.map((branch: { id: number }) => branch.id)).toEqual([helper.branchId, second])
   expect((await shop.owner.call('GET', access)).body.users).toMatchObject([

@@ -2,17 +2,27 @@ import type { FastifyInstance } from 'fastify'
 import { z } from 'zod'
 import type { Branch, Membership } from '../../common/records/kinds'
 import { hasBranchAccess, isFullRole } from '../../common/staff/permissions'
-import type { Queries } from '../database/database'
+import type { Database, Queries } from '../database/database'
+import { limitPerMinute } from '../http/addressLimit'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
+import { findRecord } from '../records/read'
 import { writeRecords } from '../records/write'
 import { findManagedBranch } from './branchRoutes'
 import { recheckSockets } from './deviceSockets'
 import { textField } from './forms'
 import { requireSession } from './gate'
 import { findMembership, findPerson, joinBusiness, listMembers, lockPerson, type Person } from './people'
+import { listMemberships } from './scope'
+
+const INVITATIONS = '/api/v1/auth/invitations'
+const INVITATIONS_PER_MINUTE = 20
 
 const wantedUsers = z.object({ user_ids: z.array(z.coerce.number()).max(10_000) })
+type InvitedRole = 'admin' | 'staff'
+
+const answerForm = z.object({ accept: z.boolean() })
+const namedBranch = z.object({ id: z.coerce.number().int().positive() })
 const invitation = z.object({
   query: textField('The email or username', 255).min(
     3,
@@ -23,6 +33,8 @@ const invitation = z.object({
 
 export async function sharingRoutes(app: FastifyInstance, { database }: Ground): Promise<void> {
   const address = '/api/v1/branches/branches/:id/access'
+  // The answer tells who has an account.
+  const mayAsk = limitPerMinute(app, INVITATIONS_PER_MINUTE)
 
   app.get(address, async request => {
     const branch = await findManagedBranch(database, requireSession(request), request.params)
@@ -53,25 +65,54 @@ export async function sharingRoutes(app: FastifyInstance, { database }: Ground):
     return { success: true, message: 'Branch sharing updated', updated }
   })
 
+  app.get(INVITATIONS, async request => ({
+    invitations: await database.query(
+      `select invited.branch_id, role, branch.data->>'branch_name' as branch_name,
+              business.data->>'business_name' as business_name
+         from invitations invited
+         join branches branch on branch.business_id = invited.business_id and branch.id = invited.branch_id
+         join businesses business on business.business_id = invited.business_id
+        where person_id = $1 and branch.deleted_at is null and business.deleted_at is null
+        order by invited.created_at limit 20`,
+      [requireSession(request).person.id],
+    ),
+  }))
+
+  /** By the branch's id. */
+  app.post(`${INVITATIONS}/:id`, async request => {
+    const { person } = requireSession(request)
+    const { id } = namedBranch.parse(request.params)
+    const { accept } = answerForm.parse(request.body)
+    const [invited] = await database.query<{ business_id: number; role: InvitedRole }>(
+      'delete from invitations where person_id = $1 and branch_id = $2 returning business_id, role',
+      [person.id, id],
+    )
+    const branch = invited && (await findRecord(database, 'branches', invited.business_id, id))
+    if (accept && (!branch || branch.deleted_at))
+      throw new Refusal(404, 'This invitation is no longer open. Ask the other shop to invite you again.')
+    if (accept && branch) await takeIn(database, person, branch, invited.role)
+    return { success: true }
+  })
+
   app.post(`${address}/invite`, async request => {
     const { query, role } = invitation.parse(request.body)
+    if (!mayAsk(String(requireSession(request).person.id)))
+      throw new Refusal(429, 'Too many people were looked up. Please wait a minute and try again.')
     const branch = await findManagedBranch(database, requireSession(request), request.params)
-    const found = await findPerson(database, query)
-    if (!found?.is_active)
-      throw new Refusal(404, 'Nobody has this email or username. Please check it and enter it in full.')
-
-    let person: Person = found
-    const member = await writeRecords(
-      database,
-      async tx => {
-        person = await lockPerson(tx, found.id)
-        return [branch.business_id]
-      },
-      async records => {
-        const former = await findMembership(records, branch.business_id, person.id)
-        return joinBusiness(records, person, invitedPlace(former, branch, role))
-      },
-    )
+    const person = await findPerson(database, query)
+    // Whoever has no shop yet has an account for this one. All others are asked, and nobody learns who has an account.
+    const isFree = person?.is_active && (await listMemberships(database, person)).length === 0
+    const isHere = person && (await findMembership(database, branch.business_id, person.id))?.is_active
+    if (!isFree && !isHere) {
+      if (person?.is_active)
+        await database.query(
+          `insert into invitations (business_id, branch_id, person_id, role) values ($1, $2, $3, $4)
+           on conflict (business_id, branch_id, person_id) do update set role = excluded.role, created_at = now()`,
+          [branch.business_id, branch.id, person.id, role],
+        )
+      return { success: true, action: 'invited', message: INVITED }
+    }
+    const member = await takeIn(database, person, branch, role)
     return {
       success: true,
       message: 'Branch shared',
@@ -90,7 +131,30 @@ export async function sharingRoutes(app: FastifyInstance, { database }: Ground):
   })
 }
 
-function invitedPlace(former: Membership | undefined, branch: Branch, role: 'admin' | 'staff') {
+const INVITED =
+  'If this person has an account, the invitation is on their home page now. The branch is shared once they accept it'
+
+async function takeIn(
+  database: Database,
+  { id }: Pick<Person, 'id'>,
+  branch: Branch,
+  role: InvitedRole,
+): Promise<Membership> {
+  let person: Person
+  return writeRecords(
+    database,
+    async tx => {
+      person = await lockPerson(tx, id)
+      return [branch.business_id]
+    },
+    async records => {
+      const former = await findMembership(records, branch.business_id, id)
+      return joinBusiness(records, person, invitedPlace(former, branch, role))
+    },
+  )
+}
+
+function invitedPlace(former: Membership | undefined, branch: Branch, role: InvitedRole) {
   const { business_id } = branch
   const isMember = former && !former.deleted_at && former.is_active
   const isGuest = former?.permissions.branch_share_only === true

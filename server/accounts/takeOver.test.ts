@@ -5,7 +5,8 @@ import { testServer, unique } from '../testing'
 import { hashSecret, setPassword } from './passwords'
 import { changePerson, findPerson } from './people'
 import { ensurePlatformOwner } from './platformOwner'
-import { type Caller, hire, newShop } from './testing'
+import { openSession } from './sessions'
+import { acceptInvitation, type Caller, callerOf, hire, newShop } from './testing'
 
 const newPhone = () => `+9477${Math.floor(1_000_000 + Math.random() * 8_999_999)}`
 
@@ -66,9 +67,15 @@ test("a colleague's way in is changed only by somebody who may do all that he ma
       query: person.email,
       role,
     })
+  // Who was not asked works there no more than before.
   await invite(colleague, 'staff')
+  expect(await mayChange(owner, { phone: newPhone() })).toBe(true)
+  const place = { businessId, branchId }
+  const token = await openSession(server.database, colleague.person.id, place)
+  await acceptInvitation(callerOf(server, colleague.person, token), other.branchId)
   for (const way of ways) expect(await mayChange(owner, way)).toBe(false)
   await invite(owner, 'admin')
+  await acceptInvitation(owner, other.branchId)
   for (const way of ways) expect(await mayChange(owner, way)).toBe(true)
 })
 
@@ -79,6 +86,7 @@ test('a shop that invites a stranger does not learn his phone number', async () 
   const phoneIn = async (read: typeof stored) => (await read('users')).find(user => user.id === id)?.phone
   await changePerson(server.database, id, { phone: newPhone() })
   await owner.call('POST', `/api/v1/branches/branches/${branchId}/access/invite`, { query: username })
+  await acceptInvitation(home.owner, branchId)
   expect(await phoneIn(stored)).toBeNull()
 
   const phone = newPhone()

@@ -49,6 +49,10 @@ export async function newShop(server: TestServer, name = 'shop') {
   return { owner, businessId, branchId: branch.body.data.id as number }
 }
 
+/** Somebody who works elsewhere agrees to what a shop has offered. */
+export const acceptInvitation = (invited: Caller, branchId: number) =>
+  invited.call('POST', `/api/v1/auth/invitations/${branchId}`, { accept: true })
+
 /** A new member of the staff, signed in. */
 export async function hire(
   server: TestServer,

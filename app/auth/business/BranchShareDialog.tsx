@@ -54,13 +54,12 @@ export function BranchShareDialog({ branch, onClose }: { branch: Branch; onClose
   async function invite() {
     const reply = await businessBranchService.inviteBranchAccess(branch.id, query, role)
     if (!reply.success) throw new Error(reply.message)
-    if (reply.user) {
-      await upsertSharedStaffLocal({ ...reply.user, branch_id: branch.id }).catch(error =>
-        console.warn('The new member shows in the staff list after the next sync:', error),
-      )
-    }
     setQuery('')
     setRole('staff')
+    if (!reply.user) return showToast(`${reply.message}.`, { type: 'success', duration: 9000 })
+    await upsertSharedStaffLocal({ ...reply.user, branch_id: branch.id }).catch(error =>
+      console.warn('The new member shows in the staff list after the next sync:', error),
+    )
     const next =
       role === 'admin'
         ? 'They can enable push notifications on this business.'

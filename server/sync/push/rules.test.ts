@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { Kind } from '../../../common/records/kinds'
 import { sealCard } from '../../../common/staff/cardCodes'
 import { blockDevice } from '../../accounts/devices'
-import { hire, newShop } from '../../accounts/testing'
+import { acceptInvitation, hire, newShop } from '../../accounts/testing'
 import { unique } from '../../testing'
 import { pushingShop, type Sent } from './testing'
 
@@ -220,6 +220,7 @@ test('a device that is blocked in one business sends nothing there from another 
   const { owner: helper } = await newShop(server)
   const address = `/api/v1/branches/branches/${place.branch_id}/access/invite`
   await owner.call('POST', address, { query: helper.person.email })
+  await acceptInvitation(helper, place.branch_id)
   const customer = (): Sent => ({
     entity: 'customer',
     action: 'create',

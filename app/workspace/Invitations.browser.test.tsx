@@ -1,0 +1,18 @@
+import { expect, test, vi } from 'vitest'
+import { page, userEvent } from 'vitest/browser'
+import { show } from '../ui/testing'
+import { Invitations } from './Invitations'
+
+test('an invitation is accepted with one press, and is gone then', async () => {
+  const open = [{ branch_id: 7, branch_name: 'Harbour', business_name: 'Lanka Soap', role: 'staff' }]
+  const fetch = vi.spyOn(window, 'fetch').mockImplementation(async (_, init) => {
+    if (init?.method === 'POST') open.pop()
+    return Response.json({ invitations: [...open] })
+  })
+  show(<Invitations />)
+  await expect.element(page.getByText('Lanka Soap')).toBeVisible()
+  await userEvent.click(page.getByRole('button', { name: 'Accept' }))
+  await expect.element(page.getByText('Lanka Soap')).not.toBeInTheDocument()
+  const posted = fetch.mock.calls.find(([, init]) => init?.method === 'POST')
+  expect([String(posted?.[0]).split('/').at(-1), posted?.[1]?.body]).toEqual(['7', '{"accept":true}'])
+})
