@@ -4,6 +4,7 @@ import { createSale } from '../../data/sales/createSale'
 import { requeueOrphanedSales } from '../../data/sales/orphanedSales'
 import { flushPendingSales } from '../../data/sales/pending/flush'
 import { listPendingSales, rememberPendingSale } from '../../data/sales/pending/records'
+import { getLocalSaleById } from '../../data/sales/saleLines'
 import { openShop } from '../../data/sales/testing'
 import { contents, fill, row, shop } from '../../storage/commits/testing'
 import { makePk, type TableRow } from '../../storage/database/schema'
@@ -220,6 +221,24 @@ test('a relay that had to wait does not bring back what the server has replaced'
   const data = { ...shop, selling_price: 120 }
   await relayed({ entity: 'product', entity_id: 7, action: 'update', data, received_at })
   expect(await soap()).toMatchObject({ selling_price: 130 })
+})
+
+test('nor a line that an edit has taken off its bill', async () => {
+  const line = { sale_id: 50, product_id: 7, product_name: 'Soap', quantity: 3 }
+  await fromServer(
+    sent('sales', 50, { local_id: 'bill', sale_number: 'A1' }, 'create'),
+    sent('sale_items', 60, { ...line, local_id: 'bill-item-0', deleted_at: at }, 'delete'),
+    sent(
+      'sale_items',
+      61,
+      { ...line, local_id: 'edit-item-0', product_id: 8, product_name: 'Rice' },
+      'create',
+    ),
+  )
+  const items = [{ product_id: 7, product_name: 'Soap', quantity: 3 }]
+  const data = { ...shop, local_id: 'bill', sale_number: 'A1', items }
+  await relayed({ entity: 'sale', entity_id: 'bill', action: 'create', data })
+  expect((await getLocalSaleById(50))?.items).toMatchObject([{ product_name: 'Rice' }])
 })
 
 test('rights are replaced as a set', async () => {

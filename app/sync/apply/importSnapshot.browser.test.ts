@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { createSale } from '../../data/sales/createSale'
+import { getLocalSaleById } from '../../data/sales/saleLines'
 import { openShop } from '../../data/sales/testing'
 import { contents, fill, shop } from '../../storage/commits/testing'
 import { makePk } from '../../storage/database/schema'
@@ -64,4 +65,18 @@ test('a snapshot ends with the session that asked for it', async () => {
   const work = importSnapshotFrames(frames, 1, { isCurrent: () => isCurrent, onApplied, onSaved })
   await expect(work).rejects.toThrow('Snapshot scope changed before resume save')
   expect(onSaved).not.toHaveBeenCalled()
+})
+
+test('a line that an edit has taken off its bill elsewhere stays off it', async () => {
+  const { local_id, items } = await createSale({
+    items: [{ product_id: 7, product_name: 'Soap', quantity: 3, unit_price: 100 }],
+    payments: [],
+  })
+  const frames = [
+    frame('sales', [50], { local_id, sale_number: 'A1' }),
+    frame('sale_items', [60], { sale_id: 50, local_id: items[0]?.local_id, deleted_at: at }),
+    frame('sale_items', [61], { sale_id: 50, local_id: 'new', product_id: 8, product_name: 'Rice' }),
+  ]
+  await importSnapshotFrames(frames, 2)
+  expect((await getLocalSaleById(50))?.items).toMatchObject([{ product_name: 'Rice' }])
 })

@@ -38,6 +38,12 @@ const OF_REGISTERS = new Set([
 /** What a paid bill changes that waits for the ids of its products. */
 const OF_HELD_SALES = new Set(['sales', 'sale_items', 'products'])
 
+/**
+ * Held bills that were closed are shown for a while, and a relay may still bring a line that an edit has taken off its
+ * bill. Of other deleted records only those stay that something here may refer to.
+ */
+const KEPT_WHEN_DELETED = new Set(['held_bills', 'sale_items'])
+
 export interface StoredRow {
   incoming: IncomingRow
   /** As it lies in the database now; null when it was deleted there. */
@@ -168,9 +174,8 @@ async function storeRow(work: Work, incoming: IncomingRow, copies: TableRow[]): 
   const removeOthers = () => {
     for (const copy of copies) if (copy.pk !== pk) tx.delete(store, copy.pk)
   }
-  // Bills that were closed are shown for a while; of other records only those that something here may refer to stay.
   const isWithdrawn = road === 'truth' && id === null
-  const isForgotten = isWithdrawn || table === 'products' || (!former && table !== 'held_bills')
+  const isForgotten = isWithdrawn || table === 'products' || (!former && !KEPT_WHEN_DELETED.has(table))
   if (isGone && isForgotten) {
     removeOthers()
     if (former) tx.delete(store, pk)

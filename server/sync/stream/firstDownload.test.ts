@@ -15,6 +15,8 @@ async function openShop() {
     const old = new Date(Date.now() - 40 * DAY_MS).toISOString()
     await records.create('products', { ...place, product_name: 'Soap' })
     await records.create('sales', { ...place, sale_number: 'new' })
+    // An edit has taken it off its bill, and a device may still hold it.
+    await records.delete('sale_items', (await records.create('sale_items', place)).record)
     await records.create('refunds', place)
     await records.create('sales', { ...place, sale_number: 'old', created_at: old })
     await records.delete('customers', (await records.create('customers', place)).record)
@@ -68,7 +70,7 @@ test('a new device can sell after the first stage and goes on where it was inter
   expect(again.ready).toMatchObject({ epoch: ready.epoch, changes_wm0: ready.changes_wm0 })
   for (const [stage, wanted] of [
     // A sale without its refund could be paid back again.
-    [2, ['refunds', 'new']],
+    [2, ['refunds', 'new', 'sale_items']],
     [3, ['old']],
   ] as const) {
     const file = await again.socket.next('initial_stage_download')
@@ -123,6 +125,7 @@ test.each([
     'held_bills',
     'products',
     'refunds',
+    'sale_items',
     'sales',
     'sales',
     'user_permissions',

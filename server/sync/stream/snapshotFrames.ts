@@ -35,6 +35,14 @@ const GROWING: Kind[] = ['sales', 'sale_items', 'sale_payments', 'stock_movement
 // The table holds every kind and nothing else.
 const REST = (Object.keys(KINDS) as Kind[]).filter(kind => !FIRST.includes(kind) && !GROWING.includes(kind))
 
+const DELETED_TOO: Partial<Record<Kind, string>> = {
+  // A till also shows the bills that were retrieved lately.
+  held_bills: '(deleted_at is null or deleted_at >= $5)',
+  // The device may have sold it, or heard of it from another till, and would keep it beside what took its place.
+  sales: 'true',
+  sale_items: 'true',
+}
+
 interface Step {
   kind: Kind
   age?: 'recent' | 'old'
@@ -107,8 +115,7 @@ export async function* readFrames(
 
 function readRecords(queries: Queries, place: Place, { epoch }: Cut, { kind, age }: Step, after: number) {
   const recent = new Date(epoch - RECENT_DAYS * 24 * 3600_000)
-  // A till also shows the bills that were retrieved lately.
-  const isWanted = kind === 'held_bills' ? '(deleted_at is null or deleted_at >= $5)' : 'deleted_at is null'
+  const isWanted = DELETED_TOO[kind] ?? 'deleted_at is null'
   const isOfAge = { recent: 'created_at >= $5', old: 'created_at < $5' }
   return queries.query<{ id: number; json: string }>(
     `select id, ${RECORD_JSON} as json from records
