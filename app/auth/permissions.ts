@@ -13,6 +13,8 @@ import { isPlatformOwner } from './platformOwner'
 
 interface Rights {
   role: string | null
+  /** After the first sign-in on a device his own rows are still on their way. */
+  areComing?: boolean
   grants: { module: string; action: string; is_granted: boolean }[]
   /** He is owner or admin of some business, perhaps another one. */
   runsABusiness?: boolean
@@ -29,16 +31,17 @@ async function readRights(): Promise<Rights> {
   if (isPlatformOwner(user)) return { role: 'owner', grants: [] }
 
   const memberships = await readMemberships()
-  const own = memberships.find(
-    row =>
-      isInUse(row) && Number(row.user_id) === user.id && Number(row.business_id) === Number(user.business_id),
+  const ownRows = memberships.filter(
+    row => Number(row.user_id) === user.id && Number(row.business_id) === Number(user.business_id),
   )
+  const own = ownRows.find(isInUse)
   // Right after the sign-in there are no rows yet, but the session knows the role.
   const role = (String(own?.role ?? '').trim() || user.role || '').trim().toLowerCase() || null
   const runsABusiness = memberships.some(
     row => isInUse(row) && Number(row.user_id) === user.id && isFullRole(String(row.role)),
   )
-  if (!own || isFullRole(role)) return { role, grants: [], runsABusiness }
+  const areComing = ownRows.length === 0 && !isFullRole(role)
+  if (!own || isFullRole(role)) return { role, areComing, grants: [], runsABusiness }
 
   const id = Number(own.id ?? own.server_id)
   const rows = await getTablesRowsByTableOrEntity(GRANTS, GRANTS)
@@ -92,9 +95,9 @@ function start(): void {
 export function usePermissions() {
   useEffect(start, [])
   const { rights } = useStore(store)
-  const { role, grants, runsABusiness = false } = rights ?? NO_RIGHTS
+  const { role, grants, areComing, runsABusiness = false } = rights ?? NO_RIGHTS
   return {
-    loading: rights === null,
+    loading: rights === null || areComing === true,
     userRole: role,
     isOwnerOrAdmin: isFullRole(role),
     canEnablePush: isFullRole(role) || runsABusiness,

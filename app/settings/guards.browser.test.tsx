@@ -6,6 +6,7 @@ import type { SessionUser } from '../auth/types'
 import { setTokenSource } from '../foundation/api'
 import { emitAppEvent } from '../foundation/events'
 import { invalidateReceiptSettingsCache } from '../printing/receipts/template/businessReceiptSettings'
+import { fill, row } from '../storage/commits/testing'
 import { withoutOfflineDB } from '../storage/testing'
 import { show } from '../ui/testing'
 import { AiSection } from './page/AiSection'
@@ -98,6 +99,7 @@ test('a refused switch springs back alone', async () => {
 
 test('a cashier sees the settings, and who may change them', async () => {
   server.routes['receipt-settings'] = () => ({ body: { settings: {} } })
+  await fill({ tables: [row('business_users', 1, { user_id: 7, role: 'cashier' })] })
   workAs({ role: 'cashier', is_owner: false })
   show([PosPageSection, ReceiptSettingsPanel, AiSection].map(Section => <Section key={Section.name} />))
   for (const sentence of ['require an owner or admin', 'can change the receipt', 'can change the keys'])

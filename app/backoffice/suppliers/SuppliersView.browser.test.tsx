@@ -2,6 +2,7 @@ import '../../ui/ui.css'
 import { beforeEach, expect, test } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
 import { KNOWN_BANKS } from '../../../common/banks/knownBanks'
+import { getCurrentUserRole } from '../../auth/permissions'
 import { fakeServer, shop, signIn } from '../../auth/testing'
 import { emitAppEvent } from '../../foundation/events'
 import { contents, fill, row } from '../../storage/commits/testing'
@@ -96,8 +97,12 @@ test('whoever deletes a supplier reads what he is still owed', async () => {
   await question.getByRole('button', { name: 'Cancel' }).click()
 })
 
-test('a member without the right sees no supplier', async () => {
+test('a member without the right sees no supplier, which is said once his rights are here', async () => {
   open('cashier')
-  await expect.element(page.getByText("You don't have permission to view suppliers.")).toBeVisible()
+  const refusal = page.getByText("You don't have permission to view suppliers.")
+  await getCurrentUserRole() // by now the screen has read them too
+  await expect.element(refusal).not.toBeInTheDocument()
+  await fill({ tables: [row('business_users', 1, { user_id: 7, role: 'cashier' })] })
+  await expect.element(refusal).toBeVisible()
   await expect.element(button('Add Supplier')).not.toBeInTheDocument()
 })
