@@ -99,7 +99,8 @@ function billRow(order: OrderRow, by: Person, branch_id: number, items: SalePayl
   const bill = {
     sale_number: drawSaleNumber(new Set()),
     items,
-    payments: [{ method: agreed.payment_method?.trim().toLowerCase(), amount }],
+    // Without a name it would count as cash, which no drawer has taken.
+    payments: [{ method: agreed.payment_method?.trim().toLowerCase() || 'online order', amount }],
     customer_name: agreed.customer_name,
     customer_phone: agreed.customer_phone,
     notes: `Online order #${order_number}`,

@@ -128,6 +128,15 @@ test('who heard no answer corrects his order by sending it again, until the shop
   expect(await resend(pickup)).toEqual({ order_number: 2, total: 500 })
 })
 
+test('the bill of an order without a payment method is not taken for cash', async () => {
+  const { ask, soap, manage, move, stored } = await shopWithSoap()
+  await manage('PATCH', 'settings', { payment_options: [] })
+  await ask('/orders', orderOf(soap, 1, { payment_method: null }))
+  await move('confirmed')
+  expect(await stored('sales')).toMatchObject([{ payment_method: 'online order' }])
+  expect(await stored('sale_payments')).toMatchObject([{ method: 'online order', amount: 500 }])
+})
+
 test('too little stock is refused by name, also when it is asked for in two lines', async () => {
   const { ask, soap, orders, move, stored, stockOf, push } = await shopWithSoap()
   const [line] = orderOf(soap, 6).items

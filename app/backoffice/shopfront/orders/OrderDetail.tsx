@@ -112,7 +112,7 @@ export function OrderDetail({ entry, businessId, chatUrl, onMoved, onBack }: Ord
           </div>
           <Message isFault>{task.fault}</Message>
           {moved?.fulfillment && (
-            <Message>{`Order confirmed. Bill ${moved.fulfillment.sale_number} was created and stock was updated.`}</Message>
+            <Message>{`Order confirmed. Bill ${moved.fulfillment.sale_number} was created and stock was updated. Enter its money under Accounts when it arrives.`}</Message>
           )}
         </div>
       </Card>
