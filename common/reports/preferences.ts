@@ -1,4 +1,5 @@
 import { sumOf } from '../money'
+import { partOf } from '../sale/returnValue'
 import { firstText } from '../text/cleanText'
 import { readNumber } from '../text/numbers'
 
@@ -65,11 +66,16 @@ export function normalizeReportPreferences(value: unknown): ReportPreferences {
   }
 }
 
-export function computeProfitShares(profit: number, preferences: ReportPreferences) {
+/** Whole cents, which add up to the profit. */
+export function computeProfitShares(profitCents: number, preferences: ReportPreferences) {
   if (!preferences.profitDivideEnabled) return []
   const { profitDivideParts: parts, profitDividePercents: percents, profitDivideLabels: labels } = preferences
-  return readPercents(parts, percents).map((wished, place) => {
-    const percent = profitPercentsSumOk(parts, percents) ? wished : 100 / parts
-    return { label: labels[place] || `Share ${place + 1}`, percent, amount: (profit * percent) / 100 }
-  })
+  const shares = profitPercentsSumOk(parts, percents)
+    ? readPercents(parts, percents)
+    : Array<number>(parts).fill(100 / parts)
+  return shares.map((percent, place) => ({
+    label: labels[place] || `Share ${place + 1}`,
+    percent,
+    cents: partOf(profitCents, total(shares), total(shares.slice(0, place)), percent),
+  }))
 }

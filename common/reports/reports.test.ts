@@ -171,7 +171,10 @@ test('shares of the profit always make a hundred', () => {
     profitDivideLabels: [' ', 'Asha'],
   })
   expect(computeProfitShares(-200, preferences)).toEqual([
-    { label: 'Share 1', percent: 75, amount: -150 },
-    { label: 'Asha', percent: 25, amount: -50 },
+    { label: 'Share 1', percent: 75, cents: -150 },
+    { label: 'Asha', percent: 25, cents: -50 },
   ])
+  const three = { ...preferences, profitDivideParts: 3 as const, profitDividePercents: [50, 30, 20] }
+  const cents = computeProfitShares(-655_055, three).map(share => share.cents)
+  expect(cents.reduce((sum, share) => sum + share)).toBe(-655_055)
 })

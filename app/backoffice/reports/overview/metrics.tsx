@@ -45,10 +45,10 @@ export function ProfitShares({ report, preferences, may }: MetricsProps) {
   if (shares.length === 0) return null
   return (
     <span className="relative mt-2 grid gap-1 text-sm font-normal">
-      {shares.map(({ label, amount, percent }, place) => (
+      {shares.map(({ label, cents, percent }, place) => (
         <span key={place.toString()} className="flex flex-wrap justify-between gap-x-3">
           <span className="text-muted">{label}</span>
-          <span className="tabular-nums">{`${money(amount)} (${percent.toFixed(2)}%)`}</span>
+          <span className="tabular-nums">{`${money(cents)} (${percent.toFixed(2)}%)`}</span>
         </span>
       ))}
     </span>
