@@ -2,9 +2,12 @@ import { validateWorkDaySettings } from '../../../common/payroll/workDay'
 import type { EmployeeFields } from '../../../common/records/fields/employees'
 import { Refusal } from '../../../common/refusal'
 import { cardCodeOf, generateEmployeeQrCode, hasCard } from '../../../common/staff/cardCodes'
+import { isActiveEmployee } from '../../../common/staff/employees'
 import { callServer } from '../../foundation/api'
+import { isLinked } from '../records/links'
 import { type RecordRef, type Records, saveRecords } from '../records/saveRecords'
-import type { Employee } from './employees'
+import { type Employee, employeeName } from './employees'
+import { listOpenTimecards } from './payrollRows'
 
 /** Four digits set his PIN, null takes it away, and nothing leaves it as it is. */
 type NewPin = string | null | undefined
@@ -34,9 +37,17 @@ export async function createEmployee(fields: EmployeeFields, pin?: string): Prom
 }
 
 /** Nobody is deleted: whoever leaves gets the status "inactive". */
-export function updateEmployee(ref: RecordRef, changes: EmployeeFields, pin?: NewPin): Promise<Employee> {
+export async function updateEmployee(
+  ref: RecordRef,
+  changes: EmployeeFields,
+  pin?: NewPin,
+): Promise<Employee> {
+  const openCards = isActiveEmployee({ ...changes }) ? [] : await listOpenTimecards()
   return saveRecords(async records => {
     const stored = await requireEmployee(records, ref)
+    // Inactive people are on no time clock, so that nobody could end the shift.
+    if (isActiveEmployee(stored) && openCards.some(card => isLinked(card, 'employee_id', stored)))
+      throw new Refusal(`${employeeName(stored)} is clocked in. Clock out first, then switch to inactive.`)
     const touchesWorkDay = Object.keys(changes).some(name =>
       /_hours$|^break_|^ot_(enabled|mode)|_ot_after$/.test(name),
     )

@@ -27,6 +27,15 @@ test('an edit is held against the work day that is stored', async () => {
   await expect(updateEmployee(asha, { regular_work_hours: 10 })).rejects.toThrow('at least 10 hours')
 })
 
+test('whoever is clocked in is not switched to inactive', async () => {
+  const people = [row('employees', 7, { name: 'Asha' }), row('employees', 8, { name: 'Bina' })]
+  const card = { work_date: '2026-03-05', status: 'clocked_in', employee_id: 7 }
+  await fill({ tables: [...people, row('timecards', 1, card)] })
+  await expect(updateEmployee(7, { status: 'inactive' })).rejects.toThrow('Asha is clocked in')
+  await updateEmployee(7, { status: 'active', position: 'Cook' })
+  expect(await updateEmployee(8, { status: 'inactive' })).toMatchObject({ status: 'inactive' })
+})
+
 test('a missing code is given once, and finds him; a search reads names and jobs', async () => {
   const others = [
     row('employees', 2, { name: 'Bina', position: 'Planner' }),

@@ -82,7 +82,7 @@ export function ManualEntryDialog({ employees, items, onClose }: ManualEntryDial
     <FormDialog title="Manual Time Entry" saveLabel="Save Manual Entry" form={form} onClose={onClose}>
       <EmployeePicker employees={employees} placeholder="Select Employee" {...form.field('employee')} />
       <div className="grid grid-cols-2 gap-3.5">
-        <DateField label="Date" className="col-span-2" {...form.field('day')} />
+        <DateField label="Date" className="col-span-2" max={formatBusinessDateYmd()} {...form.field('day')} />
         <TextField label="Clock In Time" type="time" {...form.field('from')} />
         <TextField label="Clock Out Time" type="time" {...form.field('to')} />
       </div>

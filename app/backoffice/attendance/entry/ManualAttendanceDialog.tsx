@@ -98,7 +98,12 @@ export function ManualAttendanceDialog({ preset, onClose }: { preset?: Employee;
           disabled={Boolean(preset)}
           onChange={chosen => form.set(startFor(chosen))}
         />
-        <DateField label="Date" className="max-sm:col-span-full" {...form.field('date')} />
+        <DateField
+          label="Date"
+          className="max-sm:col-span-full"
+          max={formatBusinessDateYmd()}
+          {...form.field('date')}
+        />
         <TextField label="Clock in" type="time" {...form.field('from')} />
         <TextField label="Clock out" type="time" {...form.field('to')} />
       </div>
