@@ -28,6 +28,7 @@ export function EmployeeField({ value, onChange, fault }: PayeeFieldProps) {
     <EmployeePicker
       label="Employee *"
       placeholder={value?.name || 'Select Employee'}
+      help="Counts as an advance on this month's pay. Book last month's wages under another category."
       fault={error ? UNREAD : fault}
       employees={data ?? []}
       value={find(data, value)}
