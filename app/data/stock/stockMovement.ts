@@ -29,7 +29,7 @@ export function isStockInMovement(movement: Partial<StockMovement>): boolean {
 }
 
 /** How the movements of goods begin that a customer brought back, or that a corrected or deleted bill gave back. */
-const GIVEN_BACK = /^(refund #|exchange return -|edited - bill #|deleted - bill #)/i
+const GIVEN_BACK = /^(refund #|exchange return -|edited - bill #|deleted - bill #|cancelled online order #)/i
 
 /** A stock-in that says where goods come from: one that only brings them back names neither supplier nor bill. */
 export function isDelivery(movement: Partial<StockMovement>): boolean {
