@@ -11,6 +11,7 @@ import {
 } from '../../../common/vouchers/expiry'
 import { formatVoucherMoney } from '../../../common/vouchers/voucher'
 import { createScannerKeys } from '../../foundation/scannerKeys'
+import { classes } from '../../ui/classes'
 import { Button } from '../../ui/controls/Button'
 import { Kbd } from '../../ui/controls/Kbd'
 import { Select } from '../../ui/controls/Select'
@@ -125,7 +126,11 @@ export function GiftVoucherValidityPicker({ till, data }: { till: Till; data: Va
             {labels.map((label, position) => (
               <label
                 key={label}
-                className={`ui-btn ui-btn--lg relative justify-start px-2 has-focus-visible:outline-2 has-focus-visible:outline-accent ${position === chosen ? 'ui-btn--accent-soft' : 'ui-btn--quiet'}`}
+                className={classes(
+                  'ui-btn ui-btn--lg relative justify-start px-2 has-focus-visible:outline-2 has-focus-visible:outline-accent',
+                  position === chosen ? 'ui-btn--accent-soft' : 'ui-btn--quiet',
+                  presets[position]?.unit === 'printed' && 'col-span-full',
+                )}
               >
                 <input
                   type="radio"
