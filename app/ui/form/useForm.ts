@@ -24,7 +24,7 @@ export type Form<Values extends object> = ReturnType<typeof useForm<Values>>
 
 export function useForm<Values extends object>(options: FormOptions<Values>) {
   const { initial, check, save, failure, holdsWork = true } = options
-  const [opened] = useState(initial)
+  const [opened, setOpened] = useState(initial)
   const [values, setValues] = useState(initial)
   const [wasSubmitted, setSubmitted] = useState(false)
   const task = useTask()
@@ -46,9 +46,11 @@ export function useForm<Values extends object>(options: FormOptions<Values>) {
     isBusy: task.isBusy,
     isChanged,
     set: (several: Partial<Values>) => setValues(before => ({ ...before, ...several })),
-    /** For a form that stays after it was saved. */
-    reset() {
-      setValues(opened)
+    /** For a form that stays after it was saved: it begins anew, with what is `kept`. */
+    reset(kept: Partial<Values> = {}) {
+      const anew = { ...opened, ...kept }
+      setOpened(anew)
+      setValues(anew)
       setSubmitted(false)
     },
     /** What a field of the kit needs: `<TextField label="Name" {...form.field('name')} />`. */

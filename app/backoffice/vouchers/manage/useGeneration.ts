@@ -60,8 +60,7 @@ export function useGeneration() {
       unanswered.current = null
       setCreated(made)
       // A second press must not make the same voucher once more.
-      form.reset()
-      form.set({ isBulk })
+      form.reset({ isBulk })
       showToast(isBulk ? `${made.length} vouchers generated` : `Voucher ${made[0]?.code} created`, {
         type: 'success',
       })
