@@ -9,7 +9,7 @@ import {
   switchBranch,
 } from './branchSwitch'
 import { HeldSession, SessionEndedError } from './heldSession'
-import { isStoredSession, readLastPlace } from './sessionCopies'
+import { isStoredElsewhere, isStoredSession, readLastPlace, saveSession } from './sessionCopies'
 import { needsRefresh } from './sessionRules'
 import { endShellSession } from './shellSession'
 import type { Session, SessionUser } from './types'
@@ -133,6 +133,14 @@ export class AuthService {
     const { held } = this
     await held.ready
     if (held.token && !isStoredSession(held.token)) held.forget(() => emitAppEvent('sessionEnded'))
+  }
+
+  /** Somebody works in this window again: its branch is where the device goes on after a restart or a new sign-in. */
+  async comeForward(): Promise<void> {
+    const { held } = this
+    await held.ready
+    const { token, user } = held
+    if (token && user && isStoredElsewhere(user)) await saveSession({ token, user })
   }
 
   switchBranch(

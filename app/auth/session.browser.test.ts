@@ -243,6 +243,18 @@ test('a window keeps its branch through a reload, and the next sign-in asks for 
   expect([asked?.get('business_id'), asked?.get('branch_id')]).toEqual(['1', '11'])
 })
 
+test('the device goes on in the branch of the window that was used last', async () => {
+  const { service } = await signedIn()
+  const till = createSession(service)
+  till.start()
+  stops.push(till.stop)
+  // Somebody looks into another branch in a second window, closes it and goes on at the till.
+  await signedIn(person({ branch_id: 11 }))
+  dispatchEvent(new Event('focus'))
+  sessionStorage.clear()
+  expect((await nextPage().getUser())?.branch_id).toBe(10)
+})
+
 test.each<[string, Reply, string]>([
   [
     'another branch',

@@ -52,7 +52,10 @@ export function createSession(service: AuthService) {
 
   function start(): void {
     if (stops.length) return
+    const comeForward = () => void service.comeForward()
+    addEventListener('focus', comeForward)
     stops.push(
+      () => removeEventListener('focus', comeForward),
       onAppEvent('sessionEnded', showSignedOut),
       onSignOutElsewhere(() => void service.followSignOut()),
       onAppEvent('tavro-session-revoked', () => void service.logout()),

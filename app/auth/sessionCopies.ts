@@ -10,7 +10,7 @@ import {
   writeDatabaseCopy,
 } from './authDatabase'
 import { chooseCopy } from './sessionRules'
-import type { Session } from './types'
+import type { Session, SessionUser } from './types'
 
 // The session lies in two places under the same two keys, because a browser may empty either of them. Other parts
 // read the token and the user there as well.
@@ -113,6 +113,12 @@ export async function saveSession(session: Session): Promise<void> {
   await writeDatabaseCopy(session).catch(error => {
     console.warn('The auth database took no session; the settings store keeps it:', error)
   })
+}
+
+/** The stored session is the same person's, who went to another branch in another window. */
+export function isStoredElsewhere({ id, business_id, branch_id }: SessionUser): boolean {
+  const stored = readSettingsCopy()?.user
+  return stored?.id === id && (stored.business_id !== business_id || stored.branch_id !== branch_id)
 }
 
 /** False when another window has signed out or signed somebody else in since. */
