@@ -11,6 +11,7 @@ test.each([
   [{ quantity: -1, unit_price: 100, cost_price: 50 }, -100, -50],
   [{ quantity: -1, line_total: -100, line_cost: 50 }, -100, -50],
   [{ quantity: 1, line_total: -100, line_cost: 50, item_code: 'EXCH-RETURN' }, -100, -50],
+  [{ quantity: 1, line_total: 100, line_cost: 50, is_refund: true }, 100, 50],
 ])('%j is worth %d and earns %d', (line, value, profit) => {
   expect(saleLineValueAndProfit(line)).toMatchObject({ value: value * 100, profit: profit * 100 })
 })

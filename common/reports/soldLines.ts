@@ -1,6 +1,6 @@
 import { readCents, sumOf, toCents } from '../money'
 import { saleAmountCostProfit } from '../sale/classification'
-import { isExchangeReturn, isRefundLine } from '../sale/lineKinds'
+import { isExchangeReturn } from '../sale/lineKinds'
 import type { StoredSale, StoredSaleLine } from '../sale/records'
 import { partOf } from '../sale/returnValue'
 import { readNumber } from '../text/numbers'
@@ -16,7 +16,8 @@ export interface SoldLine {
 /** In cents, as the line stands. What came back takes its cost back too. A line that knows no cost adds no profit. */
 export function saleLineValueAndProfit(line: StoredSaleLine): Omit<SoldLine, 'line'> {
   const given = readNumber(line.quantity) ?? 0
-  const sign = isExchangeReturn(line) || isRefundLine(line) || given < 0 ? -1 : 1
+  // Not by `is_refund`: a sold line that came back whole bears that mark too, beside the line of the refund.
+  const sign = isExchangeReturn(line) || given < 0 ? -1 : 1
   const quantity = sign * Math.abs(given)
   const listed =
     toCents((readNumber(line.unit_price) ?? 0) * quantity) - sign * readCents(line.discount_amount)

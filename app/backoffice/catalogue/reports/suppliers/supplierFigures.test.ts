@@ -21,7 +21,7 @@ test('goods count for the supplier that they name, else for that of their produc
       sale: { sale_number: 'B' },
       lines: [{ ...line, product_id: null, source_product_id: 'new', line_total: 150 }],
     },
-    { sale: { sale_number: 'C', total_amount: 200, is_refund: true }, lines: [line] },
+    { sale: { sale_number: 'C', total_amount: 200, is_refund: true }, lines: [{ ...line, is_refund: true }] },
     {
       sale: { sale_number: 'Refund-C', total_amount: -200, is_refund: true },
       lines: [{ ...line, item_code: 'REFUND', quantity: -2, line_total: -200 }],
