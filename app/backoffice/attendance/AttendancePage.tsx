@@ -49,7 +49,14 @@ export function AttendancePage() {
   useServerRefresh(isOwner && chosen ? serverIdOf(chosen) : null, month)
 
   const monthChoice = (
-    <Choice label="Month" hideLabel options={MONTHS} value={isLastMonth} onChange={setIsLastMonth} />
+    <Choice
+      label="Month"
+      hideLabel
+      className="sm:justify-self-start"
+      options={MONTHS}
+      value={isLastMonth}
+      onChange={setIsLastMonth}
+    />
   )
   const everybody = (
     <>

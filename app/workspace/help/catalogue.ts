@@ -170,7 +170,7 @@ export const HELP_GUIDE_CATALOGUE: readonly HelpSection[] = [
     icon: 'expenses',
     title: 'Expenses',
     intro:
-      'An expense is cash paid out of the open register, so the closing count allows for it. A Salary expense is also an advance on that employee’s next pay.',
+      'An expense is cash paid out of the open register, so the closing count allows for it. A Salary expense is also an advance on that employee’s pay of this month.',
     topics: [
       {
         id: 'expenses',
