@@ -99,7 +99,7 @@ async function prepareBooks(workers: Worker[], { books }: Truth): Promise<void> 
   for (const code of (await workers[0]?.use<string[]>('makeVouchers', 5, VOUCHER_VALUE)) ?? [])
     books.vouchers.set(code, { isSold: false, spent: 0 })
   for (const worker of workers) {
-    await expect.poll(() => worker.use<boolean>('linkCash'), { timeout: 60_000 }).toBe(true)
+    await expect.poll(() => worker.use<boolean>('linkMethods'), { timeout: 60_000 }).toBe(true)
     await worker.use('refreshVouchers')
   }
 }

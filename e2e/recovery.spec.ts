@@ -158,7 +158,7 @@ test('the money that moved after the backup comes back once, and a lost close is
   }
   try {
     await openShop(till)
-    await expect.poll(() => use('linkCash'), PATIENT).toBe(true)
+    await expect.poll(() => use('linkMethods'), PATIENT).toBe(true)
     await use('addProduct', 'soap', 20)
     await use('addCustomer', 'Nimal')
     await use('payExpense', 'tea', 10)

@@ -1,11 +1,11 @@
 import { getCustomerDue } from '../../app/data/customers/balances'
-import { createCustomerPayment } from '../../app/data/customers/customerPayments'
+import { createCustomerPayment, updateCustomerPayment } from '../../app/data/customers/customerPayments'
 import { createCustomer } from '../../app/data/customers/customerWrites'
 import { listCustomers } from '../../app/data/customers/findCustomers'
 import { createEmployee } from '../../app/data/employees/employeeWrites'
 import { createExpense } from '../../app/data/expenses/expenseWrites'
 import { createAccount, listLocalAccounts } from '../../app/data/ledger/accounts'
-import { createLocalTransactions } from '../../app/data/ledger/transactions'
+import { createLocalTransactions, editLocalTransaction } from '../../app/data/ledger/transactions'
 import { findOrCreateCategory } from '../../app/data/products/categories'
 import { keyOf, linkTo } from '../../app/data/records/links'
 import { listRecords } from '../../app/data/records/listRecords'
@@ -21,6 +21,7 @@ import { refreshVoucherSnapshot } from '../../app/data/vouchers/refreshVouchers'
 import { findLocalVoucher } from '../../app/data/vouchers/voucherCopy'
 import { bulkCreateGiftVouchers } from '../../app/data/vouchers/vouchers'
 import { buildExchangeReturnRows } from '../../app/till/tokens/tokenLines'
+import { toLedgerPaymentMethod } from '../../common/ledger/vocabulary'
 import { Refusal } from '../../common/refusal'
 import { formatBusinessDateYmd } from '../../common/time/time'
 import { DEFAULT_VOUCHER_EXPIRY } from '../../common/vouchers/expiry'
@@ -108,12 +109,13 @@ export const moneyServices = {
 
   refreshVouchers: () => refreshVoucherSnapshot(),
 
-  /** The close of a register books its cash from then on. */
-  async linkCash(): Promise<boolean> {
-    const method = (await getLocalPaymentMethods()).find(({ method_code }) => method_code === 'cash')
+  /** The close of a register books its cash from then on, and each payment by card is booked at once. */
+  async linkMethods(): Promise<boolean> {
     const account = await findAccount('Cash')
-    if (method?.server_id && account) await linkPaymentMethodToAccount(method, keyOf(account))
-    return Boolean(method?.server_id && account)
+    const methods = (await getLocalPaymentMethods()).filter(one => ['cash', 'card'].includes(one.method_code))
+    if (!account || methods.some(({ server_id }) => !server_id)) return false
+    for (const method of methods) await linkPaymentMethodToAccount(method, keyOf(account))
+    return true
   },
 
   async addAccount(name: string): Promise<void> {
@@ -129,6 +131,24 @@ export const moneyServices = {
     await createLocalTransactions([
       { ...accounts, ...how, date: formatBusinessDateYmd(), amount, notes: stepId },
     ])
+    return true
+  },
+
+  async correctPayment(stepId: string, _: string, amount: number, payment_method: string): Promise<boolean> {
+    const payment = (await listRecords('customer_payments')).find(({ notes }) => notes === stepId)
+    const payment_date = '2026-01-05'
+    if (payment) await updateCustomerPayment(payment, { amount, payment_method, payment_date })
+    return payment !== undefined
+  },
+
+  /** Also into another account. */
+  async correctTransfer(stepId: string, name: string, amount: number, method: string): Promise<boolean> {
+    const transfer = (await listRecords('transactions')).find(({ notes }) => notes === stepId)
+    const to = await findAccount(name)
+    if (!transfer || !to) return false
+    const payment_method = toLedgerPaymentMethod(method)
+    const changes = { ...linkTo('to_account_id', to), amount, payment_method, date: '2026-01-05' }
+    await editLocalTransaction(transfer, changes)
     return true
   },
 

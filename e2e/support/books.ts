@@ -12,9 +12,11 @@ export type MoneyService =
   | 'sellVoucher'
   | 'spendVoucher'
   | 'refreshVouchers'
-  | 'linkCash'
+  | 'linkMethods'
   | 'addAccount'
   | 'transfer'
+  | 'correctPayment'
+  | 'correctTransfer'
   | 'payExpense'
   | 'closeDay'
   | 'figures'
@@ -30,6 +32,16 @@ interface Worker {
 interface Balance {
   branch: string
   amount: number
+}
+
+/** A payment or transfer as it was entered or last corrected. */
+interface Entry {
+  worker: Worker
+  way: 'takePayment' | 'transfer'
+  name: string
+  balance: Balance
+  amount: number
+  method: string
 }
 
 export interface StoredRow {
@@ -49,6 +61,7 @@ export class Books {
   readonly dues = new Map<string, Balance>()
   /** Those that staff made: each got what was transferred from the branch's "Cash". */
   readonly accounts = new Map<string, Balance>()
+  readonly entries = new Map<string, Entry>()
   /** Tills that cannot hear each other may sell one twice and spend more than it holds. */
   readonly vouchers = new Map<string, { isSold: boolean; spent: number }>()
   readonly expenses = new Map<string, number>()
@@ -60,9 +73,11 @@ export class Books {
     const [id, amount] = [randomUUID(), worker.upTo(300)]
     const pick = (from: Map<string, Balance>) =>
       worker.pick([...from].filter(([, { branch }]) => branch === worker.branch)) ?? []
-    const book = async (from: Map<string, Balance>, way: 'takePayment' | 'transfer', change: number) => {
+    const book = async (from: Map<string, Balance>, way: Entry['way']) => {
       const [name, balance] = pick(from)
-      if (balance && (await worker.use<boolean>(way, id, name, amount))) balance.amount += change
+      if (!name || !balance || !(await worker.use<boolean>(way, id, name, amount))) return
+      this.enter(id, { worker, way, name, balance, amount, method: 'Cash' })
+      await this.correct(worker, pick(this.accounts))
     }
     const open = async (among: Map<string, Balance>, way: 'addCustomer' | 'addAccount') => {
       await worker.use(way, id)
@@ -74,13 +89,35 @@ export class Books {
     else if (chance < 0.3) {
       const [name, due] = pick(this.dues)
       if (due && (await this.sell(worker, 'sellOnCredit', name, amount))) due.amount += amount
-    } else if (chance < 0.42) await book(this.dues, 'takePayment', -amount)
-    else if (chance < 0.54) await book(this.accounts, 'transfer', amount)
+    } else if (chance < 0.42) await book(this.dues, 'takePayment')
+    else if (chance < 0.54) await book(this.accounts, 'transfer')
     else if (chance < 0.72) await this.useVoucher(worker, amount)
     else if (chance < 0.8) await this.spendToken(worker)
     else if (chance < 0.92) {
       if (await worker.use<boolean>('payExpense', id, amount)) this.expenses.set(id, amount)
     } else await worker.use('closeDay', amount)
+  }
+
+  private enter(id: string, entry: Entry): void {
+    const move = ({ way, balance, amount }: Entry, sign: number) => {
+      balance.amount += way === 'transfer' ? sign * amount : -sign * amount
+    }
+    const former = this.entries.get(id)
+    if (former) move(former, -1)
+    move(entry, 1)
+    this.entries.set(id, entry)
+  }
+
+  /** By whoever entered it: of corrections that cross, nobody here could tell the last. */
+  private async correct(worker: Worker, [account, balance]: [string, Balance] | []): Promise<void> {
+    const [id, entry] = worker.pick([...this.entries].filter(([, one]) => one.worker === worker)) ?? []
+    if (!id || !entry) return
+    const isTransfer = entry.way === 'transfer'
+    const other = isTransfer && account && balance ? { name: account, balance } : {}
+    const amount = worker.upTo(300)
+    const next = { ...entry, ...other, amount, method: amount % 2 ? 'Cash' : 'Credit Card' }
+    const way = isTransfer ? 'correctTransfer' : 'correctPayment'
+    if (await worker.use<boolean>(way, id, next.name, amount, next.method)) this.enter(id, next)
   }
 
   private async useVoucher(worker: Worker, amount: number): Promise<void> {
@@ -134,6 +171,8 @@ export function expectBooksKept(books: Books, rows: StoredRow[], branch: { name:
     expect(sum(postings), `postings of ${register.register_number}`).toBe(takings)
     cash += takings
   }
+  for (const { way, balance, method, amount } of books.entries.values())
+    if (way === 'takePayment' && balance.branch === branch.name && method === 'Credit Card') cash += amount
   const made = amounts(books.accounts)
   const accounts = { ...made, Cash: Object.values<number>(made).reduce((rest, moved) => rest - moved, cash) }
   expect(byName(here('accounts'), 'account_name', 'current_balance'), 'accounts').toEqual(accounts)
