@@ -3,6 +3,7 @@ import { authService } from '../../auth/authService'
 import { fakeServer, newToken, person, type Reply } from '../../auth/testing'
 import { contents, fill, row, shop } from '../../storage/commits/testing'
 import { withoutOfflineDB } from '../../storage/testing'
+import { waitUntilSyncChangesApplyIdle } from '../apply/applyIdle'
 import { syncV3Client } from '../stream/client'
 import { markInitialDone, readV3State } from '../stream/streamState'
 import { BranchPull } from './branchPull'
@@ -147,6 +148,11 @@ test('where no WebSocket gets through, it pulls after half a minute until the st
   expect(pullClient.isPulling()).toBe(false)
   vi.spyOn(performance, 'now').mockImplementation(() => now() + 30_000)
   await expect.poll(customerName).toBe('Perera')
+  // Nor does a comparison with the server wait for the stream.
+  await syncV3Client.ensureRunning(user)
+  onTestFinished(syncV3Client.stop)
+  const late = new Promise(resolve => setTimeout(resolve, 3_000, 'late'))
+  expect(await Promise.race([waitUntilSyncChangesApplyIdle(), late])).toBe(true)
   isOpen.mockReturnValue(true)
   await expect.poll(pullClient.isPulling).toBe(false)
 })

@@ -104,4 +104,5 @@ export function followBusiness(user: StreamUser): () => void {
   }
 }
 
-addApplyWork(syncV3Client.isChangesApplyBusy)
+// While it is closed nothing comes over it, perhaps for ever.
+addApplyWork(() => syncV3Client.isConnected() && syncV3Client.isChangesApplyBusy())
