@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { FIELD_FORMS } from './fieldForms'
-import { soundRecord } from './soundRecord'
+import { isTooLarge, soundRecord } from './soundRecord'
 
 test('no declared field of any kind holds what the pages cannot draw', () => {
   const { carried, ...kinds } = FIELD_FORMS
@@ -26,4 +26,14 @@ test('what is right, of an older form or unknown here stays the very same record
     of_a_newer_version: { a: 1 },
   }
   expect(soundRecord('products', record)).toBe(record)
+})
+
+test('pictures are kept and count for nothing, in whatever form an older device sends them', () => {
+  expect(soundRecord('transactions', { pictures: '/pos/upload/a.jpg' })).toEqual({
+    pictures: ['/pos/upload/a.jpg'],
+  })
+  const picture = `data:image/png;base64,${'A'.repeat(1e6)}`
+  for (const photo_urls of [[picture], JSON.stringify([picture, picture])])
+    expect(isTooLarge({ photo_urls })).toBe(false)
+  expect(isTooLarge({ notes: 'A'.repeat(1e6) })).toBe(true)
 })

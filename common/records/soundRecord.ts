@@ -35,12 +35,13 @@ function soundValue(form: string, value: unknown): unknown {
   if (typeof value === 'object') return form.includes('s') ? value : null
   if (typeof value !== 'string') return !isTyped ? null : form === 't' ? String(value) : value
   if (value.length > LONGEST_TEXT && !/^(data:|[[{])/.test(value)) return value.slice(0, LONGEST_TEXT)
-  return isTyped || /^\s*[[{]/.test(value) ? value : null
+  if (isTyped || /^\s*[[{]/.test(value)) return value
+  // Older records hold a single picture without its list.
+  return form === 'l' && value !== '' ? [value] : null
 }
 
 const MOST_BYTES = 1_000_000
 
-/** Without its pictures, no record is nearly as large. */
+/** Without its pictures, no record is nearly as large. Older devices send a list of them as text. */
 export const isTooLarge = (record: object) =>
-  JSON.stringify(record, (_, value) => (typeof value === 'string' && value.startsWith('data:') ? '' : value))
-    .length > MOST_BYTES
+  JSON.stringify(record).replace(/data:[^"\\]*/g, '').length > MOST_BYTES
