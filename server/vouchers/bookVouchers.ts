@@ -30,17 +30,23 @@ export async function bookVouchers(records: RecordWriter, bills: Bill[]): Promis
     const before = vouchers.get(move.code)
     const bill_number = String(bill.sale_number ?? '') || null
     const paidCents = Math.min(unspent.get(bill) ?? 0, readCents(before?.initial_value))
-    const trouble = before ? troubleOf(before, move, paidCents) : 'is not known'
+    const isReduced = before !== undefined && isReducedBy(bill, before, paidCents)
+    const trouble = before ? troubleOf(before, move, paidCents, isReduced) : 'is not known'
     if (trouble) {
       const sentence = `Gift voucher ${before?.code ?? move.code} on bill ${bill_number} ${trouble}.`
       bill.gift_voucher_conflict = [bill.gift_voucher_conflict, sentence].filter(Boolean).join(' ')
     }
     if (!before) continue
     const isFirstSale = move.sold && !before.sold_at
-    const isUnpaid = isFirstSale && paidCents < readCents(before.initial_value)
+    const isUnpaid = isFirstSale && !isReduced && paidCents < readCents(before.initial_value)
+    const worth = isFirstSale ? toRupees(paidCents) : before.initial_value
     const voucher = isUnpaid
       ? withoutSale(before, move, paidCents)
-      : { ...applyVoucherMove(before, move, zone), ...(isFirstSale && { sold_sale_id: bill.id }) }
+      : {
+          ...applyVoucherMove({ ...before, initial_value: worth }, move, zone),
+          initial_value: before.initial_value,
+          ...(isFirstSale && { sold_sale_id: bill.id }),
+        }
     vouchers.set(move.code, voucher)
     if (isFirstSale) unspent.set(bill, (unspent.get(bill) ?? 0) - paidCents)
     movements.push({
@@ -70,6 +76,12 @@ function centsForVouchers(bill: Bill): number {
   return Math.max(0, readCents(bill.total_amount) + returned - goodsPaid)
 }
 
+/** Older tills take a discount on the bill off its vouchers too. The customer has paid the rest, and holds the card. */
+const isReducedBy = (bill: Bill, voucher: GiftVoucher, paidCents: number): boolean => {
+  const missing = readCents(voucher.initial_value) - paidCents
+  return paidCents > 0 && missing > 0 && missing <= readCents(bill.discount_amount)
+}
+
 /** The bill did not pay for it, so it stays unsold. What was paid tells a later bill that no sale is on its way. */
 const withoutSale = (voucher: GiftVoucher, { saleLocalId }: VoucherMove, paidCents: number): GiftVoucher => ({
   ...voucher,
@@ -77,13 +89,20 @@ const withoutSale = (voucher: GiftVoucher, { saleLocalId }: VoucherMove, paidCen
   sold_amount: toRupees(paidCents),
 })
 
-function troubleOf(voucher: GiftVoucher, move: VoucherMove, paidCents: number): string | null {
+function troubleOf(
+  voucher: GiftVoucher,
+  move: VoucherMove,
+  paidCents: number,
+  isReduced: boolean,
+): string | null {
   const worth = readCents(voucher.initial_value)
   if (voucher.status === 'cancelled') return 'had been cancelled'
   if (move.sold && voucher.sold_at) return 'had already been sold on another bill'
   if (move.sold && paidCents < worth) {
     const [paid, price] = [toRupees(paidCents), voucher.initial_value].map(formatVoucherMoney)
-    return `stays unsold, since ${paid} was paid for it in place of ${price}`
+    return isReduced
+      ? `is worth ${paid}, since a discount on the bill came off its price of ${price}`
+      : `stays unsold, since ${paid} was paid for it in place of ${price}`
   }
   if (move.sold) return null
   const isSaleOnItsWay = !voucher.sold_at && voucher.sold_amount === null

@@ -88,6 +88,18 @@ test.each([
   expect((await get(`/${id}/history`)).history.at(-1)).toMatchObject({ type: 'sale', amount })
 })
 
+test('a voucher of which an older till took a discount is worth what the customer paid for it', async () => {
+  const { generate, push, lookUp, get } = await voucherShop()
+  const [{ code, id }] = await generate(1)
+  const reduced = { items: [], discount_amount: 100, total_amount: 900 }
+  const { conflicts } = await push([selling(code, {}, reduced), spending(code, 400)])
+  expect(conflicts).toEqual([
+    expect.objectContaining({ message: expect.stringContaining('is worth Rs. 900.00') }),
+  ])
+  expect(await lookUp(code)).toMatchObject({ status: 'active', balance: 500, initial_value: 1000 })
+  expect((await get(`/${id}/history`)).history.at(-1)).toMatchObject({ type: 'sale', amount: 900 })
+})
+
 test('a device knows an unsold voucher only by a digest of its code', async () => {
   const { generate, push, get } = await voucherShop()
   const [unsold, sold] = await generate(2)
