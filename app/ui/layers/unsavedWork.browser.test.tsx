@@ -88,3 +88,29 @@ test('nobody is asked when nothing is lost: a dialog over the page, a form just 
   await userEvent.keyboard('!')
   expect(hasUnsavedWork()).toBe(true)
 })
+
+test('"Cancel" in a dialog that leaves its page with it asks nothing', async () => {
+  const leave = vi.fn()
+  function CountPage() {
+    const [isOpen, setOpen] = useState(true)
+    function cancel() {
+      setOpen(false)
+      leavePage(leave)
+    }
+    return isOpen && <CountDialog onCancel={cancel} />
+  }
+  function CountDialog({ onCancel }: { onCancel: () => void }) {
+    const form = useForm({ initial: { address: '' }, save: () => {} })
+    return (
+      <Dialog open title="Count" onClose={onCancel} footer={<Button onClick={onCancel}>Cancel</Button>}>
+        <TextField label="Address" {...form.field('address')} />
+      </Dialog>
+    )
+  }
+  show(<CountPage />)
+  await field.click()
+  await userEvent.keyboard('12')
+  await button('Cancel').click()
+  await expect.poll(() => leave).toHaveBeenCalledOnce()
+  await expect.element(question).not.toBeInTheDocument()
+})

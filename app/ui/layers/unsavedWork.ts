@@ -101,12 +101,18 @@ async function ask(works: Work[], leave: () => unknown): Promise<void> {
   }
 }
 
+/** A form that is being saved may lead to another page itself. */
+const lostWithPage = () =>
+  [...held].filter(({ inside, outlivesPage }) => !outlivesPage && !inside?.isBusy?.())
+
 /** Opens another page, after a question when this one holds typed work. Without any, at once. */
 export function leavePage(leave: () => unknown): void {
-  // A form that is being saved may lead to another page itself.
-  const works = [...held].filter(({ inside, outlivesPage }) => !outlivesPage && !inside?.isBusy?.())
-  if (works.length > 0) void ask(works, leave)
-  else leave()
+  if (lostWithPage().length === 0) return void leave()
+  // "Cancel" may close a form and leave its page in one go: the form is given up, and still on its way out.
+  void layersSettled().then(() => {
+    const works = lostWithPage()
+    return works.length > 0 ? ask(works, leave) : leave()
+  })
 }
 
 /** The same for what ends all work in this window: another branch, signing out, a reload. */
