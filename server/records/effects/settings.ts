@@ -16,8 +16,18 @@ export const categories: Effects = {
 
 const BUILT_IN = BUILT_IN_METHODS.map((method): string => method.method_code)
 
+const TYPED = ['method_name', 'method_icon', 'shortcut', 'display_order', 'is_active']
+const methodByCode = knownBy('pos_v3_payment_methods', 'method_code')
+
 export const paymentMethods: Effects = {
-  ...knownBy('pos_v3_payment_methods', 'method_code'),
+  ...methodByCode,
+  /** Whoever adds one that another device has added meanwhile was told that it is stored as typed. */
+  async findTwin(records, data, place) {
+    const twin = await methodByCode.findTwin?.(records, data, place)
+    if (!twin || BUILT_IN.includes(String(twin.method_code))) return twin
+    const typed = TYPED.filter(name => data[name] !== undefined).map(name => [name, data[name]])
+    return records.update('pos_v3_payment_methods', twin, Object.fromEntries(typed))
+  },
   isWhole: data => Boolean(data.method_code),
   create: (records, rows) =>
     records.createAll(

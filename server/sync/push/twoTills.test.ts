@@ -101,3 +101,14 @@ test.each<[Kind, string, object]>([
     expect(await stored(kind)).toMatchObject([{ id, local_id: first, double_local_ids: [second] }])
   },
 )
+
+test('a payment method that two tills add has the name and key that were typed last, and is on', async () => {
+  const { push, stored } = await pushingShop()
+  const add = (method_name: string, shortcut: string, is_active: boolean): Sent => {
+    const data = { method_code: 'wallet', method_name, shortcut, is_active }
+    return { entity: 'pos_v3_payment_methods', action: 'create', local_id: unique('wallet'), data }
+  }
+  const [early, late] = [add('Wallet', 'w', false), add('Phone wallet', 'p', true)]
+  for (const sent of [early, late, early]) await push([sent])
+  expect(await stored('pos_v3_payment_methods')).toMatchObject([late.data])
+})
