@@ -49,6 +49,8 @@ test('a new device can sell after the first stage and goes on where it was inter
     'user_permissions',
     'users',
   ])
+  const order = rows.map(row => row.table)
+  expect(order.indexOf('business_users')).toBeGreaterThan(order.indexOf('user_permissions'))
   expect(rows.find(row => row.table === 'products')).toMatchObject({
     product_name: 'Soap',
     _stock_snapshot_at: `${ready.changes_wm0}Z`,

@@ -12,8 +12,9 @@ const FIRST: Kind[] = [
   'businesses',
   'branches',
   'users',
-  'business_users',
+  // Before the membership, or whoever signs in would be refused until his rights follow it.
   'user_permissions',
+  'business_users',
   'general_settings',
   'business_receipt_settings',
   'user_notification_preferences',
