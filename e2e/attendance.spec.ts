@@ -37,9 +37,9 @@ test('a month of work comes to the same pay on the page, in the report, on the s
   newDevice,
 }) => {
   test.slow()
-  // A day of this month must have passed: nobody enters one that is still to come.
-  const isFirst = formatBusinessDateYmd().endsWith('-01')
-  const office = await newDevice('till', { clockAheadInMs: isFirst ? 86_400_000 : 0 })
+  // Nobody enters a day that is still to come.
+  const daysAhead = Math.max(0, 5 - Number(formatBusinessDateYmd().slice(8)))
+  const office = await newDevice('till', { clockAheadInMs: daysAhead * 86_400_000 })
   const { page } = office
   const use = <Result>(service: string, ...given: unknown[]) =>
     useService<Result>(page, MONTH, service, ...given)

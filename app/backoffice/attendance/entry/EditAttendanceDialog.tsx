@@ -3,7 +3,7 @@ import { getEmployeePayRates, resolveTimecardWorkDaySettings } from '../../../..
 import { parseTimecardProductItems } from '../../../../common/payroll/productItems'
 import { normalizeWorkDaySettings, validateWorkDaySettings } from '../../../../common/payroll/workDay'
 import type { ProductItem } from '../../../../common/records/fields/payroll'
-import { formatBusinessMinute } from '../../../../common/time/time'
+import { formatBusinessDateYmd, formatBusinessMinute } from '../../../../common/time/time'
 import type { Employee } from '../../../data/employees/employees'
 import type { Timecard } from '../../../data/timecards/timecards'
 import { updateTimecard } from '../../../data/timecards/timecardWrites'
@@ -61,7 +61,9 @@ export function EditAttendanceDialog({ card, employee, onClose }: Props) {
       pieces: piecesOf(card),
     },
     check: edit => ({
-      from: !edit.from && 'Clock in time is required',
+      from: edit.from
+        ? edit.from.slice(0, 10) > formatBusinessDateYmd() && 'Clock in cannot be on a day to come'
+        : 'Clock in time is required',
       to: edit.to
         ? edit.from && !endsAfterStart(shiftOf(edit)) && OUT_BEFORE_IN
         : card.clock_out && 'Clock out is required for a completed attendance record',
