@@ -31,7 +31,7 @@ async function booksOf(page: Page) {
 
 test('the first day of a new shop, with the keyboard alone', async ({ newDevice }, info) => {
   test.setTimeout(90_000)
-  const till = await newDevice()
+  const till = await newDevice('till', { isNew: true })
   const { page } = till
   const { keyboard } = page
   // As a hand types; faster keys come from a scanner.
@@ -133,12 +133,12 @@ test('the first day of a new shop, with the keyboard alone', async ({ newDevice 
 
 test('the first day on a phone, with a finger, and the network fails', async ({ newDevice }) => {
   test.setTimeout(90_000)
-  await firstDayByFinger(await newDevice('phone'))
+  await firstDayByFinger(await newDevice('phone', { isNew: true }))
 })
 
 test("the same day with the data in the Windows app's SQLite", async ({ newDevice }) => {
   test.setTimeout(300_000) // The application is built for it first.
-  const tablet = await newDevice('phone')
+  const tablet = await newDevice('phone', { isNew: true })
   const countRecords = await keepDataInSqlite(tablet)
   await firstDayByFinger(tablet)
   expect(await countRecords()).toBeGreaterThan(10)

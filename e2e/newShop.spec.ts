@@ -5,7 +5,7 @@ for (const kind of ['till', 'phone'] as const) {
   test(`a new shop opens on a ${kind} and is there again, with and without a network`, async ({
     newDevice,
   }) => {
-    const device = await newDevice(kind)
+    const device = await newDevice(kind, { isNew: true })
     const shop = await openShop(device)
     // A phone's header has room for the branch alone.
     const home = () => device.page.getByText(kind === 'till' ? shop.business : shop.branch)

@@ -9,7 +9,7 @@ import { offlineAgent } from '../scripts/offlineAgent'
 import { expect, test } from './support/test'
 
 test('the application opens without a network after one visit', async ({ newDevice }) => {
-  const till = await newDevice()
+  const till = await newDevice('till', { isNew: true })
   await till.page.goto('/app/')
   await till.page.evaluate(async () => {
     await navigator.serviceWorker.register('/app/agent.js')
@@ -27,7 +27,7 @@ test('the application opens without a network after one visit', async ({ newDevi
 })
 
 test('clearing the cache removes the copy and leaves the local data', async ({ newDevice }) => {
-  const { page } = await newDevice()
+  const { page } = await newDevice('till', { isNew: true })
   await page.goto('/app/')
   await page.evaluate(async () => {
     indexedDB.open('bills')

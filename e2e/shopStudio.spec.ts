@@ -93,7 +93,7 @@ test('on a phone the owner opens his shop, shows products, publishes a design an
 
   const publicShop = `/api/v1/shopfront/${slug}`
   const shop = await (await page.request.get(publicShop)).json()
-  const shopper = (await newDevice('phone')).page
+  const shopper = (await newDevice('phone', { isNew: true })).page
   await shopper.goto(`/app/store/${slug}`)
   await expect(shopper.getByRole('heading', { name: `${SCRIPT} and more` })).toBeVisible()
   await expect(shopper.locator('.sf-hero img')).toHaveJSProperty('naturalWidth', 1)

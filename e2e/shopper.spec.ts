@@ -10,7 +10,7 @@ const MARKUP = '<img src=x onerror="document.title=\'run\'">'
 test('a guest searches and orders once though the answer is lost, and a till learns of the bill', async ({
   newDevice,
 }) => {
-  const [till, { page }] = await Promise.all([newDevice(), newDevice('phone')])
+  const [till, { page }] = await Promise.all([newDevice(), newDevice('phone', { isNew: true })])
   const office = await OtherDevice.signIn(await openShop(till))
   const { path, ids } = await openOnlineShop(office, [
     { product_name: 'Sandalwood Soap', brand: 'Lotus', display_price: 200, description: MARKUP },
@@ -71,7 +71,7 @@ test('a guest searches and orders once though the answer is lost, and a till lea
 })
 
 test('an account keeps cart, favourites and orders, also those sent by chat', async ({ newDevice }) => {
-  const phone = await newDevice('phone')
+  const phone = await newDevice('phone', { isNew: true })
   const office = await OtherDevice.signIn(await openShop(phone))
   const { path } = await openOnlineShop(office, [{ product_name: 'Soap' }, { product_name: 'Tea' }])
   const { page } = phone

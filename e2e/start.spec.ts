@@ -30,7 +30,7 @@ test('the application opens, and its device can lose the network and single answ
 })
 
 test('a start whose first file does not arrive says so, and the next one opens', async ({ newDevice }) => {
-  const { page } = await newDevice()
+  const { page } = await newDevice('till', { isNew: true })
   await page.route(/assets\/index-.*\.js/, route => route.abort(), { times: 1 })
   await page.goto('/app/')
   await expect(page.getByRole('alert')).toContainText('Could not load the app.')
@@ -42,7 +42,7 @@ test('a start whose first file does not arrive says so, and the next one opens',
 })
 
 test('the sign-in screen needs at most 150 KB of JavaScript', async ({ newDevice }) => {
-  const { page } = await newDevice()
+  const { page } = await newDevice('till', { isNew: true })
   await page.goto('/app/')
   await expect(page.getByLabel('Username or Email')).toBeVisible()
   const sizes = await page.evaluate(() =>

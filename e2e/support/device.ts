@@ -1,9 +1,11 @@
+import { execFileSync } from 'node:child_process'
 import { mkdtemp, rm } from 'node:fs/promises'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type BrowserContext, chromium, type Page } from '@playwright/test'
 import { cameraArguments, type Sight } from './camera'
 import { Network } from './network'
+import { deviceAddress, leadTo } from './visited'
 
 const SCREENS = { till: { width: 1366, height: 768 }, phone: { width: 390, height: 844 } }
 
@@ -19,6 +21,8 @@ export interface DeviceOptions {
   hasSecondScreen?: boolean
   /** Its change stream is switched off. */
   hasNoStream?: boolean
+  /** Its browser has never shown the application, and has to load all of it. */
+  isNew?: boolean
 }
 
 /** A till or phone: a browser whose data survive a restart, with a network of its own. */
@@ -46,11 +50,13 @@ export class Device {
       camera,
       hasSecondScreen,
       hasNoStream = false,
+      isNew = false,
       timeZone = 'Asia/Colombo',
     }: DeviceOptions = {},
   ): Promise<Device> {
     const network = new Network(port)
     const profile = await mkdtemp(join(tmpdir(), 'tavro-device-'))
+    if (!isNew) execFileSync('cp', ['-a', `${process.env.E2E_VISITED}/.`, profile])
     const args = camera ? await cameraArguments(camera, profile) : []
     if (hasSecondScreen) args.push(TWO_SCREENS)
     const device = new Device(
@@ -110,10 +116,9 @@ export class Device {
   private async openBrowser(): Promise<void> {
     const hasSecondScreen = this.args.includes(TWO_SCREENS)
     this.context = await chromium.launchPersistentContext(this.profile, {
-      // Only localhost and https have offline start, locks and digests.
-      baseURL: `http://localhost:${this.port}`,
+      baseURL: deviceAddress(),
       executablePath: process.env.CHROMIUM,
-      args: this.args,
+      args: [...this.args, leadTo(this.port)],
       // A given size would hide the real screens from the page.
       viewport: hasSecondScreen ? null : SCREENS[this.kind],
       hasTouch: this.kind === 'phone',
