@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { typeInto } from './support/keys'
 import { looksRight } from './support/look'
 import { openShop, signIn } from './support/shop'
 import { expect, test } from './support/test'
@@ -15,8 +16,8 @@ const book = (page: Page, ...bookings: object[]) => useService(page, LEDGER, 'bo
 async function addAccount(page: Page, name: string, opening: string) {
   await button(page, 'Actions').click()
   await page.getByRole('menuitem', { name: 'Add Account' }).click()
-  await field(page, 'Account Name *').fill(name)
-  await field(page, 'Opening Balance').fill(opening)
+  await typeInto(field(page, 'Account Name *'), name)
+  await typeInto(field(page, 'Opening Balance'), opening)
   await button(page, 'Create Account').click()
   await expect(page.getByRole('dialog')).toBeHidden()
 }
@@ -63,11 +64,11 @@ test('two devices and the server agree on every balance, also while changes wait
 
   await button(page, /Transaction filters/).click()
   await button(page, 'Payment limits').click()
-  await field(page, 'Weekly limit (Rs.)').fill('12a')
+  await typeInto(field(page, 'Weekly limit (Rs.)'), '12a')
   await button(page, 'Save limits').click()
   await expect(page.getByText('Limits must be valid numbers')).toBeVisible()
   await looksRight(page, 'payment-limits')
-  await field(page, 'Weekly limit (Rs.)').fill('10,000')
+  await typeInto(field(page, 'Weekly limit (Rs.)'), '10,000')
   await button(page, 'Save limits').click()
   await button(page, /^Planned payments/).click()
   await expect(button(page, /^Past due/)).toContainText('Over limit: Rs. 2,500')
@@ -119,7 +120,7 @@ test('two devices and the server agree on every balance, also while changes wait
   await looksRight(page, 'attachment')
   await button(page, 'Close image').click()
   await button(page, 'Edit transaction').click()
-  await field(page, 'Amount *').fill('12600')
+  await typeInto(field(page, 'Amount *'), '12600')
   await page.goBack()
   await button(page, 'Stay').click()
   await expect(field(page, 'Amount *')).toHaveValue('12,600.00')

@@ -1,3 +1,4 @@
+import { typeInto } from './support/keys'
 import { looksRight } from './support/look'
 import { choosePrinter, paperOf, plugInPrinter } from './support/printer'
 import { openShop } from './support/shop'
@@ -27,12 +28,12 @@ test('a drawer is opened and closed in the office, corrected, recalled to the ti
   await press('Open Cash Registry')
   await expect(page.getByText('No register history yet')).toBeVisible()
   await press('Open Register')
-  await page.getByLabel('Opening Cash Balance').fill('1000')
+  await typeInto(page.getByLabel('Opening Cash Balance'), '1000')
   await press('Open Register')
   await expect(figure('Expected Balance')).toHaveText('Rs.1,000.00')
   await sell(page, soap, 6)
   await choose('Cash In')
-  await page.getByLabel('Amount *').fill('50.50')
+  await typeInto(page.getByLabel('Amount *'), '50.50')
   await press('Add Cash')
   await expect(page.getByText('Please enter a reason')).toBeVisible()
   await press('Change refill')
@@ -43,7 +44,7 @@ test('a drawer is opened and closed in the office, corrected, recalled to the ti
   await looksRight(page, 'registry-open')
 
   await choose('Close Register')
-  await page.getByLabel('Actual Cash Count').fill('1600')
+  await typeInto(page.getByLabel('Actual Cash Count'), '1600')
   await expect(dialog('Close Register')).toContainText('Difference: −Rs.50.50 (Short)')
   await looksRight(page, 'registry-close')
   await press('Close Register')
@@ -57,7 +58,7 @@ test('a drawer is opened and closed in the office, corrected, recalled to the ti
   await saved()
 
   await press('Edit cash count')
-  await page.getByLabel('Counted cash (Rs.)').fill('1660')
+  await typeInto(page.getByLabel('Counted cash (Rs.)'), '1660')
   await press('Save report')
   await saved()
   await expect(figure('Excess')).toHaveText('Rs.9.50')
@@ -66,26 +67,27 @@ test('a drawer is opened and closed in the office, corrected, recalled to the ti
   await looksRight(page, 'registry-history')
   await press('View report')
   await press('Recall to POS')
-  await page.getByLabel('Counted cash (Rs.)').fill('1700')
+  await typeInto(page.getByLabel('Counted cash (Rs.)'), '1700')
   await press('Recall & open POS')
   await saved()
 
   // The key that closes the register takes cash out when it is held.
+  await expect(page.getByText('Register open')).toBeVisible()
   await page
     .getByRole('button', { name: 'Close register', exact: true })
     .dispatchEvent('pointerdown', { button: 0 })
   await expect(dialog('Cash Out')).toContainText('You can take out Rs.600.00.')
-  await page.getByLabel('How many Rs. 500 notes').fill('2')
+  await typeInto(page.getByLabel('How many Rs. 500 notes'), '2')
   await press('Bank deposit')
   await press('Cash Out')
   await expect(dialog('Cash Out')).toContainText('You can only take out Rs.600.00.')
   await looksRight(page, 'cash-out')
-  await page.getByLabel('How many Rs. 500 notes').fill('1')
+  await typeInto(page.getByLabel('How many Rs. 500 notes'), '1')
   await press('Cash Out')
   await expect(dialog('Cash Out')).toBeHidden()
 
   await press('Close register')
-  await page.getByLabel('Rs. 100', { exact: true }).fill('12')
+  await typeInto(page.getByLabel('Rs. 100', { exact: true }), '12')
   await press('Close Register')
   await page.getByRole('alertdialog').getByRole('button', { name: 'Close Register' }).press('Enter')
   await expect(dialog('X-REPORT')).toContainText('ExcessRs.0.00')

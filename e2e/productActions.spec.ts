@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { typeInto } from './support/keys'
 import { looksRight } from './support/look'
 import { OtherDevice } from './support/otherDevice'
 import { openShop, signIn } from './support/shop'
@@ -35,7 +36,7 @@ test('products that the server does not know yet are renamed, photographed and d
   await addProduct(page, 'Mistake', 3)
 
   await button(page, 'Cylon tee').click({ button: 'right' })
-  await page.getByLabel('Product name').fill('Ceylon tea')
+  await typeInto(page.getByLabel('Product name'), 'Ceylon tea')
   await looksRight(page, 'product-rename')
   await page.keyboard.press('Enter')
   const tea = card(page, 'Ceylon tea')
@@ -66,7 +67,7 @@ test('products that the server does not know yet are renamed, photographed and d
   await expect(page.getByText(/^That looks like a barcode/)).toBeVisible()
   await button(page, 'Cancel').click()
   await tea.getByTitle(/hold to set purchased/).click({ button: 'right' })
-  await page.getByLabel('Purchased Quantity').fill('5')
+  await typeInto(page.getByLabel('Purchased Quantity'), '5')
   await looksRight(page, 'product-purchased')
   await button(page, 'Need').click()
   await button(page, 'Ceylon tea').click()

@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { typeInto } from './support/keys'
 import { looksRight } from './support/look'
 import { OtherDevice } from './support/otherDevice'
 import { openShop, signIn } from './support/shop'
@@ -92,7 +93,7 @@ test('a delivery of twenty products is entered by keyboard without a network, an
   await page.getByText('Exact match').click()
   await button(page, /^Edit$/).click()
   await expect(itemName(page)).toHaveValue('Biscuit 7')
-  await itemName(page).fill('Ginger biscuit')
+  await typeInto(itemName(page), 'Ginger biscuit')
   for (const leave of [
     () => page.goBack(),
     () => button(page, 'Back to products').click(),
@@ -102,7 +103,7 @@ test('a delivery of twenty products is entered by keyboard without a network, an
     await page.getByRole('alertdialog', { name: 'Leave without saving?' }).getByText('Stay').click()
     await expect(itemName(page)).toHaveValue('Ginger biscuit')
   }
-  await field(page, 'Sale Price').fill('150')
+  await typeInto(field(page, 'Sale Price'), '150')
   await keyboard.press('Enter')
   await expect(page.getByText('Product updated')).toBeVisible()
 
@@ -186,7 +187,7 @@ test('a known barcode is noticed while typing, and nothing typed is lost on the 
   await keyboard.press('Enter')
   await expect(page.getByRole('alertdialog')).toContainText('Category is required', { timeout: 20_000 })
   await keyboard.press('Enter')
-  await page.getByRole('combobox', { name: 'CATEGORY' }).fill('Bath')
+  await typeInto(page.getByRole('combobox', { name: 'CATEGORY' }), 'Bath')
   await field(page, 'Sale Price').press('Enter')
   await expect(dialog(page, 'Already in inventory')).toContainText(
     'opens stock entry with qty 5 at cost Rs. 200.00.',
@@ -217,7 +218,7 @@ test('no AI changes a typed price, a photo outlives a look at the list, and a sa
   const { keyboard } = page
   await openShop(office)
   await openForm(page)
-  await page.getByRole('combobox', { name: 'CATEGORY' }).fill('Tea')
+  await typeInto(page.getByRole('combobox', { name: 'CATEGORY' }), 'Tea')
   await page.route('**/ai/extract-product-data/', async route => {
     await expect(field(page, 'Sale Price')).toHaveValue('95')
     const data = { product_name: 'Green tea', selling_price: 950 }

@@ -1,5 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { Page } from '@playwright/test'
+import { typeInto } from './support/keys'
 import { looksRight } from './support/look'
 import { OtherDevice } from './support/otherDevice'
 import { openShop, signIn } from './support/shop'
@@ -83,7 +84,7 @@ test('a delivery is booked at the till by scan, quantity and Enter, and nothing 
   await expect(quantity(page)).toHaveValue('abc')
   await looksRight(page, 'stock-dialog')
   // A held key, then a double tap.
-  await quantity(page).fill('4')
+  await typeInto(quantity(page), '4')
   for (let repeats = 0; repeats < 20; repeats++) await page.keyboard.down('Enter')
   await page.keyboard.up('Enter')
   await scanForStock(page, codeOf(1))
@@ -168,7 +169,7 @@ test('two devices book stock while a third sells, one without a network: all end
 
   async function receive(page: Page, count: string, cost: string) {
     await page.getByLabel('Edit Unit Cost').check()
-    await page.getByLabel('Unit Cost (Rs.)').fill(cost)
+    await typeInto(page.getByLabel('Unit Cost (Rs.)'), cost)
     await bookByHand(page, count)
   }
   async function sellOne() {
@@ -252,7 +253,7 @@ test('free goods of a new supplier, a photo and a new category are taken without
   await page.getByRole('option', { name: /^Ceylon/ }).click()
   await page.getByText('+ Free', { exact: true }).click()
   await looksRight(page, 'free-issue')
-  await page.getByLabel('Free quantity *').fill('30000')
+  await typeInto(page.getByLabel('Free quantity *'), '30000')
   await button(page, 'Add free issue Stock').click()
 
   await scanForStock(page, codeOf(1))

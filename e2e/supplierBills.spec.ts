@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { typeInto } from './support/keys'
 import { looksRight } from './support/look'
 import { OtherDevice } from './support/otherDevice'
 import { openShop, signIn } from './support/shop'
@@ -43,19 +44,19 @@ test('supplier, bill, product and stock-in made offline arrive linked and once, 
 
   office.network.cut()
   await button(page, 'Add Supplier').click()
-  await field(page, 'Supplier Name *').fill('Lanka Soap')
+  await typeInto(field(page, 'Supplier Name *'), 'Lanka Soap')
   await button(page, 'Save Supplier').click()
   await button(page, /Lanka Soap/).click()
   await button(page, 'Actions').click()
   await page.getByRole('menuitem', { name: 'Add Supplier Bill' }).click()
-  await field(page, 'Description').fill('Evening lorry')
+  await typeInto(field(page, 'Description'), 'Evening lorry')
   await field(page, 'Bill Amount *').pressSequentially('ten\n')
   await expect(page.getByText('Please enter a valid bill amount')).toBeVisible()
   const chooser = page.waitForEvent('filechooser')
   await button(page, 'Upload Photos').click()
   await (await chooser).setFiles({ name: 'bill.png', mimeType: 'image/png', buffer: await page.screenshot() })
   await expect(page.getByRole('dialog').getByRole('img')).toBeVisible()
-  await field(page, 'Bill Amount *').fill('1000')
+  await typeInto(field(page, 'Bill Amount *'), '1000')
   await looksRight(page, 'bill-form')
   // A held key.
   await field(page, 'Bill Amount *').evaluate((input: HTMLInputElement) => {
@@ -67,13 +68,13 @@ test('supplier, bill, product and stock-in made offline arrive linked and once, 
   await button(page, /Add Product/)
     .first()
     .click()
-  await page.getByRole('combobox', { name: 'Supplier', exact: true }).fill('Lanka')
+  await typeInto(page.getByRole('combobox', { name: 'Supplier', exact: true }), 'Lanka')
   await page.getByRole('option', { name: 'Lanka Soap' }).click()
-  await page.getByRole('combobox', { name: 'CATEGORY' }).fill('Bath')
-  await page.getByRole('combobox', { name: /Item Name/ }).fill('Soap')
-  await page.getByLabel('Stock quantity', { exact: true }).fill('4')
-  await page.getByLabel('Total Cost', { exact: true }).fill('400')
-  await page.getByLabel('Sale Price', { exact: true }).fill('150')
+  await typeInto(page.getByRole('combobox', { name: 'CATEGORY' }), 'Bath')
+  await typeInto(page.getByRole('combobox', { name: /Item Name/ }), 'Soap')
+  await typeInto(page.getByLabel('Stock quantity', { exact: true }), '4')
+  await typeInto(page.getByLabel('Total Cost', { exact: true }), '400')
+  await typeInto(page.getByLabel('Sale Price', { exact: true }), '150')
   await page.getByLabel('Sale Price', { exact: true }).press('Enter')
   await expect(region(page, 'Supplier bill summary')).toContainText('600')
 
@@ -89,7 +90,7 @@ test('supplier, bill, product and stock-in made offline arrive linked and once, 
   await openStock()
   await choose(page, 'Supplier', 'Lanka Soap')
   await expect(bar).toContainText('600')
-  await field(page, 'Quantity *').fill('3')
+  await typeInto(field(page, 'Quantity *'), '3')
   await field(page, 'Quantity *').press('Enter')
   await expect(stock).toContainText('7')
 
@@ -124,7 +125,7 @@ test('supplier, bill, product and stock-in made offline arrive linked and once, 
   await page.getByText('− Remove').click()
   // So soon after the opening, an Enter without a typed quantity would pass for a scanner's second one.
   await field(page, 'Quantity *').clear()
-  await field(page, 'Quantity *').fill('1')
+  await typeInto(field(page, 'Quantity *'), '1')
   await field(page, 'Quantity *').press('Enter')
   await expect(other.page.getByText('REMOVED', { exact: true })).toBeVisible({ timeout: 40_000 })
   await expectEntered('850', '150')
@@ -153,7 +154,7 @@ test('supplier, bill, product and stock-in made offline arrive linked and once, 
   await button(page, 'Mark as paid').click()
   await expectOwed('700', '0', '700')
   await act(/Payment.*Completed/, 'Edit payment')
-  await field(page, 'Amount *').fill('400')
+  await typeInto(field(page, 'Amount *'), '400')
   await field(page, 'Amount *').press('Enter')
   await expectOwed('600', '0', '600')
   await act(/Payment.*Completed/, 'Delete payment')
@@ -162,7 +163,7 @@ test('supplier, bill, product and stock-in made offline arrive linked and once, 
 
   await button(page, /Bill-01/).click()
   await button(page, 'Edit supplier bill').click()
-  await field(page, 'Bill amount *').fill('850')
+  await typeInto(field(page, 'Bill amount *'), '850')
   await button(page, 'Save changes').click()
   await expect(region(page, 'Bill Status')).toContainText('COMPLETED')
   await expectOwed('850', '0', '850')

@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { typeInto } from './support/keys'
 import { looksRight } from './support/look'
 import { openShop, signIn } from './support/shop'
 import { expect, test } from './support/test'
@@ -24,7 +25,7 @@ test('a supplier made, edited and billed without a network arrives once, and ope
   await button(page, 'Add Supplier').click()
   await field(page, 'Supplier Name *').press('Enter')
   await expect(page.getByText('Supplier name is required')).toBeVisible()
-  await field(page, 'Supplier Name *').fill('Lanka Soap')
+  await typeInto(field(page, 'Supplier Name *'), 'Lanka Soap')
   await button(page, '30 days').click()
   await page.getByRole('combobox', { name: 'Bank Name' }).click()
   await page.getByRole('option', { name: 'Sampath Bank' }).click()
@@ -35,7 +36,7 @@ test('a supplier made, edited and billed without a network arrives once, and ope
 
   await button(page, /Lanka Soap/).click()
   await button(page, 'Edit supplier').click()
-  await field(page, 'Supplier Name *').fill('Lanka Soap Works')
+  await typeInto(field(page, 'Supplier Name *'), 'Lanka Soap Works')
   await button(page, 'Update Supplier').click()
   await expect(page.getByText('Sampath Bank · 001234')).toBeVisible()
   await expect(page.getByRole('dialog')).toBeHidden()
@@ -48,7 +49,7 @@ test('a supplier made, edited and billed without a network arrives once, and ope
   // The server's id comes while the supplier is open.
   await row.click({ button: 'right' })
   await page.getByRole('menuitem', { name: 'Edit' }).click()
-  await field(page, 'Phone Number').fill('081 222 3344')
+  await typeInto(field(page, 'Phone Number'), '081 222 3344')
   office.network.restore()
   const rowOnPhone = button(phone.page, /Lanka Soap Works/)
   await expect(rowOnPhone).toContainText('Rs. 12,500', { timeout: 40_000 })

@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises'
 import { fileURLToPath } from 'node:url'
 import type { Locator, Page } from '@playwright/test'
 import { prepareZXingModule, readBarcodes } from 'zxing-wasm/reader'
+import { typeInto } from './support/keys'
 import { looksRight } from './support/look'
 import { openShop } from './support/shop'
 import { expect, test } from './support/test'
@@ -119,7 +120,7 @@ test('a day at a named place with piece work, a day entered by hand, and an adva
   const { password } = await openShop(device)
   const name = 'Herath Mudiyanselage Asha Kumari Wijesinghe'
   const choose = async () => {
-    await page.getByRole('combobox', { name: 'Employee' }).fill('Herath')
+    await typeInto(page.getByRole('combobox', { name: 'Employee' }), 'Herath')
     await page.getByRole('option', { name }).click()
   }
   await use(page, 'hire', { name, rate: 100, break_hours: 1, pay_for_products: 1, enable_working_place: 1 })
@@ -128,7 +129,7 @@ test('a day at a named place with piece work, a day entered by hand, and an adva
   await onServer(page, 'employee_earnings_items').toHaveLength(1)
   await button(page, 'Open Employees').click()
   await clockIn(page, name).click()
-  await page.getByLabel('Enter Working Location:').fill('Main Store')
+  await typeInto(page.getByLabel('Enter Working Location:'), 'Main Store')
   await looksRight(page, 'working-place')
   await button(page, 'Clock In at Main Store').click()
   await clockIn(page, 'Bandu Silva').click()
@@ -160,13 +161,13 @@ test('a day at a named place with piece work, a day entered by hand, and an adva
   await button(page, 'Save Manual Entry').click()
 
   await button(page, 'Advance Payment').click()
-  await page.getByLabel('Password Required').fill('wrong one')
+  await typeInto(page.getByLabel('Password Required'), 'wrong one')
   await button(page, 'Verify Password').click()
   await expect(page.getByText('Invalid password')).toBeVisible()
-  await page.getByLabel('Password Required').fill(password)
+  await typeInto(page.getByLabel('Password Required'), password)
   await button(page, 'Verify Password').click()
   await choose()
-  await page.getByLabel('Advance Amount (Rs.)').fill('500')
+  await typeInto(page.getByLabel('Advance Amount (Rs.)'), '500')
   await button(page, 'Save Advance Payment').click()
 
   await onServer(page, 'salary_payments').toMatchObject([{ advance_payment: 500 }])

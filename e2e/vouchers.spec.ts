@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test'
+import { typeInto } from './support/keys'
 import { looksRight } from './support/look'
 import { openShop } from './support/shop'
 import { expect, test } from './support/test'
@@ -30,12 +31,15 @@ test('one scan sells a voucher and the next pays with it, without a network and 
   await page.getByText('Bulk generate').click()
   await button(page, 'Generate vouchers').click()
   await expect(page.getByText('Enter a voucher value greater than zero')).toBeVisible()
-  await page.getByLabel('Value (Rs.)').fill('5000')
-  await page.getByLabel('Quantity (max 5000)').fill('6')
-  await page.getByLabel('Discount % on use (optional)').fill('10')
-  await page.getByLabel('Expiry date (optional)').fill('31.12.2090')
+  await typeInto(page.getByLabel('Value (Rs.)'), '5000')
+  await typeInto(page.getByLabel('Quantity (max 5000)'), '6')
+  await typeInto(page.getByLabel('Discount % on use (optional)'), '10')
+  await typeInto(page.getByLabel('Expiry date (optional)'), '31.12.2090')
   await button(page, 'Generate vouchers').click()
   await expect(page.getByText('6 vouchers created · total Rs. 30,000.00')).toBeVisible(patience)
+  // One more press makes none.
+  await button(page, 'Generate vouchers').click()
+  await expect(page.getByText('Enter a voucher value greater than zero')).toBeVisible()
   await looksRight(page, 'generated')
   const code = await page.locator('li code').first().innerText()
 
@@ -82,7 +86,7 @@ test('one scan sells a voucher and the next pays with it, without a network and 
   await expect(card).toContainText('Rs. 3,200.00', patience)
   await button(page, `Actions of ${code}`).click()
   await button(page, 'Adjust').click()
-  await page.getByLabel('Amount', { exact: true }).fill('-500')
+  await typeInto(page.getByLabel('Amount', { exact: true }), '-500')
   await button(page, 'Save').click()
   await expect(card).toContainText('Rs. 2,700.00', patience)
   await looksRight(page, 'vouchers')

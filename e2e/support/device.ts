@@ -119,6 +119,8 @@ export class Device {
       baseURL: deviceAddress(),
       executablePath: process.env.CHROMIUM,
       args: [...this.args, leadTo(this.port)],
+      // Windows that open by themselves are blocked as in a shop.
+      ignoreDefaultArgs: ['--disable-popup-blocking'],
       // A given size would hide the real screens from the page.
       viewport: hasSecondScreen ? null : SCREENS[this.kind],
       hasTouch: this.kind === 'phone',
@@ -128,6 +130,7 @@ export class Device {
       reducedMotion: 'reduce',
     })
     await this.context.addInitScript(putOffPushInvitation)
+    await this.context.addInitScript(blockPopups)
     if (this.hasNoStream)
       await this.context.addInitScript(() => Reflect.set(globalThis, '__SYNC_V3__', false))
     if (this.clockAheadInMs) await this.context.addInitScript(setClockAhead, this.clockAheadInMs)
@@ -142,6 +145,12 @@ export class Device {
 function putOffPushInvitation(): void {
   if (location.protocol.startsWith('http'))
     localStorage.setItem('tavro_app:push_banner_dismissed_at', String(Date.now() + 365 * 24 * 3_600_000))
+}
+
+/** The headless shell has no pop-up blocker of its own. */
+function blockPopups(): void {
+  const openWindow = window.open
+  window.open = (...given) => (navigator.userActivation.isActive ? openWindow(...given) : null)
 }
 
 /** Makes the clock of a window, or of a server, differ from the machine's by this much. It can be set anew at any time. */
