@@ -155,13 +155,17 @@ export async function updateCustomerPayment(reference: RecordRef, changes: Payme
   })
 }
 
-/** The account that the money would lie in, had the till taken it by this method. */
+/**
+ * The account that the money would lie in, had the till taken it by this method. By a way that the till does not offer
+ * it came where it lies already.
+ */
 async function accountOf(type: string, payment: Payment, records: Records, { branch_id }: UserContext) {
   if (Number(payment.branch_id) !== branch_id)
     throw new Refusal('This payment was taken in another branch. Change its method there.')
   const methods = listMethods(await records.list('pos_v3_payment_methods'), branch_id)
   const method = methods.find(one => one.is_active && customerPaymentTypeFor(one) === type)
-  const id = method && accountPaidBy(method)
+  if (!method) return {}
+  const id = accountPaidBy(method)
   return linkTo('account_id', id ? { id } : null)
 }
 

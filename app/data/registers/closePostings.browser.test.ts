@@ -101,6 +101,8 @@ test("a customer's payment whose method is corrected lies where the till would h
   const byCard = { ...taken, amount: 300, payment_method: 'Credit Card', account_id: 2 }
   await updateCustomerPayment(await createCustomerPayment(byCard), { payment_method: 'Cash' })
   await updateCustomerPayment(inCash, { payment_method: 'Credit Card' })
+  // No till of this shop takes transfers.
+  await updateCustomerPayment(inCash, { payment_method: 'Bank Transfer' })
 
   const closed = await closeRegister({ register, countedCash: 2300 })
   expect(closed.summary.expectedBalance).toBe(2300)
