@@ -1,10 +1,13 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
 import { shop } from '../../auth/testing'
+import { toProduct } from '../../data/products/product'
+import { productRow } from '../../data/products/testing'
 import { FALLBACK_METHODS } from '../../data/registers/methodRules'
 import { show } from '../../ui/testing'
 import { putOnTop } from '../cart/bill'
 import { buildQuickItemLine } from '../cart/newLines'
+import { catalogue } from '../catalogue/catalogue'
 import { HoldBillNotesModal } from '../held/HoldBillNotesModal'
 import { PaymentModal } from '../payment/PaymentModal'
 import { payBill } from '../payment/payBill'
@@ -24,23 +27,28 @@ function press(field: HTMLInputElement | HTMLTextAreaElement, key: string, at: n
   field.dispatchEvent(new InputEvent('input', { bubbles: true }))
 }
 
-test('a scan into the payment pays nothing and leaves the amount as it was; a typed amount pays', () => {
-  const till = createTillStore({ id: 7, ...shop })
-  till.setState({ paymentMethods: FALLBACK_METHODS })
-  changeBill(till, bill => putOnTop(bill, buildQuickItemLine('Soap', 100)))
-  onTestFinished(guardForms(till))
-  openLayer(till, 'payment')
-  show(<PaymentModal till={till} />)
-  const field = page.getByLabelText('Paid Amount').element() as HTMLInputElement
-  for (const [position, key] of [...'500'].entries()) press(field, key, position * 100)
+test.each(['4791234567890', '10025'])(
+  'a scan of %s into the payment pays nothing and leaves the amount as it was; a typed amount pays',
+  code => {
+    const soap = toProduct(productRow(1, { barcode: code }))
+    vi.spyOn(catalogue, 'byCode').mockReturnValue({ matches: [soap], matchType: 'barcode' })
+    vi.mocked(payBill).mockClear()
+    const till = createTillStore({ id: 7, ...shop })
+    till.setState({ paymentMethods: FALLBACK_METHODS })
+    changeBill(till, bill => putOnTop(bill, buildQuickItemLine('Soap', 100)))
+    onTestFinished(guardForms(till))
+    openLayer(till, 'payment')
+    show(<PaymentModal till={till} />)
+    const field = page.getByLabelText('Paid Amount').element() as HTMLInputElement
+    for (const [position, key] of [...'500'].entries()) press(field, key, position * 100)
 
-  const scan = [...'4791234567890', 'Enter']
-  for (const [position, key] of scan.entries()) press(field, key, 1000 + position)
-  expect(payBill).not.toHaveBeenCalled()
-  expect(field.value).toBe('500')
-  press(field, 'Enter', 2000)
-  expect(payBill).toHaveBeenCalledWith(till, expect.objectContaining({ tenderCents: 50_000 }))
-})
+    for (const [position, key] of [...code, 'Enter'].entries()) press(field, key, 1000 + position)
+    expect(payBill).not.toHaveBeenCalled()
+    expect(field.value).toBe('500')
+    press(field, 'Enter', 2000)
+    expect(payBill).toHaveBeenCalledWith(till, expect.objectContaining({ tenderCents: 50_000 }))
+  },
+)
 
 test('a scan into the note of a bill that is put aside does not put it aside', async () => {
   const till = createTillStore({ id: 7, ...shop })

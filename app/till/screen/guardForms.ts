@@ -2,6 +2,7 @@ import { SHORTEST_GOODS_CODE } from '../../../common/products/scannedCode'
 import { isPosInBackground } from '../../foundation/performance'
 import { createScannerKeys } from '../../foundation/scannerKeys'
 import { createFormerValues } from '../../ui/form/formerValues'
+import { catalogue } from '../catalogue/catalogue'
 import { showScanFault } from './feedback'
 import { hasDialogTheKeys } from './openLayers'
 import type { Till } from './tillStore'
@@ -11,6 +12,10 @@ const TEXT_FIELD = 'input:not([type=radio], [type=checkbox]), textarea'
 const CLOSED_FIELD = '.ui-input--number input, [enterkeyhint=done]'
 const isClosedField = (target: EventTarget | null): target is HTMLInputElement | HTMLTextAreaElement =>
   target instanceof Element && target.matches(CLOSED_FIELD)
+
+/** A short one may be a figure that somebody types fast, unless the shop has goods with it. */
+const isOfGoods = (code: string) =>
+  code.length >= SHORTEST_GOODS_CODE || catalogue.byCode(code).matches.length > 0
 
 /** Keeps a scan out of forms, where its Enter would confirm. Other fields for text take codes, as that of a new item. */
 export function guardForms(till: Till): () => void {
@@ -29,7 +34,7 @@ export function guardForms(till: Till): () => void {
     }
     const code = scanner.end(timeStamp)
     const isForText = !closed && target instanceof Element && target.matches(TEXT_FIELD)
-    if (!code || code.length < SHORTEST_GOODS_CODE || isForText) return
+    if (!code || isForText || !isOfGoods(code)) return
     event.preventDefault()
     event.stopImmediatePropagation()
     former.putBack()
