@@ -144,6 +144,20 @@ test('where nobody has a PIN the owner chooses a drawer, and hears when it holds
   await userEvent.keyboard('{Escape}')
   await gone()
   await currentNumber().toBe('REG-2')
+
+  askForRegisterChange()
+  await expect.element(page.getByRole('radio', { name: /REG-2/ }), waiting).toHaveFocus()
+  // Meanwhile another till sells, and later the one who counts looks at another window.
+  await bulkUpsert('tables', [row('sales', 6, { ...sale, local_id: 'sale-6', created_at })])
+  await new Promise(resolve => setTimeout(resolve, 500))
+  await page.getByRole('button', { name: 'Create new register' }).click()
+  await countsCash()
+  document.dispatchEvent(new Event('visibilitychange'))
+  await new Promise(resolve => setTimeout(resolve, 500))
+  await expect.element(page.getByLabelText('Rs. 5,000')).toHaveValue('1')
+  await page.getByRole('button', { name: 'Cancel' }).click()
+  await gone()
+  await currentNumber().toBe('REG-2')
   expect(leave).not.toHaveBeenCalled()
 })
 

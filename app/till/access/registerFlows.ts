@@ -45,10 +45,11 @@ export async function takeDrawer(till: Till, register: RegisterSession): Promise
   openNewRegister(till)
 }
 
+/** While the float is counted, no look at the former register may end the count. */
 export function openNewRegister(till: Till): void {
-  closeLayer(till, 'drawerSelection')
-  till.setState({ registerChange: null, register: { isOpen: false, session: null } })
   openLayer(till, 'cashRegister', { mode: 'open' })
+  closeLayer(till, 'drawerSelection')
+  till.setState({ registerChange: 'drawer', register: { isOpen: false, session: null } })
 }
 
 /** Whoever only wanted another register goes on with the one that he had. */
@@ -73,8 +74,8 @@ function sellInto(till: Till, register: RegisterSession, news: string): void {
 
 export function cancelRegisterDialog(till: Till, mode: 'open' | 'close'): void {
   closeLayer(till, 'cashRegister')
-  if (till.getState().register.isOpen) return
-  if (mode === 'open') leaveTill(till)
+  if (till.getState().register.isOpen) till.setState({ registerChange: null })
+  else if (mode === 'open') void cancelDrawerChoice(till)
   // Somebody else has closed it while it was counted.
   else void lookAgain(till)
 }
