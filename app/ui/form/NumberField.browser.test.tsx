@@ -4,12 +4,19 @@ import { page, userEvent } from 'vitest/browser'
 import { show } from '../testing'
 import { NumberField } from './NumberField'
 
-function Amount({ heard, hasNoZero }: { heard: (number | null)[]; hasNoZero?: boolean }) {
+interface AmountProps {
+  heard: (number | null)[]
+  hasNoZero?: boolean
+  kind?: 'whole'
+}
+
+function Amount({ heard, hasNoZero, kind }: AmountProps) {
   const [value, setValue] = useState<number | null>(1250.5)
   return (
     <>
       <NumberField
         label="Amount"
+        kind={kind}
         value={value}
         onChange={next => {
           heard.push(next)
@@ -86,4 +93,12 @@ test('a weight is typed as the scale shows it', async () => {
   show(<NumberField label="Weight" kind="weight" value={null} onChange={heard} />)
   await page.getByRole('textbox', { name: 'Weight' }).fill('1,250')
   expect(heard).toHaveBeenLastCalledWith(1.25)
+})
+
+test('half a piece does not become five: a whole figure ends with its point', async () => {
+  const heard: (number | null)[] = []
+  show(<Amount heard={heard} kind="whole" />)
+  await page.getByRole('textbox', { name: 'Amount' }).click()
+  await userEvent.keyboard('2.5')
+  expect(heard.at(-1)).toBe(2)
 })

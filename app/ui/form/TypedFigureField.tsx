@@ -72,5 +72,6 @@ function fits(typed: string, { kind = 'money', negative }: FigureRules): boolean
   const [, sign, decimals] = /^(-?)\d*(?:\.(\d*))?$/.exec(plain) ?? []
   if (sign === undefined || (sign && !negative)) return false
   const [, most] = DECIMALS[kind]
-  return decimals === undefined || (most > 0 && decimals.length <= most)
+  // A whole figure keeps the point: without it, 2.5 would go on as 25.
+  return decimals === undefined || decimals.length <= most
 }

@@ -62,7 +62,7 @@ test('Back asks before it throws away what was typed', async () => {
     await question.getByRole('button', { name: answer }).click()
     await expect.element(question).not.toBeInTheDocument()
     await expect.element(name).toHaveValue('Tea')
-    expect(onClose).toHaveBeenCalledTimes(closings)
+    await expect.poll(() => onClose).toHaveBeenCalledTimes(closings)
   }
 })
 

@@ -99,7 +99,7 @@ function LineEdits({ one, entry, verb, onChange }: LineEditsProps) {
           <NumberField
             label={`Qty to ${verb}`}
             className="w-24 whitespace-nowrap"
-            kind={isWeighed ? 'weight' : 'whole'}
+            kind={isWeighed ? 'weight' : 'quantity'}
             value={entry.quantity === null ? null : quantity}
             onChange={setQuantity}
           />
