@@ -7,6 +7,7 @@ import { Refusal } from '../http/refusal'
 import { RECORD_JSON } from '../records/read'
 import { changeRow } from './stream/batch'
 import { findPosition, inBranch, type Place, positionText, readChanges } from './stream/changes'
+import { isTold } from './stream/snapshotFrames'
 
 const count = (fallback: number, max: number) => z.coerce.number().int().min(1).max(max).catch(fallback)
 const idList = z.string().transform(text => text.split(',').map(Number))
@@ -34,13 +35,13 @@ export async function readRoutes(app: FastifyInstance, { database }: Ground): Pr
   const readRows = ({ businessId, branchId }: Place, condition: string, ...params: unknown[]) =>
     database.query<{ id: number; json: string }>(
       `select id, ${RECORD_JSON} as json from records
-        where business_id = $1 and ${inBranch('$2')} and deleted_at is null and ${condition}`,
+        where business_id = $1 and ${inBranch('$2')} and ${condition}`,
       [businessId, branchId, ...params],
     )
 
   app.get('/api/v1/sync/sale_items', async (request, reply) => {
     const { sale_ids } = salesQuery.parse(request.query)
-    const condition = `kind = 'sale_items' and data->>'sale_id' = any($3) order by id`
+    const condition = `kind = 'sale_items' and deleted_at is null and data->>'sale_id' = any($3) order by id`
     return sendJson(reply, {
       sale_items: await readRows(askedPlace(request), condition, sale_ids.map(String)),
     })
@@ -49,7 +50,7 @@ export async function readRoutes(app: FastifyInstance, { database }: Ground): Pr
   app.get('/api/v1/sync/held_bills', async (request, reply) => {
     const { include_deleted, deleted_within_days } = heldQuery.parse(request.query)
     const place = askedPlace(request)
-    const open = await readRows(place, `kind = 'held_bills' order by id`)
+    const open = await readRows(place, `kind = 'held_bills' and deleted_at is null order by id`)
     const closed = include_deleted
       ? await database.query<{ json: string }>(
           `select ${RECORD_JSON} as json from records
@@ -65,7 +66,7 @@ export async function readRoutes(app: FastifyInstance, { database }: Ground): Pr
     const { table, after_id, limit, older_than_days } = historyQuery.parse(request.query)
     const rows = await readRows(
       followedPlace(request),
-      `kind = $3 and id > $4 and created_at < now() - make_interval(days => $5) order by id limit $6`,
+      `kind = $3 and ${isTold(table)} and id > $4 and created_at < now() - make_interval(days => $5) order by id limit $6`,
       table,
       after_id,
       older_than_days,

@@ -22,10 +22,16 @@ async function shopOfTwoBranches() {
 const idsOf = (rows: unknown, field = 'id') => (rows as Record<string, unknown>[]).map(row => row[field])
 
 test('a branch comes in one answer, its older bills in pages, and what follows as changes', async () => {
-  const { server, owner, here, there, create } = await shopOfTwoBranches()
+  const { server, owner, business_id, here, there, create } = await shopOfTwoBranches()
   const products = await create('products', here, { product_name: 'Soap' })
   await create('products', there, { product_name: 'Rice' })
   const old = await create('sales', here, { created_at: '2020-01-02T03:04:05.678Z' })
+  const lineTakenOff = await writeRecords(server.database, business_id, async records => {
+    const line = { business_id, branch_id: here, created_at: '2020-01-02T03:04:05.678Z' }
+    const { record } = await records.create('sale_items', line)
+    await records.delete('sale_items', record)
+    return record.id
+  })
   // More than one frame.
   const recent = await create('sales', here, {}, 2_001)
 
@@ -39,6 +45,7 @@ test('a branch comes in one answer, its older bills in pages, and what follows a
 
   const read = (path: string) => owner.call('GET', `/api/v1/sync/${path}`)
   expect(idsOf((await read('history_page?table=sales')).body.rows)).toEqual(old)
+  expect(idsOf((await read('history_page?table=sale_items')).body.rows)).toEqual([lineTakenOff])
   const later = await create('sales', here)
   expect(idsOf((await read(`changes?since=${timestamp}`)).body.changes, 'entity_id')).toEqual(later)
   for (const path of ['initial_all_v2?', 'history_page?table=sales&', `changes?since=${timestamp}&`])

@@ -43,6 +43,8 @@ const DELETED_TOO: Partial<Record<Kind, string>> = {
   sales: 'true',
   sale_items: 'true',
 }
+/** SQL: a new device is told of this record. */
+export const isTold = (kind: Kind) => DELETED_TOO[kind] ?? 'deleted_at is null'
 
 interface Step {
   kind: Kind
@@ -116,11 +118,10 @@ export async function* readFrames(
 
 function readRecords(queries: Queries, place: Place, { epoch }: Cut, { kind, age }: Step, after: number) {
   const recent = new Date(epoch - RECENT_DAYS * 24 * 3600_000)
-  const isWanted = DELETED_TOO[kind] ?? 'deleted_at is null'
   const isOfAge = { recent: 'created_at >= $5', old: 'created_at < $5' }
   return queries.query<{ id: number; json: string }>(
     `select id, ${RECORD_JSON} as json from records
-      where kind = $1 and business_id = $2 and id > $3 and ${inBranch('$4')} and ${isWanted}
+      where kind = $1 and business_id = $2 and id > $3 and ${inBranch('$4')} and ${isTold(kind)}
         and ${age ? isOfAge[age] : '$5::timestamptz is not null'}
       order by id limit ${ROWS_PER_FRAME}`,
     [kind, place.businessId, after, place.branchId, recent],
