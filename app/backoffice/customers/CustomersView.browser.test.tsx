@@ -52,6 +52,7 @@ test('a cheque from the till that turns out to be cash counts at once, and only 
 })
 
 test('a member without the right sees no customer', async () => {
+  await fill({ tables: [row('business_users', 1, { user_id: 7, role: 'cashier' })] })
   open('cashier')
   await expect.element(page.getByText("You don't have permission to view customers.")).toBeVisible()
 })
