@@ -27,7 +27,7 @@ const report = buildXReportPayload({
   notes_breakdown: { 50: 15, 5000: 1, 20: 0 },
 })
 
-test('the X report leaves out what is nothing and leads from the opening to the expected cash', () => {
+test('the X report leaves out what is nothing and names the expected cash beside the counted', () => {
   expect(printed(xReportSlip(report)).join(' | ')).toBe(
     [
       'X-REPORT | End of Shift Summary | SESSION',
@@ -35,8 +35,8 @@ test('the X report leaves out what is nothing and leads from the opening to the 
       'CASH OUTS | 1. Cash out (Cash) Rs.1,000.00 | 2. Other (Card) Rs.300.00',
       'Cash out total Rs.1,000.00 | Card out total Rs.300.00 | Total cash outs Rs.1,300.00',
       'CASH RECONCILIATION | Opening Balance Rs.5,000.00 | Cash From Sales Rs.1,800.00',
-      'Actual Counted Rs.5,750.00 | Short Rs.50.00 | Cash in Hand Rs.750.00',
-      '- Cash Out Rs.1,000.00 | Expected Balance Rs.5,800.00',
+      'Expected Balance Rs.5,800.00 | Actual Counted Rs.5,750.00 | Short Rs.50.00',
+      'Cash in Hand Rs.750.00 | - Cash Out Rs.1,000.00',
       'CASH BREAKDOWN | Rs.5,000 x 1 Rs.5,000.00 | Rs.50 x 15 Rs.750.00 | Breakdown Total Rs.5,750.00',
       'NOTES: | Torn?p note',
     ].join(' | '),

@@ -147,7 +147,7 @@ test('a cart becomes one order at our own prices, and confirming it a bill', asy
   await move('confirmed')
   // Another window still shows it as pending, and knows of no bill.
   expect([(await move('confirmed')).status, (await move('cancelled')).status]).toEqual([200, 409])
-  expect(await stored('sales')).toMatchObject([{ total_amount: 300, payment_method: 'cash' }])
+  expect(await stored('sales')).toMatchObject([{ total_amount: 300, payment_method: 'online order' }])
   expect(await stockOf(soap)).toBe(8)
 
   // The service sends a delivery again for days; what the shop has cancelled since must not be ordered anew.
