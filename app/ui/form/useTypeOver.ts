@@ -7,6 +7,7 @@ import { type FocusEvent, type FormEvent, type KeyboardEvent, type MouseEvent, u
  */
 export function useTypeOver() {
   const typed = useRef<string | null>(null)
+  const reading = useRef<ReturnType<typeof setTimeout>>(undefined)
   return {
     onFocus({ currentTarget: input }: FocusEvent<HTMLInputElement>) {
       typed.current = null
@@ -14,13 +15,16 @@ export function useTypeOver() {
     },
     onInput({ currentTarget: input }: FormEvent<HTMLInputElement>) {
       // Once the form has taken it over, without what does not fit.
-      setTimeout(() => {
+      reading.current = setTimeout(() => {
         typed.current = input.value
       })
     },
     onKeyUp({ key }: KeyboardEvent) {
       // With it the figure was given. Should it be refused, the next one takes its place.
-      if (key === 'Enter') typed.current = null
+      if (key !== 'Enter') return
+      // On a busy device Enter comes before the last digit was read.
+      clearTimeout(reading.current)
+      typed.current = null
     },
     onMouseDown({ currentTarget: input, button }: MouseEvent<HTMLInputElement>) {
       if (button !== 0) return
