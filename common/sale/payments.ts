@@ -39,7 +39,7 @@ export function paymentMethodOf(payments: readonly SalePayment[]): string {
   const cents = new Map<string, number>()
   for (const payment of payments) {
     const applied = appliedCents(payment)
-    if (applied > 0) cents.set(methodOf(payment), (cents.get(methodOf(payment)) ?? 0) + applied)
+    if (applied !== 0) cents.set(methodOf(payment), (cents.get(methodOf(payment)) ?? 0) + applied)
   }
   const [only] = cents.keys()
   if (only && cents.size === 1) return only

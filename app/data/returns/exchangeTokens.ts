@@ -38,7 +38,7 @@ export type ExchangeToken = Partial<TableRow> & {
   original_bill_number: string
   products: ExchangeTokenLine[]
   amount: number
-  /** What was really paid for the goods, after the discount on their whole bill: no more of it leaves the drawer. */
+  /** What the goods really cost, after the discount on their whole bill: no more of it goes back. Some may be owed. */
   paid_amount: number
   status: 'pending' | 'completed' | 'cancelled'
   new_bill_number: string | null

@@ -1,6 +1,8 @@
 import { beforeEach, expect, test } from 'vitest'
 import { page } from 'vitest/browser'
+import { splitPaymentAmount } from '../../../common/sale/classification'
 import { shop, signIn } from '../../auth/testing'
+import { getCustomerDue } from '../../data/customers/balances'
 import { closeHeldBill, getHeldBillHistory, getHeldBills } from '../../data/heldBills/heldBills'
 import { productRow } from '../../data/products/testing'
 import { FALLBACK_METHODS } from '../../data/registers/methodRules'
@@ -8,7 +10,7 @@ import { generateExchangeToken } from '../../data/returns/generateExchangeToken'
 import { isPaidBill, listPendingSales } from '../../data/sales/pending/records'
 import { getLocalSaleById } from '../../data/sales/saleLines'
 import { emitAppEvent } from '../../foundation/events'
-import { contents } from '../../storage/commits/testing'
+import { contents, row } from '../../storage/commits/testing'
 import { bulkUpsert } from '../../storage/database/bulk'
 import { withoutOfflineDB } from '../../storage/testing'
 import { computeBillTotals, putOnTop } from '../cart/bill'
@@ -57,8 +59,8 @@ async function pay(till: Till, code = 'cash') {
   return (await getLocalSaleById(editingSale?.local_id ?? billId)) ?? { items: [] }
 }
 
-async function tokenFor(quantity: number, till = tillWith(soaps(3)), discount?: number) {
-  const sale = await pay(till)
+async function tokenFor(quantity: number, till = tillWith(soaps(3)), discount?: number, paidBy = 'cash') {
+  const sale = await pay(till, paidBy)
   const choices = sale.items.map(line => ({ line, quantity, returned: 0, discount }))
   return { sale, token: await generateExchangeToken({ local_id: crypto.randomUUID(), sale, choices }) }
 }
@@ -199,6 +201,41 @@ test('a token hands out no more money than was paid for its goods', async () => 
 
   const { token: undiscounted } = await tokenFor(2, tillWith(lineAtDiscount(soaps(2), 10_000)), 0)
   expect(undiscounted.amount).toBe(100)
+})
+
+test('a token for goods that were bought on credit lowers the debt, and pays out only what was paid', async () => {
+  const [nimal, kamala] = [5, 6].map(id => ({ id, customer_name: `Customer ${id}` }))
+  await bulkUpsert('tables', [row('customers', 5, nimal), row('customers', 6, kamala)])
+  async function exchange(till: Till, customer = nimal, cash = 0) {
+    const buying = tillWith(soaps(4))
+    const partialPayments = cash > 0 ? [{ method: 'cash', amount: cash }] : []
+    changeBill(buying, bill => ({ ...bill, customer: customer ?? null, partialPayments }))
+    await applyExchangeToken(till, (await tokenFor(4, buying, undefined, 'credit_sale')).token)
+  }
+  const till = tillWith()
+  await exchange(till)
+  const refund = pay(till)
+  await page.getByRole('button', { name: 'Refund' }).click()
+  expect(await refund).toMatchObject({ total_amount: -400, change_amount: 0, payment_method: 'credit_sale' })
+  expect(await getCustomerDue({ id: 5 })).toBe(0)
+
+  for (const [method, change_amount, due] of [
+    ['cash', 50, 150],
+    ['card', 0, 300],
+  ] as const) {
+    const second = tillWith(soaps(2))
+    await exchange(second, nimal, 100)
+    const sale = await pay(second, method)
+    expect(sale).toMatchObject({ total_amount: -200, change_amount })
+    expect(splitPaymentAmount(sale.payment_method, -200)).toEqual({ [method]: 50, credit_sale: 150 })
+    expect(await getCustomerDue({ id: 5 })).toBe(due)
+  }
+
+  const shared = tillWith()
+  for (const customer of [nimal, kamala]) await exchange(shared, customer)
+  await pay(shared)
+  expect(toast).toMatch('different customers')
+  expect(billOf(shared).lines).toHaveLength(2)
 })
 
 test('a bill from the office lies over the dialog that opens the till, but goods of it come back only after that', () => {

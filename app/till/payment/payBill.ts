@@ -1,17 +1,16 @@
 import { CREDIT_SALE } from '../../../common/customers/credit'
-import { formatRupeesCompact, readCents, sumOf, toCents, toRupees } from '../../../common/money'
+import { formatRupeesCompact, readCents, toCents, toRupees } from '../../../common/money'
+import { Refusal } from '../../../common/refusal'
 import { isExchangeReturn } from '../../../common/sale/lineKinds'
 import { applyPayments, GIFT_VOUCHER, isCashPayment } from '../../../common/sale/payments'
 import type { SalePayment } from '../../../common/sale/records'
-import { partOf } from '../../../common/sale/returnValue'
 import type { FoundVoucher } from '../../../common/vouchers/voucher'
 import type { PaymentMethod } from '../../data/registers/methodRules'
-import { getExchangeTokenByTokenId } from '../../data/returns/exchangeTokens'
 import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { confirmDialog } from '../../ui/layers/confirmDialog'
 import { checkPosActionAllowed } from '../approvals/approval'
 import { checkBeforeSale } from '../bills/checkBeforeSale'
-import { type Bill, computeBillTotals } from '../cart/bill'
+import { computeBillTotals } from '../cart/bill'
 import { ensureCartDiscountsPreApproved } from '../cart/discounts'
 import { tellWhatToHandBack } from '../cart/handBack'
 import { recordCustomerAccountPayment } from '../customer/accountPayment'
@@ -21,6 +20,7 @@ import { isHeldForRecheck } from '../recheck/checking'
 import { showTillFault, showTillToast } from '../screen/feedback'
 import { clearSearch } from '../screen/openLayers'
 import { changeBill, setSearchText, type Till } from '../screen/tillStore'
+import { splitTokenRest, type TokenRest } from '../tokens/tokenRest'
 import { askVoucherTender } from '../vouchers/voucherTender'
 import { completeSale } from './completeSale'
 import { isMistypedTender, readTender } from './paymentKeys'
@@ -63,8 +63,8 @@ export async function payBill(till: Till, tender: Tender, ports: SalePorts = sal
     await (isByVoucher ? takeVoucher : take)(till, tender, ports)
   } catch (error) {
     // The bill is as it was, but a key that seems to do nothing is pressed again and again.
-    logCaughtError('Failed to take the payment', error, { level: 'error' })
-    showTillFault('Failed to create bill. Please try again.', 5000)
+    if (!(error instanceof Refusal)) logCaughtError('Failed to take the payment', error, { level: 'error' })
+    showTillFault(error instanceof Refusal ? error.message : 'Failed to create bill. Please try again.', 5000)
   } finally {
     till.setState({ isPaying: false })
   }
@@ -121,38 +121,42 @@ async function takePayment(
   showTillToast(`${method.method_name}: ${given} | Remaining: ${left}`, 4000)
 }
 
-/** A token is worth more than the new goods. In cash the rest is change; any other method books it as given back. */
+/**
+ * A token is worth more than the new goods. In cash the rest is change; any other method books it as given back. What
+ * was bought on credit is booked on its debtor's account.
+ */
 async function payOut(till: Till, tender: Tender, restCents: number, ports: SalePorts): Promise<void> {
   const { bill } = till.getState()
-  const cents = await payableRestCents(bill, restCents)
-  if (bill.lines.every(isExchangeReturn) && !(await mayRefund(till, tender, cents))) return
+  const rest = await splitTokenRest(bill, restCents)
+  const { moneyCents, owedCents, debtor } = rest
+  if (bill.lines.every(isExchangeReturn) && !(await mayRefund(till, tender, rest))) return
   const method = tender.method.method_code
-  const back = method === 'cash' ? 0 : toRupees(cents)
+  const back = method === 'cash' ? 0 : toRupees(moneyCents)
+  const money = { method, amount: 0 - back, amount_applied: 0 - toRupees(moneyCents) }
+  const credit = { method: CREDIT_SALE, amount: 0 - toRupees(owedCents) }
+  const payments = owedCents > 0 ? [money, credit] : [money]
   // The discount with which the returned goods were sold goes back as well.
-  const sold = { ...bill, discountCents: bill.discountCents + cents - restCents }
+  const discountCents = bill.discountCents + moneyCents + owedCents - restCents
+  const sold = { ...bill, discountCents, customer: debtor ?? bill.customer }
   clearSearch(till, tender.typed)
-  if (await completeSale(till, [{ method, amount: 0 - back }], tender.withReceipt, ports, sold))
-    tellWhatToHandBack(till, [...bill.partialPayments, { method, amount: back }], bill)
+  if (!(await completeSale(till, payments, tender.withReceipt, ports, sold))) return
+  if (owedCents > 0) showTillToast(describeOwed(rest), 8000)
+  tellWhatToHandBack(till, [...bill.partialPayments, { method, amount: back }], bill)
 }
 
-/** Against goods a token counts in full. Of what they leave of it, only the part goes out that was once paid. */
-async function payableRestCents({ lines }: Bill, restCents: number): Promise<number> {
-  const ids = new Set(lines.flatMap(line => line.exchange_token_id ?? []))
-  const tokens = (await Promise.all([...ids].map(getExchangeTokenByTokenId))).filter(token => token !== null)
-  const worth = sumOf(tokens, token => readCents(token.amount))
-  const paid = sumOf(tokens, token => readCents(token.paid_amount))
-  return paid < worth ? partOf(paid, worth, 0, restCents) : restCents
-}
+const describeOwed = ({ owedCents, debtor }: TokenRest) =>
+  `${formatRupeesCompact(toRupees(owedCents))} was bought on credit and comes off what ${debtor?.customer_name || 'the customer'} owes.`
 
 /** Without new goods a token is nothing but a refund. */
-async function mayRefund(till: Till, { method }: Tender, cents: number): Promise<boolean> {
+async function mayRefund(till: Till, { method }: Tender, rest: TokenRest): Promise<boolean> {
   if (!(await checkPosActionAllowed(till, 'refund'))) {
     showTillFault('Refund requires approval')
     return false
   }
+  const text = 'No new goods are on this bill, so the customer gets back what was paid for the returned ones.'
   return confirmDialog({
-    title: `Refund ${formatRupeesCompact(toRupees(cents))} by ${method.method_name}?`,
-    text: 'No new goods are on this bill, so the customer gets back what was paid for the returned ones.',
+    title: `Refund ${formatRupeesCompact(toRupees(rest.moneyCents))} by ${method.method_name}?`,
+    text: rest.owedCents > 0 ? `${text} ${describeOwed(rest)}` : text,
     confirm: 'Refund',
     danger: true,
   })
