@@ -197,7 +197,10 @@ test('a PIN that opens the lock, but not the till, leaves the sign-in to the nex
   // Under his own account, without a PIN.
   const onHisPhone = register(1, { cashier_id: 12, opened_device_id: 'phone' })
   await fill({
-    tables: [cashier(31, 'Amal', '1234', { linked_user_id: 12 }), cashier(32, 'Bina', '5678'), onHisPhone],
+    tables: [
+      row('business_users', 1, { user_id: 7, role: 'cashier' }),
+      ...[cashier(31, 'Amal', '1234', { linked_user_id: 12 }), cashier(32, 'Bina', '5678'), onHisPhone],
+    ],
   })
   show(<PosPage user={user} onBack={() => {}} />)
   await shown('POS Locked').toBeVisible()

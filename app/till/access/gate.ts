@@ -36,9 +36,9 @@ export type GateDecision =
   /** No register, and nothing that the cashier could do about it here. */
   | { step: 'blocked'; message?: string }
 
-/** What has to happen before the till may bill. The first rule that applies wins. */
 const ONE_DRAWER = 'You sell into your own register. Close it first to open another one.'
 
+/** What has to happen before the till may bill. The first rule that applies wins. */
 export function decidePosGateStep(facts: GateFacts): GateDecision {
   const { isOwnerOrAdmin, cashier, ownRegister, ownRegisterFault, daily } = facts
   if (facts.lockedEmployeeId) return { step: 'login', lockedEmployeeId: facts.lockedEmployeeId }

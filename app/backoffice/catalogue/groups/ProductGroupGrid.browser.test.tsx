@@ -141,8 +141,10 @@ test('a card names the bill and the supplier of the latest stock-in, and follows
   })
   await fill({
     tables: [
-      row('supplier_bills', 1, { bill_number: 'B-1', supplier_name: 'Acme' }),
-      row('supplier_bills', 2, { bill_number: 'B-2', supplier_name: 'Tea House' }),
+      row('suppliers', 1, { supplier_name: 'Acme' }),
+      row('suppliers', 2, { supplier_name: 'Tea House' }),
+      row('supplier_bills', 1, { bill_number: 'B-1', supplier_id: 1 }),
+      row('supplier_bills', 2, { bill_number: 'B-2', supplier_id: 2 }),
     ],
   })
   await storeProducts(productRow(1, { category_name: 'Drinks', supplier_name: 'Usual' }))

@@ -2,7 +2,7 @@ export const LINE_HEIGHT = 1.15
 
 const MEASURED_AT = 100
 /** For the spacing of letters, and what a printer rounds. */
-const SPARE = 1.04
+const SPARE = 1.07
 
 let ruler: CanvasRenderingContext2D | null = null
 
