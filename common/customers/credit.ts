@@ -51,8 +51,13 @@ function refundedShare(split: readonly Part[], totalCents: number): number {
   const byMethod: Record<string, number> = {}
   for (const [method, cents] of split)
     byMethod[String(method)] = (byMethod[String(method)] ?? 0) + toRupees(cents)
-  const shares = Object.entries(splitPaymentAmount(byMethod, toRupees(totalCents)))
-  return 0 - creditIn(shares.map(([method, amount]) => [method, readCents(amount)]))
+  return 0 - creditShareOf(byMethod, totalCents)
+}
+
+/** How much of an amount these methods put on credit. */
+export function creditShareOf(method: unknown, cents: number): number {
+  const shares = Object.entries(splitPaymentAmount(method, toRupees(cents)))
+  return creditIn(shares.map(([name, amount]) => [name, readCents(amount)]))
 }
 
 export const getCreditAmountOnSale = (sale: Sale | null | undefined) => toRupees(creditCentsOf(sale))

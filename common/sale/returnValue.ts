@@ -1,7 +1,9 @@
-import { readCents, sumOf, toCents } from '../money'
+import { CREDIT_SALE, creditShareOf, isCreditMethod } from '../customers/credit'
+import { readCents, sumOf, toCents, toRupees } from '../money'
 import { moveStock } from '../products/stock'
 import { isServerId } from '../records/ids'
 import { readNumber } from '../text/numbers'
+import { splitPaymentAmount } from './classification'
 import { isCharge, isExchangeReturn, isQuickItem, isRefundLine } from './lineKinds'
 import type { StoredSale, StoredSaleLine } from './records'
 
@@ -129,6 +131,8 @@ export function returnedLineValue({ line, returned, quantity, discount }: Return
 export interface BillWorth {
   linesCents: number
   paidCents: number
+  /** The part of `paidCents` that was only promised: on this bill, or on one whose goods were handed in on it. */
+  owedCents: number
 }
 
 /**
@@ -148,10 +152,32 @@ export function billWorth(
       ? partOf(origin.paidCents, origin.linesCents, 0, handedIn(line))
       : handedIn(line)
   }
+  const owedFor = (line: StoredSaleLine) => {
+    const { owedCents, linesCents } = originOf(line) ?? { owedCents: 0, linesCents: 0 }
+    return partOf(owedCents, linesCents, 0, handedIn(line))
+  }
   const subtotal = readCents(sale.subtotal) || sumOf(lines, lineValueCents)
+  const total = readCents(sale.total_amount ?? sale.total)
+  const paidCents = Math.max(0, total + sumOf(returns, paidFor))
+  const owedCents = Math.sign(total) * creditShareOf(sale.payment_method, total) + sumOf(returns, owedFor)
   return {
     linesCents: subtotal + sumOf(returns, handedIn),
-    paidCents: Math.max(0, readCents(sale.total_amount ?? sale.total) + sumOf(returns, paidFor)),
+    paidCents,
+    owedCents: Math.min(paidCents, Math.max(0, owedCents)),
+  }
+}
+
+/**
+ * By which methods a bill's money goes back: those that paid it. An exchange looks paid though its goods may still be
+ * owed, and what was never paid in money never goes back in money.
+ */
+export function payBackMethod({ payment_method }: StoredSale, { paidCents, owedCents }: BillWorth): unknown {
+  if (owedCents <= creditShareOf(payment_method, paidCents)) return payment_method
+  const shares = Object.entries(splitPaymentAmount(payment_method, toRupees(paidCents)))
+  const money = Object.fromEntries(shares.filter(([method]) => !isCreditMethod(method)))
+  return {
+    ...splitPaymentAmount(money, toRupees(paidCents - owedCents)),
+    [CREDIT_SALE]: toRupees(owedCents),
   }
 }
 

@@ -6,6 +6,7 @@ import {
   isBillExchangeReturnLine,
   isExchangedLine,
   isLineReturnable,
+  payBackMethod,
   QUANTITY_ROUNDING,
   quantityLeft,
   type ReturnChoice,
@@ -23,7 +24,7 @@ import type { RegisterSession } from '../registers/session'
 import { readSeller } from '../sales/seller'
 import type { SaleRow } from '../sales/storedSales'
 import { type RefundLine, refundReceipt, toRefundLine } from './refundLines'
-import { BILL_NOT_HERE, type ReturnableBill, requireReturnableBill } from './returnableBill'
+import { BILL_NOT_HERE, type ReturnableBill, requireOneDebtor, requireReturnableBill } from './returnableBill'
 import {
   ALREADY_BACK,
   changedRow,
@@ -99,7 +100,11 @@ async function planRefund(
   const lines = choices.map((choice, index) => toRefundLine(choice, goods[index]?.product))
   const { sale } = bill
   const ofBill = { business_id, branch_id, ...linkToBill(bill) }
-  const method = sale.payment_method || 'cash'
+  const method = payBackMethod(sale, bill.worth) || 'cash'
+  const payer = requireOneDebtor(
+    [bill],
+    'Different customers owe for the goods of this bill, so they can only be exchanged for other goods.',
+  )
   const facts = {
     refund_number: `REF-${formatBusinessDateYmd(now).replaceAll('-', '')}-${drawCharacters('0123456789', 4)}`,
     amount: toRupees(cents),
@@ -122,7 +127,12 @@ async function planRefund(
     ),
   )
   const taxCents = toCents((readCents(sale.tax_amount) * cents) / (bill.worth.paidCents || 1) / 100)
-  const receipt = refundReceipt(sale, lines, { ...facts, taxCents, id: request.local_id }, seller)
+  const receipt = refundReceipt(
+    sale,
+    lines,
+    { ...facts, taxCents, id: request.local_id, payer: payer ?? sale },
+    seller,
+  )
   const marks = markBill(bill, choices, noteOf(lines, facts.reason, now), now)
   const cash = splitPaymentAmount(facts.payment_method, facts.amount).cash ?? 0
   const drawer = register && cash > 0 ? await findShopRow('cash_registers', register, seller, tx) : undefined

@@ -37,6 +37,8 @@ interface PaidBack {
   taxCents: number
   reason: string
   payment_method: string
+  /** The bill that names who gets it, or whose debt it lowers. */
+  payer: StoredSale
 }
 
 /** The refund as a sale of its own with a negative total: what registers and reports add up. */
@@ -46,6 +48,7 @@ export function refundReceipt(
   refund: PaidBack,
   seller: Seller,
 ): { rows: TableRow[]; change: OutboxChange } {
+  const { payer } = refund
   const origin = {
     is_refund: true,
     refund_original_sale_id: serverIdOf(bill) || null,
@@ -69,13 +72,15 @@ export function refundReceipt(
       payment_method: refund.payment_method,
       paid_amount: refund.amount,
       discount_amount: toRupees(toCents(refund.amount) + sumOf(costed, line => line.totalCents)),
-      customer_id: firstText(bill.customer_id) ? Number(bill.customer_id) || String(bill.customer_id) : null,
-      customer_local_id: firstText(bill.customer_local_id),
-      customer_name: firstText(bill.customer_name),
+      customer_id: firstText(payer.customer_id)
+        ? Number(payer.customer_id) || String(payer.customer_id)
+        : null,
+      customer_local_id: firstText(payer.customer_local_id),
+      customer_name: firstText(payer.customer_name),
       // A bill without a customer's id stands on the account of whoever has the number.
-      customer_phone: firstText(bill.customer_phone),
-      employee_id: bill.employee_id,
-      employee_name: bill.employee_name,
+      customer_phone: firstText(payer.customer_phone),
+      employee_id: payer.employee_id,
+      employee_name: payer.employee_name,
       notes: `Refund for sale ${bill.sale_number}: ${refund.reason}`,
     },
     costed,

@@ -1,3 +1,4 @@
+import { creditCentsOf } from '../../../common/customers/credit'
 import { isServerId } from '../../../common/records/ids'
 import { Refusal } from '../../../common/refusal'
 import { readReturnedProducts } from '../../../common/sale/exchangeLines'
@@ -34,6 +35,8 @@ export interface ReturnableBill {
   sale: SaleRow
   lines: ReturnableLine[]
   worth: BillWorth
+  /** The bills on which its goods were bought on credit: this one, and those whose goods were handed in for them. */
+  creditBills: StoredSale[]
 }
 
 /** What a screen that shows such a bill has to follow. */
@@ -56,8 +59,22 @@ export async function readReturnableBill(
   return {
     sale,
     lines: lines.map((line, position) => ({ line, returned: returned[position] ?? 0 })),
-    worth: await readWorth(reader, sale, lines),
+    ...(await readWorth(reader, sale, lines)),
   }
+}
+
+/** The bill that names whose debt goods come off. One refund cannot stand on two accounts. */
+export function requireOneDebtor(bills: readonly ReturnableBill[], refusal: string): StoredSale | undefined {
+  const named = bills.flatMap(({ sale, creditBills }) => (creditBills.length > 0 ? creditBills : [sale]))
+  const accounts = new Map(
+    named.map(sale => {
+      const { employee_id, customer_local_id, customer_id, customer_phone } = sale
+      const customer = customer_local_id || customer_id || customer_phone
+      return [employee_id ? `employee ${employee_id}` : String(customer), sale]
+    }),
+  )
+  if (accounts.size > 1) throw new Refusal(refusal)
+  return accounts.values().next().value
 }
 
 /** The bill that goods are taken back from, as it stands in this transaction. */
@@ -139,8 +156,8 @@ async function readWorth(
   sale: StoredSale,
   lines: readonly StoredSaleLine[],
   later: readonly unknown[] = [],
-): Promise<BillWorth> {
-  const origins = new Map<unknown, BillWorth>()
+): Promise<Pick<ReturnableBill, 'worth' | 'creditBills'>> {
+  const origins = new Map<unknown, Awaited<ReturnType<typeof readWorth>>>()
   const seen = [...later, sale.pk]
   for (const number of new Set(
     lines.filter(isBillExchangeReturnLine).map(line => line.exchange_original_bill),
@@ -149,5 +166,9 @@ async function readWorth(
     if (!origin || seen.includes(origin.pk)) continue
     origins.set(number, await readWorth(reader, origin, await readLines(reader, origin), seen))
   }
-  return billWorth(sale, lines, line => origins.get(line.exchange_original_bill))
+  const earlier = [...origins.values()].flatMap(origin => origin.creditBills)
+  return {
+    worth: billWorth(sale, lines, line => origins.get(line.exchange_original_bill)?.worth),
+    creditBills: creditCentsOf(sale) > 0 ? [sale, ...earlier] : earlier,
+  }
 }

@@ -7,6 +7,7 @@ import { closeHeldBill, getHeldBillHistory, getHeldBills } from '../../data/held
 import { productRow } from '../../data/products/testing'
 import { FALLBACK_METHODS } from '../../data/registers/methodRules'
 import { generateExchangeToken } from '../../data/returns/generateExchangeToken'
+import { processRefund } from '../../data/returns/processRefund'
 import { isPaidBill, listPendingSales } from '../../data/sales/pending/records'
 import { getLocalSaleById } from '../../data/sales/saleLines'
 import { emitAppEvent } from '../../foundation/events'
@@ -236,6 +237,32 @@ test('a token for goods that were bought on credit lowers the debt, and pays out
   await pay(shared)
   expect(toast).toMatch('different customers')
   expect(billOf(shared).lines).toHaveLength(2)
+})
+
+test('what was exchanged for goods on credit is paid back in money only as far as money was paid', async () => {
+  await bulkUpsert('tables', [row('customers', 5, { id: 5, customer_name: 'Nimal' })])
+  const buying = tillWith(soaps(4))
+  changeBill(buying, bill => ({ ...bill, customer: { id: 5, customer_name: 'Nimal' } }))
+  const exchanging = tillWith(soaps(5))
+  await applyExchangeToken(exchanging, (await tokenFor(4, buying, undefined, 'credit_sale')).token)
+  const sale = await pay(exchanging)
+  expect(sale).toMatchObject({ total_amount: 100, payment_method: 'cash' })
+
+  const take = (quantity: number, returned: number) => {
+    const choices = sale.items.filter(line => !line.is_exchange).map(line => ({ line, quantity, returned }))
+    return { local_id: crypto.randomUUID(), sale, choices }
+  }
+  const { id } = await processRefund(take(2, 0))
+  const receipt = await getLocalSaleById(`${id}-receipt`)
+  expect(splitPaymentAmount(receipt?.payment_method, 200)).toEqual({ cash: 40, credit_sale: 160 })
+  expect(await getCustomerDue({ id: 5 })).toBe(240)
+
+  const last = tillWith()
+  await applyExchangeToken(last, await generateExchangeToken(take(3, 2)))
+  const refund = pay(last)
+  await page.getByRole('button', { name: 'Refund' }).click()
+  expect(await refund).toMatchObject({ total_amount: -300, change_amount: 60 })
+  expect(await getCustomerDue({ id: 5 })).toBe(0)
 })
 
 test('a bill from the office lies over the dialog that opens the till, but goods of it come back only after that', () => {

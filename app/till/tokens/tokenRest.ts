@@ -1,9 +1,9 @@
-import { isCreditMethod } from '../../../common/customers/credit'
+import { creditShareOf } from '../../../common/customers/credit'
 import { readCents, sumOf } from '../../../common/money'
 import { Refusal } from '../../../common/refusal'
-import { splitPaymentAmount } from '../../../common/sale/classification'
-import { partOf } from '../../../common/sale/returnValue'
+import { partOf, payBackMethod } from '../../../common/sale/returnValue'
 import { type ExchangeToken, getExchangeTokenByTokenId } from '../../data/returns/exchangeTokens'
+import { readReturnableBill, requireOneDebtor } from '../../data/returns/returnableBill'
 import { findSaleRowByAnyId } from '../../data/sales/findSale'
 import { customerOf } from '../bills/recallBill'
 import type { Bill, BillCustomer } from '../cart/bill'
@@ -25,30 +25,27 @@ export async function splitTokenRest({ lines }: Bill, restCents: number): Promis
   const cents = paid < worth ? partOf(paid, worth, 0, restCents) : restCents
 
   const debts = (await Promise.all(tokens.map(readDebt))).filter(debt => debt.cents > 0)
-  const [debtor = null, another] = new Map(
-    debts.map(debt => [JSON.stringify(debt.debtor), debt.debtor]),
-  ).values()
-  if (another)
-    throw new Refusal(
-      'These tokens are for goods that different customers bought on credit. Use one at a time.',
-    )
+  const debtor = requireOneDebtor(
+    debts.map(debt => debt.bill),
+    'What is left is for goods that different customers bought on credit. Use one token at a time, or add goods.',
+  )
   const owedCents = partOf(
     sumOf(debts, debt => debt.cents),
     paid,
     0,
     cents,
   )
-  return { moneyCents: cents - owedCents, owedCents, debtor }
+  return { moneyCents: cents - owedCents, owedCents, debtor: debtor ? customerOf(debtor) : null }
 }
 
-/** How much of a token's goods was bought on credit, and by whom. */
+/** How much of a token's goods was bought on credit, and the bill they came from. */
 async function readDebt({ local_sale_id, sale_id, paid_amount, original_bill_number }: ExchangeToken) {
   const sale = await findSaleRowByAnyId(local_sale_id ?? sale_id)
-  if (!sale)
+  const bill = sale && (await readReturnableBill(sale))
+  if (!bill)
     throw new Refusal(
       `Bill ${original_bill_number} of this token is not on this device. Sync, then pay again.`,
     )
-  const shares = Object.entries(splitPaymentAmount(sale.payment_method, paid_amount))
-  const cents = sumOf(shares, ([method, share]) => (isCreditMethod(method) ? readCents(share) : 0))
-  return { cents, debtor: customerOf(sale) }
+  const cents = creditShareOf(payBackMethod(bill.sale, bill.worth), readCents(paid_amount))
+  return { cents, bill }
 }

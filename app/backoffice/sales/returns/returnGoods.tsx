@@ -5,8 +5,9 @@ import { methodName } from '../../../../common/receipt/payments'
 import { newLocalId } from '../../../../common/records/ids'
 import { splitPaymentAmount } from '../../../../common/sale/classification'
 import { GIFT_VOUCHER } from '../../../../common/sale/payments'
-import type { SalePayment, StoredSale } from '../../../../common/sale/records'
+import type { SalePayment } from '../../../../common/sale/records'
 import {
+  payBackMethod,
   type ReturnChoice,
   type ReturnSelection,
   refundAmountCents,
@@ -33,9 +34,9 @@ const inLines = (lines: readonly (string | false)[]) => (
 )
 
 /** Who gets what back. Only cash leaves the drawer, so every other method is named. */
-function sharesOf(bill: StoredSale, amount: number): string[] {
+function sharesOf({ bill, worth }: BillDetail, amount: number): string[] {
   const codes = readStoredList<SalePayment>(bill.payments).flatMap(payment => payment.voucher_code ?? [])
-  const shares = Object.entries(splitPaymentAmount(bill.payment_method, amount))
+  const shares = Object.entries(splitPaymentAmount(payBackMethod(bill, worth), amount))
   if (shares.every(([method]) => method === 'cash')) return []
   return shares.map(([method, share]) => {
     const amount = formatCurrency(share)
@@ -75,7 +76,7 @@ export async function refundSelectedLines(
   const amountCents = refundAmountCents(detail, choices)
   // On one line, also where the question needs two.
   const amount = formatCurrency(toRupees(amountCents)).replace(' ', '\u00a0')
-  const shares = sharesOf(detail.bill, toRupees(amountCents))
+  const shares = sharesOf(detail, toRupees(amountCents))
   const isAgreed = await confirmDialog({
     title: `Refund ${unitsOf(choices)} unit(s) across ${choices.length} line(s) for ${amount}?`,
     text: inLines([...shares, shares.length > 0 && '', 'This returns money and restores stock.']),
