@@ -1,5 +1,21 @@
 import type { Queries } from '../database/database'
 
+const lastTries = new Map<string, Promise<unknown>>()
+
+/**
+ * One try after the other. Each counts as a miss until it is known to be right, so that a whole shop that signs in at
+ * the same moment would lock itself out.
+ */
+export async function tryInTurn<Result>(name: string, guess: () => Promise<Result>): Promise<Result> {
+  const own = (lastTries.get(name) ?? Promise.resolve()).then(guess, guess)
+  lastTries.set(name, own)
+  try {
+    return await own
+  } finally {
+    if (lastTries.get(name) === own) lastTries.delete(name)
+  }
+}
+
 /**
  * Counts one more try of a network or session at a secret, before it is looked at, so that many at once gain nothing.
  * False: this guesser has had his tries, and waits until ten minutes after the first.

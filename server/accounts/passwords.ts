@@ -2,7 +2,7 @@ import { compare, hash } from 'bcryptjs'
 import type { Queries } from '../database/database'
 import { networkOf } from '../http/addressLimit'
 import { Refusal } from '../http/refusal'
-import { forgetMisses, mayGuess } from './misses'
+import { forgetMisses, mayGuess, tryInTurn } from './misses'
 
 const COST = 10
 const MAX_MISSES = 10
@@ -57,14 +57,26 @@ export type Guesser = { sessionId: number } | { ip: string }
  * Ten wrong passwords in ten minutes close the account to further ones from that network or session until the ten
  * minutes are over; far more from many networks together close it to all who are not signed in.
  */
-export async function isPasswordOf(
+export function isPasswordOf(
   queries: Queries,
   personId: number | undefined,
   password: string,
   from: Guesser,
 ): Promise<boolean> {
-  const secret = `password ${personId}`
   const guesser = 'ip' in from ? networkOf(from.ip) : `session ${from.sessionId}`
+  return tryInTurn(`password ${personId} ${guesser}`, () =>
+    tryPassword(queries, personId, password, guesser, 'ip' in from),
+  )
+}
+
+async function tryPassword(
+  queries: Queries,
+  personId: number | undefined,
+  password: string,
+  guesser: string,
+  isStranger: boolean,
+): Promise<boolean> {
+  const secret = `password ${personId}`
   if (personId !== undefined && !(await mayGuess(queries, secret, guesser, MAX_MISSES))) throw tooMany()
 
   const [stored] = await queries.query<{ hash: string; misses: number }>(
@@ -74,7 +86,7 @@ export async function isPasswordOf(
      where person_id = $1 returning hash, misses`,
     [personId ?? null],
   )
-  if (stored && stored.misses > MAX_MISSES_OF_ALL && 'ip' in from) throw tooMany()
+  if (stored && stored.misses > MAX_MISSES_OF_ALL && isStranger) throw tooMany()
 
   const matches = await matchesSecret(password, stored?.hash ?? NOBODY)
   if (!stored || !matches) return false

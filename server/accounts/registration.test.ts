@@ -149,6 +149,8 @@ test('ten wrong passwords close an account for ten minutes, for its owner too; a
   const { username, phone } = account
   const login = (password: string) => post(server, 'login', { username, password })
   const stolen: string = (await login(account.password)).body.access_token
+  const right = await Promise.all(Array.from({ length: 15 }, () => login(account.password)))
+  expect(right.filter(answer => answer.status !== 200)).toEqual([])
   const wrong = await Promise.all(Array.from({ length: 11 }, () => login('wrong')))
   expect(wrong.map(answer => answer.status).filter(status => status === 401)).toHaveLength(10)
   expect((await login(account.password)).status).toBe(429)

@@ -30,6 +30,8 @@ test('a PIN opens the till, approves what its owner may do, and cannot be guesse
     expect((await check(await addCashier(others), '4711')).status).toBeGreaterThan(400)
   }
 
+  const right = await Promise.all(Array.from({ length: 15 }, () => check(asha, '4711')))
+  expect(right.filter(({ status }) => status !== 200)).toEqual([])
   for (let misses = 0; misses < 10; misses++)
     expect(await check(asha, '0000')).toMatchObject({ status: 403, body: { detail: 'Invalid PIN' } })
   expect(await check(asha, '4711')).toMatchObject({ status: 429 })

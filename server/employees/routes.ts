@@ -9,6 +9,7 @@ import {
   isPosCashierEmployee,
 } from '../../common/staff/employees'
 import { requireSession } from '../accounts/gate'
+import { tryInTurn } from '../accounts/misses'
 import { matchesSecret } from '../accounts/passwords'
 import { requireMember, requireRight } from '../accounts/rights'
 import type { Queries } from '../database/database'
@@ -56,7 +57,10 @@ export async function employeeRoutes(app: FastifyInstance, { database }: Ground)
       throw new Refusal(404, 'This employee does not work in this branch.')
     // 403: 401 would end the session of the device.
     if (!mayDo(employee, required_action)) throw new Refusal(403, 'This employee may not do this.')
-    if (!(await isPinOf(database, employee, pin))) throw new Refusal(403, 'Invalid PIN')
+    const isRight = await tryInTurn(`pin ${businessId} ${employee_id}`, () =>
+      isPinOf(database, employee, pin),
+    )
+    if (!isRight) throw new Refusal(403, 'Invalid PIN')
     const { linked_user_id = null } = employee
     return { success: true, employee_id, linked_user_id, name: getEmployeeDisplayName(employee) }
   })
