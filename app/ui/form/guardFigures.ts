@@ -3,29 +3,41 @@ import { createFormerValues } from './formerValues'
 
 /** Slow scanners take their time, and some send no Enter. No hand types eight digits at this pace. */
 const SLOWEST_SCANNER_GAP_MS = 100
+/** A busy device or a weak radio link holds a scanner up in the middle of a code. A hand needs longer to begin a scan. */
+const LONGEST_SCANNER_PAUSE_MS = 500
 
 /** Keeps bar codes out of every field for a figure, where they would be money. `tell` says why nothing was entered. */
 export function guardFigures(tell: () => void): () => void {
   const former = createFormerValues()
   let digits = 0
+  let digitsBeforePause = 0
   let lastAt = Number.NEGATIVE_INFINITY
+  let lastTarget: EventTarget | null = null
 
   function onKeyDown(event: KeyboardEvent) {
     const { key, target, timeStamp, repeat } = event
     if (key.length > 1 && key !== 'Enter') return
-    if (repeat || timeStamp - lastAt >= SLOWEST_SCANNER_GAP_MS) {
-      digits = 0
+    const gap = timeStamp - lastAt
+    const isPause = gap >= SLOWEST_SCANNER_GAP_MS
+    // A hand that fills in one field after the other pauses between them.
+    if (repeat || gap >= LONGEST_SCANNER_PAUSE_MS || (isPause && target !== lastTarget)) {
+      digits = digitsBeforePause = 0
       former.forget()
+    } else if (isPause && digitsBeforePause + digits < SHORTEST_GOODS_CODE) {
+      digitsBeforePause = digits
+      digits = 0
     }
     lastAt = timeStamp
+    lastTarget = target
     if (!(target instanceof HTMLInputElement) || !target.matches('.ui-input--number input')) return
     former.keep(target)
     if (/\d/.test(key)) digits++
-    else if (key !== 'Enter') digits = 0
-    if (digits < SHORTEST_GOODS_CODE) return
+    else if (key !== 'Enter') digits = digitsBeforePause = 0
+    const scanned = digitsBeforePause + digits
+    if (scanned < SHORTEST_GOODS_CODE) return
     event.preventDefault()
     event.stopImmediatePropagation()
-    if (digits > SHORTEST_GOODS_CODE || key === 'Enter') return
+    if (scanned > SHORTEST_GOODS_CODE || key === 'Enter') return
     former.putBack()
     tell()
   }
