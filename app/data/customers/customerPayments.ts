@@ -3,9 +3,10 @@ import { isChequePaymentMethod } from '../../../common/ledger/vocabulary'
 import { toCents, toRupees } from '../../../common/money'
 import type { CustomerPaymentFields } from '../../../common/records/fields/customers'
 import { Refusal } from '../../../common/refusal'
+import { normalizePaymentMethod } from '../../../common/sale/classification'
 import { firstText, plainText } from '../../../common/text/cleanText'
 import { formatBusinessDateYmd, nowIsoUtc, toEpochMs } from '../../../common/time/time'
-import { getCurrentUserContext, getCurrentUserName, type UserContext } from '../../auth/scope'
+import { branchScopeId, getCurrentUserContext, getCurrentUserName, type UserContext } from '../../auth/scope'
 import { moveBalances } from '../../storage/commits/ledger'
 import { type WriteTransaction, writeTogether } from '../../storage/database/writeTogether'
 import { createRecord } from '../records/createRecord'
@@ -160,13 +161,18 @@ export async function updateCustomerPayment(reference: RecordRef, changes: Payme
  * it came where it lies already.
  */
 async function accountOf(type: string, payment: Payment, records: Records, { branch_id }: UserContext) {
-  if (Number(payment.branch_id) !== branch_id)
+  if ((branchScopeId(payment) ?? branch_id) !== branch_id)
     throw new Refusal('This payment was taken in another branch. Change its method there.')
-  const methods = listMethods(await records.list('pos_v3_payment_methods'), branch_id)
+  const methods = listMethods(await records.list('pos_v3_payment_methods'), Number(branch_id))
   const method = methods.find(one => one.is_active && customerPaymentTypeFor(one) === type)
-  if (!method) return {}
-  const id = accountPaidBy(method)
-  return linkTo('account_id', id ? { id } : null)
+  const id = method && accountPaidBy(method)
+  const isInAccount = Boolean(payment.account_id || payment.account_local_id)
+  const isCounted = isInAccount || normalizePaymentMethod(payment.payment_method) === 'cash'
+  if (isCounted && type !== 'Cash' && !(method ? id : isInAccount))
+    throw new Refusal(
+      'No account would get this money. Add the payment method in Settings → Payment Methods if it is missing there, and link it to an account first.',
+    )
+  return method ? linkTo('account_id', id ? { id } : null) : {}
 }
 
 export function deleteCustomerPayment(reference: RecordRef): Promise<void> {

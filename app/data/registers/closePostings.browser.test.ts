@@ -109,6 +109,25 @@ test("a customer's payment whose method is corrected lies where the till would h
   expect(await balances()).toEqual([300, 1075])
 })
 
+test("no correction of a customer's payment takes its money to where no account gets it", async () => {
+  const taken = { customer_id: 9, amount: 100, cash_register_id: 'REG-1', created_at: minutesAgo(10) }
+  const inCash = row('customer_payments', 1, { ...taken, payment_method: 'Cash', branch_id: null })
+  const byCard = row('customer_payments', 2, { ...taken, payment_method: 'Credit Card', account_id: 2 })
+  const bank = { method_code: 'bank_transfer', method_name: 'Bank', is_active: true }
+  await fill({ tables: [row('customers', 9), inCash, byCard, row('pos_v3_payment_methods', 9, bank)] })
+  const changes = [
+    [inCash, 'Check'],
+    [inCash, 'Bank Transfer'],
+    [byCard, 'Bank Transfer'],
+  ] as const
+  for (const [payment, payment_method] of changes)
+    await expect(updateCustomerPayment(payment, { payment_method })).rejects.toThrow(
+      'Settings → Payment Methods',
+    )
+  await updateCustomerPayment(inCash, { payment_method: 'Credit Card' })
+  expect((await stored('customer_payments')).map(one => one.account_id)).toEqual([2, 2])
+})
+
 test('what was taken before a close that knew no ledger is never booked', async () => {
   await fill({ tables: [cardSale(2, 200, 20)] })
   const first = await open({ recalled_at: minutesAgo(30), recall_counted_cash: 5000 })
