@@ -44,3 +44,17 @@ test.each([
   expect(tell).toHaveBeenCalledOnce()
   expect(submit).not.toHaveBeenCalled()
 })
+
+test('a quick hand that ends each figure with Enter is no scanner', () => {
+  const tell = vi.fn()
+  onTestFinished(guardFigures(tell))
+  show(<Amount />)
+  const field = page.getByLabelText('Amount').element() as HTMLInputElement
+  submit.mockImplementation(event => event.preventDefault())
+  for (const [position, digit] of [...'211020001'].entries()) {
+    press(field, digit, 5000 + position * 100)
+    press(field, 'Enter', 5050 + position * 100)
+  }
+  expect(field.value).toBe('211020001')
+  expect(tell).not.toHaveBeenCalled()
+})

@@ -34,7 +34,14 @@ export function guardFigures(tell: () => void): () => void {
     if (/\d/.test(key)) digits++
     else if (key !== 'Enter') digits = digitsBeforePause = 0
     const scanned = digitsBeforePause + digits
-    if (scanned < SHORTEST_GOODS_CODE) return
+    if (scanned < SHORTEST_GOODS_CODE) {
+      // A scanner sends one at the end. Whoever counts notes sends one after each figure, and may be quick.
+      if (key === 'Enter') {
+        digits = digitsBeforePause = 0
+        former.forget()
+      }
+      return
+    }
     event.preventDefault()
     event.stopImmediatePropagation()
     if (scanned > SHORTEST_GOODS_CODE || key === 'Enter') return
