@@ -74,7 +74,7 @@ test('bills that were not sent survive a sign-out, another shop and a restart', 
   await openShop(till)
   await stockProduct(till.page, 'Rice', 5)
   expect(await serverBills(till)).toEqual([])
-  await signOut(till)
+  await signOut(till, { hasUnsent: true }) // The other shop's bill still waits.
   await till.restart()
   await signIn(till, shop)
   await expect(till.page.getByText(shop.branch)).toBeVisible()

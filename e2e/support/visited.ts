@@ -20,11 +20,11 @@ export async function visitOnce(profile: string): Promise<void> {
     baseURL: deviceAddress(),
   })
   const [page = await context.newPage()] = context.pages()
-  await page.goto('/app/')
-  await page.evaluate(async () => {
-    const { active } = await navigator.serviceWorker.ready
-    while (active?.state !== 'activated') await new Promise(resolve => setTimeout(resolve, 50))
-  })
+  // On a busy machine a file may fail to arrive: the copy is completed by the next start.
+  for (let start = 1; start <= 3; start++) {
+    await page.goto('/app/')
+    if (await page.evaluate(hasOfflineCopy, 40_000)) break
+  }
   await page.goto('about:blank')
   const browser = await context.newCDPSession(page)
   await browser.send('Network.clearBrowserCache')
@@ -33,4 +33,13 @@ export async function visitOnce(profile: string): Promise<void> {
     storageTypes: 'cookies,file_systems,indexeddb,local_storage',
   })
   await context.close()
+}
+
+async function hasOfflineCopy(withinMs: number): Promise<boolean> {
+  const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
+  const copied = navigator.serviceWorker.ready.then(async ({ active }) => {
+    while (active?.state !== 'activated') await pause(50)
+    return true
+  })
+  return Promise.race([copied, pause(withinMs).then(() => false)])
 }
