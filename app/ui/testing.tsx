@@ -16,3 +16,13 @@ export function show(screen: ReactNode): (screen: ReactNode) => void {
   })
   return draw
 }
+
+/** What a keyboard does to a field, and to the form around it. `at`: when the key went down, in milliseconds. */
+export function press(field: HTMLInputElement | HTMLTextAreaElement, key: string, at: number) {
+  const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
+  Object.defineProperty(event, 'timeStamp', { value: at })
+  if (!field.dispatchEvent(event)) return
+  if (key === 'Enter') return field.form?.requestSubmit()
+  field.setRangeText(key, field.value.length, field.value.length, 'end')
+  field.dispatchEvent(new InputEvent('input', { bubbles: true }))
+}

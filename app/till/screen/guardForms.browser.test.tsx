@@ -4,7 +4,7 @@ import { shop } from '../../auth/testing'
 import { toProduct } from '../../data/products/product'
 import { productRow } from '../../data/products/testing'
 import { FALLBACK_METHODS } from '../../data/registers/methodRules'
-import { show } from '../../ui/testing'
+import { press, show } from '../../ui/testing'
 import { putOnTop } from '../cart/bill'
 import { buildQuickItemLine } from '../cart/newLines'
 import { catalogue } from '../catalogue/catalogue'
@@ -16,16 +16,6 @@ import { openLayer } from './openLayers'
 import { changeBill, createTillStore } from './tillStore'
 
 vi.mock('../payment/payBill', () => ({ payBill: vi.fn() }))
-
-/** What a keyboard does to a field, and to the form around it. `at`: when the key went down, in milliseconds. */
-function press(field: HTMLInputElement | HTMLTextAreaElement, key: string, at: number) {
-  const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
-  Object.defineProperty(event, 'timeStamp', { value: at })
-  if (!field.dispatchEvent(event)) return
-  if (key === 'Enter') return field.form?.requestSubmit()
-  field.setRangeText(key, field.value.length, field.value.length, 'end')
-  field.dispatchEvent(new InputEvent('input', { bubbles: true }))
-}
 
 test.each(['4791234567890', '10025'])(
   'a scan of %s into the payment pays nothing and leaves the amount as it was; a typed amount pays',

@@ -1,7 +1,7 @@
 import { useState } from 'react'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { page } from 'vitest/browser'
-import { show } from '../testing'
+import { press, show } from '../testing'
 import { guardFigures } from './guardFigures'
 import { NumberField } from './NumberField'
 
@@ -14,16 +14,6 @@ function Amount() {
       <NumberField label="Amount" value={amount} onChange={setAmount} />
     </form>
   )
-}
-
-/** What a keyboard does to a field, and to the form around it. */
-function press(field: HTMLInputElement, key: string, at: number) {
-  const event = new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true })
-  Object.defineProperty(event, 'timeStamp', { value: at })
-  if (!field.dispatchEvent(event)) return
-  if (key === 'Enter') return field.form?.requestSubmit()
-  field.setRangeText(key, field.value.length, field.value.length, 'end')
-  field.dispatchEvent(new InputEvent('input', { bubbles: true }))
 }
 
 test.each([
