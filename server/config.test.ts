@@ -22,6 +22,7 @@ test.each([
   [{ TLS_CERT: 'cert.pem' }, 'HTTPS needs both'],
   [{ TLS_CERT: '/missing', TLS_KEY: '/missing' }, 'TLS_CERT names a file'],
   [{ SMS_GATEWAY_URL: 'sms' }, 'SMS_GATEWAY_URL must be'],
+  [{ PUBLIC_URL: 'pos.example.lk' }, 'PUBLIC_URL must be'],
 ])('%o is refused in one sentence', (env, sentence) => {
   expect(() => readConfig(env)).toThrow(sentence)
 })

@@ -24,6 +24,8 @@ export interface Config {
   /** '' or the password that the platform owner's account gets when the server creates it. */
   platformOwnerPassword: string
   tls: { cert: string; key: string } | null
+  /** Where customers reach this server, as `https://pos.example.lk`; '' where nobody has said it. */
+  publicUrl: string
   /** Null: text messages are printed on the server's output. */
   smsGateway: { url: string; key: string } | null
   /** Null: tills open WhatsApp themselves. */
@@ -70,6 +72,7 @@ export function readConfig(env: Record<string, string | undefined> = process.env
   if (databaseUrl && !/^postgres(ql)?:\/\//.test(databaseUrl))
     throw new ConfigError('DATABASE_URL must begin with postgres://')
 
+  const publicUrl = readPublicUrl(text('PUBLIC_URL'))
   return {
     environment: text('NODE_ENV') || 'production',
     port,
@@ -81,11 +84,12 @@ export function readConfig(env: Record<string, string | undefined> = process.env
     platformOwnerEmail: text('PLATFORM_OWNER_EMAIL').toLowerCase(),
     platformOwnerPassword: env.PLATFORM_OWNER_PASSWORD ?? '',
     tls: readTls(text('TLS_CERT'), text('TLS_KEY')),
+    publicUrl,
     smsGateway: readGateway(text('SMS_GATEWAY_URL'), text('SMS_GATEWAY_KEY')),
     openClaw: readOpenClaw(text('OPENCLAW_GATEWAY_URL'), text('OPENCLAW_BEARER_TOKEN')),
     google: readGoogle(text('GOOGLE_PROJECT'), text('GOOGLE_KEYS_URL')),
     printerNetwork: readPrinters(text('NETWORK_PRINTERS'), text('NETWORK_PRINTER_PORTS')),
-    shops: readShops(text),
+    shops: readShops(text, publicUrl),
     social: readSocial(text),
     secretsKey: text('SECRETS_KEY'),
     ai: readAi(text),
@@ -120,7 +124,7 @@ function readAi(text: (name: string) => string): Config['ai'] {
   }
 }
 
-function readShops(text: (name: string) => string): Config['shops'] {
+function readShops(text: (name: string) => string, publicUrl: string): Config['shops'] {
   const platformDomain = bareDomain(text('SHOP_PLATFORM_DOMAIN'))
   const serverHosts = text('SERVER_HOSTS')
     .split(',')
@@ -128,6 +132,8 @@ function readShops(text: (name: string) => string): Config['shops'] {
     .filter(Boolean)
   if (platformDomain && serverHosts.length === 0)
     throw new ConfigError('SHOP_PLATFORM_DOMAIN needs SERVER_HOSTS, so that no shop can take one of them.')
+  // Where customers find their bills is no shop's host, either.
+  if (publicUrl && serverHosts.length > 0) serverHosts.push(new URL(publicUrl).hostname)
   const chatUrl = text('CHAT_LINK_URL').replace(/\/$/, '') || DEFAULT_CHAT_URL
   if (!/^https?:\/\/./.test(chatUrl)) throw new ConfigError('CHAT_LINK_URL must begin with https://')
   return { platformDomain, serverHosts, chatUrl }
@@ -143,6 +149,13 @@ function readTls(certFile: string, keyFile: string): Config['tls'] {
   if (!certFile && !keyFile) return null
   if (!certFile || !keyFile) throw new ConfigError('HTTPS needs both TLS_CERT and TLS_KEY.')
   return { cert: readSettingFile('TLS_CERT', certFile), key: readSettingFile('TLS_KEY', keyFile) }
+}
+
+function readPublicUrl(address: string): string {
+  if (!address) return ''
+  if (!/^https?:\/\//.test(address) || !URL.canParse(address))
+    throw new ConfigError('PUBLIC_URL must be a whole address, as https://pos.example.lk')
+  return new URL(address).origin
 }
 
 function readSettingFile(name: string, file: string): string {

@@ -77,9 +77,7 @@ export function buildFullWhatsAppBillMessage(bill: Bill, options: TextOptions): 
     change > 0 && `Change: ${money(change)}`,
     `Payment: ${describeBillPayment(bill)}`,
     !!notes && `\nNotes: ${notes}`,
-    '',
-    '──────────',
-    link ? `View bill online:\n${link}` : '(Online bill link unavailable)',
+    !!link && `\n──────────\nView bill online:\n${link}`,
   ]
     .filter(line => line !== false)
     .join('\n')

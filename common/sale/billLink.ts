@@ -36,13 +36,13 @@ export function extractBillIdFromInput(text: unknown): string | null {
   }
 }
 
-/** Where anybody can see the bill; empty without a number. */
+/** Where anybody can see the bill; empty without a number, or a server that customers can reach. */
 export function billLink(saleNumber: unknown, origin: string): string {
   const number = String(saleNumber ?? '')
     .trim()
     .replace(/^#+/, '')
     .trim()
-  if (!number) return ''
+  if (!number || !origin) return ''
   const escaped = encodeURIComponent(number).replace(
     /[!'()*]/g,
     sign => `%${sign.charCodeAt(0).toString(16).toUpperCase()}`,

@@ -1,6 +1,7 @@
 import { request } from 'node:https'
 import { isIP } from 'node:net'
 import { RequestFilteringHttpsAgent } from 'request-filtering-agent'
+import { isLocalHost } from '../../common/text/publicOrigin'
 
 export interface PublicRequest {
   method?: 'GET' | 'POST'
@@ -28,9 +29,9 @@ const agent = new RequestFilteringHttpsAgent()
 export function isPublicAddress(address: string): boolean {
   if (!URL.canParse(address)) return false
   const { protocol, hostname, username } = new URL(address)
-  const name = hostname.replace(/\.$/, '')
-  const isLocal = !name.includes('.') || /\.(localhost|local|internal|lan|home\.arpa)$/.test(name)
-  return protocol === 'https:' && !username && !isLocal && !isIP(name)
+  return (
+    protocol === 'https:' && !username && !isLocalHost(hostname) && !isIP(hostname.replace(/^\[|\]$/g, ''))
+  )
 }
 
 /**

@@ -8,7 +8,7 @@ import { normalizeSmsPhone } from '../../common/text/phone'
 import type { Config } from '../config'
 import { limitPerMinute } from '../http/addressLimit'
 import type { Ground } from '../http/ground'
-import { originOf } from '../http/originOf'
+import { publicOriginOf } from '../http/originOf'
 import { Refusal } from '../http/refusal'
 import { findRecord } from '../records/read'
 import { readBranchSwitches } from '../settings/routes'
@@ -47,7 +47,7 @@ export async function whatsAppBillRoutes(app: FastifyInstance, { config, databas
     const message = buildFullWhatsAppBillMessage(
       { ...bill.sale, customer_name: (await customerOf(database, bill.sale)).name, items: bill.items },
       {
-        link: billLink(bill.sale.sale_number, originOf(request)),
+        link: billLink(bill.sale.sale_number, publicOriginOf(config, request)),
         timeZone: business?.timezone || undefined,
       },
     )

@@ -26,11 +26,11 @@ export async function findTemplate(queries: Queries, businessId: number) {
   return row && toRecord<'business_receipt_settings'>(row)
 }
 
-/** The receipt template of a business. All of its tills print by it. */
-export async function receiptRoutes(app: FastifyInstance, { database }: Ground): Promise<void> {
+/** The receipt template of a business, and where the codes on its receipts lead. All of its tills print by them. */
+export async function receiptRoutes(app: FastifyInstance, { config, database }: Ground): Promise<void> {
   app.get(PATH, async request => {
     const template = await findTemplate(database, askedPlace(request).businessId)
-    return { settings: template?.settings ?? {} }
+    return { settings: template?.settings ?? {}, public_url: config.publicUrl }
   })
 
   app.put(PATH, async request => {

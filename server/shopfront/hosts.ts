@@ -3,7 +3,7 @@ import type { FastifyInstance, FastifyRequest } from 'fastify'
 import { bareDomain, type ShopChoices } from '../../common/shop/settings'
 import type { Config } from '../config'
 import type { Ground } from '../http/ground'
-import { originOf } from '../http/originOf'
+import { publicOriginOf } from '../http/originOf'
 import { NOT_FOUND } from '../http/readRequests'
 import { Refusal } from '../http/refusal'
 
@@ -22,13 +22,14 @@ export function faultOfDomain({ shops }: Config, request: FastifyRequest, domain
   return own.some(host => isWithin(domain, host)) ? 'Invalid domain' : null
 }
 
-export function addressesOf({ shops }: Config, request: FastifyRequest, shop: ShopChoices) {
+export function addressesOf(config: Config, request: FastifyRequest, shop: ShopChoices) {
   const { shopfront_slug: slug, custom_domain } = shop
-  const platform_store_url =
-    slug &&
-    (shops.platformDomain
-      ? `https://${slug}.${shops.platformDomain}`
-      : `${originOf(request)}/app/store/${slug}`)
+  const { platformDomain } = config.shops
+  const origin = publicOriginOf(config, request)
+  const ownAddress = platformDomain
+    ? `https://${slug}.${platformDomain}`
+    : origin && `${origin}/app/store/${slug}`
+  const platform_store_url = (slug && ownAddress) || null
   return { platform_store_url, store_url: custom_domain ? `https://${custom_domain}` : platform_store_url }
 }
 

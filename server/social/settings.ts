@@ -5,7 +5,7 @@ export interface SocialSettings {
   verifyToken: string
   graphUrl: string
   signInUrl: string
-  /** Where the outside reaches this server; '' means under the name by which it was asked. */
+  /** Where the service reaches this server; '' means where customers do. */
   publicOrigin: string
 }
 

@@ -57,7 +57,8 @@ export function createSocial({ config, database }: Ground) {
     return config.social
   }
 
-  const publicOriginOf = (request: FastifyRequest) => config.social?.publicOrigin || originOf(request)
+  const publicOriginOf = (request: FastifyRequest) =>
+    config.social?.publicOrigin || config.publicUrl || originOf(request)
 
   async function asker(request: FastifyRequest, who: Who) {
     const session = requireSession(request)

@@ -1,9 +1,10 @@
 import type { ReactNode } from 'react'
+import { getPublicOrigin } from '../../foundation/publicAddress'
 import { classes } from '../../ui/classes'
 
 /** The public shop as this same application serves it. */
 export const testShopUrl = (slug: string) =>
-  `${location.origin}${import.meta.env.BASE_URL}store/${encodeURIComponent(slug)}`
+  `${getPublicOrigin() || location.origin}${import.meta.env.BASE_URL}store/${encodeURIComponent(slug)}`
 
 /** Opens in a window of its own, which learns nothing of this one. */
 export function ShopLink({

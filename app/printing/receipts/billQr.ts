@@ -1,9 +1,8 @@
 import { create } from 'qrcode'
 import { billLink } from '../../../common/sale/billLink'
-import { getAPIConfig } from '../../foundation/api'
+import { getPublicOrigin } from '../../foundation/publicAddress'
 
-/** Where anybody can see the bill; empty without a number. */
-export const getBillPublicShortUrl = (saleNumber: unknown) => billLink(saleNumber, getAPIConfig().baseURL)
+export const getBillPublicShortUrl = (saleNumber: unknown) => billLink(saleNumber, getPublicOrigin())
 
 /** A code as rows of squares, true for black. At level H crumpled paper can still be read. */
 export function qrRows(text: string, errorCorrectionLevel: 'M' | 'Q' | 'H' = 'H'): boolean[][] {

@@ -1,4 +1,5 @@
 import { defaultReceiptFooter } from '../../../common/receipt/receiptSettings'
+import { getPublicOrigin, WHO_SETS_IT } from '../../foundation/publicAddress'
 import { isWindowsDeviceApp } from '../../foundation/shells/nativeDevice'
 import { Choice } from '../../ui/controls/Choice'
 import { Slider } from '../../ui/controls/Slider'
@@ -102,6 +103,12 @@ export function TemplateFields({ form, shopName }: { form: Form<Template>; shopN
             max={10}
             {...form.field('qr_size')}
           />
+        )}
+        {!getPublicOrigin() && (
+          <p className="text-sm text-warn">
+            Customers cannot open {location.host}, so receipts have no QR code and messages no link to the
+            bill. {WHO_SETS_IT}
+          </p>
         )}
       </Group>
       <Group title="Footer Message">

@@ -4,6 +4,7 @@ import type { ShopRecord } from '../../../common/records/kinds'
 import { billLink } from '../../../common/sale/billLink'
 import { firstText } from '../../../common/text/cleanText'
 import { normalizeSmsPhone } from '../../../common/text/phone'
+import { publicOrigin } from '../../../common/text/publicOrigin'
 import { type Bill, findBill, withItems } from '../../bills/findBill'
 import type { Database, Queries } from '../../database/database'
 import { findByLocalIds } from '../../records/localIds'
@@ -36,8 +37,8 @@ export async function customerOf(queries: Queries, sale: ShopRecord) {
   }
 }
 
-/** Up to its link, which differs with the address under which a till knows this server. */
-const withoutLink = (text: string) => text.slice(0, text.lastIndexOf('\n'))
+/** The link differs with the address under which a till knows this server. */
+const withoutLink = (text: string) => text.replace(/\s+-+\n.*\nhttp\S+$/, '')
 
 /** One message for each text and number: a bill that is on its way, or may have arrived, gives that message. */
 export async function queueBill(
@@ -61,18 +62,18 @@ export async function queueBill(
 }
 
 /** Reads behind the tills, as devices do: no sale waits for it, and none is missed when the server ends in between. */
-export async function queueAutomaticBills(database: Database): Promise<void> {
+export async function queueAutomaticBills(database: Database, publicUrl = ''): Promise<void> {
   const behind = await database.query<Branch & { last_no: number }>(
     `select business_id, branch_id, last_no from sms_phones join change_counters using (business_id)
       where enabled and receipts_since is not null and receipts_change_no < last_no`,
   )
   for (const branch of behind)
     await database
-      .transaction(tx => queueNewSales(tx, branch, branch.last_no))
+      .transaction(tx => queueNewSales(tx, branch, branch.last_no, publicUrl))
       .catch(error => console.error(`Automatic bills of branch ${branch.branch_id}`, error))
 }
 
-async function queueNewSales(tx: Queries, branch: Branch, lastNo: number): Promise<void> {
+async function queueNewSales(tx: Queries, branch: Branch, lastNo: number, publicUrl: string): Promise<void> {
   const phone = await findPhone(tx, branch, 'for update')
   if (!phone) return
   // Changed ones too: the customer is often named right after the payment.
@@ -90,7 +91,11 @@ async function queueNewSales(tx: Queries, branch: Branch, lastNo: number): Promi
     if (sale.is_refund || sale.is_recovered || (sale.status || 'completed') !== 'completed') continue
     const { name, mobile } = await customerOf(tx, sale)
     if (mobile)
-      await queueBill(tx, phone, await withItems(tx, sale), { mobile, name, origin: row.receipts_origin })
+      await queueBill(tx, phone, await withItems(tx, sale), {
+        mobile,
+        name,
+        origin: publicOrigin(publicUrl, row.receipts_origin),
+      })
   }
   await tx.query(
     'update sms_phones set receipts_change_no = greatest(receipts_change_no, $2) where id = $1',

@@ -160,7 +160,7 @@ test('bills go first, and pauses and all three limits hold', SLOW, async () => {
 })
 
 test('only new completed sales with a mobile number are sent by themselves, each once', SLOW, async () => {
-  const { call, device, push, view, database, sendBill } = await shopWithPhone()
+  const { server, call, device, push, view, database, sendBill } = await shopWithPhone()
   const to = (last: number, more = {}) => sale(0, 1, { customer_phone: `077000000${last}`, ...more })
   await push([to(1)])
   await call('PATCH', device, { receipts_enabled: true, paused: true })
@@ -168,6 +168,10 @@ test('only new completed sales with a mobile number are sent by themselves, each
   await push([bill, unnamed, to(3, { is_refund: true }), to(4, { created_at: '2020-01-01T00:00:00.000Z' })])
   await push([to(6, { is_recovered: true })])
   await Promise.all([queueAutomaticBills(database), queueAutomaticBills(database)])
+  const linkOf = async () => (await view()).jobs[0]?.message.match(/\S+\/b\/\S+/)?.[0]
+  // This server is asked at localhost.
+  expect(await linkOf()).toBeUndefined()
+  server.config.publicUrl = 'https://pos.example.lk'
   await sendBill(bill, { phone: '0770000002' })
   const edit = ({ local_id }: Sent, data: Sent['data']): Sent => ({
     entity: 'sale',
@@ -176,6 +180,7 @@ test('only new completed sales with a mobile number are sent by themselves, each
     data,
   })
   await push([bill, edit(bill, { notes: 'Later' }), edit(unnamed, { customer_phone: '0770000005' })])
-  await queueAutomaticBills(database)
+  await queueAutomaticBills(database, server.config.publicUrl)
+  expect(await linkOf()).toBe(`https://pos.example.lk/b/${unnamed.data?.sale_number}`)
   expect((await view()).jobs.map(job => job.phone)).toEqual(['+94770000005', '+94770000002'])
 })

@@ -4,7 +4,7 @@ import { z } from 'zod'
 import { GATEWAY_PATH, LIMITS } from '../../../common/messages/gateway'
 import { requireSession } from '../../accounts/gate'
 import { listManagedBranches } from '../../accounts/managedBranches'
-import { type Database, isUnreachable } from '../../database/database'
+import { isUnreachable } from '../../database/database'
 import type { Ground } from '../../http/ground'
 import { originOf } from '../../http/originOf'
 import { Refusal } from '../../http/refusal'
@@ -36,11 +36,12 @@ const phoneForm = z
   .partial()
 
 /** Text messages through a branch's own phone. */
-export async function smsGatewayRoutes(app: FastifyInstance, { config, database }: Ground): Promise<void> {
+export async function smsGatewayRoutes(app: FastifyInstance, ground: Ground): Promise<void> {
+  const { config, database } = ground
   pairingRoutes(app, database)
-  sendRoutes(app, database)
+  sendRoutes(app, ground)
   acceptPhones(app, database)
-  tendQueue(app, database)
+  tendQueue(app, ground)
 
   app.get(`${GATEWAY_PATH}/contexts`, async request => ({
     contexts: await listManagedBranches(database, requireSession(request)),
@@ -109,11 +110,11 @@ export async function smsGatewayRoutes(app: FastifyInstance, { config, database 
   })
 }
 
-function tendQueue(app: FastifyInstance, database: Database): void {
+function tendQueue(app: FastifyInstance, { config, database }: Ground): void {
   let running: Promise<void> | null = null
   const timer = setInterval(() => {
     running ??= settleOverdue(database)
-      .then(() => queueAutomaticBills(database))
+      .then(() => queueAutomaticBills(database, config.publicUrl))
       .catch(error => {
         if (!isUnreachable(error)) console.error('The queue of text messages', error)
       })

@@ -10,8 +10,8 @@ import {
   WRONG_NUMBERS,
 } from '../../../common/messages/gateway'
 import { readCents } from '../../../common/money'
-import type { Database } from '../../database/database'
-import { originOf } from '../../http/originOf'
+import type { Ground } from '../../http/ground'
+import { publicOriginOf } from '../../http/originOf'
 import { Refusal } from '../../http/refusal'
 import { askedBranch, managed } from './access'
 import { customerOf, findBillToSend, mobileOf, queueBill } from './bills'
@@ -42,7 +42,7 @@ const campaignForm = z.object({
 })
 const statusForm = z.object({ status: z.enum(['active', 'paused', 'cancelled']) })
 
-export function sendRoutes(app: FastifyInstance, database: Database): void {
+export function sendRoutes(app: FastifyInstance, { config, database }: Ground): void {
   app.post(`${GATEWAY_PATH}/bills/send`, async (request, reply) => {
     const branch = await askedBranch(database, request, 'member')
     const form = billForm.parse(request.body)
@@ -59,7 +59,7 @@ export function sendRoutes(app: FastifyInstance, database: Database): void {
       return notSynced(
         'The last change of this bill has not reached the server yet. Please try again in a moment.',
       )
-    const to = { mobile: form.phone, name, origin: originOf(request) }
+    const to = { mobile: form.phone, name, origin: publicOriginOf(config, request) }
     const id = await queueOnce(database, branch, form.request_key, (tx, phone) =>
       queueBill(tx, phone, bill, to),
     )

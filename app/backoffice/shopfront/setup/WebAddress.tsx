@@ -1,4 +1,5 @@
 import { bareDomain, domainProof, isShopSlug } from '../../../../common/shop/settings'
+import { getPublicOrigin, WHO_SETS_IT } from '../../../foundation/publicAddress'
 import { useServer } from '../../../foundation/reading/useServer'
 import { ToggleRow } from '../../../ui/controls/ToggleRow'
 import { Message } from '../../../ui/form/Message'
@@ -99,6 +100,9 @@ function StoreUrl(props: SetupProps) {
         fault={isInvalid ? '✗ Invalid (min 3 chars)' : isTaken ? '✗ Already taken' : undefined}
       />
       {saved && slug === saved && <ShopLink to={testShopUrl(saved)} />}
+      {!platform_domain && !getPublicOrigin() && (
+        <p className="text-sm text-warn">Customers cannot open this address. {WHO_SETS_IT}</p>
+      )}
       <SaveButton
         form={form}
         label="Save URL"

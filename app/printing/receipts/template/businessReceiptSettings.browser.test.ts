@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { authService } from '../../../auth/authService'
 import { fakeServer, newToken, person } from '../../../auth/testing'
 import { setTokenSource } from '../../../foundation/api'
+import { getBillPublicShortUrl } from '../billQr'
 import {
   getBusinessReceiptSettings,
   invalidateReceiptSettingsCache,
@@ -18,9 +19,12 @@ test('the template is kept for prints without a network, changes only with the s
   let stored: object = { footer_message: 'Come again' }
   server.routes['receipt-settings'] = ({ body }) => {
     if (Object.keys(body).length > 0) stored = body
-    return { body: { settings: stored } }
+    return { body: { settings: stored, public_url: 'https://pos.example.lk' } }
   }
+  // This page is at localhost, where no customer can follow.
+  expect(getBillPublicShortUrl('#AB12CD')).toBe('')
   expect(await getBusinessReceiptSettings()).toEqual({ footer_message: 'Come again' })
+  expect(getBillPublicShortUrl('#AB12CD')).toBe('https://pos.example.lk/b/AB12CD')
 
   await setBusinessReceiptSettings({ footer_message: 'Thank you' })
   server.isOnline = false

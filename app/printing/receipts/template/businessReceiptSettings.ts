@@ -1,6 +1,7 @@
 import { readTemplate, type StoredReceiptSettings } from '../../../../common/receipt/receiptSettings'
 import { authService } from '../../../auth/authService'
 import { callServer } from '../../../foundation/api'
+import { publicUrl } from '../../../foundation/publicAddress'
 import { followStored } from '../../../storage/live/followStored'
 import { getAllFromTablesByTable } from '../../../storage/reads/rows'
 import { loadTemplate, saveTemplate } from './templateDatabase'
@@ -51,9 +52,12 @@ async function readOwnCopy(business: string): Promise<StoredReceiptSettings | nu
 export const fetchBusinessReceiptSettings = async () => askServer(await businessKey())
 
 async function askServer(business: string): Promise<{ template: StoredReceiptSettings | null } | null> {
-  const answer = await callServer<{ settings?: unknown }>(PATH, { timeoutInMs: PATIENCE_MS })
+  const answer = await callServer<{ settings?: unknown; public_url?: string }>(PATH, {
+    timeoutInMs: PATIENCE_MS,
+  })
   // Somebody may have switched to another business while the server answered.
   if (!answer.ok || (await businessKey()) !== business) return null
+  publicUrl.write(answer.data?.public_url ?? '')
   const template = readTemplate(answer.data?.settings)
   if (!template) return { template }
   await saveTemplate(business, template).catch(error =>
