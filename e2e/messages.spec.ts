@@ -52,6 +52,13 @@ test('a bill, an automatic bill and a campaign each reach the customer once', as
   await page.getByText('Send full bills after new completed sales').click()
   await said('Automatic bill SMS setting saved.')
   await sellSoap('Add customer', 'Kamala', '077 222 2222', 'Save customer')
+  // This computer has no WhatsApp, and its browser blocks windows that open by themselves.
+  await page.context().route('https://web.whatsapp.com/**', route => route.fulfill({ body: 'WhatsApp Web' }))
+  const opened = page.context().waitForEvent('page')
+  await button('WhatsApp').click()
+  const chat = await opened
+  await chat.waitForURL(/web\.whatsapp\.com\/send\?phone=94772222222&text=.+pos\.example\.lk%2Fb%2F/)
+  await chat.close()
   await expect.poll(() => phone.texts, { timeout: 60_000 }).toHaveLength(2)
 
   await openPanel()

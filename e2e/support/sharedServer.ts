@@ -9,6 +9,7 @@ export default async function startSharedServer(): Promise<() => Promise<void>> 
   const folder = await mkdtemp(join(tmpdir(), 'tavro-e2e-'))
   // The stand-ins of network printers take any free port.
   const server = await startServer(folder, {
+    PUBLIC_URL: 'https://pos.example.lk',
     NETWORK_PRINTERS: '127.0.0.1',
     NETWORK_PRINTER_PORTS: '1024-65535',
   })

@@ -3,7 +3,10 @@ import files from '@fastify/static'
 import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify'
 import type { Ground } from './ground'
 
-/** The application runs its own code only. It talks to this server, to the print service of its machine, and shows pictures from anywhere. */
+/**
+ * The application runs its own code only. It talks to this server and to the print service of its machine, shows
+ * pictures from anywhere, and calls WhatsApp through a frame.
+ */
 const CONTENT_POLICY = [
   "default-src 'self'",
   "script-src 'self' 'wasm-unsafe-eval'",
@@ -13,7 +16,7 @@ const CONTENT_POLICY = [
   "font-src 'self' data:",
   "connect-src 'self' data: blob: ws: wss: https: http://localhost:* http://127.0.0.1:*",
   "worker-src 'self' blob:",
-  "frame-src 'self' blob: https:",
+  "frame-src 'self' blob: https: whatsapp:",
   "object-src 'none'",
   "base-uri 'self'",
 ]

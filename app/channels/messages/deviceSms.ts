@@ -1,7 +1,9 @@
 import { normalizeSmsPhone } from '../../../common/text/phone'
+import { openSite } from '../../foundation/openSite'
 import { readSetting } from '../../foundation/settingsStore'
 import { openWhatsAppViaNative } from '../../foundation/shells/pageBridge'
 import { lsUnderscore } from '../../foundation/slot'
+import { confirmDialog } from '../../ui/layers/confirmDialog'
 import { hasMessageApp, isPhoneAgent, smsLink, whatsAppLinks } from './links'
 
 const APP_OPENS_WITHIN_MS = 1600
@@ -22,19 +24,26 @@ function follow(href: string): void {
   link.remove()
 }
 
-/** Nothing tells whether the app is installed, except that the window loses the focus to it. */
+async function openWhatsAppWeb(address: string): Promise<void> {
+  if (openSite(address)) return
+  const text = 'The browser did not open WhatsApp by itself.'
+  if (await confirmDialog({ title: 'Send the bill', text, confirm: 'Open WhatsApp Web' })) openSite(address)
+}
+
+let lastCall: HTMLIFrameElement | undefined
+
+/**
+ * Nothing tells whether the app is installed, except that the window loses the focus to it. It is called through a
+ * frame: a link would use up the press, and the browser then open no tab.
+ */
 function openOnDesktop(links: { app: string; web: string }): void {
-  const openWeb = () => window.open(links.web, '_blank', 'noopener,noreferrer')
-  try {
-    follow(links.app)
-  } catch {
-    openWeb()
-    return
-  }
+  lastCall?.remove()
+  lastCall = Object.assign(document.createElement('iframe'), { src: links.app, hidden: true })
+  document.body.append(lastCall)
   const settle = () => clearTimeout(timer)
   const timer = setTimeout(() => {
     window.removeEventListener('blur', settle)
-    if (document.hasFocus()) openWeb()
+    if (document.hasFocus()) void openWhatsAppWeb(links.web)
   }, APP_OPENS_WITHIN_MS)
   window.addEventListener('blur', settle, { once: true })
 }

@@ -11,6 +11,7 @@ import {
   type PostTarget,
 } from '../../../common/social/answers'
 import { callServer, type ServerCall } from '../../foundation/api'
+import { openSite } from '../../foundation/openSite'
 import { useServer } from '../../foundation/reading/useServer'
 
 type Query = Record<string, string | number | boolean | null | undefined>
@@ -57,6 +58,11 @@ export async function startMetaOAuth(business_id: number): Promise<string> {
   const { authorize_url } = await askServer<{ authorize_url?: string }>(path)
   if (!authorize_url) throw new Refusal('No authorize URL')
   return authorize_url
+}
+
+export async function connectInNewTab(businessId: number): Promise<void> {
+  if (!openSite(await startMetaOAuth(businessId)))
+    throw new Refusal('The browser did not open the sign-in. Allow pop-ups for this page, then press again.')
 }
 
 export const fetchMetaOAuthAssets = (assets: string, business_id: number) =>

@@ -5,6 +5,7 @@ import type { ShopCartLine } from '../../../common/shop/cart'
 import { buildOrderRequestMessage } from '../../../common/shop/messages'
 import { orderTotals, type PlacedOrder, type ShopOrder } from '../../../common/shop/orders'
 import { deviceSetting } from '../../foundation/deviceSetting'
+import { leadTo } from '../../foundation/openSite'
 import { lsColon } from '../../foundation/slot'
 import { useTask } from '../../ui/form/useTask'
 import { replaceShopPage, useNavigation } from '../state/navigation'
@@ -103,9 +104,7 @@ export function useCheckout() {
     )
     const link = isChatOrder ? chatLink(request) : null
     const isOpen = chat && !chat.closed
-    // Through a link of its own, which is the one way to go there without a referrer.
-    if (isOpen && link)
-      Object.assign(chat.document.createElement('a'), { href: link, rel: 'noreferrer' }).click()
+    if (isOpen && link) leadTo(chat, link)
     replaceShopPage('confirm', {
       isChatOrder,
       directLine,

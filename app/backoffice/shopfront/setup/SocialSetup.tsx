@@ -1,6 +1,6 @@
 import { NOT_SWITCHED_ON } from '../../../../common/social/answers'
 import { counted } from '../../../../common/text/counted'
-import { startMetaOAuth, useMetaStatus } from '../../../channels/social/metaService'
+import { connectInNewTab, useMetaStatus } from '../../../channels/social/metaService'
 import { showToast } from '../../../foundation/events'
 import { Button } from '../../../ui/controls/Button'
 import { State } from '../../../ui/controls/State'
@@ -10,7 +10,7 @@ import { Facts } from '../../../ui/lists/Facts'
 import { SetupCard, type SetupProps, STEPS } from './saving'
 
 async function startMetaConnect(businessId: number): Promise<void> {
-  window.open(await startMetaOAuth(businessId), '_blank', 'noopener')
+  await connectInNewTab(businessId)
   showToast('Meta authorization opened in new tab. After connecting, tap Refresh Status.', { duration: 8000 })
 }
 

@@ -9,7 +9,7 @@ import { Spinner } from '../../../ui/controls/Spinner'
 import { Dot } from '../../../ui/controls/State'
 import { useTask } from '../../../ui/form/useTask'
 import type { Fact } from '../../../ui/lists/Facts'
-import { startMetaOAuth, syncMetaCatalog } from '../metaService'
+import { connectInNewTab, syncMetaCatalog } from '../metaService'
 import { Buttons, Hint, KnownFacts, Section, Warning } from '../parts'
 import { type Lab, tell } from './labParts'
 
@@ -24,11 +24,8 @@ export function StatusTab({ businessId, status, info, isLoading, onRefresh }: St
   const syncing = useTask()
   const onConnect = () =>
     connecting.run(() =>
-      startMetaOAuth(businessId).then(
-        address => {
-          window.open(address, '_blank', 'noopener')
-          tell('Meta auth opened in new tab. After authorizing, tap ↻ Refresh.', 'info')
-        },
+      connectInNewTab(businessId).then(
+        () => tell('Meta auth opened in new tab. After authorizing, tap ↻ Refresh.', 'info'),
         error => tell(errorMessage(error) || 'Failed'),
       ),
     )
