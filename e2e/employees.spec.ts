@@ -52,6 +52,7 @@ test('a cashier who is hired without a network gets a card, and signs in at anot
   await typeInto(field(page, 'PIN *'), '4711')
   await page.getByRole('combobox', { name: 'Linked staff *' }).click()
   await page.getByRole('option', { name: '(owner)' }).click()
+  await button(page, 'Link it anyway').click()
   await looksRight(page, 'employee-access')
   await next()
   await choosePhoto('Choose NIC front photo')

@@ -111,7 +111,10 @@ async function readHolder(given: number | null, context: UserContext): Promise<H
   const cashierId = given ?? chosen ?? context.user_id
   const employee = cashier
     ? { id: readNumber(cashier.employee_id), name: cashier.name ?? null }
-    : await findEmployee(cashierId, context)
+    : // A cashier may sell under the owner's account, but the owner's drawer is not hers.
+      isPrivileged && cashierId === context.user_id
+      ? null
+      : await findEmployee(cashierId, context)
   return {
     cashierId,
     employeeId: employee?.id ?? null,

@@ -14,7 +14,7 @@ import { Dialog } from '../../ui/layers/Dialog'
 import type { LayerData } from '../screen/layerNames'
 import type { Till } from '../screen/tillStore'
 import { verifyAndStartPosCashierSession } from './cashierPin'
-import { clearPosCashierLock, setPosCashierSession } from './cashierSession'
+import { clearPosCashierLock, setPosCashierSession, startUnderOwnName } from './cashierSession'
 import { cancelSignIn, enterAsCashier } from './registerFlows'
 import { type CashierChoice, readSignInChoice, type SignInChoice } from './signInChoice'
 import { UnlockForm } from './UnlockForm'
@@ -109,9 +109,20 @@ export function CashierEmployeeLoginModal({ till, data: asked }: CashierEmployee
         // Not before there is something else to focus: Enter would leave the till.
         choice &&
         !isLocked && (
-          <Button variant="ghost" className="mr-auto" disabled={isBusy} onClick={() => cancelSignIn(till)}>
-            ← Back to Dashboard
-          </Button>
+          <>
+            <Button variant="ghost" className="mr-auto" disabled={isBusy} onClick={() => cancelSignIn(till)}>
+              ← Back to Dashboard
+            </Button>
+            {choice.isOwnerOrAdmin && (
+              <Button
+                variant="quiet"
+                disabled={isBusy}
+                onClick={() => run(async () => startUnderOwnName(), 'Failed to start session')}
+              >
+                Sell as myself
+              </Button>
+            )}
+          </>
         )
       }
     >

@@ -108,6 +108,28 @@ test('an owner opens a drawer that is in use without its PIN; whoever changes si
   await openRegisterDialog().toBeVisible()
 })
 
+test('an owner sells under his own name where cashiers have PINs, and opens a drawer of his own', async () => {
+  const open = register(1, { employee_id: 31, employee_name: 'Amal' })
+  await fill({ tables: [cashier(31, 'Amal', '1234', { linked_user_id: 7 }), open] })
+  const draw = show(<PosPage user={user} onBack={() => {}} />)
+  await page.getByRole('button', { name: 'Sell as myself' }).click()
+  await page.getByRole('button', { name: 'Create new register' }).click()
+  await countsCash()
+  await page.getByRole('button', { name: 'Open Register' }).click()
+  await gone()
+  const own = await getCurrentSession()
+  expect(own).toMatchObject({ cashier_id: 7, employee_id: null })
+
+  // As after a reload: nobody is asked again.
+  draw(null)
+  draw(<PosPage user={user} onBack={() => {}} />)
+  await expect.element(page.getByRole('button', { name: 'Close register' }), waiting).toBeVisible()
+  await currentNumber().toBe(own?.register_number)
+
+  askForRegisterChange()
+  await shown('Cashier Login').toBeVisible()
+})
+
 test('a recalled drawer is opened for its holder, not for the first in the list', async () => {
   const recalled = register(2, { cashier_id: 8, employee_id: 32, branch_id: shop.branch_id })
   const others = register(1, { employee_id: 31 })

@@ -9,13 +9,15 @@ import { nowIsoUtc } from '../../../common/time/time'
 import { authService } from '../../auth/authService'
 import { matchesScope } from '../../auth/scope'
 import type { SessionUser } from '../../auth/types'
+import { posScopeKey } from '../../data/tillScope'
 import { emitAppEvent } from '../../foundation/events'
 import { type Employee, getActivePosCashierEmployees, getEmployeeRowId } from './cashiers'
 
-// Who stands at the till. Both records live in the window's own store: they survive a reload and end with the window.
+// Who stands at the till. These records live in the window's own store: they survive a reload and end with the window.
 
 const SESSION = 'tavro_pos_cashier_session'
 const LOCK = 'tavro_pos_cashier_locked'
+const OWN_NAME = 'tavro_pos_own_name'
 
 interface Scope {
   main_user_id: number | null
@@ -60,9 +62,21 @@ export const readPosCashierLock = () => readOwn<PosCashierLock>(LOCK)
 
 export const clearPosCashierLock = () => sessionStorage.removeItem(LOCK)
 
+/** An owner sells without a PIN where cashiers have one: his bills and his drawer are nobody else's. */
+export function startUnderOwnName(): void {
+  clearPosCashier()
+  sessionStorage.setItem(OWN_NAME, posScopeKey(authService.user) ?? '')
+}
+
+export function sellsUnderOwnName(): boolean {
+  const own = posScopeKey(authService.user)
+  return own !== null && sessionStorage.getItem(OWN_NAME) === own
+}
+
 /** Nobody stands at the till any more, and it is not locked either. */
 export function clearPosCashier(): void {
   sessionStorage.removeItem(SESSION)
+  sessionStorage.removeItem(OWN_NAME)
   clearPosCashierLock()
   emitAppEvent('posCashierSessionChanged')
 }
@@ -95,6 +109,7 @@ export function setPosCashierSession(employee: Employee, user: SessionUser | nul
     verified_at: nowIsoUtc(),
   }
   sessionStorage.setItem(SESSION, JSON.stringify(session))
+  sessionStorage.removeItem(OWN_NAME)
   emitAppEvent('posCashierSessionChanged')
   return session
 }

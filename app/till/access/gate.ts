@@ -65,10 +65,13 @@ export function decidePosGateStep(facts: GateFacts): GateDecision {
 
 /** Whoever closed or left a register is asked for the next one, whatever the device remembers. */
 function reusableRegister(facts: GateFacts): RegisterSession | null {
-  const { intent, isOwnerOrAdmin, cashier, ownRegister, selectedRegister, currentSession } = facts
+  const { intent, isOwnerOrAdmin, hasCashiers, cashier, ownRegister, selectedRegister, currentSession } =
+    facts
   if (intent === 'change' || intent === 'afterClose') return null
   if (isOwnerOrAdmin && cashier && ownRegister) return ownRegister
+  if (!cashier && selectedRegister) return selectedRegister
+  // An owner among cashiers with PINs takes the drawer of one of them by choice only.
   const isHeldByOther = ({ employee_id }: RegisterSession) =>
-    Boolean(cashier && employee_id) && Number(employee_id) !== cashier?.employee_id
+    Boolean(employee_id) && (cashier ? Number(employee_id) !== cashier.employee_id : hasCashiers)
   return [selectedRegister, currentSession].find(register => register && !isHeldByOther(register)) ?? null
 }

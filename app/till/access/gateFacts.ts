@@ -10,7 +10,12 @@ import { getSelectedCashierId, getSelectedCashRegisterNumber } from '../../data/
 import { canUseRegisterOnThisDevice } from '../../foundation/device'
 import { ensureSkipCashRegistryDay, isSkipCashRegistryEnabled } from '../register/dailyRegister'
 import type { Till } from '../screen/tillStore'
-import { readPosCashierLock, readPosCashierSession, requiresPosCashierLogin } from './cashierSession'
+import {
+  readPosCashierLock,
+  readPosCashierSession,
+  requiresPosCashierLogin,
+  sellsUnderOwnName,
+} from './cashierSession'
 import { getActivePosCashierEmployees } from './cashiers'
 import type { GateFacts, GateIntent } from './gate'
 
@@ -27,7 +32,8 @@ export async function collectPosGateFacts(till: Till, intent: GateIntent): Promi
     getAllOpenRegisters(),
     getCurrentSession(),
   ])
-  const needsCashierLogin = await requiresPosCashierLogin(cashiers)
+  const isUnderOwnName = isOwnerOrAdmin && sellsUnderOwnName()
+  const needsCashierLogin = !isUnderOwnName && (await requiresPosCashierLogin(cashiers))
   const cashier = readPosCashierSession()
   const openRegisters = registersFor(registers, cashier)
   const ownRegister = findOpenRegisterForPosCashierSession(openRegisters, cashier)

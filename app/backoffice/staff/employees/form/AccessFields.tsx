@@ -1,6 +1,9 @@
-import { getLocalStaff, staffName } from '../../../../data/staff/staff'
+import { useState } from 'react'
+import { usePermissions } from '../../../../auth/permissions'
+import { readRoster, staffName, worksIn } from '../../../../data/staff/staff'
 import { useLive } from '../../../../storage/live/useLive'
 import { classes } from '../../../../ui/classes'
+import { Button } from '../../../../ui/controls/Button'
 import { Icon } from '../../../../ui/controls/Icon'
 import { cash, pin, receipt, shield, star } from '../../../../ui/controls/icons'
 import { Select } from '../../../../ui/controls/Select'
@@ -8,6 +11,8 @@ import { ToggleRow } from '../../../../ui/controls/ToggleRow'
 import { FieldGrid } from '../../../../ui/form/FormSection'
 import { NumberField } from '../../../../ui/form/NumberField'
 import { TextField } from '../../../../ui/form/TextField'
+import { confirmDialog } from '../../../../ui/layers/confirmDialog'
+import { StaffFormDialog } from '../../users/StaffFormDialog'
 import { needsPin } from './employeeValues'
 import type { SectionProps } from './PersonFields'
 
@@ -17,12 +22,25 @@ const PERMISSIONS = [
   ['pos_allow_add_stock', 'Add stock'],
   ['pos_allow_discount', 'Discount'],
 ] as const
+const OWNERS_ACCOUNT = {
+  title: 'Link the owner’s own account?',
+  text: 'This cashier and the owner would then share one drawer, and the cashier could not sell on another device while the owner’s drawer is open. Add a staff account for the cashier instead.',
+  confirm: 'Link it anyway',
+}
 const ALL_PERMITTED = Object.fromEntries(PERMISSIONS.map(([name]) => [name, true]))
 
 export function AccessFields({ form, employee }: SectionProps) {
   const { is_pos_cashier, is_cashier_admin } = form.values
-  const { data: accounts = [] } = useLive(['users', 'business_users'], readStaffAccounts)
+  const { may } = usePermissions()
+  const { data: roster } = useLive(['users', 'business_users', 'user_permissions', 'branches'], readRoster)
+  const accounts = roster?.members.filter(member => worksIn(member, roster.branchId)) ?? []
+  const [isAddingAccount, setAddingAccount] = useState(false)
   const keepsPin = Boolean(employee?.pos_cashier_pin_hash)
+
+  async function link(userId: number) {
+    const isOwners = accounts.some(({ user_id, role }) => user_id === userId && role === 'owner')
+    if (!isOwners || (await confirmDialog(OWNERS_ACCOUNT))) form.set({ linked_user_id: userId })
+  }
 
   return (
     <>
@@ -84,12 +102,25 @@ export function AccessFields({ form, employee }: SectionProps) {
         )}
         {is_pos_cashier && (
           <>
-            <Select
-              label="Linked staff *"
-              placeholder="Select staff account"
-              options={accounts}
-              {...form.field('linked_user_id')}
-            />
+            <div className="grid justify-items-start gap-1.5">
+              <Select
+                label="Linked staff *"
+                help="Bills and the cash drawer are kept under this account. Each cashier needs one of their own."
+                placeholder="Select staff account"
+                className="w-full"
+                options={accounts.map(member => ({
+                  value: member.user_id,
+                  label: `${staffName(member)} (${member.role})`,
+                }))}
+                {...form.field('linked_user_id')}
+                onChange={link}
+              />
+              {may('business_users', 'create') && (
+                <Button variant="quiet" size="sm" onClick={() => setAddingAccount(true)}>
+                  + Add staff account
+                </Button>
+              )}
+            </div>
             <NumberField
               label="Max discount %"
               kind="quantity"
@@ -108,6 +139,9 @@ export function AccessFields({ form, employee }: SectionProps) {
             ))}
           </div>
         </fieldset>
+      )}
+      {roster && isAddingAccount && (
+        <StaffFormDialog actor={roster.actor} onClose={() => setAddingAccount(false)} />
       )}
     </>
   )
@@ -138,9 +172,4 @@ function Feature({ icon, label, help, title, checked, onChange }: FeatureProps) 
       <input type="checkbox" className="ui-check" checked={checked} onChange={() => onChange(!checked)} />
     </label>
   )
-}
-
-async function readStaffAccounts() {
-  const staff = await getLocalStaff()
-  return staff.map(member => ({ value: member.user_id, label: `${staffName(member)} (${member.role})` }))
 }
