@@ -1,5 +1,6 @@
 import type { jsPDF, jsPDFOptions, TextOptionsLight } from 'jspdf'
-import { drawText, loadScripts, measureText, wrapText } from './pdfText'
+import { drawText, measureText, wrapText } from './pdfText'
+import { loadScripts } from './scriptFonts'
 
 /** All that the fonts which every PDF reader has can show. */
 const IN_STANDARD_FONTS = /^[\t\n\r -~\u00a0-\u00ff€‚ƒ„…†‡ˆ‰Š‹ŒŽ‘’“”•–—˜™š›œžŸ]*$/

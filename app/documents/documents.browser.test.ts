@@ -5,6 +5,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { createPdf, type Pdf } from './createPdf'
 import { saveFile, shareFile } from './files'
 import { htmlToCanvas } from './htmlToCanvas'
+import { OUR_SCRIPTS } from './scriptFonts'
 
 GlobalWorkerOptions.workerSrc = readerAddress
 afterEach(() => {
@@ -69,6 +70,15 @@ test('HTML is drawn with the pictures that it links, and runs no script', async 
   const colourAt = (x: number) => [...(canvas.getContext('2d')?.getImageData(x, 5, 1, 1).data ?? [])].join()
   expect([canvas.width, colourAt(5), colourAt(35)]).toEqual([40, '0,0,255,255', '255,255,255,255'])
   expect(document.title).not.toBe('ran')
+})
+
+test('HTML is drawn with letters that the device has no font for', async () => {
+  const page = (text: string) => `<p style="font:20px Arial,${OUR_SCRIPTS}">${text}</p>`
+  const drawn = async (text: string) =>
+    (await htmlToCanvas(page(text), { width: 60, height: 60 })).toDataURL('image/png')
+  // Boxes would all be the same.
+  expect(await drawn('ක')).not.toBe(await drawn('ම'))
+  expect(await drawn('க')).not.toBe(await drawn('ம'))
 })
 
 test('files go through the shell where there is one, and else the way of the browser', async () => {

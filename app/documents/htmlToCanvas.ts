@@ -1,5 +1,6 @@
 import { readDataUrl } from '../foundation/readDataUrl'
 import { withTimeLimit } from '../storage/database/requests'
+import { withScripts } from './scriptFonts'
 
 const IMAGE_PATIENCE_MS = 3_000
 
@@ -13,7 +14,7 @@ interface Size {
 
 /**
  * HTML as a picture on white, so that every script looks as it does on screen. It brings its own styles, uses the
- * fonts of the device, and runs no scripts.
+ * fonts of the device and `OUR_SCRIPTS`, and runs no scripts.
  */
 export async function htmlToCanvas(html: string, size: Size): Promise<HTMLCanvasElement> {
   const { page, remove } = await layOutHtml(html, size)
@@ -41,7 +42,7 @@ export async function layOutHtml(html: string, { width, height }: Size) {
     document.body.append(frame)
   })
   const page = frame.contentDocument as Document // of our own origin
-  page.body.innerHTML = html
+  page.body.innerHTML = await withScripts(html)
   const pictures = Promise.allSettled(Array.from(page.images, embed))
   await withTimeLimit(pictures, IMAGE_PATIENCE_MS, '').catch(() => {})
   return { page, remove: () => frame.remove() }

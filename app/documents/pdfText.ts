@@ -1,4 +1,5 @@
 import type { jsPDF, TextOptionsLight } from 'jspdf'
+import { OUR_SCRIPTS } from './scriptFonts'
 
 // Text of a PDF by way of a canvas, which shapes the letters of any script.
 
@@ -10,14 +11,6 @@ const FAMILIES: Record<string, string> = {
 }
 /** How far the line lies below the given point, in sizes of the font. */
 const BELOW: Record<string, number> = { top: 0.85, hanging: 0.7, middle: 0.35, bottom: -0.15 }
-
-const OUR_SCRIPTS = '"Noto Sans Sinhala", "Noto Sans Tamil"'
-
-/** A canvas does not wait for a font. One that cannot be had leaves the letters to those of the device. */
-export const loadScripts = () =>
-  Promise.allSettled(
-    ['normal', 'bold'].map(weight => document.fonts.load(`${weight} 1em ${OUR_SCRIPTS}`, 'අஅ')),
-  )
 
 const pixelsPerUnit = (pdf: jsPDF) => PIXELS_PER_POINT * pdf.internal.scaleFactor
 

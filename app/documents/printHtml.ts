@@ -1,5 +1,6 @@
 import { printHtmlNatively } from '../foundation/shells/nativeDevice'
 import { withTimeLimit } from '../storage/database/requests'
+import { withScripts } from './scriptFonts'
 
 const PATIENCE_MS = 15_000
 /** Some browsers never tell that their dialog has closed. */
@@ -9,7 +10,8 @@ const FORGOTTEN_MS = 10 * 60_000
  * Prints a whole page through the shell around the application, which gets `shellOptions`, or through the browser's
  * print dialog. What is printed runs no scripts. `name` says what it is, as in "Receipt".
  */
-export async function printHtml(html: string, { name = 'Page', shellOptions = {} } = {}): Promise<void> {
+export async function printHtml(page: string, { name = 'Page', shellOptions = {} } = {}): Promise<void> {
+  const html = await withScripts(page)
   if (await printHtmlNatively(html, shellOptions)) return
   const frame = document.createElement('iframe')
   frame.title = `${name} print`
@@ -22,15 +24,15 @@ export async function printHtml(html: string, { name = 'Page', shellOptions = {}
       document.body.append(frame)
     })
     await withTimeLimit(loading, PATIENCE_MS, `The ${name.toLowerCase()} took too long to load.`)
-    const page = frame.contentWindow
-    if (!page?.print) throw new Error('Browser printing is unavailable in this window.')
+    const printed = frame.contentWindow
+    if (!printed?.print) throw new Error('Browser printing is unavailable in this window.')
     // Fonts are asked for by the first layout; letters that still wait for theirs would print blank.
-    page.document.body.getBoundingClientRect()
-    await page.document.fonts.ready
-    page.addEventListener('afterprint', () => setTimeout(() => frame.remove()))
+    printed.document.body.getBoundingClientRect()
+    await printed.document.fonts.ready
+    printed.addEventListener('afterprint', () => setTimeout(() => frame.remove()))
     setTimeout(() => frame.remove(), FORGOTTEN_MS)
     // The dialog stops the page until it is closed; the answer is given before.
-    setTimeout(() => page.print())
+    setTimeout(() => printed.print())
   } catch (error) {
     frame.remove()
     throw error

@@ -1,3 +1,4 @@
+import '../../app/ui/ui.css'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { fakeServer } from '../../app/auth/testing'
 import { createSale } from '../../app/data/sales/createSale'
@@ -38,6 +39,18 @@ test('a long receipt arrives whole, in pictures that small printers can hold', a
   expect(narrow).toMatchObject({ unknown: [], slips: [{ isCut: true, text: '', dots: { width: 384 } }] })
   expect(wide).toMatchObject({ unknown: [], slips: [{ isCut: true, text: '', dots: { width: 576 } }] })
   expect(wide?.slips[0]?.dots.rows.length).toBeGreaterThan(4_000)
+})
+
+test('letters of Sinhala and Tamil print on a device that has no such fonts', async () => {
+  const lettersOf = async (name: string) => {
+    window.usbPrinter.jobs.length = 0
+    const receipt = sampleReceipt({ items: [sampleItem({ name })] })
+    await sendReceipt(receipt, null, { printer: usb, isAsked })
+    return printedByUsb()[0]?.slips[0]?.dots.rows.join()
+  }
+  // Boxes would all be the same.
+  expect(await lettersOf('ක')).not.toBe(await lettersOf('ම'))
+  expect(await lettersOf('க')).not.toBe(await lettersOf('ம'))
 })
 
 test('a slip draws the names for which a printer has no letters, and writes the rest', () => {

@@ -80,7 +80,9 @@ export function readEscPos(bytes: Uint8Array): Printed {
       index = end
     } else if (name === '1d6b') {
       const end = index + 4 + at(index + 3)
-      slip.codes.push(textOf(index + 4, end))
+      const [, data] = textOf(index + 4, end).match(/^\{[ABC](.*)$/s) ?? []
+      if (data === undefined) printed.unknown.push('Code 128 without its code set')
+      else slip.codes.push(data.replaceAll('{{', '{'))
       index = end
     } else if (name === '1d56' || name === '1b69') {
       printed.slips.push({ ...slip, isCut: true })

@@ -1,5 +1,6 @@
 import type { ReceiptPayload } from '../../../common/receipt/receiptPayload'
 import { normalizeReceiptSettings, type StoredReceiptSettings } from '../../../common/receipt/receiptSettings'
+import { loadScripts } from '../../documents/scriptFonts'
 import { isWindowsDeviceApp } from '../../foundation/shells/nativeDevice'
 import { chosenReceiptPrinter, whyNoPrinter } from '../printers/chosenReceiptPrinter'
 import type { ReceiptPrinter } from '../printers/receiptPrinter'
@@ -49,6 +50,7 @@ export async function sendReceipt(
     const paper = settings.paper_width ?? printer?.paperWidth ?? 80
     const transport = printer && transportTo(printer)
     if (transport) {
+      await loadScripts()
       const bytes = prepareReceiptBytes(receipt, settings, paper)
       return await transport.print(openDrawer ? joinBytes([DRAWER_PULSE, bytes]) : bytes, { isAsked, job })
     }

@@ -1,5 +1,6 @@
 import type { ReceiptPayload } from '../../../common/receipt/receiptPayload'
 import { normalizeReceiptSettings } from '../../../common/receipt/receiptSettings'
+import { loadScripts } from '../../documents/scriptFonts'
 import { holdUpdatesDuring } from '../../foundation/saleInProgress'
 import { isRecord } from '../../storage/outbox/payloadTimes'
 import type { LabelPrintJob } from '../dispatch/labels/labelJob'
@@ -77,6 +78,7 @@ async function printOnRoll(job: ReceivedJob, options: PrintOptions): Promise<Pri
   if (job.action === 'print_receipt') return printReceipt(job, printer, options)
 
   const settings = normalizeReceiptSettings(await getBusinessReceiptSettings({ preferCache: true }))
+  await loadScripts()
   const bytes = slipOfJob(job, settings, settings.paper_width ?? printer.paperWidth ?? 80)
   if (!bytes?.length) throw new Error('This remote print request has no supported printer data.')
   return transport.print(bytes, options)

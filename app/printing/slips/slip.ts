@@ -3,6 +3,7 @@ import { normalizeReceiptSettings, type ReceiptSettings } from '../../../common/
 import { firstText } from '../../../common/text/cleanText'
 import { authService } from '../../auth/authService'
 import { localBusinesses } from '../../auth/businessList'
+import { loadScripts, OUR_SCRIPTS } from '../../documents/scriptFonts'
 import { holdUpdatesDuring } from '../../foundation/saleInProgress'
 import type { PrintResult } from '../dispatch/printResult'
 import { printPage } from '../dispatch/transports/printDialog'
@@ -28,7 +29,7 @@ export const feed = (lines: number) => `\x1bd${String.fromCharCode(lines)}`
 export const slipPage = (title: string, paper: PaperWidth, body: string) => `<!doctype html>
 <html><head><meta charset="utf-8"><title>${title}</title><style>
 @page { size: ${paper}mm auto; margin: 0 }
-body { margin: 2mm auto; width: ${paper - 10}mm; color: #000; font: 9px/1.3 "Courier New", monospace; text-align: center }
+body { margin: 2mm auto; width: ${paper - 10}mm; color: #000; font: 9px/1.3 "Courier New", ${OUR_SCRIPTS}, monospace; text-align: center }
 pre { font: inherit; text-align: left; white-space: pre-wrap }
 svg { margin: 3mm auto }
 </style></head><body>${body}</body></html>`
@@ -59,7 +60,7 @@ async function readSettings(): Promise<ReceiptSettings> {
 
 async function send(slip: Slip, asRemoteJob?: AsRemoteJob): Promise<PrintResult> {
   try {
-    const [printer, settings] = await Promise.all([chosenReceiptPrinter(), readSettings()])
+    const [printer, settings] = await Promise.all([chosenReceiptPrinter(), readSettings(), loadScripts()])
     if (!printer) return { success: false, message: whyNoPrinter() }
     const paper = settings.paper_width ?? printer.paperWidth ?? 80
     if (printer.transport === 'remote' && asRemoteJob) {

@@ -1,28 +1,12 @@
-import sinhala from '@fontsource/noto-sans-sinhala/files/noto-sans-sinhala-sinhala-400-normal.woff2?inline'
-import sinhalaBold from '@fontsource/noto-sans-sinhala/files/noto-sans-sinhala-sinhala-700-normal.woff2?inline'
-import tamil from '@fontsource/noto-sans-tamil/files/noto-sans-tamil-tamil-400-normal.woff2?inline'
-import tamilBold from '@fontsource/noto-sans-tamil/files/noto-sans-tamil-tamil-700-normal.woff2?inline'
 import { escapeHtml } from '../../../../common/text/escapeHtml'
 import { printHtml } from '../../../documents/printHtml'
+import { SCRIPT_FACES } from '../../../documents/scriptFaces'
 import { fitTexts } from './fitTexts'
 import { generateLabelPageCSS, pagesHtml, type Sheet } from './sheet'
 
-const faces = (family: string, range: string, ...files: [regular: string, bold: string]) =>
-  files
-    .map(
-      (file, isBold) =>
-        `@font-face{font-family:"${family}";font-weight:${isBold ? 700 : 400};src:url(${file});unicode-range:${range}}`,
-    )
-    .join('')
-
-/** The fonts lie in the page itself: a shell prints it far from our files, and must get the letters that were measured. */
-const FONTS =
-  faces('Noto Sans Sinhala', 'U+0D80-0DFF,U+200C-200D', sinhala, sinhalaBold) +
-  faces('Noto Sans Tamil', 'U+0B80-0BFF', tamil, tamilBold)
-
 export const sheetDocument = (title: string, styles = '', body = '') =>
   `<!doctype html><html lang="en"><head><meta charset="utf-8"><title>${escapeHtml(title)}</title>
-  <style>${FONTS}</style><style id="sheet">${styles}</style></head><body>${body}</body></html>`
+  <style>${SCRIPT_FACES}</style><style id="sheet">${styles}</style></head><body>${body}</body></html>`
 
 /** The whole document with its texts fitted. */
 export async function generateLabelSheetHTML(sheet: Sheet): Promise<string> {

@@ -180,7 +180,7 @@ test('a picture becomes a bit a dot, black below mid-grey', () => {
 test('a receipt printer gets a ticket for each sticker, with the code in its own command', async () => {
   expect((await print({ print_protocol: 'escpos' })).escpos).toBe(
     '\x1b@\x1c&\n\x1ba\x01\x1b!\x20Soap\n\x1b!\x00\x1ba\x00' +
-      '\n\x1ba\x01\x1dh\x30\x1dw\x02\x1dkI\x07ITM-001\x00\n\x1ba\x00' +
+      '\n\x1ba\x01\x1dh\x30\x1dw\x02\x1dkI\x09{BITM-001\x00\n\x1ba\x00' +
       '\n\x1ba\x01\x1b!\x38Rs.1,250.00/=\n\x1b!\x00\x1ba\x00\n\n\x1dVA\x03',
   )
 })

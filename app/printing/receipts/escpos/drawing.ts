@@ -1,4 +1,5 @@
 import type { PaperWidth } from '../../../../common/receipt/paper'
+import { OUR_SCRIPTS } from '../../../documents/scriptFonts'
 import { qrRows } from '../billQr'
 import {
   type CodeElement,
@@ -32,7 +33,7 @@ interface Drawn {
   draw: (top: number) => void
 }
 
-/** The receipt as pictures: any printer prints it, in any script. */
+/** The receipt as pictures: any printer prints it, in any script that `loadScripts` has made ready. */
 export function drawReceipt(elements: readonly ReceiptElement[], paper: PaperWidth): Uint8Array {
   const width = DOTS[paper]
   const canvas = new OffscreenCanvas(width, 1)
@@ -56,7 +57,7 @@ export function drawReceipt(elements: readonly ReceiptElement[], paper: PaperWid
 
 function createPen(context: Context, width: number, sizes: Record<TextSize, number>) {
   const setFont = (size: TextSize = 'body', isBold = false) => {
-    context.font = `${isBold ? 'bold ' : ''}${sizes[size]}px "Courier New", Consolas, monospace`
+    context.font = `${isBold ? 'bold ' : ''}${sizes[size]}px "Courier New", Consolas, ${OUR_SCRIPTS}, monospace`
   }
   const measure = (text: string) => context.measureText(text).width
   const lineHeight = (size: TextSize = 'body') => Math.round(sizes[size] * 1.25)

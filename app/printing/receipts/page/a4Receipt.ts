@@ -4,13 +4,14 @@ import { parsePaymentMethods } from '../../../../common/receipt/payments'
 import type { ReceiptItem, ReceiptPayload } from '../../../../common/receipt/receiptPayload'
 import type { ReceiptSettings } from '../../../../common/receipt/receiptSettings'
 import { escapeHtml } from '../../../../common/text/escapeHtml'
+import { OUR_SCRIPTS } from '../../../documents/scriptFonts'
 import { getBillPublicShortUrl, qrSvg } from '../billQr'
 import { CREDIT_LINE } from '../creditLine'
 
 /** Everything hangs on the block's own class: the receipt is printed by itself and drawn for the PDF. */
 const STYLE = `
 .receipt-a4 { box-sizing: border-box; width: 100%; padding: 4mm; background: #fff; color: #000;
-  font: 12px/1.4 Arial, Helvetica, sans-serif; overflow-wrap: anywhere }
+  font: 12px/1.4 Arial, Helvetica, ${OUR_SCRIPTS}, sans-serif; overflow-wrap: anywhere }
 .receipt-a4 * { box-sizing: border-box }
 .receipt-a4 > * { break-inside: avoid }
 .receipt-a4 > table.receipt-a4-items { break-inside: auto }
@@ -52,7 +53,7 @@ const row = (label: string, value: string, className = '') =>
 export function generateA4ReceiptHTML(receipt: ReceiptPayload, settings: ReceiptSettings): string {
   return `<style>${STYLE}</style><div class="receipt-a4">${[
     head(receipt, settings),
-    settings.show_items && receipt.items.length > 0 ? items(receipt.items, settings) : '',
+    settings.show_items && receipt.items.length > 0 ? items(receipt.items) : '',
     sums(receipt, settings),
     account(receipt),
     settings.show_footer_message ? tag('div', 'foot', escapeHtml(receipt.footer)) : '',
@@ -87,13 +88,13 @@ function head(receipt: ReceiptPayload, settings: ReceiptSettings): string {
   ].join('')}</div>${link && tag('div', 'scan', `${qrSvg(link, '104px', 4)}Scan to view bill`)}</div></div>`
 }
 
-function items(all: readonly ReceiptItem[], settings: ReceiptSettings): string {
+function items(all: readonly ReceiptItem[]): string {
   const withCode = all.filter(item => item.item_code)
   const sorted = [
     ...withCode.sort((a, b) => byCode.compare(a.item_code, b.item_code)),
     ...all.filter(item => !item.item_code),
   ]
-  const showsCode = settings.show_item_code && withCode.length > 0
+  const showsCode = withCode.length > 0
   const columns = [
     ['#', 28, true],
     ...(showsCode ? [['Code', 82, false]] : []),

@@ -3,6 +3,7 @@ import { counted } from '../../../../../common/text/counted'
 import { UNKNOWN_VOUCHER_CODE } from '../../../../../common/vouchers/codes'
 import type { GiftVoucher } from '../../../../../common/vouchers/voucher'
 import { saveFile } from '../../../../documents/files'
+import { loadScripts } from '../../../../documents/scriptFonts'
 import { fileStamp, openPrintWindow } from './paper'
 import { renderVoucherPdf } from './voucherPdf'
 import { buildVoucherSheets, type VoucherPrintOptions } from './voucherSheets'
@@ -29,7 +30,7 @@ export async function printVouchers(
   const popup = openPrintWindow('Preparing vouchers…')
   if (!popup) throw new Refusal('Allow pop-ups to print vouchers')
   try {
-    const vouchers = await find()
+    const [vouchers] = await Promise.all([find(), loadScripts()])
     await popup.print(buildVoucherSheets(vouchers, options))
     return vouchers
   } catch (error) {

@@ -77,8 +77,8 @@ function getTextMode(element: LabelElement, text: string): number {
 }
 
 function renderBarcode(element: LabelElement, code: string): string {
-  // No code set stands in front. Many printers want "{B" there: this has yet to be tried on paper.
-  const data = code.slice(0, 255)
+  // Printers take data without a code set for text, and a single { for the beginning of another one.
+  const data = `{B${code.replaceAll('{', '{{')}`.slice(0, 255)
   const height = within(24, mmToDots(element.height), 255)
   return `\x1dh${bytes(height)}\x1dw\x02\x1dkI${bytes(data.length)}${data}\x00\n`
 }

@@ -1,0 +1,20 @@
+/**
+ * The letters of Sinhala and Tamil come with the application: a device without such fonts would draw and print boxes.
+ * Whatever goes on paper names them behind its own font.
+ */
+export const OUR_SCRIPTS = "'Noto Sans Sinhala','Noto Sans Tamil'"
+
+/** A canvas does not wait for a font. One that cannot be had leaves the letters to those of the device. */
+export const loadScripts = () =>
+  Promise.allSettled(
+    ['normal', 'bold'].map(weight => document.fonts.load(`${weight} 1em ${OUR_SCRIPTS}`, 'අஅ')),
+  )
+
+const OUR_LETTERS = /[\u0B80-\u0BFF\u0D80-\u0DFF]/
+
+/** For HTML that is printed or drawn outside our own page, and sees none of its fonts: brings those that it needs. */
+export async function withScripts(html: string): Promise<string> {
+  if (!OUR_LETTERS.test(html) || html.includes('@font-face')) return html
+  const { SCRIPT_FACES } = await import('./scriptFaces')
+  return `${html}<style>${SCRIPT_FACES}</style>`
+}
