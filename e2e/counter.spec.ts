@@ -126,7 +126,8 @@ for (const way of ['keyboard', 'touch', 'keyboard, offline'] as const)
     await cashier.choose(/Completed/)
     await cashier.choose('Recall')
     await expect(page.getByText(`Editing sale #${number}`)).toBeVisible()
-    await cashier.sell('TEA01', 150)
+    // What the customer has yet to pay.
+    await cashier.sell('TEA01', 50)
     expect(await cashier.pay()).toBe(number)
 
     await cashier.enter(new URL(`/b/${number}`, page.url()).href)

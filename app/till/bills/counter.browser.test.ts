@@ -52,10 +52,13 @@ function tillWith(...lines: CartLine[]): Till {
 const billOf = (till: Till) => till.getState().bill
 const stock = async () => (await contents()).products[0]?.stock
 
-async function pay(till: Till, code = 'cash') {
+const offerOf = (till: Till) =>
+  till.getState().layers.flatMap(layer => (layer.name === 'saleComplete' ? [layer.data] : []))[0]
+
+async function pay(till: Till, code = 'cash', typed?: string) {
   const { billId, editingSale } = billOf(till)
   const method = FALLBACK_METHODS.find(({ method_code }) => method_code === code)
-  if (method) await payBill(till, { method, withReceipt: false }, ports)
+  if (method) await payBill(till, { method, typed, withReceipt: false }, ports)
   await expect.poll(listPendingSales, { timeout: 10_000 }).toEqual([])
   return (await getLocalSaleById(editingSale?.local_id ?? billId)) ?? { items: [] }
 }
@@ -134,6 +137,46 @@ test('an edit whose goods were all taken off swallows no other sale', async () =
   await question.getByRole('button', { name: 'Cancel' }).click()
   expect(await paying).toMatchObject({ total_amount: 200 })
   expect(billOf(till).lines).toHaveLength(1)
+})
+
+test.each([
+  { by: 'cash', quantity: 1, change: 200, stored: 'cash', header: 200 },
+  { by: 'cash', quantity: 4, typed: '500', change: 400, stored: 'cash', header: 100 },
+  { by: 'cash', quantity: 4, with: 'card', collected: 100, stored: '{"cash":300,"card":100}', header: 100 },
+  { by: 'card', quantity: 4, collected: 100, stored: 'card', header: 100 },
+  {
+    by: 'card',
+    quantity: 1,
+    back: 'Give back to the customer: Rs. 200 by Card',
+    stored: 'card',
+    header: 200,
+  },
+])('of an edited sale only the difference changes hands: $by, then $quantity pieces', async edit => {
+  const till = tillWith(soaps(3))
+  await handleRecallToCart(till, await pay(till, edit.by))
+  updateCartQuantity(till, billOf(till).lines[0]?.cart_item_id ?? '', edit.quantity)
+  const { paidCents, totalCents } = computeBillTotals(billOf(till))
+  expect(Math.abs(totalCents - paidCents)).toBe(edit.header * 100)
+  const sale = await pay(till, edit.with ?? edit.by, edit.typed)
+  const total_amount = edit.quantity * 100
+  expect(sale).toMatchObject({ total_amount, payment_method: edit.stored, change_amount: edit.change ?? 0 })
+  expect(offerOf(till)).toMatchObject({ earlierCents: 30_000, changeCents: (edit.change ?? 0) * 100 })
+  if (edit.collected) expect(offerOf(till)?.paidCents).toBe(edit.collected * 100)
+  if (edit.back) expect([toast, offerOf(till)?.toHandBack]).toEqual([edit.back, edit.back])
+})
+
+test('another payment key corrects how an edited sale was paid only when the cashier says so', async () => {
+  const till = tillWith(soaps(3))
+  await handleRecallToCart(till, await pay(till, 'card'))
+  updateCartQuantity(till, billOf(till).lines[0]?.cart_item_id ?? '', 1)
+  const question = page.getByRole('alertdialog', { name: 'paid by Cash?' })
+  const refused = pay(till, 'cash')
+  await question.getByRole('button', { name: 'Cancel' }).click()
+  await refused
+  expect(billOf(till).lines).toHaveLength(1)
+  const corrected = pay(till, 'cash')
+  await question.getByRole('button', { name: 'Yes, by Cash' }).click()
+  expect(await corrected).toMatchObject({ total_amount: 100, payment_method: 'cash', change_amount: 200 })
 })
 
 test('what an employee owes is still his after an edit', async () => {

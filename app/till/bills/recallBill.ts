@@ -14,7 +14,7 @@ import {
   withLines,
 } from '../cart/bill'
 import { type CartLine, toCartLine } from '../cart/line'
-import { formerLineKey, spentVouchersOf } from '../cart/settled'
+import { earlierPaymentsOf, formerLineKey, spentVouchersOf } from '../cart/settled'
 
 /** The bill in progress, with a saved sale in front of what it had. Unchanged, the sale comes to what it cost. */
 export function withRecalledSale(bill: Bill, sale: SaleWithItems): Bill {
@@ -31,7 +31,7 @@ export function withRecalledSale(bill: Bill, sale: SaleWithItems): Bill {
       customer: customerOf(sale),
       taxCents,
       notes: firstText(sale.notes, bill.notes),
-      partialPayments: [...spentVouchersOf(sale), ...bill.partialPayments],
+      partialPayments: [...spentVouchersOf(sale), ...earlierPaymentsOf(sale), ...bill.partialPayments],
       editingSale: sale,
       waitingBill: bill.waitingBill,
     },

@@ -130,8 +130,10 @@ export function withLines(bill: Bill, lines: readonly CartLine[]): Bill {
       selectedLine: null,
       taxCents: 0,
       notes: '',
-      // A voucher that paid the saved sale stays spent, whatever takes the place of its goods.
-      partialPayments: bill.editingSale ? bill.partialPayments.filter(row => row.voucher_code) : [],
+      // What has paid the saved sale stays paid, whatever takes the place of its goods.
+      partialPayments: bill.editingSale
+        ? bill.partialPayments.filter(row => row.voucher_code || row.is_earlier)
+        : [],
     }
   }
   const isSelectedThere = lines.some(line => line.cart_item_id === bill.selectedLine)

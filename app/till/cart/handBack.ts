@@ -8,18 +8,28 @@ const SHOWN_MS = 10_000
 
 /**
  * Money that was taken and pays for nothing any more goes back the way it came. A voucher gives only what a completed
- * bill needs, so it gets something back only where the `completed` one was an edit.
+ * bill needs, so it gets something back only where the `completed` one was an edit. Until then an edited sale keeps its
+ * money. Gives what the cashier reads.
  */
-export function tellWhatToHandBack(till: Till, payments: readonly SalePayment[], completed?: Bill): void {
+export function tellWhatToHandBack(till: Till, payments: readonly SalePayment[], completed?: Bill): string {
   const { paymentMethods } = till.getState()
   const sums = new Map<string, number>()
-  for (const { method, amount, voucher_code } of payments) {
-    if (voucher_code && !completed?.editingSale) continue
+  for (const { method, amount, voucher_code, is_earlier } of payments) {
+    if ((voucher_code && !completed?.editingSale) || (is_earlier && !completed)) continue
     const name = voucher_code
       ? `gift voucher ${voucher_code} (put it back with "Adjust")`
       : paymentMethods.find(({ method_code }) => method_code === method)?.method_name || method || 'Cash'
     if (readCents(amount) > 0) sums.set(name, (sums.get(name) ?? 0) + readCents(amount))
   }
   const parts = [...sums].map(([name, cents]) => `${formatRupeesCompact(toRupees(cents))} by ${name}`)
-  if (parts.length > 0) showTillTask(`Give back to the customer: ${parts.join(', ')}`, SHOWN_MS)
+  const earlierCents = -readCents(completed?.editingSale?.total_amount)
+  const task = [
+    parts.length > 0 && `Give back to the customer: ${parts.join(', ')}`,
+    earlierCents > 0 &&
+      `The customer got ${formatRupeesCompact(toRupees(earlierCents))} back before this edit. Count it in.`,
+  ]
+    .filter(Boolean)
+    .join('. ')
+  if (task) showTillTask(task, SHOWN_MS)
+  return task
 }

@@ -188,7 +188,10 @@ export function stepSelectedLine(till: Till, step: 1 | -1): void {
 export function takeBackPayment(till: Till): void {
   const without = (from: Bill) =>
     withoutUnearnedDiscount({ ...from, partialPayments: from.partialPayments.slice(0, -1) })
-  const fault = whyNotUndo(without(till.getState().bill))
+  const { bill } = till.getState()
+  const fault = bill.partialPayments.at(-1)?.is_earlier
+    ? 'This was paid with the saved sale. What is too much of it goes back when the edit is done.'
+    : whyNotUndo(without(bill))
   if (fault) {
     showTillFault(fault)
     return

@@ -1,4 +1,8 @@
+import { isCreditMethod } from '../../../common/customers/credit'
+import { readCents } from '../../../common/money'
 import { newLocalId } from '../../../common/records/ids'
+import { splitPaymentAmount } from '../../../common/sale/classification'
+import { GIFT_VOUCHER } from '../../../common/sale/payments'
 import type { SalePayment, StoredSale, StoredSaleLine } from '../../../common/sale/records'
 import { readStoredList } from '../../../common/text/storedJson'
 import type { Bill } from './bill'
@@ -22,6 +26,17 @@ export function spentVouchersOf(sale: StoredSale): SalePayment[] {
   return readStoredList<SalePayment>(sale.payments)
     .filter(payment => payment.voucher_code)
     .map(payment => ({ ...payment, amount: payment.amount_applied ?? payment.amount }))
+}
+
+/**
+ * The money with which a saved sale was paid goes on paying it, so that only the difference changes hands. A debt is no
+ * money.
+ */
+export function earlierPaymentsOf({ payment_method, total_amount }: StoredSale): SalePayment[] {
+  if (!(readCents(total_amount) > 0)) return []
+  return Object.entries(splitPaymentAmount(payment_method, total_amount))
+    .filter(([method]) => method !== GIFT_VOUCHER && !isCreditMethod(method))
+    .map(([method, amount]) => ({ method, amount, is_earlier: true }))
 }
 
 /** Why the sale that is being edited cannot become this bill; null when it can. */

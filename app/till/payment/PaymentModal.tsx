@@ -3,7 +3,9 @@ import { CREDIT_METHOD, canOwe } from '../customer/creditSale'
 import './payment.css'
 import { useEffect, useState } from 'react'
 import { useStore } from 'zustand'
-import { formatRupeesCompact, toCents, toRupees } from '../../../common/money'
+import { formatRupeesCompact, readCents, toCents, toRupees } from '../../../common/money'
+import { settle } from '../../../common/sale/newSale'
+import { applyPayments } from '../../../common/sale/payments'
 import { Button } from '../../ui/controls/Button'
 import { computeBillTotals } from '../cart/bill'
 import { FigureField } from '../entry/FigureField'
@@ -45,7 +47,9 @@ export function PaymentModal({ till }: { till: Till }) {
   const paidCents = paid === null ? dueCents : toCents(paid)
   const isShort = paidCents < dueCents
   // Goods that came back can be worth more than the new ones.
-  const changeCents = totalCents < 0 ? -totalCents : paidCents - dueCents
+  const inCash = { method: CASH.method_code, amount: toRupees(paidCents) }
+  const payments = applyPayments([...bill.partialPayments, inCash], totalCents)
+  const changeCents = totalCents < 0 ? -totalCents : readCents(settle({ payments }, totalCents).change_amount)
   const close = () => closeLayer(till, 'payment')
 
   // The keys beside it can hold the bill or clear it.

@@ -25,7 +25,7 @@ export function SaleCompleteOffer(props: SaleCompleteOfferProps) {
 }
 
 function OfferOfBill({ till, data }: SaleCompleteOfferProps) {
-  const { billId, sale, saveError, printing, note } = data
+  const { billId, sale, saveError, printing, note, toHandBack } = data
   const [isPrinting, setIsPrinting] = useState(false)
   const { canSend, running, send } = useOfferMessages(till, data)
   const isFormOpen = useStore(till, ({ layers }) => layers.some(({ name }) => name === 'saleCustomer'))
@@ -105,6 +105,7 @@ function OfferOfBill({ till, data }: SaleCompleteOfferProps) {
     >
       <div className="till-paid">
         <Figures offer={data} />
+        {toHandBack && <p className="font-semibold">{toHandBack}</p>}
         {contact && <p className="[overflow-wrap:anywhere]">{contact}</p>}
         <p className="till-paid__note" role="status">
           {sale && `Bill #${sale.sale_number}`}
@@ -124,20 +125,29 @@ function Figures({ offer }: { offer: SaleOffer }) {
     discountCents,
     totalCents,
     paidCents,
+    earlierCents,
     changeCents,
     creditCents,
     vouchersLeft = [],
   } = offer
   const hasChange = changeCents > 0
+  const isRaised = earlierCents > 0 && !hasChange && paidCents > creditCents
+  const [name, cents] = hasChange
+    ? ['Change', changeCents]
+    : isRaised
+      ? ['To collect', paidCents - creditCents]
+      : ['Total', totalCents]
   const rows: [string, string | number][] = [['Items (qty)', Number(itemCount.toFixed(3))]]
   if (discountCents > 0) rows.push(['Discount', money(discountCents)])
-  if (hasChange) rows.push(['Total', money(totalCents)], ['Paid', money(paidCents)])
+  if (hasChange || isRaised) rows.push(['Total', money(totalCents)])
+  if (earlierCents > 0) rows.push(['Paid before', money(earlierCents)])
+  if (hasChange && (paidCents > 0 || earlierCents === 0)) rows.push(['Paid', money(paidCents)])
   if (creditCents > 0) rows.push(['On account', money(creditCents)])
   for (const { code, cents } of vouchersLeft) rows.push([`Left on ${code}`, money(cents)])
   return (
     <>
       <div className="till-paid__change">
-        {hasChange ? 'Change' : 'Total'} <strong>{money(hasChange ? changeCents : totalCents)}</strong>
+        {name} <strong>{money(cents)}</strong>
       </div>
       <dl className="till-paid__rows">
         {rows.map(([name, value]) => (

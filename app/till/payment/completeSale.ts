@@ -2,6 +2,7 @@ import { creditCentsOf } from '../../../common/customers/credit'
 import { readCents, sumOf } from '../../../common/money'
 import { Refusal } from '../../../common/refusal'
 import { settle } from '../../../common/sale/newSale'
+import { tenderedCents } from '../../../common/sale/payments'
 import type { SalePayment } from '../../../common/sale/records'
 import { normalizeSaleNumberKey } from '../../../common/sale/saleNumber'
 import { getSaleReceiptMethod } from '../../data/posPageSettings'
@@ -182,14 +183,15 @@ function showAmongBills(till: Till, sale: SaleWithItems): void {
 
 function toOffer(bill: Bill, payments: readonly SalePayment[]): SaleOffer {
   const { totalCents, lineDiscountsCents } = computeBillTotals(bill)
-  const { paid_amount, change_amount } = settle({ payments }, totalCents)
+  const isEarlier = ({ is_earlier }: SalePayment) => Boolean(is_earlier)
   return {
     billId: bill.billId,
     itemCount: sumOf(bill.lines, line => line.quantity),
     discountCents: lineDiscountsCents + bill.discountCents,
     totalCents,
-    paidCents: readCents(paid_amount),
-    changeCents: readCents(change_amount),
+    paidCents: tenderedCents(payments.filter(payment => !isEarlier(payment))),
+    earlierCents: sumOf(payments.filter(isEarlier), ({ amount }) => readCents(amount)),
+    changeCents: readCents(settle({ payments }, totalCents).change_amount),
     creditCents: creditCentsOf({ payments }),
   }
 }

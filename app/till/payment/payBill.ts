@@ -10,7 +10,7 @@ import { logCaughtError } from '../../foundation/errors/logCaughtError'
 import { confirmDialog } from '../../ui/layers/confirmDialog'
 import { checkPosActionAllowed } from '../approvals/approval'
 import { checkBeforeSale } from '../bills/checkBeforeSale'
-import { computeBillTotals } from '../cart/bill'
+import { type Bill, computeBillTotals } from '../cart/bill'
 import { ensureCartDiscountsPreApproved } from '../cart/discounts'
 import { tellWhatToHandBack } from '../cart/handBack'
 import { recordCustomerAccountPayment } from '../customer/accountPayment'
@@ -22,7 +22,8 @@ import { clearSearch } from '../screen/openLayers'
 import { changeBill, setSearchText, type Till } from '../screen/tillStore'
 import { splitTokenRest, type TokenRest } from '../tokens/tokenRest'
 import { askVoucherTender } from '../vouchers/voucherTender'
-import { completeSale } from './completeSale'
+import { changeOffer, completeSale } from './completeSale'
+import { confirmMethod } from './confirmMethod'
 import { isMistypedTender, readTender } from './paymentKeys'
 import { type SalePorts, salePorts } from './salePorts'
 
@@ -58,6 +59,7 @@ export async function payBill(till: Till, tender: Tender, ports: SalePorts = sal
     if (answer !== true && !(await answer)) return
     const check = checkBeforeSale(till)
     if (check !== true && !(await check)) return
+    if (bill.editingSale && !(await confirmMethod(till, tender.method))) return
     takeCustomerWait(till)
     const take = tender.method.method_code === CREDIT_SALE ? sellOnCredit : takePayment
     await (isByVoucher ? takeVoucher : take)(till, tender, ports)
@@ -106,13 +108,14 @@ async function takePayment(
     amount: toRupees(cents),
     ...(voucher_code && { voucher_code }),
   }
-  const payments = applyPayments([...bill.partialPayments, payment], totalCents)
+  const isNothing = cents === 0 && !voucher_code && bill.partialPayments.length > 0
+  const payments = applyPayments([...bill.partialPayments, ...(isNothing ? [] : [payment])], totalCents)
   clearSearch(till, typed)
 
   const leftCents = Math.max(0, remainingCents - cents)
   if (leftCents === 0) {
     const isTaken = await completeSale(till, payments, withReceipt, ports)
-    if (isTaken) tellWhatToHandBack(till, payments.filter(row => !isCashPayment(row)).map(toSurplus), bill)
+    if (isTaken) tellInOffer(till, payments.filter(row => !isCashPayment(row)).map(toSurplus), bill)
     else if (!till.getState().entry.searchText) setSearchText(till, typed)
     return
   }
@@ -141,7 +144,13 @@ async function payOut(till: Till, tender: Tender, restCents: number, ports: Sale
   clearSearch(till, tender.typed)
   if (!(await completeSale(till, payments, tender.withReceipt, ports, sold))) return
   if (owedCents > 0) showTillToast(describeOwed(rest), 8000)
-  tellWhatToHandBack(till, [...bill.partialPayments, { method, amount: back }], bill)
+  tellInOffer(till, [...bill.partialPayments, { method, amount: back }], bill)
+}
+
+/** The dialog after the payment lies over every other message. */
+function tellInOffer(till: Till, payments: readonly SalePayment[], bill: Bill): void {
+  const toHandBack = tellWhatToHandBack(till, payments, bill)
+  if (toHandBack) changeOffer(till, bill.billId, { toHandBack })
 }
 
 const describeOwed = ({ owedCents, debtor }: TokenRest) =>

@@ -14,10 +14,15 @@ export interface SaleOffer {
   itemCount: number
   discountCents: number
   totalCents: number
+  /** Handed over now. */
   paidCents: number
+  /** Was paid before an edit. */
+  earlierCents: number
   changeCents: number
   /** What of it is owed. */
   creditCents: number
+  /** Money that is no change, and yet goes back. */
+  toHandBack?: string
   /** What remains on the gift vouchers that paid. */
   vouchersLeft?: { code: string; cents: number }[]
   /** Once it is saved. */

@@ -49,6 +49,7 @@ function Totals({ till }: { till: Till }) {
   const { totalCents, subtotalCents, lineDiscountsCents, paidCents, remainingCents } = totals
   const hasDiscount = bill.discountCents > 0
   const isSplit = bill.partialPayments.length > 0
+  const surplusCents = paidCents - Math.max(0, totalCents)
   function removeDiscount() {
     changeBill(till, withoutDiscount)
     showTillToast('Discount removed')
@@ -62,9 +63,13 @@ function Totals({ till }: { till: Till }) {
         title="Click to deselect items"
         onClick={() => selectLine(till, null)}
       >
-        {isSplit ? <small>Rem </small> : <span className="sr-only">TOTAL: </span>}
+        {isSplit ? (
+          <small>{surplusCents > 0 ? 'Give back ' : 'Rem '}</small>
+        ) : (
+          <span className="sr-only">TOTAL: </span>
+        )}
         <small>Rs. </small>
-        {money(isSplit ? remainingCents : totalCents)}
+        {money(isSplit ? Math.max(remainingCents, surplusCents) : totalCents)}
       </button>
       <div className="till-facts">
         {subtotalCents !== totalCents && <Fact name="Sub" value={money(subtotalCents)} isMinor />}

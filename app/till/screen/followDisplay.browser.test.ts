@@ -37,7 +37,7 @@ test('the display hears of a payment that was made while the line was down, and 
 
   connected = false
   const { billId } = till.getState().bill
-  const sums = { itemCount: 1, discountCents: 0, totalCents: 50_000, creditCents: 20_000 }
+  const sums = { itemCount: 1, discountCents: 0, totalCents: 50_000, earlierCents: 0, creditCents: 20_000 }
   openLayer(till, 'saleComplete', { billId, ...sums, paidCents: 120_000, changeCents: 50_000 })
   resetBill(till)
   connected = true

@@ -81,7 +81,7 @@ export function followDisplay(till: Till): () => void {
         bill_id: bill.billId,
         completed: true,
         // What stands on the customer's account is not paid yet.
-        paidAmount: toRupees(offer.paidCents - offer.creditCents),
+        paidAmount: toRupees(offer.earlierCents + offer.paidCents - offer.creditCents),
         changeAmount: toRupees(offer.changeCents),
       }
       untoldPayment = send(paid) ? undefined : paid

@@ -24,6 +24,8 @@ export interface SalePayment {
   /** What of it pays this bill; the rest was change. */
   amount_applied?: number | null
   voucher_code?: string | null
+  /** Was paid with the sale that an edit has changed: nobody hands it over again. */
+  is_earlier?: boolean
 }
 
 /** A gift voucher sold on a bill. */
