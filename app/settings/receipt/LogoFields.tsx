@@ -21,11 +21,11 @@ const PAPER = { background: 'white' }
 export function LogoFields({ form }: { form: Form<Template> }) {
   const { logo_data, logo_preview, logo_original_dataurl, logo_print_width: width } = form.values
   const upload = useTask()
-  const photo = useMemo(() => {
-    const picture = logo_original_dataurl ?? logo_preview
-    const bitmap = picture ? null : readLogoBitmap(logo_data)
-    return bitmap ? bitmapToPngDataUrl(bitmap) : picture
-  }, [logo_data, logo_preview, logo_original_dataurl])
+  const printed = useMemo(() => {
+    const bitmap = readLogoBitmap(logo_data)
+    return bitmap && bitmapToPngDataUrl(bitmap)
+  }, [logo_data])
+  const photo = logo_original_dataurl ?? logo_preview ?? printed
   const hasLogo = Boolean(logo_data)
 
   const take = useEffectEvent(form.set)
@@ -77,10 +77,10 @@ export function LogoFields({ form }: { form: Form<Template> }) {
             <figcaption>Logo photo</figcaption>
             <img src={photo} alt="Your receipt logo" className="max-h-40 max-w-60" style={PAPER} />
           </figure>
-          {logo_preview && logo_original_dataurl && (
+          {printed && photo !== printed && (
             <figure>
               <figcaption>As printed (B&W)</figcaption>
-              <img src={logo_preview} alt="Thermal logo preview" className="max-h-25 max-w-35 grayscale" />
+              <img src={printed} alt="Thermal logo preview" className="max-h-25 max-w-35" />
             </figure>
           )}
         </div>

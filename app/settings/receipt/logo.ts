@@ -1,4 +1,5 @@
 import { Refusal } from '../../../common/refusal'
+import { inkOf } from '../../foundation/pictures/inkOf'
 import { shrinkPicture } from '../../foundation/pictures/shrinkPicture'
 import { readDataUrl } from '../../foundation/readDataUrl'
 import { readLogoBitmap } from '../../printing/receipts/escpos/logo'
@@ -33,15 +34,13 @@ export async function processLogoAtWidth(source: string, width: number) {
   context.fillRect(0, 0, width, height)
   context.drawImage(image, 0, 0, width, height)
 
-  const pixels = context.getImageData(0, 0, width, height).data
+  const ink = inkOf(context.getImageData(0, 0, width, height))
   const bytesPerRow = Math.ceil(width / 8)
   const data = Array<number>(bytesPerRow * height).fill(0)
   for (let y = 0; y < height; y++) {
     for (let x = 0; x < width; x++) {
-      const at = (y * width + x) * 4
-      const light = 0.299 * (pixels[at] ?? 0) + 0.587 * (pixels[at + 1] ?? 0) + 0.114 * (pixels[at + 2] ?? 0)
       const index = y * bytesPerRow + (x >> 3)
-      if (light < 128) data[index] = (data[index] ?? 0) | (0x80 >> (x & 7))
+      if (ink[y * width + x]) data[index] = (data[index] ?? 0) | (0x80 >> (x & 7))
     }
   }
   return { logo_preview: context.canvas.toDataURL(), logo_data: { width, height, bytesPerRow, data } }

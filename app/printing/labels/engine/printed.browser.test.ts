@@ -143,17 +143,22 @@ test.each(TURNS)('printer text at %i degrees starts where the screen starts it',
     expect(Math.abs(edge - (screen.edges[side] ?? 0))).toBeLessThan(25)
 })
 
-test('a picture prints, and one that cannot be loaded is left out', async () => {
-  const black = createSurface({ width: 20, height: 10 })
-  black.fillRect(0, 0, 20, 10)
-  const image_data = URL.createObjectURL(await black.canvas.convertToBlob())
-  const pictures = [
-    element('image', { image_data, x: 0, y: 0 }),
-    element('image', { image_url: '/none.png', x: 20 }),
-  ]
-  const { edges } = await onPaper(oneCell('zpl_image', ...pictures))
-  expect(edges).toEqual([1, expect.closeTo(20.5, -0.5), 78, expect.closeTo(58.5, -0.5)])
-})
+test.each(['black', 'orange'])(
+  'a %s picture prints, and one that cannot be loaded is left out',
+  async colour => {
+    const frame = createSurface({ width: 20, height: 10 })
+    frame.fillStyle = colour
+    frame.fillRect(0, 0, 20, 10)
+    frame.clearRect(5, 3, 10, 4)
+    const image_data = URL.createObjectURL(await frame.canvas.convertToBlob())
+    const pictures = [
+      element('image', { image_data, x: 0, y: 0 }),
+      element('image', { image_url: '/none.png', x: 20 }),
+    ]
+    const { edges } = await onPaper(oneCell('zpl_image', ...pictures))
+    expect(edges).toEqual([1, expect.closeTo(20.5, -0.5), 78, expect.closeTo(58.5, -0.5)])
+  },
+)
 
 test('a price that is too long for its box gets smaller and keeps all its digits', async () => {
   const template = oneCell('zpl_image', element('price', { width: 14, price_format: 'no_decimal' }))

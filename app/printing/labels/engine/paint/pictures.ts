@@ -1,14 +1,17 @@
 import { Refusal } from '../../../../../common/refusal'
+import { inkOf } from '../../../../foundation/pictures/inkOf'
 import { pictureAddress } from '../../../../foundation/pictures/pictureAddress'
 import { APP_SLOT } from '../../../../foundation/slot'
 import type { LabelElement } from '../layout/element'
 import { keepRecent } from '../layout/recent'
-import { clipTo, paintNotice, type Size, type Surface } from './surface'
+import { clipTo, createSurface, paintNotice, type Size, type Surface } from './surface'
 
 const CACHE_NAME = `tavro-${APP_SLOT}-barcode-label-images-v1`
 const LABEL_IMAGE_CACHE_MAX_ENTRIES = 48
 const LABEL_IMAGE_MAX_BYTES = 5 * 1024 * 1024
 const LONGEST_WAIT_MS = 3000
+/** No label is larger. */
+const MOST_DOTS = 1200
 
 export const getElementImageSource = (element: LabelElement) =>
   element.image_data || pictureAddress('label', element.image_url)
@@ -44,7 +47,23 @@ async function decode(source: string): Promise<HTMLImageElement> {
   }
 }
 
-const loadOf = keepRecent<{ picture?: HTMLImageElement; loading?: Promise<void> }>(
+/** As it prints: in black alone. What it leaves free stays so. */
+function inBlack(picture: HTMLImageElement): CanvasImageSource & Size {
+  const scale = Math.min(1, MOST_DOTS / Math.max(picture.width, picture.height))
+  const size = { width: Math.ceil(picture.width * scale), height: Math.ceil(picture.height * scale) }
+  const context = createSurface(size)
+  context.imageSmoothingQuality = 'high'
+  context.drawImage(picture, 0, 0, size.width, size.height)
+  const pixels = context.getImageData(0, 0, size.width, size.height)
+  inkOf(pixels).forEach((isInk, index) => {
+    if (isInk) pixels.data.set([0, 0, 0, 255], index * 4)
+    else pixels.data.fill(255, index * 4, index * 4 + 3)
+  })
+  context.putImageData(pixels, 0, 0)
+  return context.canvas
+}
+
+const loadOf = keepRecent<{ picture?: CanvasImageSource & Size; loading?: Promise<void> }>(
   LABEL_IMAGE_CACHE_MAX_ENTRIES,
   () => ({}),
 )
@@ -56,7 +75,7 @@ export async function loadPicture(element: LabelElement): Promise<void> {
   if (!source || load.picture) return
   load.loading ??= decode(source).then(
     picture => {
-      load.picture = picture
+      load.picture = inBlack(picture)
     },
     () => {
       load.loading = undefined

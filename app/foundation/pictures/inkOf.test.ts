@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest'
+import { inkOf } from './inkOf'
+
+const [WHITE, CLEAR, BLACK] = [
+  [255, 255, 255, 255],
+  [0, 0, 0, 0],
+  [0, 0, 0, 255],
+]
+const [ORANGE, YELLOW, NOISE] = [
+  [255, 160, 64, 255],
+  [255, 235, 0, 255],
+  [250, 252, 251, 255],
+]
+
+test.each([
+  ['orange on white', [ORANGE, WHITE, WHITE], [1, 0, 0]],
+  ['yellow on nothing', [CLEAR, YELLOW, CLEAR], [0, 1, 0]],
+  ['black, orange and white', [BLACK, BLACK, ORANGE, WHITE, WHITE], [1, 1, 0, 0, 0]],
+  ['a white photo', [NOISE, WHITE, NOISE], [0, 0, 0]],
+  ['black alone', [BLACK, BLACK], [1, 1]],
+])('%s', (_, pixels, printed) => {
+  expect([...inkOf({ data: Uint8ClampedArray.from(pixels.flat()) })]).toEqual(printed)
+})
