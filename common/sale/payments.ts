@@ -41,8 +41,8 @@ export function paymentMethodOf(payments: readonly SalePayment[]): string {
     const applied = appliedCents(payment)
     if (applied !== 0) cents.set(methodOf(payment), (cents.get(methodOf(payment)) ?? 0) + applied)
   }
-  const [only] = cents.size > 0 ? cents.keys() : payments.map(methodOf)
-  if (only && cents.size <= 1) return only
+  const [only] = cents.keys()
+  if (only && cents.size === 1) return only
   return JSON.stringify(Object.fromEntries([...cents].map(([method, sum]) => [method, toRupees(sum)])))
 }
 
