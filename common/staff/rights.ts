@@ -1,4 +1,5 @@
 import type { Grants, Kind } from '../records/kinds'
+import { decidesApproval } from './approvers'
 import {
   type Action,
   hasPermission,
@@ -27,6 +28,8 @@ interface Rule extends Record<WriteAction, Rights> {
   whileEmpty?: readonly string[]
   /** Whoever made the record may fill these in, as long as they are empty. */
   ofMaker?: readonly string[]
+  /** These changes are for owners and admins. */
+  isReserved?: (action: WriteAction, fields: Fields, stored?: Fields) => boolean
   /** It belongs to the person in its `user_id`. Owners and admins write it too: they send what others left waiting. */
   isPersonal?: true
 }
@@ -63,6 +66,7 @@ const RULES: Readonly<Record<Kind, Rule>> = {
   employees: {
     ...STAFF,
     fields: each(['staff.add'], 'employee_photo', 'photo_url', 'nic_front', 'nic_back'),
+    isReserved: decidesApproval,
   },
 
   categories: {
@@ -194,6 +198,7 @@ export function mayWrite(holder: Holder, { kind, action, fields }: Write, stored
     !isHis(holder, action === 'create' ? fields : stored, fields)
   )
     return false
+  if (!isFullRole(holder.role) && rule.isReserved?.(action, fields, stored)) return false
   if (action === 'create' && !holdsAny(rule.create)) return false
   if (action === 'delete' || fields.deleted_at) return holdsAny(rule.delete)
   if (holdsAny(rule[action])) return true

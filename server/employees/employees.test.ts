@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import type { ShopRecord } from '../../common/records/kinds'
 import { generateEmployeeQrCode, isCardOf } from '../../common/staff/cardCodes'
 import { hire } from '../accounts/testing'
 import { writeRecords } from '../records/write'
@@ -54,4 +55,59 @@ test('the code of a card that approves is read by staff managers alone, and lies
   const path = `/api/v1/employees/${new_ids[local_id]}/card`
   expect(await owner.call('GET', path)).toMatchObject({ status: 200, body: { code } })
   expect((await clerk.call('GET', path)).status).toBe(403)
+})
+
+test('whoever edits staff makes nobody an approver, and takes no place of one', async () => {
+  const { server, push, stored, businessId, branchId } = await pushingShop()
+  const by = await hire(server, businessId, branchId, 'manager')
+  const employee = (action: 'create' | 'update', fields: object) => {
+    const local_id = unique('employee')
+    return { entity: 'employee', action, local_id, data: { name: local_id, ...fields } }
+  }
+  const cashier = { is_pos_cashier: 1, pos_cashier_pin: '4711', pos_allow_refund: 0 }
+  const [asha, bina] = [
+    employee('create', { ...cashier, is_cashier_admin: 1, qr_code: generateEmployeeQrCode() }),
+    employee('create', cashier),
+  ]
+  const { new_ids } = await push([asha, bina])
+  const before = await stored('employees')
+  const card = await by.call('GET', `/api/v1/employees/${new_ids[asha.local_id]}/card`)
+  expect(card.status).toBe(403)
+
+  const edits = [
+    { pos_cashier_pin: '0000' },
+    { clear_pos_cashier_pin: true },
+    { qr_code: generateEmployeeQrCode() },
+    { is_cashier_admin: true },
+    { is_employees_admin: 1 },
+    { pos_allow_refund: 1 },
+    { pos_allow_discount: 1, pos_max_discount_percent: 100 },
+  ]
+  const refused = [
+    ...edits.map(data => ({ ...bina, action: 'update' as const, data })),
+    // Without any cashier admin, nobody would have to ask.
+    ...[{ status: 'inactive' }, { is_pos_cashier: 0 }, { deleted_at: '2026-01-01' }].map(data => ({
+      ...asha,
+      action: 'update' as const,
+      data,
+    })),
+    employee('create', { is_pos_cashier: 1, is_cashier_admin: 1, pos_cashier_pin: '0000' }),
+  ]
+  expect((await push(refused, { by })).errors).toHaveLength(refused.length)
+  const told = ({ updated_at, ...fields }: ShopRecord) => fields
+  expect((await stored('employees')).map(told)).toEqual(before.map(told))
+
+  // The form sends its whole section for a new employee, and older devices send whole records.
+  const nobody = {
+    is_cashier_admin: 0,
+    is_pos_cashier: 0,
+    linked_user_id: null,
+    pos_max_discount_percent: 15,
+  }
+  const usual = [
+    employee('create', { ...nobody, qr_code: generateEmployeeQrCode() }),
+    { ...bina, action: 'update' as const, data: { ...before[1], position: 'Cook', status: 'inactive' } },
+  ]
+  expect((await push(usual, { by })).errors).toEqual([])
+  expect(await stored('employees')).toMatchObject([{}, { position: 'Cook', status: 'inactive' }, nobody])
 })

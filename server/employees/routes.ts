@@ -1,6 +1,7 @@
 import type { FastifyInstance } from 'fastify'
 import { z } from 'zod'
 import type { ShopRecord } from '../../common/records/kinds'
+import { approvesByCard } from '../../common/staff/approvers'
 import {
   employeeHasPosAction,
   getEmployeeDisplayName,
@@ -11,7 +12,7 @@ import {
 import { requireSession } from '../accounts/gate'
 import { tryInTurn } from '../accounts/misses'
 import { matchesSecret } from '../accounts/passwords'
-import { requireMember, requireRight } from '../accounts/rights'
+import { requireFullRole, requireMember } from '../accounts/rights'
 import type { Queries } from '../database/database'
 import type { Ground } from '../http/ground'
 import { Refusal } from '../http/refusal'
@@ -39,7 +40,7 @@ export async function employeeRoutes(app: FastifyInstance, { database }: Ground)
     const employee = await findRecord(database, 'employees', businessId, id)
     if (!employee || ![null, branchId].includes(employee.branch_id))
       throw new Refusal(404, 'This employee does not work in this branch.')
-    if (approves(employee)) requireRight(member, 'staff', 'edit')
+    if (approvesByCard(employee)) requireFullRole(member)
     const [card] = await database.query<{ code: string }>(
       'select code from employee_cards where business_id = $1 and employee_id = $2',
       [businessId, id],
@@ -65,9 +66,6 @@ export async function employeeRoutes(app: FastifyInstance, { database }: Ground)
     return { success: true, employee_id, linked_user_id, name: getEmployeeDisplayName(employee) }
   })
 }
-
-/** Whoever holds the code of a card that approves can approve with it. */
-const approves = (employee: ShopRecord) => isPosCashierEmployee(employee) || isEmployeesAdmin(employee)
 
 function mayDo(employee: ShopRecord, action: string | null | undefined): boolean {
   if (action === 'employees_admin') return isEmployeesAdmin(employee)

@@ -1,8 +1,11 @@
 import { validateWorkDaySettings } from '../../../common/payroll/workDay'
 import type { EmployeeFields } from '../../../common/records/fields/employees'
 import { Refusal } from '../../../common/refusal'
+import { decidesApproval, ONLY_OWNERS_DECIDE } from '../../../common/staff/approvers'
 import { cardCodeOf, generateEmployeeQrCode, hasCard } from '../../../common/staff/cardCodes'
 import { isActiveEmployee } from '../../../common/staff/employees'
+import { isFullRole } from '../../../common/staff/permissions'
+import { getCurrentUserRole } from '../../auth/permissions'
 import { callServer } from '../../foundation/api'
 import { isLinked } from '../records/links'
 import { type RecordRef, type Records, saveRecords } from '../records/saveRecords'
@@ -24,6 +27,16 @@ function requireSoundWorkDay(fields: EmployeeFields): void {
   if (fault) throw new Refusal(fault)
 }
 
+/** The server goes by the same rule, but a refusal there would come after the form is closed. */
+async function readDecider() {
+  const mayDecide = isFullRole(await getCurrentUserRole())
+  return (fields: EmployeeFields, pin: NewPin, stored?: Employee) => {
+    const change = pin === undefined ? { ...fields } : { ...fields, pos_cashier_pin_hash: pin }
+    if (!mayDecide && decidesApproval(stored ? 'update' : 'create', change, stored))
+      throw new Refusal(ONLY_OWNERS_DECIDE)
+  }
+}
+
 async function requireEmployee(records: Records, ref: RecordRef): Promise<Employee> {
   const employee = await records.get('employees', ref)
   if (!employee) throw new Refusal('Employee not found')
@@ -32,6 +45,8 @@ async function requireEmployee(records: Records, ref: RecordRef): Promise<Employ
 
 export async function createEmployee(fields: EmployeeFields, pin?: string): Promise<Employee> {
   requireSoundWorkDay(fields)
+  const requireDecider = await readDecider()
+  requireDecider(fields, pin)
   const whole = { status: 'active', qr_code: generateEmployeeQrCode(), ...fields }
   return saveRecords(records => records.create('employees', whole, sending(pin)))
 }
@@ -42,9 +57,11 @@ export async function updateEmployee(
   changes: EmployeeFields,
   pin?: NewPin,
 ): Promise<Employee> {
+  const requireDecider = await readDecider()
   const openCards = isActiveEmployee({ ...changes }) ? [] : await listOpenTimecards()
   return saveRecords(async records => {
     const stored = await requireEmployee(records, ref)
+    requireDecider(changes, pin, stored)
     // Inactive people are on no time clock, so that nobody could end the shift.
     if (isActiveEmployee(stored) && openCards.some(card => isLinked(card, 'employee_id', stored)))
       throw new Refusal(`${employeeName(stored)} is clocked in. Clock out first, then switch to inactive.`)
@@ -68,11 +85,13 @@ export async function readCardCode(employee: Partial<Employee>): Promise<string 
 }
 
 /** Gives a code for the ID card unless there is one by now, perhaps from another window. */
-export function ensureEmployeeQrCode(ref: RecordRef): Promise<Employee> {
+export async function ensureEmployeeQrCode(ref: RecordRef): Promise<Employee> {
+  const requireDecider = await readDecider()
   return saveRecords(async records => {
     const stored = await requireEmployee(records, ref)
-    return hasCard(stored)
-      ? stored
-      : records.update('employees', stored, { qr_code: generateEmployeeQrCode() })
+    if (hasCard(stored)) return stored
+    const code = { qr_code: generateEmployeeQrCode() }
+    requireDecider(code, undefined, stored)
+    return records.update('employees', stored, code)
   })
 }

@@ -22,6 +22,21 @@ test('the last word on a PIN goes out with the waiting create, and lies on no re
   expect((await contents()).tables[0]).not.toHaveProperty('pos_cashier_pin')
 })
 
+test('whoever is neither owner nor admin edits an approver, and none of what he approves with', async () => {
+  const asha = { name: 'Asha', is_pos_cashier: 1, is_cashier_admin: 1, pos_cashier_pin_hash: 'hash' }
+  await fill({ tables: [row('employees', 7, asha), row('employees', 8, { name: 'Bina' })] })
+  signIn({ role: 'manager' })
+  const refusal = 'Only the owner or an admin decides'
+  await expect(updateEmployee(7, {}, '0000')).rejects.toThrow(refusal)
+  await expect(updateEmployee(7, { status: 'inactive' })).rejects.toThrow(refusal)
+  await expect(updateEmployee(8, { is_pos_cashier: 1 })).rejects.toThrow(refusal)
+  await expect(ensureEmployeeQrCode(7)).rejects.toThrow(refusal)
+  await expect(createEmployee({ name: 'Chamara', pos_allow_refund: 1 })).rejects.toThrow(refusal)
+  expect(await updateEmployee(7, { position: 'Cook' })).toMatchObject({ ...asha, position: 'Cook' })
+  expect(await updateEmployee(8, { status: 'inactive' }, null)).toMatchObject({ status: 'inactive' })
+  expect((await contents()).outbox).toHaveLength(2)
+})
+
 test('an edit is held against the work day that is stored', async () => {
   const asha = await createEmployee({ name: 'Asha', ot_mode: 'custom', calculate_ot_after: 9 })
   await expect(updateEmployee(asha, { regular_work_hours: 10 })).rejects.toThrow('at least 10 hours')

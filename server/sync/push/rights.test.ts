@@ -137,6 +137,10 @@ test('an edit is judged by the fields that it changes', async () => {
     ['customers', { opening_balance: 900 }, { customer_name: 'Nimal', phone: '0771234567' }, true],
     ['customers', { opening_balance: 900 }, { opening_balance: 0 }, false],
     ['employees', {}, { qr_code: `&${'A'.repeat(19)}` }, false],
+    ['employees', {}, { qr_code: `&${'A'.repeat(19)}` }, true, 'staff.edit'],
+    ['employees', {}, { is_cashier_admin: 1 }, false, 'staff.edit'],
+    ['employees', { is_cashier_admin: 1 }, { is_cashier_admin: 0 }, false, 'staff.edit'],
+    ['employees', { is_cashier_admin: 1 }, { is_cashier_admin: 1, position: 'Cook' }, true, 'staff.edit'],
   ]
   for (const [entity, stored, data, isAllowed, right] of cases) {
     await grant(...(right ? [right] : []))

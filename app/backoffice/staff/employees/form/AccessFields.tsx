@@ -1,4 +1,5 @@
 import { useState } from 'react'
+import { ONLY_OWNERS_DECIDE } from '../../../../../common/staff/approvers'
 import { usePermissions } from '../../../../auth/permissions'
 import { readRoster, staffName, worksIn } from '../../../../data/staff/staff'
 import { useLive } from '../../../../storage/live/useLive'
@@ -30,18 +31,7 @@ const OWNERS_ACCOUNT = {
 const ALL_PERMITTED = Object.fromEntries(PERMISSIONS.map(([name]) => [name, true]))
 
 export function AccessFields({ form, employee }: SectionProps) {
-  const { is_pos_cashier, is_cashier_admin } = form.values
-  const { may } = usePermissions()
-  const { data: roster } = useLive(['users', 'business_users', 'user_permissions', 'branches'], readRoster)
-  const accounts = roster?.members.filter(member => worksIn(member, roster.branchId)) ?? []
-  const [isAddingAccount, setAddingAccount] = useState(false)
-  const keepsPin = Boolean(employee?.pos_cashier_pin_hash)
-
-  async function link(userId: number) {
-    const isOwners = accounts.some(({ user_id, role }) => user_id === userId && role === 'owner')
-    if (!isOwners || (await confirmDialog(OWNERS_ACCOUNT))) form.set({ linked_user_id: userId })
-  }
-
+  const { isOwnerOrAdmin } = usePermissions()
   return (
     <>
       <div className="grid grid-cols-1 gap-2 sm:grid-cols-2">
@@ -57,35 +47,68 @@ export function AccessFields({ form, employee }: SectionProps) {
           help="Location tracking"
           {...form.toggle('enable_working_place')}
         />
-        <Feature
-          icon={shield}
-          label="Employees admin"
-          help="Approve & edit attendance"
-          title="Can edit attendance with this employee PIN"
-          {...form.toggle('is_employees_admin')}
-        />
-        <Feature
-          icon={receipt}
-          label="POS cashier"
-          help="Login to POS with PIN"
-          checked={is_pos_cashier}
-          onChange={isOn =>
-            form.set({
-              is_pos_cashier: isOn,
-              ...(!isOn && { linked_user_id: null, is_cashier_admin: false }),
-            })
-          }
-        />
-        {is_pos_cashier && (
-          <Feature
-            icon={star}
-            label="POS admin"
-            help="Full cashier permissions"
-            checked={is_cashier_admin}
-            onChange={isOn => form.set({ is_cashier_admin: isOn, ...(isOn && ALL_PERMITTED) })}
-          />
-        )}
+        {isOwnerOrAdmin && <Approvals form={form} />}
       </div>
+      {isOwnerOrAdmin ? (
+        <TillAccess form={form} employee={employee} />
+      ) : (
+        <p className="text-sm text-muted">{ONLY_OWNERS_DECIDE}</p>
+      )}
+    </>
+  )
+}
+
+function Approvals({ form }: Pick<SectionProps, 'form'>) {
+  const { is_pos_cashier, is_cashier_admin } = form.values
+  return (
+    <>
+      <Feature
+        icon={shield}
+        label="Employees admin"
+        help="Approve & edit attendance"
+        title="Can edit attendance with this employee PIN"
+        {...form.toggle('is_employees_admin')}
+      />
+      <Feature
+        icon={receipt}
+        label="POS cashier"
+        help="Login to POS with PIN"
+        checked={is_pos_cashier}
+        onChange={isOn =>
+          form.set({
+            is_pos_cashier: isOn,
+            ...(!isOn && { linked_user_id: null, is_cashier_admin: false }),
+          })
+        }
+      />
+      {is_pos_cashier && (
+        <Feature
+          icon={star}
+          label="POS admin"
+          help="Full cashier permissions"
+          checked={is_cashier_admin}
+          onChange={isOn => form.set({ is_cashier_admin: isOn, ...(isOn && ALL_PERMITTED) })}
+        />
+      )}
+    </>
+  )
+}
+
+function TillAccess({ form, employee }: SectionProps) {
+  const { is_pos_cashier, is_cashier_admin } = form.values
+  const { may } = usePermissions()
+  const { data: roster } = useLive(['users', 'business_users', 'user_permissions', 'branches'], readRoster)
+  const accounts = roster?.members.filter(member => worksIn(member, roster.branchId)) ?? []
+  const [isAddingAccount, setAddingAccount] = useState(false)
+  const keepsPin = Boolean(employee?.pos_cashier_pin_hash)
+
+  async function link(userId: number) {
+    const isOwners = accounts.some(({ user_id, role }) => user_id === userId && role === 'owner')
+    if (!isOwners || (await confirmDialog(OWNERS_ACCOUNT))) form.set({ linked_user_id: userId })
+  }
+
+  return (
+    <>
       <FieldGrid>
         {needsPin(form.values) && (
           <TextField

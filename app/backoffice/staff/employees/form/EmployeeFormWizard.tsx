@@ -1,5 +1,6 @@
 import { type ComponentType, useEffect, useRef, useState } from 'react'
 import { validateWorkDaySettings } from '../../../../../common/payroll/workDay'
+import { usePermissions } from '../../../../auth/permissions'
 import { type Employee, employeeName } from '../../../../data/employees/employees'
 import { createEmployee, updateEmployee } from '../../../../data/employees/employeeWrites'
 import { showToast } from '../../../../foundation/events'
@@ -16,7 +17,11 @@ interface Step {
   title: string
   about: string
   Fields: ComponentType<SectionProps>
-  check?: (values: EmployeeFormValues, employee?: Employee) => Faults<EmployeeFormValues>
+  check?: (
+    values: EmployeeFormValues,
+    employee: Employee | undefined,
+    isOwnerOrAdmin: boolean,
+  ) => Faults<EmployeeFormValues>
 }
 
 const EMPLOYEE_WIZARD_STEPS: Step[] = [
@@ -45,7 +50,8 @@ const EMPLOYEE_WIZARD_STEPS: Step[] = [
     title: 'Features & access',
     about: 'Choose which features this employee can use.',
     Fields: AccessFields,
-    check(values, employee) {
+    check(values, employee, isOwnerOrAdmin) {
+      if (!isOwnerOrAdmin) return {}
       const { pin, is_pos_cashier, linked_user_id, pos_max_discount_percent } = values
       const keepsPin = !pin && employee?.pos_cashier_pin_hash
       return {
@@ -71,13 +77,14 @@ interface EmployeeFormWizardProps {
 
 /** Asks step by step for a new employee, and shows all steps at once for a known one. */
 export function EmployeeFormWizard({ employee, onClose }: EmployeeFormWizardProps) {
+  const { isOwnerOrAdmin } = usePermissions()
   const [at, setAt] = useState(0)
   const shown = employee ? EMPLOYEE_WIZARD_STEPS : EMPLOYEE_WIZARD_STEPS.slice(at, at + 1)
   const hasNext = !employee && at < EMPLOYEE_WIZARD_STEPS.length - 1
   const [opened] = useState(() => valuesOf(employee, !employee || isListedActive(employee)))
   const form = useForm({
     initial: opened,
-    check: values => Object.assign({}, ...shown.map(step => step.check?.(values, employee))),
+    check: values => Object.assign({}, ...shown.map(step => step.check?.(values, employee, isOwnerOrAdmin))),
     async save(values) {
       const pin = (needsPin(values) && values.pin) || undefined
       if (employee) {

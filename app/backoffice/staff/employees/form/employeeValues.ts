@@ -170,8 +170,6 @@ export function changesOf(stored: EmployeeFields, opened: EmployeeFormValues, va
   const changes: EmployeeFields = Object.assign(
     {},
     ...groupsOf(values).filter((group, at) => JSON.stringify(group) !== JSON.stringify(before[at])),
-    // What the form has made up on opening is saved as it is shown.
-    stored.qr_code !== values.qr_code && { qr_code: values.qr_code },
     !stored.rate && !stored.hourly_rate && deriveFormPayRates(values).rate > 0 && payOf(values),
   )
   return changes

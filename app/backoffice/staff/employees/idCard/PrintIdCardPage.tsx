@@ -1,11 +1,8 @@
 import { useEffect, useRef, useState } from 'react'
 import { Refusal } from '../../../../../common/refusal'
+import { approvesByCard } from '../../../../../common/staff/approvers'
 import { hasCard } from '../../../../../common/staff/cardCodes'
-import {
-  isActiveEmployee,
-  isEmployeesAdmin,
-  isPosCashierEmployee,
-} from '../../../../../common/staff/employees'
+import { isActiveEmployee } from '../../../../../common/staff/employees'
 import { usePermissions } from '../../../../auth/permissions'
 import { type Employee, employeeName, searchEmployees } from '../../../../data/employees/employees'
 import { ensureEmployeeQrCode, readCardCode } from '../../../../data/employees/employeeWrites'
@@ -29,15 +26,15 @@ import { drawIdCard, ID_CARD_HEIGHT_PX, ID_CARD_WIDTH_PX } from './drawIdCard'
 import { buildEmployeeIdCardPdf, readIdCard } from './idCard'
 
 export function PrintIdCardPage() {
-  const { may } = usePermissions()
+  const { may, isOwnerOrAdmin } = usePermissions()
   const { data = [], forms } = useEmployees()
   const [search, setSearch] = useState('')
   const [chosenKey, setChosenKey] = useState<string | null>(null)
   const task = useTask()
-  // These cards approve as a PIN does, so only those see them who could set another PIN.
   const mayEdit = may('employees', 'update')
+  // Some cards approve as a PIN does, so only those see them who could set another PIN.
   const employees = data
-    .filter(one => mayEdit || !(isPosCashierEmployee(one) || isEmployeesAdmin(one)))
+    .filter(one => isOwnerOrAdmin || !approvesByCard(one))
     .sort((a, b) => Number(isActiveEmployee(b)) - Number(isActiveEmployee(a)))
   const found = searchEmployees(employees, search)
   const chosen = employees.find(employee => keyOf(employee) === chosenKey) ?? employees[0]
@@ -91,7 +88,7 @@ export function PrintIdCardPage() {
       </div>
       {employees.length < data.length && (
         <p className="text-sm text-muted">
-          Cards of cashiers and admins are printed by somebody who may edit staff.
+          Cards of cashiers and admins are printed by the owner or an admin.
         </p>
       )}
       <Message isFault>{task.fault}</Message>
