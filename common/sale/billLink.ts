@@ -36,8 +36,11 @@ export function extractBillIdFromInput(text: unknown): string | null {
   }
 }
 
-/** Where anybody can see the bill; empty without a number, or a server that customers can reach. */
-export function billLink(saleNumber: unknown, origin: string): string {
+/**
+ * Where anybody can see the bill; empty without a number, or a server that customers can reach. The business stands
+ * behind it, since another one may have a bill of the same number.
+ */
+export function billLink(saleNumber: unknown, origin: string, businessId: number | null | undefined): string {
   const number = String(saleNumber ?? '')
     .trim()
     .replace(/^#+/, '')
@@ -47,5 +50,5 @@ export function billLink(saleNumber: unknown, origin: string): string {
     /[!'()*]/g,
     sign => `%${sign.charCodeAt(0).toString(16).toUpperCase()}`,
   )
-  return `${origin}/b/${escaped}`
+  return `${origin}/b/${escaped}${businessId ? `?${businessId}` : ''}`
 }

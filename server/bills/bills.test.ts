@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { billLink } from '../../common/sale/billLink'
 import { newShop } from '../accounts/testing'
 import { pushingShop, type Sent, sale } from '../sync/push/testing'
 import type { TestServer } from '../testing'
@@ -103,6 +104,22 @@ test('two bills with one number are kept apart', async () => {
   expect(await totalAt(other.businessId, other.branchId)).toBeUndefined()
   // Which of them the customer means nobody knows.
   expect((await get(server, `/b/${number}`)).statusCode).toBe(404)
+})
+
+test("another shop that copies a bill's number does not take its page away", async () => {
+  const [shop, copier] = [await pushingShop(), await pushingShop()]
+  const old = sale(await copier.addProduct(), 1)
+  await copier.push([old])
+  const bill = sale(await shop.addProduct(), 3)
+  await shop.push([bill])
+  const number = numberOf(bill)
+  const copy = sale(await copier.addProduct(), 1, { sale_number: number, created_at: '2020-01-01T08:00:00Z' })
+  const edit = { ...old, action: 'update', data: { sale_number: number } } as const
+  expect((await copier.push([copy, edit])).errors).toEqual([])
+
+  const path = new URL(billLink(number, 'https://shop.example', copier.businessId))
+  expect((await get(shop.server, `/b/${number}`)).body).toContain('Rs. 450.00')
+  expect((await get(shop.server, path.pathname + path.search)).body).toContain('Rs. 150.00')
 })
 
 test('links of other forms lead to the bill, and nobody tries many numbers', async () => {

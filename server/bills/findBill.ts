@@ -10,28 +10,30 @@ export interface Bill {
   items: ShopRecord[]
 }
 
-/** Where somebody looks. Customers know the number only. */
+/** Where somebody looks. Customers know no branch, and their older links and papers name the number only. */
 export interface Shop {
   business_id?: number
   branch_id?: number
 }
 
 /**
- * Numbers are drawn by tills that may be offline, so two bills can share one. Within a business the newest one is
- * meant, first of all that of the branch; nobody can say which of two shops a customer means, and he sees neither.
+ * Numbers are drawn by tills that may be offline, so two bills can share one. A till means the newest one, first of all
+ * that of its branch; nobody can say which one a customer means, and he sees neither. A number alone means the business
+ * that sent it first, by the ids that this server gave: copying a number takes no bill's page away.
  */
 export async function findBill(
   queries: Queries,
   number: string,
-  { business_id, branch_id }: Shop = {},
+  { business_id, branch_id }: Shop,
 ): Promise<Bill | null> {
   const [row, another] = await queries.query<RecordRow>(
     `select * from sales
-      where lower(data->>'sale_number') = $1 and deleted_at is null and ($2::bigint is null or business_id = $2)
+      where lower(data->>'sale_number') = $1 and deleted_at is null and business_id = coalesce($2,
+        (select business_id from sales where lower(data->>'sale_number') = $1 order by id limit 1))
       order by branch_id is not distinct from $3 desc, created_at desc, id desc limit 2`,
     [normalizeSaleNumberKey(stripControlChars(number)), business_id ?? null, branch_id ?? null],
   )
-  if (!row || (another && business_id === undefined)) return null
+  if (!row || (another && branch_id === undefined)) return null
   return withItems(queries, toRecord<'sales'>(row))
 }
 

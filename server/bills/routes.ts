@@ -8,7 +8,7 @@ import { Refusal } from '../http/refusal'
 import { findTemplate } from '../receipts/routes'
 import { findRecord } from '../records/read'
 import { billPage, messagePage } from './billPage'
-import { findBill } from './findBill'
+import { findBill, type Shop } from './findBill'
 import { publicBill } from './publicFields'
 
 /** The number is all that protects a bill, so nobody may try many. */
@@ -19,6 +19,8 @@ const shopQuery = z.object({
   business_id: z.coerce.number().int().positive(),
   branch_id: z.coerce.number().int().positive().optional().catch(undefined),
 })
+/** What `billLink` puts behind the number. */
+const businessAsked = z.coerce.number().int().positive().optional().catch(undefined)
 
 /** Bills for whoever knows their number: customers who scan a receipt, and tills of other branches. */
 export async function billRoutes(app: FastifyInstance, { database }: Ground): Promise<void> {
@@ -47,14 +49,16 @@ export async function billRoutes(app: FastifyInstance, { database }: Ground): Pr
     })
     pages.get('/b/:number', async (request, reply) => {
       if (!mayAsk(request)) return sendPage(reply.code(429).header('retry-after', 60), messagePage.tooMany)
-      const page = await drawBill(database, billParams.parse(request.params).number)
+      const { number } = billParams.parse(request.params)
+      const business_id = businessAsked.parse(Object.keys(Object(request.query))[0])
+      const page = await drawBill(database, number, { business_id })
       return page ? sendPage(reply, page) : sendPage(reply.code(404), messagePage.notFound)
     })
   })
 }
 
-async function drawBill(database: Database, number: string): Promise<Html | null> {
-  const bill = await findBill(database, number)
+async function drawBill(database: Database, number: string, shop: Shop): Promise<Html | null> {
+  const bill = await findBill(database, number, shop)
   if (!bill) return null
   const { business_id, branch_id } = bill.sale
   const [template, business, branch] = await Promise.all([

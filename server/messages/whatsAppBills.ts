@@ -47,7 +47,7 @@ export async function whatsAppBillRoutes(app: FastifyInstance, { config, databas
     const message = buildFullWhatsAppBillMessage(
       { ...bill.sale, customer_name: (await customerOf(database, bill.sale)).name, items: bill.items },
       {
-        link: billLink(bill.sale.sale_number, publicOriginOf(config, request)),
+        link: billLink(bill.sale.sale_number, publicOriginOf(config, request), branch.business_id),
         timeZone: business?.timezone || undefined,
       },
     )

@@ -1,8 +1,10 @@
 import { create } from 'qrcode'
 import { billLink } from '../../../common/sale/billLink'
+import { authService } from '../../auth/authService'
 import { getPublicOrigin } from '../../foundation/publicAddress'
 
-export const getBillPublicShortUrl = (saleNumber: unknown) => billLink(saleNumber, getPublicOrigin())
+export const getBillPublicShortUrl = (saleNumber: unknown) =>
+  billLink(saleNumber, getPublicOrigin(), authService.user?.business_id)
 
 /** A code as rows of squares, true for black. At level H crumpled paper can still be read. */
 export function qrRows(text: string, errorCorrectionLevel: 'M' | 'Q' | 'H' = 'H'): boolean[][] {

@@ -50,7 +50,10 @@ export async function queueBill(
   const business = await findRecord(tx, 'businesses', sale.business_id, sale.business_id)
   const message = buildFullSmsBillMessage(
     { ...sale, customer_name: to.name, items },
-    { link: billLink(sale.sale_number, to.origin), timeZone: business?.timezone || undefined },
+    {
+      link: billLink(sale.sale_number, to.origin, sale.business_id),
+      timeZone: business?.timezone || undefined,
+    },
   )
   const earlier = await tx.query<{ id: number; message: string }>(
     `select id, message from sms_jobs

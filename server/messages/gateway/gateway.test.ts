@@ -160,7 +160,7 @@ test('bills go first, and pauses and all three limits hold', SLOW, async () => {
 })
 
 test('only new completed sales with a mobile number are sent by themselves, each once', SLOW, async () => {
-  const { server, call, device, push, view, database, sendBill } = await shopWithPhone()
+  const { server, call, device, push, view, database, sendBill, businessId } = await shopWithPhone()
   const to = (last: number, more = {}) => sale(0, 1, { customer_phone: `077000000${last}`, ...more })
   await push([to(1)])
   await call('PATCH', device, { receipts_enabled: true, paused: true })
@@ -181,6 +181,6 @@ test('only new completed sales with a mobile number are sent by themselves, each
   })
   await push([bill, edit(bill, { notes: 'Later' }), edit(unnamed, { customer_phone: '0770000005' })])
   await queueAutomaticBills(database, server.config.publicUrl)
-  expect(await linkOf()).toBe(`https://pos.example.lk/b/${unnamed.data?.sale_number}`)
+  expect(await linkOf()).toBe(`https://pos.example.lk/b/${unnamed.data?.sale_number}?${businessId}`)
   expect((await view()).jobs.map(job => job.phone)).toEqual(['+94770000005', '+94770000002'])
 })

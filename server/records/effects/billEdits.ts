@@ -20,9 +20,11 @@ export async function changeSale(
   changes: Fields,
   personId: number,
 ): Promise<Fields> {
-  const { items, moved_stock, is_refund, ...others } = changes
+  const { items, moved_stock, is_refund, sale_number, ...others } = changes
   const fields: Fields = {
     ...others,
+    // The first one stands on the customer's paper, and opens the page of this bill.
+    ...(sale_number && !sale.sale_number ? { sale_number } : {}),
     // Each till knows only what it has refunded itself.
     ...(is_refund ? { is_refund } : {}),
     ...(typeof others.notes === 'string' && { notes: keepRefundNotes(sale.notes, others.notes) }),
