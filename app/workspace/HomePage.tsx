@@ -1,6 +1,6 @@
 import { lazy, Suspense, useState } from 'react'
+import { Invitations } from '../auth/screens/Invitations'
 import { Launcher } from '../ui/page/Launcher'
-import { Invitations } from './Invitations'
 import { HOME } from './pages'
 import { SCAN_ID, tilesFor } from './tiles'
 import type { Viewer } from './workspace'

@@ -23,10 +23,10 @@ export async function shareBranch(
   const dialog = office.page.getByRole('dialog', { name: 'Share branch' })
   await dialog.getByLabel('Invite from another business').fill(cashier.username.toUpperCase())
   await dialog.getByRole('button', { name: 'Add' }).click()
-  await expect(dialog.getByRole('checkbox', { name: cashier.username })).toBeChecked()
-  await dialog.getByRole('button', { name: 'Cancel' }).click()
-
+  await expect(office.page.getByText('they see the invitation after signing in')).toBeVisible()
   await till.page.reload()
+  await till.page.getByRole('button', { name: 'Accept' }).click()
   await expect(till.page.getByText(shop.branch)).toBeVisible()
+  await dialog.getByRole('button', { name: 'Cancel' }).click()
   return { shop, cashier }
 }

@@ -122,14 +122,24 @@ test('rights: new staff can sell but not see the activity of others; nobody has 
   await expect(requireMember(server.database, asks, other.businessId)).rejects.toThrow('business')
 })
 
-test('whoever has no shop yet is taken in at once', async () => {
+test('whoever has no shop yet is asked like all others; former staff of the shop come back at once', async () => {
   const server = await testServer()
   const shop = await newShop(server)
-  const newcomer = await newPerson(server)
   const path = `/api/v1/branches/branches/${shop.branchId}/access/invite`
-  const { body } = await shop.owner.call('POST', path, { query: newcomer.person.username })
-  expect(body.user).toMatchObject({ user_id: newcomer.person.id, share_only: true })
-  expect((await me(newcomer)).body.business_id).toBe(shop.businessId)
+  const invite = async ({ person }: Caller) =>
+    (await shop.owner.call('POST', path, { query: person.username })).body
+  const newcomer = await newPerson(server)
+  expect(await invite(newcomer)).toMatchObject({ action: 'invited' })
+  expect((await me(newcomer)).body.business_id).toBeNull()
+  await acceptInvitation(newcomer, shop.branchId)
+  expect((await me(newcomer)).body).toMatchObject({ business_id: shop.businessId, branch_id: shop.branchId })
+
+  const clerk = await hire(server, shop.businessId, shop.branchId, 'cashier')
+  const place = await findMembership(server.database, shop.businessId, clerk.person.id)
+  await writeRecords(server.database, shop.businessId, records =>
+    records.update('business_users', place ?? { id: 0, business_id: 0 }, { is_active: false }),
+  )
+  expect(await invite(clerk)).toMatchObject({ action: 'shared', user: { user_id: clerk.person.id } })
 })
 
 test('an invited helper sees the shared branches only, and his changes reach both businesses', async () => {

@@ -100,10 +100,13 @@ export async function sharingRoutes(app: FastifyInstance, { database }: Ground):
       throw new Refusal(429, 'Too many people were looked up. Please wait a minute and try again.')
     const branch = await findManagedBranch(database, requireSession(request), request.params)
     const person = await findPerson(database, query)
-    // Whoever has no shop yet has an account for this one. All others are asked, and nobody learns who has an account.
-    const isFree = person?.is_active && (await listMemberships(database, person)).length === 0
+    // The shop's own former staff come back at once. All others are asked, and nobody learns who has an account.
+    const isOwn =
+      person?.is_active &&
+      person.home_business_id === branch.business_id &&
+      (await listMemberships(database, person)).length === 0
     const isHere = person && (await findMembership(database, branch.business_id, person.id))?.is_active
-    if (!isFree && !isHere) {
+    if (!isOwn && !isHere) {
       if (person?.is_active)
         await database.query(
           `insert into invitations (business_id, branch_id, person_id, role) values ($1, $2, $3, $4)
@@ -132,7 +135,7 @@ export async function sharingRoutes(app: FastifyInstance, { database }: Ground):
 }
 
 const INVITED =
-  'If this person has an account, the invitation is on their home page now. The branch is shared once they accept it'
+  'If this person has an account, they see the invitation after signing in. The branch is shared once they accept it'
 
 async function takeIn(
   database: Database,

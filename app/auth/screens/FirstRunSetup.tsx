@@ -11,6 +11,7 @@ import { contactOf } from '../business/ContactInputs'
 import { businessBranchService } from '../businesses'
 import type { SessionUser } from '../types'
 import { Frame } from './Frame'
+import { Invitations } from './Invitations'
 import { SetupStep } from './SetupStep'
 
 interface FirstRunSetupProps {
@@ -86,6 +87,7 @@ export function FirstRunSetup({ user, onComplete = () => location.reload() }: Fi
   return (
     <Frame title="Welcome to Tavro" subtitle="Let's set up your business and branch to get started" isWide>
       <div className="grid gap-6">
+        {step === 1 && <Invitations onAccepted={onComplete} />}
         <ol className="flex items-center justify-center gap-3 text-sm font-medium">
           <Step number={1} name="Business" isActive />
           <li aria-hidden="true" className="h-px w-10 bg-line" />

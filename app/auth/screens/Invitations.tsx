@@ -1,11 +1,11 @@
-import { Refusal } from '../../common/refusal'
-import { callServer } from '../foundation/api'
-import { showToast } from '../foundation/events'
-import { useServer } from '../foundation/reading/useServer'
-import { Button } from '../ui/controls/Button'
-import { Card } from '../ui/controls/Card'
-import { Message } from '../ui/form/Message'
-import { useTask } from '../ui/form/useTask'
+import { Refusal } from '../../../common/refusal'
+import { callServer } from '../../foundation/api'
+import { showToast } from '../../foundation/events'
+import { useServer } from '../../foundation/reading/useServer'
+import { Button } from '../../ui/controls/Button'
+import { Card } from '../../ui/controls/Card'
+import { Message } from '../../ui/form/Message'
+import { useTask } from '../../ui/form/useTask'
 
 const PATH = '/api/v1/auth/invitations'
 
@@ -16,15 +16,22 @@ interface Invitation {
   role: 'admin' | 'staff'
 }
 
+interface InvitationsProps {
+  /** For somebody without a shop, who may be waiting for one. */
+  onAccepted?: () => void
+}
+
 /** Other shops that would share a branch. Nothing of theirs counts before this person has agreed. */
-export function Invitations() {
-  const { data, reload } = useServer<{ invitations: Invitation[] }>(PATH)
+export function Invitations({ onAccepted }: InvitationsProps) {
+  const everyMs = onAccepted && 15_000
+  const { data, reload } = useServer<{ invitations: Invitation[] }>(PATH, { everyMs })
   const task = useTask()
 
   const answer = ({ branch_id, business_name }: Invitation, accept: boolean) =>
     task.run(async () => {
       const reply = await callServer(`${PATH}/${branch_id}`, { body: { accept } })
       if (!reply.ok) throw new Refusal(reply.message)
+      if (accept && onAccepted) return onAccepted()
       if (accept)
         showToast(`You now work in ${business_name} too. Change the branch to go there.`, { type: 'success' })
       reload()

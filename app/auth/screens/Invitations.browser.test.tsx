@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { page, userEvent } from 'vitest/browser'
-import { show } from '../ui/testing'
+import { show } from '../../ui/testing'
 import { Invitations } from './Invitations'
 
 test('an invitation is accepted with one press, and is gone then', async () => {
