@@ -142,6 +142,23 @@ test('a paid bill that becomes a smaller one keeps what stood there, and the own
     .toEqual([`Bill 7 · now Rs. 100 · by ${by}`, `Bill 7 · now Rs. 90 · by ${by}`])
 })
 
+test.each([
+  ['voided', { status: 'void' }],
+  ['called a card sale', { payment_method: 'card' }],
+  ['moved to another drawer', { register_number: 'REG-2' }],
+  ['called a refund', { refund_original_sale_id: 7, is_refund: true }],
+])('a cash bill that is %s keeps what stood there', async (_name, data) => {
+  const { push, addProduct, stored } = await pushingShop()
+  const till = { status: 'completed', payment_method: 'cash', register_number: 'REG-1' }
+  const bill = sale(await addProduct(), 2, till)
+  await push([bill])
+  await push([{ ...bill, action: 'update', data: { ...till, customer_name: 'Asha' } }])
+  expect(await stored('sales')).toMatchObject([{ customer_name: 'Asha' }])
+  expect((await stored('sales'))[0]).not.toHaveProperty('original_bill_data')
+  await push([{ ...bill, action: 'update', data }])
+  expect(await stored('sales')).toMatchObject([{ is_edited_sale: true, original_bill_data: till }])
+})
+
 test('returns, held bills, expenses and what concerns the staff are told with their figures', async () => {
   const { push, addProduct, phone } = await shopWithPhone()
   const soap = await addProduct()

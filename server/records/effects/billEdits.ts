@@ -1,6 +1,7 @@
 import { isDeepStrictEqual } from 'node:util'
 import { readCents } from '../../../common/money'
 import type { ShopRecord } from '../../../common/records/kinds'
+import { isRefundReceipt, isReportableSale, splitPaymentAmount } from '../../../common/sale/classification'
 import { isReturnOf } from '../../../common/sale/returnValue'
 import { readStoredJson } from '../../../common/text/storedJson'
 import { type RecordRow, toRecord } from '../read'
@@ -39,15 +40,22 @@ export async function changeSale(
   return fields
 }
 
-/** Amounts and payments, however a device writes them. */
+/** What says how much lies in which drawer, however a device writes it. */
 const MONEY: Record<string, (value: unknown) => unknown> = {
   total_amount: readCents,
   paid_amount: readCents,
+  payment_method: method => splitPaymentAmount(method, 1),
+  cash_register_id: String,
+  register_number: String,
+  session_id: String,
   payments: list =>
     Array.isArray(list)
       ? list.map(one => `${Object(one).method} ${readCents(Object(one).amount)}`).sort()
       : list,
 }
+
+/** Whether the sums hold the bill, and on which side. */
+const placeInSums = (sale: Fields) => [isReportableSale({ ...sale, deleted_at: null }), isRefundReceipt(sale)]
 
 /**
  * Whoever changes what was paid leaves a trace, whatever his device says or leaves out: the bill keeps what stood there
@@ -59,10 +67,12 @@ async function formerBill(
   changes: Fields,
   personId: number,
 ): Promise<Fields> {
-  const isChanged = Object.entries(MONEY).some(
-    ([name, read]) =>
-      name in changes && name in sale && !isDeepStrictEqual(read(changes[name]), read(sale[name])),
-  )
+  const isChanged =
+    !isDeepStrictEqual(placeInSums({ ...sale, ...changes }), placeInSums(sale)) ||
+    Object.entries(MONEY).some(
+      ([name, read]) =>
+        name in changes && name in sale && !isDeepStrictEqual(read(changes[name]), read(sale[name])),
+    )
   const told = asObject(changes.original_bill_data)
   const earlier = asObject(sale.original_bill_data)
   const isTold = told !== undefined && told.edited_at !== earlier?.edited_at
@@ -84,7 +94,7 @@ async function formerBill(
 /** What a till keeps of a bill that it edits. */
 const SHOWN = [
   ...['sale_number', 'created_at', 'subtotal', 'discount_amount', 'tax_amount', 'payment_method', 'notes'],
-  ...['customer_id', 'customer_name'],
+  ...['customer_id', 'customer_name', 'status'],
 ]
 
 const pick = (fields: Fields, names: string[]): Fields =>
