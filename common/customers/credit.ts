@@ -55,7 +55,7 @@ function refundedShare(split: readonly Part[], totalCents: number): number {
 }
 
 /** How much of an amount these methods put on credit. */
-export function creditShareOf(method: unknown, cents: number): number {
+function creditShareOf(method: unknown, cents: number): number {
   const shares = Object.entries(splitPaymentAmount(method, toRupees(cents)))
   return creditIn(shares.map(([name, amount]) => [name, readCents(amount)]))
 }

@@ -1,4 +1,4 @@
-import { CREDIT_SALE, creditShareOf, isCreditMethod } from '../customers/credit'
+import { CREDIT_SALE, isCreditMethod } from '../customers/credit'
 import { readCents, sumOf, toCents, toRupees } from '../money'
 import { moveStock } from '../products/stock'
 import { isServerId } from '../records/ids'
@@ -127,58 +127,84 @@ export function returnedLineValue({ line, returned, quantity, discount }: Return
   return { grossCents, discountCents, valueCents: Math.min(grossCents - discountCents, soldCents), soldCents }
 }
 
+/** Cents by payment method. */
+type Shares = Readonly<Record<string, number>>
+
 /** What the lines of a bill come to, and what the customer really gave for them. */
 export interface BillWorth {
   linesCents: number
   paidCents: number
-  /** The part of `paidCents` that was only promised: on this bill, or on one whose goods were handed in on it. */
-  owedCents: number
+  /**
+   * By which methods `paidCents` was paid: on this bill, or on one whose goods were handed in on it. What stands under a
+   * credit sale was only promised.
+   */
+  paidBy: Shares
+}
+
+/** Below 0 for money that went out. */
+export const sharesOf = (method: unknown, cents: number): Shares =>
+  Object.fromEntries(
+    Object.entries(splitPaymentAmount(method, toRupees(cents))).map(([name, amount]) => [
+      name,
+      Math.sign(cents) * readCents(amount),
+    ]),
+  )
+
+const inRupees = (shares: Shares) =>
+  Object.fromEntries(Object.entries(shares).map(([name, cents]) => [name, toRupees(cents)]))
+
+/** Some more was paid out than had come in by one method: what is left then lies under the others. */
+function withinPaid(sums: Shares, paidCents: number): Shares {
+  const given = Object.entries(sums).filter(([, cents]) => cents > 0)
+  const credit = given.filter(([method]) => isCreditMethod(method))
+  const owedCents = Math.min(
+    paidCents,
+    sumOf(credit, ([, cents]) => cents),
+  )
+  const money = Object.fromEntries(given.filter(([method]) => !isCreditMethod(method)))
+  return { ...sharesOf(money, paidCents - owedCents), ...(owedCents > 0 && { [CREDIT_SALE]: owedCents }) }
 }
 
 /**
- * Goods that were handed in on this bill count at what had been paid for them. `originOf` gives the worth of the bill
- * they came from; where that is unknown they count as they stand.
+ * Goods that were handed in on this bill count at what had been paid for them. `originOf` gives the worth of the goods
+ * from which they came; where that is unknown they count as they stand.
  */
 export function billWorth(
   sale: StoredSale,
   lines: readonly StoredSaleLine[],
   originOf: (line: StoredSaleLine) => BillWorth | undefined = () => undefined,
 ): BillWorth {
+  const { payment_method } = sale
   const returns = lines.filter(isBillExchangeReturnLine)
   const handedIn = (line: StoredSaleLine) => Math.abs(lineValueCents(line))
-  const paidFor = (line: StoredSaleLine) => {
+  const sharesFor = (line: StoredSaleLine) => {
     const origin = originOf(line)
     return origin?.linesCents
-      ? partOf(origin.paidCents, origin.linesCents, 0, handedIn(line))
-      : handedIn(line)
-  }
-  const owedFor = (line: StoredSaleLine) => {
-    const { owedCents, linesCents } = originOf(line) ?? { owedCents: 0, linesCents: 0 }
-    return partOf(owedCents, linesCents, 0, handedIn(line))
+      ? sharesOf(inRupees(origin.paidBy), partOf(origin.paidCents, origin.linesCents, 0, handedIn(line)))
+      : sharesOf(payment_method, handedIn(line))
   }
   const subtotal = readCents(sale.subtotal) || sumOf(lines, lineValueCents)
   const total = readCents(sale.total_amount ?? sale.total)
-  const paidCents = Math.max(0, total + sumOf(returns, paidFor))
-  const owedCents = Math.sign(total) * creditShareOf(sale.payment_method, total) + sumOf(returns, owedFor)
+  const sums: Record<string, number> = {}
+  for (const shares of [sharesOf(payment_method, total), ...returns.map(sharesFor)])
+    for (const [method, cents] of Object.entries(shares)) sums[method] = (sums[method] ?? 0) + cents
+  const paidCents = Math.max(
+    0,
+    sumOf(Object.values(sums), cents => cents),
+  )
   return {
     linesCents: subtotal + sumOf(returns, handedIn),
     paidCents,
-    owedCents: Math.min(paidCents, Math.max(0, owedCents)),
+    paidBy: withinPaid(sums, paidCents),
   }
 }
 
-/**
- * By which methods a bill's money goes back: those that paid it. An exchange looks paid though its goods may still be
- * owed, and what was never paid in money never goes back in money.
- */
-export function payBackMethod({ payment_method }: StoredSale, { paidCents, owedCents }: BillWorth): unknown {
-  if (owedCents <= creditShareOf(payment_method, paidCents)) return payment_method
-  const shares = Object.entries(splitPaymentAmount(payment_method, toRupees(paidCents)))
-  const money = Object.fromEntries(shares.filter(([method]) => !isCreditMethod(method)))
-  return {
-    ...splitPaymentAmount(money, toRupees(paidCents - owedCents)),
-    [CREDIT_SALE]: toRupees(owedCents),
-  }
+/** By which methods a bill's money goes back: those that paid for its goods, also where they came by an exchange. */
+export function payBackMethod({ payment_method }: StoredSale, { paidCents, paidBy }: BillWorth): unknown {
+  const own = sharesOf(payment_method, paidCents)
+  const methods = Object.keys(paidBy)
+  if (methods.every(method => own[method] === paidBy[method])) return payment_method
+  return methods.length === 1 ? methods[0] : inRupees(paidBy)
 }
 
 /**

@@ -1,4 +1,6 @@
 import { readCents, toRupees } from '../../../common/money'
+import { readPaymentSplit } from '../../../common/sale/classification'
+import type { StoredSale } from '../../../common/sale/records'
 import type { SourceLine } from '../../../common/sale/sourceLine'
 import { firstText } from '../../../common/text/cleanText'
 import { readStoredList } from '../../../common/text/storedJson'
@@ -40,6 +42,10 @@ export type ExchangeToken = Partial<TableRow> & {
   amount: number
   /** What the goods really cost, after the discount on their whole bill: no more of it goes back. Some may be owed. */
   paid_amount: number
+  /** The same by payment method. Older tokens lack it. */
+  paid_by: Record<string, number> | null
+  /** The customers on the bills that `paid_by` has on credit. */
+  debtors: StoredSale[]
   status: 'pending' | 'completed' | 'cancelled'
   new_bill_number: string | null
 }
@@ -54,6 +60,8 @@ export function toExchangeToken(row: TableRow): ExchangeToken {
     products: readStoredList<ExchangeTokenLine>(row.products),
     amount: toRupees(readCents(row.amount ?? row.exchange_value)),
     paid_amount: toRupees(readCents(row.paid_amount ?? row.amount ?? row.exchange_value)),
+    paid_by: row.paid_by ? { ...readPaymentSplit(row.paid_by) } : null,
+    debtors: readStoredList<StoredSale>(row.debtors),
     status: status === 'completed' || status === 'cancelled' ? status : 'pending',
     new_bill_number: firstText(row.new_bill_number) || null,
   }

@@ -102,7 +102,7 @@ async function planRefund(
   const ofBill = { business_id, branch_id, ...linkToBill(bill) }
   const method = payBackMethod(sale, bill.worth) || 'cash'
   const payer = requireOneDebtor(
-    [bill],
+    bill.creditBills,
     'Different customers owe for the goods of this bill, so they can only be exchanged for other goods.',
   )
   const facts = {

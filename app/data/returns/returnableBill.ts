@@ -1,4 +1,5 @@
 import { creditCentsOf } from '../../../common/customers/credit'
+import { readCents } from '../../../common/money'
 import { isServerId } from '../../../common/records/ids'
 import { Refusal } from '../../../common/refusal'
 import { readReturnedProducts } from '../../../common/sale/exchangeLines'
@@ -10,6 +11,7 @@ import {
   isBillExchangeReturnLine,
   type ReturnableLine,
   returnedQuantities,
+  sharesOf,
 } from '../../../common/sale/returnValue'
 import { plainText } from '../../../common/text/cleanText'
 import { getCurrentUserContext } from '../../auth/scope'
@@ -24,6 +26,7 @@ import { dedupeMergeSaleItemRows, linesOfSale } from '../sales/mergeSaleLines'
 import { newestSales } from '../sales/newestSales'
 import { byPosition } from '../sales/saleLines'
 import { SALE_LINE_TABLES, SALE_TABLES, type SaleLineRow, type SaleRow } from '../sales/storedSales'
+import { type ExchangeToken, toExchangeToken } from './exchangeTokens'
 
 type Source = Pick<WriteTransaction, 'getAllByIndex'>
 
@@ -63,11 +66,10 @@ export async function readReturnableBill(
   }
 }
 
-/** The bill that names whose debt goods come off. One refund cannot stand on two accounts. */
-export function requireOneDebtor(bills: readonly ReturnableBill[], refusal: string): StoredSale | undefined {
-  const named = bills.flatMap(({ sale, creditBills }) => (creditBills.length > 0 ? creditBills : [sale]))
+/** Of several bills on credit the one that names whose debt goods come off. One refund cannot stand on two accounts. */
+export function requireOneDebtor(bills: readonly StoredSale[], refusal: string): StoredSale | undefined {
   const accounts = new Map(
-    named.map(sale => {
+    bills.map(sale => {
       const { employee_id, customer_local_id, customer_id, customer_phone } = sale
       const customer = customer_local_id || customer_id || customer_phone
       return [employee_id ? `employee ${employee_id}` : String(customer), sale]
@@ -118,6 +120,10 @@ function readerOf(source: Source, shop: Shop) {
       const numbers = saleNumberLookupKeys(sale.sale_number)
       return newestSales(await read<SaleRow>(SALE_TABLES, 'table_sale_number', numbers))[0] ?? null
     },
+    async findToken(id: unknown) {
+      const [row] = id ? await read(['exchange_tokens', 'exchange_token'], 'table_token_id', [id]) : []
+      return row && toExchangeToken(row)
+    },
     async partsOf<Row extends RowOf<object> = TableRow>(sale: StoredSale, tables: readonly string[]) {
       const found = await Promise.all([
         read<Row>(tables, 'table_sale_id', [serverIdOf(sale) || null]),
@@ -150,6 +156,13 @@ async function readEarlierReturns(reader: Reader, sale: StoredSale): Promise<Ear
   ]
 }
 
+/** A token says itself what was paid for its goods: their bill need not be on this device. */
+function worthOfToken({ amount, paid_amount, paid_by, debtors }: ExchangeToken) {
+  const paidCents = readCents(paid_amount)
+  const worth = { linesCents: readCents(amount), paidCents, paidBy: sharesOf(paid_by, paidCents) }
+  return { worth, creditBills: debtors }
+}
+
 /** Goods may have been exchanged several times; `later` are the bills that led here. */
 async function readWorth(
   reader: Reader,
@@ -159,16 +172,26 @@ async function readWorth(
 ): Promise<Pick<ReturnableBill, 'worth' | 'creditBills'>> {
   const origins = new Map<unknown, Awaited<ReturnType<typeof readWorth>>>()
   const seen = [...later, sale.pk]
-  for (const number of new Set(
-    lines.filter(isBillExchangeReturnLine).map(line => line.exchange_original_bill),
+  for (const { exchange_token_id: id, exchange_original_bill: number } of lines.filter(
+    isBillExchangeReturnLine,
   )) {
+    if (origins.has(id ?? number)) continue
+    const token = await reader.findToken(id)
+    if (token?.paid_by) {
+      origins.set(id, worthOfToken(token))
+      continue
+    }
     const origin = await reader.findSale({ sale_number: String(number ?? '') })
     if (!origin || seen.includes(origin.pk)) continue
-    origins.set(number, await readWorth(reader, origin, await readLines(reader, origin), seen))
+    origins.set(id ?? number, await readWorth(reader, origin, await readLines(reader, origin), seen))
   }
   const earlier = [...origins.values()].flatMap(origin => origin.creditBills)
   return {
-    worth: billWorth(sale, lines, line => origins.get(line.exchange_original_bill)?.worth),
+    worth: billWorth(
+      sale,
+      lines,
+      line => origins.get(line.exchange_token_id ?? line.exchange_original_bill)?.worth,
+    ),
     creditBills: creditCentsOf(sale) > 0 ? [sale, ...earlier] : earlier,
   }
 }

@@ -13,6 +13,7 @@ import { getLocalSaleById } from '../../data/sales/saleLines'
 import { emitAppEvent } from '../../foundation/events'
 import { contents, row } from '../../storage/commits/testing'
 import { bulkUpsert } from '../../storage/database/bulk'
+import { deleteByPk } from '../../storage/reads/queries'
 import { withoutOfflineDB } from '../../storage/testing'
 import { computeBillTotals, putOnTop } from '../cart/bill'
 import { type CartLine, lineAtDiscount, lineAtQuantity } from '../cart/line'
@@ -307,6 +308,44 @@ test('what was exchanged for goods on credit is paid back in money only as far a
   expect(await refund).toMatchObject({ total_amount: -300, change_amount: 60 })
   expect(await getCustomerDue({ id: 5 })).toBe(0)
 })
+
+test.each(['card', 'gift_voucher'])(
+  'what was paid by %s leaves no drawer after an exchange',
+  async paidBy => {
+    // An even exchange, whose own payment was nothing in cash.
+    const exchange = async (quantity: number) => {
+      const sale = await pay(tillWith(soaps(4)), 'card')
+      const stored = (await contents()).tables.find(
+        one => one.table === 'sales' && one.local_id === sale.local_id,
+      )
+      if (stored) await bulkUpsert('tables', [{ ...stored, payment_method: paidBy }])
+      const choices = sale.items.map(line => ({ line, quantity: 4, returned: 0 }))
+      const token = await generateExchangeToken({ local_id: crypto.randomUUID(), sale, choices })
+      // The token says what was paid: other tills may not have its bill.
+      for (const { pk } of (await contents()).tables.filter(one => one.local_id === sale.local_id))
+        await deleteByPk('tables', pk)
+      const till = tillWith(soaps(quantity))
+      await applyExchangeToken(till, token)
+      return { till, sale: await pay(till) }
+    }
+    const { sale } = await exchange(4)
+    expect(sale.total_amount).toBe(0)
+    const choices = sale.items
+      .filter(line => !line.is_exchange)
+      .map(line => ({ line, quantity: 4, returned: 0 }))
+    const { id } = await processRefund({ local_id: crypto.randomUUID(), sale, choices })
+    expect(await getLocalSaleById(`${id}-receipt`)).toMatchObject({
+      total_amount: -400,
+      payment_method: paidBy,
+    })
+
+    const rest = await exchange(1)
+    expect(rest.sale).toMatchObject({ total_amount: -300, payment_method: paidBy, change_amount: 0 })
+    expect(offerOf(rest.till)?.toHandBack).toMatch(
+      /^Give back to the customer: Rs. 300 by (Card|gift voucher)/,
+    )
+  },
+)
 
 test('a bill from the office lies over the dialog that opens the till, but goods of it come back only after that', () => {
   const till = tillWith()

@@ -1,5 +1,5 @@
 import { CREDIT_SALE } from '../../../common/customers/credit'
-import { formatRupeesCompact, readCents, toCents, toRupees } from '../../../common/money'
+import { formatRupeesCompact, readCents, sumOf, toCents, toRupees } from '../../../common/money'
 import { Refusal } from '../../../common/refusal'
 import { isExchangeReturn } from '../../../common/sale/lineKinds'
 import { applyPayments, GIFT_VOUCHER, isCashPayment } from '../../../common/sale/payments'
@@ -12,7 +12,7 @@ import { checkPosActionAllowed } from '../approvals/approval'
 import { checkBeforeSale } from '../bills/checkBeforeSale'
 import { type Bill, computeBillTotals } from '../cart/bill'
 import { ensureCartDiscountsPreApproved } from '../cart/discounts'
-import { tellWhatToHandBack } from '../cart/handBack'
+import { describeWays, tellWhatToHandBack } from '../cart/handBack'
 import { recordCustomerAccountPayment } from '../customer/accountPayment'
 import { prepareCreditSale } from '../customer/creditSale'
 import { takeCustomerWait } from '../customer/waiting'
@@ -125,26 +125,30 @@ async function takePayment(
 }
 
 /**
- * A token is worth more than the new goods. In cash the rest is change; any other method books it as given back. What
- * was bought on credit is booked on its debtor's account.
+ * A token is worth more than the new goods. In cash the rest is change; any other method books it as given back. Only
+ * what was paid in cash leaves the drawer, and what was bought on credit is booked on its debtor's account.
  */
 async function payOut(till: Till, tender: Tender, restCents: number, ports: SalePorts): Promise<void> {
   const { bill } = till.getState()
-  const rest = await splitTokenRest(bill, restCents)
-  const { moneyCents, owedCents, debtor } = rest
-  if (bill.lines.every(isExchangeReturn) && !(await mayRefund(till, tender, rest))) return
   const method = tender.method.method_code
-  const back = method === 'cash' ? 0 : toRupees(moneyCents)
-  const money = { method, amount: 0 - back, amount_applied: 0 - toRupees(moneyCents) }
-  const credit = { method: CREDIT_SALE, amount: 0 - toRupees(owedCents) }
-  const payments = owedCents > 0 ? [money, credit] : [money]
+  const rest = await splitTokenRest(bill, restCents, method)
+  const { money, owedCents, debtor } = rest
+  if (bill.lines.every(isExchangeReturn) && !(await mayRefund(till, rest))) return
+  const ways = new Map(owedCents > 0 ? [...money, [CREDIT_SALE, owedCents]] : money)
+  if (ways.size === 0) ways.set(method, 0)
+  const payments = [...ways].map(([method, cents]) => {
+    const applied = 0 - toRupees(cents)
+    return { method, amount: method === 'cash' ? 0 : applied, amount_applied: applied }
+  })
   // The discount with which the returned goods were sold goes back as well.
-  const discountCents = bill.discountCents + moneyCents + owedCents - restCents
+  const discountCents = bill.discountCents + sumOf([...ways.values()], cents => cents) - restCents
   const sold = { ...bill, discountCents, customer: debtor ?? bill.customer }
   clearSearch(till, tender.typed)
   if (!(await completeSale(till, payments, tender.withReceipt, ports, sold))) return
   if (owedCents > 0) showTillToast(describeOwed(rest), 8000)
-  tellInOffer(till, [...bill.partialPayments, { method, amount: back }], bill)
+  const others = [...money].filter(([method]) => method !== 'cash')
+  const back = others.map(([method, cents]) => ({ method, amount: toRupees(cents) }))
+  tellInOffer(till, [...bill.partialPayments, ...back], bill)
 }
 
 /** The dialog after the payment lies over every other message. */
@@ -157,14 +161,15 @@ const describeOwed = ({ owedCents, debtor }: TokenRest) =>
   `${formatRupeesCompact(toRupees(owedCents))} was bought on credit and comes off what ${debtor?.customer_name || 'the customer'} owes.`
 
 /** Without new goods a token is nothing but a refund. */
-async function mayRefund(till: Till, { method }: Tender, rest: TokenRest): Promise<boolean> {
+async function mayRefund(till: Till, rest: TokenRest): Promise<boolean> {
   if (!(await checkPosActionAllowed(till, 'refund'))) {
     showTillFault('Refund requires approval')
     return false
   }
+  const ways = describeWays(till, rest.money)
   const text = 'No new goods are on this bill, so the customer gets back what was paid for the returned ones.'
   return confirmDialog({
-    title: `Refund ${formatRupeesCompact(toRupees(rest.moneyCents))} by ${method.method_name}?`,
+    title: `Refund ${ways || formatRupeesCompact(0)}?`,
     text: rest.owedCents > 0 ? `${text} ${describeOwed(rest)}` : text,
     confirm: 'Refund',
     danger: true,

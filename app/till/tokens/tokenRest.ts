@@ -1,7 +1,8 @@
-import { creditShareOf } from '../../../common/customers/credit'
+import { isCreditMethod } from '../../../common/customers/credit'
 import { readCents, sumOf } from '../../../common/money'
 import { Refusal } from '../../../common/refusal'
-import { partOf, payBackMethod } from '../../../common/sale/returnValue'
+import { normalizePaymentMethod } from '../../../common/sale/classification'
+import { partOf, payBackMethod, sharesOf } from '../../../common/sale/returnValue'
 import { type ExchangeToken, getExchangeTokenByTokenId } from '../../data/returns/exchangeTokens'
 import { readReturnableBill, requireOneDebtor } from '../../data/returns/returnableBill'
 import { findSaleRowByAnyId } from '../../data/sales/findSale'
@@ -10,42 +11,52 @@ import type { Bill, BillCustomer } from '../cart/bill'
 
 /** What goes back of tokens that are worth more than the new goods. */
 export interface TokenRest {
-  moneyCents: number
+  /** In cents by payment method. */
+  money: ReadonlyMap<string, number>
   /** Was never paid, so it comes off what the debtor owes. */
   owedCents: number
   debtor: BillCustomer | null
 }
 
-/** Against goods a token counts in full. What they leave of it goes back as a refund of its goods would. */
-export async function splitTokenRest({ lines }: Bill, restCents: number): Promise<TokenRest> {
+/**
+ * Against goods a token counts in full. What they leave of it goes back as a refund of its goods would: what was paid in
+ * cash by the method that is `asked` for, everything else the way it came.
+ */
+export async function splitTokenRest({ lines }: Bill, restCents: number, asked: string): Promise<TokenRest> {
   const ids = new Set(lines.flatMap(line => line.exchange_token_id ?? []))
   const tokens = (await Promise.all([...ids].map(getExchangeTokenByTokenId))).filter(token => token !== null)
   const worth = sumOf(tokens, token => readCents(token.amount))
   const paid = sumOf(tokens, token => readCents(token.paid_amount))
   const cents = paid < worth ? partOf(paid, worth, 0, restCents) : restCents
 
-  const debts = (await Promise.all(tokens.map(readDebt))).filter(debt => debt.cents > 0)
+  const origins = await Promise.all(tokens.map(readOrigin))
+  const shares: Record<string, number> = {}
+  for (const { paidBy } of origins)
+    for (const [method, share] of Object.entries(paidBy)) shares[method] = (shares[method] ?? 0) + share
+  const money = new Map<string, number>()
+  let owedCents = 0
+  for (const [method, share] of Object.entries(sharesOf(shares, cents))) {
+    const way = method === 'cash' || method === normalizePaymentMethod(asked) ? asked : method
+    if (isCreditMethod(method)) owedCents += share
+    else money.set(way, (money.get(way) ?? 0) + share)
+  }
   const debtor = requireOneDebtor(
-    debts.map(debt => debt.bill),
+    origins.flatMap(({ debtors }) => debtors),
     'What is left is for goods that different customers bought on credit. Use one token at a time, or add goods.',
   )
-  const owedCents = partOf(
-    sumOf(debts, debt => debt.cents),
-    paid,
-    0,
-    cents,
-  )
-  return { moneyCents: cents - owedCents, owedCents, debtor: debtor ? customerOf(debtor) : null }
+  return { money, owedCents, debtor: debtor ? customerOf(debtor) : null }
 }
 
-/** How much of a token's goods was bought on credit, and the bill they came from. */
-async function readDebt({ local_sale_id, sale_id, paid_amount, original_bill_number }: ExchangeToken) {
+/** By which methods a token's goods were paid, and who owes what of it was on credit. */
+async function readOrigin(token: ExchangeToken) {
+  const { local_sale_id, sale_id, original_bill_number, paid_by, debtors } = token
+  const paidCents = readCents(token.paid_amount)
+  if (paid_by) return { paidBy: sharesOf(paid_by, paidCents), debtors }
   const sale = await findSaleRowByAnyId(local_sale_id ?? sale_id)
   const bill = sale && (await readReturnableBill(sale))
   if (!bill)
     throw new Refusal(
       `Bill ${original_bill_number} of this token is not on this device. Sync, then pay again.`,
     )
-  const cents = creditShareOf(payBackMethod(bill.sale, bill.worth), readCents(paid_amount))
-  return { cents, bill }
+  return { paidBy: sharesOf(payBackMethod(bill.sale, bill.worth), paidCents), debtors: bill.creditBills }
 }
