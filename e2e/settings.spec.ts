@@ -75,7 +75,7 @@ test('in the middle of a bill the shopkeeper adds a key, moves others and gives 
 
   await button('Settings').click()
   await tab('Receipt Settings')
-  await dialog.getByPlaceholder('Business Name').fill('Perera & Daughters')
+  await dialog.getByLabel('Business Name', { exact: true }).fill('Perera & Daughters')
   const choosing = page.waitForEvent('filechooser')
   await button('Upload Logo').click()
   await (await choosing).setFiles(logoFile())

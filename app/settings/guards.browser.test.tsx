@@ -38,7 +38,7 @@ beforeEach(async () => {
 })
 
 test('a receipt template is saved only after it was read, and only for its own business', async () => {
-  const name = page.getByPlaceholder('Business Name')
+  const name = page.getByLabelText('Business Name', { exact: true })
   show(<ReceiptSettingsPanel />)
   await expect.element(page.getByRole('alert')).toHaveTextContent('could not be read')
   await expect.element(button('Save Receipt Settings')).toBeDisabled()
@@ -62,6 +62,26 @@ test('a receipt template is saved only after it was read, and only for its own b
   await expect.element(page.getByRole('alert')).toHaveTextContent('Failed to save receipt settings: Not now')
   expect(sent).toMatchObject({ business_name: 'Silva', paper_width: 58, logo_data: { data: [128] } })
   expect(Object.keys(sent)).toHaveLength(35)
+})
+
+test('the first save of the receipt form puts nothing on the receipts that nobody has written', async () => {
+  const branch = { branch_name: 'Kandy', address: '5 Hill Street', phone: '081 222 3333' }
+  await fill({
+    tables: [row('businesses', 1, { business_name: 'Perera Stores' }), row('branches', 10, branch)],
+  })
+  let sent: object = {}
+  server.routes['receipt-settings'] = ({ body }) => {
+    sent = body
+    return { body: { settings: { show_item_code: false } } }
+  }
+  show(<ReceiptSettingsPanel />)
+  await page.getByLabelText('Item Code').click()
+  await expect.element(page.getByPlaceholder('Perera Stores')).toHaveValue('')
+  await expect.element(page.getByPlaceholder('5 Hill Street')).toHaveValue('')
+  await button('Save Receipt Settings').click()
+  await expect
+    .poll(() => sent)
+    .toMatchObject({ show_item_code: true, business_name: '', business_address: '', business_phone: '' })
 })
 
 test('a key that was typed for one branch is gone in the next', async () => {

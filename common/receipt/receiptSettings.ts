@@ -60,7 +60,10 @@ export interface ReceiptSettings extends Record<(typeof SWITCHES)[number], boole
   use_a4_receipt: boolean
 }
 
-/** What the form of a new template proposes. */
+/** Under the receipts of a shop that has written nothing there. */
+export const USUAL_FOOTER = 'Thank You! Please come again.'
+
+/** What a shop can take over in one press. */
 export const defaultReceiptFooter = (shopName: string) =>
   `Exchange within 3 days with receipt.\nNo cash refunds.\nThank you for shopping at ${shopName}`
 

@@ -7,7 +7,7 @@ import { formatBusinessDateYmd } from '../time/time'
 import { toReceiptItem } from './items'
 import { creditOf, paidAtRegister, paymentRows } from './payments'
 import type { ReceiptExchangeDetail, ReceiptPayload } from './receiptPayload'
-import type { ReceiptSettings } from './receiptSettings'
+import { type ReceiptSettings, USUAL_FOOTER } from './receiptSettings'
 import { receiptTotals } from './totals'
 
 export type SaleWithLines = StoredSale & { items: readonly StoredSaleLine[] }
@@ -18,7 +18,7 @@ type Texts<Names extends string> = { [name in Names]?: string | null }
 interface ReceiptShop {
   settings: ReceiptSettings
   business?: Texts<'business_name' | 'address' | 'phone' | 'email' | 'timezone'>
-  branch?: Texts<'branch_name'>
+  branch?: Texts<'branch_name' | 'address' | 'phone'>
 }
 
 /** What the sale only refers to. */
@@ -46,8 +46,8 @@ export function toReceipt(
   const atRegister = hasCredit ? paidAtRegister(payments) : paid
   return {
     businessName: settings.business_name || business?.business_name || 'Store',
-    businessAddress: firstText(settings.business_address, business?.address),
-    businessPhone: firstText(settings.business_phone, business?.phone),
+    businessAddress: firstText(settings.business_address, branch?.address, business?.address),
+    businessPhone: firstText(settings.business_phone, branch?.phone, business?.phone),
     businessEmail: firstText(settings.business_email, business?.email),
     businessTax: settings.business_tax_number,
     branchName: firstText(settings.branch_name, branch?.branch_name),
@@ -63,7 +63,7 @@ export function toReceipt(
     paidAtRegister: atRegister,
     onAccountCredit: hasCredit ? credit : 0,
     change: toRupees(readCents(sale.change_amount)),
-    footer: settings.footer_message || 'Thank You! Please come again.',
+    footer: settings.footer_message || USUAL_FOOTER,
     customerDueBefore: readNumber(sale.customer_due_before),
     customerCreditAdded: credit,
     ...people,

@@ -39,7 +39,7 @@ test('whoever has the receipt sees the bill, and nothing of what the shop keeps 
     footer_message: 'Come again',
   })
   await server.database.query(
-    `update branches set data = data || '{"social_media_links": {"facebook": "javascript:alert(1)", "whatsapp": "077 123 4567"}}'
+    `update branches set data = data || '{"address": "5 Hill Street", "social_media_links": {"facebook": "javascript:alert(1)", "whatsapp": "077 123 4567"}}'
       where business_id = $1`,
     [businessId],
   )
@@ -54,6 +54,7 @@ test('whoever has the receipt sees the bill, and nothing of what the shop keeps 
     'Asha &lt;b&gt;',
     'Rs. 300.00',
     'Come again',
+    '5 Hill Street',
     'wa.me/94771234567"',
   ])
     expect(page.body).toContain(shown)

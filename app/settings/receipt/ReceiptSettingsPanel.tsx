@@ -1,3 +1,4 @@
+import { defaultReceiptFooter } from '../../../common/receipt/receiptSettings'
 import { Refusal } from '../../../common/refusal'
 import { authService } from '../../auth/authService'
 import { usePermissions } from '../../auth/permissions'
@@ -67,7 +68,7 @@ async function startAnew(): Promise<void> {
   location.assign(`${location.pathname}?update=${Date.now()}`)
 }
 
-function TemplateForm({ template, branch, businessId, isCurrent }: LoadedTemplate) {
+function TemplateForm({ template, usual, businessId, isCurrent }: LoadedTemplate) {
   const { isOwnerOrAdmin, loading } = usePermissions()
   const form = useForm({ initial: template, save: values => saveReceiptSettings(values, businessId) })
   return (
@@ -78,9 +79,17 @@ function TemplateForm({ template, branch, businessId, isCurrent }: LoadedTemplat
       {!loading && !isOwnerOrAdmin && (
         <p className="text-muted text-sm">Only the owner or an admin can change the receipt.</p>
       )}
-      <TemplateFields form={form} shopName={branch.shopName} />
+      <TemplateFields form={form} usual={usual} />
       <div className="grid justify-items-start gap-1.5 border-t border-line pt-3.5">
-        <Button variant="quiet" onClick={() => form.set(toTemplate(null, branch))}>
+        <Button
+          variant="quiet"
+          onClick={() =>
+            form.set({
+              ...toTemplate(null),
+              footer_message: defaultReceiptFooter(usual.business_name),
+            })
+          }
+        >
           <Icon of={undo} size={16} />
           Apply branch defaults
         </Button>

@@ -1,4 +1,4 @@
-import { defaultReceiptFooter } from '../../../common/receipt/receiptSettings'
+import { USUAL_FOOTER } from '../../../common/receipt/receiptSettings'
 import { getPublicOrigin, WHO_SETS_IT } from '../../foundation/publicAddress'
 import { isWindowsDeviceApp } from '../../foundation/shells/nativeDevice'
 import { Choice } from '../../ui/controls/Choice'
@@ -10,7 +10,7 @@ import { TextField } from '../../ui/form/TextField'
 import type { Form } from '../../ui/form/useForm'
 import { Group } from '../Group'
 import { LogoFields } from './LogoFields'
-import type { Template } from './template'
+import type { Template, UsualTexts } from './template'
 
 const ROLLS = [
   [58, '58 mm', 'Narrow roll'],
@@ -48,7 +48,7 @@ function sizeLetter(qrSize: number): string {
   return qrSize <= 8 ? 'L' : 'XL'
 }
 
-export function TemplateFields({ form, shopName }: { form: Form<Template>; shopName: string }) {
+export function TemplateFields({ form, usual }: { form: Form<Template>; usual: UsualTexts }) {
   const { values } = form
   const rolls = ROLLS.map(([value, name, help]) => ({
     value,
@@ -71,8 +71,13 @@ export function TemplateFields({ form, shopName }: { form: Form<Template>; shopN
       )}
       <LogoFields form={form} />
       <Group title="Business Information">
-        {BUSINESS_LINES.map(([shown, label, name, placeholder]) => {
-          const field = { hideLabel: true, label: placeholder, placeholder, ...form.field(name) }
+        {BUSINESS_LINES.map(([shown, label, name, title]) => {
+          const field = {
+            hideLabel: true,
+            label: title,
+            placeholder: usual[name] || title,
+            ...form.field(name),
+          }
           return (
             <div
               key={name}
@@ -117,7 +122,7 @@ export function TemplateFields({ form, shopName }: { form: Form<Template>; shopN
           <TextArea
             hideLabel
             label="Footer Message"
-            placeholder={defaultReceiptFooter(shopName).replaceAll('\n', ' ')}
+            placeholder={USUAL_FOOTER}
             {...form.field('footer_message')}
           />
         )}

@@ -10,11 +10,11 @@ import {
   fetchBusinessReceiptSettings,
   getBusinessReceiptSettings,
 } from '../../printing/receipts/template/businessReceiptSettings'
-import { type BranchDefaults, type Template, toTemplate } from './template'
+import { type Template, toTemplate, type UsualTexts } from './template'
 
 export interface LoadedTemplate {
   template: Template
-  branch: BranchDefaults
+  usual: UsualTexts
   businessId: number | null
   /** The server has answered. Whatever else is saved might replace a template that this device has never seen. */
   isCurrent: boolean
@@ -22,16 +22,13 @@ export interface LoadedTemplate {
 
 export async function loadReceiptSettings(): Promise<LoadedTemplate> {
   const user = await authService.getUser()
-  const [answer, branch] = await Promise.all([
-    fetchBusinessReceiptSettings(),
-    loadBranchReceiptDefaults(user),
-  ])
+  const [answer, usual] = await Promise.all([fetchBusinessReceiptSettings(), loadUsualTexts(user)])
   const stored =
     answer?.template ??
     (await getBusinessReceiptSettings({ preferCache: true })) ??
     (await ofDefaultPrinter(user))
   const businessId = user?.business_id ?? null
-  return { template: toTemplate(stored, branch), branch, businessId, isCurrent: answer !== null }
+  return { template: toTemplate(stored), usual, businessId, isCurrent: answer !== null }
 }
 
 /** Before a business had one template, each printer had its own. */
@@ -40,15 +37,16 @@ async function ofDefaultPrinter(user: SessionUser | null): Promise<StoredReceipt
   return readTemplate(printers.find(({ is_default }) => isSet(is_default))?.receipt_settings)
 }
 
-async function loadBranchReceiptDefaults(user: SessionUser | null): Promise<BranchDefaults> {
+async function loadUsualTexts(user: SessionUser | null): Promise<UsualTexts> {
   const answer = user?.branch_id ? await businessBranchService.getBranch(user.branch_id) : null
   const branch = answer?.success ? answer.data : null
   const business = (await localBusinesses()).find(({ id }) => id === user?.business_id)
-  const name = firstText(branch?.branch_name, user?.branch_name)
   return {
-    name,
-    address: firstText(branch?.address),
-    phone: firstText(branch?.phone),
-    shopName: firstText(business?.business_name, name),
+    business_name: firstText(business?.business_name),
+    business_address: firstText(branch?.address, business?.address),
+    business_phone: firstText(branch?.phone, business?.phone),
+    business_email: firstText(business?.email),
+    business_tax_number: '',
+    branch_name: firstText(branch?.branch_name, user?.branch_name),
   }
 }

@@ -1,6 +1,5 @@
 import type { PaperWidth } from '../../../common/receipt/paper'
 import {
-  defaultReceiptFooter,
   normalizeReceiptSettings,
   type ReceiptSettings,
   type StoredReceiptSettings,
@@ -11,15 +10,18 @@ import type { Logo } from './logo'
 /** The template as its form holds and saves it: a logo that is switched off is still there. */
 export type Template = Omit<ReceiptSettings, keyof Logo | 'paper_width'> & Logo & { paper_width: PaperWidth }
 
-/** What stands on a receipt where nobody has written anything else. */
-export interface BranchDefaults {
-  name: string
-  address: string
-  phone: string
-  shopName: string
-}
+/** What receipts of this branch say where nobody has written anything else. It is not stored: other branches say theirs. */
+export type UsualTexts = Record<
+  | 'business_name'
+  | 'business_address'
+  | 'business_phone'
+  | 'business_email'
+  | 'business_tax_number'
+  | 'branch_name',
+  string
+>
 
-export function toTemplate(stored: StoredReceiptSettings | null, branch: BranchDefaults): Template {
+export function toTemplate(stored: StoredReceiptSettings | null): Template {
   const read = normalizeReceiptSettings({
     ...stored,
     logo_print_width: Number(stored?.logo_print_width) || null,
@@ -27,10 +29,6 @@ export function toTemplate(stored: StoredReceiptSettings | null, branch: BranchD
   })
   return {
     ...read,
-    business_name: read.business_name || branch.name,
-    business_address: read.business_address || branch.address,
-    business_phone: read.business_phone || branch.phone,
-    footer_message: read.footer_message || defaultReceiptFooter(branch.shopName),
     logo_data: stored?.logo_data ?? null,
     logo_preview: firstText(stored?.logo_preview) || null,
     logo_original_dataurl: firstText(stored?.logo_original_dataurl) || null,
