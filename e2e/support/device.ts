@@ -33,7 +33,9 @@ export class Device {
 
   private constructor(
     readonly network: Network,
-    private readonly port: number,
+    /** The server's port as this device reaches it, through its own network. */
+    readonly port: number,
+    readonly isNew: boolean,
     private readonly profile: string,
     private readonly kind: keyof typeof SCREENS,
     private clockAheadInMs: number,
@@ -62,6 +64,7 @@ export class Device {
     const device = new Device(
       network,
       await network.open(),
+      isNew,
       profile,
       kind,
       clockAheadInMs,

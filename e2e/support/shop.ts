@@ -1,16 +1,15 @@
 import type { Device } from './device'
+import { beginSignedIn, foundShop, type NewShop } from './session'
 import { codeSentTo, expect, newPhone } from './test'
 
-export interface NewShop {
-  username: string
-  password: string
-  business: string
-  branch: string
-}
+export type { NewShop }
 
 const field = (device: Device, label: string) => device.page.getByLabel(label, { exact: true })
 
-/** From the sign-in screen to the home page, as a new shopkeeper goes it. */
+/**
+ * A new shop, and this device at its home page. On a new device it is opened on the screens, as a shopkeeper goes them.
+ * Elsewhere it is what a journey begins with, and three starts of the application would cost more than most journeys.
+ */
 export async function openShop(device: Device, named: Partial<NewShop> = {}): Promise<NewShop> {
   const phone = newPhone()
   const shop = {
@@ -20,6 +19,17 @@ export async function openShop(device: Device, named: Partial<NewShop> = {}): Pr
     branch: 'Kandy',
     ...named,
   }
+  if (device.isNew) await openOnScreens(device, shop, phone)
+  else {
+    await foundShop(device.port, shop, phone)
+    await signIn(device, shop)
+  }
+  await expect(device.page.getByRole('banner').getByRole('button', { name: shop.branch })).toBeVisible()
+  await awaitOfflineCopy(device)
+  return shop
+}
+
+async function openOnScreens(device: Device, shop: NewShop, phone: string): Promise<void> {
   const { page } = device
   await register(device, shop, phone)
   await field(device, 'Business Name *').fill(shop.business)
@@ -27,9 +37,6 @@ export async function openShop(device: Device, named: Partial<NewShop> = {}): Pr
   await page.getByRole('button', { name: 'Continue to Branch Setup' }).click()
   await field(device, 'Branch Name *').fill(shop.branch)
   await page.getByRole('button', { name: 'Finish Setup' }).click()
-  await expect(page.getByRole('banner').getByRole('button', { name: shop.branch })).toBeVisible()
-  await awaitOfflineCopy(device)
-  return shop
 }
 
 /** A shop loses its network hours after its first start, a journey within seconds. The shells keep no such copy. */
@@ -55,7 +62,13 @@ export async function register(device: Device, shop: NewShop, phone = newPhone()
   await page.getByRole('button', { name: /create account/i }).click()
 }
 
-export async function signIn(device: Device, { username, password }: NewShop): Promise<void> {
+/** A device that shows nothing yet begins signed in. Any other one gets there by its sign-in screen. */
+export async function signIn(device: Device, shop: NewShop): Promise<void> {
+  const { username, password } = shop
+  if (device.page.url() === 'about:blank') {
+    await beginSignedIn(device, shop)
+    return awaitOfflineCopy(device)
+  }
   await device.page.goto('/app/')
   await field(device, 'Username or Email').fill(username)
   await field(device, 'Password').fill(password)

@@ -1,5 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { Device } from './device'
+import { askServer } from './session'
 import { type NewShop, signIn } from './shop'
 import { expect } from './test'
 import { randomFrom, type Truth, Worker } from './trade'
@@ -82,20 +83,18 @@ export class Traveller {
 const homeOf = ({ page }: Device) => page.getByRole('button', { name: 'Open menu' })
 
 async function openOtherBusiness({ username, password }: NewShop, port: number): Promise<void> {
-  const ask = async (path: string, body: object, token = '') => {
-    const headers = { 'content-type': 'application/json', authorization: `Bearer ${token}` }
-    const address = `http://127.0.0.1:${port}/api/v1/${path}`
-    const answer = await fetch(address, { method: 'POST', headers, body: JSON.stringify(body) })
-    if (!answer.ok) throw new Error(await answer.text())
-    return answer.json()
-  }
-  const { access_token } = await ask('auth/login', { username, password })
+  const { access_token } = await askServer(port, 'auth/login', { username, password })
   const form = {
     email: 'tea@example.lk',
     phone: '+94771234567',
     country: 'Sri Lanka',
     timezone: 'Asia/Colombo',
   }
-  const { data } = await ask('branches/businesses', { ...form, business_name: 'Ella Tea' }, access_token)
-  await ask('branches/branches', { business_id: data.id, branch_name: FAR_BRANCH }, access_token)
+  const { data } = await askServer(
+    port,
+    'branches/businesses',
+    { ...form, business_name: 'Ella Tea' },
+    access_token,
+  )
+  await askServer(port, 'branches/branches', { business_id: data.id, branch_name: FAR_BRANCH }, access_token)
 }
