@@ -5,17 +5,17 @@ import type { ReturnSelection } from '../../../../common/sale/returnValue'
 import { show } from '../../../ui/testing'
 import { ReturnLines } from './ReturnLines'
 
-test('half a kilo comes back of goods that were sold by the whole kilo', async () => {
+test.each([1, 2])('half a kilo comes back of %i that were sold whole', async quantity => {
   const line = {
     local_id: 'rice',
     product_id: 7,
     product_name: 'Rice',
-    quantity: 2,
+    quantity,
     unit_price: 240,
-    line_total: 480,
+    line_total: 240 * quantity,
   }
   function Bill() {
-    const [selection, setSelection] = useState<ReturnSelection>({ rice: { quantity: 2 } })
+    const [selection, setSelection] = useState<ReturnSelection>({ rice: { quantity } })
     return (
       <ReturnLines
         lines={[{ line, returned: 0 }]}

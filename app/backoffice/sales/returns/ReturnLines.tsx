@@ -1,6 +1,7 @@
 import { formatQuantity, sumOf, toRupees } from '../../../../common/money'
 import { moveStock } from '../../../../common/products/stock'
 import { formatCurrency } from '../../../../common/receipt/amounts'
+import { isQuickItem } from '../../../../common/sale/lineKinds'
 import {
   quantityLeft,
   type ReturnableLine,
@@ -86,16 +87,18 @@ function LineEdits({ one, entry, verb, onChange }: LineEditsProps) {
   const setQuantity = (next: number | null) => onChange({ ...entry, quantity: next && Math.min(next, left) })
   return (
     <div className="flex flex-wrap items-end gap-x-4 gap-y-2 px-2 pb-3 sm:pl-10">
-      {(left > 1 || isWeighed) && (
+      {(left > 1 || !isQuickItem(one.line)) && (
         <div className="flex items-end gap-1">
-          <IconButton
-            name="Decrease quantity"
-            icon={minus}
-            variant="quiet"
-            size="lg"
-            disabled={quantity <= 1}
-            onClick={() => setQuantity(moveStock(quantity, -1))}
-          />
+          {left > 1 && (
+            <IconButton
+              name="Decrease quantity"
+              icon={minus}
+              variant="quiet"
+              size="lg"
+              disabled={quantity <= 1}
+              onClick={() => setQuantity(moveStock(quantity, -1))}
+            />
+          )}
           <NumberField
             label={`Qty to ${verb}`}
             className="w-24 whitespace-nowrap"
@@ -103,14 +106,16 @@ function LineEdits({ one, entry, verb, onChange }: LineEditsProps) {
             value={entry.quantity === null ? null : quantity}
             onChange={setQuantity}
           />
-          <IconButton
-            name="Increase quantity"
-            icon={plus}
-            variant="quiet"
-            size="lg"
-            disabled={quantity >= left}
-            onClick={() => setQuantity(moveStock(quantity, 1))}
-          />
+          {left > 1 && (
+            <IconButton
+              name="Increase quantity"
+              icon={plus}
+              variant="quiet"
+              size="lg"
+              disabled={quantity >= left}
+              onClick={() => setQuantity(moveStock(quantity, 1))}
+            />
+          )}
           <span className="min-w-14 py-2.5 pl-1 text-muted tabular-nums">/ {formatQuantity(left)}</span>
         </div>
       )}
