@@ -39,6 +39,25 @@ test('a method that is switched off stays so when it is edited, and a refused co
   await expect.poll(() => method('upipay'), STORED).toMatchObject({ is_active: false, shortcut: null })
 })
 
+test('no two payment methods have the same key', async () => {
+  await addPaymentMethod({ method_code: 'wallet', method_name: 'Wallet', shortcut: 'w' })
+  show(<PaymentMethodsTabPanel />)
+  await page.getByRole('button', { name: 'Add Payment Method' }).click()
+  const fields = { 'Method Name': 'Warrant', 'Method Code': 'warrant', 'Keyboard shortcut': 'w' }
+  for (const [label, text] of Object.entries(fields)) {
+    await page.getByLabelText(label).click()
+    await userEvent.keyboard(text)
+  }
+  const add = page.getByRole('dialog').getByRole('button', { name: 'Add Payment Method' })
+  await add.click()
+  await expect.element(page.getByText('This key already pays by Wallet.')).toBeVisible()
+  await page.getByLabelText('Keyboard shortcut').click()
+  await userEvent.keyboard('{Backspace}*')
+  await add.click()
+  await expect.poll(() => method('warrant'), STORED).toMatchObject({ shortcut: '*' })
+  expect(await method('credit_sale')).toMatchObject({ shortcut: null })
+})
+
 test('whoever deletes a payment method hears of the money that would reach no account', async () => {
   await addPaymentMethod({ method_code: 'wallet', method_name: 'Wallet', ledger_account_id: 1 })
   const drawer = { register_number: 'REG-1', opened_at: new Date(0).toISOString(), status: 'open' }

@@ -1,3 +1,4 @@
+import { CREDIT_SALE } from '../../../common/customers/credit'
 import type { PaymentMethodFields } from '../../../common/records/fields/paymentMethods'
 import { BUILT_IN_METHODS, builtInMethodId } from '../../../common/register/methodAccounts'
 import { plainText } from '../../../common/text/cleanText'
@@ -72,13 +73,19 @@ export function listMethods(rows: readonly TableRow[], branchId: number): Paymen
 
 const shortcutOf = (row: TableRow) => String(row.shortcut ?? '').trim() || null
 
-/** "*" is free for a method of the shop's own; cash and card always have their keys. */
+/** "*" of the credit sales is free for a method of the shop's own; cash and card always have their keys. */
+const givesUp = ({ method_code }: PaymentMethod, key: string | null) =>
+  key === '*' && method_code === CREDIT_SALE
+
 function withUsualShortcuts(methods: PaymentMethod[]): PaymentMethod[] {
   return methods.map(method => {
-    if (method.shortcut) return method
-    const key =
-      BUILT_IN_METHODS.find(({ method_code }) => method_code === method.method_code)?.shortcut ?? null
-    const isTaken = key === '*' && methods.some(other => other.shortcut === key)
+    const usual = BUILT_IN_METHODS.find(({ method_code }) => method_code === method.method_code)
+    const key = method.shortcut ?? usual?.shortcut ?? null
+    const isTaken = givesUp(method, key) && methods.some(other => other !== method && other.shortcut === key)
     return { ...method, shortcut: isTaken ? null : key }
   })
 }
+
+/** The method that this key pays by already. */
+export const holderOfShortcut = (methods: readonly PaymentMethod[], shortcut: string) =>
+  methods.find(method => method.shortcut === shortcut.trim() && !givesUp(method, method.shortcut))

@@ -1,6 +1,7 @@
 import { Refusal } from '../../../common/refusal'
 import { keyOf } from '../../data/records/links'
 import {
+  holderOfShortcut,
   isRequiredPosPaymentMethod,
   isTakenAtTill,
   type PaymentMethod,
@@ -41,16 +42,31 @@ const fieldsOf = ({ method_name, method_icon, display_order, ...others }: Partia
   ...(display_order !== undefined && { display_order: display_order ?? 0 }),
 })
 
-export function PaymentMethodForm({ method, onClose }: { method?: PaymentMethod; onClose: () => void }) {
+function whyNotShortcut(shortcut: string, others: readonly PaymentMethod[]): string | false {
+  if (isTakenAtTill(shortcut))
+    return 'Choose a letter or another sign: digits and + - = _ % @ & # have a meaning of their own at the till.'
+  const holder = holderOfShortcut(others, shortcut)
+  return holder ? `This key already pays by ${holder.method_name}. Choose another one.` : false
+}
+
+interface PaymentMethodFormProps {
+  /** Without one it is new. */
+  method?: PaymentMethod
+  methods: readonly PaymentMethod[]
+  onClose: () => void
+}
+
+export function PaymentMethodForm({ method, methods, onClose }: PaymentMethodFormProps) {
   const isBuiltIn = isRequiredPosPaymentMethod(method?.method_code)
   const form = useForm({
     initial: valuesOf(method),
     check: values => ({
       method_name: !values.method_name.trim() && 'Enter a name',
       method_code: !values.method_code && 'Enter a code',
-      shortcut:
-        isTakenAtTill(values.shortcut) &&
-        'Choose a letter or another sign: digits and + - = _ % @ & # have a meaning of their own at the till.',
+      shortcut: whyNotShortcut(
+        values.shortcut,
+        methods.filter(other => other.method_code !== method?.method_code),
+      ),
     }),
     async save(values, changes) {
       const saving = method

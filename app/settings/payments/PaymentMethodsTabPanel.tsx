@@ -77,7 +77,7 @@ export function PaymentMethodsTabPanel() {
         empty={EMPTY}
         renderItem={method => <MethodRow method={method} onEdit={() => setForm({ method })} />}
       />
-      {form && <PaymentMethodForm method={form.method} onClose={() => setForm(null)} />}
+      {form && <PaymentMethodForm method={form.method} methods={data} onClose={() => setForm(null)} />}
     </section>
   )
 }
